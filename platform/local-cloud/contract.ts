@@ -1,0 +1,99 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { WebSocket } from 'ws';
+import type { World } from './world/world';
+
+/** How areas of the HTTP interface and the real-time hubs plug into the local platform server. */
+
+/** A form value: everything arrives as text, lists and records nested as they were written. */
+export type FieldValue = string | FieldValue[] | { [name: string]: FieldValue };
+export type Fields = Record<string, FieldValue>;
+
+export interface CloudRequest {
+  /** Without the leading slash. */
+  path: string;
+  method: string;
+  query: Record<string, string>;
+  /** Body over query. */
+  fields: Fields;
+  /** A field as text; "" when absent or no text. */
+  text(name: string): string;
+  number(name: string, fallback?: number): number;
+  list(name: string): FieldValue[];
+  record(name: string): Fields;
+  token: string;
+  /** `unionid` of the logged-in person; refuses with 401 without one. */
+  unionid(): string;
+  language: 'zh' | 'en';
+}
+
+/** Ends a request with its own code; `zh` and `en` are shown to the user. */
+export class Refusal extends Error {
+  constructor(
+    readonly code: number,
+    readonly text: { zh: string; en: string },
+    readonly data: unknown = {},
+    readonly bizCode?: string | number,
+  ) {
+    super(text.en);
+  }
+}
+
+/** Returns `data` of the envelope, or throws a Refusal. */
+export type RouteHandler = (request: CloudRequest) => unknown;
+export type Routes = Record<string, RouteHandler>;
+
+/** Answers a path by itself: pages, files, uploads. Returns false to leave it to the next. */
+export type RawHandler = (
+  request: IncomingMessage,
+  response: ServerResponse,
+  address: URL,
+) => boolean | Promise<boolean>;
+
+export interface SocketHub {
+  /** "/local/im" */
+  path: string;
+  connect(socket: WebSocket, request: IncomingMessage): void;
+  close(): void;
+}
+
+export interface CloudArea {
+  routes?: Routes;
+  raw?: RawHandler[];
+  hubs?: SocketHub[];
+  /** `/local/test/<name>`: answers only in test mode. Gets the parsed JSON body (POST) or nothing (GET). */
+  testHooks?: Record<string, (method: string, body: any, address: URL) => unknown>;
+  close?(): void;
+}
+
+/** What the back end itself says in IM groups; every member gets it, the asker included. */
+export interface RoomMessenger {
+  notice(appId: string, groupId: string, userDefinedField: string): void;
+  custom(
+    appId: string,
+    groupId: string,
+    message: { extension: string; description: string; data: string; from?: string },
+  ): void;
+  text(appId: string, groupId: string, text: string): void;
+  /** Members whose IM connection stands now. */
+  onlineUsers(appId: string, groupId: string): string[];
+  /** A member's last IM connection in that group has ended for good. */
+  onGone(listener: (appId: string, groupId: string, userId: string) => void): void;
+}
+
+export interface Signatures {
+  sign(appId: string, userId: string, seconds?: number): string;
+  verify(appId: string, userId: string, signature: string): boolean;
+}
+
+export interface CloudServices {
+  world: World;
+  signatures: Signatures;
+  messenger: RoomMessenger;
+  /** Address under which clients reach the server: "http://127.0.0.1:1234". */
+  origin(): string;
+  dataFolder: string;
+  testMode: boolean;
+  log(level: 'info' | 'warn' | 'error', text: string): void;
+}
+
+export type AreaFactory = (services: CloudServices) => CloudArea;

@@ -1,0 +1,181 @@
+import type { Bounds, DisplayInfo, Size } from '@common/geometry';
+import type { CaptureSource } from '@common/channels';
+
+/**
+ * What the main process relies on of the desktop shell. Another shell can take the place of the one
+ * in this folder by filling these interfaces.
+ *
+ * State questions answer at once from what the shell last saw; operations start at once, run in order
+ * for each window and settle when the window has followed.
+ */
+
+export interface WindowOptions {
+  title: string;
+  /** Path below the pages' origin: "entrance.html". */
+  page: string;
+  width?: number;
+  height?: number;
+  x?: number;
+  y?: number;
+  minWidth?: number;
+  minHeight?: number;
+  /** Sizes mean the page's area, not the frame. */
+  useContentSize?: boolean;
+  resizable?: boolean;
+  minimizable?: boolean;
+  maximizable?: boolean;
+  fullscreenable?: boolean;
+  focusable?: boolean;
+  frame?: boolean;
+  transparent?: boolean;
+  hasShadow?: boolean;
+  alwaysOnTop?: boolean;
+  enableLargerThanScreen?: boolean;
+  backgroundColor?: string;
+  /** Static file shown as the window's icon. */
+  icon?: string;
+  /** false: stays hidden until `show`. */
+  show?: boolean;
+  parent?: ShellWindow;
+  /** A page that never gets a window; it lives until destroyed and keeps nothing alive. */
+  hiddenPage?: boolean;
+}
+
+export type TopLevel = 'normal' | 'screen' | 'screen-saver';
+
+export interface ShellWindowEvents {
+  /** The page's own script has run and its first picture stands. */
+  ready: [];
+  focus: [];
+  blur: [];
+  show: [];
+  hide: [];
+  minimize: [];
+  restore: [];
+  maximize: [];
+  unmaximize: [];
+  'enter-full-screen': [];
+  'leave-full-screen': [];
+  resize: [];
+  move: [];
+  /** The page's process has gone; the window still stands. */
+  gone: [reason: string];
+  download: [{ state: string; fileName: string }];
+  /** The window is no more, whoever ended it. */
+  closed: [];
+}
+
+export interface ShellWindow {
+  /** Whole number, never used twice in a run. */
+  readonly contentId: number;
+  readonly options: Readonly<WindowOptions>;
+
+  isDestroyed(): boolean;
+  isVisible(): boolean;
+  isMinimized(): boolean;
+  isMaximized(): boolean;
+  isFullScreen(): boolean;
+  isAlwaysOnTop(): boolean;
+  isFocused(): boolean;
+  getBounds(): Bounds;
+  getContentBounds(): Bounds;
+
+  show(): Promise<void>;
+  showInactive(): Promise<void>;
+  hide(): Promise<void>;
+  focus(): Promise<void>;
+  center(): Promise<void>;
+  minimize(): Promise<void>;
+  restore(): Promise<void>;
+  maximize(): Promise<void>;
+  unmaximize(): Promise<void>;
+  setFullScreen(flag: boolean): Promise<void>;
+  setAlwaysOnTop(flag: boolean, level?: TopLevel): Promise<void>;
+  setBounds(bounds: Partial<Bounds>): Promise<void>;
+  setContentSize(size: Size): Promise<void>;
+  setMinimumSize(size: Size): Promise<void>;
+  setResizable(flag: boolean): Promise<void>;
+  setMaximizable(flag: boolean): Promise<void>;
+  /** Width by height that the shell restores after each pull at the frame; null frees it. */
+  setAspectRatio(ratio: number | null): Promise<void>;
+  setParent(parent: ShellWindow | null): Promise<void>;
+  reload(): Promise<void>;
+  openDeveloperTools(): Promise<void>;
+
+  /** Asked at every close by the user, the system or `close`; false keeps the window. */
+  setCloseGuard(mayClose: (() => boolean) | null): void;
+  /** Can be refused by the guard. */
+  close(): Promise<void>;
+  /** Cannot be refused. */
+  destroy(): Promise<void>;
+
+  send(channel: string, ...values: unknown[]): void;
+  on<Name extends keyof ShellWindowEvents>(
+    name: Name,
+    listener: (...values: ShellWindowEvents[Name]) => void,
+  ): void;
+  off<Name extends keyof ShellWindowEvents>(
+    name: Name,
+    listener: (...values: ShellWindowEvents[Name]) => void,
+  ): void;
+}
+
+export interface MessageBoxOptions {
+  title: string;
+  message: string;
+  buttons: string[];
+  owner?: ShellWindow;
+}
+
+/** Who may do what; the shell asks, the main process decides. */
+export interface ShellPolicy {
+  mayMessage(from: ShellWindow, to: ShellWindow): boolean;
+  /** Folders whose files pages may show. */
+  readableFolders(): string[];
+  /** Origins that may stand in frames. */
+  frameOrigins(): string[];
+}
+
+export interface ShellHandlers {
+  onMessage(sender: ShellWindow, channel: string, values: unknown[]): void;
+  /** Never ask a page anything before this has settled: the asking page waits. */
+  onRequest(sender: ShellWindow, channel: string, values: unknown[]): unknown;
+}
+
+export interface ShellStartOptions {
+  /** Browser profile and sockets live here. */
+  dataFolder: string;
+  /** Built pages. */
+  pagesFolder: string;
+  chromium: string;
+  headless: boolean;
+  disableGpu: boolean;
+  /** Opens the browser's DevTools port on loopback; for tests only. */
+  debugPort?: number;
+  /** More browser switches, for tests. */
+  switches?: string[];
+  handlers: ShellHandlers;
+  policy: ShellPolicy;
+}
+
+export interface DesktopShell {
+  openWindow(options: WindowOptions): Promise<ShellWindow>;
+  windowById(contentId: number): ShellWindow | undefined;
+  displays(): DisplayInfo[];
+  primaryDisplay(): DisplayInfo;
+  captureSources(): CaptureSource[];
+  /** Percent of one processor that the window's page uses. */
+  pageCpu(window: ShellWindow): number;
+  messageBox(options: MessageBoxOptions): Promise<number>;
+  openExternal(address: string): Promise<void>;
+  startPowerSaveBlocker(kind: string): number;
+  stopPowerSaveBlocker(id: number): void;
+  /** Keys that work while a client window has the focus ("CommandOrControl+Shift+A"). */
+  registerShortcut(accelerator: string, action: () => void): void;
+  unregisterShortcuts(): void;
+  on(name: 'displays-changed' | 'resume', listener: () => void): void;
+  /** The browser has ended, by itself or by `quit`. */
+  on(name: 'ended', listener: () => void): void;
+  devToolsAddress(): string | undefined;
+  quit(): Promise<void>;
+}

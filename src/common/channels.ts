@@ -1,0 +1,188 @@
+import type { CreateChannel, PageName, SubWindowName } from './pages';
+import type { Bounds, DisplayInfo, Placement } from './geometry';
+import type { SettingsRecord } from './settings';
+
+/**
+ * The one table of channels between pages and the main process. Spellings are wire names that older
+ * pages rely on, misspelt ones included.
+ */
+
+export type LogLevel = 'error' | 'warn' | 'info' | 'verbose' | 'debug' | 'silly';
+export type CloseType = 'close' | 'reload' | 'initFail' | 'hide';
+export type WindowQuestion = 'isFullScreen' | 'isMaximized' | 'isMinimized' | 'isVisible' | 'isAlwaysOnTop';
+
+/** A plain window operation: page name and the operation's arguments. */
+export interface WindowOperation {
+  name: PageName;
+  args?: [flag?: boolean];
+}
+
+export interface LogArchiveRequest {
+  /** Milliseconds; names the archive and ends the span of days. */
+  timeStamp: number | string;
+  id?: string;
+  originType?: number;
+  type?: 'autoReport' | string;
+  userId?: string;
+  /** Days before the time stamp's day; 7 when absent. */
+  day?: number;
+}
+
+export interface LocalConfig {
+  environment: 'current' | 'test' | 'inside';
+  debug: boolean;
+  isOpenRecordClg: boolean;
+  isOpenStudyLog: boolean;
+  entranceGrayId: string;
+  isOpenLog: boolean;
+  /** Address of the platform this client was started against; set by the start, never in the file. */
+  platform: string;
+}
+
+/** Page → main without an answer: channel → values. */
+export type MessagesToMain = {
+  [Channel in CreateChannel]: [opener?: 'entrance' | 'bigClass' | Placement];
+} & {
+  close: [{ name: PageName; type?: CloseType }];
+  closeClient: [];
+  reboot: [];
+  resizeWindow: [page: PageName, kind: 'big' | 'normal'];
+  minimize: [WindowOperation];
+  restore: [WindowOperation];
+  maximize: [WindowOperation];
+  unmaximize: [WindowOperation];
+  setFullScreen: [WindowOperation];
+  setAlwaysOnTop: [WindowOperation];
+  alwaysOnTopWindow: [{ key: PageName; flag: boolean }];
+  displayWindow: [page: PageName, show: boolean, bounds?: Partial<Bounds> | null];
+  bigClassDisplayWindow: [
+    page: SubWindowName,
+    options: { type?: 'show' | 'hide' | 'toggle'; data?: Placement },
+  ];
+  setWindowBounds: [{ windowName: PageName; bounds: Partial<Bounds> }];
+  focusWindow: [page: PageName];
+  theSetToolsBounds: [];
+  'big-class-screen-share-start': [];
+  'big-class-screen-share-quit': [];
+  hidePublicClass: [];
+  restorePubilcClass: [];
+  closePublicClass: [type: 'close' | 'reload'];
+  showImgViewer: [];
+  closeImgViewer: [];
+  'public-create-h5': [{ appId: string; aliveId: string; token: string; source: 'camera' | 'screenshare' }];
+  'top-h5Preview': [flag: boolean];
+  'close-h5Preview': [];
+  open: [{ name: 'screenCapture'; type?: string }];
+  capture: [{ type: 'init' | 'close'; targetWinName?: PageName }];
+  getCaptureData: [dataUrl: string];
+  kickedOutTip: [];
+  updatedAssistantTip: [];
+  openExternal: [address: string];
+  consoleLog: [{ cont: unknown; type?: string }];
+  openDebugMenu: [];
+  robot: [command: number, data?: unknown];
+  checkForUpdate: [feed: string];
+  reportXLog: [LogArchiveRequest];
+  /* Answered later on the sender's own channel. */
+  saveImage: [dataUrl: string, stamp: string | number];
+  saveImageGray: [dataUrl: string, stamp: string | number];
+  saveOtherImage: [source: string, id: string | number];
+  readFileAsync: [path: string, id: string | number];
+  httpGet: [host: string, port: string | number, path: string, params: Record<string, unknown>, id: string];
+  httpPost: [host: string, port: string | number, path: string, params: Record<string, unknown>, id: string];
+};
+
+/** Page → main, the page waits for the answer. */
+export interface RequestsToMain {
+  getLocalConfig: { values: [keys: (keyof LocalConfig)[]]; answer: Partial<LocalConfig> };
+  getLocale: { values: []; answer: string };
+  getStaticFilePath: { values: [name: string, kind?: 'platformStatic']; answer: string };
+  getStaticImg: {
+    values: [name: string, kind?: 0 | 1 | 2];
+    answer: string | { files: string[]; filePath: string };
+  };
+  getUserDir: { values: [kind?: number]; answer: string };
+  customVirtualPath: { values: []; answer: string };
+  windowInfo: { values: [page: PageName, question: WindowQuestion]; answer: boolean | undefined };
+  AskScreenAccess: { values: []; answer: boolean };
+  AskCameraAccess: { values: []; answer: boolean };
+  AskSystemVersion: { values: []; answer: { version: string } | '' };
+  removeFile: { values: [name: string, kind?: number]; answer: boolean };
+  fileExistsSync: { values: [path: string]; answer: boolean };
+  registerGetImgViewerId: { values: []; answer: number | undefined };
+  storeGet: { values: [keys: string[]]; answer: Partial<SettingsRecord> };
+  storeHas: { values: [key: string]; answer: boolean };
+  storeSet: { values: [Partial<SettingsRecord>]; answer: void };
+  storeClear: { values: [keys: string[]]; answer: void };
+  systemInfo: { values: []; answer: SystemFigures };
+  displays: { values: []; answer: DisplayInfo[] };
+  captureSources: { values: []; answer: CaptureSource[] };
+  powerStart: { values: [kind: string]; answer: number };
+  powerStop: { values: [id: number]; answer: void };
+}
+
+export interface SystemFigures {
+  /** System type as Node names it: "Linux", "Darwin", "Windows_NT". */
+  type: string;
+  release: string;
+  cpus: { model: string; speed: number; times: { idle: number; total: number } }[];
+  totalMem: number;
+  freeMem: number;
+  /** KB; 0 where unknown. */
+  swapTotal: number;
+  swapFree: number;
+  /** Share of one processor that the asking page uses, in percent. */
+  pageCpu: number;
+  mac: string;
+}
+
+export interface CaptureSource {
+  id: string;
+  display_id: string;
+  name: string;
+  /** 1 desktop, 0 application window. */
+  type: 0 | 1;
+  /** PNG or JPEG data address; "" without a picture. */
+  thumbnail: string;
+}
+
+/** Main → page: channel → values. */
+export interface MessagesToPages {
+  bigClassClose: [];
+  publicClassClose: [];
+  fullScreen: [flag?: boolean];
+  focus: [flag: boolean];
+  'change-window-status': [status: 'restore' | 'minimize' | 'show' | 'hide'];
+  bigClassSubWinCreated: [page: SubWindowName];
+  boardDownloadFinished: [{ state: string; fileName: string }];
+  openScreenCapture: [];
+  askForScreenAccess: [];
+  getCaptureData: [dataUrl: string];
+  screenCaptureAuthFailed: [];
+  'screen-share': [flag: boolean];
+  'quit-screen-share': [];
+  'switch-record-Window': [];
+  reloadRoom: [];
+  reload: [];
+  'auto-report': [];
+  CaptureHide: [];
+  kickedOutTip: [];
+  updatedAssistantTip: [];
+  becomeTeacherEnterLive: [{ result: { privateKey: string } }];
+  updateDownloadProgress: [percent: number];
+  updateError: [];
+  readFileDone: [{ data: Uint8Array; id?: string; originType?: number }];
+  autoReadFileDone: [{ data: Uint8Array; userId?: string }];
+  showCapture: [hasTarget: boolean];
+  focusCapture: [];
+  closeCapture: [];
+  hideCapture: [];
+  screenReload: [];
+  /** The system's close button of a sub-window that never closes: run the page's own close icon. */
+  closeRequest: [];
+  shareRecord: [{ type: string; data: unknown }];
+}
+
+export type MainChannel = keyof MessagesToMain;
+export type RequestChannel = keyof RequestsToMain;
+export type PageChannel = keyof MessagesToPages;

@@ -1,0 +1,74 @@
+import type { LocalConfig } from './channels';
+
+export type ServerSection =
+  'bigClass' | 'entrance' | 'publicClass' | 'liveStream' | 'aliveClient' | 'interactive' | 'admin';
+
+export interface ServerSettings {
+  protocol: 'http' | 'https';
+  hostname: string;
+  isDomain: boolean;
+  port: string;
+  /** Learning-record report service (big class only). */
+  learnReport?: string;
+  /** Prefix of the cloud live play addresses (big class only). */
+  cloudLivePrefix?: string;
+  /** Live components page (public class only). */
+  liveComponent?: string;
+}
+
+export type EnvironmentName = LocalConfig['environment'];
+export type ServerTable = Record<ServerSection, ServerSettings>;
+
+const DOMAIN = 'velmora.example';
+
+function domainSection(protocol: 'http' | 'https', host: string): ServerSettings {
+  return { protocol, hostname: `${host}.${DOMAIN}`, isDomain: true, port: '80' };
+}
+
+/** The operator's hosts. A client started against a platform of its own uses `platformTable` instead. */
+function operatorTable(suffix: string, classProtocol: 'http' | 'https', learnReport: string): ServerTable {
+  const classServer = domainSection(classProtocol, `class${suffix}`);
+  return {
+    bigClass: { ...classServer, learnReport, cloudLivePrefix: `http://play${suffix}.${DOMAIN}/live` },
+    entrance: { ...classServer },
+    publicClass: { ...classServer, liveComponent: `https://components${suffix}.${DOMAIN}` },
+    liveStream: domainSection('https', `live${suffix}`),
+    aliveClient: domainSection('https', `alive${suffix}`),
+    interactive: domainSection('https', `interactive${suffix}`),
+    admin: domainSection('https', `admin${suffix}`),
+  };
+}
+
+export const ENVIRONMENTS: Record<EnvironmentName, ServerTable> = {
+  current: operatorTable('', 'https', `https://learn.${DOMAIN}`),
+  test: operatorTable('-test', 'https', `http://learn-test.${DOMAIN}:10443`),
+  inside: operatorTable('-inside', 'http', `http://learn-inside.${DOMAIN}:9091`),
+};
+
+/**
+ * All sections on one platform server. The port stands inside `hostname`, because the error queue and
+ * some links never add one.
+ */
+export function platformTable(platform: string): ServerTable {
+  const address = new URL(platform);
+  const server: ServerSettings = {
+    protocol: address.protocol === 'https:' ? 'https' : 'http',
+    hostname: address.host,
+    isDomain: true,
+    port: '80',
+  };
+  return {
+    bigClass: { ...server, learnReport: address.origin, cloudLivePrefix: `${address.origin}/live` },
+    entrance: { ...server },
+    publicClass: { ...server, liveComponent: address.origin },
+    liveStream: { ...server },
+    aliveClient: { ...server },
+    interactive: { ...server },
+    admin: { ...server },
+  };
+}
+
+export function serverTable(config: Partial<LocalConfig>): ServerTable | undefined {
+  if (config.platform) return platformTable(config.platform);
+  return ENVIRONMENTS[config.environment ?? 'current'];
+}

@@ -1,0 +1,38 @@
+import { readdirSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+import vue from '@vitejs/plugin-vue';
+import { defineConfig } from 'vite';
+
+const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url));
+const pagesRoot = folder('./src/renderer');
+
+/** Pages that only developers build. */
+const DEVELOPER_PAGES = ['uiKit.html'];
+const withDeveloperPages = process.env.DEVELOPER_PAGES === '1';
+
+const pages = readdirSync(pagesRoot)
+  .filter((name) => name.endsWith('.html') && (withDeveloperPages || !DEVELOPER_PAGES.includes(name)))
+  .map((name) => `${pagesRoot}/${name}`);
+
+export default defineConfig({
+  root: pagesRoot,
+  base: './',
+  publicDir: false,
+  plugins: [vue()],
+  resolve: {
+    alias: {
+      '@common': folder('./src/common'),
+      '@foundation': folder('./src/renderer/foundation'),
+      '@platform': folder('./platform'),
+    },
+  },
+  worker: { format: 'es' },
+  build: {
+    outDir: folder('./dist/pages'),
+    emptyOutDir: true,
+    target: 'chrome120',
+    reportCompressedSize: false,
+    chunkSizeWarningLimit: 2000,
+    rollupOptions: { input: pages },
+  },
+});
