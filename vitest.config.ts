@@ -8,11 +8,7 @@ export default mergeConfig(
   defineConfig({
     root: fileURLToPath(new URL('.', import.meta.url)),
     test: {
-      include: [
-        '{main-process,src,platform,scripts}/**/*.test.ts',
-        'tests/*.test.ts',
-        'tests/client/**/*.test.ts',
-      ],
+      include: ['{main-process,src,platform,scripts,tests}/**/*.test.ts'],
       environment: 'node',
       testTimeout: 30_000,
     },

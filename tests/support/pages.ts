@@ -1,0 +1,80 @@
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { fileURLToPath } from 'node:url';
+import { build } from 'esbuild';
+import { chromium, type Browser, type Page } from 'playwright-core';
+import { findChromium } from './chromium';
+
+/** Real pages for layers that need a browser but not the whole client. */
+
+const root = fileURLToPath(new URL('../..', import.meta.url));
+
+const SWITCHES = [
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  '--no-first-run',
+  '--autoplay-policy=no-user-gesture-required',
+  '--disable-background-timer-throttling',
+  '--disable-renderer-backgrounding',
+  '--disable-backgrounding-occluded-windows',
+  '--disable-features=WebRtcHideLocalIpsWithMdns',
+  '--use-fake-device-for-media-stream',
+  '--use-fake-ui-for-media-stream',
+  '--auto-select-desktop-capture-source=Entire screen',
+];
+
+/** One script text from a TypeScript entry; its exports stand under `globalName` in the page. */
+export async function bundleForPage(entry: string, globalName: string): Promise<string> {
+  const result = await build({
+    entryPoints: [entry],
+    absWorkingDir: root,
+    bundle: true,
+    write: false,
+    format: 'iife',
+    globalName,
+    platform: 'browser',
+    target: 'chrome120',
+    tsconfig: `${root}/tsconfig.json`,
+    loader: { '.wasm': 'file', '.svg': 'text' },
+    logLevel: 'error',
+  });
+  return result.outputFiles[0]!.text;
+}
+
+export interface TestPages {
+  browser: Browser;
+  /** A page of its own browser context, so that several users can sit in one browser. */
+  open(options?: { script?: string; html?: string }): Promise<Page>;
+  close(): Promise<void>;
+}
+
+export async function startTestPages(switches: string[] = []): Promise<TestPages> {
+  let html = '';
+  const server = createServer((_request, response) => {
+    response.setHeader('content-type', 'text/html; charset=utf-8');
+    response.end(html || '<!doctype html><title>test</title><body></body>');
+  });
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
+  const address = `http://localhost:${(server.address() as AddressInfo).port}/`;
+  const browser = await chromium.launch({
+    executablePath: findChromium(),
+    args: [...SWITCHES, ...switches],
+  });
+
+  return {
+    browser,
+    async open(options = {}) {
+      const context = await browser.newContext({ permissions: ['camera', 'microphone'] });
+      const page = await context.newPage();
+      html = options.html ?? '';
+      await page.goto(address);
+      if (options.script) await page.addScriptTag({ content: options.script });
+      return page;
+    },
+    async close() {
+      await browser.close();
+      await new Promise((done) => server.close(done));
+    },
+  };
+}
