@@ -28,7 +28,7 @@ export default defineConfig({
   },
   worker: { format: 'es' },
   build: {
-    outDir: folder('./dist/pages'),
+    outDir: folder(`./${process.env.DIST || 'dist'}/pages`),
     emptyOutDir: true,
     target: 'chrome120',
     reportCompressedSize: false,

@@ -1,0 +1,45 @@
+import { mkdirSync, readdirSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { buildAll, dist } from './build.mjs';
+import { main, root, setUp } from './setup.mjs';
+
+/** `npm run bench [-- name …]`: measures speed, one file in tests/bench after the other. */
+
+await main(async () => {
+  setUp();
+  await buildAll();
+  const { build } = await import('esbuild');
+  const folder = join(root, dist, 'bench');
+  const asked = process.argv.slice(2);
+  const names = readdirSync(join(root, 'tests/bench'))
+    .filter((file) => file.endsWith('.ts'))
+    .map((file) => file.slice(0, -3))
+    .filter((name) => asked.length === 0 || asked.includes(name));
+  mkdirSync(folder, { recursive: true });
+  await build({
+    absWorkingDir: root,
+    entryPoints: names.map((name) => `tests/bench/${name}.ts`),
+    outdir: folder,
+    outExtension: { '.js': '.mjs' },
+    bundle: true,
+    splitting: true,
+    format: 'esm',
+    platform: 'node',
+    target: 'node20',
+    packages: 'external',
+    // Benches find the project's files from their own place, so that place is kept.
+    define: { 'import.meta.url': JSON.stringify(pathToFileURL(join(root, 'tests/bench/bench.ts')).href) },
+  });
+
+  for (const name of names) {
+    console.log(`\n${name}`);
+    const { default: bench } = await import(pathToFileURL(join(folder, `${name}.mjs`)).href);
+    for (const { what, figure, unit, aim } of await bench()) {
+      const shown = figure >= 100 ? figure.toFixed(0) : figure.toPrecision(3);
+      console.log(`  ${what.padEnd(64)} ${shown.padStart(9)} ${unit}${aim ? `   (aim: ${aim})` : ''}`);
+    }
+  }
+  rmSync(folder, { recursive: true, force: true });
+  process.exit(0);
+});

@@ -1,0 +1,90 @@
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { main, root, setUp } from './setup.mjs';
+
+/** Builds into dist/ what has changed since the last build: the pages, and the programs that Node runs. */
+
+const NODE_PROGRAMS = { main: 'main-process/main.ts', platform: 'platform/local-cloud/standalone.ts' };
+const SHELL_PAGE_SCRIPT = 'platform/shell/page/script.ts';
+/** Several builds of one work tree can stand side by side: DIST names the folder below the root. */
+export const dist = process.env.DIST || 'dist';
+const SETTINGS = ['package-lock.json', 'tsconfig.json', 'vite.config.ts', 'scripts/build.mjs'];
+
+function* filesBelow(path) {
+  const full = join(root, path);
+  if (!existsSync(full)) return;
+  if (!statSync(full).isDirectory()) return yield path;
+  for (const entry of readdirSync(full, { withFileTypes: true })) {
+    const child = `${path}/${entry.name}`;
+    if (entry.isDirectory()) yield* filesBelow(child);
+    else if (!entry.name.endsWith('.test.ts')) yield child;
+  }
+}
+
+function fingerprint(inputs) {
+  const hash = createHash('sha256');
+  for (const input of [...inputs, ...SETTINGS]) {
+    for (const file of filesBelow(input)) {
+      const { mtimeMs, size } = statSync(join(root, file));
+      hash.update(`${file}\n${mtimeMs}\n${size}\n`);
+    }
+  }
+  return hash.digest('hex');
+}
+
+async function buildWhenStale(name, inputs, build) {
+  const stamp = join(root, dist, `.${name}`);
+  const wanted = fingerprint(inputs);
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
+  console.log(`Building ${name} …`);
+  await build();
+  mkdirSync(join(root, dist), { recursive: true });
+  writeFileSync(stamp, wanted);
+}
+
+async function buildPrograms() {
+  const { build } = await import('esbuild');
+  const common = { absWorkingDir: root, bundle: true, sourcemap: 'linked', logLevel: 'warning' };
+  await build({
+    ...common,
+    entryPoints: NODE_PROGRAMS,
+    outdir: dist,
+    chunkNames: 'chunks/[name]-[hash]',
+    splitting: true,
+    format: 'esm',
+    platform: 'node',
+    target: 'node20',
+    packages: 'external',
+  });
+  await build({
+    ...common,
+    sourcemap: false,
+    entryPoints: [SHELL_PAGE_SCRIPT],
+    outfile: `${dist}/shell-page.js`,
+    format: 'iife',
+    platform: 'browser',
+    target: 'chrome120',
+    minify: true,
+  });
+}
+
+async function buildPages() {
+  const { build } = await import('vite');
+  await build({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' });
+}
+
+export async function buildAll() {
+  await Promise.all([
+    buildWhenStale('programs', ['main-process', 'platform', 'src/common'], buildPrograms),
+    buildWhenStale('pages', ['src', 'platform'], buildPages),
+  ]);
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1]).href) {
+  await main(async () => {
+    setUp({ browser: false });
+    await buildAll();
+  });
+}

@@ -1,0 +1,54 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { buildAll } from './build.mjs';
+import { main, root, run, setUp } from './setup.mjs';
+
+/** `npm test`: types, lint, formatting, unit tests, tests in the real client; one closing line counts them. */
+
+const CHECKS = {
+  types: ['vue-tsc/bin/vue-tsc.js', '--noEmit'],
+  lint: ['eslint/bin/eslint.js', '.'],
+  formatting: ['prettier/bin/prettier.cjs', '--check', '--log-level=warn', '.'],
+};
+
+function runTool([tool, ...args]) {
+  return run(process.execPath, [join(root, 'node_modules', tool), ...args]);
+}
+
+function runTests(filter) {
+  const folder = mkdtempSync(join(tmpdir(), 'test-'));
+  const report = join(folder, 'report.json');
+  try {
+    const status = runTool([
+      'vitest/vitest.mjs',
+      'run',
+      '--reporter=default',
+      '--reporter=json',
+      `--outputFile.json=${report}`,
+      ...filter,
+    ]);
+    const { numPassedTests, numFailedTests } = JSON.parse(readFileSync(report, 'utf8'));
+    // A file that cannot even load, or an error outside any test, fails the run without a failed test.
+    return { passed: numPassedTests, failed: Math.max(numFailedTests, status === 0 ? 0 : 1) };
+  } catch (error) {
+    console.error(`The test runner left no report: ${error.message}`);
+    return { passed: 0, failed: 1 };
+  } finally {
+    rmSync(folder, { recursive: true, force: true });
+  }
+}
+
+await main(async () => {
+  setUp();
+  await buildAll();
+  const total = { passed: 0, failed: 0 };
+  for (const [name, command] of Object.entries(CHECKS)) {
+    const ok = runTool(command) === 0;
+    console.log(`${ok ? '✓' : '✗'} ${name}`);
+    total[ok ? 'passed' : 'failed'] += 1;
+  }
+  const tests = runTests(process.argv.slice(2));
+  console.log(`\n${total.passed + tests.passed} passed, ${total.failed + tests.failed} failed`);
+  return total.failed + tests.failed === 0 ? 0 : 1;
+});
