@@ -38,7 +38,7 @@ export class Refusal extends Error {
   }
 }
 
-/** Returns `data` of the envelope, or throws a Refusal. */
+/** Returns `data` of the envelope (or a promise of it), or throws a Refusal. */
 export type RouteHandler = (request: CloudRequest) => unknown;
 export type Routes = Record<string, RouteHandler>;
 
@@ -57,11 +57,14 @@ export interface SocketHub {
 }
 
 export interface CloudArea {
+  /** Path without the leading slash → handler. GET and POST are answered alike. */
   routes?: Routes;
   raw?: RawHandler[];
   hubs?: SocketHub[];
   /** `/local/test/<name>`: answers only in test mode. Gets the parsed JSON body (POST) or nothing (GET). */
   testHooks?: Record<string, (method: string, body: any, address: URL) => unknown>;
+  /** Given by the hub that carries the IM groups. */
+  messenger?: RoomMessenger;
   close?(): void;
 }
 

@@ -1,0 +1,12 @@
+/** Everybody on the local platform logs in with these; it listens on this machine only. */
+export const DEMO_PASSWORD = 'demo1234';
+export const DEMO_SMS_CODE = '123456';
+
+/** First lines that a person sees who tries the client. */
+export function demoAccountsText(): string {
+  return [
+    `Demo accounts (password ${DEMO_PASSWORD}, SMS code ${DEMO_SMS_CODE}):`,
+    '  13800000001  teacher        13800000003  assistant',
+    '  13800000002  second teacher 13800000011 … 18  students',
+  ].join('\n');
+}

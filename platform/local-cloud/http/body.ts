@@ -1,0 +1,52 @@
+import type { IncomingMessage } from 'node:http';
+import { Refusal, type Fields } from '../contract';
+import { decodeFields, textFields } from './form';
+
+const LARGEST_BODY_BYTES = 16 * 1024 * 1024;
+
+export class BodyTooLarge extends Error {}
+
+export async function readBody(request: IncomingMessage, limit = LARGEST_BODY_BYTES): Promise<Buffer> {
+  const chunks: Buffer[] = [];
+  let size = 0;
+  for await (const chunk of request as AsyncIterable<Buffer>) {
+    size += chunk.length;
+    if (size > limit) throw new BodyTooLarge(`body over ${limit} bytes`);
+    chunks.push(chunk);
+  }
+  return Buffer.concat(chunks);
+}
+
+export async function readForm(request: IncomingMessage, body: Buffer): Promise<FormData> {
+  const headers = { 'content-type': request.headers['content-type'] ?? '' };
+  return new Response(new Uint8Array(body), { headers }).formData();
+}
+
+function unreadable(): Refusal {
+  return new Refusal(400, { zh: '请求内容无法识别', en: 'The request could not be read' });
+}
+
+/** Form, multipart or JSON. A body without a type is read by its first character. */
+export async function readFields(request: IncomingMessage): Promise<Fields> {
+  const body = await readBody(request);
+  if (!body.length) return {};
+  const type = request.headers['content-type'] ?? '';
+  if (type.startsWith('multipart/')) {
+    const form = await readForm(request, body).catch(() => {
+      throw unreadable();
+    });
+    const texts = [...form].filter((entry): entry is [string, string] => typeof entry[1] === 'string');
+    return decodeFields(texts);
+  }
+  const text = body.toString('utf8');
+  if (type.includes('json') || /^\s*\{/.test(text)) {
+    try {
+      const value = textFields(JSON.parse(text));
+      if (typeof value === 'object' && !Array.isArray(value)) return value;
+    } catch {
+      // falls through to the refusal
+    }
+    throw unreadable();
+  }
+  return decodeFields(new URLSearchParams(text));
+}

@@ -1,0 +1,73 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { WebSocket } from 'ws';
+import type { AreaFactory } from './contract';
+import { startLocalCloud, type LocalCloud } from './server';
+
+const echo: AreaFactory = () => ({
+  routes: { 'sample/echo': (request) => request.fields },
+  hubs: [
+    {
+      path: '/sample/socket',
+      connect: (socket) => socket.on('message', (text) => socket.send(`heard ${text}`)),
+      close: () => {},
+    },
+  ],
+});
+
+let folder: string;
+let cloud: LocalCloud;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'cloud-'));
+  cloud = await startLocalCloud({ port: 0, dataFolder: folder, extraParts: [echo], log: () => {} });
+});
+afterAll(async () => {
+  await cloud.close();
+  await rm(folder, { recursive: true });
+});
+
+const post = async (path: string, body: string, type = 'application/x-www-form-urlencoded') => {
+  const response = await fetch(`${cloud.origin}/${path}`, {
+    method: 'POST',
+    body,
+    headers: { 'content-type': type, origin: 'http://app.localhost' },
+  });
+  return { response, envelope: await response.json() };
+};
+
+test('nested forms and JSON reach a handler alike, body over query', async () => {
+  const expected = {
+    token: 'body',
+    ids: ['a', 'b+c'],
+    buz_data: { alive_id: 'live_1', rows: [{ id: '1' }, { id: '2' }], empty: '' },
+  };
+  const form =
+    'token=body&ids%5B0%5D=a&ids[1]=b%2Bc&buz_data[alive_id]=live_1&buz_data[rows][0][id]=1&buz_data[rows][1][id]=2&buz_data[empty]=';
+  const asForm = await post('sample/echo?token=query', form);
+  expect(asForm.envelope).toEqual({ code: 0, msg: 'ok', data: expected });
+  expect(asForm.response.headers.get('access-control-allow-origin')).toBe('http://app.localhost');
+
+  const json = JSON.stringify({
+    ...expected,
+    buz_data: { ...expected.buz_data, rows: [{ id: 1 }, { id: 2 }] },
+  });
+  expect((await post('sample/echo?token=query', json, 'application/json')).envelope.data).toEqual(expected);
+});
+
+test('an unknown address is a clear error, never a success', async () => {
+  const { envelope } = await post('no/such?language=en', '');
+  expect(envelope).toMatchObject({ code: 404, msg: 'No such address: no/such' });
+});
+
+test('a hub gets the sockets of its path', async () => {
+  const socket = new WebSocket(`${cloud.origin.replace('http', 'ws')}/sample/socket`);
+  const answer = await new Promise((resolve, reject) => {
+    socket.on('open', () => socket.send('hello'));
+    socket.on('message', (text) => resolve(String(text)));
+    socket.on('error', reject);
+  });
+  expect(answer).toBe('heard hello');
+});

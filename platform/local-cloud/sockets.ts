@@ -1,0 +1,35 @@
+import type { Server } from 'node:http';
+import { WebSocketServer } from 'ws';
+import type { CloudServices, SocketHub } from './contract';
+
+const LARGEST_FRAME_BYTES = 16 * 1024 * 1024;
+
+const bare = (path: string) => path.replace(/\/+$/, '');
+
+/** Hands each WebSocket to the hub of its path. */
+export function acceptSockets(server: Server, hubs: SocketHub[], log: CloudServices['log']) {
+  const acceptor = new WebSocketServer({ noServer: true, maxPayload: LARGEST_FRAME_BYTES });
+
+  server.on('upgrade', (request, socket, head) => {
+    const path = bare(new URL(request.url ?? '/', 'http://localhost').pathname);
+    const hub = hubs.find((candidate) => bare(candidate.path) === path);
+    socket.on('error', () => socket.destroy());
+    if (!hub) {
+      log('warn', `No socket at ${path}`);
+      socket.end('HTTP/1.1 404 Not Found\r\nConnection: close\r\n\r\n');
+      return;
+    }
+    acceptor.handleUpgrade(request, socket, head, (webSocket) => {
+      webSocket.on('error', (error) => log('info', `Socket ${path}: ${error.message}`));
+      hub.connect(webSocket, request);
+    });
+  });
+
+  return {
+    close() {
+      hubs.forEach((hub) => hub.close());
+      acceptor.clients.forEach((client) => client.terminate());
+      acceptor.close();
+    },
+  };
+}

@@ -1,0 +1,40 @@
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+import { parseArgs } from 'node:util';
+import { demoAccountsText } from './demo-accounts';
+import { startLocalCloud } from './server';
+
+/** `npm run platform -- --port=PORT [--data-dir=DIR] [--test]` */
+
+function readArguments() {
+  const { values } = parseArgs({
+    options: {
+      port: { type: 'string', default: '0' },
+      'data-dir': { type: 'string', default: join(homedir(), '.velmora-platform') },
+      test: { type: 'boolean', default: false },
+    },
+  });
+  const port = Number(values.port);
+  if (!/^\d+$/.test(values.port) || port > 65535) throw new Error(`--port=${values.port} is no port`);
+  return { port, dataFolder: values['data-dir'], testMode: values.test };
+}
+
+try {
+  const cloud = await startLocalCloud(readArguments());
+  console.log(demoAccountsText());
+  console.log(`Platform: ${cloud.origin}`);
+  console.log('Ready');
+
+  let ending = false;
+  const end = () => {
+    if (ending) return;
+    ending = true;
+    void cloud.close().then(() => process.exit(0));
+  };
+  process.on('SIGINT', end);
+  process.on('SIGTERM', end);
+} catch (error) {
+  const inUse = (error as NodeJS.ErrnoException).code === 'EADDRINUSE';
+  console.error(inUse ? 'This port is in use; choose another with --port=PORT' : String(error));
+  process.exitCode = 1;
+}
