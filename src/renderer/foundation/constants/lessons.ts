@@ -1,0 +1,30 @@
+/** Short names of fields that the server spells its own way. Any other field has one name. */
+export const LessonKeys = {
+  userId: 'user_id',
+  userName: 'user_name',
+  lessonState: 'lesson_state',
+  avatar: 'avatar',
+  realUserId: 'real_user_id',
+  currentTime: 'current_time',
+  actualStartTime: 'actual_start_time',
+  globalForbidWords: 'global_forbid_words',
+} as const;
+
+export const ClassTypes = { COURSE: 1, LESSON: 2 } as const;
+
+export const LessonStates = {
+  BEFORE_CLASS: 0,
+  IN_CLASS: 1,
+  AFTER_CLASS: 2,
+  /** The last half hour before the class. */
+  INTERACTIVE_STAGE: 3,
+} as const;
+export type LessonState = (typeof LessonStates)[keyof typeof LessonStates];
+
+/** Students may enter this long before the start. */
+export const EARLY_ENTRY_MINUTES = 30;
+/** Nearer starts get a timer that opens the door by itself. */
+export const EARLY_ENTRY_TIMER_MINUTES = 120;
+
+/** `platform_user` → seats on the podium. */
+export const PLATFORM_SEATS = { 0: 1, 1: 6, 2: 8, 3: 12, 4: 16 } as const;
