@@ -18,6 +18,10 @@ const LAYERS: { from: RegExp; allowed: RegExp }[] = [
     from: /^platform\/local-cloud\//,
     allowed: /^(src\/common\/|platform\/local-cloud\/|platform\/[^/]+\/wire$)/,
   },
+  {
+    from: /^platform\/(im|av-engine)\//,
+    allowed: /^(src\/common\/|platform\/$1\/|platform\/signalling\/)/,
+  },
   { from: /^platform\/([^/]+)\//, allowed: /^(src\/common\/|platform\/$1\/)/ },
   {
     from: /^src\/renderer\/foundation\//,

@@ -1,0 +1,120 @@
+import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { SignallingHub, SignallingRefusal, type EndReason } from '../local-cloud/hubs/signalling';
+import { serveHub, useNodeSockets, type HubServer } from '../../tests/support/hub-server';
+import { SignallingClient, type SignallingState } from './client';
+
+let server: HubServer;
+const clients: SignallingClient[] = [];
+
+beforeAll(useNodeSockets);
+afterEach(async () => {
+  clients.splice(0).forEach((client) => client.close());
+  await server.close();
+});
+
+/** Everybody hears what anybody says. */
+async function startRoom() {
+  const ends: [string, EndReason][] = [];
+  const hub: SignallingHub<{ said: number[] }> = new SignallingHub({
+    path: '/local/room',
+    greeting: 'enter',
+    replacedEvent: 'removed',
+    graceMs: 500,
+    admit(data) {
+      if (data.secret !== 'open') throw new SignallingRefusal(70001, 'Wrong secret');
+      return { seat: data.name, state: { said: [] } };
+    },
+    greet: (session) => `Hello ${session.seat}`,
+    operations: {
+      say(session, { number }) {
+        session.state.said.push(number);
+        for (const other of hub.sessions()) if (other !== session) other.push('said', number);
+        return session.state.said.length;
+      },
+    },
+    ended: (session, reason) => ends.push([session.seat, reason]),
+    log: (_level, text) => expect.fail(text),
+  });
+  server = await serveHub(hub);
+  return { hub, ends };
+}
+
+function member(name: string, secret = 'open') {
+  const heard: number[] = [];
+  const states: SignallingState[] = [];
+  const client = new SignallingClient({
+    address: server.address,
+    greeting: () => ({ op: 'enter', data: { name, secret } }),
+    onPush: (event, data) => event === 'said' && heard.push(data),
+    onState: (state) => states.push(state),
+  });
+  clients.push(client);
+  return { client, heard, states };
+}
+
+test('nothing is lost, doubled or mixed up when either side loses its connection', async () => {
+  const { hub, ends } = await startRoom();
+  const speaker = member('speaker');
+  const listener = member('listener');
+  expect(await speaker.client.open()).toBe('Hello speaker');
+  await listener.client.open();
+
+  const answers: Promise<number>[] = [];
+  for (let number = 1; number <= 200; number++) {
+    answers.push(speaker.client.request('say', { number }));
+    if (number === 50) hub.drop('listener', 0);
+    // The answers on their way are lost, and some of the requests.
+    if (number === 120) hub.drop('speaker', 0);
+    if (number % 10 === 0) await new Promise((done) => setTimeout(done, 1));
+    if (!speaker.client.connected) await vi.waitUntil(() => speaker.client.connected);
+  }
+  const expected = Array.from({ length: 200 }, (_, index) => index + 1);
+  expect(await Promise.all(answers)).toEqual(expected);
+  await vi.waitUntil(() => listener.heard.length >= 200);
+  expect(listener.heard).toEqual(expected);
+  expect(listener.states).toEqual(['disconnected', 'connecting', 'connected']);
+  expect(ends).toEqual([]);
+});
+
+test('a refused greeting, a request without a connection and an unknown operation are errors', async () => {
+  await startRoom();
+  await expect(member('thief', 'guess').client.open()).rejects.toMatchObject({ code: 70001 });
+  const { client } = member('early');
+  await expect(client.request('say', {})).rejects.toMatchObject({ code: 2801 });
+  await client.open();
+  await expect(client.request('constructor')).rejects.toMatchObject({ code: 60001 });
+});
+
+test('the newer client of a member takes the seat, even while the older one is away', async () => {
+  const { hub, ends } = await startRoom();
+  const older = member('anna');
+  await older.client.open();
+  await member('anna').client.open();
+  await vi.waitUntil(() => older.states.length > 0);
+  expect(older.states).toEqual(['replaced']);
+
+  const away = member('ben');
+  await away.client.open();
+  hub.drop('ben', 0.1);
+  const newer = member('ben');
+  await vi.waitFor(() => newer.client.open(), { interval: 60 });
+  await vi.waitUntil(() => away.states.includes('replaced'));
+  expect(newer.client.connected).toBe(true);
+  expect(ends.map(([, reason]) => reason)).toEqual(['replaced', 'replaced']);
+});
+
+test('a member leaves at once on purpose, and after the grace time when the connection broke', async () => {
+  const { hub, ends } = await startRoom();
+  const polite = member('polite');
+  const lost = member('lost');
+  await Promise.all([polite.client.open(), lost.client.open()]);
+  hub.drop('lost', 1);
+  polite.client.close();
+  await vi.waitUntil(() => ends.length === 1);
+  expect(ends).toEqual([['polite', 'left']]);
+  await vi.waitUntil(() => lost.states.includes('connected'), { timeout: 5_000 });
+  expect(ends).toEqual([
+    ['polite', 'left'],
+    ['lost', 'broken'],
+  ]);
+});
