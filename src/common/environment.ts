@@ -72,3 +72,30 @@ export function serverTable(config: Partial<LocalConfig>): ServerTable | undefin
   if (config.platform) return platformTable(config.platform);
   return ENVIRONMENTS[config.environment ?? 'current'];
 }
+
+/** Addresses that belong to no section. */
+export interface ServiceAddresses {
+  /** Takes the reports of what happens in lives and classes. */
+  liveReport: string;
+  errorMonitor: string;
+  analytics: string;
+}
+
+const HOST_SUFFIXES: Record<EnvironmentName, string> = { current: '', test: '-test', inside: '-inside' };
+
+export function serviceAddresses(config: Partial<LocalConfig>): ServiceAddresses {
+  if (config.platform) {
+    const { origin } = new URL(config.platform);
+    return {
+      liveReport: `${origin}/report/alive_information`,
+      errorMonitor: `${origin}/local/monitor`,
+      analytics: `${origin}/local/analytics`,
+    };
+  }
+  const suffix = HOST_SUFFIXES[config.environment ?? 'current'] ?? '';
+  return {
+    liveReport: `https://report${suffix}.${DOMAIN}/report/alive_information`,
+    errorMonitor: `https://monitor${suffix}.${DOMAIN}/errors`,
+    analytics: `https://analytics${suffix}.${DOMAIN}/events`,
+  };
+}

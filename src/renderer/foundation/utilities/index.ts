@@ -7,7 +7,6 @@ export * from './lists';
 export * from './platform';
 export * from './rate-limits';
 export * from './resize-handles';
-export * from './secrets';
 export * from './sort-users';
 export * from './text';
 export * from './time';

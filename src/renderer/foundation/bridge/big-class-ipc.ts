@@ -1,0 +1,148 @@
+import type { CloseType, LogArchiveRequest } from '@common/channels';
+import type { Placement } from '@common/geometry';
+import { createChannelOf, type PageName, type SubWindowName } from '@common/pages';
+import type { Flag, LessonRecord } from '@common/records';
+import { LocalStore } from '../settings/local-store';
+import { BridgeBase } from './bridge-base';
+import { watchCreation } from './creation-watchdog';
+
+/** Echo cancellation of the big class: off or on, and how strong. */
+export interface EchoCancellation {
+  enable: 0 | 1;
+  level: 30 | 60 | 100;
+}
+
+/** The stored lesson; rooms add fields of their own while the class runs. */
+export type StoredLesson = Partial<LessonRecord> & Record<string, unknown>;
+
+export class BigClassIpc extends BridgeBase {
+  createRenderes(name: PageName): void {
+    this.send(createChannelOf(name), 'bigClass');
+  }
+
+  getLocale(): string {
+    return this.request('getLocale');
+  }
+
+  getInitData() {
+    return LocalStore.getData('role', 'avatar');
+  }
+
+  /** Empty when no lesson was entered. */
+  getLessonData(): StoredLesson {
+    return parseRecord(LocalStore.getSingleData('bigClass')) ?? {};
+  }
+
+  /** Merges the fields into the stored lesson and returns the whole. */
+  setLessonData(fields: StoredLesson): StoredLesson {
+    const lesson = { ...this.getLessonData(), ...fields };
+    LocalStore.setData({ bigClass: JSON.stringify(lesson) });
+    return lesson;
+  }
+
+  getAECConfig(): EchoCancellation | null {
+    return parseRecord(LocalStore.getSingleData('AECConfig')) ?? null;
+  }
+
+  /** Takes the close guard away first: main would only ask the page again. */
+  closeBigClass(type: CloseType = 'close'): void {
+    this.changeBigClassCloseFlag(0);
+    this.send('close', { name: 'bigClass', type });
+  }
+
+  /** 1: a close of the window is refused and the page is asked instead. */
+  changeBigClassCloseFlag(flag: 0 | 1): void {
+    LocalStore.setData({ isDisableCloseBigClass: flag });
+  }
+
+  saveRealUserId(id: string): void {
+    LocalStore.setData({ real_user_id: id });
+  }
+
+  isOpenStudyLog(): boolean {
+    return Boolean(this.getLocalConfig('isOpenStudyLog').isOpenStudyLog);
+  }
+
+  reportXLog(request: LogArchiveRequest): void {
+    this.send('reportXLog', request);
+  }
+
+  handleKickedOut(): void {
+    this.send('kickedOutTip');
+  }
+
+  handleAssistantKickedOut(): void {
+    this.send('updatedAssistantTip');
+  }
+
+  createSubModule(name: SubWindowName, placement?: Placement): void {
+    this.send(createChannelOf(name), placement);
+    watchCreation(name, () => this.consoleLog(`【窗口】创建失败----name:${name},msg:窗口超时创建`, 'info'));
+  }
+
+  sendToStatusBarWindow(toast: unknown): void {
+    this.sendToTargetWindow('bigClassScreenShareStatusBar', 'on-toast', toast);
+  }
+
+  screenShareStart(): void {
+    this.send('big-class-screen-share-start');
+  }
+
+  /** Keeps the machine awake; the returned id ends it. */
+  startPreventAppSuspension(kind = 'prevent-app-suspension'): number {
+    return this.request('powerStart', kind);
+  }
+
+  stopPreventAppSuspension(id: number): void {
+    this.request('powerStop', id);
+  }
+
+  sendToShareRecordWindow(type: string, data: unknown = {}): void {
+    this.sendToWindowId(LocalStore.getSingleData('shareRecordWindowId'), 'shareRecord', { type, data });
+  }
+
+  startShareRecord(): void {
+    this.sendToShareRecordWindow('start');
+  }
+
+  stopShareRecord(): void {
+    this.sendToShareRecordWindow('stop');
+  }
+
+  closeShareRecordMic(flag: Flag | boolean): void {
+    this.sendToShareRecordWindow('closeShareRecordMic', { flag });
+  }
+
+  getMacAudioPlugin(): void {
+    this.sendToShareRecordWindow('getMacAudioPlugin');
+  }
+
+  installMacAudio(): void {
+    this.sendToShareRecordWindow('installMacAudio');
+  }
+
+  /** Whose sound goes into the recording. */
+  sendUserAudioAvailable(users: { uid: string; available: boolean }[]): void {
+    this.sendToShareRecordWindow('sendUserAudioAvailable', { users });
+  }
+
+  setCurrentMicDevice(micId: string): void {
+    this.sendToShareRecordWindow('setCurrentMicDevice', { micId });
+  }
+
+  /** The recording follows this window or screen; without one it follows the class window. */
+  switchWindow(source: object = {}): void {
+    this.sendToShareRecordWindow('switchWindow', source);
+  }
+}
+
+export const bigClassIpc = new BigClassIpc();
+
+function parseRecord(text: string | undefined): any {
+  try {
+    const record: unknown = JSON.parse(text || 'null');
+    return typeof record === 'object' ? record : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,212 @@
+import type {
+  CaptureSource,
+  LocalConfig,
+  LogLevel,
+  MainChannel,
+  MessagesToMain,
+  MessagesToPages,
+  RequestChannel,
+  RequestsToMain,
+  WindowQuestion,
+} from '@common/channels';
+import {
+  serverTable,
+  serviceAddresses,
+  type ServerSection,
+  type ServerSettings,
+  type ServiceAddresses,
+} from '@common/environment';
+import type { Bounds, Placement } from '@common/geometry';
+import type { PageName, SubWindowName } from '@common/pages';
+import type { ShellMessageEvent } from '@common/shell-page';
+import { LocalStore } from '../settings/local-store';
+import { maskSecrets } from '@common/masking';
+import type { MessagesBetweenPages } from './page-messages';
+
+/** Everything that a page can receive. */
+export type ReceivedMessages = MessagesToPages & MessagesBetweenPages;
+export type ReceivedChannel = keyof ReceivedMessages;
+
+/** Written as a method, so that a handler may name the one form of a payload that its page gets. */
+export type MessageHandler<Values extends unknown[]> = { handle(...values: Values): void }['handle'];
+
+const LOG_PREFIXES = {
+  record: '【本地录制】----',
+  subWindow: '【bigClass注册子窗口事件】----',
+  classOver: '【下课】----',
+  publicClass: '【直播】----',
+} as const;
+export type LogTag = keyof typeof LOG_PREFIXES;
+
+/**
+ * A page's one road to the main process and to other windows. What the page wants to hear it gets by
+ * `on`, which returns a function that ends the subscription: `onScopeDispose(ipc.on('reload', refresh))`.
+ */
+export class BridgeBase {
+  /** To the main process, without an answer. */
+  send<Channel extends MainChannel>(channel: Channel, ...values: MessagesToMain[Channel]): void {
+    window.shell.send(channel, ...values);
+  }
+
+  /** To the main process; the page stands still until it answers, so keep this to small questions. */
+  request<Channel extends RequestChannel>(
+    channel: Channel,
+    ...values: RequestsToMain[Channel]['values']
+  ): RequestsToMain[Channel]['answer'] {
+    return window.shell.sendSync(channel, ...values);
+  }
+
+  on<Channel extends ReceivedChannel>(
+    channel: Channel,
+    handler: MessageHandler<ReceivedMessages[Channel]>,
+  ): () => void {
+    return this.onFrom<Channel>(channel, (_senderId, ...values) => handler(...values));
+  }
+
+  once<Channel extends ReceivedChannel>(
+    channel: Channel,
+    handler: MessageHandler<ReceivedMessages[Channel]>,
+  ): () => void {
+    const stop = this.on<Channel>(channel, (...values) => {
+      stop();
+      handler(...values);
+    });
+    return stop;
+  }
+
+  /** Like `on`, for questions: `sendToWindowId(senderId, …)` answers the window that asked. */
+  onFrom<Channel extends ReceivedChannel>(
+    channel: Channel,
+    handler: MessageHandler<[senderId: number, ...values: ReceivedMessages[Channel]]>,
+  ): () => void {
+    const listener = (event: ShellMessageEvent, ...values: any) =>
+      handler(event.senderId, ...(values as ReceivedMessages[Channel]));
+    window.shell.on(channel, listener);
+    return () => window.shell.off(channel, listener);
+  }
+
+  getStaticFilePath(name: string, kind?: 'platformStatic'): string {
+    return this.request('getStaticFilePath', name, kind);
+  }
+
+  /** True on macOS while the client may not use the camera. */
+  askCameraAccess(): boolean {
+    return this.request('AskCameraAccess');
+  }
+
+  /** True on macOS while the client may not record the screen. */
+  askScreenAccess(): boolean {
+    return this.request('AskScreenAccess');
+  }
+
+  /** The macOS release; "" elsewhere. */
+  askSystemVersion(): { version: string } | '' {
+    return this.request('AskSystemVersion');
+  }
+
+  getLocalConfig<Key extends keyof LocalConfig>(...keys: Key[]): Partial<Pick<LocalConfig, Key>> {
+    return this.request('getLocalConfig', keys) ?? {};
+  }
+
+  /** Nothing when the window isn't open. */
+  getWindowInfo(name: PageName, question: WindowQuestion): boolean | undefined {
+    return this.request('windowInfo', name, question);
+  }
+
+  getScreenSources(): CaptureSource[] {
+    return this.request('captureSources').filter(({ type }) => type === 1);
+  }
+
+  /** The asked fields that this section of the running environment defines. */
+  getConfig<Field extends keyof ServerSettings>(
+    section: ServerSection,
+    ...fields: Field[]
+  ): Partial<Pick<ServerSettings, Field>> {
+    const settings = serverTable(this.getLocalConfig('environment', 'platform'))?.[section];
+    const defined = fields.filter((field) => settings?.[field] !== undefined);
+    return Object.fromEntries(defined.map((field) => [field, settings![field]])) as Partial<
+      Pick<ServerSettings, Field>
+    >;
+  }
+
+  getServiceAddress(service: keyof ServiceAddresses): string {
+    return serviceAddresses(this.getLocalConfig('environment', 'platform'))[service];
+  }
+
+  /**
+   * A line in the client's log. A record with a tag is written as "key:value," after the tag's words, and
+   * the first such error makes the client report its logs when the class closes.
+   */
+  consoleLog(content: unknown, level: LogLevel = 'error', tag?: LogTag): void {
+    if (!tag || typeof content !== 'object' || content === null) {
+      this.send('consoleLog', { cont: maskSecrets(content), type: level });
+      return;
+    }
+    const fields = Object.entries(maskSecrets(content)).map(
+      ([name, value]) => `${name}:${value ? JSON.stringify(value) : value},`,
+    );
+    this.send('consoleLog', { cont: LOG_PREFIXES[tag] + fields.join(''), type: level });
+    if (level === 'error' && !LocalStore.getSingleData('autoReport'))
+      LocalStore.setData({ autoReport: true });
+  }
+
+  openExternal(address: string): void {
+    this.send('openExternal', address);
+  }
+
+  /** A window command by its channel: `setWindow('maximize', { name: 'bigClass' })`. */
+  setWindow<Channel extends MainChannel>(channel: Channel, ...values: MessagesToMain[Channel]): void {
+    this.send(channel, ...values);
+  }
+
+  setDisplayWindow(name: PageName, show: boolean, bounds: Partial<Bounds> | null = null): void {
+    this.send('displayWindow', name, show, bounds);
+  }
+
+  setBigClassDisplayWindow(
+    name: SubWindowName,
+    options: { type?: 'show' | 'hide' | 'toggle'; data?: Placement } = {},
+  ): void {
+    this.send('bigClassDisplayWindow', name, options);
+  }
+
+  setFocusWindow(name: PageName): void {
+    this.send('focusWindow', name);
+  }
+
+  setAlwaysOnTopWindow(key: PageName, flag: boolean): void {
+    this.send('alwaysOnTopWindow', { key, flag });
+  }
+
+  setWindowBounds(windowName: PageName, bounds: Partial<Bounds>): void {
+    this.send('setWindowBounds', { windowName, bounds });
+  }
+
+  capture(type: 'init' | 'close', targetWinName?: PageName): void {
+    this.send('capture', { type, targetWinName });
+  }
+
+  /** To another page; nothing happens while its window isn't open. */
+  sendToTargetWindow<Channel extends ReceivedChannel>(
+    name: PageName,
+    channel: Channel,
+    ...values: ReceivedMessages[Channel]
+  ): void {
+    const id = LocalStore.getSingleData('currentWindowIds')?.[name];
+    this.sendToWindowId(id, channel, ...values);
+  }
+
+  /** For answers: the id is the `senderId` of the message that asked. */
+  sendToWindowId<Channel extends ReceivedChannel>(
+    id: number | undefined,
+    channel: Channel,
+    ...values: ReceivedMessages[Channel]
+  ): void {
+    if (id) window.shell.sendTo(id, channel, ...values);
+  }
+
+  /** Tells the course home to take an upload up again. */
+  sendToEntrance(uploadKey: string): void {
+    this.sendToTargetWindow('entrance', 'uploadFile', uploadKey);
+  }
+}

@@ -1,0 +1,34 @@
+import type { Placement } from '@common/geometry';
+import { createChannelOf, type SubWindowName } from '@common/pages';
+import { BridgeBase, type MessageHandler, type ReceivedChannel, type ReceivedMessages } from './bridge-base';
+
+/** Bridge of the big class's sub-windows. */
+export class SubWindowIpc extends BridgeBase {
+  notifyBigClassRenderer<Channel extends ReceivedChannel>(
+    channel: Channel,
+    ...values: ReceivedMessages[Channel]
+  ): void {
+    this.sendToTargetWindow('bigClass', channel, ...values);
+  }
+
+  onBigClassRenderer<Channel extends ReceivedChannel>(
+    channel: Channel,
+    handler: MessageHandler<ReceivedMessages[Channel]>,
+  ): () => void {
+    return this.on(channel, handler);
+  }
+
+  hideWindow(): void {
+    this.setDisplayWindow('bigClassMemberList', false);
+  }
+
+  screenShareQuit(): void {
+    this.send('big-class-screen-share-quit');
+  }
+
+  createWindow(name: SubWindowName, placement?: Placement): void {
+    this.send(createChannelOf(name), placement);
+  }
+}
+
+export const subWindowIpc = new SubWindowIpc();

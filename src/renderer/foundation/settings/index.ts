@@ -1,0 +1,2 @@
+export * from './local-store';
+export * from './system-info';

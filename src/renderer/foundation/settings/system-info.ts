@@ -1,0 +1,63 @@
+import type { SystemFigures } from '@common/channels';
+
+export interface SystemInformation {
+  cpuName: string;
+  /** "2.40GHz" */
+  cpuSpeed: string;
+  /** Bytes. */
+  totalMem: number;
+  freeMem: number;
+  release: string;
+  /** Percent of the memory in use. */
+  memRate: number;
+}
+
+let remembered: SystemFigures | undefined;
+
+/** What never changes while the client runs needs one question only. */
+function constantFigures(): SystemFigures {
+  return (remembered ??= SystemInfo.getFigures());
+}
+
+export const SystemInfo = {
+  /** Everything the system tells, as it is now. */
+  getFigures(): SystemFigures {
+    return window.shell.sendSync('systemInfo');
+  },
+
+  getSystemInformation(): SystemInformation {
+    const { cpus, totalMem, freeMem, release } = SystemInfo.getFigures();
+    return {
+      cpuName: cpus[0]?.model ?? '',
+      cpuSpeed: `${((cpus[0]?.speed ?? 0) / 1000).toFixed(2)}GHz`,
+      totalMem,
+      freeMem,
+      release,
+      memRate: Number((100 * (1 - freeMem / totalMem)).toFixed(2)),
+    };
+  },
+
+  isMac(): boolean {
+    return /darwin/i.test(constantFigures().type);
+  },
+
+  isAppleSilicon(): boolean {
+    return constantFigures().cpus.some(({ model }) => /apple m|virtualapple/i.test(model));
+  },
+
+  /** "mac is null" on a machine without a network card. */
+  getDeviceMac(): string {
+    return constantFigures().mac;
+  },
+
+  /** From `minimum` up to, not including, `maximum`. */
+  randomInteger(minimum: number, maximum: number): number {
+    const first = Math.ceil(minimum);
+    return first + Math.floor(Math.random() * (Math.floor(maximum) - first));
+  },
+
+  /** Of a file name or a media type: "video/mp4" and "lesson.mp4" are both "mp4". */
+  getFileKind(nameOrType: string): string {
+    return nameOrType.slice(Math.max(nameOrType.lastIndexOf('/'), nameOrType.lastIndexOf('.')) + 1);
+  },
+};
