@@ -1,0 +1,145 @@
+import type { ServerSection, ServerSettings } from '@common/environment';
+import { maskSecrets } from '@common/masking';
+import type { Envelope } from '@common/records';
+import { BridgeBase } from '../bridge/bridge-base';
+import { ErrorTypes, reportError, type ErrorType } from '../reports/error-queue';
+import { LocalStore } from '../settings/local-store';
+import { randomId } from '../utilities/text';
+import { encodeForm, type FormFields } from './form';
+import { FailureCodes, HttpFailure, messageOf, type FailureRecord } from './http-failure';
+
+export interface HttpOptions {
+  /** Send through the main process instead of from the page. */
+  isMainNet?: boolean;
+  /** Off: every path begins with its own host. */
+  isAutoAddDomain?: boolean;
+  /** Send the local configuration's `entranceGrayId` as `app_id`, where there is one. */
+  isGray?: boolean;
+  timeoutMs?: number;
+}
+
+/** Sent with every request, in this order. */
+const COMMON_FIELDS = ['token', 'role', 'sv', 'sw', 'dn', 'real_user_id', 'language'] as const;
+/** Its fields are login data as a whole. */
+const NEVER_LOGGED = 'open/qv.big_class.wechat.training_login';
+const SERVER_FAULT = 199;
+
+const ipc = new BridgeBase();
+
+/**
+ * The platform's HTTP interface behind one section of the environment: `await http.post<Timer>(path,
+ * fields)` gives the `data` of the answer or rejects with an `HttpFailure`. Nothing is asked twice.
+ */
+export class HttpClient {
+  private readonly options: Required<HttpOptions>;
+  private server?: Partial<ServerSettings>;
+  private grayAppId?: string;
+
+  constructor(
+    private readonly section: ServerSection,
+    options: HttpOptions = {},
+  ) {
+    this.options = { isMainNet: false, isAutoAddDomain: true, isGray: false, timeoutMs: 10_000, ...options };
+  }
+
+  /** The fields go into the address; the caller's record comes back with the common fields in it. */
+  get<Data = unknown>(path: string, fields: FormFields = {}): Promise<Data> {
+    const answer = this.options.isMainNet
+      ? this.sendThroughMain('httpGet', path, fields)
+      : this.sendFromPage(this.addressOf(path, fields), { method: 'GET' });
+    return this.read(answer, path, fields);
+  }
+
+  /** `hostname` takes the place of the section's host for this one request. */
+  post<Data = unknown>(path: string, fields: FormFields = {}, hostname?: string): Promise<Data> {
+    const answer = this.options.isMainNet
+      ? this.sendThroughMain('httpPost', path, fields)
+      : this.sendFromPage(this.addressOf(path, {}, hostname), {
+          method: 'POST',
+          headers: { 'Content-Type': 'application/x-www-form-urlencoded' },
+          body: encodeForm(fields),
+        });
+    return this.read(answer, path, fields);
+  }
+
+  /** Read at the first request, so that loading a page asks nothing. */
+  private getServer(): Partial<ServerSettings> {
+    return (this.server ??= ipc.getConfig(this.section, 'hostname', 'port', 'protocol', 'isDomain'));
+  }
+
+  private getGrayAppId(): string {
+    if (!this.options.isGray) return '';
+    return (this.grayAppId ??= ipc.getLocalConfig('entranceGrayId').entranceGrayId ?? '');
+  }
+
+  private addressOf(path: string, query: FormFields, givenHost?: string): string {
+    const stored = LocalStore.getData('public_class_app_id', ...COMMON_FIELDS);
+    query.app_id = this.getGrayAppId() || stored.public_class_app_id;
+    for (const name of COMMON_FIELDS) query[name] = stored[name];
+    const present = Object.entries(query).filter(([, value]) => value !== undefined && value !== null);
+    const request = `${path}?${encodeForm(Object.fromEntries(present))}`;
+
+    const { protocol, hostname, port, isDomain } = this.getServer();
+    if (!this.options.isAutoAddDomain) return `${protocol}://${request}`;
+    return `${protocol}://${isDomain ? givenHost || hostname : `${hostname}:${port}`}/${request}`;
+  }
+
+  private async sendFromPage(address: string, init: RequestInit): Promise<string> {
+    const response = await fetch(address, {
+      ...init,
+      signal: AbortSignal.timeout(this.options.timeoutMs),
+    });
+    if (!response.ok) throw new Error(`HTTP status ${response.status}`);
+    return response.text();
+  }
+
+  private sendThroughMain(
+    channel: 'httpGet' | 'httpPost',
+    path: string,
+    fields: FormFields,
+  ): Promise<unknown> {
+    const id = randomId();
+    const { hostname = '', port = '' } = this.getServer();
+    return new Promise((resolve) => {
+      window.shell.once(`${id}Finished`, (_event, body: unknown) => resolve(body));
+      ipc.send(channel, hostname, port, path, fields, id);
+    });
+  }
+
+  private async read<Data>(answer: Promise<unknown>, url: string, params: FormFields): Promise<Data> {
+    let body: unknown;
+    try {
+      body = await answer;
+    } catch (error) {
+      throw this.fail({ url, msg: messageOf(error), code: FailureCodes.NO_ANSWER }, ErrorTypes.NO_ANSWER);
+    }
+
+    let envelope: Envelope<Data>;
+    try {
+      envelope = typeof body === 'string' ? JSON.parse(body) : body;
+      if (typeof envelope !== 'object' || envelope === null) throw new Error(`Not an answer: ${envelope}`);
+    } catch (error) {
+      throw this.fail({ url, msg: messageOf(error), code: FailureCodes.UNREADABLE }, ErrorTypes.BAD_ANSWER);
+    }
+
+    const { code, msg, bizCode = '', data } = envelope;
+    if (code !== 0) {
+      const record = { url, msg, code, bizCode, data: data ?? '' };
+      throw this.fail(record, code === SERVER_FAULT ? ErrorTypes.BAD_ANSWER : undefined);
+    }
+    if (url !== NEVER_LOGGED && ipc.getLocalConfig('isOpenLog').isOpenLog) {
+      this.log({ url, msg, code, bizCode, data, params }, 'info');
+    }
+    return data;
+  }
+
+  private fail(record: FailureRecord, errorType?: ErrorType): HttpFailure {
+    if (errorType) reportError(errorType, record);
+    if (record.url !== NEVER_LOGGED) this.log(record, 'error');
+    return new HttpFailure(record);
+  }
+
+  private log(record: object, level: 'info' | 'error'): void {
+    ipc.consoleLog(JSON.stringify(maskSecrets(record)), level);
+  }
+}

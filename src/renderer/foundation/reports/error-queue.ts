@@ -1,0 +1,129 @@
+import { maskSecrets } from '@common/masking';
+import { BridgeBase } from '../bridge/bridge-base';
+import { encodeForm } from '../http/form';
+import { LocalStore } from '../settings/local-store';
+
+/** What went wrong, as the operator counts it. */
+export const ErrorTypes = {
+  NO_ANSWER: 1000,
+  BAD_ANSWER: 2000,
+  WHITEBOARD: 4000,
+  AUDIO_VIDEO: 5000,
+  IM: 10000,
+  LOST_CHAT_MESSAGE: 12000,
+} as const;
+export type ErrorType = (typeof ErrorTypes)[keyof typeof ErrorTypes];
+
+interface ErrorRecord {
+  error_type: ErrorType;
+  error_msg: Record<string, unknown>;
+}
+
+const PATH = 'log/qv.big_class.log.error_report';
+const COMMON_FIELDS = ['token', 'role', 'sv', 'sw', 'dn', 'real_user_id'] as const;
+const REPEAT_MS = 3000;
+const PUMP_MS = 300;
+const TIMEOUT_MS = 10_000;
+const MAXIMUM_WAITING = 100;
+const MAXIMUM_IN_FLIGHT = 5;
+const MAXIMUM_FAILURES = 3;
+/** The server wants to hear no more from this page. */
+const STOP_CODE = -10000;
+
+const ipc = new BridgeBase();
+
+/** Errors keep their words where a copy doesn't find them. */
+function plainFields(fields: object): Record<string, unknown> {
+  return fields instanceof Error ? { message: fields.message, ...fields } : { ...fields };
+}
+
+async function post(record: ErrorRecord): Promise<{ code?: number } | null> {
+  const { protocol, hostname } = ipc.getConfig('bigClass', 'protocol', 'hostname');
+  const response = await fetch(
+    `${protocol}://${hostname}/${PATH}?${encodeForm(LocalStore.getData(...COMMON_FIELDS))}`,
+    {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/x-www-form-urlencoded; charset=UTF-8' },
+      body: encodeForm({
+        error_type: record.error_type,
+        error_msg: JSON.stringify(record.error_msg),
+        is_front: 1,
+      }),
+      signal: AbortSignal.timeout(TIMEOUT_MS),
+    },
+  );
+  if (!response.ok) throw new Error(`HTTP status ${response.status}`);
+  // A report that has arrived is not sent again, whatever came back.
+  return response.json().catch(() => null);
+}
+
+/**
+ * Sends failures to the operator at a steady pace, so that an outage doesn't answer a page's failures with
+ * more requests. Nobody waits for it and it never throws.
+ */
+export class ErrorReportQueue {
+  private readonly waiting: ErrorRecord[] = [];
+  private isEnabled = true;
+  private failuresInRow = 0;
+  private inFlight = 0;
+  private last: { type?: ErrorType; url?: unknown; time: number } = { time: -Infinity };
+  private pump?: ReturnType<typeof setInterval>;
+
+  reportError(type: ErrorType, fields: object): void {
+    const time = Date.now();
+    const { url } = fields as { url?: unknown };
+    const isRepeat =
+      type === this.last.type && (!url || url === this.last.url) && time - this.last.time <= REPEAT_MS;
+    if (isRepeat) return;
+    this.last = { type, url: url || this.last.url, time };
+
+    if (this.waiting.length < MAXIMUM_WAITING) {
+      const errTime = new Date(time).toLocaleString();
+      this.waiting.push({ error_type: type, error_msg: { errTime, ...maskSecrets(plainFields(fields)) } });
+    }
+    if (this.isEnabled) this.pump ??= setInterval(() => this.sendNext(), PUMP_MS);
+  }
+
+  private sendNext(): void {
+    if (this.inFlight >= MAXIMUM_IN_FLIGHT) return;
+    const record = this.waiting.shift();
+    if (record) void this.send(record);
+    else this.stopPump();
+  }
+
+  private async send(record: ErrorRecord): Promise<void> {
+    const text = JSON.stringify(record);
+    console.log(text, 'begin!');
+    this.inFlight += 1;
+    try {
+      const answer = await post(record);
+      console.log(text, 'over!');
+      this.failuresInRow = 0;
+      if (answer?.code === STOP_CODE) this.disable();
+    } catch {
+      console.log(text, 'over fail!');
+      this.failuresInRow += 1;
+      this.waiting.unshift(record);
+      if (this.failuresInRow >= MAXIMUM_FAILURES) this.disable();
+    } finally {
+      this.inFlight -= 1;
+    }
+  }
+
+  private disable(): void {
+    this.isEnabled = false;
+    this.stopPump();
+  }
+
+  private stopPump(): void {
+    clearInterval(this.pump);
+    this.pump = undefined;
+  }
+}
+
+const queue = new ErrorReportQueue();
+
+/** `reportError(ErrorTypes.WHITEBOARD, { code, msg })` */
+export function reportError(type: ErrorType, fields: object): void {
+  queue.reportError(type, fields);
+}

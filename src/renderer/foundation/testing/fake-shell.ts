@@ -1,0 +1,90 @@
+import type { LocalConfig, SystemFigures } from '@common/channels';
+import type { SettingsRecord } from '@common/settings';
+import type { ShellListener, ShellPageApi } from '@common/shell-page';
+
+export interface SentMessage {
+  /** Content id of the receiving window; 0 for the main process. */
+  to: number;
+  channel: string;
+  values: unknown[];
+}
+
+export interface FakeShellOptions {
+  settings?: Partial<SettingsRecord>;
+  config?: Partial<LocalConfig>;
+  system?: Partial<SystemFigures>;
+  /** Answers of further blocking questions by channel. */
+  answers?: Record<string, (...values: any[]) => unknown>;
+}
+
+export interface FakeShell extends ShellPageApi {
+  /** The store of all windows, live. */
+  settings: Partial<SettingsRecord>;
+  config: Partial<LocalConfig>;
+  /** Everything that the page sent without waiting, oldest first. */
+  sent: SentMessage[];
+  /** Lets a message arrive at the page. */
+  receive(channel: string, values?: unknown[], senderId?: number): void;
+}
+
+const SYSTEM: SystemFigures = {
+  type: 'Linux',
+  release: '6.1.0',
+  cpus: [{ model: 'Test processor', speed: 2400, times: { idle: 1, total: 2 } }],
+  totalMem: 16 * 2 ** 30,
+  freeMem: 4 * 2 ** 30,
+  swapTotal: 0,
+  swapFree: 0,
+  pageCpu: 1,
+  mac: '02:00:00:00:00:01',
+};
+
+/** Puts a shell into the page (or into Node, for tests without one) that remembers what it was told. */
+export function installFakeShell(options: FakeShellOptions = {}): FakeShell {
+  const settings: Partial<SettingsRecord> = { ...options.settings };
+  const config: Partial<LocalConfig> = { environment: 'test', ...options.config };
+  const listeners = new Map<string, Set<ShellListener>>();
+  const sent: SentMessage[] = [];
+
+  const answers: Record<string, (...values: any[]) => unknown> = {
+    storeGet: (keys: string[]) => pick(settings, keys),
+    storeHas: (key: string) => key in settings,
+    storeSet: (record: object) => void Object.assign(settings, JSON.parse(JSON.stringify(record))),
+    storeClear: (keys: string[]) => keys.forEach((key) => delete settings[key]),
+    getLocalConfig: (keys: string[]) => pick(config, keys),
+    systemInfo: () => ({ ...SYSTEM, ...options.system }),
+    ...options.answers,
+  };
+
+  const shell: FakeShell = {
+    settings,
+    config,
+    sent,
+    can: { frameless: true, hide: true, onTop: true, globalKeys: true, sourceList: true },
+    send: (channel, ...values) => void sent.push({ to: 0, channel, values }),
+    sendSync: (channel, ...values) => answers[channel]?.(...values),
+    sendTo: (to, channel, ...values) => void sent.push({ to, channel, values }),
+    on(channel, listener) {
+      listeners.set(channel, (listeners.get(channel) ?? new Set()).add(listener));
+    },
+    once(channel, listener) {
+      const first: ShellListener = (event, ...values) => {
+        shell.off(channel, first);
+        listener(event, ...values);
+      };
+      shell.on(channel, first);
+    },
+    off: (channel, listener) => void listeners.get(channel)?.delete(listener),
+    fileUrl: (source) => (typeof source === 'string' ? `file://${source}` : `file:///${source.name}`),
+    receive(channel, values = [], senderId = 0) {
+      for (const listener of [...(listeners.get(channel) ?? [])]) listener({ senderId }, ...values);
+    },
+  };
+  (globalThis as { window?: { shell?: ShellPageApi } }).window ??= globalThis as never;
+  window.shell = shell;
+  return shell;
+}
+
+function pick(record: object, keys: string[]): object {
+  return Object.fromEntries(Object.entries(record).filter(([key]) => keys.includes(key)));
+}
