@@ -1,0 +1,91 @@
+import { mkdtempSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { KeyStore } from './keyStore';
+import { deviceNumber, LocalStore } from './localStore';
+
+let folder: string;
+const file = () => join(folder, 'settings.json');
+const print = vi.fn();
+const open = () => new LocalStore(folder, print);
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'velmora-'));
+  print.mockClear();
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+test('settings outlive the program; absent values store nothing', async () => {
+  const store = open();
+  store.setData({ role: undefined, bigClass: '{"id":1}', file_key_list: ['a'] });
+  store.setData({ ['__proto__']: { polluted: true } });
+  store.clearData('bigClass');
+  await store.flush();
+
+  const next = open();
+  expect(next.getData('role', 'bigClass', 'file_key_list')).toEqual({ file_key_list: ['a'] });
+  expect(next.has('role')).toBe(false);
+  expect(next.has('__proto__')).toBe(true);
+  expect(next.getSingleData()).toBe('');
+  expect(statSync(file()).mode & 0o777).toBe(0o600);
+});
+
+test('a change reaches the file by itself, and names of keys alone reach the log', async () => {
+  open().setData({ nickname: 'Ms Lin' });
+  await vi.waitFor(() => expect(JSON.parse(readFileSync(file(), 'utf8'))).toEqual({ nickname: 'Ms Lin' }));
+  expect(print.mock.calls).toEqual([['silly', 'setData nickname']]);
+});
+
+test('a power cut in the middle of a write leaves the settings before it', async () => {
+  const store = open();
+  store.setData({ language: 'en' });
+  await store.flush();
+  writeFileSync(`${file()}.next`, '{"language":"z');
+  expect(open().getData('language')).toEqual({ language: 'en' });
+});
+
+test.each(['{"language":"z', '[]', ''])(
+  'a broken file (%j) is kept aside, the store starts empty',
+  (text) => {
+    writeFileSync(file(), text);
+    expect(open().has('language')).toBe(false);
+    const [aside] = readdirSync(folder);
+    expect(readFileSync(join(folder, aside!), 'utf8')).toBe(text);
+    expect(print).toHaveBeenCalledWith('error', expect.stringContaining(aside!));
+  },
+);
+
+function fakeKeyStore(write = vi.fn<KeyStore['write']>().mockResolvedValue()) {
+  return { read: vi.fn(), write, remove: vi.fn().mockResolvedValue(undefined) };
+}
+
+test('a key store keeps the login token out of the file', async () => {
+  const keyStore = fakeKeyStore();
+  const store = open();
+  await store.openKeyStore(async () => ({ keyStore, secret: 'old' }));
+  expect(store.getSingleData('token')).toBe('old');
+  store.setData({ token: 'new', role: 0 });
+  await store.flush();
+  expect(keyStore.write).toHaveBeenCalledWith('new');
+  expect(JSON.parse(readFileSync(file(), 'utf8'))).toEqual({ role: 0 });
+  store.clearData('token');
+  await store.flush();
+  expect(keyStore.remove).toHaveBeenCalled();
+});
+
+test('a key store that refuses loses no login', async () => {
+  const store = open();
+  const keyStore = fakeKeyStore(vi.fn().mockRejectedValue(new Error('locked')));
+  await store.openKeyStore(async () => ({ keyStore, secret: undefined }));
+  store.setData({ token: 'new' });
+  await store.flush();
+  expect(open().getSingleData('token')).toBe('new');
+});
+
+test('the device number is the first real one', () => {
+  const address = (family: 'IPv4' | 'IPv6', mac: string) => ({ family, mac }) as never;
+  const loopback = address('IPv4', '00:00:00:00:00:00');
+  expect(deviceNumber({ lo: [loopback] })).toBe('mac is null');
+  expect(deviceNumber({ lo: [loopback], eth0: [address('IPv6', 'aa'), address('IPv4', 'bb')] })).toBe('bb');
+});

@@ -1,0 +1,118 @@
+import { networkInterfaces, release, type } from 'node:os';
+import { join } from 'node:path';
+import type { KnownSettings, SettingsRecord } from '@common/settings';
+import type { Print } from '../logs/logger';
+import { openKeyStore, type KeyStore } from './keyStore';
+import { SettingsFile } from './settingsFile';
+
+const NO_MAC = '00:00:00:00:00:00';
+
+export function deviceNumber(interfaces = networkInterfaces()): string {
+  const addresses = Object.values(interfaces).flatMap((list) => list ?? []);
+  return addresses.find(({ family, mac }) => family === 'IPv4' && mac !== NO_MAC)?.mac ?? 'mac is null';
+}
+
+/**
+ * The one settings store of all windows. It lives in memory, so that pages can read and write it at
+ * once; the file follows.
+ */
+export class LocalStore {
+  private readonly values: Map<string, unknown>;
+  private readonly file: SettingsFile;
+  private keyStore: KeyStore | undefined;
+  /** False while the login token stands in the file, for want of a key store. */
+  private tokenIsKept = false;
+  private keeping = Promise.resolve();
+
+  constructor(
+    private readonly dataFolder: string,
+    private readonly print: Print,
+  ) {
+    this.file = new SettingsFile(
+      join(dataFolder, 'settings.json'),
+      () => this.fileContent(),
+      (error) => print('error', `The settings could not be written: ${error}`),
+    );
+    const { content, setAside } = this.file.read();
+    if (setAside) print('error', `The settings file was broken; it is kept as ${setAside}`);
+    this.values = new Map(Object.entries(content));
+  }
+
+  /** Takes the login token from the system's key store, where one answers. */
+  async openKeyStore(open = openKeyStore): Promise<void> {
+    const opened = await open(this.dataFolder);
+    if (!opened) return;
+    this.keyStore = opened.keyStore;
+    if (this.values.has('token')) this.keepToken();
+    else if (opened.secret) {
+      this.values.set('token', opened.secret);
+      this.tokenIsKept = true;
+    }
+  }
+
+  init(clientVersion: string): void {
+    this.setData({ sv: `${type()}-${release()}`, sw: clientVersion, dn: deviceNumber() });
+  }
+
+  getData<Key extends keyof KnownSettings>(...keys: Key[]): Partial<Pick<KnownSettings, Key>>;
+  getData(...keys: string[]): Partial<SettingsRecord>;
+  getData(...keys: string[]): Record<string, unknown> {
+    const stored = keys.filter((key) => this.values.has(key));
+    return Object.fromEntries(stored.map((key) => [key, this.values.get(key)]));
+  }
+
+  getSingleData<Key extends keyof KnownSettings>(key: Key): KnownSettings[Key] | undefined;
+  getSingleData(key?: string): unknown;
+  getSingleData(key?: string): unknown {
+    return key ? this.values.get(key) : '';
+  }
+
+  has(key: string): boolean {
+    return this.values.has(key);
+  }
+
+  setData(record: Partial<SettingsRecord>): void {
+    // Through JSON, so that what is read now equals what is read after a restart.
+    const text = JSON.stringify(record);
+    const fields = Object.entries(JSON.parse(text) as Record<string, unknown>);
+    for (const [key, value] of fields) this.values.set(key, value);
+    this.print('silly', `setData ${fields.map(([key]) => key).join(' ')}`);
+    if (fields.some(([key]) => key === 'token')) this.keepToken();
+    this.file.touch();
+  }
+
+  clearData(...keys: string[]): void {
+    for (const key of keys) this.values.delete(key);
+    if (keys.includes('token')) this.keepToken();
+    this.file.touch();
+  }
+
+  /** Settles when everything is on disk. */
+  async flush(): Promise<void> {
+    await this.keeping;
+    await this.file.flush();
+  }
+
+  private fileContent(): Record<string, unknown> {
+    const content = Object.fromEntries(this.values);
+    if (this.tokenIsKept) delete content.token;
+    return content;
+  }
+
+  private keepToken(): void {
+    const { keyStore } = this;
+    if (!keyStore) return;
+    this.tokenIsKept = true;
+    this.keeping = this.keeping.then(async () => {
+      const token = this.values.get('token');
+      try {
+        await (typeof token === 'string' && token ? keyStore.write(token) : keyStore.remove());
+      } catch (error) {
+        this.print('warn', `The key store did not take the login: ${error}`);
+        this.tokenIsKept = false;
+        this.keyStore = undefined;
+      }
+      this.file.touch();
+    });
+  }
+}

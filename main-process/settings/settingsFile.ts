@@ -1,0 +1,85 @@
+import { mkdirSync, readFileSync, renameSync } from 'node:fs';
+import { open, rename } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+
+/** Changes wait this long for others; with the write itself they are on disk within 50 ms. */
+const WRITE_DELAY_MS = 20;
+
+type Content = Record<string, unknown>;
+
+/**
+ * A record in one JSON file that only its user can read. Each write goes to a second file that then
+ * takes the first one's place, so the file is whole at any moment.
+ */
+export class SettingsFile {
+  private changed = false;
+  private writing: Promise<void> | undefined;
+
+  constructor(
+    private readonly path: string,
+    private readonly content: () => Content,
+    private readonly reportError: (error: unknown) => void,
+  ) {}
+
+  /** A broken file is set aside under another name and counts as empty. */
+  read(): { content: Content; setAside?: string } {
+    mkdirSync(dirname(this.path), { recursive: true, mode: 0o700 });
+    let text: string;
+    try {
+      text = readFileSync(this.path, 'utf8');
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return { content: {} };
+      throw error;
+    }
+    try {
+      const content: unknown = JSON.parse(text);
+      if (typeof content === 'object' && content !== null && !Array.isArray(content)) {
+        return { content: content as Content };
+      }
+    } catch {
+      // Set aside like any other text that is no record.
+    }
+    const setAside = `${this.path}.broken-${Date.now()}`;
+    renameSync(this.path, setAside);
+    return { content: {}, setAside };
+  }
+
+  touch(): void {
+    this.changed = true;
+    this.writing ??= this.writeWhileChanged(WRITE_DELAY_MS).catch(this.reportError);
+  }
+
+  /** Settles when everything is on disk. */
+  async flush(): Promise<void> {
+    await this.writing;
+    if (this.changed) await this.writeWhileChanged(0);
+  }
+
+  private async writeWhileChanged(delay: number): Promise<void> {
+    try {
+      while (this.changed) {
+        await wait(delay);
+        this.changed = false;
+        await this.write();
+      }
+    } catch (error) {
+      this.changed = true;
+      throw error;
+    } finally {
+      this.writing = undefined;
+    }
+  }
+
+  private async write(): Promise<void> {
+    const next = `${this.path}.next`;
+    const file = await open(next, 'w', 0o600);
+    try {
+      await file.writeFile(JSON.stringify(this.content()));
+      await file.sync();
+    } finally {
+      await file.close();
+    }
+    await rename(next, this.path);
+  }
+}

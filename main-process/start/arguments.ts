@@ -1,0 +1,47 @@
+import { resolve } from 'node:path';
+
+export interface StartArguments {
+  dataFolder?: string;
+  /** Origin of the platform to use; without it one runs inside the client. */
+  platform?: string;
+  headless: boolean;
+  debugPort?: number;
+  chromium?: string;
+  /** The last argument when it is no option. */
+  deepLink?: string;
+}
+
+/** Says in its message what the user has to type differently. */
+export class ArgumentError extends Error {}
+
+function platformOrigin(value: string): string {
+  if (!/^https?:\/\//.test(value) || !URL.canParse(value)) {
+    throw new ArgumentError(`--platform=${value} is no address; write --platform=http://127.0.0.1:PORT`);
+  }
+  return new URL(value).origin;
+}
+
+function port(value: string): number {
+  const number = Number(value);
+  if (!/^\d+$/.test(value) || number > 65535) throw new ArgumentError(`--debug-port=${value} is no port`);
+  return number;
+}
+
+export function readArguments(given: string[]): StartArguments {
+  const result: StartArguments = { headless: false };
+  for (const [index, argument] of given.entries()) {
+    const [, name = '', value = ''] = /^--([a-z-]+)(?:=(.*))?$/s.exec(argument) ?? [];
+    if (name === 'headless') result.headless = true;
+    else if (name === 'data-dir' && value) result.dataFolder = resolve(value);
+    else if (name === 'platform') result.platform = platformOrigin(value);
+    else if (name === 'debug-port') result.debugPort = port(value);
+    else if (name === 'chromium' && value) result.chromium = resolve(value);
+    else if (index === given.length - 1 && !argument.startsWith('--')) result.deepLink = argument;
+    else {
+      throw new ArgumentError(
+        `${argument} is not understood. Possible: --data-dir=DIR --platform=ADDRESS --headless --debug-port=PORT --chromium=PATH [LINK]`,
+      );
+    }
+  }
+  return result;
+}
