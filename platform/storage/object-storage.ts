@@ -1,0 +1,88 @@
+import { askCredentials } from './credentials';
+import { transfer, TransferError } from './transfer';
+import { STORAGE_TOKEN_HEADER, storagePath, type StoredObject } from './wire';
+
+/** Temporary; the server refuses them after `ExpiredTime` (seconds). */
+export interface StorageCredentials {
+  TmpSecretId: string;
+  TmpSecretKey: string;
+  XCosSecurityToken: string;
+  StartTime: number;
+  ExpiredTime: number;
+}
+
+export interface ObjectStorageOptions {
+  /** Origin of the server behind the client: "http://127.0.0.1:1234". */
+  server: string;
+  /** Asked before every upload. Not calling back in time fails the upload. */
+  getAuthorization(options: object, callback: (credentials: StorageCredentials) => void): void;
+}
+
+export interface PutOptions {
+  Bucket: string;
+  Region: string;
+  Key: string;
+  Body: Blob | BufferSource;
+  /** `percent` runs from 0 to 1. */
+  onProgress?: (progress: { percent: number }) => void;
+}
+
+export interface StorageError {
+  /** 0 without an answer. */
+  statusCode: number;
+  Code: string;
+  error: { Code: string };
+  message: string;
+}
+
+/** Called once, never in the turn of the call. */
+export type PutCallback = (error: StorageError | null, data?: StoredObject) => void;
+
+const DENIED = 403;
+const ERROR_CODES: Record<number, string> = {
+  0: 'NetworkError',
+  [DENIED]: 'AccessDenied',
+  413: 'EntityTooLarge',
+};
+
+/** Client of the platform's object storage. It repeats nothing: after a refusal callers get new credentials. */
+export class ObjectStorage {
+  constructor(private readonly options: ObjectStorageOptions) {}
+
+  putObject(options: PutOptions, callback: PutCallback): void {
+    this.put(options).then(
+      (stored) => callback(null, stored),
+      (error) => callback(describe(error)),
+    );
+  }
+
+  /** The server takes files of any size in one piece. */
+  sliceUploadFile(options: PutOptions & { SliceSize?: number }, callback: PutCallback): void {
+    this.putObject(options, callback);
+  }
+
+  private async put({ Bucket, Region, Key, Body, onProgress }: PutOptions): Promise<StoredObject> {
+    const { XCosSecurityToken } = await askCredentials<StorageCredentials>(
+      (callback) => this.options.getAuthorization({ Bucket, Region, Key }, callback),
+      new TransferError(DENIED),
+    );
+    return transfer({
+      method: 'PUT',
+      address: this.options.server + storagePath(Bucket, Key),
+      headers: { [STORAGE_TOKEN_HEADER]: XCosSecurityToken },
+      body: Body,
+      onProgress: (percent) => onProgress?.({ percent }),
+    });
+  }
+}
+
+function describe(error: unknown): StorageError {
+  const statusCode = error instanceof TransferError ? error.status : 0;
+  const Code = ERROR_CODES[statusCode] ?? 'InternalError';
+  return {
+    statusCode,
+    Code,
+    error: { Code },
+    message: error instanceof Error ? error.message : String(error),
+  };
+}

@@ -1,0 +1,38 @@
+import { transfer } from './transfer';
+import { STORAGE_TOKEN_HEADER, storagePath } from './wire';
+
+export interface SecondProviderOptions {
+  /** Origin of the server behind the client. */
+  server: string;
+  accessKeyId: string;
+  accessKeySecret: string;
+  stsToken: string;
+  bucket: string;
+  region: string;
+  endpoint: string;
+}
+
+/** The storage that a live names instead of the usual one; here both are the platform's own. */
+export class SecondProviderStorage {
+  constructor(private readonly options: SecondProviderOptions) {}
+
+  put(key: string, file: Blob): Promise<{ name: string; url: string }> {
+    return this.multipartUpload(key, file);
+  }
+
+  async multipartUpload(
+    key: string,
+    file: Blob,
+    { progress }: { progress?: (fraction: number) => void } = {},
+  ): Promise<{ name: string; url: string }> {
+    const { server, bucket, stsToken } = this.options;
+    const { Location } = await transfer({
+      method: 'PUT',
+      address: server + storagePath(bucket, key),
+      headers: { [STORAGE_TOKEN_HEADER]: stsToken },
+      body: file,
+      onProgress: progress,
+    });
+    return { name: key, url: Location };
+  }
+}

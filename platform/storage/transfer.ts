@@ -1,0 +1,36 @@
+export interface Transfer {
+  method: 'PUT' | 'POST';
+  address: string;
+  headers?: Record<string, string>;
+  body: Blob | BufferSource;
+  /** 0 to 1; ends with 1 when the server has taken everything. */
+  onProgress?: (fraction: number) => void;
+}
+
+/** `status` 0: the server could not be reached. */
+export class TransferError extends Error {
+  constructor(readonly status: number) {
+    super(status ? `The server refused the file (${status})` : 'The server cannot be reached');
+  }
+}
+
+/** Sends a file and gives the server's JSON answer. `fetch` cannot tell how far an upload is. */
+export function transfer({ method, address, headers = {}, body, onProgress }: Transfer): Promise<any> {
+  return new Promise((resolve, reject) => {
+    const request = new XMLHttpRequest();
+    request.open(method, address);
+    request.responseType = 'json';
+    for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
+    request.upload.onprogress = ({ loaded, total }) => {
+      if (loaded < total) onProgress?.(loaded / total);
+    };
+    request.onload = () => {
+      if (request.status < 200 || request.status > 299) return reject(new TransferError(request.status));
+      onProgress?.(1);
+      resolve(request.response);
+    };
+    request.onerror = () => reject(new TransferError(0));
+    request.onabort = request.onerror;
+    request.send(body);
+  });
+}

@@ -1,0 +1,52 @@
+import { askCredentials } from './credentials';
+import { transfer } from './transfer';
+import { STORAGE_TOKEN_HEADER, storagePath, VIDEO_BUCKET, type StoredObject } from './wire';
+
+export interface VideoUpload {
+  videoFile: File;
+  allowAudio?: 0 | 1;
+  isTranscode?: boolean;
+  getSignature(callback: (signature: string) => void): void;
+  /** `shacurr` runs from 0 to 1 while the file is read, then `curr` while it travels. */
+  progress?(progress: { shacurr: number; curr: number }): void;
+  /** Either this or `error` follows, once. */
+  finish(result: { videoUrl: string; fileId: string }): void;
+  error(failure: { message: string }): void;
+}
+
+const SLICE_BYTES = 4 * 1024 * 1024;
+
+/** What the material library finds as `qcVideo.ugcUploader`. */
+export class VideoUploader {
+  constructor(private readonly server: string) {}
+
+  start(upload: VideoUpload): void {
+    this.send(upload).then(upload.finish, (error) =>
+      upload.error({ message: error instanceof Error ? error.message : String(error) }),
+    );
+  }
+
+  private async send({ videoFile, getSignature, progress }: VideoUpload) {
+    const signature = await askCredentials(getSignature, new Error('No signature for the upload'));
+    const fileId = await fingerprint(videoFile, (shacurr) => progress?.({ shacurr, curr: 0 }));
+    const { Location }: StoredObject = await transfer({
+      method: 'PUT',
+      address: this.server + storagePath(VIDEO_BUCKET, `${fileId}.mp4`),
+      headers: { [STORAGE_TOKEN_HEADER]: signature },
+      body: videoFile,
+      onProgress: (curr) => progress?.({ shacurr: 1, curr }),
+    });
+    return { videoUrl: Location, fileId };
+  }
+}
+
+/** MD5 of the whole file, read piece by piece. */
+async function fingerprint(file: Blob, onProgress: (fraction: number) => void): Promise<string> {
+  const { default: SparkMD5 } = await import('spark-md5');
+  const hash = new SparkMD5.ArrayBuffer();
+  for (let start = 0; start < file.size; start += SLICE_BYTES) {
+    hash.append(await file.slice(start, start + SLICE_BYTES).arrayBuffer());
+    onProgress(Math.min(1, (start + SLICE_BYTES) / file.size));
+  }
+  return hash.end();
+}
