@@ -12,8 +12,11 @@ export interface EchoCancellation {
   level: 30 | 60 | 100;
 }
 
-/** The stored lesson; rooms add fields of their own while the class runs. */
-export type StoredLesson = Partial<LessonRecord> & Record<string, unknown>;
+/** The lesson that was entered; the class adds what everybody is forbidden. */
+export interface StoredLesson extends LessonRecord {
+  global_forbid_microphone?: Flag;
+  global_forbid_board?: Flag;
+}
 
 export class BigClassIpc extends BridgeBase {
   createRenderes(name: PageName): void {
@@ -28,13 +31,13 @@ export class BigClassIpc extends BridgeBase {
     return LocalStore.getData('role', 'avatar');
   }
 
-  /** Empty when no lesson was entered. */
+  /** The course home stores it before it opens the window. */
   getLessonData(): StoredLesson {
     return parseRecord(LocalStore.getSingleData('bigClass')) ?? {};
   }
 
   /** Merges the fields into the stored lesson and returns the whole. */
-  setLessonData(fields: StoredLesson): StoredLesson {
+  setLessonData(fields: Partial<StoredLesson>): StoredLesson {
     const lesson = { ...this.getLessonData(), ...fields };
     LocalStore.setData({ bigClass: JSON.stringify(lesson) });
     return lesson;

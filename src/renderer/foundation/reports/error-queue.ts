@@ -2,6 +2,7 @@ import { maskSecrets } from '@common/masking';
 import { BridgeBase } from '../bridge/bridge-base';
 import { encodeForm } from '../http/form';
 import { LocalStore } from '../settings/local-store';
+import { plainFields } from './plain-fields';
 
 /** What went wrong, as the operator counts it. */
 export const ErrorTypes = {
@@ -31,11 +32,6 @@ const MAXIMUM_FAILURES = 3;
 const STOP_CODE = -10000;
 
 const ipc = new BridgeBase();
-
-/** Errors keep their words where a copy doesn't find them. */
-function plainFields(fields: object): Record<string, unknown> {
-  return fields instanceof Error ? { message: fields.message, ...fields } : { ...fields };
-}
 
 async function post(record: ErrorRecord): Promise<{ code?: number } | null> {
   const { protocol, hostname } = ipc.getConfig('bigClass', 'protocol', 'hostname');

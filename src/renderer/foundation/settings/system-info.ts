@@ -45,6 +45,10 @@ export const SystemInfo = {
     return constantFigures().cpus.some(({ model }) => /apple m|virtualapple/i.test(model));
   },
 
+  getRelease(): string {
+    return constantFigures().release;
+  },
+
   /** "mac is null" on a machine without a network card. */
   getDeviceMac(): string {
     return constantFigures().mac;

@@ -1,0 +1,65 @@
+import type { App, ComponentPublicInstance } from 'vue';
+import { maskSecrets } from '@common/masking';
+import { BridgeBase } from '../bridge/bridge-base';
+
+export interface CaptureOptions {
+  /** Who caught it: "manual exception", "manual data" … */
+  logger?: string;
+  extra?: Record<string, unknown>;
+}
+
+const MINUTE_MS = 60_000;
+const MAXIMUM_A_MINUTE = 20;
+const LONGEST_TEXT = 200;
+
+const ipc = new BridgeBase();
+let sentTimes: number[] = [];
+
+/** Names and sizes: whole stores and lists hang on components. */
+function outline(record: Record<string, unknown>): Record<string, unknown> {
+  return Object.fromEntries(
+    Object.entries(record).map(([name, value]) => {
+      if (Array.isArray(value)) return [name, `list of ${value.length}`];
+      if (typeof value === 'object' && value !== null)
+        return [name, `record of ${Object.keys(value).length}`];
+      return [name, typeof value === 'string' ? value.slice(0, LONGEST_TEXT) : value];
+    }),
+  );
+}
+
+/** Sends an error to the error monitoring. Never throws, and an endless loop of errors stays quiet. */
+export function captureException(error: unknown, { logger = 'page', extra = {} }: CaptureOptions = {}): void {
+  const now = Date.now();
+  sentTimes = sentTimes.filter((time) => now - time < MINUTE_MS);
+  if (sentTimes.length >= MAXIMUM_A_MINUTE) return;
+  sentTimes.push(now);
+  try {
+    const { name, message, stack } = error instanceof Error ? error : new Error(textOf(error));
+    const report = { name, message, stack, page: location.pathname, logger, extra: outline(extra) };
+    fetch(ipc.getServiceAddress('errorMonitor'), {
+      method: 'POST',
+      body: JSON.stringify(maskSecrets(report)),
+      keepalive: true,
+    }).catch(() => undefined);
+  } catch (failure) {
+    console.warn('An error was not reported', failure);
+  }
+}
+
+function textOf(value: unknown): string {
+  return typeof value === 'object' && value !== null ? JSON.stringify(maskSecrets(value)) : String(value);
+}
+
+function componentOf(instance: ComponentPublicInstance | null): Record<string, unknown> {
+  return { component: instance?.$options.name ?? instance?.$options.__name ?? '', ...instance?.$props };
+}
+
+/** Reports every error that nobody catches, those of the page's views with their component. */
+export function startErrorMonitor(app: App): void {
+  window.addEventListener('error', (event) => captureException(event.error ?? event.message));
+  window.addEventListener('unhandledrejection', (event) => captureException(event.reason));
+  app.config.errorHandler = (error, instance, place) => {
+    console.error(error);
+    captureException(error, { logger: 'view', extra: { place, ...componentOf(instance) } });
+  };
+}

@@ -1,0 +1,3 @@
+export * from './lesson-answers';
+export * from './lesson-data';
+export * from './page';
