@@ -2,6 +2,7 @@ import en from './en';
 import { translate, type Language, type TextKey, type TextValues } from './translator';
 import zh from './zh';
 
+export { isSystemNotice } from './systemNotices';
 export type { Language, TextKey, TextValues } from './translator';
 
 const TABLES = { zh, en };

@@ -1,3 +1,4 @@
+import { mergeAreas } from '../mergeAreas';
 import type { Texts } from '../zh';
 import classroomBoard from './classroomBoard';
 import classroomDevices from './classroomDevices';
@@ -21,27 +22,27 @@ import liveSettings from './liveSettings';
 import liveStage from './liveStage';
 
 /** English texts of every page, under the keys of the Chinese table. */
-const en: Texts = {
-  ...common,
-  ...entrance,
-  ...fileDrive,
-  ...courses,
-  ...classroomLesson,
-  ...classroomDevices,
-  ...classroomBoard,
-  ...classroomSharing,
-  ...classroomTools,
-  ...classroomMembers,
-  ...liveRoom,
-  ...liveDevices,
-  ...liveBoard,
-  ...liveChat,
-  ...liveGoods,
-  ...liveStage,
-  ...liveSettings,
-  ...liveAttendance,
-  ...liveGuide,
-  ...labels,
-};
+const en: Texts = mergeAreas(
+  common,
+  entrance,
+  fileDrive,
+  courses,
+  classroomLesson,
+  classroomDevices,
+  classroomBoard,
+  classroomSharing,
+  classroomTools,
+  classroomMembers,
+  liveRoom,
+  liveDevices,
+  liveBoard,
+  liveChat,
+  liveGoods,
+  liveStage,
+  liveSettings,
+  liveAttendance,
+  liveGuide,
+  labels,
+);
 
 export default en;

@@ -1,3 +1,4 @@
+import { mergeAreas } from '../mergeAreas';
 import classroomBoard from './classroomBoard';
 import classroomDevices from './classroomDevices';
 import classroomLesson from './classroomLesson';
@@ -20,28 +21,28 @@ import liveSettings from './liveSettings';
 import liveStage from './liveStage';
 
 /** Chinese texts of every page; the English table holds the same keys. */
-const zh = {
-  ...common,
-  ...entrance,
-  ...fileDrive,
-  ...courses,
-  ...classroomLesson,
-  ...classroomDevices,
-  ...classroomBoard,
-  ...classroomSharing,
-  ...classroomTools,
-  ...classroomMembers,
-  ...liveRoom,
-  ...liveDevices,
-  ...liveBoard,
-  ...liveChat,
-  ...liveGoods,
-  ...liveStage,
-  ...liveSettings,
-  ...liveAttendance,
-  ...liveGuide,
-  ...labels,
-};
+const zh = mergeAreas(
+  common,
+  entrance,
+  fileDrive,
+  courses,
+  classroomLesson,
+  classroomDevices,
+  classroomBoard,
+  classroomSharing,
+  classroomTools,
+  classroomMembers,
+  liveRoom,
+  liveDevices,
+  liveBoard,
+  liveChat,
+  liveGoods,
+  liveStage,
+  liveSettings,
+  liveAttendance,
+  liveGuide,
+  labels,
+);
 
 export type Texts = typeof zh;
 

@@ -1,0 +1,73 @@
+import { describe, expect, test } from 'vitest';
+import en from './en';
+import { isSystemNotice } from './systemNotices';
+import { translate } from './translator';
+import zh from './zh';
+
+function flatten(table: object): Map<string, string> {
+  const texts = new Map<string, string>();
+  for (const [key, value] of Object.entries(table)) {
+    if (typeof value === 'string') texts.set(key, value);
+    else for (const [name, text] of Object.entries(value)) texts.set(`${key}.${name}`, text as string);
+  }
+  return texts;
+}
+
+const chinese = flatten(zh);
+const english = flatten(en);
+
+describe('message tables', () => {
+  test('hold the same 1,973 keys', () => {
+    expect(chinese.size).toBe(1973);
+    expect([...english.keys()].sort()).toEqual([...chinese.keys()].sort());
+  });
+
+  test('hold the same placeholders', () => {
+    const placeholders = (text: string) => (text.match(/\$?\{\w+\}/g) ?? []).sort();
+    const different = [...chinese].filter(
+      ([key, text]) => placeholders(text).join() !== placeholders(english.get(key)!).join(),
+    );
+    // The English text of this one names no function.
+    expect(different.map(([key]) => key)).toEqual(['c_screenHelp']);
+  });
+});
+
+/** The wire: other clients send and expect exactly these texts. */
+test.each([
+  ['开启用户上墙成功', 'Open discussion turned on'],
+  ['关闭用户上墙成功', 'Open discussion turned off'],
+  ['我开启了“上墙讨论”功能，大家快来参与讨论吧~', 'Open discussion turned on, join now'],
+  ['我关闭了“上墙讨论”功能', 'Open discussion turned off'],
+  ['关闭语音成功', 'Voice message turned off'],
+  ['开启语音成功', 'Voice message turned on'],
+  ['打开了用户语音发言功能，大家可以语音讨论啦~', 'Voice message turned on, join now and chat with voice'],
+  ['关闭了用户语音发言功能', 'Voice message turned off'],
+  ['已允许用户发送图片', 'Image message turned on'],
+  ['已禁止用户发送图片', 'Image message turned off'],
+  ['打开了用户发送图片功能，快去“更多”里看看吧~', 'Image message turned on, join now and chat with image'],
+  ['关闭了发送图片功能', 'Image message turned off'],
+  ['开启禁言成功', 'Silence mode turned on'],
+  ['关闭禁言成功', 'Silence mode turned off'],
+  ['开启了禁言模式', 'Silence mode turned on'],
+  ['关闭了禁言模式', 'Silence mode turned off'],
+  ['关闭了学员连麦申请', ' closed the connect application'],
+  ['开启了学员连麦申请', ' opened the connect application'],
+])('%s and %s are system notices', (chineseText, englishText) => {
+  expect(isSystemNotice(chineseText)).toBe(true);
+  expect(isSystemNotice(englishText)).toBe(true);
+  expect(isSystemNotice(`${englishText} `)).toBe(false);
+});
+
+test.each([
+  ['c_colors.red', {}, '红'],
+  ['c_colors', {}, 'c_colors'],
+  ['attendance.attendedNum', { signedCount: 3 }, '已签到3人'],
+  ['l_studentHasConnected', {}, '“{x}”已连麦'],
+  ['yearMonth', { year: 2024, month: 5 }, '2024年5月'],
+  ['deleteAllItems', { x: '$& {x}' }, '确定删除所选的$& {x}个文件吗？'],
+  ['讲师', {}, '讲师'],
+  ['Dr. constructor', {}, 'Dr. constructor'],
+  ['toString', {}, 'toString'],
+])('looks up %s with %j', (key, values, text) => {
+  expect(translate(zh, key, values)).toBe(text);
+});
