@@ -1,0 +1,10 @@
+export { SvgIcon } from '../icons';
+export { toast, setToastRelay, type Toast, type ToastOptions, type ToastRelay } from './toast/toast';
+export { confirm, dismissConfirm } from './overlays/confirm';
+export { default as CustomDialog } from './overlays/CustomDialog.vue';
+export { default as DialogFrame } from './overlays/DialogFrame.vue';
+export { default as UiButton } from './controls/UiButton.vue';
+export { default as UiIconButton } from './controls/UiIconButton.vue';
+export { default as UiInput } from './controls/UiInput.vue';
+export { default as UiField } from './controls/UiField.vue';
+export { zIndexOf } from './layers';

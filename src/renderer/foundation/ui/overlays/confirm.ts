@@ -1,0 +1,64 @@
+import { createApp, h, ref } from 'vue';
+import CustomDialog from './CustomDialog.vue';
+import type { CustomDialogProps, DialogResult } from './customDialog';
+
+interface OpenQuestion {
+  confirmType: string | undefined;
+  withdraw(): void;
+}
+
+const questions: OpenQuestion[] = [];
+
+/** Longer than the dialog takes to fade out. */
+const REMOVAL_DELAY_MS = 400;
+
+/**
+ * Asks the user. Resolves when confirmed, with "moreButtonClick" for the third button, and rejects
+ * with nothing when cancelled or closed.
+ */
+export function confirm(options: CustomDialogProps = {}): Promise<'moreButtonClick' | undefined> {
+  return new Promise((resolve, reject) => {
+    const dialog = ref<InstanceType<typeof CustomDialog>>();
+
+    const remove = () => {
+      questions.splice(questions.indexOf(question), 1);
+      setTimeout(() => app.unmount(), REMOVAL_DELAY_MS);
+    };
+
+    const settle = (result: DialogResult) => {
+      remove();
+      if (result === 'moreButtonClick') resolve(result);
+      else if (result === true) resolve(undefined);
+      else reject();
+    };
+
+    const question: OpenQuestion = {
+      confirmType: options.confirmType,
+      withdraw() {
+        dialog.value?.hide('notReject');
+        remove();
+      },
+    };
+
+    const app = createApp({
+      render: () =>
+        h(CustomDialog, {
+          isConfirm: true,
+          type: 'warning',
+          width: 400,
+          ...options,
+          ref: dialog,
+          onConfirm: settle,
+          onHide: () => settle(false),
+        }),
+    });
+    app.mount(document.createElement('div'));
+    questions.push(question);
+    dialog.value?.show();
+  });
+}
+
+/** Takes the first open question of this `confirmType` away; its promise never settles. */
+export function dismissConfirm(confirmType: string): void {
+  questions.find((question) => question.confirmType === confirmType)?.withdraw();
+}

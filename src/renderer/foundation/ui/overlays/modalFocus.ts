@@ -1,0 +1,68 @@
+import { onBeforeUnmount, watch, type Ref } from 'vue';
+
+const FOCUSABLE =
+  'a[href], button:not(:disabled), input:not(:disabled), textarea:not(:disabled), select:not(:disabled), [tabindex]:not([tabindex="-1"])';
+
+/** Open dialogs, the topmost last: it alone answers the keyboard. */
+const open: HTMLElement[] = [];
+
+function reachableIn(box: HTMLElement): HTMLElement[] {
+  return [...box.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    (element) => element.tabIndex >= 0 && element.getClientRects().length > 0,
+  );
+}
+
+/** Keeps Tab inside the box, going round at both ends. */
+function turnRound(box: HTMLElement, event: KeyboardEvent): void {
+  const reachable = reachableIn(box);
+  const edge = event.shiftKey ? reachable[0] : reachable.at(-1);
+  const active = document.activeElement;
+  if (active && active !== edge && active !== box && box.contains(active)) return;
+  event.preventDefault();
+  (event.shiftKey ? reachable.at(-1) : reachable[0])?.focus();
+}
+
+/**
+ * While the box is shown it holds the focus: first the element marked `autofocus`, else the box itself.
+ * Esc calls `onEscape`. Afterwards the focus returns to where it was.
+ */
+export function useModalFocus(
+  box: Readonly<Ref<HTMLElement | null>>,
+  isOpen: () => boolean,
+  onEscape: () => void,
+): void {
+  let held: HTMLElement | undefined;
+  let before: Element | null = null;
+
+  function onKeydown(event: KeyboardEvent): void {
+    if (!held || open.at(-1) !== held || event.defaultPrevented || event.isComposing) return;
+    if (event.key === 'Tab') turnRound(held, event);
+    if (event.key === 'Escape') {
+      event.preventDefault();
+      onEscape();
+    }
+  }
+
+  function hold(element: HTMLElement): void {
+    held = element;
+    before = document.activeElement;
+    open.push(element);
+    document.addEventListener('keydown', onKeydown);
+    (element.querySelector<HTMLElement>('[autofocus]') ?? element).focus({ preventScroll: true });
+  }
+
+  function release(): void {
+    if (!held) return;
+    open.splice(open.indexOf(held), 1);
+    held = undefined;
+    document.removeEventListener('keydown', onKeydown);
+    if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
+  }
+
+  watch(
+    () => (isOpen() ? box.value : null),
+    (element) => (element ? hold(element) : release()),
+    { immediate: true, flush: 'post' },
+  );
+  onBeforeUnmount(release);
+}

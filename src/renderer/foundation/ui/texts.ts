@@ -1,0 +1,15 @@
+import { translator } from '../language';
+
+/** The few texts that belong to the kit itself: names of small controls, read out or shown on hover. */
+const TEXTS = {
+  clear: { zh: '清空', en: 'Clear' },
+  showPassword: { zh: '显示密码', en: 'Show password' },
+  hidePassword: { zh: '隐藏密码', en: 'Hide password' },
+  previousPage: { zh: '上一页', en: 'Previous page' },
+  nextPage: { zh: '下一页', en: 'Next page' },
+  page: { zh: '第', en: 'Page' },
+  empty: { zh: '暂无内容', en: 'Nothing here yet' },
+  loading: { zh: '加载中', en: 'Loading' },
+};
+
+export const uiText = (key: keyof typeof TEXTS): string => TEXTS[key][translator.locale];

@@ -1,0 +1,26 @@
+import { computed, createApp, h } from 'vue';
+import type { Toast } from './toast';
+import ToastStack from './ToastStack.vue';
+
+const parents = new WeakSet<HTMLElement>();
+
+/** One stack for each element that toasts appear in; it goes when its last toast has faded out. */
+export function showToasts(open: readonly Toast[], parent: HTMLElement): void {
+  if (parents.has(parent)) return;
+  parents.add(parent);
+  const inParent = parent !== document.body;
+  const toasts = computed(() => open.filter((toast) => (toast.options.parent ?? document.body) === parent));
+  const place = parent.appendChild(document.createElement('div'));
+
+  function removeWhenEmpty(): void {
+    if (toasts.value.length > 0) return;
+    parents.delete(parent);
+    app.unmount();
+    place.remove();
+  }
+
+  const app = createApp({
+    render: () => h(ToastStack, { toasts: toasts.value, inParent, onFaded: removeWhenEmpty }),
+  });
+  app.mount(place);
+}
