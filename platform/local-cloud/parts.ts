@@ -1,7 +1,27 @@
 import type { AreaFactory } from './contract';
+import { feedback } from './areas/feedback';
+import { lessons } from './areas/lessons';
+import { lives } from './areas/lives';
+import { login } from './areas/login/login';
+import { phoneUpload } from './areas/pages/phone-upload';
+import { staticPages } from './areas/pages/static-pages';
+import { pictures } from './areas/pictures';
+import { startUp } from './areas/start-up';
+import { storage } from './areas/storage';
+import { createBoardHub } from './hubs/board';
 
 /** Everything the server is made of; a new hub or area is one more line here. */
 
-export const HUBS: AreaFactory[] = [];
+export const HUBS: AreaFactory[] = [createBoardHub];
 
-export const AREAS: AreaFactory[] = [];
+export const AREAS: AreaFactory[] = [
+  login,
+  startUp,
+  lessons,
+  lives,
+  storage,
+  feedback,
+  pictures,
+  staticPages,
+  phoneUpload,
+];

@@ -36,7 +36,7 @@ export async function bundleForPage(entry: string, globalName: string): Promise<
     platform: 'browser',
     target: 'chrome120',
     tsconfig: `${root}/tsconfig.json`,
-    loader: { '.wasm': 'file', '.svg': 'text' },
+    loader: { '.wasm': 'binary', '.svg': 'text' },
     logLevel: 'error',
   });
   return result.outputFiles[0]!.text;

@@ -1,0 +1,112 @@
+import type { CursorImage } from './draw/surface';
+import type { BoardEventName, BoardEvents } from './events';
+
+/** What the rooms rely on of a whiteboard; a cloud's own component can stand behind the same names. */
+
+export interface BoardSettings {
+  /** Id of the page element that the board is drawn into. */
+  id: string;
+  classId: string;
+  sdkAppId: string | number;
+  userId: string;
+  userSig: string;
+  styleConfig?: { globalBackgroundColor?: string; config?: { ratio?: string } };
+  /** Server that keeps the history: "http://127.0.0.1:1234". */
+  server: string;
+}
+
+export interface FileInfo {
+  fid: string;
+  title: string;
+  downloadURL: string;
+  currentPageIndex: number;
+  currentPageStep: number;
+  pageCount: number;
+  slideStepData: number[];
+  boardInfoList: { boardId: string }[];
+}
+
+export interface TranscodedFile {
+  title: string;
+  resolution: string;
+  url: string;
+  pages: number;
+}
+
+export interface Whiteboard {
+  on<Name extends BoardEventName>(name: Name, listener: (...values: BoardEvents[Name]) => void): void;
+  off<Name extends BoardEventName>(name: Name, listener: (...values: BoardEvents[Name]) => void): void;
+
+  resize(): void;
+  refresh(): void;
+  destroy(): void;
+  addBackupDomain(host: string, backup: string, priority: number): void;
+
+  addSyncData(record: unknown): void;
+  setDataSyncEnable(flag: boolean): void;
+  setSyncVideoStatusEnable(flag: boolean): void;
+  setSyncAudioStatusEnable(flag: boolean): void;
+
+  getCurrentFile(): string;
+  getFileInfo(fid: string): FileInfo | null;
+  getFileInfoList(): FileInfo[];
+  getThumbnailImages(fid: string): string[];
+  addTranscodeFile(file: TranscodedFile, needSwitch?: boolean): string;
+  addVideoFile(url: string): string;
+  deleteFile(fid: string): void;
+  switchFile(fid: string, boardId?: string): void;
+
+  getFileBoardList(fid: string): string[];
+  getBoardList(): string[];
+  getCurrentBoard(): string;
+  gotoBoard(boardId: string): void;
+  prevBoard(): void;
+  nextBoard(): void;
+  addBoard(): string;
+  deleteBoard(boardId: string): void;
+  prevStep(): void;
+  nextStep(): void;
+
+  setDrawEnable(flag: boolean): void;
+  isDrawEnable(): boolean;
+  setToolType(tool: number): void;
+  getToolType(): number;
+  setLineStyle(style: { endArrow?: number }): void;
+  setBrushThin(thickness: number): void;
+  setBrushColor(color: string): void;
+  setTextSize(size: number): void;
+  setTextColor(color: string): void;
+  undo(): void;
+  redo(): void;
+  clear(): void;
+  /** Whose elements this user may erase, move and select; nothing given: everybody's. */
+  setAccessibleUsers(users?: string[]): void;
+
+  setBoardScale(percent: number): void;
+  getBoardScale(): number;
+  setScaleToolRatio(step: number): void;
+  setRatio(ratio: string): void;
+  getRatio(): string;
+  setGlobalBackgroundColor(color: string): void;
+  getGlobalBackgroundColor(): string;
+  setBackgroundColor(color: string): void;
+  setCursor(tool: number, image: CursorImage): void;
+  setZoomCursor(zoomIn: CursorImage, zoomOut: CursorImage): void;
+  setSystemCursorEnable(flag: boolean): void;
+
+  addImageElement(source: string | { data: File; userData?: unknown }): string;
+  addAudioElement(url: string): string;
+  getElementList(boardId?: string): { elementId: string; url: string; type: string; boardId: string }[];
+  removeElement(elementId: string): void;
+
+  showVideoControl(flag: boolean): void;
+  pauseVideo(): void;
+  playAudio(id: string): void;
+  pauseAudio(id: string): void;
+  seekAudio(id: string, seconds: number): void;
+  setAudioVolume(id: string, volume: number): void;
+  muteAudio(id: string, flag: boolean): void;
+  muteSlideSound(): void;
+
+  snapshot(): void;
+}

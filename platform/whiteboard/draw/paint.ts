@@ -1,0 +1,152 @@
+import { GRID } from '../wire';
+import { placed, TEXT_LINE_HEIGHT, type BoardElement, type Box } from '../model/elements';
+
+/** Pixels of the sheet on which elements are painted. */
+export interface Sheet {
+  width: number;
+  height: number;
+}
+
+export const TEXT_FONT = "'Noto Sans CJK SC', 'PingFang SC', 'Microsoft YaHei', sans-serif";
+
+export type PictureSource = (url: string) => CanvasImageSource | undefined;
+
+/** Thickness and text sizes are parts of the height, so that a wider board does not fatten them. */
+export function toPixels(size: number, sheet: Sheet): number {
+  return (size / GRID) * sheet.height;
+}
+
+/** Smooth line through the middles between neighbouring points. */
+function strokePath(points: number[]): Path2D {
+  const path = new Path2D();
+  const last = points.length - 2;
+  path.moveTo(points[0]!, points[1]!);
+  if (last === 0) path.lineTo(points[0]!, points[1]!);
+  for (let index = 2; index < last; index += 2) {
+    const x = points[index]!;
+    const y = points[index + 1]!;
+    path.quadraticCurveTo(x, y, (x + points[index + 2]!) / 2, (y + points[index + 3]!) / 2);
+  }
+  if (last > 0) path.lineTo(points[last]!, points[last + 1]!);
+  return path;
+}
+
+function shapePath(element: BoardElement & { kind: 'shape' }, sheet: Sheet): Path2D {
+  const path = new Path2D();
+  const toSheet = (point: { x: number; y: number }) => ({
+    x: (point.x / GRID) * sheet.width,
+    y: (point.y / GRID) * sheet.height,
+  });
+  const corner = toSheet(element.box);
+  const width = (element.box.w / GRID) * sheet.width;
+  const height = (element.box.h / GRID) * sheet.height;
+  if (element.shape === 5) {
+    path.ellipse(corner.x + width / 2, corner.y + height / 2, width / 2, height / 2, 0, 0, 2 * Math.PI);
+  } else if (element.shape === 6) {
+    path.rect(corner.x, corner.y, width, height);
+  } else {
+    const from = toSheet(placed(element, element.from.x, element.from.y));
+    const to = toSheet(placed(element, element.to.x, element.to.y));
+    path.moveTo(from.x, from.y);
+    path.lineTo(to.x, to.y);
+    if (element.arrow) {
+      const angle = Math.atan2(to.y - from.y, to.x - from.x);
+      const length = Math.max(10, toPixels(element.thickness, sheet) * 4);
+      for (const side of [-1, 1]) {
+        path.moveTo(to.x, to.y);
+        path.lineTo(
+          to.x - length * Math.cos(angle + side * 0.45),
+          to.y - length * Math.sin(angle + side * 0.45),
+        );
+      }
+    }
+  }
+  return path;
+}
+
+/** Paths are kept as long as nothing about the element or the sheet has changed. */
+const paths = new WeakMap<BoardElement, { key: string; path: Path2D }>();
+
+function pathOf(element: BoardElement & { kind: 'stroke' | 'shape' }, sheet: Sheet): Path2D {
+  const { x, y, w, h } = element.box;
+  const length = element.kind === 'stroke' ? element.points.length : 0;
+  const key = `${sheet.width} ${sheet.height} ${x} ${y} ${w} ${h} ${length}`;
+  const kept = paths.get(element);
+  if (kept?.key === key) return kept.path;
+
+  let path: Path2D;
+  if (element.kind === 'shape') {
+    path = shapePath(element, sheet);
+  } else {
+    const points: number[] = new Array(length);
+    for (let index = 0; index < length; index += 2) {
+      const point = placed(element, element.points[index]!, element.points[index + 1]!);
+      points[index] = (point.x / GRID) * sheet.width;
+      points[index + 1] = (point.y / GRID) * sheet.height;
+    }
+    path = strokePath(points);
+  }
+  paths.set(element, { key, path });
+  return path;
+}
+
+function paintText(
+  context: CanvasRenderingContext2D,
+  element: BoardElement & { kind: 'text' },
+  sheet: Sheet,
+): void {
+  const grown = element.natural.h > 0 ? element.box.h / element.natural.h : 1;
+  const size = toPixels(element.size, sheet) * grown;
+  const x = (element.box.x / GRID) * sheet.width;
+  const y = (element.box.y / GRID) * sheet.height;
+  context.fillStyle = element.color;
+  context.font = `${size}px ${TEXT_FONT}`;
+  context.textBaseline = 'middle';
+  element.text.split('\n').forEach((line, index) => {
+    context.fillText(line, x, y + (index + 0.5) * size * TEXT_LINE_HEIGHT);
+  });
+}
+
+export function paintElement(
+  context: CanvasRenderingContext2D,
+  element: BoardElement,
+  sheet: Sheet,
+  pictures: PictureSource,
+): void {
+  if (element.kind === 'text') {
+    paintText(context, element, sheet);
+  } else if (element.kind === 'picture') {
+    const picture = pictures(element.url);
+    const { x, y, w, h } = element.box;
+    if (picture) {
+      context.drawImage(
+        picture,
+        (x / GRID) * sheet.width,
+        (y / GRID) * sheet.height,
+        (w / GRID) * sheet.width,
+        (h / GRID) * sheet.height,
+      );
+    }
+  } else {
+    context.strokeStyle = element.color;
+    context.lineWidth = Math.max(1, toPixels(element.thickness, sheet));
+    context.lineCap = 'round';
+    context.lineJoin = 'round';
+    context.stroke(pathOf(element, sheet));
+  }
+}
+
+/** The part of the sheet that an element's paint can touch, in pixels, with room for its line and arrow. */
+export function paintedArea(element: { box: Box; thickness?: number }, sheet: Sheet): Box {
+  return areaOf(element.box, (element.thickness ?? 0) * 5, sheet);
+}
+
+export function areaOf(box: Box, margin: number, sheet: Sheet): Box {
+  const room = Math.max(12, toPixels(margin, sheet));
+  return {
+    x: (box.x / GRID) * sheet.width - room,
+    y: (box.y / GRID) * sheet.height - room,
+    w: (box.w / GRID) * sheet.width + 2 * room,
+    h: (box.h / GRID) * sheet.height + 2 * room,
+  };
+}

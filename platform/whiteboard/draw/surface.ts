@@ -1,0 +1,126 @@
+import { GRID, type Point } from '../wire';
+import { Canvases } from './canvases';
+
+export interface CursorImage {
+  cursor: string;
+  url?: string;
+  x?: number;
+  y?: number;
+}
+
+const STYLE = {
+  frame: 'position:absolute;overflow:hidden;z-index:0;touch-action:none;user-select:none',
+  sheet: 'position:absolute;inset:0;transform-origin:0 0',
+  layer: 'position:absolute;inset:0;width:100%;height:100%;pointer-events:none',
+};
+
+function layer(style: string): HTMLDivElement {
+  const element = document.createElement('div');
+  element.style.cssText = style;
+  return element;
+}
+
+/**
+ * The board's own elements inside the page element: a frame of the board's ratio, and in it the sheet
+ * that zooms and shifts as one: background, courseware or video, finished elements, the stroke in hand.
+ */
+export class Surface {
+  readonly frame = layer(STYLE.frame);
+  readonly sheet = layer(STYLE.sheet);
+  readonly background = layer(STYLE.layer);
+  readonly courseware = layer(STYLE.layer);
+  readonly tools = layer(STYLE.layer);
+  readonly canvases = new Canvases();
+  private ratio = 16 / 9;
+  private zoom = { scale: 1, x: 0.5, y: 0.5 };
+
+  constructor(private readonly host: HTMLElement) {
+    this.frame.dataset.board = 'frame';
+    if (getComputedStyle(host).position === 'static') host.style.position = 'relative';
+    for (const canvas of [this.canvases.settled, this.canvases.live]) canvas.style.cssText = STYLE.layer;
+    this.sheet.append(
+      this.background,
+      this.courseware,
+      this.canvases.settled,
+      this.canvases.live,
+      this.tools,
+    );
+    this.frame.append(this.sheet);
+    // Below the page's own elements, which show member videos above the drawing.
+    host.prepend(this.frame);
+    this.resize();
+  }
+
+  get aspect(): number {
+    return this.ratio;
+  }
+
+  setRatio(ratio: number): void {
+    this.ratio = ratio;
+    this.resize();
+  }
+
+  /** Fits the board whole into its element. */
+  resize(): void {
+    const { clientWidth, clientHeight } = this.host;
+    const width = Math.min(clientWidth, clientHeight * this.ratio);
+    const height = width / this.ratio;
+    this.frame.style.width = `${width}px`;
+    this.frame.style.height = `${height}px`;
+    this.frame.style.left = `${(clientWidth - width) / 2}px`;
+    this.frame.style.top = `${(clientHeight - height) / 2}px`;
+    this.applyZoom();
+  }
+
+  /** Scale from 1 up; x and y (0 to 1) are the point of the board in the middle of the frame. */
+  setZoom(scale: number, x: number, y: number): void {
+    this.zoom = { scale, x, y };
+    this.applyZoom();
+  }
+
+  /** The same point as a place that the frame can really centre on. */
+  clampCentre(scale: number, centre: number): number {
+    const half = 0.5 / scale;
+    return Math.min(1 - half, Math.max(half, centre));
+  }
+
+  toBoard(event: { clientX: number; clientY: number }): Point {
+    return this.toBoardAll([event])[0]!;
+  }
+
+  toBoardAll(events: { clientX: number; clientY: number }[]): Point[] {
+    const { left, top, width, height } = this.sheet.getBoundingClientRect();
+    return events.map(({ clientX, clientY }) => ({
+      x: ((clientX - left) / width) * GRID,
+      y: ((clientY - top) / height) * GRID,
+    }));
+  }
+
+  /** Media controls and text boxes keep their own pointer events. */
+  isDrawingPlace(target: EventTarget | null): boolean {
+    return target === this.frame || target === this.sheet;
+  }
+
+  setCursor(image: CursorImage | undefined, fallback: string): void {
+    const { cursor = fallback, url, x = 0, y = 0 } = image ?? {};
+    this.frame.style.cursor = url ? `url(${JSON.stringify(url)}) ${x} ${y}, auto` : cursor;
+  }
+
+  destroy(): void {
+    this.canvases.destroy();
+    this.frame.remove();
+  }
+
+  private applyZoom(): void {
+    const width = this.frame.clientWidth;
+    const height = this.frame.clientHeight;
+    const { scale } = this.zoom;
+    const x = this.clampCentre(scale, this.zoom.x);
+    const y = this.clampCentre(scale, this.zoom.y);
+    this.sheet.style.transform =
+      scale === 1
+        ? ''
+        : `translate(${(0.5 - x * scale) * width}px, ${(0.5 - y * scale) * height}px) scale(${scale})`;
+    this.canvases.resize({ width, height }, scale);
+  }
+}

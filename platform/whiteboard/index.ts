@@ -1,0 +1,3 @@
+export { TEduBoard } from './board';
+export type { BoardSettings, FileInfo, TranscodedFile, Whiteboard } from './contract';
+export type { BoardEventName, BoardEvents, ElementRecord } from './events';

@@ -1,0 +1,59 @@
+import type { Surface } from '../draw/surface';
+import type { Tool } from './tool';
+
+export interface PointerRules {
+  tool(): Tool;
+  /** Without the right to draw only hovering reaches the tool. */
+  mayDraw(): boolean;
+}
+
+/** Brings the browser's pointer events to the tool in hand; one pointer draws at a time. */
+export class PointerInput {
+  private pointer?: number;
+  private readonly listeners = new AbortController();
+
+  constructor(
+    private readonly surface: Surface,
+    private readonly rules: PointerRules,
+  ) {
+    const { frame } = surface;
+    const options = { signal: this.listeners.signal };
+    frame.addEventListener('pointerdown', (event) => this.down(event), options);
+    frame.addEventListener('pointermove', (event) => this.move(event), options);
+    frame.addEventListener('pointerup', (event) => this.up(event), options);
+    frame.addEventListener('pointercancel', (event) => this.up(event), options);
+    frame.addEventListener('wheel', (event) => this.wheel(event), { ...options, passive: false });
+  }
+
+  destroy(): void {
+    this.listeners.abort();
+  }
+
+  private down(event: PointerEvent): void {
+    if (this.pointer !== undefined || event.button !== 0) return;
+    if (!this.surface.isDrawingPlace(event.target) || !this.rules.mayDraw()) return;
+    this.pointer = event.pointerId;
+    this.surface.frame.setPointerCapture(event.pointerId);
+    this.rules.tool().down?.({ ...this.surface.toBoard(event), event });
+  }
+
+  private move(event: PointerEvent): void {
+    const tool = this.rules.tool();
+    if (this.pointer === undefined) {
+      tool.hover?.(this.surface.toBoard(event), event);
+    } else if (event.pointerId === this.pointer) {
+      const steps = event.getCoalescedEvents?.() ?? [];
+      tool.move?.(this.surface.toBoardAll(steps.length > 0 ? steps : [event]), event);
+    }
+  }
+
+  private up(event: PointerEvent): void {
+    if (event.pointerId !== this.pointer) return;
+    this.pointer = undefined;
+    this.rules.tool().up?.({ ...this.surface.toBoard(event), event });
+  }
+
+  private wheel(event: WheelEvent): void {
+    if (this.rules.mayDraw()) this.rules.tool().wheel?.(event);
+  }
+}

@@ -1,0 +1,131 @@
+/** What boards tell each other and the history. Coordinates are whole numbers 0 to 10000 of the board. */
+
+export const GRID = 10_000;
+export const DEFAULT_FILE = '#DEFAULT';
+
+export interface Point {
+  x: number;
+  y: number;
+}
+
+/** Width and height on the same grid. */
+export interface Extent {
+  w: number;
+  h: number;
+}
+
+export const ActionCode = {
+  stroke: 2,
+  shape: 3,
+  text: 4,
+  picture: 5,
+  place: 6,
+  hide: 7,
+  restore: 8,
+  clear: 9,
+  laser: 13,
+  addBoard: 101,
+  deleteBoard: 102,
+  addFile: 201,
+  deleteFile: 202,
+  zoom: 301,
+  showBoard: 401,
+  step: 402,
+  video: 701,
+  music: 702,
+  addMusic: 703,
+  removeMusic: 704,
+} as const;
+
+/** Highest element number of each instance that the clearing member had seen. */
+export type SeenElements = Record<string, number>;
+
+export type FileKind = 'default' | 'slides' | 'document' | 'video';
+
+export type BoardAction =
+  | {
+      action: 2;
+      el: string;
+      /** Last point of this part, for the name label beside it. */
+      x: number;
+      y: number;
+      /** First point, then differences. */
+      p: number[];
+      w?: number;
+      c?: string;
+      end?: 1;
+    }
+  | {
+      action: 3;
+      el: string;
+      shape: 4 | 5 | 6;
+      from: Point;
+      endPoint: Point;
+      w: number;
+      c: string;
+      arrow?: 1;
+    }
+  | { action: 4; el: string; at: Point; text: string; size: number; c: string }
+  | { action: 5; el: string; at: Point; size: Extent; url: string }
+  | { action: 6; els: { el: string; at: Point; size: Extent }[] }
+  | { action: 7 | 8; els: string[] }
+  | { action: 9; seen: SeenElements }
+  | { action: 13; x: number; y: number }
+  | { action: 101 | 102; fid: string; id: string }
+  | {
+      action: 201;
+      fid: string;
+      kind: FileKind;
+      title: string;
+      url: string;
+      pages: number;
+      steps?: number[];
+    }
+  | { action: 202; fid: string }
+  | { action: 301; scale: number; cx: number; cy: number }
+  | { action: 401; toBoardId: string; fid: string }
+  | { action: 402; step: number }
+  | { action: 701; fid: string; state: MediaCommand; time: number }
+  | { action: 702; el: string; state: MediaCommand; time: number }
+  | { action: 703; el: string; url: string }
+  | { action: 704; el: string };
+
+/** A jump is the running state with its new time, so that the last record alone tells a newcomer all. */
+export type MediaCommand = 'play' | 'pause';
+
+export interface SyncValue {
+  operator: string;
+  boardId: string;
+  /** Never empty. */
+  actions: [BoardAction, ...BoardAction[]];
+  /**
+   * Logical clock of the change. With the instance it orders concurrent changes the same way for
+   * everybody, in whatever order they arrive.
+   */
+  clock: number;
+}
+
+export interface SyncRecord {
+  /** Board instance and its running number; 0 for passing things that nobody has to catch up on. */
+  seq: [instance: string, number: number];
+  value: SyncValue;
+}
+
+export interface StoredRecord extends SyncRecord {
+  n: number;
+  /** Milliseconds since 1970, by the server's clock. */
+  at: number;
+}
+
+export interface HistoryAnswer {
+  records: StoredRecord[];
+  last: number;
+  now: number;
+}
+
+/** Credentials travel in headers, never in addresses. */
+export const BOARD_HEADERS = {
+  appId: 'x-board-app',
+  userId: 'x-board-user',
+  signature: 'x-board-signature',
+} as const;
