@@ -15,6 +15,8 @@ export interface CloudRequest {
   query: Record<string, string>;
   /** Body over query. */
   fields: Fields;
+  /** Only what the caller itself sent: every query also carries common fields. */
+  body: Fields;
   /** A field as text; "" when absent or no text. */
   text(name: string): string;
   number(name: string, fallback?: number): number;

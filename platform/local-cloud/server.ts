@@ -1,4 +1,4 @@
-import { createServer } from 'node:http';
+import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { AreaFactory, CloudServices } from './contract';
 import { createDispatcher } from './http/dispatcher';
@@ -13,7 +13,10 @@ export interface LocalCloudOptions {
   /** 0: any free one. */
   port: number;
   dataFolder: string;
+  /** Opens the test hooks, and the world holds the fixed demo records only. */
   testMode?: boolean;
+  /** Plenty of lessons, lives and files; by default outside test mode. */
+  demoData?: boolean;
   log?: CloudServices['log'];
   /** Clock of the platform, for tests that cannot wait. */
   now?: () => number;
@@ -35,9 +38,31 @@ const logToConsole: CloudServices['log'] = (level, text) => {
 
 export async function startLocalCloud(options: LocalCloudOptions): Promise<LocalCloud> {
   const { dataFolder, testMode = false, log = logToConsole, now = Date.now } = options;
-  const world = await openWorld(dataFolder, now, (text) => log('warn', text));
+
+  // Stored addresses hold the port, so it must be known before the data is read; early requests wait.
+  let openDoor: (listener: RequestListener) => void = () => {};
+  const listener = new Promise<RequestListener>((resolve) => (openDoor = resolve));
+  const server = createServer((request, response) => {
+    void listener.then((answer) => answer(request, response));
+  });
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(options.port, '127.0.0.1', resolve);
+  });
+  const { port } = server.address() as AddressInfo;
+  const origin = `http://127.0.0.1:${port}`;
+
+  const world = await openWorld({
+    dataFolder,
+    origin,
+    now,
+    demoData: options.demoData ?? !testMode,
+    log: (text) => log('warn', text),
+  }).catch((error) => {
+    server.close();
+    throw error;
+  });
   const messenger = createMessengerRelay(log);
-  let origin = '';
   const services: CloudServices = {
     world,
     signatures: createSignatures(now),
@@ -50,33 +75,22 @@ export async function startLocalCloud(options: LocalCloudOptions): Promise<Local
 
   const parts = [...HUBS, ...AREAS, ...(options.extraParts ?? [])].map((create) => create(services));
   for (const part of parts) if (part.messenger) messenger.connect(part.messenger);
+  const hubs = parts.flatMap((part) => part.hubs ?? []);
+  const sockets = acceptSockets(server, hubs, log);
   const desk = testMode ? new TestDesk(() => world.reset()) : undefined;
-  const server = createServer(createDispatcher(parts, services, desk));
-  const sockets = acceptSockets(
-    server,
-    parts.flatMap((part) => part.hubs ?? []),
-    log,
-  );
+  openDoor(createDispatcher(parts, services, desk));
 
-  async function close(): Promise<void> {
-    sockets.close();
-    parts.forEach((part) => part.close?.());
-    const closed = new Promise<void>((resolve) => server.close(() => resolve()));
-    server.closeAllConnections();
-    await closed;
-    await world.close();
-  }
-
-  try {
-    await new Promise<void>((resolve, reject) => {
-      server.once('error', reject);
-      server.listen(options.port, '127.0.0.1', resolve);
-    });
-  } catch (error) {
-    await close();
-    throw error;
-  }
-  const { port } = server.address() as AddressInfo;
-  origin = `http://127.0.0.1:${port}`;
-  return { port, origin, services, close };
+  return {
+    port,
+    origin,
+    services,
+    async close() {
+      sockets.close();
+      parts.forEach((part) => part.close?.());
+      const closed = new Promise<void>((resolve) => server.close(() => resolve()));
+      server.closeAllConnections();
+      await closed;
+      await world.close();
+    },
+  };
 }

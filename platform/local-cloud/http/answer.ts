@@ -7,9 +7,9 @@ export const SERVER_FAULT = 199;
 /** Pages come from their own origin and send cookies with some reports. */
 export function allowOrigin(request: IncomingMessage, response: ServerResponse): void {
   const { origin } = request.headers;
-  if (!origin) return;
-  response.setHeader('Access-Control-Allow-Origin', origin);
-  response.setHeader('Access-Control-Allow-Credentials', 'true');
+  // A browser may reuse a picture's answer for a canvas, so every answer allows reading.
+  response.setHeader('Access-Control-Allow-Origin', origin ?? '*');
+  if (origin) response.setHeader('Access-Control-Allow-Credentials', 'true');
   response.setHeader('Access-Control-Expose-Headers', 'Content-Length, Content-Range, ETag');
   response.setHeader('Vary', 'Origin');
 }

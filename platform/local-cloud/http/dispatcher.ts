@@ -1,9 +1,10 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Envelope } from '@common/records';
 import { Refusal, type CloudArea, type CloudServices, type Fields, type RouteHandler } from '../contract';
 import { allowOrigin, answerPreflight, failure, SERVER_FAULT, sendJson, success } from './answer';
-import { BodyTooLarge, readBody, readFields } from './body';
+import { readBody, readFields } from './body';
 import { createCloudRequest } from './request';
-import type { TestDesk } from './test-hooks';
+import type { PreparedAnswer, TestDesk } from './test-hooks';
 
 const TEST_HOOK_PREFIX = 'local/test/';
 
@@ -13,9 +14,7 @@ function notFound(path: string): Refusal {
   return new Refusal(404, { zh: `没有这个接口：${path}`, en: `No such address: ${path}` });
 }
 
-/** Finds who answers a request: test hooks, pages and files, then the commands. */
-export function createDispatcher(parts: CloudArea[], services: CloudServices, desk?: TestDesk) {
-  const { world, log } = services;
+function collectRoutes(parts: CloudArea[]): Map<string, RouteHandler> {
   const routes = new Map<string, RouteHandler>();
   for (const part of parts) {
     for (const [path, handler] of Object.entries(part.routes ?? {})) {
@@ -23,15 +22,21 @@ export function createDispatcher(parts: CloudArea[], services: CloudServices, de
       routes.set(path, handler);
     }
   }
+  return routes;
+}
+
+/** Finds who answers a request: test hooks, pages and files, then the commands. */
+export function createDispatcher(parts: CloudArea[], services: CloudServices, desk?: TestDesk) {
+  const { world, log } = services;
+  const routes = collectRoutes(parts);
   const rawHandlers = parts.flatMap((part) => part.raw ?? []);
-  const testHooks = new Map(
-    [desk, ...parts.map((part) => ({ hooks: part.testHooks }))].flatMap((owner) =>
-      Object.entries(owner?.hooks ?? {}),
-    ),
-  );
+  const testHooks = Object.assign({}, desk?.hooks, ...parts.map((part) => part.testHooks)) as NonNullable<
+    CloudArea['testHooks']
+  >;
 
   async function answerTestHook(request: IncomingMessage, response: ServerResponse, address: URL) {
-    const hook = testHooks.get(address.pathname.slice(1 + TEST_HOOK_PREFIX.length));
+    const name = address.pathname.slice(1 + TEST_HOOK_PREFIX.length);
+    const hook = Object.hasOwn(testHooks, name) ? testHooks[name] : undefined;
     if (!desk || !hook) return sendJson(response, failure(notFound(address.pathname), 'en'), 404);
     try {
       const text = (await readBody(request)).toString('utf8');
@@ -43,62 +48,78 @@ export function createDispatcher(parts: CloudArea[], services: CloudServices, de
     }
   }
 
-  /** The envelope of a command; false when no command has this path. */
-  async function answerCommand(request: IncomingMessage, response: ServerResponse, address: URL) {
-    const started = Date.now();
+  async function answerCommand(
+    request: IncomingMessage,
+    address: URL,
+    prepared: PreparedAnswer | undefined,
+  ): Promise<{ envelope: Envelope; fields: Fields; person: string }> {
     const path = address.pathname.slice(1);
-    const prepared = desk?.take(path);
-    const language = address.searchParams.get('language') === 'en' ? 'en' : 'zh';
-    if (prepared?.delay) await wait(prepared.delay);
-
     let fields: Fields = {};
     let person = '';
-    let envelope;
     try {
       const cloudRequest = createCloudRequest(request, address, await readFields(request), world);
       ({ fields } = cloudRequest);
       person = world.sessionOwner(cloudRequest.token);
-      const handler = routes.get(path);
       if (prepared?.code !== undefined) {
-        envelope = { code: prepared.code, msg: prepared.msg ?? '', data: prepared.data ?? {} };
-      } else if (handler) {
-        envelope = success(await handler(cloudRequest));
-        world.changed();
-      } else {
+        const { code, msg = '', data = {} } = prepared;
+        return { envelope: { code, msg, data }, fields, person };
+      }
+      const handler = routes.get(path);
+      if (!handler) {
         log('warn', `Unknown address ${path}`);
         throw notFound(path);
       }
+      const envelope = success(await handler(cloudRequest));
+      world.changed();
+      return { envelope, fields, person };
     } catch (error) {
-      if (error instanceof BodyTooLarge) request.unpipe().resume();
-      envelope = failure(error, language);
+      const language = address.searchParams.get('language') === 'en' ? 'en' : 'zh';
+      const envelope = failure(error, language);
       if (envelope.code === SERVER_FAULT) {
         log('error', `${path}: ${error instanceof Error ? error.stack : error}`);
       }
+      return { envelope, fields, person };
     }
-    sendJson(response, envelope);
-    desk?.record({
-      time: new Date(started).toISOString(),
-      method: request.method ?? 'GET',
-      path,
-      fields,
-      person,
-      status: 200,
-      answer: envelope,
-      milliseconds: Date.now() - started,
-    });
+  }
+
+  /** Pages and files. For them a prepared code is the HTTP status, and its data the body. */
+  async function answerRaw(
+    request: IncomingMessage,
+    response: ServerResponse,
+    address: URL,
+    prepared: PreparedAnswer | undefined,
+  ): Promise<boolean> {
+    if (prepared?.code) {
+      sendJson(response, prepared.data ?? { message: prepared.msg }, prepared.code);
+      return true;
+    }
+    for (const handler of rawHandlers) if (await handler(request, response, address)) return true;
+    return false;
   }
 
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const address = new URL(request.url ?? '/', services.origin());
+    const path = address.pathname.slice(1);
     allowOrigin(request, response);
     if (request.method === 'OPTIONS') return answerPreflight(request, response);
-    if (address.pathname.startsWith(`/${TEST_HOOK_PREFIX}`)) {
-      return answerTestHook(request, response, address);
-    }
-    if (!routes.has(address.pathname.slice(1))) {
-      for (const handler of rawHandlers) if (await handler(request, response, address)) return;
-    }
-    return answerCommand(request, response, address);
+    if (path.startsWith(TEST_HOOK_PREFIX)) return answerTestHook(request, response, address);
+
+    const started = Date.now();
+    const prepared = desk?.take(path);
+    if (prepared?.delay) await wait(prepared.delay);
+    const isRaw = !routes.has(path) && (await answerRaw(request, response, address, prepared));
+    const result = isRaw ? undefined : await answerCommand(request, address, prepared);
+    if (result) sendJson(response, result.envelope);
+    desk?.record({
+      time: new Date(started).toISOString(),
+      method: request.method ?? 'GET',
+      path,
+      fields: result?.fields ?? Object.fromEntries(address.searchParams),
+      person: result?.person ?? '',
+      status: response.statusCode,
+      answer: result?.envelope,
+      milliseconds: Date.now() - started,
+    });
   }
 
   return (request: IncomingMessage, response: ServerResponse) => {

@@ -19,13 +19,14 @@ export function createCloudRequest(
     const value = fields[name];
     return typeof value === 'string' ? value : '';
   };
-  const token = text('token');
+  const token = text('token') || (query.token ?? '');
 
   return {
     path: address.pathname.slice(1),
     method: request.method ?? 'GET',
     query,
     fields,
+    body,
     text,
     number(name, fallback = 0) {
       const value = text(name).trim();

@@ -13,7 +13,7 @@ export interface JournalEntry {
   milliseconds: number;
 }
 
-interface PreparedAnswer {
+export interface PreparedAnswer {
   path: string;
   code?: number;
   msg?: string;

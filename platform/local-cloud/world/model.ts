@@ -1,13 +1,136 @@
-/** Stored data of an older number is set aside. */
+import type { Flag, RoleCode } from '@common/records';
+import type { Room } from './room-model';
+
+/** Stored data of another number is set aside. Times are milliseconds since 1970. */
 export const MODEL_VERSION = 1;
 
-export interface Session {
-  /** "" while a QR code waits for its confirmation. */
+export interface Person {
   unionid: string;
+  /** The same in every shop: this platform is small. */
+  real_user_id: string;
+  openid: string;
+  b_user_id: string;
+  nickname: string;
+  headimgurl: string;
+  /** "" when none is bound. */
+  phone: string;
+  /** Salted hash, "" without one. */
+  password: string;
+  is_teacher: Flag;
+  is_bind_wx: Flag;
+  is_set_password: Flag;
+}
+
+export interface Shop {
+  app_id: string;
+  name: string;
+  logo: string;
+  /** 170: enterprise. */
+  app_version_type: number;
+}
+
+export interface Course {
+  id: string;
+  app_id: string;
+  /** 1 series, 2 single lesson. */
+  class_type: 1 | 2;
+  title: string;
+  summary: string;
+  /** Markup of the course page. */
+  details: string;
+  cover: string;
+  /** Sees the course even while it has no lesson. */
+  owner: string;
+}
+
+export interface Lesson {
+  id: string;
+  room_id: string;
+  class_id: string;
+  title: string;
+  cover: string;
+  start_at: number;
+  stop_at: number;
+  /** 0 before, 1 in, 2 after class. */
+  state: 0 | 1 | 2;
+  /** 0 until the class begins. */
+  actual_start_at: number;
+  /** Member who began it; "" while the demo's timetable alone says that it runs. */
+  begun_by: string;
+  platform_user: 0 | 1 | 2 | 3 | 4;
+  play_url: string;
+  is_close_loop: Flag;
+  is_open_assistant_start: Flag;
+  /** Who takes part, staff first; somebody with two roles stands here twice. */
+  people: { unionid: string; role: RoleCode }[];
+  /** Made when the first member enters. */
+  room?: Room;
+}
+
+export interface Live {
+  alive_id: string;
+  app_id: string;
+  /** Teachers' group and audio/video room. */
+  room_id: string;
+  /** Viewers' group. */
+  group_id: string;
+  title: string;
+  class_title: string;
+  cover: string;
+  /** 0 never started, 1 started, 2 ended. */
+  state: 0 | 1 | 2;
+  start_at: number;
+  /** Time on air. */
+  total_seconds: number;
+  alive_mode: Flag;
+  live_type: Flag;
+  refer: 0 | 1 | 2;
+  /** The first is the host. */
+  lecturers: string[];
+  is_round_table: Flag;
+  /** Whoever holds it becomes a lecturer. */
+  invitation_key: string;
+}
+
+export interface Material {
+  id: string;
+  /** Whose drive it lies in; "" for courseware of a lesson. */
+  unionid: string;
+  lesson_id: string;
+  /** The client's own upload key, "" when it sent none. */
+  file_id: string;
+  name: string;
+  url: string;
+  size_bytes: number;
+  created_at: number;
+  /** When its pages are there; 0: nothing to make. */
+  ready_at: number;
+  /** Its pages could not be made. */
+  failed: boolean;
+  page_count: number;
+}
+
+export interface Feedback {
+  id: string;
+  unionid: string;
+  content: string;
+  origin_type: string;
+  created_at: number;
 }
 
 export interface WorldData {
   version: number;
-  /** By the token's digest: the file holds no usable token. */
-  sessions: Record<string, Session>;
+  /** Counts up for every new record's id. */
+  lastId: number;
+  /** Owner's `unionid` by the token's digest: the file holds no usable token. */
+  sessions: Record<string, string>;
+  people: Record<string, Person>;
+  shops: Record<string, Shop>;
+  courses: Record<string, Course>;
+  lessons: Record<string, Lesson>;
+  lives: Record<string, Live>;
+  materials: Record<string, Material>;
+  feedback: Record<string, Feedback>;
+  /** Lists that their owner has not looked at since something new came. */
+  unseen: { lessons: string[]; lives: string[] };
 }

@@ -1,5 +1,75 @@
-import { MODEL_VERSION, type WorldData } from './model';
+import { MODEL_VERSION, type Lesson, type WorldData } from './model';
+import { DEMO_COURSES, FIXED_COURSES, toCourse } from './seed-courses';
+import { demoLessons, fixedLessons } from './seed-lessons';
+import { seedLives } from './seed-lives';
+import { seedMaterials } from './seed-materials';
+import { picture, seedPeople, seedShops } from './seed-people';
 
-export function seed(_now: number, stored?: WorldData): WorldData {
-  return stored ?? { version: MODEL_VERSION, sessions: {} };
+export interface SeedOptions {
+  now: number;
+  origin: string;
+  /** Salted hash of everybody's password. */
+  password: string;
+  /** More than the fixed records, for somebody who looks around. */
+  demoData: boolean;
+}
+
+const byKey = <Row, Key extends keyof Row>(rows: Row[], key: Key): Record<string, Row> =>
+  Object.fromEntries(rows.map((row) => [String(row[key]), row]));
+
+export function seed({ now, origin, password, demoData }: SeedOptions): WorldData {
+  const cover = (subject: string, variant = '0') => picture(origin, 'cover', `${subject}-${variant}`);
+  const sample = (name: string) => `${origin}/local/sample/${name}`;
+  const lessonContext = { now, cover, replay: sample('lesson.mp4') };
+  const courses = [...FIXED_COURSES, ...(demoData ? DEMO_COURSES : [])];
+  const lessons = [...fixedLessons(lessonContext), ...(demoData ? demoLessons(lessonContext) : [])];
+  return {
+    version: MODEL_VERSION,
+    lastId: 0,
+    sessions: {},
+    people: seedPeople(origin, password),
+    shops: seedShops(origin),
+    courses: byKey(
+      courses.map((row) => toCourse(row, cover)),
+      'id',
+    ),
+    lessons: byKey(lessons, 'id'),
+    lives: byKey(seedLives({ now, cover }, demoData), 'alive_id'),
+    materials: byKey(seedMaterials({ now, sample }, demoData), 'id'),
+    feedback: {},
+    unseen: demoData ? { lessons: ['un_t1'], lives: ['un_t1'] } : { lessons: [], lives: [] },
+  };
+}
+
+const isTaught = (lesson: Lesson, now: number) =>
+  lesson.begun_by !== '' && lesson.state === 1 && now < lesson.stop_at;
+
+/**
+ * Data of an earlier run with the demo's times moved to now. A class that is being taught goes on as it
+ * was; a demo class that is over can be taught once more.
+ */
+export function moveTimes(stored: WorldData, fresh: WorldData, now: number): WorldData {
+  for (const [id, lesson] of Object.entries(fresh.lessons)) {
+    const old = stored.lessons[id];
+    if (!old) stored.lessons[id] = lesson;
+    else if (!isTaught(old, now)) {
+      const { start_at, stop_at, state, actual_start_at, play_url, is_close_loop } = lesson;
+      Object.assign(old, {
+        start_at,
+        stop_at,
+        state,
+        actual_start_at,
+        play_url,
+        is_close_loop,
+        begun_by: '',
+      });
+    }
+  }
+  for (const [id, live] of Object.entries(fresh.lives)) {
+    const old = stored.lives[id];
+    if (!old) stored.lives[id] = live;
+    else
+      Object.assign(old, { start_at: live.start_at, state: live.state, total_seconds: live.total_seconds });
+  }
+  return stored;
 }

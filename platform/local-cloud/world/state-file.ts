@@ -3,6 +3,8 @@ import { join } from 'node:path';
 import { MODEL_VERSION, type WorldData } from './model';
 
 const SAVE_AFTER_MS = 500;
+/** Stands in the file for the server's own address, whose port may be another one next time. */
+const ORIGIN_MARK = 'http://platform.invalid';
 
 export interface StateFile {
   /** What an earlier run left, if it can be used. */
@@ -12,15 +14,20 @@ export interface StateFile {
   close(): Promise<void>;
 }
 
-async function readStored(path: string, log: (text: string) => void): Promise<WorldData | undefined> {
+async function readStored(
+  path: string,
+  origin: string,
+  log: (text: string) => void,
+): Promise<WorldData | undefined> {
   let text: string;
   try {
     text = await readFile(path, 'utf8');
-  } catch {
-    return undefined;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
+    throw error;
   }
   try {
-    const stored = JSON.parse(text) as WorldData;
+    const stored = JSON.parse(text.replaceAll(ORIGIN_MARK, origin)) as WorldData;
     if (stored.version === MODEL_VERSION) return stored;
   } catch {
     // kept aside below
@@ -31,8 +38,12 @@ async function readStored(path: string, log: (text: string) => void): Promise<Wo
   return undefined;
 }
 
-export async function openStateFile(folder: string, log: (text: string) => void): Promise<StateFile> {
-  await mkdir(folder, { recursive: true });
+export async function openStateFile(
+  folder: string,
+  origin: string,
+  log: (text: string) => void,
+): Promise<StateFile> {
+  await mkdir(folder, { recursive: true, mode: 0o700 });
   const path = join(folder, 'state.json');
   let written = '';
   let timer: NodeJS.Timeout | undefined;
@@ -54,7 +65,7 @@ export async function openStateFile(folder: string, log: (text: string) => void)
   function flush(): Promise<void> {
     clearTimeout(timer);
     timer = undefined;
-    const text = pending ? JSON.stringify(pending()) : written;
+    const text = pending ? JSON.stringify(pending()).replaceAll(origin, ORIGIN_MARK) : written;
     pending = undefined;
     if (text !== written) {
       written = text;
@@ -69,10 +80,10 @@ export async function openStateFile(folder: string, log: (text: string) => void)
   }
 
   return {
-    stored: await readStored(path, log),
+    stored: await readStored(path, origin, log),
     save(read) {
       pending = read;
-      timer ??= setTimeout(flush, SAVE_AFTER_MS);
+      timer ??= setTimeout(() => void flush(), SAVE_AFTER_MS);
     },
     close: flush,
   };

@@ -1,53 +1,72 @@
-import { createHash } from 'node:crypto';
+import { createHash, randomBytes } from 'node:crypto';
+import { DEMO_PASSWORD } from '../demo-accounts';
 import type { WorldData } from './model';
-import { openStateFile, type StateFile } from './state-file';
-import { seed } from './seed';
+import { hashPassword } from './passwords';
+import { moveTimes, seed } from './seed';
+import { openStateFile } from './state-file';
 
 /** All data of the local platform. */
 export interface World {
   /** Milliseconds since 1970; tests may move it. */
   now(): number;
   readonly data: WorldData;
-  /** Something may have changed: it is stored soon. Requests say so by themselves. */
+  /** Something may have changed: it is stored soon. Requests, test hooks and `later` say so by themselves. */
   changed(): void;
-  /** Runs later, unless the server closes or the data is seeded again before. */
+  /** Runs later, unless the server closes or the data is seeded again before. Returns how to call it off. */
   later(milliseconds: number, action: () => void): () => void;
+  /** A number that no record has had. */
+  nextId(): number;
   /** `unionid` of the person whom a token logs in, "" for an unknown or ended one. */
   sessionOwner(token: string): string;
-  /** Seed data again, times from now. */
+  /** Logs a person in; gives the token, which may be one that waited for this. */
+  startSession(unionid: string, token?: string): string;
+  endSession(token: string): void;
+  /** Seed data again, times from now; who is logged in stays so. */
   reset(): void;
   onReset(listener: () => void): void;
   close(): Promise<void>;
 }
 
-export const tokenKey = (token: string) => createHash('sha256').update(token).digest('hex');
+export interface WorldOptions {
+  dataFolder: string;
+  origin: string;
+  now: () => number;
+  /** More than the fixed records, for somebody who looks around. */
+  demoData: boolean;
+  log: (text: string) => void;
+}
 
-export async function openWorld(
-  dataFolder: string,
-  now: () => number,
-  log: (text: string) => void,
-): Promise<World> {
-  const file: StateFile = await openStateFile(dataFolder, log);
-  let data = seed(now(), file.stored);
+export const newToken = () => randomBytes(24).toString('base64url');
+const digest = (token: string) => createHash('sha256').update(token).digest('hex');
+
+export async function openWorld({ dataFolder, origin, now, demoData, log }: WorldOptions): Promise<World> {
+  const [file, password] = await Promise.all([
+    openStateFile(dataFolder, origin, log),
+    hashPassword(DEMO_PASSWORD),
+  ]);
+  const fresh = () => seed({ now: now(), origin, password, demoData });
+  let data = file.stored ? moveTimes(file.stored, fresh(), now()) : fresh();
+
   const timers = new Set<NodeJS.Timeout>();
   const resetListeners: (() => void)[] = [];
+  const changed = () => file.save(() => data);
   const dropTimers = () => {
     timers.forEach(clearTimeout);
     timers.clear();
   };
-  file.save(() => data);
+  changed();
 
   return {
     now,
     get data() {
       return data;
     },
-    changed: () => file.save(() => data),
+    changed,
     later(milliseconds, action) {
       const timer = setTimeout(() => {
         timers.delete(timer);
         action();
-        file.save(() => data);
+        changed();
       }, milliseconds);
       timers.add(timer);
       return () => {
@@ -55,15 +74,21 @@ export async function openWorld(
         timers.delete(timer);
       };
     },
-    sessionOwner(token) {
-      return token ? (data.sessions[tokenKey(token)]?.unionid ?? '') : '';
+    nextId: () => ++data.lastId,
+    sessionOwner: (token) => (token && data.sessions[digest(token)]) || '',
+    startSession(unionid, token = newToken()) {
+      data.sessions[digest(token)] = unionid;
+      return token;
+    },
+    endSession(token) {
+      delete data.sessions[digest(token)];
     },
     reset() {
       dropTimers();
-      const { sessions } = data;
-      data = { ...seed(now()), sessions };
+      const { sessions, lastId } = data;
+      data = { ...fresh(), sessions, lastId };
       resetListeners.forEach((listener) => listener());
-      file.save(() => data);
+      changed();
     },
     onReset: (listener) => void resetListeners.push(listener),
     async close() {

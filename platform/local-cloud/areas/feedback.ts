@@ -1,0 +1,113 @@
+import { appendFile, mkdir, rename, stat } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { AreaFactory, CloudRequest } from '../contract';
+import { sendJson } from '../http/answer';
+import { decodeFields } from '../http/form';
+import { sendBody } from '../http/page';
+import { notThere } from './support/refusals';
+
+const QUESTIONS = {
+  alive: [
+    '无法进入直播间',
+    '画面卡顿或模糊',
+    '听不到声音或有杂音',
+    '课件无法打开',
+    '连麦失败',
+    '聊天消息发不出去',
+  ],
+  big_class: [
+    '无法进入教室',
+    '学生看不到我',
+    '听不到学生声音',
+    '白板无法书写',
+    '课件加载失败',
+    '屏幕共享异常',
+  ],
+};
+
+const EMPTY_PICTURE = Buffer.from('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7', 'base64');
+const LARGEST_REPORT_FILE = 20 * 1024 * 1024;
+const SECRET_FIELDS = new Set(['token', 'password', 'confirem_password', 'phone_code', 'permission_token']);
+
+/** Lines that the clients report; one file beside the data, and one older one. */
+function openReportFile(path: string, log: (text: string) => void) {
+  let writing = Promise.resolve();
+  async function write(line: string): Promise<void> {
+    await mkdir(dirname(path), { recursive: true });
+    const { size } = await stat(path).catch(() => ({ size: 0 }));
+    if (size > LARGEST_REPORT_FILE) await rename(path, `${path}.old`);
+    await appendFile(path, line, { mode: 0o600 });
+  }
+  return (record: object) => {
+    const line = `${JSON.stringify(record, (key, value) => (SECRET_FIELDS.has(key) ? '***' : value))}\n`;
+    writing = writing.then(() => write(line)).catch((error) => log(`A report could not be kept: ${error}`));
+  };
+}
+
+/** Problem feedback, logs, KPI and analytics lines. */
+export const feedback: AreaFactory = ({ world, dataFolder, log }) => {
+  const keep = openReportFile(join(dataFolder, 'reports.jsonl'), (text) => log('warn', text));
+
+  function report(request: CloudRequest): object {
+    keep({ time: new Date(world.now()).toISOString(), path: request.path, ...request.fields });
+    return {};
+  }
+
+  function findFeedback(request: CloudRequest) {
+    const found = world.data.feedback[request.text('id')];
+    if (!found || (found.unionid && found.unionid !== world.sessionOwner(request.token)))
+      throw notThere('反馈不存在', 'There is no such feedback');
+    return found;
+  }
+
+  return {
+    routes: {
+      'log/qv.big_class.common.question': () => QUESTIONS,
+      'log/qv.big_class.user.feedback_add': (request) => {
+        const id = String(world.nextId());
+        world.data.feedback[id] = {
+          id,
+          unionid: world.sessionOwner(request.token),
+          content: request.text('content'),
+          origin_type: request.text('origin_type'),
+          created_at: world.now(),
+        };
+        report(request);
+        return { id };
+      },
+      'log/qv.big_class.user.get_feedback': (request) => {
+        const { id, content, origin_type } = findFeedback(request);
+        return [{ id, content, origin_type }];
+      },
+      'log/qv.big_class.user.feedback_update': (request) => {
+        findFeedback(request).content = request.text('content');
+        return {};
+      },
+      'log/qv.big_class.check_result.report': report,
+      'log/qv.big_class.main_action.record': report,
+      'log/qv.big_class.error.report': report,
+      'log/qv.big_class.log.error_report': report,
+      'report/alive_information': report,
+      'local/analytics': report,
+      'local/monitor': report,
+      'v1/learnRecord/pushData': report,
+    },
+    raw: [
+      (_request, response, address) => {
+        if (address.pathname === '/v1/learnRecord/getChannelId') {
+          // This service has an envelope of its own.
+          sendJson(response, { code: 200, msg: 'ok', data: { channelId: String(world.nextId()) } });
+          return true;
+        }
+        if (address.pathname !== '/error_report') return false;
+        keep({
+          time: new Date(world.now()).toISOString(),
+          path: 'error_report',
+          ...decodeFields(address.searchParams),
+        });
+        sendBody(response, 'image/gif', EMPTY_PICTURE);
+        return true;
+      },
+    ],
+  };
+};

@@ -1,0 +1,60 @@
+import { Refusal, type AreaFactory, type CloudRequest } from '../../contract';
+import { passwordFits } from '../../world/passwords';
+import { askingPerson, personByPhone, userRecord } from '../support/people';
+import { badFields } from '../support/refusals';
+import { accountRoutes } from './account';
+import { checkPhoneCode, sendPhoneCode } from './phone-code';
+import { qrPage } from './qr-page';
+import { createQrTickets } from './qr-tickets';
+
+export const login: AreaFactory = (services) => {
+  const { world, origin } = services;
+  const tickets = createQrTickets(world.now);
+
+  /** What the QR frame shows: this server's own page takes the place of the scanning phone. */
+  const frame = (token: string) => ({
+    appid: 'local',
+    scope: 'snsapi_login',
+    state: token.slice(0, 8),
+    redirect_uri: `${origin()}/local/qr?token=${token}`,
+  });
+
+  async function loginByPhone(request: CloudRequest) {
+    const person = personByPhone(world, request.text('phone'));
+    if (request.number('type') === 2) {
+      if (!person || !(await passwordFits(request.text('password'), person.password))) {
+        throw badFields('手机号或密码错误', 'Wrong phone number or password');
+      }
+    } else {
+      checkPhoneCode(request);
+      if (!person) throw badFields('该手机号尚未注册', 'There is no account with this phone number');
+    }
+    return { token: world.startSession(person.unionid), unionid: person.unionid };
+  }
+
+  return {
+    routes: {
+      'open/qv.big_class.wechat.get_config': () => {
+        const token = tickets.create();
+        return { token, ...frame(token) };
+      },
+      'open/qv.big_class.wechat.training_login': (request) => {
+        if (tickets.find(request.token)) {
+          throw new Refusal(401, { zh: '等待扫码确认', en: 'Waiting for the scan' });
+        }
+        return userRecord(askingPerson(world, request), request.token);
+      },
+      'open/qv.big_class.login': loginByPhone,
+      'open/qv.big_class.wechat.logout': (request) => {
+        world.endSession(request.token);
+        return {};
+      },
+      'other/qv.big_class.other.send_sms_code_not_verify': sendPhoneCode,
+      'other/qv.big_class.other.send_sms_code': sendPhoneCode,
+      'other/qv.big_class.other.get_verify_code': () => ({}),
+      'user/qv.big_class.get_bind_wx_qrcode': (request) => frame(tickets.create(request.unionid())),
+      ...accountRoutes(world),
+    },
+    raw: [qrPage(services, tickets)],
+  };
+};

@@ -1,0 +1,77 @@
+import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+import { Readable } from 'node:stream';
+import { BIG_CLASS_APP_ID } from '../../app-ids';
+import type { AreaFactory } from '../../contract';
+import { readBody, readForm } from '../../http/body';
+import { sendPage } from '../../http/page';
+import { openObjects } from '../../storage/objects';
+import type { Lesson } from '../../world/model';
+
+const LARGEST_PICTURE_BYTES = 10 * 1024 * 1024;
+
+const SIGNS: [extension: string, sign: RegExp][] = [
+  ['jpg', /^\xff\xd8\xff/],
+  ['png', /^\x89PNG/],
+  ['gif', /^GIF8/],
+  ['webp', /^RIFF....WEBP/s],
+];
+
+const pictureKind = (bytes: Buffer) =>
+  SIGNS.find(([, sign]) => sign.test(bytes.subarray(0, 12).toString('latin1')))?.[0];
+
+const STYLE = `main{max-width:420px;margin:12vh auto;padding:0 24px;text-align:center}
+input{width:100%;margin:24px 0;padding:28px 12px;border:1px dashed #b8c0d0;border-radius:10px}button{width:100%;padding:10px}.bad{color:#d4380d}`;
+
+/** The page behind the classroom's QR code: a picture chosen here lands on the whiteboard. */
+export const phoneUpload: AreaFactory = ({ world, messenger, origin, dataFolder }) => {
+  const objects = openObjects(join(dataFolder, 'storage'));
+
+  function findLesson(address: URL): Lesson | undefined {
+    const lesson = world.data.lessons[address.searchParams.get('lessonId') ?? ''];
+    const userId = address.searchParams.get('userId');
+    const isMember = lesson?.people.some(
+      ({ unionid }) => world.data.people[unionid]?.real_user_id === userId,
+    );
+    return isMember ? lesson : undefined;
+  }
+
+  async function storePicture(picture: Buffer, extension: string): Promise<string> {
+    const key = `phone/${randomUUID()}.${extension}`;
+    await objects.store(key, Readable.from([picture]));
+    return `${origin()}/local/storage/${key}`;
+  }
+
+  return {
+    raw: [
+      async (request, response, address) => {
+        if (address.pathname !== '/big_class/qrCodeUploadImage') return false;
+        const show = (text: string, status = 200) => {
+          sendPage(response, '上传图片', `<main>${text}</main>`, STYLE, status);
+          return true;
+        };
+        const form = `<form method="post" enctype="multipart/form-data"><input type="file" name="picture" accept="image/*" aria-label="选择图片" required><button>上传到教室</button></form>`;
+
+        const lesson = findLesson(address);
+        if (!lesson) return show('<p class="bad">这个二维码已失效，请在教室里重新打开。</p>', 404);
+        if (request.method !== 'POST')
+          return show(`<h1>上传图片</h1><p>图片会出现在你的教室白板上。</p>${form}`);
+
+        const upload = (await readForm(request, await readBody(request, LARGEST_PICTURE_BYTES))).get(
+          'picture',
+        );
+        const picture = upload instanceof Blob ? Buffer.from(await upload.arrayBuffer()) : Buffer.alloc(0);
+        const extension = pictureKind(picture);
+        if (!extension) return show(`<p class="bad">请选择 jpg、png、gif 或 webp 图片。</p>${form}`, 400);
+
+        const field = {
+          stateType: 'scan_to_picture',
+          userId: address.searchParams.get('userId'),
+          pictureUrl: await storePicture(picture, extension),
+        };
+        messenger.notice(BIG_CLASS_APP_ID, lesson.room_id, JSON.stringify(field));
+        return show(`<h1>已发送</h1><p>可以继续上传下一张。</p>${form}`);
+      },
+    ],
+  };
+};

@@ -1,0 +1,54 @@
+import type { AreaFactory } from '../../contract';
+import { sendBody, sendPage } from '../../http/page';
+
+/** Pages of the platform that open in frames or in the system browser. */
+
+const ARTICLE = `body{max-width:720px;margin:40px auto;padding:0 24px;line-height:1.8}h1{font-size:24px}h2{font-size:17px;margin-top:28px}
+table{border-collapse:collapse;width:100%}td,th{border-bottom:1px solid #e3e7ef;padding:8px;text-align:left}`;
+
+interface Article {
+  title: string;
+  body: string;
+}
+
+const HELP: Article = {
+  title: '帮助中心',
+  body: `<h1>帮助中心</h1><h2>设备要求</h2><table><tr><th>项目</th><th>建议</th></tr>
+<tr><td>处理器</td><td>四核及以上</td></tr><tr><td>内存</td><td>8 GB 及以上</td></tr><tr><td>网络</td><td>上行 4 Mbps，建议使用网线</td></tr></table>
+<h2>听不到声音怎么办</h2><p>先在设备检测中换一个扬声器试听，再检查系统音量。</p>
+<h2>学生看不到画面怎么办</h2><p>确认摄像头没有被其他软件占用，然后重新进入教室。</p>`,
+};
+
+const ARTICLES: Record<string, Article> = {
+  '/local/help': HELP,
+  '/static/html/quorvo-service-agreement.html': {
+    title: '服务协议',
+    body: `<h1>服务协议</h1><p>这是本机演示平台，用于体验教师客户端的全部功能。</p>
+<h2>一、账号</h2><p>演示账号仅在本机有效，请勿填写真实的个人信息。</p>
+<h2>二、内容</h2><p>你上传的课件和聊天记录只保存在本机的数据文件夹中，可随时删除。</p>`,
+  },
+  '/static/html/quorvo-privacy-agreement.html': {
+    title: '隐私政策',
+    body: `<h1>隐私政策</h1><p>演示平台只监听本机地址，不向外部发送任何数据。</p>
+<h2>保存哪些信息</h2><p>登录状态、课件、课堂记录和客户端日志，都在本机的数据文件夹中。</p>
+<h2>如何删除</h2><p>关闭平台后删除数据文件夹即可。</p>`,
+  },
+};
+
+const QR_FRAME_STYLE =
+  '.impowerBox .qrcode{width:160px;border:0}.impowerBox .title,.impowerBox .info{display:none}';
+
+export const staticPages: AreaFactory = () => ({
+  raw: [
+    (_request, response, address) => {
+      if (address.pathname === '/static/css/wxLogin.css') {
+        sendBody(response, 'text/css; charset=utf-8', QR_FRAME_STYLE);
+        return true;
+      }
+      const article = Object.hasOwn(ARTICLES, address.pathname) ? ARTICLES[address.pathname] : undefined;
+      if (!article) return false;
+      sendPage(response, article.title, article.body, ARTICLE);
+      return true;
+    },
+  ],
+});

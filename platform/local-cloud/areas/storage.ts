@@ -1,0 +1,89 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import type { ServerResponse } from 'node:http';
+import type { AreaFactory, CloudRequest } from '../contract';
+import { sendJson } from '../http/answer';
+import { mediaType, sendFile } from '../http/file';
+import { keyOf, LARGEST_OBJECT_BYTES, ObjectTooLarge, openObjects } from '../storage/objects';
+import { MINUTE, SECOND } from '../world/clock';
+import { newToken } from '../world/world';
+
+const PREFIX = '/local/storage/';
+const CREDENTIALS_LIFETIME = 30 * MINUTE;
+const BUCKET = { cos_bucket: 'files', cos_app_id: '1' };
+
+function refuse(response: ServerResponse, status: number, code: string, message: string): void {
+  sendJson(response, { Code: code, Message: message }, status);
+}
+
+/** Object storage and the credentials for it. */
+export const storage: AreaFactory = ({ world, origin, dataFolder }) => {
+  const objects = openObjects(join(dataFolder, 'storage'));
+  const expiryByToken = new Map<string, number>();
+
+  function issue(request: CloudRequest) {
+    request.unionid();
+    const now = world.now();
+    for (const [token, expiry] of expiryByToken) if (expiry <= now) expiryByToken.delete(token);
+    const token = newToken();
+    expiryByToken.set(token, now + CREDENTIALS_LIFETIME);
+    return { token, now, expiry: now + CREDENTIALS_LIFETIME };
+  }
+
+  function credentials(request: CloudRequest) {
+    const { token, now, expiry } = issue(request);
+    return {
+      ...BUCKET,
+      credentials: { tmpSecretId: 'local', tmpSecretKey: newToken(), sessionToken: token },
+      startTime: Math.floor(now / SECOND),
+      expiredTime: Math.floor(expiry / SECOND),
+    };
+  }
+
+  const signature = (request: CloudRequest) => issue(request).token;
+
+  return {
+    routes: {
+      'other/qv.big_class.class.get_cos_token': (request) => ({
+        ...credentials(request),
+        cos_region: 'ap-shanghai',
+      }),
+      '_alive/client/uploader_file_auth': credentials,
+      'PCAlive/getSTS': (request) => ({
+        AccessKeyId: 'local',
+        AccessKeySecret: newToken(),
+        SecurityToken: signature(request),
+      }),
+      get_sig_v4: (request) => ({ auth: signature(request) }),
+      '_alive/client/getSignV4': (request) => ({ signature: signature(request) }),
+    },
+    raw: [
+      async (request, response, address) => {
+        if (!address.pathname.startsWith(PREFIX)) return false;
+        const key = keyOf(address.pathname, PREFIX);
+        if (!key) {
+          refuse(response, 400, 'InvalidKey', 'This is no usable object key');
+        } else if (request.method === 'PUT') {
+          const expiry = expiryByToken.get(String(request.headers['x-storage-token'])) ?? 0;
+          if (expiry <= world.now()) {
+            refuse(response, 403, 'AccessDenied', 'The credentials are unknown or have expired');
+            return true;
+          }
+          try {
+            if (Number(request.headers['content-length']) > LARGEST_OBJECT_BYTES) throw new ObjectTooLarge();
+            await objects.store(key, request);
+            sendJson(response, { Location: origin() + address.pathname });
+          } catch (error) {
+            if (!(error instanceof ObjectTooLarge)) throw error;
+            refuse(response, 413, 'EntityTooLarge', 'The file is too large');
+          }
+        } else if (existsSync(objects.path(key))) {
+          await sendFile(request, response, objects.path(key), mediaType(key));
+        } else {
+          refuse(response, 404, 'NoSuchKey', 'There is no such object');
+        }
+        return true;
+      },
+    ],
+  };
+};

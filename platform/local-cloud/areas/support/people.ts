@@ -1,0 +1,31 @@
+import type { UserRecord } from '@common/records';
+import type { CloudRequest } from '../../contract';
+import type { Person } from '../../world/model';
+import type { World } from '../../world/world';
+
+export function askingPerson(world: World, request: CloudRequest): Person {
+  const person = world.data.people[request.unionid()];
+  if (!person) throw new Error('A session without its person');
+  return person;
+}
+
+export const personByPhone = (world: World, phone: string): Person | undefined =>
+  phone ? Object.values(world.data.people).find((person) => person.phone === phone) : undefined;
+
+export function userRecord(person: Person, token: string): UserRecord {
+  const { unionid, openid, nickname, headimgurl, b_user_id, is_teacher, is_bind_wx, is_set_password } =
+    person;
+  return {
+    token,
+    unionid,
+    openid,
+    nickname,
+    headimgurl,
+    b_user_id,
+    phone_number: person.phone,
+    is_teacher,
+    is_bind_phone: person.phone ? 1 : 0,
+    is_bind_wx,
+    is_set_password,
+  };
+}

@@ -1,0 +1,35 @@
+import type { ServerResponse } from 'node:http';
+
+export const escapeMarkup = (text: string) =>
+  text.replace(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
+
+export function sendBody(response: ServerResponse, type: string, body: string | Buffer, status = 200): void {
+  const bytes = Buffer.from(body);
+  response.writeHead(status, {
+    'Content-Type': type,
+    'Content-Length': bytes.length,
+    'X-Content-Type-Options': 'nosniff',
+  });
+  response.end(bytes);
+}
+
+/** A small page of the platform's own: no outside sources, scripts only from its own text. */
+export function sendPage(
+  response: ServerResponse,
+  title: string,
+  body: string,
+  style = '',
+  status = 200,
+): void {
+  response.setHeader(
+    'Content-Security-Policy',
+    "default-src 'none'; img-src 'self' data: blob:; media-src 'self'; style-src 'unsafe-inline'; script-src 'unsafe-inline'; connect-src 'self'; form-action 'self'",
+  );
+  const page = `<!doctype html><html lang="zh"><meta charset="utf-8">
+<meta name="viewport" content="width=device-width"><title>${escapeMarkup(title)}</title>
+<style>*{box-sizing:border-box}body{margin:0;font:14px/1.6 system-ui,"PingFang SC","Microsoft YaHei","Noto Sans CJK SC",sans-serif;color:#1f2533;background:#fff}
+button{font:inherit;border:0;border-radius:6px;background:#1472ff;color:#fff;cursor:pointer;padding:6px 16px}
+button:hover{background:#0f63e0}button:focus-visible{outline:2px solid #1472ff;outline-offset:2px}${style}</style>
+<body>${body}</body></html>`;
+  sendBody(response, 'text/html; charset=utf-8', page, status);
+}

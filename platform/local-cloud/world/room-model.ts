@@ -1,0 +1,97 @@
+import type { Flag, MemberRecord } from '@common/records';
+
+/** What a big class keeps, so that a reloaded page finds everything again. */
+
+export interface Member extends MemberRecord {
+  unionid: string;
+  /** Place on the board in free mode, JSON text. */
+  drag_data: string;
+}
+
+export interface BoardPages {
+  max_page_no: number;
+  is_sync_wb: Flag;
+  /** Page by member. */
+  pages: Record<string, number>;
+}
+
+export interface OpenTool {
+  tools_type: number;
+  state: number;
+  unique_key: string;
+  operate_user_id: string;
+  continue_time: number;
+  should_respond_count: number;
+  started_at: number;
+  /** Responder: who was first. */
+  winner?: { lesson_user_id: string; username: string };
+  /** Random select: who could be and who was chosen. */
+  candidates?: { userId: string; userName: string }[];
+  chosen?: { userId: string; userName: string };
+}
+
+export interface LessonTimer {
+  timer_id: string;
+  /** 0 stopped, 1 running, 2 paused. */
+  state: 0 | 1 | 2;
+  init_time: number;
+  /** Seconds left at `since`. */
+  remainder: number;
+  since: number;
+}
+
+export interface Question {
+  question_id: string;
+  question_type: number;
+  question_item: string[];
+  right_answer: string[];
+  online_user_ids: string[];
+  left_time: number;
+  started_at: number;
+  answers: { user_id: string; answer: string[]; is_right: number; time_used: number }[];
+}
+
+export interface SignIn {
+  unique_key: string;
+  created_at: number;
+  operate_user_id: string;
+  continue_time: number;
+  ended: boolean;
+  /** Member ids in the order in which they signed. */
+  signed: string[];
+}
+
+export interface ChatRow {
+  id: string;
+  member_id: string;
+  real_user_id: string;
+  nick: string;
+  avatar: string;
+  content: string;
+  src_msg_id: string;
+  src_msg_content: string;
+  src_user_name: string;
+  src_user_id: string;
+}
+
+export interface Room {
+  members: Record<string, Member>;
+  global_forbid_words: Flag;
+  global_forbid_microphone: Flag;
+  global_forbid_board: Flag;
+  global_update_nickname: Flag;
+  is_hidden_video: Flag;
+  /** How often the class can still be prolonged. */
+  delays_left: number;
+  recording: 'none' | 'running' | 'paused' | 'stopped';
+  board: Record<string, BoardPages>;
+  tools: OpenTool[];
+  toolCache: Record<string, string>;
+  timer?: LessonTimer;
+  question?: Question;
+  signIns: SignIn[];
+  carousel?: { is_start: number; type: number; each_time: number };
+  sharer: string;
+  multiShare: Record<string, string>;
+  chat: ChatRow[];
+}

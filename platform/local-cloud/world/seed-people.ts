@@ -1,0 +1,57 @@
+import type { Person, Shop } from './model';
+
+export const SHOP = 'demoshop';
+export const ENTERPRISE = 'demoent';
+
+type Row = [key: string, nickname: string, phone: string, flags?: Partial<Person>];
+
+const TEACHER = { is_teacher: 1, is_bind_wx: 1, is_set_password: 1 } as const;
+
+const PEOPLE: Row[] = [
+  ['t1', '林晓雯', '13800000001', TEACHER],
+  ['t2', '周明远', '13800000002', TEACHER],
+  ['a1', '陈佳', '13800000003'],
+  ['s1', '王子涵', '13800000011'],
+  ['s2', '李雨桐', '13800000012'],
+  ['s3', '张浩然', '13800000013'],
+  ['s4', '刘思琪', '13800000014'],
+  ['s5', '赵一诺', '13800000015'],
+  ['s6', '孙嘉懿', '13800000016'],
+  ['s7', '吴梓萱', '13800000017'],
+  ['s8', '何俊熙', '13800000018'],
+  ['w1', '梧桐老师', '', { is_teacher: 1, is_bind_wx: 1 }],
+];
+
+export const picture = (origin: string, kind: string, name: string) =>
+  `${origin}/local/picture/${kind}/${name}`;
+
+export function seedPeople(origin: string, password: string): Record<string, Person> {
+  const people = PEOPLE.map(([key, nickname, phone, flags]): Person => ({
+    unionid: `un_${key}`,
+    real_user_id: `u_${key}`,
+    openid: flags?.is_bind_wx ? `wx_${key}` : '',
+    b_user_id: `b_${key}`,
+    nickname,
+    headimgurl: picture(origin, 'avatar', key),
+    phone,
+    password: phone && password,
+    is_teacher: 0,
+    is_bind_wx: 0,
+    is_set_password: 0,
+    ...flags,
+  }));
+  return Object.fromEntries(people.map((person) => [person.unionid, person]));
+}
+
+export function seedShops(origin: string): Record<string, Shop> {
+  const shop = (app_id: string, name: string, app_version_type: number): Shop => ({
+    app_id,
+    name,
+    logo: picture(origin, 'logo', app_id),
+    app_version_type,
+  });
+  return {
+    [SHOP]: shop(SHOP, '青禾课堂', 0),
+    [ENTERPRISE]: shop(ENTERPRISE, '远帆企业学院', 170),
+  };
+}
