@@ -4,7 +4,6 @@ import { createChannelOf, type PageName, type SubWindowName } from '@common/page
 import type { Flag, LessonRecord } from '@common/records';
 import { LocalStore } from '../settings/local-store';
 import { BridgeBase } from './bridge-base';
-import { watchCreation } from './creation-watchdog';
 
 /** Echo cancellation of the big class: off or on, and how strong. */
 export interface EchoCancellation {
@@ -18,7 +17,11 @@ export interface StoredLesson extends LessonRecord {
   global_forbid_board?: Flag;
 }
 
+const CREATION_PATIENCE_MS = 5000;
+
 export class BigClassIpc extends BridgeBase {
+  private readonly creationTimers = new Map<SubWindowName, ReturnType<typeof setTimeout>>();
+
   createRenderes(name: PageName): void {
     this.send(createChannelOf(name), 'bigClass');
   }
@@ -78,9 +81,20 @@ export class BigClassIpc extends BridgeBase {
     this.send('updatedAssistantTip');
   }
 
+  /** Logs when the sub-window hasn't reported itself by `subModuleCreated` in time. */
   createSubModule(name: SubWindowName, placement?: Placement): void {
     this.send(createChannelOf(name), placement);
-    watchCreation(name, () => this.consoleLog(`【窗口】创建失败----name:${name},msg:窗口超时创建`, 'info'));
+    if (this.creationTimers.has(name)) return;
+    const timer = setTimeout(() => {
+      this.creationTimers.delete(name);
+      this.consoleLog(`【窗口】创建失败----name:${name},msg:窗口超时创建`, 'info');
+    }, CREATION_PATIENCE_MS);
+    this.creationTimers.set(name, timer);
+  }
+
+  subModuleCreated(name: SubWindowName): void {
+    clearTimeout(this.creationTimers.get(name));
+    this.creationTimers.delete(name);
   }
 
   sendToStatusBarWindow(toast: unknown): void {

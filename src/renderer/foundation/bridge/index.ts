@@ -1,6 +1,5 @@
 export * from './big-class-ipc';
 export * from './bridge-base';
-export { clearForgottenWatchdogs, stopWatchingCreation } from './creation-watchdog';
 export * from './entrance-ipc';
 export * from './page-messages';
 export * from './sub-window-channels';

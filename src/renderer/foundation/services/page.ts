@@ -20,7 +20,7 @@ export function createPage<Own extends Page>(page: Own): Plugin {
  * `export const useEntrance = usePage<EntrancePage>;`, and then writes `const { ipc, services } = useEntrance()`.
  */
 export function usePage<Own extends Page = Page>(): Own {
-  const page = inject(PAGE);
+  const page = inject(PAGE, null);
   if (!page) throw new Error('This view stands outside of a page: install createPage(…) first');
   return page as Own;
 }

@@ -1,0 +1,101 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { LiveRecord } from '@common/records';
+import { installFakeShell, type FakeShell } from '../testing/fake-shell';
+import { BigClassIpc } from './big-class-ipc';
+import { BridgeBase } from './bridge-base';
+import { EntranceIpc } from './entrance-ipc';
+
+let shell: FakeShell;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  shell = installFakeShell();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test('a tagged record is one line of the log, and its first error asks for a report', () => {
+  const ipc = new BridgeBase();
+  ipc.consoleLog({ a: 0, b: { c: 1 } }, 'info', 'record');
+  ipc.consoleLog({ token: 'abc' }, 'error');
+  expect(shell.sent.map(({ values }) => values[0])).toEqual([
+    { cont: '【本地录制】----a:0,b:{"c":1},', type: 'info' },
+    { cont: { token: '***' }, type: 'error' },
+  ]);
+  expect(shell.settings.autoReport).toBeUndefined();
+
+  ipc.consoleLog({ step: 'stop' }, 'error', 'classOver');
+  expect(shell.settings.autoReport).toBe(true);
+});
+
+test('messages reach the window that is open now', () => {
+  const ipc = new BridgeBase();
+  ipc.sendToEntrance('file_1');
+  shell.settings.currentWindowIds = { entrance: 3 };
+  ipc.sendToEntrance('file_2');
+  shell.settings.currentWindowIds = { entrance: 8 };
+  ipc.sendToEntrance('file_3');
+  expect(shell.sent).toEqual([
+    { to: 3, channel: 'uploadFile', values: ['file_2'] },
+    { to: 8, channel: 'uploadFile', values: ['file_3'] },
+  ]);
+});
+
+test('subscriptions end on request, and a question can be answered', () => {
+  const ipc = new BridgeBase();
+  const heard = vi.fn();
+  const stop = ipc.on('updateDownloadProgress', heard);
+  ipc.once('fullScreen', heard);
+  ipc.onFrom('member-list-initialized', (senderId) =>
+    ipc.sendToWindowId(senderId, 'member-list-initialized', { users: {} }),
+  );
+  shell.receive('updateDownloadProgress', [42]);
+  shell.receive('fullScreen', [true]);
+  stop();
+  shell.receive('updateDownloadProgress', [43]);
+  shell.receive('fullScreen', [false]);
+  shell.receive('member-list-initialized', [{ users: [] }], 5);
+  expect(heard.mock.calls).toEqual([[42], [true]]);
+  expect(shell.sent).toEqual([{ to: 5, channel: 'member-list-initialized', values: [{ users: {} }] }]);
+});
+
+test('only what a section defines is returned, for the environment that runs', () => {
+  const ipc = new BridgeBase();
+  expect(ipc.getConfig('entrance', 'protocol', 'learnReport')).toEqual({ protocol: 'https' });
+  shell.config.environment = 'inside';
+  expect(ipc.getConfig('entrance', 'protocol')).toEqual({ protocol: 'http' });
+  shell.config.platform = 'http://127.0.0.1:5000';
+  expect(ipc.getConfig('admin', 'hostname')).toEqual({ hostname: '127.0.0.1:5000' });
+});
+
+test('a sub-window that never reports itself is logged once', () => {
+  const ipc = new BigClassIpc();
+  ipc.createSubModule('bigClassMemberList');
+  ipc.createSubModule('bigClassMemberList');
+  ipc.createSubModule('bigClassInteraction');
+  ipc.subModuleCreated('bigClassInteraction');
+  vi.advanceTimersByTime(5000);
+  expect(shell.sent.filter(({ channel }) => channel === 'consoleLog').map(({ values }) => values[0])).toEqual(
+    [{ cont: '【窗口】创建失败----name:bigClassMemberList,msg:窗口超时创建', type: 'info' }],
+  );
+});
+
+test('the close guard is gone before the class asks to be closed', () => {
+  shell.settings.isDisableCloseBigClass = 1;
+  shell.send = () => expect(shell.settings.isDisableCloseBigClass).toBe(0);
+  expect.assertions(1);
+  new BigClassIpc().closeBigClass();
+});
+
+test('rooms find the record that was entered', () => {
+  new EntranceIpc().setLessonData('publicClass', { user_id: 'u_7', alive_id: 'live_1' } as LiveRecord);
+  expect(shell.settings).toMatchObject({
+    real_user_id: 'u_7',
+    liveStreamFlag: expect.stringMatching(/^u_7_\d+$/),
+  });
+
+  shell.settings.bigClass = '{"id":"1001","lesson_state":0}';
+  expect(new BigClassIpc().setLessonData({ lesson_state: 1 })).toEqual({ id: '1001', lesson_state: 1 });
+  expect(shell.settings.bigClass).toBe('{"id":"1001","lesson_state":1}');
+});

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import { collectLeaves, firstFulfilled, pickValues, randomPick } from './lists';
+import { sortUsersByName } from './sort-users';
+
+test('records are picked in the order of their ids', () => {
+  expect(pickValues({ a: 1, b: 0, c: 3 }, ['c', 'x', 'b', 'a'])).toEqual([3, 1]);
+  expect(pickValues({ a: 1 }, 'a')).toEqual([1]);
+});
+
+test('random picks are distinct', () => {
+  const list = [1, 2, 3, 4, 5];
+  const picked = randomPick(4, list);
+  expect(new Set(picked).size).toBe(4);
+  expect(list).toEqual([1, 2, 3, 4, 5]);
+  expect(randomPick(9, list)).toEqual(list);
+});
+
+test('leaves of a nested table', () => {
+  const table = { one: 'a', more: { two: 'b', three: 'c' } };
+  expect(collectLeaves(table, 'key')).toEqual(['one', 'two', 'three']);
+  expect(collectLeaves(table, 'value')).toEqual(['a', 'b', 'c']);
+});
+
+test('the first promise that fulfils wins, else the last reason', async () => {
+  await expect(firstFulfilled([Promise.reject(new Error('no')), Promise.resolve(2)])).resolves.toBe(2);
+  await expect(firstFulfilled([Promise.reject(1), Promise.reject(2)])).rejects.toBe(2);
+  await expect(firstFulfilled([])).rejects.toThrow('Nothing to wait for');
+});
+
+test('names are sorted by sound: letters, numbers, others', () => {
+  const names = ['☆', '王芳', '3班', 'bob', '(Anna)', '李雷', '12'];
+  const sorted = sortUsersByName(names.map((user_name) => ({ user_name })));
+  expect(sorted.map(({ user_name }) => user_name)).toEqual([
+    '(Anna)',
+    'bob',
+    '李雷',
+    '王芳',
+    '12',
+    '3班',
+    '☆',
+  ]);
+});
