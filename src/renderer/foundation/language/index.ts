@@ -1,34 +1,45 @@
+import { BridgeBase } from '../bridge/bridge-base';
+import { LocalStore } from '../settings/local-store';
 import en from './en';
 import { translate, type Language, type TextKey, type TextValues } from './translator';
 import zh from './zh';
 
-export { isSystemNotice } from './systemNotices';
+export { isSystemNotice } from './system-notices';
 export type { Language, TextKey, TextValues } from './translator';
 
-const TABLES = { zh, en };
+/** The window's language for as long as it lives. */
+const locale = startingLanguage();
+const texts = { zh, en }[locale];
 
-/** Chinese unless the user chose English; the same for as long as the window lives. */
-function storedLanguage(): Language {
-  const shell = typeof window === 'undefined' ? undefined : window.shell;
-  return shell?.sendSync('storeGet', ['language']).language === 'en' ? 'en' : 'zh';
-}
-
-const locale = storedLanguage();
-
-/** Text of a key in the window's language. */
+/** Text of a key. `t('c_playbackSpeed', { x: 2 })` fills `{x}`; without a value it stays as it is. */
 export function t(key: TextKey, values?: TextValues): string {
-  return translate(TABLES[locale], key, values);
+  return translate(texts, key, values);
 }
 
 export const translator = {
   locale,
   t,
   /** For words that arrive in data, such as a chat title: those that have a translation get it. */
-  translateLabel: (label: string): string => translate(TABLES[locale], label),
+  translateLabel: (label: string): string => translate(texts, label),
 };
+
+declare global {
+  var i18n: typeof translator;
+}
+/** For scripts that aren't modules. */
+globalThis.i18n = translator;
 
 /** Stores the language and starts the client anew; open windows never change theirs. */
 export function applyLanguage(language: Language): void {
-  window.shell.sendSync('storeSet', { language });
-  window.shell.send('reboot');
+  LocalStore.setData({ language });
+  new BridgeBase().send('reboot');
+}
+
+function startingLanguage(): Language {
+  // Tests of single modules have no shell.
+  if (typeof window === 'undefined' || !window.shell) return 'zh';
+  const stored = LocalStore.getSingleData('language');
+  // Requests to the server and the preview window read it from the settings.
+  if (!stored) LocalStore.setData({ language: 'zh' });
+  return stored === 'en' ? 'en' : 'zh';
 }

@@ -1,6 +1,7 @@
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
+import { installFakeShell } from '../testing/fake-shell';
 import en from './en';
-import { isSystemNotice } from './systemNotices';
+import { isSystemNotice } from './system-notices';
 import { translate } from './translator';
 import zh from './zh';
 
@@ -70,4 +71,23 @@ test.each([
   ['toString', {}, 'toString'],
 ])('looks up %s with %j', (key, values, text) => {
   expect(translate(zh, key, values)).toBe(text);
+});
+
+test('a window keeps the language that it started with', async () => {
+  const shell = installFakeShell();
+  vi.resetModules();
+  const chineseWindow = await import('.');
+  expect(shell.settings.language).toBe('zh');
+
+  chineseWindow.applyLanguage('en');
+  expect(shell.sent).toEqual([{ to: 0, channel: 'reboot', values: [] }]);
+  expect(chineseWindow.t('confirm')).toBe('确定');
+
+  vi.resetModules();
+  const { t, translator } = await import('.');
+  expect([translator.locale, t('switchLanguage'), translator.translateLabel('讲师')]).toEqual([
+    'en',
+    '切换语言',
+    'Teacher',
+  ]);
 });

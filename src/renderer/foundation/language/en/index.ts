@@ -1,25 +1,25 @@
-import { mergeAreas } from '../mergeAreas';
+import { mergeAreas } from '../merge-areas';
 import type { Texts } from '../zh';
-import classroomBoard from './classroomBoard';
-import classroomDevices from './classroomDevices';
-import classroomLesson from './classroomLesson';
-import classroomMembers from './classroomMembers';
-import classroomSharing from './classroomSharing';
-import classroomTools from './classroomTools';
+import classroomBoard from './classroom-board';
+import classroomDevices from './classroom-devices';
+import classroomLesson from './classroom-lesson';
+import classroomMembers from './classroom-members';
+import classroomSharing from './classroom-sharing';
+import classroomTools from './classroom-tools';
 import common from './common';
 import courses from './courses';
 import entrance from './entrance';
-import fileDrive from './fileDrive';
+import fileDrive from './file-drive';
 import labels from './labels';
-import liveAttendance from './liveAttendance';
-import liveBoard from './liveBoard';
-import liveChat from './liveChat';
-import liveDevices from './liveDevices';
-import liveGoods from './liveGoods';
-import liveGuide from './liveGuide';
-import liveRoom from './liveRoom';
-import liveSettings from './liveSettings';
-import liveStage from './liveStage';
+import liveAttendance from './live-attendance';
+import liveBoard from './live-board';
+import liveChat from './live-chat';
+import liveDevices from './live-devices';
+import liveGoods from './live-goods';
+import liveGuide from './live-guide';
+import liveRoom from './live-room';
+import liveSettings from './live-settings';
+import liveStage from './live-stage';
 
 /** English texts of every page, under the keys of the Chinese table. */
 const en: Texts = mergeAreas(
