@@ -1,0 +1,7 @@
+/** What a test page gets of the foundation. */
+export * from '../http';
+export * from '../reports';
+export * from '../services';
+export * from '../settings';
+export * from '../utilities';
+export { installFakeShell } from './fake-shell';
