@@ -4,7 +4,6 @@ import type {
   LogLevel,
   MainChannel,
   MessagesToMain,
-  MessagesToPages,
   RequestChannel,
   RequestsToMain,
   WindowQuestion,
@@ -17,18 +16,12 @@ import {
   type ServiceAddresses,
 } from '@common/environment';
 import type { Bounds, Placement } from '@common/geometry';
+import { maskSecrets } from '@common/masking';
 import type { PageName, SubWindowName } from '@common/pages';
 import type { ShellMessageEvent } from '@common/shell-page';
 import { LocalStore } from '../settings/local-store';
-import { maskSecrets } from '@common/masking';
-import type { MessagesBetweenPages } from './page-messages';
-
-/** Everything that a page can receive. */
-export type ReceivedMessages = MessagesToPages & MessagesBetweenPages;
-export type ReceivedChannel = keyof ReceivedMessages;
-
-/** Written as a method, so that a handler may name the one form of a payload that its page gets. */
-export type MessageHandler<Values extends unknown[]> = { handle(...values: Values): void }['handle'];
+import type { MessageHandler, ReceivedChannel, ReceivedMessages } from './page-messages';
+import { windowIdOf } from './window-ids';
 
 const LOG_PREFIXES = {
   record: '【本地录制】----',
@@ -192,8 +185,7 @@ export class BridgeBase {
     channel: Channel,
     ...values: ReceivedMessages[Channel]
   ): void {
-    const id = LocalStore.getSingleData('currentWindowIds')?.[name];
-    this.sendToWindowId(id, channel, ...values);
+    this.sendToWindowId(windowIdOf(name), channel, ...values);
   }
 
   /** For answers: the id is the `senderId` of the message that asked. */

@@ -1,4 +1,4 @@
-import type { CaptureSource } from '@common/channels';
+import type { CaptureSource, MessagesToPages } from '@common/channels';
 
 /** A commit of the big class's store, on its way to a window that mirrors the module. */
 export interface MirroredCommit {
@@ -89,3 +89,10 @@ export interface MessagesBetweenPages {
   removeMicToast: [data?: unknown];
   removeScreenCapturePaused: [data?: unknown];
 }
+
+/** Everything that a page can receive. */
+export type ReceivedMessages = MessagesToPages & MessagesBetweenPages;
+export type ReceivedChannel = keyof ReceivedMessages;
+
+/** Written as a method, so that a handler may name the one form of a payload that its page gets. */
+export type MessageHandler<Values extends unknown[]> = { handle(...values: Values): void }['handle'];

@@ -1,6 +1,7 @@
 import type { Placement } from '@common/geometry';
 import { createChannelOf, type SubWindowName } from '@common/pages';
-import { BridgeBase, type MessageHandler, type ReceivedChannel, type ReceivedMessages } from './bridge-base';
+import { BridgeBase } from './bridge-base';
+import type { MessageHandler, ReceivedChannel, ReceivedMessages } from './page-messages';
 
 /** Bridge of the big class's sub-windows. */
 export class SubWindowIpc extends BridgeBase {

@@ -1,5 +1,3 @@
-export type FormFields = Record<string, unknown>;
-
 /** Pairs of a form: lists as `ids[0]`, records as `conf[key]`; undefined fields are left out. */
 function* pairsOf(name: string, value: unknown): Generator<string> {
   if (value === undefined) return;
@@ -10,7 +8,7 @@ function* pairsOf(name: string, value: unknown): Generator<string> {
   for (const [key, field] of Object.entries(value)) yield* pairsOf(`${name}[${key}]`, field);
 }
 
-export function encodeForm(fields: FormFields): string {
+export function encodeForm(fields: object): string {
   return Object.entries(fields)
     .flatMap(([name, value]) => [...pairsOf(name, value)])
     .join('&');

@@ -5,7 +5,7 @@ import { BridgeBase } from '../bridge/bridge-base';
 import { ErrorTypes, reportError, type ErrorType } from '../reports/error-queue';
 import { LocalStore } from '../settings/local-store';
 import { randomId } from '../utilities/text';
-import { encodeForm, type FormFields } from './form';
+import { encodeForm } from './form';
 import { FailureCodes, HttpFailure, messageOf, type FailureRecord } from './http-failure';
 
 export interface HttpOptions {
@@ -43,7 +43,7 @@ export class HttpClient {
   }
 
   /** The fields go into the address; the caller's record comes back with the common fields in it. */
-  get<Data = unknown>(path: string, fields: FormFields = {}): Promise<Data> {
+  get<Data = unknown>(path: string, fields: object = {}): Promise<Data> {
     const answer = this.options.isMainNet
       ? this.sendThroughMain('httpGet', path, fields)
       : this.sendFromPage(this.addressOf(path, fields), { method: 'GET' });
@@ -51,7 +51,7 @@ export class HttpClient {
   }
 
   /** `hostname` takes the place of the section's host for this one request. */
-  post<Data = unknown>(path: string, fields: FormFields = {}, hostname?: string): Promise<Data> {
+  post<Data = unknown>(path: string, fields: object = {}, hostname?: string): Promise<Data> {
     const answer = this.options.isMainNet
       ? this.sendThroughMain('httpPost', path, fields)
       : this.sendFromPage(this.addressOf(path, {}, hostname), {
@@ -72,10 +72,10 @@ export class HttpClient {
     return (this.grayAppId ??= ipc.getLocalConfig('entranceGrayId').entranceGrayId ?? '');
   }
 
-  private addressOf(path: string, query: FormFields, givenHost?: string): string {
+  private addressOf(path: string, query: object, givenHost?: string): string {
     const stored = LocalStore.getData('public_class_app_id', ...COMMON_FIELDS);
-    query.app_id = this.getGrayAppId() || stored.public_class_app_id;
-    for (const name of COMMON_FIELDS) query[name] = stored[name];
+    const common = Object.fromEntries(COMMON_FIELDS.map((name) => [name, stored[name]]));
+    Object.assign(query, { app_id: this.getGrayAppId() || stored.public_class_app_id }, common);
     const present = Object.entries(query).filter(([, value]) => value !== undefined && value !== null);
     const request = `${path}?${encodeForm(Object.fromEntries(present))}`;
 
@@ -93,20 +93,16 @@ export class HttpClient {
     return response.text();
   }
 
-  private sendThroughMain(
-    channel: 'httpGet' | 'httpPost',
-    path: string,
-    fields: FormFields,
-  ): Promise<unknown> {
+  private sendThroughMain(channel: 'httpGet' | 'httpPost', path: string, fields: object): Promise<unknown> {
     const id = randomId();
     const { hostname = '', port = '' } = this.getServer();
     return new Promise((resolve) => {
       window.shell.once(`${id}Finished`, (_event, body: unknown) => resolve(body));
-      ipc.send(channel, hostname, port, path, fields, id);
+      ipc.send(channel, hostname, port, path, { ...fields }, id);
     });
   }
 
-  private async read<Data>(answer: Promise<unknown>, url: string, params: FormFields): Promise<Data> {
+  private async read<Data>(answer: Promise<unknown>, url: string, params: object): Promise<Data> {
     let body: unknown;
     try {
       body = await answer;
