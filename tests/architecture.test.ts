@@ -20,7 +20,7 @@ const LAYERS: { from: RegExp; allowed: RegExp }[] = [
   },
   {
     from: /^platform\/(im|av-engine)\//,
-    allowed: /^(src\/common\/|platform\/$1\/|platform\/signalling\/)/,
+    allowed: /^(src\/common\/|platform\/$1\/|platform\/(signalling|storage)\/)/,
   },
   { from: /^platform\/([^/]+)\//, allowed: /^(src\/common\/|platform\/$1\/)/ },
   {

@@ -9,10 +9,11 @@ import { pictures } from './areas/pictures';
 import { startUp } from './areas/start-up';
 import { storage } from './areas/storage';
 import { createBoardHub } from './hubs/board';
+import { createImHub } from './hubs/im';
 
 /** Everything the server is made of; a new hub or area is one more line here. */
 
-export const HUBS: AreaFactory[] = [createBoardHub];
+export const HUBS: AreaFactory[] = [createImHub, createBoardHub];
 
 export const AREAS: AreaFactory[] = [
   login,

@@ -22,7 +22,7 @@ async function startRoom() {
     graceMs: 500,
     admit(data) {
       if (data.secret !== 'open') throw new SignallingRefusal(70001, 'Wrong secret');
-      return { seat: data.name, state: { said: [] } };
+      return { seat: data.name, state: { said: [] as number[] } };
     },
     greet: (session) => `Hello ${session.seat}`,
     operations: {

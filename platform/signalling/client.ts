@@ -19,6 +19,11 @@ export class SignallingError extends Error {
   ) {
     super(message);
   }
+
+  /** Errors end up in reports as JSON, which would leave the message out. */
+  toJSON() {
+    return { code: this.code, message: this.message };
+  }
 }
 
 /**
@@ -84,6 +89,7 @@ export class SignallingClient {
     this.dropSocket();
     const answer = await this.connect();
     this.staying = true;
+    this.failures = 0;
     return answer;
   }
 

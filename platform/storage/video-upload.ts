@@ -21,20 +21,25 @@ export class VideoUploader {
   constructor(private readonly server: string) {}
 
   start(upload: VideoUpload): void {
-    this.send(upload).then(upload.finish, (error) =>
-      upload.error({ message: error instanceof Error ? error.message : String(error) }),
+    this.send(upload).then(
+      (result) => upload.finish(result),
+      (error) => upload.error({ message: error instanceof Error ? error.message : String(error) }),
     );
   }
 
-  private async send({ videoFile, getSignature, progress }: VideoUpload) {
-    const signature = await askCredentials(getSignature, new Error('No signature for the upload'));
-    const fileId = await fingerprint(videoFile, (shacurr) => progress?.({ shacurr, curr: 0 }));
+  private async send(upload: VideoUpload) {
+    const { videoFile } = upload;
+    const signature = await askCredentials<string>(
+      (callback) => upload.getSignature(callback),
+      new Error('No signature for the upload'),
+    );
+    const fileId = await fingerprint(videoFile, (shacurr) => upload.progress?.({ shacurr, curr: 0 }));
     const { Location }: StoredObject = await transfer({
       method: 'PUT',
       address: this.server + storagePath(VIDEO_BUCKET, `${fileId}.mp4`),
       headers: { [STORAGE_TOKEN_HEADER]: signature },
       body: videoFile,
-      onProgress: (curr) => progress?.({ shacurr: 1, curr }),
+      onProgress: (curr) => upload.progress?.({ shacurr: 1, curr }),
     });
     return { videoUrl: Location, fileId };
   }

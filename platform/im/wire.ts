@@ -1,0 +1,44 @@
+import type { ElementType, ImProfile, MessageOf } from './contract';
+
+export type { ElementType, ImProfile, Payloads } from './contract';
+
+/** Between the IM client and its hub, carried by the signalling of all real-time layers. */
+
+export const IM_PATH = '/local/im';
+/** POST: the bytes of a file message, with the three headers below; answers `UploadedFile`. */
+export const IM_FILES_PATH = '/local/im/files';
+export const FILE_HEADERS = { app: 'x-im-app', user: 'x-im-user', signature: 'x-im-signature' } as const;
+
+export interface UploadedFile {
+  url: string;
+}
+
+/** Sender of notices and tips; nobody can log in under this name. */
+export const ADMINISTRATOR = 'administrator';
+export const LARGEST_PAYLOAD_BYTES = 64 * 1024;
+
+/** `elements` repeat the payload, so they don't travel. */
+export type WireMessage = { [Type in ElementType]: Omit<MessageOf<Type>, 'elements'> }[ElementType];
+
+export interface ImRequests {
+  login: { data: { appId: string; userId: string; userSig: string }; answer: ImProfile };
+  logout: { data: undefined; answer: undefined };
+  join: { data: { groupId: string }; answer: { already: boolean } };
+  quit: { data: { groupId: string }; answer: undefined };
+  send: { data: { message: WireMessage }; answer: { time: number } };
+  profile: { data: Partial<Omit<ImProfile, 'userID'>>; answer: ImProfile };
+}
+
+/** Push with a list of `WireMessage`. */
+export const MESSAGES_EVENT = 'messages';
+
+export const IM_ERROR_CODES = {
+  /** Sends come too fast. */
+  rateLimit: 10023,
+  notInGroup: 10007,
+  badMessage: 20001,
+  notLoggedIn: 2024,
+  cannotRevoke: 20016,
+  fileNotSent: 2255,
+  payloadTooLarge: 80001,
+} as const;

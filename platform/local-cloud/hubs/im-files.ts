@@ -1,0 +1,41 @@
+import { randomBytes } from 'node:crypto';
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { FILE_HEADERS, IM_FILES_PATH, type UploadedFile } from '../../im/wire';
+import type { CloudServices, RawHandler } from '../contract';
+import { sendJson } from '../http/answer';
+import { readBody } from '../http/body';
+import { sendBody } from '../http/page';
+
+const NAME = /^[0-9a-f]{32}$/;
+
+/** Contents of file messages. Like messages they are for those who are there: a new start begins empty. */
+export function createImFiles({ dataFolder, signatures, origin }: CloudServices): RawHandler {
+  const folder = join(dataFolder, 'im-files');
+  const ready = rm(folder, { recursive: true, force: true }).then(() => mkdir(folder, { recursive: true }));
+  // Reported by the first request that needs the folder.
+  ready.catch(() => {});
+
+  return async (request, response, { pathname }) => {
+    if (pathname === IM_FILES_PATH && request.method === 'POST') {
+      const [app, user, signature] = [FILE_HEADERS.app, FILE_HEADERS.user, FILE_HEADERS.signature].map(
+        (name) => String(request.headers[name] ?? ''),
+      );
+      if (!signatures.verify(app!, user!, signature!)) {
+        sendJson(response, { message: 'The signature is not valid' }, 403);
+        return true;
+      }
+      await ready;
+      const name = randomBytes(16).toString('hex');
+      await writeFile(join(folder, name), await readBody(request));
+      sendJson(response, { url: `${origin()}${IM_FILES_PATH}/${name}` } satisfies UploadedFile);
+      return true;
+    }
+    if (!pathname.startsWith(`${IM_FILES_PATH}/`)) return false;
+    const name = pathname.slice(IM_FILES_PATH.length + 1);
+    const content = NAME.test(name) && (await readFile(join(folder, name)).catch(() => undefined));
+    if (content) sendBody(response, 'application/octet-stream', content);
+    else sendJson(response, { message: 'There is no such file' }, 404);
+    return true;
+  };
+}

@@ -1,0 +1,88 @@
+import { GRACE_MS } from '../../signalling/wire';
+import { MESSAGES_EVENT, type WireMessage } from '../../im/wire';
+import type { EndReason, Session } from './signalling';
+
+export interface ImMember {
+  appId: string;
+  userId: string;
+  groups: Set<ImGroup>;
+}
+export type ImSession = Session<ImMember>;
+
+export const push = (session: ImSession, message: WireMessage) => session.push(MESSAGES_EVENT, [message]);
+
+export class ImGroup {
+  readonly members = new Set<ImSession>();
+
+  constructor(
+    readonly appId: string,
+    readonly id: string,
+  ) {}
+
+  has(userId: string): boolean {
+    return this.userIds().includes(userId);
+  }
+
+  userIds(): string[] {
+    return [...this.members].map(({ state }) => state.userId);
+  }
+
+  /** One after the other to everybody, so that all members see the same order. */
+  send(message: WireMessage, sender?: ImSession): void {
+    for (const member of this.members) if (member !== sender) push(member, message);
+  }
+}
+
+export interface GroupListener {
+  joined(group: ImGroup, userId: string): void;
+  /** The user's last connection in the group has ended for good. */
+  gone(appId: string, groupId: string, userId: string): void;
+}
+
+/** Who is in which group. A group comes into being with its first member. */
+export class ImGroups {
+  private readonly groups = new Map<string, ImGroup>();
+  private isClosed = false;
+
+  constructor(private readonly listener: GroupListener) {}
+
+  find(appId: string, groupId: string): ImGroup | undefined {
+    return this.groups.get(`${appId}/${groupId}`);
+  }
+
+  /** Under one id in all apps. */
+  named(groupId: string): ImGroup[] {
+    return [...this.groups.values()].filter((group) => group.id === groupId);
+  }
+
+  /** False for a member. */
+  join(session: ImSession, groupId: string): boolean {
+    const { appId, userId, groups } = session.state;
+    const group = this.find(appId, groupId) ?? new ImGroup(appId, groupId);
+    if (group.members.has(session)) return false;
+    this.listener.joined(group, userId);
+    this.groups.set(`${appId}/${groupId}`, group);
+    group.members.add(session);
+    groups.add(group);
+    return true;
+  }
+
+  /** A user whose other client has taken over counts as gone only if that one does not join in time. */
+  leave(session: ImSession, group: ImGroup, reason: EndReason): void {
+    const { appId, userId, groups } = session.state;
+    group.members.delete(session);
+    groups.delete(group);
+    if (!group.members.size) this.groups.delete(`${appId}/${group.id}`);
+    const settle = () => {
+      if (!this.isClosed && !this.find(appId, group.id)?.has(userId)) {
+        this.listener.gone(appId, group.id, userId);
+      }
+    };
+    if (reason === 'replaced') setTimeout(settle, GRACE_MS).unref();
+    else settle();
+  }
+
+  close(): void {
+    this.isClosed = true;
+  }
+}

@@ -1,0 +1,79 @@
+import { randomBytes } from 'node:crypto';
+import {
+  ADMINISTRATOR,
+  IM_ERROR_CODES,
+  IM_FILES_PATH,
+  LARGEST_PAYLOAD_BYTES,
+  type ElementType,
+  type ImProfile,
+  type Payloads,
+  type WireMessage,
+} from '../../im/wire';
+import { SignallingRefusal } from './signalling';
+
+const badMessage = (text: string) => new SignallingRefusal(IM_ERROR_CODES.badMessage, text);
+const asText = (value: unknown) => (typeof value === 'string' ? value : '');
+const nowInSeconds = () => Math.floor(Date.now() / 1000);
+
+/** What clients may send: notices and tips come from the back end alone. */
+const PAYLOAD_READERS: Record<string, (payload: any, origin: string) => Payloads[ElementType]> = {
+  TIMTextElem: ({ text }) => ({ text: asText(text) }),
+  TIMCustomElem: ({ data, description, extension }) => ({
+    data: asText(data),
+    description: asText(description),
+    extension: asText(extension),
+  }),
+  TIMFileElem({ fileName, fileSize, fileUrl }, origin) {
+    const url = asText(fileUrl);
+    if (!url.startsWith(`${origin}${IM_FILES_PATH}/`)) throw badMessage('The file was not uploaded here');
+    return { fileName: asText(fileName), fileSize: Number(fileSize) || 0, fileUrl: url };
+  },
+};
+
+/** Who sent it and when is for the server to say. */
+export function readMessage(value: any, sender: ImProfile, origin: string): WireMessage {
+  const type = asText(value?.type);
+  if (!Object.hasOwn(PAYLOAD_READERS, type)) throw badMessage(`Clients send no "${type}"`);
+  if (!asText(value.ID) || !asText(value.to)) throw badMessage('A message needs an ID and a receiver');
+  if (value.conversationType !== 'CONV_GROUP' && value.conversationType !== 'CONV_C2C') {
+    throw badMessage('A message goes to a group or to a user');
+  }
+  const payload = PAYLOAD_READERS[type]!(value.payload ?? {}, origin);
+  const size = Object.values(payload).reduce((sum, part) => sum + Buffer.byteLength(String(part)), 0);
+  if (size > LARGEST_PAYLOAD_BYTES) {
+    throw new SignallingRefusal(IM_ERROR_CODES.payloadTooLarge, 'The message is too long');
+  }
+  return {
+    ID: value.ID,
+    from: sender.userID,
+    to: value.to,
+    nick: sender.nick,
+    avatar: sender.avatar,
+    conversationType: value.conversationType,
+    priority: value.priority === 'MSG_PRIORITY_HIGH' ? 'MSG_PRIORITY_HIGH' : 'MSG_PRIORITY_NORMAL',
+    time: nowInSeconds(),
+    type,
+    payload,
+  } as WireMessage;
+}
+
+/** From the back end to a group. */
+export function serverMessage<Type extends ElementType>(
+  type: Type,
+  groupId: string,
+  payload: Payloads[Type],
+  from = ADMINISTRATOR,
+): WireMessage {
+  return {
+    ID: `${from}-${Date.now()}-${randomBytes(8).toString('hex')}`,
+    from,
+    to: groupId,
+    nick: '',
+    avatar: '',
+    conversationType: 'CONV_GROUP',
+    priority: 'MSG_PRIORITY_HIGH',
+    time: nowInSeconds(),
+    type,
+    payload,
+  } as WireMessage;
+}

@@ -1,0 +1,151 @@
+import {
+  ADMINISTRATOR,
+  IM_ERROR_CODES,
+  IM_PATH,
+  type ImProfile,
+  type ImRequests,
+  type WireMessage,
+} from '../../im/wire';
+import { ERROR_CODES } from '../../signalling/wire';
+import type { AreaFactory, RoomMessenger } from '../contract';
+import { createImFiles } from './im-files';
+import { ImGroups, push, type ImMember, type ImSession } from './im-groups';
+import { readMessage, serverMessage } from './im-messages';
+import { ImTestDesk } from './im-test-desk';
+import { SignallingHub, SignallingRefusal } from './signalling';
+
+const JOINED = 1;
+const LEFT = 2;
+/** A message sent again within this time after a lost answer is delivered once. */
+const REMEMBER_IDS_MS = 2 * 60_000;
+
+type Data<Op extends keyof ImRequests> = Partial<NonNullable<ImRequests[Op]['data']>>;
+
+/** Logins, groups and messages of all rooms, and the back end's own voice in them. */
+export const createImHub: AreaFactory = (services) => {
+  const { signatures, log, world, testMode, origin } = services;
+  const profiles = new Map<string, ImProfile>();
+  const deliveredIds = new Map<string, number>();
+  const goneListeners: Parameters<RoomMessenger['onGone']>[0][] = [];
+  const desk = new ImTestDesk();
+
+  const groups = new ImGroups({
+    joined: (group, userId) => group.send(tip(group.id, JOINED, userId)),
+    gone(appId, groupId, userId) {
+      groups.find(appId, groupId)?.send(tip(groupId, LEFT, userId));
+      for (const listener of goneListeners) {
+        try {
+          listener(appId, groupId, userId);
+        } catch (error) {
+          log('error', `After ${userId} left: ${error instanceof Error ? error.stack : error}`);
+        }
+      }
+      world.changed();
+    },
+  });
+
+  const seatOf = (appId: string, userId: string) => `${appId}/${userId}`;
+
+  function profileOf({ seat, state }: ImSession): ImProfile {
+    return profiles.get(seat) ?? { userID: state.userId, nick: '', avatar: '', role: 0 };
+  }
+
+  function admit(data: Data<'login'>) {
+    const appId = String(data.appId ?? '');
+    const userId = String(data.userId ?? '');
+    const isKnown = userId !== ADMINISTRATOR && signatures.verify(appId, userId, String(data.userSig ?? ''));
+    if (!isKnown) throw new SignallingRefusal(ERROR_CODES.badSignature, 'The signature is not valid');
+    return { seat: seatOf(appId, userId), state: { appId, userId, groups: new Set() } as ImMember };
+  }
+
+  function wasDelivered(id: string): boolean {
+    const now = Date.now();
+    for (const [old, at] of deliveredIds) {
+      if (now - at < REMEMBER_IDS_MS) break;
+      deliveredIds.delete(old);
+    }
+    return deliveredIds.has(id);
+  }
+
+  function deliver(session: ImSession, message: WireMessage): void {
+    const { appId } = session.state;
+    if (message.conversationType === 'CONV_C2C') {
+      const receiver = hub.sessionIn(seatOf(appId, message.to));
+      if (receiver && receiver !== session) push(receiver, message);
+      return;
+    }
+    const group = groups.find(appId, message.to);
+    if (!group?.members.has(session)) {
+      throw new SignallingRefusal(IM_ERROR_CODES.notInGroup, 'Only members write to a group');
+    }
+    group.send(message, session);
+  }
+
+  const hub: SignallingHub<ImMember> = new SignallingHub({
+    path: IM_PATH,
+    greeting: 'login',
+    replacedEvent: 'kicked',
+    log,
+    admit,
+    greet: profileOf,
+    operations: {
+      logout: (session) => hub.end(session, 'left'),
+      join: (session, { groupId }: Data<'join'>) => {
+        if (!groupId) throw new SignallingRefusal(ERROR_CODES.badRequest, 'Which group?');
+        return { already: !groups.join(session, String(groupId)) };
+      },
+      quit(session, { groupId }: Data<'quit'>) {
+        const group = groups.find(session.state.appId, String(groupId));
+        if (group?.members.has(session)) groups.leave(session, group, 'left');
+      },
+      send(session, data: Data<'send'>) {
+        desk.checkSend(session.state.userId);
+        const message = readMessage(data.message, profileOf(session), origin());
+        if (!wasDelivered(message.ID)) {
+          deliver(session, message);
+          deliveredIds.set(message.ID, Date.now());
+          if (testMode) desk.record(message);
+        }
+        return { time: message.time };
+      },
+      profile(session, { nick, avatar, role }: Data<'profile'>) {
+        const profile = profileOf(session);
+        if (typeof nick === 'string') profile.nick = nick;
+        if (typeof avatar === 'string') profile.avatar = avatar;
+        if (typeof role === 'number') profile.role = role;
+        profiles.set(session.seat, profile);
+        return profile;
+      },
+    },
+    ended(session, reason) {
+      for (const group of [...session.state.groups]) groups.leave(session, group, reason);
+    },
+  });
+
+  function say(appId: string, groupId: string, message: WireMessage): void {
+    if (testMode) desk.record(message);
+    groups.find(appId, groupId)?.send(message);
+  }
+
+  const messenger: RoomMessenger = {
+    notice: (appId, groupId, userDefinedField) =>
+      say(appId, groupId, serverMessage('TIMGroupSystemNoticeElem', groupId, { userDefinedField })),
+    custom: (appId, groupId, { from, ...payload }) =>
+      say(appId, groupId, serverMessage('TIMCustomElem', groupId, payload, from)),
+    text: (appId, groupId, text) => say(appId, groupId, serverMessage('TIMTextElem', groupId, { text })),
+    onlineUsers: (appId, groupId) => groups.find(appId, groupId)?.userIds() ?? [],
+    onGone: (listener) => void goneListeners.push(listener),
+  };
+
+  return {
+    hubs: [hub],
+    raw: [createImFiles(services)],
+    messenger,
+    testHooks: { im: desk.createHook(hub, groups, messenger) },
+    close: () => groups.close(),
+  };
+};
+
+function tip(groupId: string, operationType: number, userId: string): WireMessage {
+  return serverMessage('TIMGroupTipElem', groupId, { operationType, userIDList: [userId] });
+}
