@@ -7,7 +7,7 @@ const TEXTS = {
   hidePassword: { zh: '隐藏密码', en: 'Hide password' },
   previousPage: { zh: '上一页', en: 'Previous page' },
   nextPage: { zh: '下一页', en: 'Next page' },
-  page: { zh: '第', en: 'Page' },
+  goToPage: { zh: '前往页码', en: 'Go to page' },
   empty: { zh: '暂无内容', en: 'Nothing here yet' },
   loading: { zh: '加载中', en: 'Loading' },
 };

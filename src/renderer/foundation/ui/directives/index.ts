@@ -1,0 +1,5 @@
+export { vDebounce } from './debounce';
+export { vLang } from './lang';
+export { vLoading } from './loading';
+export { vPopper } from './popper';
+export { vZIndex } from './zIndex';

@@ -1,0 +1,47 @@
+export const POPPER_PLACEMENTS = ['top', 'bottom', 'username', 'bottomright', 'bottomleft'] as const;
+export type PopperPlacement = (typeof POPPER_PLACEMENTS)[number];
+
+interface Size {
+  width: number;
+  height: number;
+}
+interface Box extends Size {
+  left: number;
+  top: number;
+}
+
+const GAP = 8;
+const MARGIN = 4;
+/** Closer to the window's left edge than this, a tip stands at the right of its element. */
+const EDGE_WIDTH = 100;
+
+const between = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most));
+
+/** Where a tip stands beside its element; always whole inside the window. */
+export function popperPlace(
+  placement: PopperPlacement | undefined,
+  element: Box,
+  tip: Size,
+  page: Size,
+): { left: number; top: number } {
+  const { left, top, width, height } = element;
+  const right = left + width;
+  const below = top + height + GAP;
+  const centred = left + (width - tip.width) / 2;
+  const beside = left < EDGE_WIDTH ? right + GAP : left - tip.width - GAP;
+
+  const places = {
+    top: [centred, top - tip.height - GAP],
+    bottom: [centred, below],
+    // Touches the element, so that the pointer can move onto it.
+    username: [right - 12, top + height - 3],
+    bottomright: [left - 2, below],
+    bottomleft: [right + 2 - tip.width, below],
+    beside: [beside, top + (height - tip.height) / 2],
+  } as const;
+  const [x, y] = places[placement ?? 'beside'];
+  return {
+    left: between(x, MARGIN, Math.max(MARGIN, page.width - tip.width - MARGIN)),
+    top: between(y, MARGIN, Math.max(MARGIN, page.height - tip.height - MARGIN)),
+  };
+}
