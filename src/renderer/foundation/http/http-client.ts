@@ -1,5 +1,4 @@
 import type { ServerSection, ServerSettings } from '@common/environment';
-import { maskSecrets } from '@common/masking';
 import type { Envelope } from '@common/records';
 import { BridgeBase } from '../bridge/bridge-base';
 import { ErrorTypes, reportError, type ErrorType } from '../reports/error-queue';
@@ -136,6 +135,6 @@ export class HttpClient {
   }
 
   private log(record: object, level: 'info' | 'error'): void {
-    ipc.consoleLog(JSON.stringify(maskSecrets(record)), level);
+    ipc.consoleLog(JSON.stringify(record), level);
   }
 }

@@ -59,6 +59,28 @@ test('a page logs in, is known afterwards, and learns why it is refused', async 
   });
 });
 
+test('a lesson command arrives with its lists, and its answer is given back', async () => {
+  const path = 'base/qv.big_class.get_conf';
+  await fetch(`${cloud.origin}/local/test/next`, {
+    method: 'POST',
+    body: JSON.stringify({ path, code: 0, data: { enable_double_stream: 1 } }),
+  });
+  const config = await page.evaluate(() => {
+    const store = {
+      setLessonState() {},
+      setBeforeTime() {},
+      getSelfUserId: () => 'lt_1',
+      getBoardSyncStatus: () => undefined,
+    };
+    return new foundation.LessonDataService(store).getGrayConfig();
+  });
+  expect(config).toEqual({ enable_double_stream: 1 });
+  expect((await journal(path))[0]!.fields).toMatchObject({
+    app_id: 'demoshop',
+    grey_key_set: ['bclass_trtc_render_mode', 'enable_double_stream'],
+  });
+});
+
 test('every kind of report arrives', async () => {
   await page.evaluate(() => {
     foundation.installAnalytics();
