@@ -33,7 +33,8 @@ export type LogTag = keyof typeof LOG_PREFIXES;
 
 /**
  * A page's one road to the main process and to other windows. What the page wants to hear it gets by
- * `on`, which returns a function that ends the subscription: `onScopeDispose(ipc.on('reload', refresh))`.
+ * `registerIpcEvent`, which returns a function that ends the subscription:
+ * `onScopeDispose(ipc.registerIpcEvent('reload', refresh))`.
  */
 export class BridgeBase {
   /** To the main process, without an answer. */
@@ -49,26 +50,26 @@ export class BridgeBase {
     return window.shell.sendSync(channel, ...values);
   }
 
-  on<Channel extends ReceivedChannel>(
+  registerIpcEvent<Channel extends ReceivedChannel>(
     channel: Channel,
     handler: MessageHandler<ReceivedMessages[Channel]>,
   ): () => void {
-    return this.onFrom<Channel>(channel, (_senderId, ...values) => handler(...values));
+    return this._registerIpcEvent<Channel>(channel, (_senderId, ...values) => handler(...values));
   }
 
-  once<Channel extends ReceivedChannel>(
+  registerIpcEventOnce<Channel extends ReceivedChannel>(
     channel: Channel,
     handler: MessageHandler<ReceivedMessages[Channel]>,
   ): () => void {
-    const stop = this.on<Channel>(channel, (...values) => {
+    const stop = this.registerIpcEvent<Channel>(channel, (...values) => {
       stop();
       handler(...values);
     });
     return stop;
   }
 
-  /** Like `on`, for questions: `sendToWindowId(senderId, …)` answers the window that asked. */
-  onFrom<Channel extends ReceivedChannel>(
+  /** Like `registerIpcEvent`, for questions: `sendToWindowId(senderId, …)` answers the window that asked. */
+  _registerIpcEvent<Channel extends ReceivedChannel>(
     channel: Channel,
     handler: MessageHandler<[senderId: number, ...values: ReceivedMessages[Channel]]>,
   ): () => void {

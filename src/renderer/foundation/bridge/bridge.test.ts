@@ -47,9 +47,9 @@ test('messages reach the window that is open now', async () => {
 test('subscriptions end on request, and a question can be answered', () => {
   const ipc = new BridgeBase();
   const heard = vi.fn();
-  const stop = ipc.on('updateDownloadProgress', heard);
-  ipc.once('fullScreen', heard);
-  ipc.onFrom('member-list-initialized', (senderId) =>
+  const stop = ipc.registerIpcEvent('updateDownloadProgress', heard);
+  ipc.registerIpcEventOnce('fullScreen', heard);
+  ipc._registerIpcEvent('member-list-initialized', (senderId) =>
     ipc.sendToWindowId(senderId, 'member-list-initialized', { users: {} }),
   );
   shell.receive('updateDownloadProgress', [42]);

@@ -1,7 +1,7 @@
 import type { Placement } from '@common/geometry';
 import { createChannelOf, type SubWindowName } from '@common/pages';
 import { BridgeBase } from './bridge-base';
-import type { ReceivedChannel, ReceivedMessages } from './page-messages';
+import type { MessageHandler, ReceivedChannel, ReceivedMessages } from './page-messages';
 
 /** Bridge of the big class's sub-windows. */
 export class SubWindowIpc extends BridgeBase {
@@ -10,6 +10,13 @@ export class SubWindowIpc extends BridgeBase {
     ...values: ReceivedMessages[Channel]
   ): void {
     this.sendToTargetWindow('bigClass', channel, ...values);
+  }
+
+  onBigClassRenderer<Channel extends ReceivedChannel>(
+    channel: Channel,
+    handler: MessageHandler<ReceivedMessages[Channel]>,
+  ): () => void {
+    return this.registerIpcEvent(channel, handler);
   }
 
   hideWindow(): void {
