@@ -14,7 +14,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { clientFolders, staticFilePath } from './folders';
 import { ComposerPictures, savePicture } from './pictures';
-import { fileWithin, pathOfFileAddress } from './safePaths';
+import { fileWithin, pathOfFileAddress } from './safe-paths';
 
 const PNG = Buffer.from('89504e470d0a1a0a0000', 'hex');
 const PNG_ADDRESS = `data:image/png;base64,${PNG.toString('base64')}`;
@@ -72,28 +72,31 @@ test('composer pictures are copied from wherever they may come', async () => {
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
   const web = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   const folder = join(home, 'imgDataTemp');
-  const pictures = new ComposerPictures(
-    folder,
-    () => [open],
-    (address) => (address === 'http://app.localhost/a.png' ? join(open, 'a.png') : undefined),
-  );
+  const pictures = new ComposerPictures(folder, [open], join(open, 'sub'));
   vi.useFakeTimers({ toFake: ['Date'], now: 1000 });
   const saved = await Promise.all(
-    [PNG_ADDRESS, `${web}/a.png`, `file://${open}/a.png`, 'http://app.localhost/a.png'].map((source) =>
-      pictures.save(source),
-    ),
+    [
+      PNG_ADDRESS,
+      `${web}/a.png`,
+      `file://${open}/a.png`,
+      'http://app.localhost/b.png',
+      `http://app.localhost/shell/file?path=${open}/a.png&key=1`,
+    ].map((source) => pictures.save(source)),
   );
   expect(saved.map(({ size, type }) => [size, type])).toEqual([
     [PNG.length, 'base64'],
     [PNG.length, 'remote'],
     [PNG.length, 'file'],
     [PNG.length, 'remote'],
+    [PNG.length, 'remote'],
   ]);
-  expect(readdirSync(folder).sort()).toEqual([1000, 1001, 1002, 1003].map((stamp) => `${stamp}_upload.png`));
+  expect(readdirSync(folder).sort()).toEqual(
+    [1000, 1001, 1002, 1003, 1004].map((stamp) => `${stamp}_upload.png`),
+  );
 
   const own = `file://${saved[0]!.path}`;
   expect(await pictures.save(own)).toEqual({ path: saved[0]!.path, type: 'file' });
-  for (const foreign of [`file://${home}/secret`, 'blob:x']) {
+  for (const foreign of [`file://${home}/secret`, 'http://app.localhost/..%2f..%2fsecret', 'blob:x']) {
     expect(await pictures.save(foreign)).toEqual({ path: '', type: 'others' });
   }
   await expect(pictures.save(`${web}/page`)).rejects.toThrow('no picture');

@@ -1,6 +1,6 @@
 import { copyFile, mkdir, open, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { fileWithin, pathOfFileAddress } from './safePaths';
+import { fileWithin, pathOfAppAddress, pathOfFileAddress } from './safe-paths';
 
 const LARGEST_PICTURE = 10 * 1024 * 1024;
 const DOWNLOAD_TIMEOUT_MS = 10_000;
@@ -68,14 +68,12 @@ async function reserveFile(folder: string): Promise<string> {
 export class ComposerPictures {
   constructor(
     private readonly folder: string,
-    /** Folders whose files may be copied. */
-    private readonly readableFolders: () => string[],
-    /** The file behind an address of the client's own pages. */
-    private readonly pathOfAppAddress: (address: string) => string | undefined,
+    private readonly readableFolders: string[],
+    private readonly pagesFolder: string,
   ) {}
 
   async save(source: string): Promise<SavedPicture> {
-    const file = pathOfFileAddress(source) ?? this.pathOfAppAddress(source);
+    const file = pathOfFileAddress(source) ?? pathOfAppAddress(source, this.pagesFolder);
     if (file) return await this.saveFile(file, /^file:/i.test(source) ? 'file' : 'remote');
     if (/^https?:/i.test(source)) return await this.saveBytes(await download(source), 'remote');
     if (/^data:image\//i.test(source)) return await this.saveBytes(decodePicture(source), 'base64');
@@ -94,7 +92,7 @@ export class ComposerPictures {
 
   private async saveFile(path: string, type: SavedPicture['type']): Promise<SavedPicture> {
     if (fileWithin([this.folder], path)) return { path, type };
-    const source = fileWithin(this.readableFolders(), path);
+    const source = fileWithin([...this.readableFolders, this.pagesFolder], path);
     // Pasted markup can name any file of the machine; such a picture is one the client does not take.
     if (!source) return { path: '', type: 'others' };
     const copy = await reserveFile(this.folder);

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { strFromU8, unzipSync } from 'fflate';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createLogArchive, datesOf, readLogSpan } from './logArchive';
+import { createLogArchive, datesOf, readLogSpan } from './log-archive';
 import { createLogger } from './logger';
 
 let folder: string;

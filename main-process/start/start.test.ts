@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { ArgumentError, readArguments } from './arguments';
-import { privateKeyOf } from './deepLink';
+import { privateKeyOf } from './deep-link';
 import { compareVersions } from './versions';
 
 test.each([

@@ -81,6 +81,8 @@ export type MessagesToMain = {
   consoleLog: [{ cont: unknown; type?: string }];
   openDebugMenu: [];
   robot: [command: number, data?: unknown];
+  /** `robot` is obeyed only after true: while the user shares a whole screen and others may control it. */
+  allowRemoteControl: [allowed: boolean];
   checkForUpdate: [feed: string];
   reportXLog: [LogArchiveRequest];
   /* Answered later on the sender's own channel. */

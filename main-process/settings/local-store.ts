@@ -2,8 +2,8 @@ import { networkInterfaces, release, type } from 'node:os';
 import { join } from 'node:path';
 import type { KnownSettings, SettingsRecord } from '@common/settings';
 import type { Print } from '../logs/logger';
-import { openKeyStore, type KeyStore } from './keyStore';
-import { SettingsFile } from './settingsFile';
+import { openKeyStore, type KeyStore } from './key-store';
+import { SettingsFile } from './settings-file';
 
 const NO_MAC = '00:00:00:00:00:00';
 

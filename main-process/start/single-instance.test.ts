@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { takeInstanceLock } from './singleInstance';
+import { takeInstanceLock } from './single-instance';
 
 let folder: string;
 beforeEach(() => {

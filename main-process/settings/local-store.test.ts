@@ -2,8 +2,8 @@ import { mkdtempSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { KeyStore } from './keyStore';
-import { deviceNumber, LocalStore } from './localStore';
+import type { KeyStore } from './key-store';
+import { deviceNumber, LocalStore } from './local-store';
 
 let folder: string;
 const file = () => join(folder, 'settings.json');

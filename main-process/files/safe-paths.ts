@@ -1,5 +1,5 @@
 import { realpathSync } from 'node:fs';
-import { isAbsolute, relative, sep } from 'node:path';
+import { isAbsolute, join, relative, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 function isBelow(folder: string, path: string): boolean {
@@ -29,4 +29,14 @@ export function pathOfFileAddress(address: string): string | undefined {
   } catch {
     return undefined;
   }
+}
+
+const APP_HOST = 'app.localhost';
+
+/** The file behind an address of the client's own pages: a local one that they show, or a built one. */
+export function pathOfAppAddress(address: string, pagesFolder: string): string | undefined {
+  if (!URL.canParse(address)) return undefined;
+  const { hostname, pathname, searchParams } = new URL(address);
+  if (hostname !== APP_HOST) return undefined;
+  return searchParams.get('path') ?? join(pagesFolder, decodeURIComponent(pathname));
 }

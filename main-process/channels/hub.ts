@@ -1,0 +1,70 @@
+import type { MainChannel, MessagesToMain, RequestChannel, RequestsToMain } from '@common/channels';
+import type { ShellHandlers, ShellWindow } from '@platform/shell/contract';
+import type { Client } from '../client';
+import { pageOf } from '../windows/window-manager';
+import { mayCall } from './rights';
+
+export type MessageHandlers = {
+  [Channel in MainChannel]?: (
+    sender: ShellWindow,
+    ...values: MessagesToMain[Channel]
+  ) => Promise<unknown> | void;
+};
+
+export type RequestHandlers = {
+  [Channel in RequestChannel]?: (
+    sender: ShellWindow,
+    ...values: RequestsToMain[Channel]['values']
+  ) => RequestsToMain[Channel]['answer'];
+};
+
+/** What one part of the main process does for the pages. Several parts may listen to one message. */
+export interface ChannelPart {
+  messages?: MessageHandlers;
+  requests?: RequestHandlers;
+}
+
+export type ChannelPartFactory = (client: Client) => ChannelPart;
+
+type AnyHandler = (sender: ShellWindow, ...values: unknown[]) => unknown;
+
+const handlerOf = (table: object | undefined, channel: string): AnyHandler | undefined =>
+  table && Object.hasOwn(table, channel) ? (table as Record<string, AnyHandler>)[channel] : undefined;
+
+/** Checks who asks and hands each message to the parts that know it. */
+export function createHub(client: Client, factories: ChannelPartFactory[]): ShellHandlers {
+  const parts = factories.map((create) => create(client));
+
+  function isAllowed(sender: ShellWindow, channel: string, values: unknown[]): boolean {
+    const page = pageOf(sender);
+    if (page && mayCall(page, channel, values)) return true;
+    client.print('warn', `${page} may not call ${channel}`);
+    return false;
+  }
+
+  return {
+    onMessage(sender, channel, values) {
+      if (!isAllowed(sender, channel, values)) return;
+      for (const { messages } of parts) {
+        // Through a promise, so that a failing part keeps no other from its work.
+        const run = async () => handlerOf(messages, channel)?.(sender, ...values);
+        run().catch((error) => client.print('error', `${channel}: ${error}`));
+      }
+    },
+
+    onRequest(sender, channel, values) {
+      if (!isAllowed(sender, channel, values)) return undefined;
+      for (const { requests } of parts) {
+        const handler = handlerOf(requests, channel);
+        if (!handler) continue;
+        try {
+          return handler(sender, ...values);
+        } catch (error) {
+          client.print('error', `${channel}: ${error}`);
+          return undefined;
+        }
+      }
+      return undefined;
+    },
+  };
+}

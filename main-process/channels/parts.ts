@@ -1,0 +1,18 @@
+import { fileChannels } from './file-channels';
+import type { ChannelPartFactory } from './hub';
+import { imageViewerChannels } from './image-viewer-channels';
+import { robotChannels } from './robot-channels';
+import { systemChannels } from './system-channels';
+import { windowChannels } from './window-channels';
+
+/**
+ * Everything that answers pages. A window with a life of its own (overlays, previews) brings its own
+ * part: it may listen to messages that others handle too, and to `client.windows` for what opens and closes.
+ */
+export const CHANNEL_PARTS: ChannelPartFactory[] = [
+  systemChannels,
+  windowChannels,
+  fileChannels,
+  imageViewerChannels,
+  robotChannels,
+];

@@ -1,0 +1,191 @@
+import type { MainChannel, RequestChannel } from '@common/channels';
+import { serverTable } from '@common/environment';
+import type { PageName, SubWindowName } from '@common/pages';
+import type { LocalConfigFile } from '../settings/local-config';
+
+/**
+ * Who may call what. Every page shows texts and pictures of other people, so each reaches only what it
+ * needs; a rule can look at the values, for windows mostly at whose window they name.
+ */
+
+export type Channel = MainChannel | RequestChannel;
+type Rule = true | ((values: unknown[]) => boolean);
+type Rights = Partial<Record<Channel, Rule>>;
+
+const all = (...channels: Channel[]): Rights =>
+  Object.fromEntries(channels.map((channel) => [channel, true]));
+
+/** The first value is one of these pages. */
+const onPage =
+  (...pages: PageName[]): Rule =>
+  ([page]) =>
+    pages.includes(page as PageName);
+
+/** The first value is a record that names one of these pages. */
+const onNamed =
+  (...pages: PageName[]): Rule =>
+  ([record]) => {
+    const { name, windowName, key } = (record ?? {}) as Record<string, unknown>;
+    return pages.includes((name ?? windowName ?? key) as PageName);
+  };
+
+const EVERYBODY = all(
+  'getLocalConfig',
+  'getLocale',
+  'getStaticFilePath',
+  'AskScreenAccess',
+  'AskCameraAccess',
+  'AskSystemVersion',
+  'windowInfo',
+  'consoleLog',
+  'storeGet',
+  'storeHas',
+  'storeSet',
+  'storeClear',
+  'systemInfo',
+  'displays',
+);
+
+const SUB_WINDOWS: SubWindowName[] = [
+  'bigClassMemberList',
+  'bigClassInteraction',
+  'bigClassScreenShareWindowSelect',
+  'bigClassScreenShareStatusBar',
+];
+
+/** What a room does with its own window. */
+function ownWindow(page: PageName): Rights {
+  const operations: Channel[] = [
+    'minimize',
+    'restore',
+    'maximize',
+    'unmaximize',
+    'setFullScreen',
+    'setAlwaysOnTop',
+    'setWindowBounds',
+    'close',
+  ];
+  return {
+    ...Object.fromEntries(operations.map((channel) => [channel, onNamed(page)])),
+    displayWindow: onPage(page),
+    focusWindow: onPage(page),
+  };
+}
+
+const hidesItself = (page: PageName): Rights => ({
+  displayWindow: ([name, show]) => name === page && !show,
+});
+
+const PAGE_RIGHTS: Record<PageName, Rights> = {
+  entrance: all(
+    'createBigClass',
+    'createPublicClass',
+    'openExternal',
+    'resizeWindow',
+    'closeClient',
+    'reboot',
+    'openDebugMenu',
+    'checkForUpdate',
+    'reportXLog',
+    'httpGet',
+    'httpPost',
+  ),
+  bigClass: {
+    ...all(
+      'createBigClassMemberList',
+      'createBigClassInteraction',
+      'createBigClassScreenShareWindowSelect',
+      'bigClassDisplayWindow',
+      'big-class-screen-share-start',
+      'openExternal',
+      'open',
+      'capture',
+      'captureSources',
+      'robot',
+      'allowRemoteControl',
+      'kickedOutTip',
+      'updatedAssistantTip',
+      'reportXLog',
+      'powerStart',
+      'powerStop',
+      'httpGet',
+      'httpPost',
+    ),
+    ...ownWindow('bigClass'),
+    alwaysOnTopWindow: onNamed('bigClass', ...SUB_WINDOWS),
+    focusWindow: onPage('bigClass', ...SUB_WINDOWS),
+  },
+  bigClassMemberList: hidesItself('bigClassMemberList'),
+  bigClassInteraction: hidesItself('bigClassInteraction'),
+  bigClassScreenShareStatusBar: {
+    ...all('bigClassDisplayWindow', 'big-class-screen-share-quit'),
+    displayWindow: onPage('bigClassScreenShareStatusBar', 'bigClass'),
+    setWindowBounds: onNamed('bigClassScreenShareStatusBar'),
+  },
+  bigClassScreenShareWindowSelect: {
+    ...all('createBigClassScreenShareStatusBar'),
+    bigClassDisplayWindow: onPage('bigClassScreenShareWindowSelect'),
+  },
+  publicClass: {
+    ...all(
+      'createImgViewer',
+      'openExternal',
+      'hidePublicClass',
+      'restorePubilcClass',
+      'closePublicClass',
+      'showImgViewer',
+      'closeImgViewer',
+      'registerGetImgViewerId',
+      'public-create-h5',
+      'getStaticImg',
+      'getUserDir',
+      'customVirtualPath',
+      'removeFile',
+      'fileExistsSync',
+      'saveImage',
+      'saveImageGray',
+      'saveOtherImage',
+      'readFileAsync',
+      'captureSources',
+      'checkForUpdate',
+      'reportXLog',
+      'httpGet',
+      'httpPost',
+    ),
+    ...ownWindow('publicClass'),
+  },
+  screenCapture: { ...all('open', 'getCaptureData', 'captureSources'), close: onNamed('screenCapture') },
+  imgViewer: all('closeImgViewer'),
+  h5Preview: all('top-h5Preview', 'close-h5Preview'),
+  shareRecord: all('captureSources'),
+};
+
+export function mayCall(page: PageName, channel: string, values: unknown[]): boolean {
+  const rights = { ...EVERYBODY, ...PAGE_RIGHTS[page] };
+  if (!Object.hasOwn(rights, channel)) return false;
+  const rule = rights[channel as Channel];
+  return rule === true || Boolean(rule?.(values));
+}
+
+const MESSAGE_ROADS: Partial<Record<PageName, PageName[]>> = {
+  bigClass: [...SUB_WINDOWS, 'shareRecord', 'entrance'],
+  bigClassMemberList: ['bigClass', 'bigClassScreenShareStatusBar'],
+  bigClassInteraction: ['bigClass', 'bigClassScreenShareStatusBar'],
+  bigClassScreenShareWindowSelect: ['bigClass', 'bigClassScreenShareStatusBar'],
+  bigClassScreenShareStatusBar: ['bigClass', 'bigClassScreenShareWindowSelect'],
+  publicClass: ['publicClass', 'entrance', 'imgViewer'],
+  shareRecord: ['bigClass'],
+};
+
+export function mayMessage(from: PageName | undefined, to: PageName | undefined): boolean {
+  return Boolean(from && to && MESSAGE_ROADS[from]?.includes(to));
+}
+
+/** Pages of these servers may stand in frames: the login code, help, live components. */
+export function frameOrigins(config: LocalConfigFile): string[] {
+  const servers = Object.values(serverTable(config.read(['environment', 'platform'])) ?? {});
+  return servers.flatMap(({ protocol, hostname, liveComponent }) => [
+    `${protocol}://${hostname}`,
+    ...(liveComponent ? [new URL(liveComponent).origin] : []),
+  ]);
+}

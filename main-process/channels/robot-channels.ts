@@ -1,0 +1,68 @@
+import { join } from 'node:path';
+import type { PageName } from '@common/pages';
+import type { Client } from '../client';
+import { createJournal, type InputDriver } from '../remote-control/driver';
+import { Robot } from '../remote-control/robot';
+import { startX11Driver } from '../remote-control/x11-driver';
+import type { ChannelPart } from './hub';
+
+async function startDriver({ isHeadless, folders, shell }: Client): Promise<InputDriver> {
+  if (isHeadless) {
+    return createJournal(join(folders.data, 'remote-control.log'), () => shell.primaryDisplay().bounds);
+  }
+  if (!process.env.DISPLAY) throw new Error('only X11 desktops can be controlled');
+  return await startX11Driver();
+}
+
+/** Lets others work this machine, as long as its user shares the whole screen and allows it. */
+export function robotChannels(client: Client): ChannelPart {
+  const { windows, sharing, print } = client;
+  let isAllowed = false;
+  let robot: Promise<Robot | undefined> | undefined;
+
+  /** The driver starts with the first permission; most classes never need it. */
+  function start(): Promise<Robot | undefined> {
+    return startDriver(client).then(
+      (driver) => new Robot(driver),
+      (error: Error) => {
+        print('warn', `Remote control is not possible on this machine: ${error.message}`);
+        return undefined;
+      },
+    );
+  }
+
+  async function stop(): Promise<void> {
+    isAllowed = false;
+    (await robot)?.release();
+  }
+
+  async function endWithRoom(page: PageName): Promise<void> {
+    if (page !== 'bigClass') return;
+    isAllowed = false;
+    const ending = robot;
+    robot = undefined;
+    (await ending)?.end();
+  }
+  windows.on('closed', (page) => client.follow(endWithRoom(page)));
+  windows.on('gone', (page) => client.follow(endWithRoom(page)));
+
+  return {
+    messages: {
+      'big-class-screen-share-quit': stop,
+      async allowRemoteControl(_sender, allowed) {
+        if (!allowed) return await stop();
+        isAllowed = true;
+        robot ??= start();
+      },
+      async robot(_sender, command, data) {
+        const started = await robot;
+        if (!isAllowed || !sharing.isOn()) return print('warn', 'A remote command came without permission');
+        try {
+          started?.obey(command, data);
+        } catch (error) {
+          print('warn', `Remote control: ${error}`);
+        }
+      },
+    },
+  };
+}

@@ -1,0 +1,98 @@
+import type { Client } from '../client';
+import { staticFilePath } from '../files/folders';
+import { createLogArchive, readLogSpan } from '../logs/log-archive';
+import { askServer, type ProxyRequest } from '../network/http-proxy';
+import { macVersion, readSystemFigures, systemLanguage } from '../system-figures';
+import { debugActions } from '../windows/shortcuts';
+import type { ChannelPart } from './hub';
+
+/** Panes of the macOS security settings that pages may open. */
+const SETTINGS_PANE =
+  /^x-apple\.systempreferences:com\.apple\.preference\.security\?Privacy_(?:ScreenCapture|Camera)$/;
+
+const ENVIRONMENTS = ['inside', 'current', 'test'];
+
+function isOpenable(address: unknown): address is string {
+  if (typeof address !== 'string') return false;
+  if (SETTINGS_PANE.test(address)) return process.platform === 'darwin';
+  return URL.canParse(address) && /^https?:$/.test(new URL(address).protocol);
+}
+
+/** Settings, figures of the machine, logs and everything else that concerns no window. */
+export function systemChannels(client: Client): ChannelPart {
+  const { shell, store, windows, folders, print, follow } = client;
+
+  async function openDebugMenu(): Promise<void> {
+    const entries = [
+      ...debugActions(client).map(({ name, run }) => ({ name, run })),
+      ...ENVIRONMENTS.map((name) => ({
+        name,
+        run() {
+          client.config.setEnvironment(name);
+          client.end('restart');
+        },
+      })),
+    ];
+    const chosen = await shell.messageBox({
+      title: 'Debuger',
+      message: 'Change Environment: inside, current, test',
+      buttons: entries.map(({ name }) => name),
+    });
+    entries[chosen]?.run();
+  }
+
+  /** The rooms may refuse; then the client goes on. */
+  async function quit(): Promise<void> {
+    for (const page of ['bigClass', 'publicClass', 'entrance'] as const) {
+      await windows.get(page)?.close();
+      if (windows.get(page)) return;
+    }
+  }
+
+  const ask = async (method: ProxyRequest['method'], request: Omit<ProxyRequest, 'method'>) =>
+    await askServer(client, { method, ...request });
+
+  return {
+    messages: {
+      closeClient: quit,
+      reboot: () => client.end('restart'),
+      openDebugMenu,
+      consoleLog: (_sender, { cont, type = 'error' }) => print(type, cont),
+      openExternal(_sender, address) {
+        if (isOpenable(address)) follow(shell.openExternal(address));
+        else print('warn', `Not opened in the browser: ${address}`);
+      },
+      async reportXLog(_sender, { timeStamp, id, originType, type, userId, day }) {
+        const data = await createLogArchive([folders.engineLogs, folders.logs], readLogSpan(timeStamp, day));
+        if (type === 'autoReport') windows.send('entrance', 'autoReadFileDone', { data, userId });
+        else windows.send('entrance', 'readFileDone', { data, id, originType });
+        if (store.getSingleData('autoReport')) store.setData({ autoReport: false });
+      },
+      async httpGet(sender, host, _port, path, params, id) {
+        sender.send(`${id}Finished`, await ask('GET', { host, path, params }));
+      },
+      async httpPost(sender, host, _port, path, params, id) {
+        sender.send(`${id}Finished`, await ask('POST', { host, path, params }));
+      },
+    },
+
+    requests: {
+      getLocalConfig: (_sender, keys) => client.config.read(keys),
+      getLocale: systemLanguage,
+      getStaticFilePath: (_sender, name, kind) => staticFilePath(client.programFolder, name, kind),
+      // The browser asks for these rights itself, at the first use.
+      AskScreenAccess: () => false,
+      AskCameraAccess: () => false,
+      AskSystemVersion: macVersion,
+      storeGet: (_sender, keys) => store.getData(...keys),
+      storeHas: (_sender, key) => store.has(key),
+      storeSet: (_sender, record) => store.setData(record),
+      storeClear: (_sender, keys) => store.clearData(...keys),
+      systemInfo: (sender) => readSystemFigures(shell.pageCpu(sender)),
+      displays: () => shell.displays(),
+      captureSources: () => shell.captureSources(),
+      powerStart: (_sender, kind) => shell.startPowerSaveBlocker(kind),
+      powerStop: (_sender, id) => shell.stopPowerSaveBlocker(id),
+    },
+  };
+}

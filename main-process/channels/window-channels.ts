@@ -1,0 +1,117 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { WindowQuestion } from '@common/channels';
+import { createChannelOf, PAGE_NAMES, type PageName } from '@common/pages';
+import type { Client } from '../client';
+import { PAGES } from '../windows/page-table';
+import { BIG_CLASS_CHILDREN } from '../windows/window-manager';
+import type { ChannelPart, MessageHandlers } from './hub';
+
+const REOPEN_AFTER_MS = 500;
+const PARENT_RESTORE_MS = 100;
+
+const QUESTIONS: readonly WindowQuestion[] = [
+  'isFullScreen',
+  'isMaximized',
+  'isMinimized',
+  'isVisible',
+  'isAlwaysOnTop',
+];
+
+/** Opening, closing, moving and asking windows by their page's name. */
+export function windowChannels(client: Client): ChannelPart {
+  const { windows, sharing, store } = client;
+
+  const createChannels: MessageHandlers = Object.fromEntries(
+    PAGE_NAMES.map((page) => [
+      createChannelOf(page),
+      (_sender: unknown, argument: unknown) =>
+        PAGES[page].subWindow
+          ? windows.createSubWindow(page, argument)
+          : windows.createWindow(page, argument),
+    ]),
+  );
+
+  /** A refused close leaves the window where it is; then there is nothing to open again. */
+  async function reopen(page: PageName): Promise<void> {
+    await wait(REOPEN_AFTER_MS);
+    if (windows.isFree(page)) await windows.createWindow(page, 'entrance');
+  }
+
+  return {
+    messages: {
+      ...createChannels,
+
+      async close(_sender, { name, type }) {
+        await windows.get(name)?.close();
+        if (type === 'reload') await reopen(name);
+      },
+      resizeWindow: (_sender, page, kind) => windows.resize(page, kind),
+      minimize: (_sender, { name }) => windows.get(name)?.minimize(),
+      restore: (_sender, { name }) => windows.get(name)?.restore(),
+      maximize: (_sender, { name }) => windows.get(name)?.maximize(),
+      unmaximize: (_sender, { name }) => windows.get(name)?.unmaximize(),
+      setFullScreen: (_sender, { name, args = [] }) => windows.get(name)?.setFullScreen(Boolean(args[0])),
+      setAlwaysOnTop: (_sender, { name, args = [] }) =>
+        windows.get(name)?.setAlwaysOnTop(Boolean(args[0]), 'screen'),
+
+      async alwaysOnTopWindow(_sender, { key, flag }) {
+        for (const page of [...BIG_CLASS_CHILDREN, 'bigClass'] as const) {
+          await windows.get(page)?.setAlwaysOnTop(false);
+        }
+        await windows.get(key)?.setAlwaysOnTop(flag, 'screen');
+      },
+
+      async displayWindow(_sender, page, show, bounds) {
+        const window = windows.get(page);
+        if (show && bounds) await window?.setBounds(bounds);
+        await (show ? window?.show() : window?.hide());
+      },
+
+      async bigClassDisplayWindow(_sender, page, { type, data } = {}) {
+        const window = windows.get(page);
+        if (!window || !type) return;
+        const wasVisible = window.isVisible();
+        const isShowing = type === 'toggle' ? !wasVisible : type === 'show';
+        if (!isShowing) return await window.hide();
+        const parent = windows.get('bigClass');
+        if (parent?.isMinimized()) {
+          await parent.restore();
+          await wait(PARENT_RESTORE_MS);
+        }
+        await windows.placeSubWindow(page, data);
+        await window.show();
+      },
+
+      setWindowBounds: (_sender, { windowName, bounds }) => windows.get(windowName)?.setBounds(bounds),
+      focusWindow: (_sender, page) => windows.get(page)?.focus(),
+      'big-class-screen-share-start': () => sharing.start(),
+      'big-class-screen-share-quit': () => sharing.quit(),
+
+      async hidePublicClass() {
+        await windows.get('publicClass')?.hide();
+        await windows.get('imgViewer')?.hide();
+        await windows.get('h5Preview')?.close();
+      },
+      async restorePubilcClass() {
+        const window = windows.get('publicClass');
+        if (window?.isMinimized()) await window.restore();
+      },
+      async closePublicClass(_sender, type) {
+        store.clearData('privateKey');
+        await windows.get('publicClass')?.close();
+        if (windows.get('publicClass')) return;
+        await client.composerPictures.clear();
+        if (type === 'reload') await reopen('publicClass');
+      },
+
+      kickedOutTip: () => windows.send('entrance', 'kickedOutTip'),
+      updatedAssistantTip: () => windows.send('entrance', 'updatedAssistantTip'),
+    },
+
+    requests: {
+      windowInfo(_sender, page, question) {
+        return QUESTIONS.includes(question) ? windows.get(page)?.[question]() : undefined;
+      },
+    },
+  };
+}

@@ -1,0 +1,31 @@
+import type { DesktopShell } from '@platform/shell/contract';
+import type { ClientFolders } from './files/folders';
+import type { ComposerPictures } from './files/pictures';
+import type { Print } from './logs/logger';
+import type { LocalConfigFile } from './settings/local-config';
+import type { LocalStore } from './settings/local-store';
+import type { SharingMode } from './windows/sharing-mode';
+import type { WindowManager } from './windows/window-manager';
+
+/** What the parts of the main process share. */
+export interface Client {
+  shell: DesktopShell;
+  windows: WindowManager;
+  sharing: SharingMode;
+  store: LocalStore;
+  config: LocalConfigFile;
+  composerPictures: ComposerPictures;
+  folders: ClientFolders;
+  /** Where the program lies; static files are below it. */
+  programFolder: string;
+  /** Built pages. */
+  pagesFolder: string;
+  isHeadless: boolean;
+  print: Print;
+  /** Folders whose files pages may read. */
+  readableFolders: string[];
+  /** Waits for nobody; a failure becomes a log line. */
+  follow(work: Promise<unknown> | void): void;
+  /** Ends this run of the client whatever its windows say. */
+  end(how: 'quit' | 'restart'): void;
+}

@@ -1,0 +1,85 @@
+import type { PageName } from '@common/pages';
+import type { Client } from './client';
+import { postReport } from './network/report-poster';
+import { openRecordingWindow, stopRecording } from './windows/recording-window';
+
+const CRASH = { kpi_key: 'live_renderer_crash', kpi_topic: 'startLive:crash' };
+
+interface StoredLesson {
+  app_id?: string;
+  id?: string;
+  user_id?: string;
+}
+
+function storedLesson({ store }: Client): StoredLesson {
+  try {
+    return (JSON.parse(store.getSingleData('bigClass') || '{}') as StoredLesson | null) ?? {};
+  } catch {
+    return {};
+  }
+}
+
+async function report(client: Client, page: PageName, fields: Record<string, unknown>): Promise<void> {
+  try {
+    await postReport(client, page, { ...CRASH, ...fields });
+    client.print('info', '崩溃上报成功');
+    if (page === 'publicClass') client.store.setData({ liveStreamFlag: null });
+  } catch (error) {
+    client.print('error', `崩溃上报失败 ${error}`);
+  }
+}
+
+/** The room cannot go on: its user hears of it and starts the client anew. */
+async function giveUp(client: Client, page: PageName): Promise<void> {
+  await client.shell.messageBox({
+    title: '提示',
+    message: '发生了意外错误，请重新打开Brinvo助手',
+    buttons: ['确定'],
+    owner: page === 'bigClass' ? client.windows.get(page) : undefined,
+  });
+  if (process.platform === 'win32') client.store.setData({ isDisableGPU: 1 });
+  client.end('quit');
+}
+
+/** What follows when a page's process has gone. */
+export function handleCrashes(client: Client): void {
+  const { windows, store, print, follow } = client;
+
+  const actions: Partial<Record<PageName, (reason: string) => Promise<void> | undefined>> = {
+    async publicClass() {
+      follow(report(client, 'publicClass', { trace_id: store.getSingleData('liveStreamFlag') }));
+      store.setData({ isDisableClosePublicClass: 0, isCrashPublicClass: true });
+      follow(windows.get('h5Preview')?.close());
+      await giveUp(client, 'publicClass');
+    },
+    async bigClass(reason) {
+      const { app_id = '', id = '', user_id = '' } = storedLesson(client);
+      follow(
+        report(client, 'bigClass', {
+          app_id,
+          alive_id: id,
+          user_id,
+          'params[api_name]': 'bigClass_crash',
+          'params[reason]': reason,
+        }),
+      );
+      store.setData({ isDisableCloseBigClass: 0, isCrashBigClass: true });
+      stopRecording(client);
+      await giveUp(client, 'bigClass');
+    },
+    async shareRecord() {
+      store.setData({ shareRecordCrashed: 1 });
+      await windows.get('shareRecord')?.destroy();
+      await openRecordingWindow(client);
+    },
+    // Logged in and between two lessons: nothing is lost by loading it again.
+    entrance: () => windows.get('entrance')?.reload(),
+  };
+
+  windows.on('gone', (page, reason) => {
+    print('error', { type: 'render-process-gone', page, reason });
+    const action = actions[page];
+    if (action) follow(action(reason));
+    else if (page.startsWith('bigClass')) stopRecording(client);
+  });
+}

@@ -1,0 +1,80 @@
+import { mkdirSync } from 'node:fs';
+import { fileURLToPath } from 'node:url';
+import { join } from 'node:path';
+import { demoAccountsText } from '@platform/local-cloud/demo-accounts';
+import { startLocalCloud, type LocalCloud } from '@platform/local-cloud/server';
+import { createShell } from '@platform/shell';
+import { clientFolders } from './files/folders';
+import { createLogger } from './logs/logger';
+import { ArgumentError, readArguments } from './start/arguments';
+import { findChromium } from './start/find-chromium';
+import { runClient } from './start/run-client';
+import { takeInstanceLock } from './start/single-instance';
+
+/** The built program lies in `dist`, beside `static`. */
+const programFolder = fileURLToPath(new URL('..', import.meta.url));
+
+const hasDisplay = () =>
+  process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+
+async function main(): Promise<void> {
+  const given = readArguments(process.argv.slice(2));
+  const folders = clientFolders(given.dataFolder);
+  mkdirSync(folders.data, { recursive: true, mode: 0o700 });
+  const lock = await takeInstanceLock(folders.data, process.argv.slice(2));
+  if (!lock) {
+    console.log('The client is already running; it takes over.');
+    return;
+  }
+
+  const stop = new AbortController();
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => stop.abort());
+  const print = createLogger(folders.logs);
+  // A class must not end with one failed step; what failed stands in the log.
+  process.on('uncaughtException', (error) => print('error', error));
+
+  let cloud: LocalCloud | undefined;
+  try {
+    const chromium = findChromium(given.chromium);
+    if (!given.platform) {
+      cloud = await startLocalCloud({ port: 0, dataFolder: join(folders.data, 'platform') });
+      console.log(demoAccountsText());
+    }
+    const isHeadless = given.headless || !hasDisplay();
+    if (isHeadless && !given.headless)
+      console.log('There is no display: the client runs without visible windows.');
+
+    let { deepLink } = given;
+    let outcome: 'quit' | 'restart';
+    do {
+      outcome = await runClient({
+        createShell,
+        folders,
+        programFolder,
+        pagesFolder: join(programFolder, 'dist', 'pages'),
+        platform: given.platform ?? cloud?.origin,
+        chromium,
+        isHeadless,
+        debugPort: given.debugPort,
+        deepLink,
+        print,
+        lock,
+        stop: stop.signal,
+        onDevTools: (address) => console.log(`DevTools: ${address}`),
+        onReady: () => console.log('Ready'),
+      });
+      deepLink = undefined;
+    } while (outcome === 'restart');
+  } finally {
+    await cloud?.close();
+    lock.release();
+  }
+}
+
+try {
+  await main();
+  process.exit(0);
+} catch (error) {
+  console.error(error instanceof ArgumentError ? error.message : error);
+  process.exit(1);
+}

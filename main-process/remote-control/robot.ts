@@ -1,0 +1,101 @@
+import type { Size } from '@common/geometry';
+import type { InputDriver, Modifier, MouseButton } from './driver';
+import { KEY_NAMES } from './key-names';
+
+/** A point in the picture that the remote person watches. */
+export interface RemotePosition {
+  clientX: number;
+  clientY: number;
+  video: Size;
+}
+
+export interface RemoteKey {
+  keyCode: number;
+  shift?: boolean;
+  meta?: boolean;
+  alt?: boolean;
+  control?: boolean;
+}
+
+export const RobotCommands = {
+  PRESS: 1,
+  RELEASE: 2,
+  DRAG: 3,
+  KEY: 4,
+  LEFT_CLICK: 5,
+  MIDDLE_CLICK: 6,
+  RIGHT_CLICK: 7,
+} as const;
+
+const CLICKS: Record<number, MouseButton> = {
+  [RobotCommands.LEFT_CLICK]: 'left',
+  [RobotCommands.MIDDLE_CLICK]: 'middle',
+  [RobotCommands.RIGHT_CLICK]: 'right',
+};
+
+/** The screen fills the watched picture's height and stands in its middle, between black edges. */
+export function screenPoint(
+  { clientX, clientY, video }: RemotePosition,
+  screen: Size,
+): [x: number, y: number] {
+  const pictureWidth = (video.height * screen.width) / screen.height;
+  const blackEdge = Math.max(0, (video.width - pictureWidth) / 2);
+  const x = (screen.width / pictureWidth) * (clientX - blackEdge);
+  const y = (screen.height / video.height) * clientY;
+  if (!Number.isFinite(x) || !Number.isFinite(y)) throw new Error('A remote position lacks its picture');
+  const within = (value: number, length: number) => Math.round(Math.min(Math.max(value, 0), length - 1));
+  return [within(x, screen.width), within(y, screen.height)];
+}
+
+/** Turns the commands of a remote person into moves and keys on this machine. */
+export class Robot {
+  private isPressed = false;
+
+  constructor(
+    private readonly driver: InputDriver,
+    private readonly isMac = process.platform === 'darwin',
+  ) {}
+
+  obey(command: number, data: unknown): void {
+    const { driver } = this;
+    const move = () => driver.move(...screenPoint(data as RemotePosition, driver.screenSize()));
+    if (command === RobotCommands.PRESS) {
+      move();
+      driver.press();
+      this.isPressed = true;
+    } else if (command === RobotCommands.RELEASE) this.release();
+    else if (command === RobotCommands.DRAG) {
+      driver.drag(...screenPoint(data as RemotePosition, driver.screenSize()));
+    } else if (command === RobotCommands.KEY) this.tap(data as RemoteKey);
+    else if (CLICKS[command]) {
+      move();
+      driver.click(CLICKS[command]);
+    }
+  }
+
+  /** No button stays down when the control ends in the middle of a drag. */
+  release(): void {
+    if (this.isPressed) this.driver.release();
+    this.isPressed = false;
+  }
+
+  end(): void {
+    this.release();
+    this.driver.close();
+  }
+
+  private tap({ keyCode, meta, shift, alt, control }: RemoteKey): void {
+    const name = KEY_NAMES[keyCode];
+    if (!name) return;
+    const held: [boolean | undefined, Modifier][] = [
+      [meta, this.isMac ? 'command' : 'window'],
+      [shift, 'shift'],
+      [alt, 'alt'],
+      [control, 'control'],
+    ];
+    this.driver.tap(
+      name,
+      held.filter(([isHeld]) => isHeld).map(([, modifier]) => modifier),
+    );
+  }
+}

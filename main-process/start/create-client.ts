@@ -1,0 +1,78 @@
+import { join } from 'node:path';
+import type { DesktopShell, ShellHandlers, ShellStartOptions } from '@platform/shell/contract';
+import { createHub } from '../channels/hub';
+import { CHANNEL_PARTS } from '../channels/parts';
+import { frameOrigins, mayMessage } from '../channels/rights';
+import type { Client } from '../client';
+import { staticFilePath, type ClientFolders } from '../files/folders';
+import { ComposerPictures } from '../files/pictures';
+import type { Print } from '../logs/logger';
+import { LocalConfigFile } from '../settings/local-config';
+import type { LocalStore } from '../settings/local-store';
+import { pageOf, WindowManager } from '../windows/window-manager';
+import { SharingMode } from '../windows/sharing-mode';
+
+export interface ClientOptions {
+  createShell(options: ShellStartOptions): Promise<DesktopShell>;
+  store: LocalStore;
+  folders: ClientFolders;
+  programFolder: string;
+  pagesFolder: string;
+  /** Address of the platform; without it `config.json` names the servers. */
+  platform?: string;
+  chromium: string;
+  isHeadless: boolean;
+  debugPort?: number;
+  print: Print;
+  end: Client['end'];
+}
+
+/** Starts the shell and connects it with everything that answers pages. */
+export async function createClient(options: ClientOptions): Promise<Client> {
+  const { store, folders, programFolder, pagesFolder, isHeadless, print, end } = options;
+  const config = new LocalConfigFile(staticFilePath(programFolder, 'config.json'), print, options.platform);
+  const readableFolders = [folders.backgrounds, folders.composerImages, join(programFolder, 'static')];
+
+  // Windows speak only after the client stands.
+  const hub: Partial<ShellHandlers> = {};
+  const shell = await options.createShell({
+    dataFolder: folders.data,
+    pagesFolder,
+    chromium: options.chromium,
+    headless: isHeadless,
+    disableGpu: Boolean(store.getSingleData('isDisableGPU')) && process.platform !== 'darwin',
+    debugPort: options.debugPort,
+    handlers: {
+      onMessage: (...message) => hub.onMessage?.(...message),
+      onRequest: (...request) => hub.onRequest?.(...request),
+    },
+    policy: {
+      mayMessage: (from, to) => mayMessage(pageOf(from), pageOf(to)),
+      readableFolders: () => readableFolders,
+      frameOrigins: () => frameOrigins(config),
+    },
+  });
+
+  const core = {
+    shell,
+    store,
+    config,
+    folders,
+    programFolder,
+    pagesFolder,
+    isHeadless,
+    print,
+    readableFolders,
+    follow: (work: Promise<unknown> | void) => void work?.catch((error) => print('error', error)),
+    end,
+  };
+  const windows = new WindowManager(core);
+  const client: Client = {
+    ...core,
+    windows,
+    sharing: new SharingMode(windows),
+    composerPictures: new ComposerPictures(folders.composerImages, readableFolders, pagesFolder),
+  };
+  Object.assign(hub, createHub(client, CHANNEL_PARTS));
+  return client;
+}

@@ -1,0 +1,88 @@
+import { release, type } from 'node:os';
+import { CLIENT_VERSION } from '@common/pages';
+import type { Client } from '../client';
+import { handleCrashes } from '../crash';
+import { LocalStore } from '../settings/local-store';
+import { guardClosing } from '../windows/closing';
+import { openRecordingWindow } from '../windows/recording-window';
+import { wireRoomWindows } from '../windows/room-events';
+import { keepShortcuts } from '../windows/shortcuts';
+import { createClient, type ClientOptions } from './create-client';
+import { privateKeyOf } from './deep-link';
+import type { InstanceLock } from './single-instance';
+import { compareVersions } from './versions';
+
+/** Logins of older clients are not taken over. */
+const OLDEST_LOGIN_VERSION = '1.4.0';
+
+export interface RunOptions extends Omit<ClientOptions, 'store' | 'end'> {
+  deepLink?: string;
+  lock: InstanceLock;
+  /** Ends the run whatever its windows say. */
+  stop: AbortSignal;
+  onDevTools(address: string): void;
+  onReady(): void;
+}
+
+function openStore({ folders, print }: RunOptions): LocalStore {
+  const store = new LocalStore(folders.data, print);
+  const isWindows7 = type() === 'Windows_NT' && release().startsWith('6.1');
+  if (isWindows7) store.setData({ isDisableGPU: 1 });
+  return store;
+}
+
+/** Stores the invitation and tells the entrance, when its user could follow it now. */
+function acceptLink({ store, windows }: Client, link = ''): void {
+  const privateKey = privateKeyOf(link);
+  if (!privateKey) return;
+  store.setData({ privateKey });
+  const isBusy = !windows.isFree('bigClass') || !windows.isFree('publicClass');
+  if (store.getSingleData('token') && !isBusy) {
+    windows.send('entrance', 'becomeTeacherEnterLive', { result: { privateKey } });
+  }
+}
+
+async function openFirstWindows(client: Client, options: RunOptions): Promise<void> {
+  const { store, windows } = client;
+  if (compareVersions(store.getSingleData('sw') ?? '', OLDEST_LOGIN_VERSION) < 0) store.clearData('token');
+  store.init(CLIENT_VERSION);
+  store.setData({ isRegisterBecomeTeacher: true });
+
+  guardClosing(client);
+  wireRoomWindows(client);
+  handleCrashes(client);
+  keepShortcuts(client);
+  windows.on('opened', (page, window) => {
+    if (page === 'entrance') window.on('ready', options.onReady);
+  });
+  await windows.createWindow('entrance');
+  if (!windows.get('entrance')) throw new Error('The entrance page is missing; build the client again');
+  acceptLink(client, options.deepLink);
+  options.lock.onSecondStart((given) => {
+    acceptLink(client, given.at(-1));
+    client.follow(windows.focus('publicClass'));
+  });
+  await openRecordingWindow(client);
+}
+
+/** From the first window to the last; settles when the browser has ended and everything is stored. */
+export async function runClient(options: RunOptions): Promise<'quit' | 'restart'> {
+  const store = openStore(options);
+  let end!: Client['end'];
+  const ended = new Promise<'quit' | 'restart'>((resolve) => (end = resolve));
+  const [client] = await Promise.all([createClient({ ...options, store, end }), store.openKeyStore()]);
+  try {
+    client.shell.on('ended', () => end('quit'));
+    options.stop.addEventListener('abort', () => end('quit'));
+    const devTools = client.shell.devToolsAddress();
+    if (devTools) options.onDevTools(devTools);
+    if (!options.stop.aborted) await openFirstWindows(client, options);
+    else end('quit');
+    return await ended;
+  } finally {
+    // Windows that end with the browser are no longer a reason to open others.
+    client.windows.removeAllListeners();
+    await client.shell.quit();
+    await store.flush();
+  }
+}

@@ -1,0 +1,60 @@
+import type { PageName } from '@common/pages';
+import type { Client } from '../client';
+import { PAGES } from './page-table';
+import { BIG_CLASS_CHILDREN } from './window-manager';
+
+/** Rooms ask their user before they close, unless their page has taken the guard away. */
+const ROOM_GUARDS = {
+  bigClass: { setting: 'isDisableCloseBigClass', question: 'bigClassClose' },
+  publicClass: { setting: 'isDisableClosePublicClass', question: 'publicClassClose' },
+} as const;
+
+const isRoom = (page: PageName): page is keyof typeof ROOM_GUARDS => page in ROOM_GUARDS;
+
+/** Which windows refuse to close, and what follows when one has closed. */
+export function guardClosing(client: Client): void {
+  const { windows, store, print } = client;
+  const isRoomOpen = () => Boolean(windows.get('bigClass') ?? windows.get('publicClass'));
+
+  function mayClose(page: PageName): boolean {
+    if (isRoom(page)) {
+      const { setting, question } = ROOM_GUARDS[page];
+      if (!store.getSingleData(setting)) return true;
+      windows.send(page, question);
+      return false;
+    }
+    // The entrance waits behind an open room.
+    if (page === 'entrance') return !isRoomOpen();
+    if (PAGES[page].subWindow) {
+      print('info', `${page} 窗口即将销毁`);
+      windows.send(page, 'closeRequest');
+      return false;
+    }
+    return true;
+  }
+
+  const destroy = (page: PageName) => client.follow(windows.get(page)?.destroy());
+
+  function afterRoom(page: keyof typeof ROOM_GUARDS): void {
+    if (page === 'bigClass') {
+      BIG_CLASS_CHILDREN.forEach(destroy);
+      if (store.getSingleData('autoReport')) {
+        print('info', '发送自动上报事件');
+        windows.send('entrance', 'auto-report');
+      }
+    } else {
+      destroy('imgViewer');
+      destroy('h5Preview');
+    }
+    client.follow(windows.get('entrance')?.show());
+    windows.send('entrance', 'reload');
+  }
+
+  windows.on('opened', (page, window) => window.setCloseGuard(() => mayClose(page)));
+  windows.on('closed', (page) => {
+    print('info', `${page} 窗口已销毁`);
+    if (isRoom(page)) afterRoom(page);
+    if (page === 'entrance') destroy('shareRecord');
+    if (windows.isEmpty()) client.end('quit');
+  });
+}

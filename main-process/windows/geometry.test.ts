@@ -1,0 +1,58 @@
+import { expect, test } from 'vitest';
+import type { Bounds, Placement, Size } from '@common/geometry';
+import { fitBigClass, placeOverBigClass, pullBigClass, pullPublicClass } from './geometry';
+
+const size = (width: number, height: number): Size => ({ width, height });
+const bounds = (x: number, y: number, width: number, height: number): Bounds => ({ x, y, width, height });
+
+const LIST = size(452, 562);
+const EXACT = bounds(100, 50, 1600, 900);
+const WIDE = bounds(0, 0, 1920, 900);
+const HIGH = bounds(0, 0, 1600, 1000);
+
+test.each<[string, Placement, Size, Bounds, Partial<Bounds>]>([
+  ['centred without a place', {}, LIST, EXACT, bounds(674, 219, 452, 562)],
+  ['from the left and top', { x: 10, y: 20 }, LIST, EXACT, bounds(110, 70, 452, 562)],
+  ['from the right and bottom', { x: -20, y: -30 }, LIST, EXACT, bounds(1228, 358, 452, 562)],
+  ['at the very edge', { x: 0, y: 0 }, LIST, EXACT, bounds(1248, 388, 452, 562)],
+  ['inside black edges at the sides', { x: -20, y: 1 }, LIST, WIDE, bounds(1288, 1, 452, 562)],
+  ['inside black edges above and below', { x: 1, y: 1 }, LIST, HIGH, bounds(1, 51, 452, 562)],
+  ['of its own size', { x: 1, y: 1, width: 300, height: 40 }, LIST, EXACT, bounds(101, 51, 300, 40)],
+  ['higher than the class', { x: 1, y: 1 }, size(288, 1000), EXACT, bounds(101, 50, 288, 900)],
+  [
+    'measured from the screen',
+    { x: -5, y: 7, boundsFollowBigClass: false },
+    LIST,
+    EXACT,
+    bounds(-5, 7, 452, 562),
+  ],
+])('a sub-window %s', (_name, placement, usual, area, expected) => {
+  expect(placeOverBigClass(placement, usual, area)).toEqual(expected);
+});
+
+test.each([
+  [size(1920, 1080), size(1920, 1080)],
+  [size(1600, 1000), size(1600, 900)],
+  [size(1920, 900), size(1600, 900)],
+])('the big class fits %j as %j', (given, expected) => {
+  expect(fitBigClass(given)).toEqual(expected);
+});
+
+test.each([
+  ['right edge at scale 1.5', size(1440, 810), size(1500, 810), 1.5, size(1000, 562)],
+  ['lower edge', size(1440, 810), size(1440, 900), 1, size(1600, 900)],
+  ['corner', size(1440, 810), size(1600, 850), 1, size(1600, 900)],
+])('the big class pulled at its %s', (_name, before, pulled, scale, expected) => {
+  expect(pullBigClass(before, pulled, scale)).toEqual(expected);
+});
+
+const SCREEN = size(1920, 1010);
+test.each([
+  ['wider', size(1440, 842), size(1500, 842), size(1500, 877)],
+  ['higher', size(1440, 842), size(1440, 900), size(1539, 900)],
+  ['at a corner', size(1440, 842), size(1500, 1000), size(1500, 877)],
+  ['beyond the screen', size(1440, 842), size(1900, 842), size(1727, 1010)],
+  ['not at all since the last time', size(1500, 877), size(1500, 877), size(1500, 877)],
+])('the public class pulled %s', (_name, before, pulled, expected) => {
+  expect(pullPublicClass(before, pulled, SCREEN)).toEqual(expected);
+});

@@ -1,0 +1,14 @@
+import type { Client } from '../client';
+
+/** The page that records a class for replay. It has no window and lives as long as the entrance. */
+export async function openRecordingWindow(client: Client): Promise<void> {
+  const { windows, store, config } = client;
+  const window = await windows.open('shareRecord');
+  if (!window) return;
+  store.setData({ shareRecordWindowId: window.contentId });
+  if (config.read(['isOpenRecordClg']).isOpenRecordClg) await window.openDeveloperTools();
+}
+
+export function stopRecording(client: Client): void {
+  client.windows.send('shareRecord', 'shareRecord', { type: 'stop', data: {} });
+}

@@ -1,0 +1,97 @@
+import type { Size } from '@common/geometry';
+import type { PageName } from '@common/pages';
+import type { ShellWindow } from '@platform/shell/contract';
+import type { Client } from '../client';
+import { fitBigClass, pullBigClass, pullPublicClass } from './geometry';
+import { PAGES } from './page-table';
+
+/** A window that the user pulls at has come to rest after this time without movement. */
+const REST_MS = 150;
+/** Pages hear of a changed state when the system's animation is over. */
+const ANIMATION_MS = 500;
+
+type Status = 'restore' | 'minimize' | 'show' | 'hide';
+
+const isMac = process.platform === 'darwin';
+
+function later(window: ShellWindow, channel: string, ...values: unknown[]): void {
+  setTimeout(() => window.send(channel, ...values), ANIMATION_MS);
+}
+
+function reportFocusAndFullScreen(window: ShellWindow): void {
+  window.on('focus', () => window.send('focus', true));
+  window.on('blur', () => window.send('focus', false));
+  if (!isMac) {
+    window.on('maximize', () => window.send('fullScreen', true));
+    window.on('unmaximize', () => window.send('fullScreen'));
+  }
+}
+
+function reportStatus(window: ShellWindow, statuses: Status[]): void {
+  for (const status of statuses) window.on(status, () => later(window, 'change-window-status', status));
+}
+
+/** Brings the window to its ratio after each pull at its frame. */
+function keepRatio(client: Client, window: ShellWindow, rule: (before: Size, pulled: Size) => Size): void {
+  const contentSize = ({ width, height } = window.getContentBounds()): Size => ({ width, height });
+  let last = contentSize();
+  let rest: NodeJS.Timeout | undefined;
+
+  function settle(): void {
+    if (window.isMaximized() || window.isFullScreen() || window.isMinimized() || !window.isVisible()) return;
+    const pulled = contentSize();
+    const wanted = rule(last, pulled);
+    last = wanted;
+    if (wanted.width !== pulled.width || wanted.height !== pulled.height) {
+      client.follow(window.setContentSize(wanted));
+    }
+  }
+  const move = () => {
+    clearTimeout(rest);
+    rest = setTimeout(settle, REST_MS);
+  };
+  window.on('resize', move);
+  window.on('move', move);
+  window.on('closed', () => clearTimeout(rest));
+}
+
+function wireBigClass(client: Client, window: ShellWindow): void {
+  reportFocusAndFullScreen(window);
+  if (isMac) {
+    client.follow(window.setContentSize(fitBigClass(window.getContentBounds())));
+    window.on('enter-full-screen', () => later(window, 'fullScreen', true));
+    window.on('leave-full-screen', () => later(window, 'fullScreen'));
+    window.on('resize', () => window.send('fullScreen'));
+  }
+  window.on('download', (download) => window.send('boardDownloadFinished', download));
+  // While the screen is shared the page gives the window other shapes.
+  keepRatio(client, window, (before, pulled) =>
+    client.sharing.isOn() ? pulled : pullBigClass(before, pulled),
+  );
+}
+
+function wirePublicClass(client: Client, window: ShellWindow): void {
+  reportFocusAndFullScreen(window);
+  if (isMac) {
+    window.on('enter-full-screen', () => later(window, 'fullScreen', true));
+    window.on('leave-full-screen', () => later(window, 'fullScreen', false));
+  }
+  reportStatus(window, ['restore', 'minimize', 'show', 'hide']);
+  const frameHeight = () => window.getBounds().height - window.getContentBounds().height;
+  const { minWidth = 0, minHeight = 0 } = PAGES.publicClass.windowConfig;
+  client.follow(window.setMinimumSize({ width: minWidth, height: minHeight + frameHeight() }));
+  keepRatio(client, window, (before, pulled) => {
+    const { width, height } = client.shell.primaryDisplay().workArea;
+    return pullPublicClass(before, pulled, { width, height: height - frameHeight() });
+  });
+}
+
+/** Tells the rooms what happens to their windows and keeps their shape. */
+export function wireRoomWindows(client: Client): void {
+  const { windows } = client;
+  windows.on('opened', (page: PageName, window) => {
+    if (page === 'bigClass') wireBigClass(client, window);
+    else if (page === 'publicClass') wirePublicClass(client, window);
+    else if (PAGES[page].parent === 'publicClass') reportStatus(window, ['show', 'hide']);
+  });
+}

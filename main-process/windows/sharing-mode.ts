@@ -1,0 +1,78 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { WINDOW_SIZES } from '@common/window-sizes';
+import type { ShellWindow } from '@platform/shell/contract';
+import { BIG_CLASS_CHILDREN, type WindowManager } from './window-manager';
+
+/** Nothing but a strip of videos is left of the big class. */
+const LEAST_WHILE_SHARING = { width: 256, height: 144 };
+const RESTORE_AFTER_MS = 300;
+const SHOW_AFTER_MS = 1000;
+
+const isMac = process.platform === 'darwin';
+
+/** While the user shares the screen the status bar stands on its own and the big class shrinks beside it. */
+export class SharingMode {
+  private sharing = false;
+
+  constructor(private readonly windows: WindowManager) {
+    windows.on('closed', (page) => {
+      if (page === 'bigClass') this.sharing = false;
+    });
+  }
+
+  isOn(): boolean {
+    return this.sharing;
+  }
+
+  async start(): Promise<void> {
+    const { windows } = this;
+    const room = windows.get('bigClass');
+    const statusBar = windows.get('bigClassScreenShareStatusBar');
+    if (!room || !statusBar) return;
+    this.sharing = true;
+    await room.unmaximize();
+    await room.setFullScreen(false);
+    await statusBar.setParent(null);
+    await statusBar.setAlwaysOnTop(true, 'screen-saver');
+    await room.setMinimumSize(LEAST_WHILE_SHARING);
+    await room.setResizable(false);
+    room.send('screen-share', true);
+    if (isMac) await this.tellChildren(true, null);
+  }
+
+  async quit(): Promise<void> {
+    const { windows } = this;
+    const room = windows.get('bigClass');
+    const statusBar = windows.get('bigClassScreenShareStatusBar');
+    const windowSelect = windows.get('bigClassScreenShareWindowSelect');
+    if (!room || !statusBar || !windowSelect) return;
+    this.sharing = false;
+    const shownAgain = wait(SHOW_AFTER_MS);
+    await room.hide();
+
+    await wait(RESTORE_AFTER_MS);
+    if (room.isDestroyed()) return;
+    await room.setMinimumSize(WINDOW_SIZES.bigClassLeast);
+    await room.setResizable(true);
+    await room.maximize();
+    await statusBar.setParent(room);
+    windowSelect.send('quit-screen-share');
+    room.send('quit-screen-share');
+    if (isMac) await this.tellChildren(false, room);
+
+    await shownAgain;
+    if (room.isDestroyed()) return;
+    room.send('screen-share', false);
+    await room.show();
+    room.send('switch-record-Window');
+  }
+
+  /** macOS moves children with their parent, so they are on their own while it is small. */
+  private async tellChildren(sharing: boolean, parent: ShellWindow | null): Promise<void> {
+    for (const page of BIG_CLASS_CHILDREN) {
+      const child = this.windows.get(page);
+      await child?.setParent(parent);
+      child?.send('screen-share', sharing);
+    }
+  }
+}

@@ -1,0 +1,161 @@
+import { EventEmitter } from 'node:events';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Placement } from '@common/geometry';
+import { PAGE_NAMES, SubWindowTable, type PageName, type SubWindowName } from '@common/pages';
+import type { ShellWindow } from '@platform/shell/contract';
+import type { Client } from '../client';
+import { staticFilePath } from '../files/folders';
+import { placeOverBigClass } from './geometry';
+import { PAGES } from './page-table';
+
+export const BIG_CLASS_CHILDREN: SubWindowName[] = Object.values(SubWindowTable).map(({ name }) => name);
+
+/** From the window itself: its first messages may come before it has its slot. */
+export function pageOf(window: ShellWindow): PageName | undefined {
+  return PAGE_NAMES.find((page) => window.options.page === `${page}.html`);
+}
+
+interface WindowEvents {
+  opened: [page: PageName, window: ShellWindow];
+  closed: [page: PageName];
+  /** The page's process has gone. */
+  gone: [page: PageName, reason: string];
+}
+
+/** One window at most for each page of the table. */
+export class WindowManager extends EventEmitter<WindowEvents> {
+  private readonly slots = new Map<PageName, ShellWindow>();
+  /** Pages whose window is on its way: a second request must not make a second window. */
+  private readonly opening = new Set<PageName>();
+
+  constructor(private readonly client: Omit<Client, 'windows' | 'sharing' | 'composerPictures'>) {
+    super();
+  }
+
+  get(page: PageName): ShellWindow | undefined {
+    return this.slots.get(page);
+  }
+
+  focused(): ShellWindow | undefined {
+    return [...this.slots.values()].find((window) => window.isFocused());
+  }
+
+  isFree(page: PageName): boolean {
+    return !this.slots.has(page) && !this.opening.has(page);
+  }
+
+  /** A page that never gets a window keeps nothing alive. */
+  isEmpty(): boolean {
+    return this.opening.size === 0 && [...this.slots.values()].every(({ options }) => options.hiddenPage);
+  }
+
+  /** Sends to a window by name; nobody hears it when it is not open. */
+  send(page: PageName, channel: string, ...values: unknown[]): void {
+    this.get(page)?.send(channel, ...values);
+  }
+
+  /** Opens a page's window in its free slot; the caller shows it. */
+  async open(page: PageName, parent?: ShellWindow): Promise<ShellWindow | undefined> {
+    if (!this.isFree(page)) return undefined;
+    const file = `${page}.html`;
+    if (!existsSync(join(this.client.pagesFolder, file))) {
+      this.client.print('warn', `This build has no page ${page}`);
+      return undefined;
+    }
+    this.opening.add(page);
+    try {
+      const { title, windowConfig } = PAGES[page];
+      const icon = staticFilePath(this.client.programFolder, 'bigClass.png');
+      const window = await this.client.shell.openWindow({
+        ...windowConfig,
+        title,
+        icon,
+        page: file,
+        show: false,
+        parent,
+      });
+      this.register(page, window);
+      return window;
+    } finally {
+      this.opening.delete(page);
+    }
+  }
+
+  async createWindow(page: PageName, from?: unknown): Promise<void> {
+    const window = await this.open(page);
+    if (!window) return;
+    const entry = PAGES[page];
+    const show = async () => {
+      if (entry.maximize) await window.maximize();
+      if (!entry.hide) await window.show();
+      if (from === 'entrance' && page !== 'entrance') await this.get('entrance')?.hide();
+    };
+    if (entry.whiteScreenOptimize) window.on('ready', () => this.client.follow(show()));
+    else await show();
+  }
+
+  /** A child of its page's parent window; `placement` also asks to show it. */
+  async createSubWindow(page: PageName, placement?: unknown): Promise<void> {
+    const entry = PAGES[page];
+    const parent = entry.parent && this.get(entry.parent);
+    if (!parent) return;
+    if (entry.parent === 'bigClass' && parent.isMinimized()) await parent.restore();
+    const window = await this.open(page, parent);
+    if (!window) return;
+
+    if (entry.parent !== 'bigClass') {
+      if (!entry.hide) await window.show();
+      return;
+    }
+    this.client.print('info', `创建 bigClass 子窗口：${page}`);
+    parent.send('bigClassSubWinCreated', page);
+    const isKeptHidden = Object.values(SubWindowTable).some(
+      (row) => row.name === page && row.isCreatedNotShow,
+    );
+    if (isKeptHidden && typeof placement === 'object' && placement) {
+      await this.placeSubWindow(page, placement);
+    }
+    if (!isKeptHidden || placement) window.on('ready', () => this.client.follow(window.show()));
+  }
+
+  async placeSubWindow(page: PageName, placement: Placement = {}): Promise<void> {
+    const area = this.get('bigClass')?.getContentBounds();
+    const { width = 0, height = 0 } = PAGES[page].windowConfig;
+    if (area) await this.get(page)?.setBounds(placeOverBigClass(placement, { width, height }, area));
+  }
+
+  async resize(page: PageName, kind: 'big' | 'normal'): Promise<void> {
+    const { bigWindow, windowConfig } = PAGES[page];
+    const { width, height } = windowConfig;
+    const size =
+      kind === 'big' ? bigWindow : kind === 'normal' && width && height ? { width, height } : undefined;
+    const window = this.get(page);
+    if (!size || !window) return;
+    await window.setContentSize(size);
+    await window.center();
+  }
+
+  /** The named window, else the room that is open, else the entrance. */
+  async focus(page: PageName): Promise<void> {
+    const window = [page, 'bigClass', 'publicClass', 'entrance']
+      .map((name) => this.get(name as PageName))
+      .find(Boolean);
+    if (!window) return;
+    if (window.isMinimized()) await window.restore();
+    await window.show();
+    await window.focus();
+  }
+
+  private register(page: PageName, window: ShellWindow): void {
+    this.slots.set(page, window);
+    window.on('gone', (reason) => this.emit('gone', page, reason));
+    window.on('closed', () => {
+      this.slots.delete(page);
+      this.emit('closed', page);
+    });
+    const ids = [...this.slots].map(([name, { contentId }]) => [name, contentId]);
+    this.client.store.setData({ currentWindowIds: Object.fromEntries(ids) });
+    this.emit('opened', page, window);
+  }
+}
