@@ -1,4 +1,5 @@
 import type { AreaFactory } from './contract';
+import { drive } from './areas/drive/drive';
 import { feedback } from './areas/feedback';
 import { lessons } from './areas/lessons';
 import { lives } from './areas/lives';
@@ -8,18 +9,21 @@ import { staticPages } from './areas/pages/static-pages';
 import { pictures } from './areas/pictures';
 import { startUp } from './areas/start-up';
 import { storage } from './areas/storage';
+import { createAvHub } from './hubs/av';
 import { createBoardHub } from './hubs/board';
+import { createGatewayHub } from './hubs/gateway';
 import { createImHub } from './hubs/im';
 
 /** Everything the server is made of; a new hub or area is one more line here. */
 
-export const HUBS: AreaFactory[] = [createImHub, createBoardHub];
+export const HUBS: AreaFactory[] = [createImHub, createGatewayHub, createAvHub, createBoardHub];
 
 export const AREAS: AreaFactory[] = [
   login,
   startUp,
   lessons,
   lives,
+  drive,
   storage,
   feedback,
   pictures,

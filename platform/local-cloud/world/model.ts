@@ -2,7 +2,7 @@ import type { Flag, RoleCode } from '@common/records';
 import type { Room } from './room-model';
 
 /** Stored data of another number is set aside. Times are milliseconds since 1970. */
-export const MODEL_VERSION = 1;
+export const MODEL_VERSION = 2;
 
 export interface Person {
   unionid: string;
@@ -108,6 +108,8 @@ export interface Material {
   /** Its pages could not be made. */
   failed: boolean;
   page_count: number;
+  /** "1280x720" */
+  resolution: string;
 }
 
 export interface Feedback {

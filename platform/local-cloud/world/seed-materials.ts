@@ -25,6 +25,7 @@ function toMaterial(id: string, [name, url, size_bytes, extra]: Row, created_at:
     ready_at: 0,
     failed: false,
     page_count: 0,
+    resolution: '',
     ...extra,
   };
 }
@@ -38,25 +39,20 @@ export function seedMaterials({ now, sample }: MaterialContext, demoData: boolea
   ];
   const fixed: Row[] = [
     handout,
-    ['课前导入视频.mp4', sample('lesson.mp4'), 412_000],
-    ['板书照片.jpg', sample('board.jpg'), 96_000],
+    ['课前导入视频.mp4', sample('lesson.mp4'), 278_918],
+    ['板书照片.jpg', sample('board.jpg'), 75_055],
   ];
   const demo: Row[] = [
-    ['行程问题专题.pptx', sample('handout.pdf'), 8.4 * MEGABYTE, { page_count: 12, ready_at: now }],
-    ['期末复习提纲.docx', sample('handout.pdf'), 0.3 * MEGABYTE, { page_count: 4, ready_at: now }],
-    ['课间音乐.mp3', sample('music.mp3'), 120_000],
-    [
-      '几何画板课件.pptx',
-      sample('handout.pdf'),
-      21.6 * MEGABYTE,
-      { page_count: 20, ready_at: now + 3 * MINUTE },
-    ],
-    ['损坏的旧课件.ppt', sample('handout.pdf'), 2.1 * MEGABYTE, { ready_at: now, failed: true }],
-    ['学生作品展示.png', sample('board.jpg'), 1.8 * MEGABYTE],
-    ['单元测试卷（A 卷）.pdf', sample('handout.pdf'), 0.6 * MEGABYTE, { page_count: 4, ready_at: now }],
+    ['行程问题专题.pptx', sample('slides.pptx'), 75_791, { ready_at: now }],
+    ['期末复习提纲.docx', sample('outline.docx'), 10_229, { ready_at: now }],
+    ['课间音乐.mp3', sample('music.mp3'), 98_055],
+    ['几何画板课件.pptx', sample('slides.pptx'), 21.6 * MEGABYTE, { ready_at: now + 2 * MINUTE }],
+    ['损坏的旧课件.pptx', sample('broken.pptx'), 2.1 * MEGABYTE, { ready_at: now, failed: true }],
+    ['学生作品展示.jpg', sample('board.jpg'), 1.8 * MEGABYTE],
+    ['单元测试卷（A 卷）.pdf', sample('handout.pdf'), 0.6 * MEGABYTE, { ready_at: now }],
   ];
   const drive = [...fixed, ...(demoData ? demo : [])].map((row, index) =>
-    toMaterial(`m_${index + 1}`, row, now - (index + 1) * 7 * HOUR),
+    toMaterial(`m_demo${index + 1}`, row, now - (index + 1) * 7 * HOUR),
   );
   const courseware = toMaterial('m_lesson1001', handout, now - HOUR);
   return [...drive, { ...courseware, unionid: '', lesson_id: '1001' }];

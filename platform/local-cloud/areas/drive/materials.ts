@@ -1,0 +1,75 @@
+import type { CloudRequest, FieldValue } from '../../contract';
+import { suffixOf } from '../../transcoding/transcoder';
+import type { Material } from '../../world/model';
+import type { World } from '../../world/world';
+import { badFields } from '../support/refusals';
+
+const KILOBYTE = 1024;
+
+/** 0 waits, 1 at work, 2 ready, 3 failed. */
+export function dealState(material: Material, now: number): 0 | 1 | 2 | 3 {
+  if (!material.ready_at) return 2;
+  if (now < material.ready_at) return 1;
+  if (material.failed) return 3;
+  return material.page_count ? 2 : 1;
+}
+
+export function resultUrl(material: Material, origin: string): string {
+  const isSlides = ['ppt', 'pptx'].includes(suffixOf(material.url) || suffixOf(material.name));
+  return `${origin}/local/pages/${material.id}/${isSlides ? 'h5/index.html' : 'picture/'}`;
+}
+
+export function materialRecord(material: Material, world: World, origin: string, sizeInBytes: boolean) {
+  const state = dealState(material, world.now());
+  const isReady = state === 2 && material.page_count > 0;
+  const lesson = world.data.lessons[material.lesson_id];
+  return {
+    id: material.id,
+    material_id: material.id,
+    material_property: { file_id: material.file_id || material.id },
+    file_name: material.name,
+    file_url: material.url,
+    file_size: sizeInBytes ? material.size_bytes : Math.round((material.size_bytes / KILOBYTE) * 100) / 100,
+    state: 0,
+    deal_state: state,
+    page_count: isReady ? material.page_count : 0,
+    result_url: isReady ? resultUrl(material, origin) : '',
+    resolution: isReady ? material.resolution : '',
+    task_id: material.ready_at ? `task_${material.id}` : '',
+    class_name: lesson ? world.data.courses[lesson.class_id]!.title : '',
+    upload_type: lesson && material.unionid ? 1 : 0,
+  };
+}
+
+const isWebAddress = (text: string) => URL.canParse(text) && /^https?:$/.test(new URL(text).protocol);
+
+export function newMaterial(
+  world: World,
+  fields: Pick<Material, 'unionid' | 'name' | 'url' | 'size_bytes'> & Partial<Material>,
+): Material {
+  const name = fields.name.trim();
+  if (!name) throw badFields('文件名不可为空', 'The file has no name');
+  if (!isWebAddress(fields.url)) throw badFields('文件地址无效', 'The file has no valid address');
+  if (!(fields.size_bytes >= 0)) throw badFields('文件大小无效', 'The file size is no number');
+  const material: Material = {
+    id: `m_${world.nextId()}`,
+    lesson_id: '',
+    file_id: '',
+    created_at: world.now(),
+    ready_at: 0,
+    failed: false,
+    page_count: 0,
+    resolution: '',
+    ...fields,
+    name,
+  };
+  world.data.materials[material.id] = material;
+  return material;
+}
+
+/** One id or a list of them. */
+export function idsOf(request: CloudRequest, ...names: string[]): string[] {
+  return names
+    .flatMap((name) => request.list(name))
+    .filter((id: FieldValue): id is string => typeof id === 'string' && id !== '');
+}

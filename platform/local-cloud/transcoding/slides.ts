@@ -1,0 +1,149 @@
+import { drawPage, drawText, wrapText, type PageSet } from './drawing';
+import type { OfficePackage } from './package';
+import { all, at, type Element } from './xml';
+
+const WIDTH = 1280;
+/** Office lengths: 914400 to the inch; letters: hundredths of a point. */
+const PER_POINT = 12700;
+
+interface Frame {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+interface SlideContext {
+  scale: number;
+  colours: Record<string, string>;
+  /** Layout and master: where a placeholder stands when the slide doesn't say it. */
+  models: Element[];
+  pictureOf(id: string): string | undefined;
+}
+
+function colourOf(fill: Element | undefined, colours: SlideContext['colours']): string | undefined {
+  const plain = at(fill, 'a:srgbClr')?.attributes.val;
+  if (plain) return /^[\da-f]{6}$/i.test(plain) ? `#${plain}` : undefined;
+  return colours[at(fill, 'a:schemeClr')?.attributes.val ?? ''];
+}
+
+function readColours(theme: Element | undefined): Record<string, string> {
+  const colours: Record<string, string> = {};
+  for (const entry of at(theme, 'a:theme', 'a:themeElements', 'a:clrScheme')?.children ?? []) {
+    const value = at(entry, 'a:srgbClr')?.attributes.val ?? at(entry, 'a:sysClr')?.attributes.lastClr;
+    if (value && /^[\da-f]{6}$/i.test(value)) colours[entry.name.slice(2)] = `#${value}`;
+  }
+  return { ...colours, tx1: colours.dk1!, bg1: colours.lt1!, tx2: colours.dk2!, bg2: colours.lt2! };
+}
+
+const placeholderOf = (shape: Element) => at(shape, 'p:nvSpPr', 'p:nvPr', 'p:ph')?.attributes;
+
+function frameOf(shape: Element, { scale, models }: SlideContext): Frame | undefined {
+  const placeholder = placeholderOf(shape);
+  const isSame = (other: Element) => {
+    const model = placeholderOf(other);
+    if (!model || !placeholder) return false;
+    return placeholder.idx ? model.idx === placeholder.idx : model.type === placeholder.type;
+  };
+  const sources = [
+    shape,
+    ...(placeholder ? models.flatMap((model) => all(model, 'p:sp').filter(isSame)) : []),
+  ];
+  for (const source of sources) {
+    const place = at(source, 'p:spPr', 'a:xfrm');
+    const [offset, extent] = [at(place, 'a:off')?.attributes, at(place, 'a:ext')?.attributes];
+    if (!offset || !extent) continue;
+    return {
+      x: Number(offset.x) * scale,
+      y: Number(offset.y) * scale,
+      width: Number(extent.cx) * scale,
+      height: Number(extent.cy) * scale,
+    };
+  }
+  return undefined;
+}
+
+function drawTexts(shape: Element, frame: Frame, { scale, colours }: SlideContext): string {
+  const body = at(shape, 'p:txBody');
+  const isTitle = /title/i.test(placeholderOf(shape)?.type ?? '');
+  const lines = (body?.children ?? [])
+    .filter(({ name }) => name === 'a:p')
+    .flatMap((paragraph) => {
+      const run = all(paragraph, 'a:rPr')[0];
+      const points = Number(run?.attributes.sz ?? (isTitle ? 4000 : 2000)) / 100;
+      const style = {
+        size: points * PER_POINT * scale,
+        colour: colourOf(at(run, 'a:solidFill'), colours) ?? colours.tx1 ?? '#222',
+        bold: run?.attributes.b === '1' || isTitle,
+      };
+      const align = at(paragraph, 'a:pPr')?.attributes.algn;
+      const text = all(paragraph, 'a:t', 'a:br').map((part) => (part.name === 'a:br' ? '\n' : part.text));
+      return wrapText(text.join(''), style.size, frame.width - 14).map((line) => ({ line, style, align }));
+    });
+  const total = lines.reduce((sum, { style }) => sum + style.size * 1.25, 0);
+  const anchor = at(body, 'a:bodyPr')?.attributes.anchor ?? (isTitle ? 'ctr' : 't');
+  const slack = Math.max(0, frame.height - total);
+  let y = frame.y + (anchor === 'ctr' ? slack / 2 : anchor === 'b' ? slack : 5);
+  return lines
+    .map(({ line, style, align }) => {
+      y += style.size * 1.25;
+      const baseline = y - style.size * 0.3;
+      if (align === 'ctr') {
+        return drawText(line, frame.x + frame.width / 2, baseline, { ...style, anchor: 'middle' });
+      }
+      if (align === 'r')
+        return drawText(line, frame.x + frame.width - 7, baseline, { ...style, anchor: 'end' });
+      return drawText(line, frame.x + 7, baseline, style);
+    })
+    .join('');
+}
+
+function drawShape(shape: Element, context: SlideContext): string {
+  const frame = frameOf(shape, context);
+  if (!frame) return '';
+  const box = `x="${frame.x}" y="${frame.y}" width="${frame.width}" height="${frame.height}"`;
+  if (shape.name === 'p:pic') {
+    const id = all(shape, 'a:blip')[0]?.attributes['r:embed'] ?? '';
+    const picture = context.pictureOf(id);
+    return picture ? `<image ${box} preserveAspectRatio="none" href="${picture}"/>` : '';
+  }
+  const fill = colourOf(at(shape, 'p:spPr', 'a:solidFill'), context.colours);
+  const form = at(shape, 'p:spPr', 'a:prstGeom')?.attributes.prst ?? 'rect';
+  const round = form === 'ellipse' ? ' rx="50%"' : form === 'roundRect' ? ` rx="${frame.height * 0.16}"` : '';
+  return (fill ? `<rect ${box}${round} fill="${fill}"/>` : '') + drawTexts(shape, frame, context);
+}
+
+/** Slides with their texts, plain shapes and pictures where they stand; no effects, no tables. */
+export function readSlides(file: OfficePackage): PageSet {
+  const deckPath = 'ppt/presentation.xml';
+  const deck = at(file.part(deckPath), 'p:presentation');
+  const size = at(deck, 'p:sldSz')?.attributes;
+  const scale = WIDTH / Number(size?.cx ?? 12192000);
+  const height = Math.round(Number(size?.cy ?? 6858000) * scale);
+  const paths = file.relations(deckPath);
+  const theme = Object.values(paths).find((path) => path.includes('theme/'));
+  const colours = readColours(theme ? file.part(theme) : undefined);
+
+  const pages = (at(deck, 'p:sldIdLst')?.children ?? []).flatMap((entry) => {
+    const path = paths[entry.attributes['r:id'] ?? ''];
+    const slide = path && file.part(path);
+    if (!slide) return [];
+    const relations = file.relations(path);
+    const layout = Object.values(relations).find((target) => target.includes('slideLayouts/'));
+    const master =
+      layout && Object.values(file.relations(layout)).find((target) => target.includes('slideMasters/'));
+    const context: SlideContext = {
+      scale,
+      colours,
+      models: [layout, master].flatMap((model) => (model && file.part(model)) || []),
+      pictureOf: (id) => file.picture(relations[id] ?? ''),
+    };
+    const ground = colourOf(
+      all(slide, 'p:bgPr')[0]?.children.find(({ name }) => name === 'a:solidFill'),
+      colours,
+    );
+    const shapes = all(slide, 'p:sp', 'p:pic').map((shape) => drawShape(shape, context));
+    return [drawPage(WIDTH, height, shapes.join(''), ground)];
+  });
+  return { width: WIDTH, height, pages };
+}

@@ -1,0 +1,94 @@
+import { existsSync } from 'node:fs';
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { CloudServices } from '../contract';
+import { isSampleName, SAMPLE_PREFIX, samplePath } from '../samples';
+import { keyOf, openObjects } from '../storage/objects';
+import { SECOND } from '../world/clock';
+import type { Material } from '../world/model';
+import { readPages } from './read-pages';
+
+/** Long enough that people see the state "being converted". */
+const SHORTEST_WORK_MS = 2 * SECOND;
+const STORAGE_PREFIX = '/local/storage/';
+
+export const suffixOf = (name: string) => /\.([^./\\?#]+)$/.exec(name)?.[1]?.toLowerCase() ?? '';
+export const hasPages = (name: string) => ['pdf', 'doc', 'docx', 'ppt', 'pptx'].includes(suffixOf(name));
+
+/**
+ * Turns documents into page pictures, in the background. The pictures outlive a deleted file: boards of
+ * earlier classes still show them.
+ */
+export function createTranscoder({ world, origin, dataFolder, log }: CloudServices) {
+  const objects = openObjects(join(dataFolder, 'storage'));
+  const folder = (id: string) => join(dataFolder, 'pages', id);
+  const pagePath = (id: string, page: number) => join(folder(id), `${page}.svg`);
+
+  function sourcePath({ url }: Material): string | undefined {
+    if (!url.startsWith(`${origin()}/`)) return undefined;
+    const { pathname } = new URL(url);
+    const name = pathname.slice(SAMPLE_PREFIX.length);
+    if (pathname.startsWith(SAMPLE_PREFIX)) return isSampleName(name) ? samplePath(name) : undefined;
+    const key = pathname.startsWith(STORAGE_PREFIX) ? keyOf(pathname, STORAGE_PREFIX) : undefined;
+    return key && objects.path(key);
+  }
+
+  async function drawPages(material: Material): Promise<void> {
+    const source = sourcePath(material);
+    if (!source) throw new Error('the file is not in this storage');
+    const suffix = suffixOf(material.url) || suffixOf(material.name);
+    const { width, height, pages } = await readPages(
+      material.name,
+      suffix,
+      new Uint8Array(await readFile(source)),
+    );
+    await mkdir(folder(material.id), { recursive: true });
+    await Promise.all(pages.map((page, index) => writeFile(pagePath(material.id, index + 1), page)));
+    material.resolution = `${width}x${height}`;
+    material.page_count = pages.length;
+  }
+
+  const running = new Map<string, Promise<void>>();
+  function work(material: Material): Promise<void> {
+    const { id } = material;
+    let job = running.get(id);
+    if (!job) {
+      job = drawPages(material)
+        .catch((error) => {
+          material.failed = true;
+          log('warn', `Pages of ${material.name}: ${error instanceof Error ? error.message : error}`);
+        })
+        .finally(() => {
+          running.delete(id);
+          world.changed();
+        });
+      running.set(id, job);
+    }
+    return job;
+  }
+
+  return {
+    start(material: Material): void {
+      if (!hasPages(material.url) && !hasPages(material.name)) return;
+      material.ready_at ||= world.now() + SHORTEST_WORK_MS;
+      void work(material);
+    },
+    /** Work that an ended server left behind, and demo files whose pages nobody has drawn yet. */
+    resume(): void {
+      for (const material of Object.values(world.data.materials)) {
+        if (material.ready_at && !material.failed && !existsSync(folder(material.id))) void work(material);
+      }
+    },
+    async pageFile(id: string, page: number): Promise<string | undefined> {
+      await running.get(id);
+      const path = pagePath(id, page);
+      return existsSync(path) ? path : undefined;
+    },
+    async pageCount(id: string): Promise<number> {
+      await running.get(id);
+      return (await readdir(folder(id)).catch(() => [])).length;
+    },
+  };
+}
+
+export type Transcoder = ReturnType<typeof createTranscoder>;
