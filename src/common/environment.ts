@@ -79,6 +79,12 @@ export interface ServiceAddresses {
   liveReport: string;
   errorMonitor: string;
   analytics: string;
+  /** Messages, audio/video, whiteboard and file storage: the `server` of those layers. */
+  realTime: string;
+  /** Second road of chat messages. */
+  messageGateway: string;
+  /** Knows who is in a live. */
+  staticGateway: string;
 }
 
 const HOST_SUFFIXES: Record<EnvironmentName, string> = { current: '', test: '-test', inside: '-inside' };
@@ -90,6 +96,9 @@ export function serviceAddresses(config: Partial<LocalConfig>): ServiceAddresses
       liveReport: `${origin}/report/alive_information`,
       errorMonitor: `${origin}/local/monitor`,
       analytics: `${origin}/local/analytics`,
+      realTime: origin,
+      messageGateway: origin,
+      staticGateway: origin,
     };
   }
   const suffix = HOST_SUFFIXES[config.environment ?? 'current'] ?? '';
@@ -97,5 +106,8 @@ export function serviceAddresses(config: Partial<LocalConfig>): ServiceAddresses
     liveReport: `https://report${suffix}.${DOMAIN}/report/alive_information`,
     errorMonitor: `https://monitor${suffix}.${DOMAIN}/errors`,
     analytics: `https://analytics${suffix}.${DOMAIN}/events`,
+    realTime: `https://realtime${suffix}.${DOMAIN}`,
+    messageGateway: `http://gateway${suffix}.${DOMAIN}`,
+    staticGateway: `http://static-gateway${suffix}.${DOMAIN}`,
   };
 }

@@ -1,0 +1,129 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startLocalCloud, type LocalCloud } from '@platform/local-cloud/server';
+import type { enterGroups, ImMember } from '../../../../tests/support/im-member';
+import { bundleForPage, startTestPages, type TestPages } from '../../../../tests/support/pages';
+import type { SocketImConnector, StaticSocketImConnector } from './connectors';
+
+declare const gateway: typeof import('./index');
+declare let connector: SocketImConnector;
+declare let silent: StaticSocketImConnector;
+declare let heard: any[];
+declare const support: { enterGroups: typeof enterGroups };
+declare let member: ImMember;
+
+let folder: string;
+let cloud: LocalCloud;
+let pages: TestPages;
+let script: string;
+let imScript: string;
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'gateway-'));
+  [cloud, pages, script, imScript] = await Promise.all([
+    startLocalCloud({ port: 0, dataFolder: folder, testMode: true }),
+    startTestPages(),
+    bundleForPage('src/renderer/foundation/gateway/index.ts', 'gateway'),
+    bundleForPage('tests/support/im-member.ts', 'support'),
+  ]);
+});
+afterAll(async () => {
+  await pages.close();
+  await cloud.close();
+  await rm(folder, { recursive: true });
+});
+
+/** A page with both connections of a live; `heard` is what it gets pushed. */
+async function enterLive(userId: string): Promise<Page> {
+  const page = await pages.open({ script });
+  await page.evaluate(
+    ([userId, port]) => {
+      // The delay before a reconnection is random.
+      Math.random = () => 0;
+      const data = { user_id: userId, room_id: '921001', wx_nickname: userId, user_type: 1 };
+      const address = { host: '127.0.0.1', port };
+      heard = [];
+      connector = new gateway.SocketImConnector(data, address);
+      connector.onChat(({ msg }) => heard.push(msg));
+      silent = new gateway.StaticSocketImConnector(data, address);
+    },
+    [userId, cloud.port] as const,
+  );
+  await page.waitForFunction(() => connector.connectorId && silent.connectorId);
+  return page;
+}
+
+const send = (page: Page, record: object) =>
+  page.evaluate(
+    (record) =>
+      new Promise((resolve) =>
+        connector.sendMsg(
+          record,
+          () => resolve('sent'),
+          (error: any) => resolve(error.code),
+        ),
+      ),
+    record,
+  );
+
+const testHook = (action: object) =>
+  fetch(`${cloud.origin}/local/test/gateway`, { method: 'POST', body: JSON.stringify(action) });
+
+test('a chat record reaches every client of the room once, the sender too, also after a reconnection', async () => {
+  const [teacher, student] = await Promise.all([enterLive('u_1'), enterLive('u_2')]);
+  const first = { user_id: 'u_1', msg_tag: 'a', msg_content: '你好 😀' };
+  expect(await send(teacher, first)).toBe('sent');
+
+  await testHook({ do: 'drop', userId: 'u_2', seconds: 0 });
+  await student.evaluate(() => (connector.connectorId = ''));
+  await student.waitForFunction(() => connector.connectorId);
+  const second = { user_id: 'u_1', msg_tag: 'b' };
+  expect(await send(teacher, second)).toBe('sent');
+  for (const page of [teacher, student]) {
+    await page.waitForFunction(() => heard.length >= 2);
+    expect(await page.evaluate(() => heard)).toEqual([first, second]);
+  }
+});
+
+test('what the gateway refuses counts as a failure', async () => {
+  const page = await enterLive('u_3');
+  expect(await send(page, { user_id: 'u_1', msg_content: 'I am the teacher' })).toBe(403);
+  await testHook({ do: 'refuse', userId: 'u_3' });
+  expect(await send(page, { user_id: 'u_3' })).toBe(500);
+  expect(await send(page, { user_id: 'u_3' })).toBe('sent');
+});
+
+test('both roads carry one message once, under one identity', async () => {
+  const [teacher, student] = await Promise.all([enterLive('u_4'), enterLive('u_5')]);
+  for (const [page, userId] of [
+    [teacher, 'u_4'],
+    [student, 'u_5'],
+  ] as const) {
+    await page.addScriptTag({ content: imScript });
+    const userSig = cloud.services.signatures.sign('1', userId);
+    await page.evaluate(
+      async (account) => {
+        member = await support.enterGroups(account, '921001');
+      },
+      { server: cloud.origin, appId: '1', userId, userSig },
+    );
+  }
+  const id = await teacher.evaluate(async () => {
+    const message = member.client.createTextMessage({
+      to: '921001',
+      conversationType: 'CONV_GROUP',
+      payload: { text: 'hello' },
+    });
+    const record = { id: message.ID, userId: message.from, content: 'hello' };
+    const overGateway = new Promise<void>((done, fail) => connector.sendMsg(record, done, fail));
+    await Promise.all([overGateway, member.client.sendMessage(message)]);
+    return message.ID;
+  });
+  await student.waitForFunction(() => member.texts().length && heard.length);
+  const copies = () => [...member.received.map(({ ID }) => ID), ...heard.map((record) => record.id)];
+  expect(await student.evaluate(copies)).toEqual([id, id]);
+  expect(await teacher.evaluate(() => heard.length)).toBe(1);
+});

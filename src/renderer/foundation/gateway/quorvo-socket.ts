@@ -1,0 +1,29 @@
+import { BridgeBase } from '../bridge/bridge-base';
+import { SocketEventEmitter } from './socket-event-emitter';
+import { SocketGatewayClient, type GatewayAddress } from './socket-gateway-client';
+
+/** Page-wide, because each connection must exist once whoever asks for it. */
+export interface QuorvoSocket {
+  EventEmitter: typeof SocketEventEmitter;
+  /** Carries messages. */
+  pomelo1: SocketGatewayClient;
+  /** Only shows presence; the public class sets it up. */
+  pomelo2: SocketGatewayClient;
+}
+
+declare global {
+  interface Window {
+    quorvoSocket?: Partial<QuorvoSocket>;
+  }
+}
+
+export function gatewayClient(name: 'pomelo1' | 'pomelo2'): SocketGatewayClient {
+  window.quorvoSocket ??= {};
+  window.quorvoSocket.EventEmitter ??= SocketEventEmitter;
+  return (window.quorvoSocket[name] ??= new SocketGatewayClient());
+}
+
+export function gatewayAddress(service: 'messageGateway' | 'staticGateway'): GatewayAddress {
+  const { hostname, port } = new URL(new BridgeBase().getServiceAddress(service));
+  return { host: hostname, port: port || 80 };
+}

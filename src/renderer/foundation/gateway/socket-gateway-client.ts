@@ -1,0 +1,108 @@
+import { SocketPacketCodec } from '@common/socket-packet-codec';
+import { GatewaySocket, type GatewayOptions } from './gateway-socket';
+import { SocketEventEmitter } from './socket-event-emitter';
+
+export interface GatewayAddress {
+  host: string;
+  port?: string | number;
+}
+
+export interface GatewayParameters extends GatewayAddress {
+  options?: GatewayOptions;
+  log?: boolean;
+  debug?: boolean;
+}
+
+type Body = Record<string, unknown>;
+type Answer = (body: any) => void;
+
+const FORWARDED_EVENTS = ['connect_error', 'reconnect_error', 'reconnect_failed', 'disconnect'];
+const LOGGED_EVENTS = ['reconnect', 'reconnect_attempt', 'error'];
+
+/** Requests with answers, and pushes by route, over one socket at a time. */
+export class SocketGatewayClient extends SocketEventEmitter {
+  /** Goes into requests of the "area." routes. */
+  areaId: unknown;
+  params: GatewayParameters | undefined;
+  private socket: GatewaySocket | undefined;
+  private lastId = 1;
+  private readonly callbacks = new Map<number, Answer>();
+  private readonly unsent = new Map<number, string>();
+
+  init(params: GatewayParameters, onConnect: (socket: GatewaySocket) => void): void {
+    this.disconnect();
+    this.params = { ...params, debug: true };
+    const { host, port, options } = params;
+    const socket = new GatewaySocket(`ws://${host}${port ? `:${port}` : ''}`, options);
+    this.socket = socket;
+    socket.on('connect', () => {
+      console.log('[pomeloclient.init] websocket connected!');
+      onConnect(socket);
+      // Entering the room comes first: it is asked for in this turn.
+      setTimeout(() => this.sendUnsent(), 0);
+    });
+    for (const name of LOGGED_EVENTS) {
+      socket.on(name, (...values) => console.log(`[pomeloclient.init] ${name}`, ...values));
+    }
+    for (const name of FORWARDED_EVENTS) socket.on(name, (...values) => this.emit(name, ...values));
+    socket.on('message', (message) => this.receive(message));
+  }
+
+  /** Waits for the connection when it is broken. Gives the request's id. */
+  request(route: string, callback?: Answer): number;
+  request(route: string, body: Body, callback?: Answer): number;
+  request(route: string, bodyOrCallback: Body | Answer = {}, callback?: Answer): number {
+    if (!this.socket) throw new Error('The message gateway is not connected');
+    const isCallback = typeof bodyOrCallback === 'function';
+    const body: Body = { ...(isCallback ? {} : bodyOrCallback) };
+    const answer = isCallback ? (bodyOrCallback as Answer) : callback;
+    if (route.startsWith('area.')) body.areaId = this.areaId;
+    body.timestamp = Date.now();
+    const id = ++this.lastId;
+    const packet = SocketPacketCodec.encode(id, route, JSON.stringify(body));
+    if (answer) this.callbacks.set(id, answer);
+    if (this.socket.connected) this.socket.send(packet);
+    else this.unsent.set(id, packet);
+    return id;
+  }
+
+  notify(route: string, body: Body): void {
+    this.request(route, body);
+  }
+
+  /** Its answer no longer matters; if it was not sent yet, it never is. */
+  cancel(id: number): void {
+    this.callbacks.delete(id);
+    this.unsent.delete(id);
+  }
+
+  disconnect(): void {
+    this.socket?.disconnect();
+    this.socket = undefined;
+  }
+
+  private sendUnsent(): void {
+    for (const [id, packet] of this.unsent) {
+      if (!this.socket?.connected) return;
+      this.unsent.delete(id);
+      this.socket.send(packet);
+    }
+  }
+
+  private receive(message: any): void {
+    const content = typeof message === 'string' ? JSON.parse(message) : message;
+    for (const one of Array.isArray(content) ? content : [content]) this.process(one);
+  }
+
+  private process(message: any): void {
+    const { id, route, body } = message;
+    if (id) {
+      const callback = this.callbacks.get(id);
+      this.callbacks.delete(id);
+      if (callback) callback(body);
+      else console.log(`[pomeloclient.processMessage] cb is not a function for request ${id}`);
+    } else if (!route) this.emit(body?.route, body);
+    else if (body) this.emit(route, body.body ?? body);
+    else this.emit(route, message);
+  }
+}
