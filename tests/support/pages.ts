@@ -1,9 +1,12 @@
+import { createReadStream } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { join, normalize } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { chromium, type Browser, type Page } from 'playwright-core';
 import { findChromium } from './chromium';
+import { PROJECT_PATH, pageAssets } from './page-assets';
 
 /** Real pages for layers that need a browser but not the whole client. */
 
@@ -37,6 +40,7 @@ export async function bundleForPage(entry: string, globalName: string): Promise<
     target: 'chrome120',
     tsconfig: `${root}/tsconfig.json`,
     loader: { '.wasm': 'binary', '.svg': 'text' },
+    plugins: [pageAssets(root)],
     logLevel: 'error',
   });
   return result.outputFiles[0]!.text;
@@ -51,7 +55,15 @@ export interface TestPages {
 
 export async function startTestPages(switches: string[] = []): Promise<TestPages> {
   let html = '';
-  const server = createServer((_request, response) => {
+  const server = createServer((request, response) => {
+    const path = new URL(request.url ?? '/', 'http://localhost').pathname;
+    if (path.startsWith(PROJECT_PATH)) {
+      if (path.endsWith('.wasm')) response.setHeader('content-type', 'application/wasm');
+      createReadStream(join(root, normalize(path.slice(PROJECT_PATH.length))))
+        .on('error', () => response.writeHead(404).end())
+        .pipe(response);
+      return;
+    }
     response.setHeader('content-type', 'text/html; charset=utf-8');
     response.end(html || '<!doctype html><title>test</title><body></body>');
   });

@@ -1,0 +1,63 @@
+import { drawnNumber, isDrawn } from '../devices/catalog';
+import type { PictureStudio } from '../picture/studio';
+
+export interface CaptureSize {
+  width: number;
+  height: number;
+  framesPerSecond: number;
+}
+
+/** An open camera, real or drawn. */
+export interface CameraSource {
+  readonly deviceId: string;
+  readonly track: MediaStreamTrack;
+  size(): { width: number; height: number };
+  /** False: it has to be opened anew. */
+  resize(size: CaptureSize): Promise<boolean>;
+  stop(): void;
+}
+
+const constraintsOf = ({ width, height, framesPerSecond }: CaptureSize): MediaTrackConstraints => ({
+  width: { ideal: width },
+  height: { ideal: height },
+  frameRate: { ideal: framesPerSecond },
+});
+
+export async function openCamera(
+  deviceId: string,
+  size: CaptureSize,
+  studio: PictureStudio,
+  label: () => string,
+): Promise<CameraSource> {
+  return isDrawn(deviceId) ? drawnCamera(deviceId, size, studio, label) : realCamera(deviceId, size);
+}
+
+async function realCamera(deviceId: string, size: CaptureSize): Promise<CameraSource> {
+  const video: MediaTrackConstraints = { ...constraintsOf(size), deviceId: { exact: deviceId } };
+  const stream = await navigator.mediaDevices.getUserMedia({ video });
+  const track = stream.getVideoTracks()[0]!;
+  return {
+    deviceId,
+    track,
+    size: () => ({
+      width: track.getSettings().width ?? size.width,
+      height: track.getSettings().height ?? size.height,
+    }),
+    resize: (next) => track.applyConstraints(constraintsOf(next)).then(() => true),
+    stop: () => track.stop(),
+  };
+}
+
+/** Shows whose it is; before a room is entered nobody knows that. */
+function drawnCamera(
+  deviceId: string,
+  size: CaptureSize,
+  studio: PictureStudio,
+  label: () => string,
+): CameraSource {
+  const keyOf = (next: CaptureSize) => JSON.stringify([label(), next]);
+  const key = keyOf(size);
+  const order = { ...size, label: label() || 'Camera', number: drawnNumber(deviceId) };
+  const { track, stop } = studio.draw(order);
+  return { deviceId, track, size: () => size, resize: async (next) => keyOf(next) === key, stop };
+}

@@ -1,0 +1,139 @@
+import type { DeviceCatalog } from '../devices/catalog';
+import { captureProblem, type EngineProblem } from '../errors';
+import { NO_EFFECTS, type PictureEffects } from '../picture/messages';
+import type { ChangedPicture, PictureStudio } from '../picture/studio';
+import { settling } from '../settling';
+import { openCamera, type CameraSource, type CaptureSize } from './camera-source';
+import type { OutgoingTrack } from './outgoing';
+
+export type CameraUser = 'preview' | 'test';
+
+/** Stays open this long without a user: views often change hands by a stop and a start. */
+const LINGER_MS = 300;
+const TEST_SIZE = { width: 640, height: 360 };
+
+export interface CameraOptions {
+  devices: DeviceCatalog;
+  studio: PictureStudio;
+  label(): string;
+  /** The picture to show and send, or none. */
+  onPicture(): void;
+  onProblem(problem: EngineProblem): void;
+}
+
+/** One capture for preview, device test and the others in the room, with its effects. */
+export class Camera {
+  private readonly users = new Set<CameraUser>();
+  private size: CaptureSize = { width: 640, height: 360, framesPerSecond: 15 };
+  private effects: PictureEffects = NO_EFFECTS;
+  private background: ImageBitmap | null = null;
+  private source: CameraSource | undefined;
+  private changed: ChangedPicture | undefined;
+  private failedDevice: string | undefined;
+  private lingerTimer: ReturnType<typeof setTimeout> | undefined;
+  private readonly settle = settling(() => this.apply());
+
+  constructor(private readonly options: CameraOptions) {}
+
+  /** What a user of the camera gets; nobody else sees it. */
+  pictureFor(user: CameraUser): OutgoingTrack | undefined {
+    if (!this.source || !this.users.has(user)) return undefined;
+    return { track: this.changed?.track ?? this.source.track, ...this.source.size() };
+  }
+
+  /** The picture arrives mirrored already. */
+  get isMirrored(): boolean {
+    return this.changed !== undefined && this.effects.mirrored;
+  }
+
+  /** In the device test the picture is large, however small the others get it. */
+  private get captureSize(): CaptureSize {
+    const isLarge = this.size.width >= TEST_SIZE.width || !this.users.has('test');
+    return isLarge ? this.size : { ...this.size, ...TEST_SIZE };
+  }
+
+  open(user: CameraUser): void {
+    clearTimeout(this.lingerTimer);
+    this.users.add(user);
+    this.failedDevice = undefined;
+    if (this.source) this.options.onPicture();
+    void this.settle();
+  }
+
+  close(user: CameraUser): void {
+    if (!this.users.delete(user)) return;
+    this.options.onPicture();
+    clearTimeout(this.lingerTimer);
+    if (this.users.size === 0) this.lingerTimer = setTimeout(() => void this.settle(), LINGER_MS);
+  }
+
+  deviceChanged(): void {
+    this.failedDevice = undefined;
+    void this.settle();
+  }
+
+  setSize(size: CaptureSize): void {
+    this.size = size;
+    void this.settle();
+  }
+
+  setEffects(effects: PictureEffects): void {
+    this.effects = effects;
+    void this.settle();
+  }
+
+  setBackground(picture: ImageBitmap | null): void {
+    this.background = picture;
+    this.changed?.setBackground(picture && structuredClone(picture));
+  }
+
+  private async apply(): Promise<void> {
+    const inUse = this.users.size > 0;
+    const deviceId = inUse ? this.options.devices.current('camera').deviceId : '';
+    if (inUse && deviceId === this.failedDevice) return;
+    const before = this.source;
+    const changedBefore = this.changed;
+    if (!(await this.keeps(before, deviceId))) {
+      this.source = inUse ? await this.openSource(deviceId) : undefined;
+      this.changed = undefined;
+    }
+    this.applyEffects();
+    if (this.source !== before || this.changed !== changedBefore) this.options.onPicture();
+    if (this.changed !== changedBefore) changedBefore?.stop();
+    if (this.source !== before) before?.stop();
+  }
+
+  /** An open camera only changes its size, when it can. */
+  private async keeps(source: CameraSource | undefined, deviceId: string): Promise<boolean> {
+    if (source?.deviceId !== deviceId || source.track.readyState === 'ended') return false;
+    const { width } = source.size();
+    const kept = await source.resize(this.captureSize);
+    if (kept && source.size().width !== width) this.options.onPicture();
+    return kept;
+  }
+
+  private async openSource(deviceId: string): Promise<CameraSource | undefined> {
+    const { studio, label, onProblem } = this.options;
+    try {
+      if (!deviceId) throw new DOMException('There is no camera', 'NotFoundError');
+      const source = await openCamera(deviceId, this.captureSize, studio, label);
+      source.track.addEventListener('ended', () => void this.settle());
+      return source;
+    } catch (error) {
+      this.failedDevice = deviceId;
+      onProblem(captureProblem('camera', error));
+      return undefined;
+    }
+  }
+
+  private applyEffects(): void {
+    const { effects, source } = this;
+    const needed = JSON.stringify(effects) !== JSON.stringify(NO_EFFECTS);
+    if (!source || !needed) this.changed = undefined;
+    else if (this.changed) this.changed.setEffects(effects);
+    else {
+      this.changed = this.options.studio.change(source.track, effects);
+      this.setBackground(this.background);
+    }
+  }
+}

@@ -1,0 +1,90 @@
+import type { CaptureSource } from '@common/channels';
+import type { AvHost, ScreenSource, SourcePicture } from '../contract';
+import { decodePng } from './png';
+
+const DESKTOP = 1;
+const NO_PICTURE: SourcePicture = { buffer: new Uint8ClampedArray(), width: 0, height: 0, length: 0 };
+
+/** A list without a desktop or without a window reads as "not allowed", and no share would start. */
+const DRAWN: CaptureSource[] = [
+  { id: 'drawn-desktop', display_id: '', name: 'Desktop', type: 1, thumbnail: '' },
+  { id: 'drawn-window', display_id: '', name: 'Window', type: 0, thumbnail: '' },
+];
+
+/** What can be shared: desktops first, each source under one id for the life of the page. */
+export class ScreenSources {
+  private readonly numbers = new Map<string, string>();
+  private prepared: CaptureSource[] | undefined;
+
+  constructor(private readonly host: AvHost) {}
+
+  /** Test mode: this list takes the place of the real one. */
+  prepare(list: CaptureSource[] | undefined): void {
+    this.prepared = list;
+  }
+
+  list(thumb: [width: number, height: number], icon: [width: number, height: number]): ScreenSource[] {
+    const sources = this.prepared ?? this.complete(this.host.captureSources?.() ?? []);
+    return sources
+      .toSorted((one, other) => other.type - one.type)
+      .map((source) => ({
+        sourceId: this.numberOf(source.id),
+        sourceName: source.name,
+        type: source.type,
+        isMinimizeWindow: false,
+        thumbBGRA: picture(source, thumb),
+        iconBGRA: picture({ ...source, thumbnail: '' }, icon),
+      }));
+  }
+
+  private complete(sources: CaptureSource[]): CaptureSource[] {
+    return [...sources, ...DRAWN.filter(({ type }) => !sources.some((source) => source.type === type))];
+  }
+
+  private numberOf(id: string): string {
+    const number = this.numbers.get(id) ?? String(this.numbers.size + 1);
+    this.numbers.set(id, number);
+    return number;
+  }
+}
+
+/** The source's own picture within the asked size, or a drawn screen. */
+function picture({ type, thumbnail }: CaptureSource, [width, height]: [number, number]): SourcePicture {
+  if (!width || !height) return NO_PICTURE;
+  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
+  if (!context) return NO_PICTURE;
+  const image = decodePng(thumbnail);
+  if (image) drawInside(context, image, width, height);
+  else drawScreen(context, type === DESKTOP, width, height);
+  const { data } = context.getImageData(0, 0, width, height);
+  return { buffer: data, width, height, length: data.length };
+}
+
+function drawInside(
+  context: OffscreenCanvasRenderingContext2D,
+  image: ImageData,
+  width: number,
+  height: number,
+) {
+  const whole = new OffscreenCanvas(image.width, image.height);
+  whole.getContext('2d')?.putImageData(image, 0, 0);
+  const scale = Math.min(width / image.width, height / image.height);
+  const [w, h] = [image.width * scale, image.height * scale];
+  context.fillStyle = '#1f2126';
+  context.fillRect(0, 0, width, height);
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(whole, (width - w) / 2, (height - h) / 2, w, h);
+}
+
+function drawScreen(
+  context: OffscreenCanvasRenderingContext2D,
+  isDesktop: boolean,
+  width: number,
+  height: number,
+) {
+  context.fillStyle = isDesktop ? '#3a5f8f' : '#eef0f4';
+  context.fillRect(0, 0, width, height);
+  context.fillStyle = isDesktop ? '#22324a' : '#9aa4b5';
+  const bar = Math.max(2, Math.round(height / 9));
+  context.fillRect(0, isDesktop ? height - bar : 0, width, bar);
+}

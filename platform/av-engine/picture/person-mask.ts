@@ -1,0 +1,86 @@
+import { loadAndCompile, loadLiteRt, Tensor, type CompiledModel } from '@litertjs/core';
+import type { ModelFiles } from './messages';
+
+/** Input and answer of the model. */
+const WIDTH = 256;
+const HEIGHT = 144;
+const SHAPE = [1, HEIGHT, WIDTH, 3];
+/** Share of the mask before that stays, against flicker. */
+const INERTIA = 0.3;
+
+/** Tells the person in front of the camera from what is behind. */
+export class PersonMask {
+  private readonly input = surface();
+  private readonly mask = surface();
+  private readonly pixels = new Float32Array(WIDTH * HEIGHT * 3);
+  private readonly alpha = new Float32Array(WIDTH * HEIGHT);
+  private model: CompiledModel | undefined;
+
+  constructor(files: ModelFiles) {
+    this.drawOval();
+    loadModel(files).then(
+      (model) => (this.model = model),
+      (error) => console.warn('Without the person model the middle of the picture stays sharp', error),
+    );
+  }
+
+  async find(frame: VideoFrame): Promise<OffscreenCanvas> {
+    if (this.model) await this.askModel(this.model, frame);
+    return this.mask.canvas;
+  }
+
+  private async askModel(model: CompiledModel, frame: VideoFrame): Promise<void> {
+    this.input.drawImage(frame, 0, 0, WIDTH, HEIGHT);
+    const { data } = this.input.getImageData(0, 0, WIDTH, HEIGHT);
+    for (let from = 0, to = 0; from < data.length; from += 4) {
+      for (let color = 0; color < 3; color++) this.pixels[to++] = data[from + color]! / 255;
+    }
+    const tensor = new Tensor(this.pixels, SHAPE);
+    const [answer] = await model.run([tensor]);
+    tensor.delete();
+    if (!answer) return;
+    const person = answer.toTypedArray();
+    const image = this.mask.createImageData(WIDTH, HEIGHT);
+    for (let at = 0; at < this.alpha.length; at++) {
+      this.alpha[at] = INERTIA * this.alpha[at]! + (1 - INERTIA) * sharpen(Number(person[at]));
+      image.data[at * 4 + 3] = 255 * this.alpha[at]!;
+    }
+    answer.delete();
+    this.mask.putImageData(image, 0, 0);
+  }
+
+  private drawOval(): void {
+    const { mask } = this;
+    mask.save();
+    mask.scale(1, HEIGHT / WIDTH / 0.62);
+    const radius = 0.34 * WIDTH;
+    const oval = mask.createRadialGradient(WIDTH / 2, radius, 0.75 * radius, WIDTH / 2, radius, radius);
+    oval.addColorStop(0, 'rgba(0 0 0 / 1)');
+    oval.addColorStop(1, 'rgba(0 0 0 / 0)');
+    mask.fillStyle = oval;
+    mask.fillRect(0, 0, WIDTH, WIDTH);
+    mask.restore();
+  }
+}
+
+const sharpen = (share: number) => Math.min(1, Math.max(0, (share - 0.25) / 0.5));
+
+function surface(): OffscreenCanvasRenderingContext2D {
+  const context = new OffscreenCanvas(WIDTH, HEIGHT).getContext('2d', { willReadFrequently: true });
+  if (!context) throw new Error('No canvas for the person mask');
+  return context;
+}
+
+async function loadModel({ model, runtime, loader }: ModelFiles): Promise<CompiledModel> {
+  // The library wants to load its runtime as the script of a classic worker, and this one is a module.
+  const script = `${await (await fetch(loader)).text()}\nexport default ModuleFactory;`;
+  const address = URL.createObjectURL(new Blob([script], { type: 'text/javascript' }));
+  const { default: ModuleFactory } = await import(/* @vite-ignore */ address);
+  URL.revokeObjectURL(address);
+  Object.assign(self, {
+    importScripts: () => Object.assign(self, { ModuleFactory }),
+    Module: { locateFile: () => runtime },
+  });
+  await loadLiteRt('litert_wasm_internal.js');
+  return loadAndCompile(model, { accelerator: 'wasm' });
+}

@@ -1,0 +1,69 @@
+import { drawCamera } from './drawn-camera';
+import type { DrawOrder, PictureEffects, PictureOrder } from './messages';
+import { PicturePainter } from './painter';
+import type { PersonMask } from './person-mask';
+
+/**
+ * Makes and changes pictures away from the page: drawing in a page stops while its window is hidden, and
+ * a lesson must go on when the window is minimised.
+ */
+
+interface Task {
+  effects?: PictureEffects;
+  painter?: PicturePainter;
+  stop(): void;
+}
+
+const tasks = new Map<number, Task>();
+
+function draw(id: number, writable: WritableStream<VideoFrame>, order: DrawOrder): void {
+  const writer = writable.getWriter();
+  const context = new OffscreenCanvas(order.width, order.height).getContext('2d', { alpha: false });
+  if (!context) return;
+  const stop = () => {
+    clearInterval(timer);
+    tasks.delete(id);
+    writer.close().catch(() => {});
+  };
+  const timer = setInterval(() => {
+    if ((writer.desiredSize ?? 0) <= 0) return;
+    drawCamera(context, order, new Date());
+    const frame = new VideoFrame(context.canvas, { timestamp: performance.now() * 1000 });
+    writer.write(frame).catch(stop);
+  }, 1000 / order.framesPerSecond);
+  tasks.set(id, { stop });
+}
+
+function change({ id, readable, writable, effects, files }: Extract<PictureOrder, { do: 'change' }>): void {
+  const painter = new PicturePainter();
+  const task: Task = { effects, painter, stop: () => stopped.abort() };
+  const stopped = new AbortController();
+  let mask: Promise<PersonMask> | undefined;
+  tasks.set(id, task);
+
+  const changed = new TransformStream<VideoFrame, VideoFrame>({
+    async transform(frame, controller) {
+      const current = task.effects ?? effects;
+      if (current.background !== 'none') {
+        mask ??= import('./person-mask').then(({ PersonMask }) => new PersonMask(files));
+      }
+      const person = current.background === 'none' ? undefined : await (await mask)?.find(frame);
+      controller.enqueue(painter.paint(frame, current, person));
+      frame.close();
+    },
+  });
+  readable
+    .pipeThrough(changed, { signal: stopped.signal })
+    .pipeTo(writable)
+    .catch(() => {})
+    .finally(() => tasks.delete(id));
+}
+
+self.onmessage = ({ data }: MessageEvent<PictureOrder>) => {
+  const task = tasks.get(data.id);
+  if (data.do === 'draw') draw(data.id, data.writable, data.order);
+  else if (data.do === 'change') change(data);
+  else if (data.do === 'stop') task?.stop();
+  else if (data.do === 'effects' && task) task.effects = data.effects;
+  else if (data.do === 'background' && task?.painter) task.painter.background = data.picture;
+};

@@ -1,0 +1,133 @@
+import type { Outgoing } from '../media/outgoing';
+import { MEDIA_KINDS, type MediaKind, type Signal, type Want } from '../wire';
+import { withOpusWishes } from './opus';
+import { TrackSender } from './track-sender';
+
+export interface LinkOptions {
+  connection: number;
+  certificates: RTCCertificate[];
+  outgoing: Outgoing;
+  /** The other side sends music. */
+  receivesMusic(): boolean;
+  /** What the other side wants to see and hear. */
+  wantOf(kind: MediaKind): Want | undefined;
+  signal(signal: Omit<Signal, 'connection'>): void;
+  /** The remote tracks can be shown. */
+  onTracks(): void;
+  onFailed(): void;
+}
+
+/**
+ * The media connection between two members. All its tracks are agreed on at the start, empty ones too, so
+ * that pictures and sound come and go later without a word about the connection.
+ */
+export class Link {
+  private readonly connection: RTCPeerConnection;
+  private readonly senders = new Map<MediaKind, TrackSender>();
+  private queue: Promise<unknown> = Promise.resolve();
+  private offerAgain = false;
+
+  constructor(private readonly options: LinkOptions) {
+    this.connection = new RTCPeerConnection({
+      bundlePolicy: 'max-bundle',
+      certificates: options.certificates,
+    });
+    this.connection.onicecandidate = ({ candidate }) => {
+      if (candidate) options.signal({ candidate: candidate.toJSON() });
+    };
+    this.connection.onconnectionstatechange = () => {
+      if (this.connection.connectionState === 'failed') options.onFailed();
+    };
+  }
+
+  get number(): number {
+    return this.options.connection;
+  }
+
+  get isConnected(): boolean {
+    return this.connection.connectionState === 'connected';
+  }
+
+  /** Again on a running link: new descriptions, without a gap in what is sent. */
+  offer(): void {
+    this.inOrder(async () => {
+      this.offerAgain = this.connection.signalingState !== 'stable';
+      if (this.offerAgain) return;
+      if (this.connection.getTransceivers().length === 0) {
+        for (const kind of MEDIA_KINDS) {
+          this.connection.addTransceiver(kind === 'audio' ? 'audio' : 'video', { direction: 'sendrecv' });
+        }
+      }
+      await this.describe(await this.connection.createOffer());
+    });
+  }
+
+  receive({ description, candidate }: Signal): void {
+    this.inOrder(async () => {
+      if (candidate) return this.connection.addIceCandidate(candidate);
+      if (!description) return;
+      await this.connection.setRemoteDescription(description);
+      if (description.type === 'offer') {
+        for (const transceiver of this.connection.getTransceivers()) transceiver.direction = 'sendrecv';
+        this.attachAll();
+        await this.describe(await this.connection.createAnswer());
+      } else {
+        this.attachAll();
+        if (this.offerAgain) this.offer();
+      }
+      this.options.onTracks();
+    });
+  }
+
+  receiver(kind: MediaKind): RTCRtpReceiver | undefined {
+    return this.senders.has(kind) ? this.transceiver(kind)?.receiver : undefined;
+  }
+
+  /** Brings what is sent in line with what there is and what the other side wants. */
+  update(kind: MediaKind): void {
+    const sender = this.senders.get(kind);
+    const { outgoing } = this.options;
+    const want = this.options.wantOf(kind);
+    const source = want?.on ? outgoing.get(kind) : undefined;
+    if (!source) return sender?.rest();
+    const encoding = outgoing.encodings[kind === 'video' && want?.small ? 'small' : kind];
+    sender?.send(source, encoding, outgoing.isResting(kind));
+  }
+
+  stats(): Promise<RTCStatsReport> {
+    return this.connection.getStats();
+  }
+
+  close(): void {
+    this.connection.onicecandidate = null;
+    this.connection.onconnectionstatechange = null;
+    this.connection.close();
+  }
+
+  private transceiver(kind: MediaKind): RTCRtpTransceiver | undefined {
+    return this.connection.getTransceivers()[MEDIA_KINDS.indexOf(kind)];
+  }
+
+  private attachAll(): void {
+    for (const kind of MEDIA_KINDS) {
+      const sender = this.transceiver(kind)?.sender;
+      if (sender && !this.senders.has(kind)) this.senders.set(kind, new TrackSender(sender));
+      this.update(kind);
+    }
+  }
+
+  private async describe(description: RTCSessionDescriptionInit): Promise<void> {
+    const sdp = withOpusWishes(description.sdp ?? '', this.options.receivesMusic());
+    await this.connection.setLocalDescription({ type: description.type, sdp });
+    this.options.signal({ description: { type: description.type, sdp } });
+  }
+
+  /** Descriptions and candidates count in the order in which they came. */
+  private inOrder(step: () => Promise<void>): void {
+    this.queue = this.queue.then(step).catch((error) => {
+      if (this.connection.connectionState === 'closed') return;
+      console.warn('Media connection failed', error);
+      this.options.onFailed();
+    });
+  }
+}

@@ -1,0 +1,152 @@
+import type { Outgoing } from '../media/outgoing';
+import {
+  MEDIA_KINDS,
+  type AvRequests,
+  type MediaKind,
+  type MemberRecord,
+  type Signal,
+  type Want,
+} from '../wire';
+import { Link } from './link';
+
+const RETRY_MS = 1000;
+
+export interface PeerOptions {
+  record: MemberRecord;
+  /** Number of the own entry: the later one of two members makes the connection. */
+  ownEntry: number;
+  certificates: RTCCertificate[];
+  outgoing: Outgoing;
+  /** What this client wants of the member. */
+  wants(kind: MediaKind): Want;
+  request<Op extends 'want' | 'signal'>(op: Op, data: AvRequests[Op]): void;
+  onTracks(userId: string): void;
+}
+
+/** Another member: what it publishes, what both sides want of each other, and the connection for it. */
+export class Peer {
+  readonly record: MemberRecord;
+  private readonly theirWants = new Map<MediaKind, Want>();
+  private readonly told = new Map<MediaKind, string>();
+  private link: Link | undefined;
+  private connections = 0;
+  private retryTimer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(private readonly options: PeerOptions) {
+    this.record = { ...options.record };
+  }
+
+  get userId(): string {
+    return this.record.userId;
+  }
+
+  receiver(kind: MediaKind): RTCRtpReceiver | undefined {
+    return this.link?.receiver(kind);
+  }
+
+  get connected(): Link | undefined {
+    return this.link?.isConnected ? this.link : undefined;
+  }
+
+  /** After a change of the own wishes. */
+  tellWants(): void {
+    if (this.record.entry === 0) return;
+    for (const kind of MEDIA_KINDS) {
+      const want = this.options.wants(kind);
+      const text = JSON.stringify(want);
+      if (text === this.told.get(kind) || (!want.on && !this.told.has(kind))) continue;
+      this.told.set(kind, text);
+      this.options.request('want', { to: this.userId, ...want });
+    }
+    this.connectIfNeeded();
+  }
+
+  /** After a change of what is published here. */
+  update(kind: MediaKind): void {
+    this.link?.update(kind);
+    this.connectIfNeeded();
+  }
+
+  setState(state: Omit<MemberRecord, 'userId' | 'entry'>): void {
+    const hadMusic = this.record.music;
+    Object.assign(this.record, state);
+    this.connectIfNeeded();
+    if (this.link && hadMusic !== this.record.music) this.renew('description');
+  }
+
+  wanted(want: Want): void {
+    this.theirWants.set(want.kind, want);
+    this.update(want.kind);
+  }
+
+  signalled(signal: Signal): void {
+    if (this.offers) {
+      if (signal.renew) this.renew(signal.renew);
+      else if (signal.connection === this.link?.number) this.link.receive(signal);
+      return;
+    }
+    if (signal.connection < this.connections) return;
+    if (signal.connection > this.connections) {
+      this.connections = signal.connection;
+      this.openLink();
+    }
+    this.link?.receive(signal);
+  }
+
+  close(): void {
+    clearTimeout(this.retryTimer);
+    this.link?.close();
+    this.link = undefined;
+  }
+
+  private get offers(): boolean {
+    return this.options.ownEntry > this.record.entry && this.record.entry > 0;
+  }
+
+  /** Two members who have nothing to show each other have no connection. */
+  private connectIfNeeded(): void {
+    if (this.link || !this.offers) return;
+    const { outgoing, wants } = this.options;
+    const needed = MEDIA_KINDS.some(
+      (kind) =>
+        (this.record[kind] && wants(kind).on) || (outgoing.get(kind) && this.theirWants.get(kind)?.on),
+    );
+    if (needed) this.connect();
+  }
+
+  private connect(): void {
+    this.connections++;
+    this.openLink().offer();
+  }
+
+  private renew(what: 'description' | 'connection'): void {
+    if (!this.offers) this.signal({ renew: what });
+    else if (what === 'description' && this.link) this.link.offer();
+    else this.connect();
+  }
+
+  private renewSoon(): void {
+    clearTimeout(this.retryTimer);
+    this.retryTimer = setTimeout(() => this.renew('connection'), RETRY_MS);
+  }
+
+  private openLink(): Link {
+    this.link?.close();
+    const { certificates, outgoing, onTracks } = this.options;
+    this.link = new Link({
+      connection: this.connections,
+      certificates,
+      outgoing,
+      receivesMusic: () => this.record.music === 1,
+      wantOf: (kind) => this.theirWants.get(kind),
+      signal: (signal) => this.signal(signal),
+      onTracks: () => onTracks(this.userId),
+      onFailed: () => this.renewSoon(),
+    });
+    return this.link;
+  }
+
+  private signal(signal: Omit<Signal, 'connection'>): void {
+    this.options.request('signal', { to: this.userId, connection: this.connections, ...signal });
+  }
+}

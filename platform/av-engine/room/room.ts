@@ -1,0 +1,182 @@
+import { SignallingClient, type SignallingState } from '../../signalling/client';
+import { LeaveReason, RoleType } from '../constants';
+import { ENGINE_ERRORS, messageOf } from '../errors';
+import type { EngineEventHub } from '../events';
+import type { Outgoing } from '../media/outgoing';
+import {
+  AV_PATH,
+  MEDIA_KINDS,
+  type AvPushes,
+  type AvRequests,
+  type EnterAnswer,
+  type EnterRequest,
+  type PublishedState,
+} from '../wire';
+import type { Members } from './members';
+
+/** A picture that comes back at once, as when it moves to another view, is not reported as gone. */
+const GONE_AFTER_MS = 100;
+
+export interface RoomOptions {
+  /** "http://127.0.0.1:1234" */
+  address: string;
+  events: EngineEventHub;
+  outgoing: Outgoing;
+  members: Members;
+  onEntered(answer: EnterAnswer): void;
+  onLeft(): void;
+  /** Pushes that only test mode knows. */
+  onTestPush(push: AnyPush): void;
+}
+
+export type AnyPush = { [Event in keyof AvPushes]: [event: Event, data: AvPushes[Event]] }[keyof AvPushes];
+type AnyRequest = { [Op in keyof AvRequests]: [op: Op, data: AvRequests[Op]] }[keyof AvRequests];
+
+/** The seat in a room: entering, staying through broken connections, leaving. */
+export class Room {
+  private client: SignallingClient | undefined;
+  private entry: EnterRequest | undefined;
+  private entered = false;
+  private told = '';
+  private goneTimer: ReturnType<typeof setTimeout> | undefined;
+  private waiting: AnyRequest[] = [];
+
+  constructor(private readonly options: RoomOptions) {}
+
+  get isEntered(): boolean {
+    return this.entered;
+  }
+
+  get isConnected(): boolean {
+    return this.entered && this.client?.connected === true;
+  }
+
+  async enter(entry: EnterRequest): Promise<void> {
+    const { address, events, members } = this.options;
+    this.close();
+    this.entry = entry;
+    const started = performance.now();
+    const client = new SignallingClient({
+      address: address.replace(/^http/, 'ws') + AV_PATH,
+      greeting: () => ({ op: 'enter', data: entry }),
+      onPush: (event, data) => this.receive([event, data] as AnyPush),
+      onGreeted: (answer: EnterAnswer, resumed) => {
+        if (this.client !== client) return;
+        if (!this.entered) {
+          this.entered = true;
+          events.emit('onEnterRoom', Math.max(1, Math.round(performance.now() - started)));
+        }
+        if (!resumed && this.client === client) this.takeSeat(answer);
+        for (const [op, data] of this.waiting.splice(0)) this.request(op, data);
+      },
+      onState: (state) => this.stateChanged(state),
+    });
+    this.client = client;
+    try {
+      await members.prepare();
+      if (this.client === client) await client.open();
+    } catch (error) {
+      if (this.client !== client) return;
+      this.close();
+      events.emit('onError', ENGINE_ERRORS.enterRoom, messageOf(error));
+      events.emit('onEnterRoom', ENGINE_ERRORS.enterRoom);
+    }
+  }
+
+  /** Always answered, so that nobody waits for ever after a failed entry. */
+  exit(): void {
+    this.close();
+    this.options.events.emitLater('onExitRoom', LeaveReason.Left);
+  }
+
+  switchRole(role: RoleType): void {
+    const { events, outgoing } = this.options;
+    if (this.entry) this.entry.role = role;
+    this.request('role', { role });
+    outgoing.setAllowed(role !== RoleType.TRTCRoleAudience);
+    this.tell(outgoing.state());
+    events.emitLater('onSwitchRole', 0, '');
+  }
+
+  /** Tells the others what is published: a new track at once, a missing one only if it stays away. */
+  announce(): void {
+    if (!this.entered) return;
+    clearTimeout(this.goneTimer);
+    const state = this.options.outgoing.state();
+    const before: Partial<PublishedState> = JSON.parse(this.told || '{}');
+    const withMissing = { ...state };
+    for (const kind of MEDIA_KINDS) withMissing[kind] = before[kind] ? 1 : state[kind];
+    this.tell(withMissing);
+    this.goneTimer = setTimeout(() => this.tell(this.options.outgoing.state()), GONE_AFTER_MS);
+  }
+
+  /** Kept back while the connection is broken; the order stays. */
+  request<Op extends keyof AvRequests>(op: Op, data: AvRequests[Op]): void {
+    if (!this.entered) return;
+    if (!this.client?.connected) {
+      this.waiting.push([op, data] as AnyRequest);
+      return;
+    }
+    this.client.request(op, data).catch((error) => console.warn(`The hub did not take "${op}"`, error));
+  }
+
+  /** Milliseconds to the hub and back. */
+  async roundTrip(): Promise<number> {
+    const started = performance.now();
+    await this.client?.request('ping');
+    return performance.now() - started;
+  }
+
+  close(): void {
+    clearTimeout(this.goneTimer);
+    this.client?.close();
+    this.client = undefined;
+    this.entered = false;
+    this.told = '';
+    this.waiting = [];
+    this.options.members.clear();
+    this.options.onLeft();
+  }
+
+  /** The hub knows nothing of this client, or no longer. */
+  private takeSeat(answer: EnterAnswer): void {
+    this.waiting = this.waiting.filter(([op]) => op === 'command');
+    this.told = '';
+    this.options.onEntered(answer);
+    this.options.members.meet(answer);
+    this.announce();
+  }
+
+  private tell(state: PublishedState): void {
+    const text = JSON.stringify(state);
+    if (text === this.told) return;
+    this.told = text;
+    this.request('state', state);
+  }
+
+  private stateChanged(state: SignallingState): void {
+    const { events } = this.options;
+    if (state === 'disconnected') events.emit('onConnectionLost');
+    else if (state === 'connecting') events.emit('onTryToReconnect');
+    else if (state === 'connected') events.emit('onConnectionRecovery');
+    else {
+      this.close();
+      if (state === 'refused')
+        events.emit('onError', ENGINE_ERRORS.enterRoom, 'The room no longer lets us in');
+      events.emit('onExitRoom', LeaveReason.Removed);
+    }
+  }
+
+  private receive(push: AnyPush): void {
+    const { members, events, onTestPush } = this.options;
+    const [event, data] = push;
+    if (event === 'entered') members.entered(data);
+    else if (event === 'left') members.left(data);
+    else if (event === 'state') members.stateChanged(data);
+    else if (event === 'want') members.wanted(data);
+    else if (event === 'signal') members.signalled(data);
+    else if (event === 'command') {
+      events.emit('onRecvCustomCmdMsg', data.userId, data.cmdId, data.seq, data.text);
+    } else if (event !== 'removed') onTestPush(push);
+  }
+}

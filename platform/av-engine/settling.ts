@@ -1,0 +1,21 @@
+/**
+ * Turns "bring the real state to the wanted one" into something that can be called at any moment: runs
+ * never overlap, and a call during a run leads to one more.
+ */
+export function settling(step: () => Promise<void>): () => Promise<void> {
+  let running: Promise<void> | undefined;
+  let again = false;
+
+  async function run(): Promise<void> {
+    do {
+      again = false;
+      await step();
+    } while (again);
+  }
+
+  return () => {
+    again = true;
+    running ??= run().finally(() => (running = undefined));
+    return running;
+  };
+}

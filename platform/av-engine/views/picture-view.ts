@@ -1,0 +1,97 @@
+import { VideoFillMode, VideoMirrorType } from '../constants';
+import type { RenderParams } from '../contract';
+
+/** Which picture stands in a view: a view never holds two. */
+const occupants = new WeakMap<HTMLElement, PictureView>();
+
+export interface PictureViewOptions {
+  fillMode: VideoFillMode;
+  /** After each start, once a picture stands in the view. */
+  onFirstPicture(width: number, height: number): void;
+}
+
+/** One moving picture that wanders between the elements of the page. */
+export class PictureView {
+  private readonly video = document.createElement('video');
+  private view: HTMLElement | null = null;
+  private track: MediaStreamTrack | undefined;
+  private params: RenderParams;
+  private pictureMirrored = false;
+  private awaited = false;
+
+  constructor(private readonly options: PictureViewOptions) {
+    this.params = { fillMode: options.fillMode, mirrorType: VideoMirrorType.TRTCVideoMirrorType_Disable };
+    const { video } = this;
+    video.muted = true;
+    video.playsInline = true;
+    video.disablePictureInPicture = true;
+    Object.assign(video.style, { display: 'block', width: '100%', height: '100%' });
+    video.addEventListener('loadeddata', () => this.reportPicture());
+    this.applyParams();
+  }
+
+  get element(): HTMLVideoElement {
+    return this.video;
+  }
+
+  /** The page may have thrown the picture out of its view: it comes back as the first child. */
+  start(view: HTMLElement | null): void {
+    if (this.view && this.view !== view) occupants.delete(this.view);
+    this.view = view;
+    this.awaited = view !== null;
+    if (!view) return this.video.remove();
+    const before = occupants.get(view);
+    if (before !== this) before?.stop();
+    occupants.set(view, this);
+    if (view.firstChild !== this.video) view.prepend(this.video);
+    this.play();
+    // The picture may stand there already; the caller's turn ends first.
+    setTimeout(() => this.reportPicture());
+  }
+
+  stop(): void {
+    if (this.view) occupants.delete(this.view);
+    this.view = null;
+    this.awaited = false;
+    this.video.remove();
+  }
+
+  show(track: MediaStreamTrack | undefined, pictureMirrored = false): void {
+    this.pictureMirrored = pictureMirrored;
+    this.applyParams();
+    if (this.track === track) return;
+    this.track = track;
+    this.awaited = this.view !== null;
+    this.video.srcObject = track ? new MediaStream([track]) : null;
+    this.play();
+  }
+
+  setParams(params: RenderParams): void {
+    this.params = { ...this.params, ...params };
+    this.applyParams();
+  }
+
+  pause(): void {
+    this.video.pause();
+  }
+
+  play(): void {
+    if (!this.track || !this.view) return;
+    // Rejected when the next change comes before the first picture.
+    this.video.play().catch(() => {});
+  }
+
+  private applyParams(): void {
+    const { fillMode, mirrorType } = this.params;
+    const mirrored = (mirrorType === VideoMirrorType.TRTCVideoMirrorType_Enable) !== this.pictureMirrored;
+    this.video.style.objectFit = fillMode === VideoFillMode.TRTCVideoFillMode_Fit ? 'contain' : 'cover';
+    this.video.style.transform = mirrored ? 'scaleX(-1)' : '';
+  }
+
+  private reportPicture(): void {
+    const { video } = this;
+    if (!this.awaited || !this.track || video.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) return;
+    this.awaited = false;
+    this.options.onFirstPicture(video.videoWidth, video.videoHeight);
+  }
+}

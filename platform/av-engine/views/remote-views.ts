@@ -1,0 +1,117 @@
+import { VideoFillMode, VideoStreamType } from '../constants';
+import type { RenderParams } from '../contract';
+import type { EngineEventHub } from '../events';
+import type { Members } from '../room/members';
+import type { Wishes } from '../room/wishes';
+import { Attention } from './attention';
+import { PictureView } from './picture-view';
+
+type PictureKind = 'video' | 'sub';
+
+interface Watched {
+  userId: string;
+  kind: PictureKind;
+  streamType: VideoStreamType;
+  picture: PictureView;
+  hasPicture: boolean;
+}
+
+const kindOf = (type: VideoStreamType): PictureKind =>
+  type === VideoStreamType.TRTCVideoStreamTypeSub ? 'sub' : 'video';
+
+/** The others' cameras and screens in the page. */
+export class RemoteViews {
+  private readonly watched = new Map<string, Watched>();
+  private readonly params = new Map<string, RenderParams>();
+  private readonly attention = new Attention((element, seen) => this.attend(element, seen));
+  private drawing = true;
+
+  constructor(
+    private readonly events: EngineEventHub,
+    private readonly members: Members,
+    private readonly wishes: Wishes,
+  ) {}
+
+  start(userId: string, view: HTMLElement | null, streamType: VideoStreamType): void {
+    const kind = kindOf(streamType);
+    const key = `${kind} ${userId}`;
+    const entry = this.watched.get(key) ?? this.create(userId, kind, streamType);
+    this.watched.set(key, entry);
+    if (entry.streamType !== streamType) this.setStreamType(userId, streamType);
+    entry.hasPicture = false;
+    this.attention.forget(entry.picture.element);
+    entry.picture.start(view);
+    this.wishes.setPicture(userId, kind, { on: true, small: isSmall(streamType) });
+    this.refresh(userId);
+  }
+
+  stop(userId: string, streamType: VideoStreamType): void {
+    const kind = kindOf(streamType);
+    const entry = this.watched.get(`${kind} ${userId}`);
+    if (!entry) return;
+    this.watched.delete(`${kind} ${userId}`);
+    this.attention.forget(entry.picture.element);
+    entry.picture.stop();
+    entry.picture.show(undefined);
+    this.wishes.setPicture(userId, kind, { on: false });
+  }
+
+  /** Big or small camera picture. */
+  setStreamType(userId: string, streamType: VideoStreamType): void {
+    const entry = this.watched.get(`video ${userId}`);
+    if (entry) entry.streamType = streamType;
+    this.wishes.setPicture(userId, 'video', { small: isSmall(streamType) });
+  }
+
+  setParams(userId: string, streamType: VideoStreamType, params: RenderParams): void {
+    const key = `${kindOf(streamType)} ${userId}`;
+    this.params.set(key, { ...this.params.get(key), ...params });
+    this.watched.get(key)?.picture.setParams(params);
+  }
+
+  /** After the user's tracks or published state have changed. */
+  refresh(userId: string): void {
+    for (const kind of ['video', 'sub'] as const) {
+      const entry = this.watched.get(`${kind} ${userId}`);
+      if (!entry) continue;
+      const { members } = this;
+      entry.picture.show(members.publishes(userId, kind) ? members.receiver(userId, kind)?.track : undefined);
+    }
+  }
+
+  setDrawing(drawing: boolean): void {
+    this.drawing = drawing;
+    for (const entry of this.watched.values()) {
+      if (drawing) entry.picture.play();
+      else entry.picture.pause();
+      if (entry.hasPicture) this.wishes.setPicture(entry.userId, entry.kind, { on: drawing });
+    }
+  }
+
+  destroy(): void {
+    for (const { userId, streamType } of [...this.watched.values()]) this.stop(userId, streamType);
+    this.attention.destroy();
+  }
+
+  private create(userId: string, kind: PictureKind, streamType: VideoStreamType): Watched {
+    const picture = new PictureView({
+      fillMode: kind === 'sub' ? VideoFillMode.TRTCVideoFillMode_Fit : VideoFillMode.TRTCVideoFillMode_Fill,
+      onFirstPicture: (width, height) => {
+        entry.hasPicture = true;
+        this.attention.follow(picture.element);
+        this.events.emit('onFirstVideoFrame', userId, entry.streamType, width, height);
+      },
+    });
+    const entry: Watched = { userId, kind, streamType, picture, hasPicture: false };
+    picture.setParams(this.params.get(`${kind} ${userId}`) ?? {});
+    return entry;
+  }
+
+  /** A view may be hidden when its picture starts; only pictures that have arrived rest. */
+  private attend(element: Element, seen: boolean): void {
+    const entry = [...this.watched.values()].find(({ picture }) => picture.element === element);
+    if (entry?.hasPicture && this.drawing) this.wishes.setPicture(entry.userId, entry.kind, { on: seen });
+  }
+}
+
+const isSmall = (type: VideoStreamType) => type === VideoStreamType.TRTCVideoStreamTypeSmall;

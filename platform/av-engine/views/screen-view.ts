@@ -1,0 +1,25 @@
+import { VideoFillMode, VideoStreamType } from '../constants';
+import type { EngineEventHub } from '../events';
+import { PictureView } from './picture-view';
+
+/** The own shared screen in the page. */
+export class ScreenView {
+  private readonly picture: PictureView;
+
+  constructor(events: EngineEventHub) {
+    this.picture = new PictureView({
+      fillMode: VideoFillMode.TRTCVideoFillMode_Fit,
+      onFirstPicture: (width, height) =>
+        events.emit('onFirstVideoFrame', '', VideoStreamType.TRTCVideoStreamTypeSub, width, height),
+    });
+  }
+
+  start(view: HTMLElement | null): void {
+    this.picture.start(view);
+  }
+
+  refresh(track: MediaStreamTrack | undefined): void {
+    this.picture.show(track);
+    if (!track) this.picture.stop();
+  }
+}

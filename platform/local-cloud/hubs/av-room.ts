@@ -1,0 +1,93 @@
+import { MEDIA_KINDS, type AvPushes, type MemberRecord, type PublishedState } from '../../av-engine/wire';
+import type { Session } from './signalling';
+
+export interface AvMember {
+  room: AvRoom;
+  record: MemberRecord;
+  scene: number;
+  role: number;
+}
+
+export type AvSession = Session<AvMember>;
+
+export const SILENT: PublishedState = { video: 0, audio: 0, sub: 0, music: 0 };
+
+/** Teachers and guests of public classes; their rooms hold the whiteboard's own stream as well. */
+const isPublicClassUser = (userId: string) => userId.startsWith('u_');
+
+export function push<Event extends keyof AvPushes>(session: AvSession, event: Event, data: AvPushes[Event]) {
+  session.push(event, data);
+}
+
+/** Who is in one room, and what they hear of each other. */
+export class AvRoom {
+  readonly sessions = new Map<string, AvSession>();
+  private commands = 0;
+  private readonly whiteboard: MemberRecord;
+
+  constructor(
+    readonly appId: string,
+    readonly roomId: string,
+  ) {
+    this.whiteboard = { userId: `tic_record_user_${appId}_${roomId}`, entry: 0, ...SILENT };
+  }
+
+  get key(): string {
+    return `${this.appId}/${this.roomId}`;
+  }
+
+  get isEmpty(): boolean {
+    return this.sessions.size === 0;
+  }
+
+  members(): MemberRecord[] {
+    const records = [...this.sessions.values()].map(({ state }) => state.record);
+    return this.hasWhiteboard() ? [...records, this.whiteboard] : records;
+  }
+
+  enter(session: AvSession): void {
+    const { record } = session.state;
+    const hadWhiteboard = this.hasWhiteboard();
+    this.sessions.set(record.userId, session);
+    this.tellOthers(record.userId, 'entered', record);
+    if (!hadWhiteboard && this.hasWhiteboard()) this.tellOthers(record.userId, 'entered', this.whiteboard);
+  }
+
+  leave(session: AvSession, reason: number): void {
+    const { userId } = session.state.record;
+    const hadWhiteboard = this.hasWhiteboard();
+    this.sessions.delete(userId);
+    this.tellOthers(userId, 'left', { userId, reason });
+    if (hadWhiteboard && !this.hasWhiteboard()) {
+      this.tellOthers(userId, 'left', { userId: this.whiteboard.userId, reason: 0 });
+    }
+  }
+
+  publish(session: AvSession, state: PublishedState): void {
+    const { record } = session.state;
+    Object.assign(record, state);
+    this.tellOthers(record.userId, 'state', { userId: record.userId, ...state });
+  }
+
+  command(from: string, cmdId: number, text: string): void {
+    this.tellOthers(from, 'command', { userId: from, cmdId, seq: ++this.commands, text });
+  }
+
+  tellOthers<Event extends keyof AvPushes>(userId: string, event: Event, data: AvPushes[Event]): void {
+    for (const session of this.sessions.values()) {
+      if (session.state.record.userId !== userId) push(session, event, data);
+    }
+  }
+
+  private hasWhiteboard(): boolean {
+    return [...this.sessions.keys()].some(isPublicClassUser);
+  }
+}
+
+/** Only the known fields of what a client says it publishes. */
+export function readPublishedState(data: any): PublishedState {
+  const state = { ...SILENT, music: data.music ? 1 : 0 } satisfies PublishedState;
+  const published: PublishedState = state;
+  for (const kind of MEDIA_KINDS) published[kind] = data[kind] ? 1 : 0;
+  return published;
+}

@@ -1,0 +1,49 @@
+import type { AvMember } from './av-room';
+import { push, type AvSession } from './av-room';
+import type { SignallingHub } from './signalling';
+
+const LONGEST_JOURNAL = 2000;
+
+/** What outside tests may see and cause in audio/video rooms. */
+export class AvTestDesk {
+  private readonly refused = new Set<string>();
+  private readonly journal = new Map<string, string[]>();
+
+  takeRefusal(userId: string): boolean {
+    return this.refused.delete(userId);
+  }
+
+  record(userId: string, calls: unknown): void {
+    if (!Array.isArray(calls)) return;
+    const before = this.journal.get(userId) ?? [];
+    this.journal.set(userId, [...before, ...calls.map(String)].slice(-LONGEST_JOURNAL));
+  }
+
+  answer(hub: SignallingHub<AvMember>, method: string, body: any): unknown {
+    const sessions = hub.sessions();
+    if (method === 'GET') {
+      const members = sessions.map(({ state: { room, record, role } }) => ({
+        appId: room.appId,
+        roomId: room.roomId,
+        role,
+        ...record,
+      }));
+      return { members, journal: Object.fromEntries(this.journal) };
+    }
+
+    const userId = String(body?.userId ?? '');
+    const named = sessions.filter(({ state }) => !userId || state.record.userId === userId);
+    if (body?.do === 'refuse') this.refused.add(userId);
+    else if (named.length === 0) throw new Error(`${userId || 'Nobody'} is not in a room`);
+    else named.forEach((session) => steer(hub, session, body));
+    return {};
+  }
+}
+
+function steer(hub: SignallingHub<AvMember>, session: AvSession, body: any): void {
+  if (body.do === 'drop') hub.drop(session.seat, Number(body.seconds ?? 0));
+  else if (body.do === 'sources') push(session, 'sources', { list: body.list ?? null });
+  else if (typeof body.event === 'string')
+    push(session, 'raise', { event: body.event, args: body.args ?? [] });
+  else throw new Error('Say what to do: an event, "drop", "sources" or "refuse"');
+}

@@ -1,0 +1,116 @@
+import {
+  AV_PATH,
+  MEDIA_KINDS,
+  REFUSED_ENTRY,
+  REFUSED_STATE,
+  type EnterAnswer,
+  type MediaKind,
+} from '../../av-engine/wire';
+import { ERROR_CODES } from '../../signalling/wire';
+import type { AreaFactory } from '../contract';
+import { AvRoom, push, readPublishedState, SILENT, type AvMember, type AvSession } from './av-room';
+import { AvTestDesk } from './av-test-desk';
+import { SignallingHub, SignallingRefusal, type EndReason } from './signalling';
+
+const ANCHOR = 20;
+const AUDIENCE = 21;
+const LIVE_SCENE = 1;
+const LARGEST_COMMAND = 64 * 1024;
+const LEAVE_REASONS: Record<EndReason, number> = { left: 0, broken: 1, replaced: 2 };
+
+const isId = (value: unknown) => Number.isSafeInteger(value) && Number(value) > 0;
+const badRequest = (message: string) => new SignallingRefusal(ERROR_CODES.badRequest, message);
+
+/** Presence, signalling and commands of the audio/video rooms; pictures and sound never pass here. */
+export const createAvHub: AreaFactory = ({ signatures, log, testMode }) => {
+  const rooms = new Map<string, AvRoom>();
+  const desk = new AvTestDesk();
+  let lastEntry = 0;
+
+  function admit(data: any) {
+    const { userId } = data;
+    if (!isId(data.appId) || !isId(data.roomId) || typeof userId !== 'string' || !userId) {
+      throw badRequest('An entry needs an app id, a room id and a user id');
+    }
+    const appId = String(data.appId);
+    if (!signatures.verify(appId, userId, String(data.userSig ?? ''))) {
+      throw new SignallingRefusal(ERROR_CODES.badSignature, 'The signature is not valid');
+    }
+    if (desk.takeRefusal(userId)) throw new SignallingRefusal(REFUSED_ENTRY, 'The entry was refused');
+    const roomId = String(data.roomId);
+    const state: AvMember = {
+      room: rooms.get(`${appId}/${roomId}`) ?? new AvRoom(appId, roomId),
+      record: { userId, entry: ++lastEntry, ...SILENT },
+      scene: data.scene === LIVE_SCENE ? LIVE_SCENE : 0,
+      role: data.role === AUDIENCE ? AUDIENCE : ANCHOR,
+    };
+    return { seat: `${appId}/${roomId}/${userId}`, state };
+  }
+
+  function greet(session: AvSession, _data: unknown, resumed: boolean): EnterAnswer {
+    const { room, record } = session.state;
+    if (!resumed) {
+      rooms.set(room.key, room);
+      room.enter(session);
+    }
+    const members = room.members().filter(({ userId }) => userId !== record.userId);
+    return { entry: record.entry, members, journal: testMode };
+  }
+
+  /** Somebody who has just left is no error: the sender hears of it anyway. */
+  const receiver = (session: AvSession, data: any) => session.state.room.sessions.get(String(data.to));
+
+  const hub: SignallingHub<AvMember> = new SignallingHub({
+    path: AV_PATH,
+    greeting: 'enter',
+    replacedEvent: 'removed',
+    log,
+    admit,
+    greet,
+    operations: {
+      exit: (session) => hub.end(session, 'left'),
+      ping: () => undefined,
+      role(session, data) {
+        const { state } = session;
+        if (data.role !== ANCHOR && data.role !== AUDIENCE) throw badRequest('There is no such role');
+        state.role = data.role;
+        if (isSilenced(state)) state.room.publish(session, SILENT);
+      },
+      state(session, data) {
+        const published = readPublishedState(data);
+        if (isSilenced(session.state) && MEDIA_KINDS.some((kind) => published[kind])) {
+          throw new SignallingRefusal(REFUSED_STATE, 'An audience member publishes nothing');
+        }
+        session.state.room.publish(session, published);
+      },
+      want(session, data) {
+        if (!MEDIA_KINDS.includes(data.kind as MediaKind)) throw badRequest('There is no such track');
+        const to = receiver(session, data);
+        const { userId: from } = session.state.record;
+        if (to) push(to, 'want', { from, kind: data.kind, on: Boolean(data.on), small: Boolean(data.small) });
+      },
+      signal(session, { connection, description, candidate, renew, ...data }) {
+        const to = receiver(session, data);
+        const { userId: from } = session.state.record;
+        if (to) push(to, 'signal', { from, connection, description, candidate, renew });
+      },
+      command(session, { cmdId, text }) {
+        if (!isId(cmdId) || typeof text !== 'string') throw badRequest('A command needs a number and a text');
+        if (text.length > LARGEST_COMMAND) throw badRequest('The command is too long');
+        session.state.room.command(session.state.record.userId, cmdId, text);
+      },
+      journal: (session, { calls }) => {
+        if (testMode) desk.record(session.state.record.userId, calls);
+      },
+    },
+    ended(session, reason) {
+      const { room } = session.state;
+      room.leave(session, LEAVE_REASONS[reason]);
+      if (room.isEmpty) rooms.delete(room.key);
+    },
+  });
+
+  return { hubs: [hub], testHooks: { av: (method, body) => desk.answer(hub, method, body) } };
+};
+
+const isSilenced = ({ scene, role }: AvMember) => scene === LIVE_SCENE && role === AUDIENCE;

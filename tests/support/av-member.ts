@@ -1,0 +1,110 @@
+import { createLocalAvPlatform, type AvEngine, type AvEngineEvents, type AvHost } from '@platform/av-engine';
+
+export interface AvAccount {
+  address: string;
+  appId: number;
+  roomId: number;
+  userId: string;
+  userSig: string;
+  fakeDevices?: boolean;
+  scene?: number;
+  role?: number;
+}
+
+export type AvEventRecord = {
+  [Name in keyof AvEngineEvents]: [Name, ...AvEngineEvents[Name]];
+}[keyof AvEngineEvents];
+
+const EVENTS: (keyof AvEngineEvents)[] = [
+  'onEnterRoom',
+  'onExitRoom',
+  'onSwitchRole',
+  'onError',
+  'onWarning',
+  'onRemoteUserEnterRoom',
+  'onRemoteUserLeaveRoom',
+  'onUserVideoAvailable',
+  'onUserAudioAvailable',
+  'onUserSubStreamAvailable',
+  'onFirstVideoFrame',
+  'onFirstAudioFrame',
+  'onUserVoiceVolume',
+  'onTestMicVolume',
+  'onTestSpeakerVolume',
+  'onDeviceChange',
+  'onNetworkQuality',
+  'onStatistics',
+  'onRecvCustomCmdMsg',
+  'onScreenCapturePaused',
+  'onScreenCaptureResumed',
+  'onScreenCaptureStopped',
+  'onConnectionLost',
+  'onTryToReconnect',
+  'onConnectionRecovery',
+  'onSystemAudioLoopbackError',
+  'onSetMixTranscodingConfig',
+];
+
+/** One client with its engine, and everything that the engine has said. */
+export class AvMember {
+  readonly heard: AvEventRecord[] = [];
+
+  private constructor(readonly engine: AvEngine) {
+    for (const name of EVENTS) {
+      engine.on(name, (...values: unknown[]) =>
+        this.heard.push([name, ...values] as unknown as AvEventRecord),
+      );
+    }
+  }
+
+  static async create(account: AvAccount, host?: AvHost): Promise<AvMember> {
+    const platform = createLocalAvPlatform({
+      address: account.address,
+      fakeDevices: account.fakeDevices,
+      host,
+    });
+    await platform.prepare();
+    return new AvMember(platform.createEngine());
+  }
+
+  enter({ appId, roomId, userId, userSig, scene = 0, role }: AvAccount): Promise<unknown[]> {
+    this.engine.enterRoom({ sdkAppId: appId, roomId, userId, userSig, role }, scene);
+    return this.next('onEnterRoom');
+  }
+
+  /** The first event of that name, and with these first values, from `since` on. */
+  async next(name: keyof AvEngineEvents, values: unknown[] = [], since = 0): Promise<unknown[]> {
+    for (;;) {
+      const found = this.heard
+        .slice(since)
+        .find(([heard, ...rest]) => heard === name && values.every((value, index) => value === rest[index]));
+      if (found) return found.slice(1);
+      await new Promise((resolve) => setTimeout(resolve, 5));
+    }
+  }
+
+  count(name: keyof AvEngineEvents): number {
+    return this.heard.filter(([heard]) => heard === name).length;
+  }
+}
+
+export function addView(
+  id: string,
+  style = 'width: 320px; height: 180px; display: inline-block',
+): HTMLElement {
+  const view = document.createElement('div');
+  view.id = id;
+  view.style.cssText = style;
+  document.body.append(view);
+  return view;
+}
+
+/** The picture that stands in a view, as coarse brightness values. */
+export function lookAt(view: HTMLElement): number[] {
+  const video = view.firstElementChild;
+  if (!(video instanceof HTMLVideoElement) || !video.videoWidth) return [];
+  const context = new OffscreenCanvas(32, 18).getContext('2d')!;
+  context.drawImage(video, 0, 0, 32, 18);
+  const { data } = context.getImageData(0, 0, 32, 18);
+  return Array.from({ length: 32 * 18 }, (_, at) => data[at * 4]! + data[at * 4 + 1]! + data[at * 4 + 2]!);
+}
