@@ -32,7 +32,7 @@ const LAYERS: { from: RegExp; allowed: RegExp }[] = [
     allowed:
       /^(src\/common\/|src\/renderer\/foundation\/|src\/renderer\/$1\/|platform\/(?!shell|local-cloud))/,
   },
-  { from: /^main-process\//, allowed: /^(src\/common\/|main-process\/|platform\/(shell|local-cloud)\/)/ },
+  { from: /^main-process\//, allowed: /^(src\/common\/|main-process\/|platform\/(shell|local-cloud)(\/|$))/ },
 ];
 
 function importsOf(file: string): string[] {
