@@ -1,4 +1,4 @@
-import { setTimeout as wait } from 'node:timers/promises';
+import { wait } from '../wait';
 import type { WindowQuestion } from '@common/channels';
 import { createChannelOf, PAGE_NAMES, type PageName } from '@common/pages';
 import type { Client } from '../client';

@@ -5,6 +5,8 @@ import type { Client } from '../client';
 const NO_REPLY = -11;
 const TIMEOUT_MS = 30_000;
 
+type Servers = Pick<Client, 'store' | 'config'>;
+
 export interface ProxyRequest {
   method: 'GET' | 'POST';
   host: string;
@@ -12,7 +14,7 @@ export interface ProxyRequest {
   params: Record<string, unknown>;
 }
 
-function addressOf({ store, config }: Client, { method, host, path, params }: ProxyRequest): string {
+function addressOf({ store, config }: Servers, { method, host, path, params }: ProxyRequest): string {
   const servers = Object.values(serverTable(config.read(['environment', 'platform'])) ?? {});
   const server = servers.find(({ hostname }) => hostname === host);
   if (!server) throw new Error(`${host} is no server of this client`);
@@ -27,7 +29,7 @@ function addressOf({ store, config }: Client, { method, host, path, params }: Pr
 }
 
 /** Asks a server of the client's own environment; a failure is answered too, the page waits for it. */
-export async function askServer(client: Client, request: ProxyRequest): Promise<string> {
+export async function askServer(client: Servers, request: ProxyRequest): Promise<string> {
   try {
     const response = await fetch(addressOf(client, request), {
       method: request.method,

@@ -18,7 +18,11 @@ export function encodeReport(fields: Fields): string {
 }
 
 /** Tells the platform what happened to a live or a class when its page no longer can. */
-export async function postReport({ store, config }: Client, page: PageName, fields: Fields): Promise<string> {
+export async function postReport(
+  { store, config }: Pick<Client, 'store' | 'config'>,
+  page: PageName,
+  fields: Fields,
+): Promise<string> {
   const body = encodeReport({
     app_id: store.getSingleData('public_class_app_id'),
     alive_id: store.getSingleData('public_class_alive_id'),

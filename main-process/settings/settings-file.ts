@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, renameSync } from 'node:fs';
 import { open, rename } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
+import { wait } from '../wait';
 
 /** Changes wait this long for others; with the write itself they are on disk within 50 ms. */
 const WRITE_DELAY_MS = 20;

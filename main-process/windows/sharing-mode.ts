@@ -1,4 +1,4 @@
-import { setTimeout as wait } from 'node:timers/promises';
+import { wait } from '../wait';
 import { WINDOW_SIZES } from '@common/window-sizes';
 import type { ShellWindow } from '@platform/shell/contract';
 import { BIG_CLASS_CHILDREN, type WindowManager } from './window-manager';

@@ -1,0 +1,246 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterEach, expect, test, vi } from 'vitest';
+import { startTestClient, type TestClient } from './testing/start-test-client';
+
+const LINK = 'velmora:///?privateKey=K';
+
+let client: TestClient;
+async function start(options?: Parameters<typeof startTestClient>[0]): Promise<TestClient['shell']> {
+  client = await startTestClient(options);
+  return client.shell;
+}
+afterEach(async () => {
+  vi.useRealTimers();
+  await client.stop();
+});
+
+const pages = () =>
+  client.shell.opened.filter((window) => !window.isDestroyed()).map(({ options }) => options.page);
+const isOpen = (page: string) => pages().includes(`${page}.html`);
+const sentTo = (page: string, channel: string) =>
+  client.shell
+    .window(page)
+    .sent.filter(([name]) => name === channel)
+    .map(([, ...values]) => values);
+
+test('a start opens the entrance and the hidden recording page', async () => {
+  const shell = await start();
+  expect(pages()).toEqual(['entrance.html', 'shareRecord.html']);
+  expect(shell.window('entrance').isVisible()).toBe(true);
+  expect(shell.window('shareRecord').isVisible()).toBe(false);
+  expect(client.setting('sw')).toBe('1.10.15');
+  expect(client.setting('currentWindowIds')).toMatchObject({ entrance: shell.window('entrance').contentId });
+  expect(client.setting('shareRecordWindowId')).toBe(shell.window('shareRecord').contentId);
+});
+
+test.each([
+  ['1.3.9', undefined],
+  [undefined, undefined],
+  ['1.4.0', 'T'],
+  ['1.10.15', 'T'],
+])('a login of client %s leaves the token %s', async (sw, token) => {
+  await start({ settings: { sw, token: 'T' } });
+  expect(client.setting('token')).toBe(token);
+});
+
+test('an invitation is stored, and told to a user who can follow it now', async () => {
+  const shell = await start({ settings: { sw: '1.10.15', token: 'T' }, deepLink: LINK });
+  expect(sentTo('entrance', 'becomeTeacherEnterLive')).toEqual([[{ result: { privateKey: 'K' } }]]);
+  client.startAgain('--headless', 'velmora:///?other=1');
+  expect(client.setting('privateKey')).toBe('K');
+
+  await shell.message('entrance', 'createBigClass', 'entrance');
+  client.startAgain('velmora:///?privateKey=L');
+  expect(client.setting('privateKey')).toBe('L');
+  expect(sentTo('entrance', 'becomeTeacherEnterLive')).toHaveLength(1);
+});
+
+test('a class takes the place of the entrance until it may close', async () => {
+  const shell = await start({ settings: { isDisableCloseBigClass: 1, autoReport: true } });
+  await shell.message('entrance', 'createBigClass', 'entrance');
+  await shell.message('entrance', 'createBigClass', 'entrance');
+  expect(pages()).toEqual(['entrance.html', 'shareRecord.html', 'bigClass.html']);
+  expect(shell.window('bigClass').isMaximized()).toBe(true);
+  expect(shell.window('entrance').isVisible()).toBe(false);
+
+  await shell.window('entrance').close();
+  await shell.window('bigClass').close();
+  expect(sentTo('bigClass', 'bigClassClose')).toHaveLength(1);
+  expect([isOpen('entrance'), isOpen('bigClass')]).toEqual([true, true]);
+
+  await shell.message('bigClass', 'createBigClassMemberList');
+  await shell.window('bigClassMemberList').close();
+  expect(sentTo('bigClassMemberList', 'closeRequest')).toHaveLength(1);
+  shell.request('bigClass', 'storeSet', { isDisableCloseBigClass: 0 });
+  await shell.message('bigClass', 'close', { name: 'bigClass', type: 'close' });
+  expect(pages()).toEqual(['entrance.html', 'shareRecord.html']);
+  expect(shell.window('entrance').isVisible()).toBe(true);
+  expect(sentTo('entrance', 'reload')).toHaveLength(1);
+  expect(sentTo('entrance', 'auto-report')).toHaveLength(1);
+
+  await shell.window('entrance').close();
+  expect(await client.outcome).toBe('quit');
+});
+
+test.each([
+  [0, 2],
+  [1, 1],
+])('"reload" with close guard %i leaves one class window, the %ith', async (guard, windows) => {
+  const shell = await start({ settings: { isDisableCloseBigClass: guard } });
+  await shell.message('entrance', 'createBigClass', 'entrance');
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  await shell.message('bigClass', 'close', { name: 'bigClass', type: 'reload' });
+  await vi.advanceTimersByTimeAsync(600);
+  expect(shell.opened.filter(({ options }) => options.page === 'bigClass.html')).toHaveLength(windows);
+  expect(pages().filter((page) => page === 'bigClass.html')).toHaveLength(1);
+});
+
+test('a closed live takes its picture viewer and composer pictures with it', async () => {
+  const shell = await start({ settings: { privateKey: 'K', isDisableClosePublicClass: 1 } });
+  await shell.message('entrance', 'createPublicClass', 'entrance');
+  await shell.message('publicClass', 'createImgViewer');
+  expect(shell.window('imgViewer').isVisible()).toBe(false);
+  const pictures = join(client.folder, 'data', 'imgDataTemp');
+  mkdirSync(pictures);
+
+  await shell.message('publicClass', 'closePublicClass', 'close');
+  expect([isOpen('publicClass'), existsSync(pictures)]).toEqual([true, true]);
+  shell.request('publicClass', 'storeSet', { isDisableClosePublicClass: 0 });
+  await shell.message('publicClass', 'closePublicClass', 'close');
+  await vi.waitFor(() => expect(existsSync(pictures)).toBe(false));
+  expect(pages()).toEqual(['entrance.html', 'shareRecord.html']);
+  expect(client.setting('privateKey')).toBeUndefined();
+});
+
+test('sub-windows are placed over the class and shown on request', async () => {
+  const shell = await start();
+  await shell.message('entrance', 'createBigClass', 'entrance');
+  await shell.message('bigClass', 'createBigClassMemberList', { x: 10, y: 20 });
+  const list = shell.window('bigClassMemberList');
+  expect(list.parent).toBe(shell.window('bigClass'));
+  expect(sentTo('bigClass', 'bigClassSubWinCreated')).toEqual([['bigClassMemberList']]);
+  expect([list.isVisible(), list.getBounds()]).toEqual([false, { x: 45, y: 20, width: 452, height: 562 }]);
+  list.emit('ready');
+  expect(list.isVisible()).toBe(true);
+
+  const toggle = () =>
+    shell.message('bigClass', 'bigClassDisplayWindow', 'bigClassMemberList', {
+      type: 'toggle',
+      data: { x: 5 },
+    });
+  await toggle();
+  expect(list.isVisible()).toBe(false);
+  await toggle();
+  expect([list.isVisible(), list.getBounds().x]).toEqual([true, 40]);
+
+  await shell.message('bigClass', 'alwaysOnTopWindow', { key: 'bigClassMemberList', flag: true });
+  expect([list.isAlwaysOnTop(), shell.window('bigClass').isAlwaysOnTop()]).toEqual([true, false]);
+});
+
+test('sharing the screen frees the status bar and gives the class back afterwards', async () => {
+  const shell = await start();
+  await shell.message('entrance', 'createBigClass', 'entrance');
+  const room = shell.window('bigClass');
+  await shell.message('bigClass', 'createBigClassScreenShareWindowSelect');
+  await shell.message('bigClassScreenShareWindowSelect', 'createBigClassScreenShareStatusBar');
+  const bar = shell.window('bigClassScreenShareStatusBar');
+
+  await shell.message('bigClass', 'big-class-screen-share-start');
+  expect([room.isMaximized(), room.resizable, room.leastSize]).toEqual([
+    false,
+    false,
+    { width: 256, height: 144 },
+  ]);
+  expect([bar.parent === room, bar.isAlwaysOnTop()]).toEqual([false, true]);
+
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  await shell.message('bigClassScreenShareStatusBar', 'big-class-screen-share-quit');
+  expect(room.isVisible()).toBe(false);
+  await vi.advanceTimersByTimeAsync(300);
+  expect([room.isMaximized(), room.resizable, bar.parent === room]).toEqual([true, true, true]);
+  await vi.advanceTimersByTimeAsync(700);
+  expect(room.isVisible()).toBe(true);
+  expect(room.sent.slice(-3)).toEqual([
+    ['quit-screen-share'],
+    ['screen-share', false],
+    ['switch-record-Window'],
+  ]);
+});
+
+test('a remote person works the machine only while the whole screen is shared', async () => {
+  const shell = await start();
+  const journal = () => {
+    const path = join(client.folder, 'data', 'remote-control.log');
+    return existsSync(path) ? readFileSync(path, 'utf8').trim().split('\n') : [];
+  };
+  const press = () =>
+    shell.message('bigClass', 'robot', 1, { clientX: 320, clientY: 180, video: { width: 640, height: 360 } });
+  await shell.message('entrance', 'createBigClass', 'entrance');
+  await shell.message('bigClass', 'createBigClassScreenShareWindowSelect');
+  await shell.message('bigClassScreenShareWindowSelect', 'createBigClassScreenShareStatusBar');
+
+  await press();
+  await shell.message('bigClass', 'allowRemoteControl', true);
+  await press();
+  await shell.message('bigClass', 'big-class-screen-share-start');
+  expect(journal()).toEqual([]);
+  await press();
+  await shell.message('bigClassScreenShareStatusBar', 'big-class-screen-share-quit');
+  await press();
+  expect(journal()).toEqual(['["move",960,540]', '["press"]', '["release"]']);
+});
+
+test('a crashed class is reported to its user, then the client ends without asking', async () => {
+  const shell = await start({ config: { environment: 'nowhere' }, settings: { isDisableCloseBigClass: 1 } });
+  await shell.message('entrance', 'createBigClass', 'entrance');
+  await shell.message('bigClass', 'createBigClassMemberList');
+  shell.window('bigClassMemberList').emit('gone', 'killed');
+  expect(sentTo('shareRecord', 'shareRecord')).toEqual([[{ type: 'stop', data: {} }]]);
+
+  shell.window('shareRecord').emit('gone', 'killed');
+  await new Promise(setImmediate);
+  expect(client.setting('shareRecordCrashed')).toBe(1);
+  expect(client.setting('shareRecordWindowId')).toBe(shell.window('shareRecord').contentId);
+
+  shell.window('bigClass').emit('gone', 'oom');
+  expect([client.setting('isCrashBigClass'), client.setting('isDisableCloseBigClass')]).toEqual([true, 0]);
+  expect(await client.outcome).toBe('quit');
+});
+
+test('the debug menu changes the environment and starts anew', async () => {
+  const shell = await start({ config: { environment: 'current', isOpenLog: true } });
+  shell.answer = 5;
+  await shell.message('entrance', 'openDebugMenu');
+  expect(await client.outcome).toBe('restart');
+  expect(readFileSync(join(client.folder, 'static', 'file', 'config.json'), 'utf8')).toBe(
+    '{"environment":"test","isOpenLog":true}',
+  );
+});
+
+test('pages remove backgrounds and read pictures, nothing else', async () => {
+  const shell = await start({ settings: { unionId: 'u-1' } });
+  await shell.message('entrance', 'createPublicClass', 'entrance');
+  const folder = join(client.folder, 'data', 'virtual');
+  expect(shell.request('publicClass', 'customVirtualPath')).toBe(`${folder}/u-1/`);
+  mkdirSync(join(folder, 'u-1', 'deep'), { recursive: true });
+  for (const name of ['a.png', 'u-1/b.png', 'u-1/deep/c.png']) writeFileSync(join(folder, name), '');
+  const remove = (name: string, kind?: number) => shell.request('publicClass', 'removeFile', name, kind);
+  expect(
+    ['a.png', 'u-1/b.png', 'u-1/deep/c.png', 'u-1', '../settings.json', 'missing'].map((name) =>
+      remove(name),
+    ),
+  ).toEqual([true, true, false, false, false, false]);
+  const settings = join(client.folder, 'data', 'settings.json');
+  expect(remove(settings, 1)).toBe(false);
+  expect(shell.request('publicClass', 'fileExistsSync', settings)).toBe(false);
+  expect(shell.request('publicClass', 'fileExistsSync', join(folder, 'u-1/deep/c.png'))).toBe(true);
+});
+
+test('only web addresses reach the browser', async () => {
+  const shell = await start();
+  for (const address of ['https://a.example/x', 'file:///etc/passwd', 'javascript:alert(1)', 'smb://x', 7]) {
+    await shell.message('entrance', 'openExternal', address);
+  }
+  expect(shell.addresses).toEqual(['https://a.example/x']);
+});
