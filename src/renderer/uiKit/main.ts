@@ -1,6 +1,4 @@
 import './shell';
-import '@foundation/theme/theme.css';
-import { createApp } from 'vue';
-import UiKit from './UiKit.vue';
 
-createApp(UiKit).mount('#app');
+// The kit reads the language when it loads, so the shell has to be there first.
+void import('./page');

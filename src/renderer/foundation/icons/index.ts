@@ -1,3 +1,3 @@
-export { SvgIcon } from './svgIcon';
-export type { IconName } from './iconContext';
+export { SvgIcon } from './svg-icon';
+export type { IconName } from './icon-context';
 export type { Drawing } from './drawing';

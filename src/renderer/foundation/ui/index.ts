@@ -25,3 +25,5 @@ export { openMenu, type MenuItem } from './overlays/menu';
 export { default as UiPopover } from './overlays/UiPopover.vue';
 export { CountdownStatus, createCountdown, type CountdownMessage } from './countdown';
 export * from './directives';
+export { default as PenStylePicker } from './pen-style/PenStylePicker.vue';
+export type { PenStyle } from './pen-style/pen-style';

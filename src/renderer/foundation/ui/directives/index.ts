@@ -2,4 +2,4 @@ export { vDebounce } from './debounce';
 export { vLang } from './lang';
 export { vLoading } from './loading';
 export { vPopper } from './popper';
-export { vZIndex } from './zIndex';
+export { vZIndex } from './z-index';

@@ -1,6 +1,6 @@
 import type { DirectiveBinding, ObjectDirective } from 'vue';
 import { zIndexOf } from '../layers';
-import { POPPER_PLACEMENTS, popperPlace, type PopperPlacement } from './popperPlace';
+import { POPPER_PLACEMENTS, popperPlace, type PopperPlacement } from './popper-place';
 import './popper.css';
 
 interface Bound {

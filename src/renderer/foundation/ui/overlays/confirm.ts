@@ -1,6 +1,6 @@
 import { createApp, h, ref } from 'vue';
 import CustomDialog from './CustomDialog.vue';
-import type { CustomDialogProps, DialogResult } from './customDialog';
+import type { CustomDialogProps, DialogResult } from './custom-dialog';
 
 interface OpenQuestion {
   confirmType: string | undefined;

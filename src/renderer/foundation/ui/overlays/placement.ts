@@ -15,7 +15,7 @@ export function usePlacement(
   placement: () => Placement,
   distance = 8,
 ): Readonly<Ref<CSSProperties>> {
-  const style = ref<CSSProperties>({ position: 'fixed', left: '0', top: '0', visibility: 'hidden' });
+  const style = ref<CSSProperties>({ position: 'fixed', left: '-9999px', top: '0' });
   let stopFollowing = () => {};
 
   async function place(beside: Anchor, element: HTMLElement): Promise<void> {

@@ -1,19 +1,13 @@
 import { onBeforeUnmount, watch, type Ref } from 'vue';
-
-const FOCUSABLE =
-  'a[href], button:not(:disabled), input:not(:disabled), textarea:not(:disabled), select:not(:disabled), [tabindex]:not([tabindex="-1"])';
+import { reachableIn } from './focus';
 
 /** Open dialogs, the topmost last: it alone answers the keyboard. */
 const open: HTMLElement[] = [];
 
-function reachableIn(box: HTMLElement): HTMLElement[] {
-  return [...box.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
-    (element) => element.tabIndex >= 0 && element.getClientRects().length > 0,
-  );
-}
-
 /** Keeps Tab inside the box, going round at both ends. */
 function turnRound(box: HTMLElement, event: KeyboardEvent): void {
+  // A popup of one of the box's controls minds its own Tab.
+  if (event.target !== document.body && !box.contains(event.target as Node)) return;
   const reachable = reachableIn(box);
   const edge = event.shiftKey ? reachable[0] : reachable.at(-1);
   const active = document.activeElement;

@@ -1,6 +1,6 @@
 import * as line from 'lucide';
 import { disc, scene, sheet, struck, TINT, tinted, type Drawing } from './drawing';
-import * as own from './ownDrawings';
+import * as own from './own-drawings';
 
 /** Every named symbol of the client. For a one-off symbol pass a drawing to `svg-icon` instead. */
 export const IconContext = {

@@ -1,6 +1,6 @@
 import { h, type FunctionalComponent } from 'vue';
 import type { Drawing } from './drawing';
-import { IconContext, type IconName } from './iconContext';
+import { IconContext, type IconName } from './icon-context';
 
 interface SvgIconProps {
   /** A name of the icon table; a final "x" is ignored. An unknown name shows nothing. */

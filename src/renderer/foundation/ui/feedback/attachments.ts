@@ -1,0 +1,85 @@
+import { computed, onScopeDispose, reactive } from 'vue';
+import type { TextKey } from '../../language';
+import { fileMd5 } from '../../utilities/files';
+
+/** Stores a file under its hash and gives its address. */
+export type UploadFile = (file: File, md5: string) => Promise<string>;
+
+export interface Attachment {
+  fileHash: string;
+  fileType: 'image' | 'video';
+  previewImageUrl: string;
+  /** Until the upload has given its address. */
+  isLoading: boolean;
+  hasFailed: boolean;
+  realUrl: string;
+}
+
+export const MOST_ATTACHMENTS = 5;
+const MEGABYTE = 1024 * 1024;
+
+const KINDS = {
+  image: { limit: 5 * MEGABYTE, tooLarge: 'moreThanPicturelimit', known: 'addedPicture' },
+  video: { limit: 100 * MEGABYTE, tooLarge: 'videoExceedsLimit', known: 'addedVideo' },
+} as const;
+
+/** Pictures and videos of a report, uploaded as soon as they are added. */
+export function useAttachments(upload: UploadFile, warn: (key: TextKey) => void) {
+  const list = reactive<Attachment[]>([]);
+  /** One file after the other, so that two of the same content cannot pass each other. */
+  let adding = Promise.resolve();
+
+  async function add(file: File): Promise<void> {
+    const fileType = file.type.includes('image') ? 'image' : 'video';
+    const { limit, tooLarge, known } = KINDS[fileType];
+    if (file.size >= limit) return warn(tooLarge);
+    const fileHash = await fileMd5(file);
+    if (list.some((item) => item.fileHash === fileHash)) return warn(known);
+    if (list.length >= MOST_ATTACHMENTS) return warn('resourceLimitReached');
+
+    const previewImageUrl = URL.createObjectURL(file);
+    list.push({ fileHash, fileType, previewImageUrl, isLoading: true, hasFailed: false, realUrl: '' });
+    const item = list.at(-1)!;
+    upload(file, fileHash).then(
+      (address) => Object.assign(item, { realUrl: address, isLoading: false }),
+      (error) => {
+        item.hasFailed = true;
+        console.error('An attachment could not be uploaded', error);
+      },
+    );
+  }
+
+  function addAll(files: readonly File[]): Promise<void> {
+    for (const file of files) adding = adding.then(() => add(file));
+    return adding;
+  }
+
+  const release = (items: Attachment[]) => items.forEach((item) => URL.revokeObjectURL(item.previewImageUrl));
+  onScopeDispose(() => release(list));
+
+  return {
+    list,
+    isLoading: computed(() => list.some((item) => item.isLoading)),
+    isFull: computed(() => list.length >= MOST_ATTACHMENTS),
+
+    /** Takes as many as there is room for. */
+    choose: (files: readonly File[]) => addAll(files.slice(0, MOST_ATTACHMENTS - list.length)),
+
+    paste(event: ClipboardEvent): void {
+      const files = [...(event.clipboardData?.files ?? [])];
+      if (files.length === 0) return;
+      // A copied picture often comes with its address as text.
+      event.preventDefault();
+      const room = MOST_ATTACHMENTS - list.length;
+      void addAll(files.slice(0, room));
+      if (files.length > room) warn('resourceLimitReached');
+    },
+
+    remove(item: Attachment): void {
+      release(list.splice(list.indexOf(item), 1));
+    },
+
+    addressesOf: (fileType: Attachment['fileType']) =>
+      list.filter((item) => item.fileType === fileType).map((item) => item.realUrl),
+  };
+}

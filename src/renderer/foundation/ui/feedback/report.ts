@@ -1,0 +1,66 @@
+import { computed, onScopeDispose, ref } from 'vue';
+import { t, type TextKey } from '../../language';
+import { immediateDebounce } from '../../utilities/rate-limits';
+import { toast } from '../toast/toast';
+import { useAttachments, type UploadFile } from './attachments';
+import { useReportLog, type ErrorReport } from './report-log';
+
+export type ReportType = 'alive' | 'big_class';
+
+export interface ReportDialogProps {
+  reportType?: ReportType;
+  userId?: string;
+  /** How this page stores pictures and videos. */
+  uploadFile: UploadFile;
+  /** How this page stores the report. */
+  errorReport: ErrorReport;
+}
+
+const ORIGIN_TYPES: Record<ReportType, number> = { alive: 0, big_class: 1 };
+const SEND_WAIT_MS = 1000;
+
+/** What the user ticked, wrote and attached, and its way to the server. */
+export function useReport(props: Readonly<Required<ReportDialogProps>>, close: () => void) {
+  const warn = (key: TextKey) => toast.warning(t(key));
+  const questions = ref<string[]>([]);
+  const text = ref('');
+  const isSending = ref(false);
+  let isGone = false;
+
+  const attachments = useAttachments((file, md5) => props.uploadFile(file, md5), warn);
+  const { sendReportLog } = useReportLog((...values) => props.errorReport(...values));
+  onScopeDispose(() => (isGone = true));
+
+  const canSend = computed(
+    () => questions.value.length > 0 || text.value.trim() !== '' || attachments.list.length > 0,
+  );
+
+  async function send(): Promise<void> {
+    // A delayed press may come while the report is on its way, or after it has arrived.
+    if (isGone || isSending.value || !canSend.value) return;
+    if (attachments.isLoading.value) return void warn('uploadingAlert');
+    isSending.value = true;
+    try {
+      await sendReportLog(
+        {
+          report_file: {
+            image_list: attachments.addressesOf('image'),
+            video_list: attachments.addressesOf('video'),
+          },
+          report_text: [...questions.value, text.value],
+          log_file: '',
+        },
+        props.userId,
+        ORIGIN_TYPES[props.reportType],
+      );
+      toast.success(t('SendSuccessHandler'));
+      close();
+    } catch {
+      toast.error(t('c_reportFailed'));
+    } finally {
+      isSending.value = false;
+    }
+  }
+
+  return { questions, text, attachments, canSend, isSending, send: immediateDebounce(send, SEND_WAIT_MS) };
+}

@@ -1,0 +1,26 @@
+const FOCUSABLE =
+  'a[href], button:not(:disabled), input:not(:disabled), textarea:not(:disabled), select:not(:disabled), [tabindex]';
+
+/** Elements inside `box` that Tab reaches, in order. */
+export function reachableIn(box: Element): HTMLElement[] {
+  return [...box.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    (element) => element.tabIndex >= 0 && element.getClientRects().length > 0,
+  );
+}
+
+/**
+ * A popup stands at the end of the page, yet Tab treats it as if it followed its control: into it from
+ * the control, and from its last element on to what follows the control.
+ */
+export function tabThroughPopup(event: KeyboardEvent, control: HTMLElement, popup: Element): void {
+  const inside = reachableIn(popup);
+  if (control.contains(event.target as Node)) {
+    if (event.shiftKey || inside.length === 0) return;
+    event.preventDefault();
+    inside[0]!.focus();
+    return;
+  }
+  if (event.target !== (event.shiftKey ? inside[0] : inside.at(-1))) return;
+  if (event.shiftKey) event.preventDefault();
+  control.focus();
+}

@@ -1,0 +1,5 @@
+import '@foundation/theme/theme.css';
+import { createApp } from 'vue';
+import UiKit from './UiKit.vue';
+
+createApp(UiKit).mount('#app');
