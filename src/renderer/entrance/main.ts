@@ -1,5 +1,23 @@
-import { CLIENT_VERSION } from '@common/pages';
 import '@foundation/theme/theme.css';
-import './welcome.css';
+import { createPinia } from 'pinia';
+import { createApp } from 'vue';
+import { entranceIpc } from '@foundation/bridge';
+import { installAnalytics, startErrorMonitor } from '@foundation/reports';
+import { createPage } from '@foundation/services';
+import EntranceApp from './EntranceApp.vue';
+import type { EntrancePage } from './page';
+import { createEntranceRouter } from './router';
+import { EntranceServices } from './services/entrance-services';
+import { useEntranceStore } from './store';
 
-document.querySelector('.version')!.textContent = CLIENT_VERSION;
+const pinia = createPinia();
+const services = new EntranceServices(useEntranceStore(pinia));
+const app = createApp(EntranceApp);
+startErrorMonitor(app);
+installAnalytics();
+
+app
+  .use(pinia)
+  .use(createPage<EntrancePage>({ ipc: entranceIpc, services }))
+  .use(createEntranceRouter())
+  .mount('#app');

@@ -10,7 +10,7 @@ export class EntranceIpc extends BridgeBase {
     this.send(createChannelOf(name), 'entrance');
   }
 
-  setLoginData(role: number, token: string, avatar: string, unionid: string): void {
+  setLoginData(role: number | undefined, token: string, avatar: string, unionid: string): void {
     LocalStore.setData({ role, token, avatar, unionid });
   }
 

@@ -1,0 +1,47 @@
+import { onMounted, onScopeDispose } from 'vue';
+import { useRouter } from 'vue-router';
+import { LoginTypes } from '@foundation/constants';
+import { LocalStore } from '@foundation/settings';
+import { useEntrance } from '../page';
+import { CLASS_LIST, LOGIN } from '../router';
+
+export type LoginType = (typeof LoginTypes)[keyof typeof LoginTypes];
+
+const RETRY_MS = 5000;
+
+export function getLoginType(): LoginType {
+  return LocalStore.getSingleData('loginType') === LoginTypes.PHONE ? LoginTypes.PHONE : LoginTypes.WECHAT;
+}
+
+/**
+ * Sends the user to the screen that fits: the course home with a valid login, else the login page. The
+ * login page says with `setLoginType` how it then looks.
+ */
+export function useLoginState(setLoginType?: (type: LoginType) => void) {
+  const { services } = useEntrance();
+  const router = useRouter();
+  let retry: ReturnType<typeof setTimeout> | undefined;
+
+  async function initLogin(): Promise<void> {
+    const isLoggedIn = await services.user.checkLoginState();
+    if (!setLoginType) {
+      if (!isLoggedIn) await router.push({ name: LOGIN });
+      return;
+    }
+    if (isLoggedIn) {
+      await router.push({ name: CLASS_LIST });
+      return;
+    }
+    setLoginType(getLoginType());
+    // Who was logged in before the network went gets in again without doing anything.
+    if (services.user.isServerSilent) retry = setTimeout(initLogin, RETRY_MS);
+  }
+
+  async function handleLogout(): Promise<void> {
+    if (await services.user.logout()) await router.push({ name: LOGIN });
+  }
+
+  onMounted(initLogin);
+  onScopeDispose(() => clearTimeout(retry));
+  return { initLogin, handleLogout };
+}

@@ -1,0 +1,157 @@
+import { entranceIpc } from '@foundation/bridge';
+import { LocalStore } from '@foundation/settings';
+import { getFileExtension } from '@foundation/utilities';
+import { ObjectStorage } from '@platform/storage';
+import {
+  CoursewareModel,
+  type MaterialRecord,
+  type MaterialType,
+  type StorageToken,
+} from './courseware-model';
+
+/** A file that carries the digest of its content is stored under that name. */
+export type UploadFile = File & { md5?: string };
+
+export interface UploadCallbacks {
+  /** `percent` runs from 0 to 1. */
+  progress?: (progress: { percent: number }) => void;
+  success: (address: string) => void;
+  /** Called for every failed attempt, also for one that is repeated and then succeeds. */
+  error: (reason: unknown) => void;
+}
+
+const MOST_ATTEMPTS = 3;
+const DEFAULT_REGION = 'ap-shanghai';
+
+/** Files of the user: uploads into the object storage, and the personal drive. */
+export class CoursewareService {
+  private unionId = '';
+  private token = '';
+  private cos?: ObjectStorage;
+  private bucket = '';
+  private region = '';
+  /** Attempts since the last upload that succeeded. */
+  private retryTime = 1;
+
+  constructor(private readonly model = new CoursewareModel()) {
+    this.readLoginData();
+  }
+
+  /** Fresh credentials for the storage. A failure leaves the client as it was. */
+  async initCos(): Promise<void> {
+    try {
+      const answer = await this.model.getCosToken();
+      this.bucket = `${answer.cos_bucket}-${answer.cos_app_id}`;
+      this.region = answer.cos_region === null ? DEFAULT_REGION : answer.cos_region;
+      this.cos = createStorage(answer);
+    } catch (error) {
+      entranceIpc.consoleLog(error);
+    }
+  }
+
+  async uploadFile(file: UploadFile, callbacks: UploadCallbacks): Promise<void> {
+    if (!this.cos) await this.initCos();
+    if (!this.cos) {
+      callbacks.error(new Error('The storage gave no credentials'));
+      return;
+    }
+    const name = file.md5 ? `${file.md5}.${getFileExtension(file.name)}` : file.name;
+    this.cos.putObject(
+      {
+        Bucket: this.bucket,
+        Region: this.region,
+        Key: `big_class/${this.unionId}/file/${Date.now()}/${name}`,
+        Body: file,
+        onProgress: callbacks.progress,
+      },
+      (error, stored) => {
+        if (stored) {
+          this.retryTime = 1;
+          callbacks.success(stored.Location.includes('http') ? stored.Location : `http://${stored.Location}`);
+          return;
+        }
+        this.retryRefused(error?.Code, file, callbacks);
+        entranceIpc.consoleLog({ message: 'An upload failed', error }, 'info');
+        callbacks.error(error);
+      },
+    );
+  }
+
+  uploadFileToMaterialCenter(type: MaterialType, record: MaterialRecord) {
+    return this.model.uploadFile(this.token, type, record);
+  }
+
+  uploadFileNoBinding(name: string, size: number, address: string, type: MaterialType) {
+    return this.model.uploadFileNoBinding(name, size, address, type, this.unionId);
+  }
+
+  getPersonalUploadedFiles(keyword: string, uploadCount: number, page: number, pageSize: number) {
+    this.readLoginData();
+    const isBound = this.getBindPhoneStatus();
+    return this.model.getUploadedFiles({
+      token: this.token,
+      lesson_id: '',
+      type: isBound ? 2 : 1,
+      keyword,
+      upload_num: uploadCount,
+      page,
+      page_size: pageSize,
+      is_bind_phone: isBound ? 1 : 0,
+      universal_union_id: this.unionId,
+    });
+  }
+
+  deleteFile(materialId: string | string[]) {
+    return this.getBindPhoneStatus()
+      ? this.model.deleteFile(this.token, materialId)
+      : this.model.deleteFileNoBindingPhone(materialId);
+  }
+
+  renameFile(id: string, title: string) {
+    return this.getBindPhoneStatus()
+      ? this.model.renameFile(this.token, id, title)
+      : this.model.renameFileNoBindingPhone(this.token, id, title);
+  }
+
+  getSummary() {
+    return this.model.getSummary(this.token, this.getBindPhoneStatus() ? 1 : 0);
+  }
+
+  /** Users with a bound phone keep their files in the material centre, which has commands of its own. */
+  getBindPhoneStatus(): boolean {
+    return Boolean(LocalStore.getSingleData('user_is_bindPhone'));
+  }
+
+  private readLoginData(): void {
+    const { unionid = '', token = '' } = entranceIpc.getLoginData();
+    this.unionId = unionid;
+    this.token = token;
+  }
+
+  /** Credentials last for a while only: a refused file goes out again with new ones. */
+  private retryRefused(code: string | undefined, file: UploadFile, callbacks: UploadCallbacks): void {
+    if (code !== 'AccessDenied' || this.retryTime > MOST_ATTEMPTS) return;
+    this.retryTime += 1;
+    if (this.retryTime > MOST_ATTEMPTS) return;
+    void this.initCos().then(() => this.uploadFile(file, callbacks));
+  }
+}
+
+function createStorage({ credentials, startTime, expiredTime }: StorageToken): ObjectStorage {
+  return new ObjectStorage({
+    server: entranceIpc.getServiceAddress('realTime'),
+    getAuthorization(_options, callback) {
+      if (!credentials) {
+        entranceIpc.consoleLog('credentials invalid');
+        return;
+      }
+      callback({
+        TmpSecretId: credentials.tmpSecretId,
+        TmpSecretKey: credentials.tmpSecretKey,
+        XCosSecurityToken: credentials.sessionToken,
+        StartTime: startTime,
+        ExpiredTime: expiredTime,
+      });
+    },
+  });
+}

@@ -1,0 +1,276 @@
+import type { RoleCode, UserRecord } from '@common/records';
+import { entranceIpc } from '@foundation/bridge';
+import { isStudent, isTeacher, RoleConstants } from '@foundation/constants';
+import { FailureCodes, HttpFailure, messageOf } from '@foundation/http';
+import { publicClassReport } from '@foundation/reports';
+import { LocalStore } from '@foundation/settings';
+import { toast } from '@foundation/ui';
+import { TinyEventEmitter } from '@foundation/utilities';
+import { QrLogin } from '@platform/qr-login';
+import type { EntranceStore } from '../store';
+import { entranceText } from '../texts';
+import { POLL_LIMIT, startPoll } from './poll';
+import { serverAddress } from './server-address';
+import {
+  UserModel,
+  type DeviceFacts,
+  type LoginFields,
+  type PasswordFields,
+  type QrConfiguration,
+  type ReportOrigin,
+} from './user-model';
+
+/** 0 logged in, 1 not, -1 not confirmed: a stored token that nobody has checked, a code that ran out. */
+export type LoginState = 0 | 1 | -1;
+
+interface UserEvents {
+  /** After every answer about the QR code on the login page. */
+  'login-callback': [state: LoginState];
+  'bindWechat-callback': [isBound: boolean, message?: string];
+}
+
+const NOT_BOUND_YET = 1;
+const REPORT_TOPIC = 'preStartLive:entrance';
+
+/** Who uses the client: logging in and out, the account, and reports in the user's name. */
+export class UserService extends TinyEventEmitter<UserEvents> {
+  /** The last check of the login got no answer: the stored token may still be good. */
+  isServerSilent = false;
+
+  private token: string;
+  private unionId: string;
+  private role: number | undefined;
+  private userInfo?: UserRecord;
+  private loginState: LoginState;
+  /** Each code takes the place of the one before; what arrives for an older one is dropped. */
+  private qrCodeNumber = 0;
+  private stopLoginPoll = () => {};
+  private stopBindWechatPoll = () => {};
+
+  constructor(
+    private readonly store: EntranceStore,
+    private readonly userModel = new UserModel(),
+  ) {
+    super();
+    const { token = '', unionid = '', role } = entranceIpc.getLoginData();
+    this.token = token;
+    this.unionId = unionid;
+    this.role = role;
+    this.loginState = token ? -1 : 1;
+  }
+
+  async checkLoginState(): Promise<boolean> {
+    if (this.loginState !== -1) return this.loginState === 0;
+    const { token } = this;
+    try {
+      const user = await this.userModel.checkLandingState(token);
+      this.isServerSilent = false;
+      // Somebody may have logged in anew meanwhile.
+      if (token !== this.token) return this.checkLoginState();
+      this.keepUser(user);
+      return true;
+    } catch (error) {
+      this.isServerSilent = error instanceof HttpFailure && error.code === FailureCodes.NO_ANSWER;
+      return false;
+    }
+  }
+
+  /** Shows a code in the element and waits for its scan. Gives "success" or what went wrong. */
+  async getQrCode(containerId: string): Promise<unknown> {
+    this.clearLoginTimer();
+    const number = this.qrCodeNumber;
+    try {
+      const { token, ...configuration } = await this.userModel.getPreLoginInfo();
+      if (number !== this.qrCodeNumber) return 'success';
+      showQrCode(containerId, configuration);
+      this.pollLoginState(token);
+      return 'success';
+    } catch (error) {
+      publicClassReport({ key: 'wechat_qrcode_failure', content: error, topic: REPORT_TOPIC });
+      return error;
+    }
+  }
+
+  clearLoginTimer(): void {
+    this.qrCodeNumber += 1;
+    this.stopLoginPoll();
+  }
+
+  async getBindWechatQrCode(containerId: string, phone?: string): Promise<void> {
+    const configuration = await this.userModel.getPreBindWechatInfo(this.token);
+    showQrCode(containerId, configuration);
+    this.pollBindWechatState(phone);
+  }
+
+  pollBindWechatState(phone?: string): void {
+    this.clearBindWechatTimer();
+    this.stopBindWechatPoll = startPoll({
+      ask: async (count) => {
+        if (count === POLL_LIMIT) throw new Error(entranceText('bindWechatTimeout'));
+        await this.userModel.checkBindWechatState(phone);
+      },
+      onAnswer: () => this.emit('bindWechat-callback', true),
+      onFailure: (error) => {
+        if (error instanceof HttpFailure && error.code === NOT_BOUND_YET) return;
+        this.clearBindWechatTimer();
+        this.emit('bindWechat-callback', false, messageOf(error));
+      },
+    });
+  }
+
+  clearBindWechatTimer(): void {
+    this.stopBindWechatPoll();
+  }
+
+  async getUserInfo(): Promise<UserRecord> {
+    const user = await this.userModel.getUserInfo();
+    this.keepUser(user);
+    return user;
+  }
+
+  async login(fields: LoginFields) {
+    try {
+      const answer = await this.userModel.login(fields);
+      this.token = answer.token;
+      this.unionId = answer.unionid;
+      this.loginState = -1;
+      this.storeLogin('');
+      return answer;
+    } catch (error) {
+      publicClassReport({ key: 'phone_login_failure', content: error, topic: REPORT_TOPIC });
+      throw error;
+    }
+  }
+
+  /** False when the server refused; the user then knows why and is still logged in. */
+  async logout(): Promise<boolean> {
+    try {
+      await this.userModel.logout();
+    } catch (error) {
+      toast.error(messageOf(error));
+      return false;
+    }
+    this.token = '';
+    this.loginState = 1;
+    entranceIpc.clearLoginData();
+    return true;
+  }
+
+  /** For servers that want a picture code before they send an SMS: the picture, then the SMS. */
+  async getGphCodeInfo() {
+    const { token } = await this.userModel.getPreLoginInfo();
+    this.token = token;
+    return this.userModel.getGphCodeInfo(token);
+  }
+
+  getVerifyCode() {
+    return this.userModel.getVerifyCode();
+  }
+
+  getSmsCode(phone: string, pictureCode: string, nationCode: string) {
+    return this.userModel.getSmsCode(phone, pictureCode, this.token, nationCode);
+  }
+
+  getNotVerifySmsCode(phone: string, nationCode: string) {
+    return this.userModel.getNotVerifySmsCode(phone, nationCode);
+  }
+
+  bindPhone(phone: string, smsCode: string) {
+    return this.userModel.bindPhone(phone, smsCode, this.token);
+  }
+
+  checkPhoneSms(phone: string, smsCode: string) {
+    return this.userModel.checkPhoneSms(phone, smsCode, this.token);
+  }
+
+  changePassword(fields: PasswordFields) {
+    const phone = this.userInfo?.phone_number ?? '';
+    return this.userModel.changePassword({ ...fields, token: this.token, phone });
+  }
+
+  errorReport(content: string, userId?: string, originType?: ReportOrigin) {
+    return this.userModel.errorReport(content, userId, originType);
+  }
+
+  errorReportUpdate(id: string, originType: ReportOrigin, content: string) {
+    return this.userModel.errorReportUpdate(id, originType, content);
+  }
+
+  /** Reports the class that has just ended; without one it sends nothing. */
+  async autoErrorReport(content: string, userId = '', originType: ReportOrigin = 0, role?: RoleCode) {
+    const stored = LocalStore.getSingleData('autoReportData');
+    if (!stored) return undefined;
+    LocalStore.clearData('autoReportData');
+    return this.userModel.autoErrorReport(content, userId, originType, role, JSON.parse(stored));
+  }
+
+  getErrorReport(id: string) {
+    return this.userModel.getErrorReport(id);
+  }
+
+  getQuickQuestions() {
+    return this.userModel.getQuickQuestions();
+  }
+
+  deviceDetection(facts: DeviceFacts) {
+    return this.userModel.deviceDetection(facts);
+  }
+
+  /** Without a role it changes between teacher and student. */
+  switchRole(role?: number): void {
+    this.role = role ?? (this.role === RoleConstants.TEACHER ? RoleConstants.STUDENT : RoleConstants.TEACHER);
+    entranceIpc.setClientRole(this.role);
+  }
+
+  isTeacher = isTeacher;
+  isStudent = isStudent;
+
+  getUserRole(): number | undefined {
+    return this.role;
+  }
+
+  getUnionId(): string {
+    return this.unionId;
+  }
+
+  private pollLoginState(token: string): void {
+    this.stopLoginPoll = startPoll({
+      ask: () => this.userModel.checkLandingState(token),
+      onAnswer: (user) => {
+        this.keepUser({ ...user, token: user.token || token });
+        this.emit('login-callback', 0);
+      },
+      onFailure: (_error, isOver) => this.emit('login-callback', isOver ? -1 : 1),
+    });
+  }
+
+  private keepUser(user: UserRecord): void {
+    this.userInfo = user;
+    this.token = user.token || this.token;
+    this.unionId = user.unionid;
+    this.loginState = 0;
+    this.storeLogin(user.headimgurl);
+    LocalStore.setData({
+      bUserId: user.b_user_id ?? '',
+      openid: user.openid,
+      nickname: user.nickname,
+      wx_avatar: user.headimgurl,
+    });
+    this.store.changeUserInfo(user);
+  }
+
+  private storeLogin(avatar: string): void {
+    entranceIpc.setLoginData(this.role, this.token, avatar, this.unionId);
+    LocalStore.setData({ unionId: this.unionId });
+    this.store.setUnionId(this.unionId);
+  }
+}
+
+function showQrCode(containerId: string, configuration: QrConfiguration): void {
+  new QrLogin({
+    self_redirect: true,
+    id: containerId,
+    href: serverAddress('/static/css/wxLogin.css'),
+    ...configuration,
+  });
+}

@@ -1,0 +1,14 @@
+import { translator } from '@foundation/language';
+
+/** Texts that only the entrance has and the shared tables lack. */
+const TEXTS = {
+  bindWechatTimeout: { zh: '绑定微信超时，请稍后再试', en: 'Linking WeChat timed out, please try again' },
+  driveGuideTitle: { zh: '新增文件盘功能', en: 'Meet your drive' },
+  driveGuideText: {
+    zh: '你可以在文件盘中管理本人上传的课件，之前在班课中上传的课件都已放到文件盘中啦～',
+    en: 'Manage the courseware you upload here. Everything you uploaded in your classes is already inside.',
+  },
+  gotIt: { zh: '我知道了', en: 'Got it' },
+};
+
+export const entranceText = (key: keyof typeof TEXTS): string => TEXTS[key][translator.locale];
