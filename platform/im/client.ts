@@ -177,7 +177,8 @@ export class PlatformImClient implements ImClient {
     op: Op,
     data: ImRequests[Op]['data'],
   ): Promise<ImRequests[Op]['answer']> {
-    return this.signalling.request(op, data);
+    // A message is refused at once, so that the other channel decides; the rest can wait for a moment.
+    return this.signalling.request(op, data, { waits: op !== 'send' });
   }
 
   private sender(): ImProfile {

@@ -85,6 +85,16 @@ test('a refused greeting, a request without a connection and an unknown operatio
   await expect(client.request('constructor')).rejects.toMatchObject({ code: 60001 });
 });
 
+test('during a break a request fails at once, or waits for the connection to come back', async () => {
+  const { hub } = await startRoom();
+  const { client } = member('patient');
+  await client.open();
+  hub.drop('patient', 0.1);
+  await vi.waitUntil(() => !client.connected);
+  await expect(client.request('say', { number: 1 })).rejects.toMatchObject({ code: 2801 });
+  expect(await client.request('say', { number: 2 }, { waits: true })).toBe(1);
+});
+
 test('the newer client of a member takes the seat, even while the older one is away', async () => {
   const { hub, ends } = await startRoom();
   const older = member('anna');

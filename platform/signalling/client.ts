@@ -1,3 +1,4 @@
+import { noNetwork, Requests, SignallingError, type Success } from './requests';
 import {
   ANSWER_MS,
   CLOSE_REPLACED,
@@ -9,22 +10,9 @@ import {
   type AnswerFrame,
   type GreetingFields,
   type PushFrame,
-  type RequestFrame,
 } from './wire';
 
-export class SignallingError extends Error {
-  constructor(
-    readonly code: number,
-    message: string,
-  ) {
-    super(message);
-  }
-
-  /** Errors end up in reports as JSON, which would leave the message out. */
-  toJSON() {
-    return { code: this.code, message: this.message };
-  }
-}
+export { SignallingError };
 
 /**
  * What happens to a client after `open`. "replaced": another client has taken the seat; "refused": the
@@ -46,15 +34,7 @@ export interface SignallingOptions {
   onState?(state: SignallingState, error?: SignallingError): void;
 }
 
-interface PendingRequest {
-  frame: string;
-  isGreeting: boolean;
-  settle(answer: AnswerFrame): void;
-  fail(error: SignallingError): void;
-}
-
 const RETRY_MS = [0, 200, 500, 1_000, 2_000, 3_000];
-const noNetwork = (message = 'No connection') => new SignallingError(ERROR_CODES.noNetwork, message);
 
 /**
  * Requests, pushes and reconnection of one page. Across a short break nothing is lost, doubled or out of
@@ -62,15 +42,15 @@ const noNetwork = (message = 'No connection') => new SignallingError(ERROR_CODES
  * not answered.
  */
 export class SignallingClient {
-  private client = newClientId();
+  private client = crypto.randomUUID();
   private socket: WebSocket | undefined;
+  private greetingId = 0;
   private greeted = false;
   private staying = false;
-  private lastId = 0;
   private received = 0;
   private lastHeard = 0;
   private failures = 0;
-  private readonly pending = new Map<number, PendingRequest>();
+  private readonly requests = new Requests((frame) => this.socket?.send(frame));
   private retryTimer: ReturnType<typeof setTimeout> | undefined;
   private silenceTimer: ReturnType<typeof setInterval> | undefined;
 
@@ -93,15 +73,14 @@ export class SignallingClient {
     return answer;
   }
 
-  /** Rejects at once without a connection, and after 10 s without an answer. */
-  request(op: string, data?: object): Promise<any> {
-    if (!this.greeted) return Promise.reject(noNetwork());
-    return new Promise((resolve, reject) => {
-      this.ask(op, data, {
-        isGreeting: false,
-        settle: (answer) => (answer.ok ? resolve(answer.data) : reject(refusal(answer))),
-        fail: reject,
-      });
+  /**
+   * Rejects after 10 s without an answer, and at once without a connection, unless it `waits` for a
+   * broken one to come back.
+   */
+  request(op: string, data?: object, { waits = false } = {}): Promise<any> {
+    if (!this.greeted && !(waits && this.staying)) return Promise.reject(noNetwork());
+    return new Promise((resolve, fail) => {
+      this.requests.ask(op, data, this.greeted, { settle: (answer) => resolve(answer.data), fail });
     });
   }
 
@@ -109,7 +88,7 @@ export class SignallingClient {
   close(): void {
     this.staying = false;
     this.dropSocket();
-    this.failPending(() => true);
+    this.requests.failAll();
   }
 
   private connect(): Promise<any> {
@@ -118,10 +97,15 @@ export class SignallingClient {
     this.lastHeard = Date.now();
     return new Promise((resolve, reject) => {
       const lose = (code: number, error: SignallingError = noNetwork()) => {
+        clearTimeout(timer);
         reject(error);
         if (this.socket === socket) this.lost(code, error);
       };
-      socket.onopen = () => this.greet(socket).then(resolve, (error) => lose(CLOSE_SILENT, error));
+      const timer = setTimeout(() => lose(CLOSE_SILENT), ANSWER_MS);
+      socket.onopen = () => {
+        clearTimeout(timer);
+        this.greet(socket).then(resolve, (error) => lose(CLOSE_SILENT, error));
+      };
       socket.onmessage = (event) => {
         if (this.socket === socket) this.receive(JSON.parse(event.data));
       };
@@ -133,88 +117,48 @@ export class SignallingClient {
   }
 
   private async greet(socket: WebSocket): Promise<any> {
-    const isNewSocket = !this.greeted;
     const { op, data } = this.options.greeting();
     const fields: GreetingFields = { client: this.client, received: this.received };
-    const answer = await new Promise<Extract<AnswerFrame, { ok: true }>>((resolve, reject) => {
-      const settle = (answer: AnswerFrame) => {
-        if (!answer.ok) return reject(refusal(answer));
-        // Before anything else is read: the next frames are the pushes that were missed.
-        this.greeted = true;
-        if (!answer.resumed) this.forgetSession();
-        else if (isNewSocket) this.askAgain();
+    const { data: answer, resumed = false } = await new Promise<Success>((resolve, fail) => {
+      const settle = (answer: Success) => {
+        this.accepted(answer);
         resolve(answer);
       };
-      this.ask(op, { ...data, ...fields }, { isGreeting: true, settle, fail: reject });
+      this.greetingId = this.requests.ask(op, { ...data, ...fields }, true, { settle, fail });
     });
-    await this.options.onGreeted?.(answer.data, answer.resumed === true);
+    await this.options.onGreeted?.(answer, resumed);
     if (this.socket !== socket) throw noNetwork();
-    return answer.data;
+    return answer;
   }
 
-  private ask(op: string, data: object | undefined, request: Omit<PendingRequest, 'frame'>): void {
-    const id = ++this.lastId;
-    const timer = setTimeout(() => {
-      this.pending.delete(id);
-      request.fail(noNetwork('No answer'));
-    }, ANSWER_MS);
-    const frame = JSON.stringify({ id, op, data } satisfies RequestFrame);
-    this.pending.set(id, {
-      frame,
-      isGreeting: request.isGreeting,
-      settle(answer) {
-        clearTimeout(timer);
-        request.settle(answer);
-      },
-      fail(error) {
-        clearTimeout(timer);
-        request.fail(error);
-      },
-    });
-    this.socket?.send(frame);
+  /** Must be done before the next frame is read: after a break the missed pushes follow. */
+  private accepted({ resumed }: Success): void {
+    const isNewSocket = !this.greeted;
+    this.greeted = true;
+    if (!resumed) {
+      this.received = 0;
+      // Nobody knows whether these were carried out.
+      this.requests.failAll(true);
+    }
+    if (isNewSocket) this.requests.sendAll();
   }
 
   private receive(frame: AnswerFrame | PushFrame): void {
     this.lastHeard = Date.now();
-    if ('event' in frame) {
-      if (frame.event === TICK) return;
-      if (frame.n !== undefined) {
-        if (frame.n <= this.received) return;
-        this.received = frame.n;
-      }
-      this.options.onPush(frame.event, frame.data);
-      return;
+    if (!('event' in frame)) return this.requests.receive(frame);
+    if (frame.event === TICK) return;
+    if (frame.n !== undefined) {
+      if (frame.n <= this.received) return;
+      this.received = frame.n;
     }
-    const request = this.pending.get(frame.id);
-    this.pending.delete(frame.id);
-    request?.settle(frame);
-  }
-
-  private askAgain(): void {
-    for (const request of this.pending.values()) {
-      if (!request.isGreeting) this.socket?.send(request.frame);
-    }
-  }
-
-  private forgetSession(): void {
-    this.received = 0;
-    this.failPending((request) => !request.isGreeting);
-  }
-
-  private failPending(which: (request: PendingRequest) => boolean): void {
-    for (const [id, request] of [...this.pending]) {
-      if (!which(request)) continue;
-      this.pending.delete(id);
-      request.fail(noNetwork());
-    }
+    this.options.onPush(frame.event, frame.data);
   }
 
   private lost(code: number, error: SignallingError): void {
     const wasGreeted = this.greeted;
     this.dropSocket(code);
-    this.failPending((request) => request.isGreeting);
     if (code === CLOSE_REPLACED) {
-      this.client = newClientId();
+      this.client = crypto.randomUUID();
       this.received = 0;
       this.end('replaced');
     } else if (error.code !== ERROR_CODES.noNetwork) {
@@ -249,14 +193,7 @@ export class SignallingClient {
     const socket = this.socket;
     this.socket = undefined;
     this.greeted = false;
+    this.requests.fail(this.greetingId);
     if (socket && socket.readyState < WebSocket.CLOSING) socket.close(code);
   }
-}
-
-function refusal(answer: Extract<AnswerFrame, { ok: false }>): SignallingError {
-  return new SignallingError(answer.code, answer.message);
-}
-
-function newClientId(): string {
-  return crypto.randomUUID();
 }
