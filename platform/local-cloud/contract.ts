@@ -70,7 +70,10 @@ export interface CloudArea {
   close?(): void;
 }
 
-/** What the back end itself says in IM groups; every member gets it, the asker included. */
+/**
+ * What the back end itself says in IM groups; every member gets it, the asker included. `appId` is the one
+ * that login signatures name (`SDKAPPID`), not the shop's.
+ */
 export interface RoomMessenger {
   notice(appId: string, groupId: string, userDefinedField: string): void;
   custom(
