@@ -7,6 +7,7 @@ import { login } from './areas/login/login';
 import { phoneUpload } from './areas/pages/phone-upload';
 import { staticPages } from './areas/pages/static-pages';
 import { pictures } from './areas/pictures';
+import { room } from './areas/room/room';
 import { startUp } from './areas/start-up';
 import { storage } from './areas/storage';
 import { createAvHub } from './hubs/av';
@@ -24,6 +25,7 @@ export const AREAS: AreaFactory[] = [
   lessons,
   lives,
   drive,
+  room,
   storage,
   feedback,
   pictures,

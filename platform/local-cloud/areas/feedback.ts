@@ -5,6 +5,7 @@ import { sendJson } from '../http/answer';
 import { decodeFields } from '../http/form';
 import { sendBody } from '../http/page';
 import { notThere } from './support/refusals';
+import { find } from '../world/find';
 
 const QUESTIONS = {
   alive: [
@@ -54,7 +55,7 @@ export const feedback: AreaFactory = ({ world, dataFolder, log }) => {
   }
 
   function findFeedback(request: CloudRequest) {
-    const found = world.data.feedback[request.text('id')];
+    const found = find(world.data.feedback, request.text('id'));
     if (!found || (found.unionid && found.unionid !== world.sessionOwner(request.token)))
       throw notThere('反馈不存在', 'There is no such feedback');
     return found;

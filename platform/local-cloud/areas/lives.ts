@@ -6,6 +6,7 @@ import { byUrgency } from './support/lesson-records';
 import { contains, pageOf } from './support/paging';
 import { askingPerson } from './support/people';
 import { notThere } from './support/refusals';
+import { find } from '../world/find';
 
 /** Switches that pages ask for by name; a name that is missing here is off. */
 const SWITCHES: Record<string, 0 | 1> = {
@@ -41,7 +42,7 @@ export const lives: AreaFactory = ({ world, origin }) => {
   }
 
   function findLive(aliveId: unknown): Live {
-    const live = world.data.lives[String(aliveId)];
+    const live = find(world.data.lives, String(aliveId));
     if (!live) throw notThere('直播不存在', 'There is no such live');
     return live;
   }

@@ -2,7 +2,7 @@ import type { Flag, RoleCode } from '@common/records';
 import type { Room } from './room-model';
 
 /** Stored data of another number is set aside. Times are milliseconds since 1970. */
-export const MODEL_VERSION = 2;
+export const MODEL_VERSION = 3;
 
 export interface Person {
   unionid: string;

@@ -26,8 +26,8 @@ export interface OpenTool {
   /** Responder: who was first. */
   winner?: { lesson_user_id: string; username: string };
   /** Random select: who could be and who was chosen. */
-  candidates?: { userId: string; userName: string }[];
-  chosen?: { userId: string; userName: string };
+  candidates?: { userId: string }[];
+  chosen?: { userId: string };
 }
 
 export interface LessonTimer {
@@ -56,7 +56,6 @@ export interface SignIn {
   created_at: number;
   operate_user_id: string;
   continue_time: number;
-  ended: boolean;
   /** Member ids in the order in which they signed. */
   signed: string[];
 }
@@ -64,7 +63,7 @@ export interface SignIn {
 export interface ChatRow {
   id: string;
   member_id: string;
-  real_user_id: string;
+  revoked?: boolean;
   nick: string;
   avatar: string;
   content: string;
@@ -83,6 +82,8 @@ export interface Room {
   is_hidden_video: Flag;
   /** How often the class can still be prolonged. */
   delays_left: number;
+  /** The teaching side declined a longer class. */
+  ends_on_time: boolean;
   recording: 'none' | 'running' | 'paused' | 'stopped';
   board: Record<string, BoardPages>;
   tools: OpenTool[];

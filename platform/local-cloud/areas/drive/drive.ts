@@ -6,6 +6,7 @@ import { contains } from '../support/paging';
 import { badFields, noRight, notThere } from '../support/refusals';
 import { idsOf, materialRecord, newMaterial } from './materials';
 import { pageFiles } from './page-files';
+import { find } from '../../world/find';
 
 const KILOBYTE = 1024;
 const MEGABYTE = 1024 * KILOBYTE;
@@ -48,7 +49,7 @@ export const drive: AreaFactory = (services) => {
   }
 
   function listLesson(request: CloudRequest) {
-    const lesson = world.data.lessons[request.text('lesson_id')];
+    const lesson = find(world.data.lessons, request.text('lesson_id'));
     if (!lesson) throw notThere('课节不存在', 'There is no such class');
     if (!rolesOf(lesson, request.unionid()).length)
       throw noRight('你不在这节课中', 'You are not in this class');
@@ -66,7 +67,7 @@ export const drive: AreaFactory = (services) => {
   /** Owners change their files; the teaching side also clears what lies in its lesson. */
   function findOwn(request: CloudRequest, id: string): Material {
     const unionid = request.unionid();
-    const material = world.data.materials[id];
+    const material = find(world.data.materials, id);
     if (!material) throw notThere('文件不存在', 'There is no such file');
     const lesson = world.data.lessons[material.lesson_id];
     const teaches = lesson && rolesOf(lesson, unionid).some((role) => role !== 1);
@@ -115,7 +116,7 @@ export const drive: AreaFactory = (services) => {
           name: request.text('file_name'),
           url: request.text('file_url'),
           size_bytes: request.number('file_size'),
-          lesson_id: world.data.lessons[request.text('lesson_id')]?.id ?? '',
+          lesson_id: find(world.data.lessons, request.text('lesson_id'))?.id ?? '',
         }),
       'user/qv.big_class.user.del_courseware': remove,
       'courseware/qv.big_class.class.del_courseware': remove,

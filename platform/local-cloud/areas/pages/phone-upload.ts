@@ -7,6 +7,7 @@ import { readBody, readForm } from '../../http/body';
 import { sendPage } from '../../http/page';
 import { openObjects } from '../../storage/objects';
 import type { Lesson } from '../../world/model';
+import { find } from '../../world/find';
 
 const LARGEST_PICTURE_BYTES = 10 * 1024 * 1024;
 
@@ -28,7 +29,7 @@ export const phoneUpload: AreaFactory = ({ world, messenger, origin, dataFolder 
   const objects = openObjects(join(dataFolder, 'storage'));
 
   function findLesson(address: URL): Lesson | undefined {
-    const lesson = world.data.lessons[address.searchParams.get('lessonId') ?? ''];
+    const lesson = find(world.data.lessons, address.searchParams.get('lessonId') ?? '');
     const userId = address.searchParams.get('userId');
     const isMember = lesson?.people.some(
       ({ unionid }) => world.data.people[unionid]?.real_user_id === userId,

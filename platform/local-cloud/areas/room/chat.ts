@@ -1,0 +1,89 @@
+import type { CloudRequest, Routes } from '../../contract';
+import type { ChatRow } from '../../world/room-model';
+import { badFields, noRight, plainRefusal } from '../support/refusals';
+import { hasSensitiveWord } from '../support/sensitive-words';
+import type { Seat, Seats } from './seats';
+
+/** Old rows go first; a class that long has been over for months. */
+const MOST_ROWS = 5000;
+
+/** The discussion of a class. Messages travel between the clients; this keeps their history. */
+export function chatRoutes(seats: Seats): Routes {
+  function save(request: CloudRequest): object {
+    const seat: Seat = seats.take(request);
+    const id = request.text('msg_id');
+    if (!id) throw badFields('缺少消息编号', 'The message has no id');
+    const { chat } = seat.room;
+    if (chat.some((row) => row.id === id)) return {};
+    const { me } = seat;
+    chat.push({
+      id,
+      member_id: me.user_id,
+      nick: me.user_name,
+      avatar: me.avatar,
+      content: request.text('msg_content'),
+      src_msg_id: request.text('src_msg_id'),
+      src_msg_content: request.text('src_msg_content'),
+      src_user_name: request.text('src_user_name'),
+      src_user_id: request.text('src_user_id'),
+    });
+    if (chat.length > MOST_ROWS) chat.shift();
+    return {};
+  }
+
+  return {
+    'manage/qv.big_class.student.speak': (request) => {
+      const { me, room, role } = seats.take(request);
+      if (role === 1 && (me.is_forbid_words || room.global_forbid_words)) {
+        throw plainRefusal('你已被禁言', 'You are muted');
+      }
+      return {};
+    },
+
+    'message/qv.big_class.client.check_words': (request) => {
+      request.unionid();
+      if (hasSensitiveWord(request.text('text'))) {
+        throw plainRefusal('消息包含敏感词，请修改后再发送', 'The message holds sensitive words');
+      }
+      return {};
+    },
+
+    'message/qv.big_class.teacher_discuss_msg.save': save,
+    'message/qv.big_class.student_discuss_msg.save': save,
+
+    // A revoked row stays as a mark: lists go on from it.
+    'message/qv.big_class.discuss_msg.msg_revoked': (request) => {
+      const { room, me, role } = seats.take(request);
+      const row = room.chat.find(({ id }) => id === request.text('msg_id'));
+      if (row && role === 1 && row.member_id !== me.user_id) throw noRight();
+      if (row) row.revoked = true;
+      return {};
+    },
+
+    'message/qv.big_class.discuss_msg.list': (request) => {
+      const { chat } = seats.take(request).room;
+      const before = request.text('id') || request.text('msg_id');
+      const older = before
+        ? chat.slice(
+            0,
+            Math.max(
+              0,
+              chat.findIndex(({ id }) => id === before),
+            ),
+          )
+        : chat;
+      const shown = (rows: ChatRow[]) => rows.filter((row) => !row.revoked);
+      return {
+        total: shown(chat).length,
+        list: shown(older)
+          .slice(-Math.max(1, request.number('page_size', 10)))
+          .reverse()
+          .map(({ member_id, revoked: _revoked, ...row }) => ({
+            ...row,
+            interact_id: row.id,
+            userId: member_id,
+          })),
+      };
+    },
+  };
+}

@@ -1,0 +1,125 @@
+import type { CloudRequest, CloudServices, Routes } from '../../contract';
+import { BIG_CLASS_APP_ID } from '../../app-ids';
+import { MINUTE, secondsUntil, timeText } from '../../world/clock';
+import type { Member } from '../../world/room-model';
+import { memberRecord, type Seat, type Seats } from './seats';
+
+/** By then a page that lives has its IM connection, which speaks for it from then on. */
+const PRESENCE_WITHOUT_CONNECTION = 5 * MINUTE;
+
+/** What the classroom page asks for when it opens. */
+export function entryRoutes(services: CloudServices, seats: Seats): Routes {
+  const { world, signatures, messenger } = services;
+
+  function appear({ lesson, me }: Seat, terminal: number): void {
+    me.is_online = 1;
+    me.enter_state = 1;
+    me.terminal_type = terminal === 2 ? 2 : 1;
+    world.data.unseen.lessons = world.data.unseen.lessons.filter((unionid) => unionid !== me.unionid);
+    world.later(PRESENCE_WITHOUT_CONNECTION, () => {
+      const connected = messenger.onlineUsers(BIG_CLASS_APP_ID, lesson.room_id);
+      if (!connected.includes(me.user_id)) me.is_online = 0;
+    });
+  }
+
+  function selfRecord({ lesson, room, me, role }: Seat) {
+    return {
+      ...memberRecord(me),
+      role,
+      lesson_state: lesson.state,
+      SDKAPPID: Number(BIG_CLASS_APP_ID),
+      sign: signatures.sign(BIG_CLASS_APP_ID, me.user_id),
+      current_time: timeText(world.now()),
+      actual_start_time: lesson.actual_start_at ? timeText(lesson.actual_start_at) : '',
+      stop_time: timeText(lesson.stop_at),
+      global_forbid_words: room.global_forbid_words,
+      global_forbid_microphone: room.global_forbid_microphone,
+      global_forbid_board: room.global_forbid_board,
+      is_hidden_video: room.is_hidden_video,
+      is_open_assistant_start: lesson.is_open_assistant_start,
+      global_update_nickname: room.global_update_nickname,
+    };
+  }
+
+  function initialize(request: CloudRequest) {
+    const seat = seats.take(request);
+    appear(seat, request.number('terminal_type', 1));
+    const teacher = Object.values(seat.room.members).find((member) => member.role === 0);
+    return {
+      can_record: true,
+      before_time: secondsUntil(seat.lesson.start_at, world.now()),
+      end_time: secondsUntil(seat.lesson.stop_at, world.now()),
+      live_type: 0,
+      teacher: teacher ? memberRecord(teacher) : {},
+      self: selfRecord(seat),
+    };
+  }
+
+  function userList(request: CloudRequest) {
+    const seat = seats.take(request);
+    const online = seats.onlineIds(seat);
+    const members = Object.values(seat.room.members);
+    const ids = (list: Member[]) => list.map(({ user_id }) => user_id);
+    const onBoard = members.filter((member) => member.on_board);
+    return {
+      user_data: Object.fromEntries(
+        members.map((member) => [
+          member.user_id,
+          { ...memberRecord(member), is_online: online.has(member.user_id) ? 1 : 0 },
+        ]),
+      ),
+      online_user_ids: ids(members.filter((member) => member.role !== 0 && online.has(member.user_id))),
+      online_teacher_ids: ids(members.filter((member) => member.role === 0)),
+      // The seats are for students and assistants; the teacher has a place of his own.
+      platform_user_ids: ids(
+        members
+          .filter((member) => member.on_platform && member.role !== 0)
+          .sort((one, other) => one.platform_order - other.platform_order),
+      ),
+      board_user_ids: ids(onBoard),
+      on_board_detail: Object.fromEntries(
+        onBoard.map(({ user_id, on_board_mode, drag_data }) => [
+          user_id,
+          { on_board_mode, drag_data: drag_data || '{}' },
+        ]),
+      ),
+    };
+  }
+
+  const emptyList = () => ({ list: [] });
+
+  return {
+    'base/qv.big_class.initialize': initialize,
+    'course/qv.big_class.lesson.flush': initialize,
+    'user/qv.big_class.user.list': userList,
+    'user/qv.big_class.user.online_num': (request) => {
+      const list = [...seats.onlineIds(seats.take(request))];
+      return { online_user_num: list.length, list, online_gray: 0 };
+    },
+    'course/qv.big_class.lesson.get_platform_user': (request) => ({
+      platform_user: seats.take(request).lesson.platform_user,
+    }),
+    'base/qv.big_class.get_conf': (request) =>
+      request.list('biz_key_set').includes('is_member_list_export')
+        ? { is_member_list_export: { state: 1 } }
+        : {},
+    'base/qv.big_class.skin_module': () => ({ title_bg: '', video_bg: '', main_bg: '' }),
+    'manage/qv.big_class.lesson.can_use_local_record': () => ({ can_use_local_record: 0 }),
+    'base/qv.big_class.local_user_sign': (request) => {
+      const { lesson } = seats.teach(request);
+      const userId = `7${lesson.room_id}`;
+      return {
+        user_id: userId,
+        user_sign: signatures.sign(BIG_CLASS_APP_ID, userId),
+        sdk_app_id: BIG_CLASS_APP_ID,
+        record_room_id: `8${lesson.room_id}`,
+        channel_id: `9${lesson.room_id}`,
+        room_id: lesson.room_id,
+      };
+    },
+    'user/qv.big_class.online.list': emptyList,
+    'user/qv.big_class.student_platform.list': emptyList,
+    'user/qv.big_class.student_board.list': emptyList,
+    'other/qv.big_class.other.is_auto_record': () => ({ is_auto_record: 0 }),
+  };
+}

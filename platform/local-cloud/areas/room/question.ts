@@ -1,0 +1,70 @@
+import type { CloudRequest, CloudServices, Routes } from '../../contract';
+import { SECOND } from '../../world/clock';
+import type { Question } from '../../world/room-model';
+import { badFields } from '../support/refusals';
+import type { Seats } from './seats';
+
+const texts = (request: CloudRequest, name: string) => request.list(name).map(String);
+
+/** The answer machine. */
+export function questionRoutes({ world }: CloudServices, seats: Seats): Routes {
+  const timeUsed = (question: Question) => Math.floor((world.now() - question.started_at) / SECOND);
+
+  return {
+    'course/qv.big_class.lesson_question.start': (request) => {
+      const { room } = seats.teach(request);
+      room.question = {
+        question_id: request.text('question_id'),
+        question_type: request.number('question_type'),
+        question_item: texts(request, 'question_item'),
+        right_answer: texts(request, 'right_answer'),
+        online_user_ids: texts(request, 'online_user_ids'),
+        left_time: request.number('left_time'),
+        started_at: world.now(),
+        answers: [],
+      };
+      return {};
+    },
+
+    'course/qv.big_class.lesson_question.stop': (request) => {
+      const { room } = seats.teach(request);
+      if (room.question?.question_id === request.text('question_id')) delete room.question;
+      return {};
+    },
+
+    'course/qv.big_class.lesson_question.commit': (request) => {
+      const seat = seats.take(request);
+      const { question } = seat.room;
+      if (!question || question.question_id !== request.text('question_id')) {
+        throw badFields('答题已结束', 'This question is closed');
+      }
+      const { user_id } = seats.target(seat, request.text('student_id'));
+      question.answers = question.answers.filter((answer) => answer.user_id !== user_id);
+      question.answers.push({
+        user_id,
+        answer: texts(request, 'answer'),
+        is_right: request.number('is_right'),
+        time_used: timeUsed(question),
+      });
+      return {};
+    },
+
+    // Nothing once it is over: the tool would open for everybody who enters.
+    'course/qv.big_class.lesson_question.get_new': (request) => {
+      const { question } = seats.take(request).room;
+      const left = question ? question.left_time - timeUsed(question) : 0;
+      if (!question || left <= 0) return {};
+      const { question_id, question_type, question_item, right_answer, online_user_ids, answers } = question;
+      return {
+        question_id,
+        question_type,
+        answer_items: Object.fromEntries(question_item.map((item) => [item, 1])),
+        right_answer,
+        online_user_ids,
+        time_used: timeUsed(question),
+        left_time: left,
+        list: answers,
+      };
+    },
+  };
+}

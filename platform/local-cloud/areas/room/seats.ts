@@ -1,0 +1,134 @@
+import type { MemberRecord, RoleCode } from '@common/records';
+import type { CloudRequest, CloudServices } from '../../contract';
+import { BIG_CLASS_APP_ID } from '../../app-ids';
+import type { Lesson, Person } from '../../world/model';
+import type { Member, Room } from '../../world/room-model';
+import { rolesOf } from '../support/lesson-records';
+import { askingPerson } from '../support/people';
+import { noRight, notThere } from '../support/refusals';
+import { find } from '../../world/find';
+
+/** Clients tell by these marks who somebody is. */
+const MARKS: Record<RoleCode, string> = { 0: 'lt', 1: 'lu', 2: 'la' };
+
+/** Podium sizes by `platform_user`. */
+export const SEATS = [1, 6, 8, 12, 16];
+
+const memberId = (lesson: Lesson, unionid: string, role: RoleCode) =>
+  `${MARKS[role]}_${lesson.id}_${unionid.replace(/^un_/, '')}`;
+
+export function roleOf({ role, is_assistant }: Pick<Member, 'role' | 'is_assistant'>): RoleCode {
+  return is_assistant ? 2 : role;
+}
+
+function newMember(lesson: Lesson, person: Person, role: RoleCode): Member {
+  const isStaff = role !== 1;
+  const forbidden = isStaff ? 0 : 1;
+  return {
+    user_id: memberId(lesson, person.unionid, role),
+    unionid: person.unionid,
+    user_name: person.nickname,
+    avatar: person.headimgurl,
+    real_user_id: person.real_user_id,
+    role: role === 0 ? 0 : 1,
+    is_assistant: role === 2 ? 1 : 0,
+    is_online: 0,
+    enter_state: 0,
+    terminal_type: 1,
+    on_platform: role === 0 ? 1 : 0,
+    platform_order: 0,
+    is_forbid_words: 0,
+    is_forbid_camera: forbidden,
+    is_forbid_microphone: forbidden,
+    is_forbid_board: forbidden,
+    on_board: 0,
+    on_board_mode: 0,
+    reward: 0,
+    drag_data: '',
+  };
+}
+
+const emptyRoom = (): Room => ({
+  members: {},
+  global_forbid_words: 0,
+  global_forbid_microphone: 0,
+  global_forbid_board: 0,
+  global_update_nickname: 0,
+  is_hidden_video: 0,
+  delays_left: 2,
+  ends_on_time: false,
+  recording: 'none',
+  board: {},
+  tools: [],
+  toolCache: {},
+  signIns: [],
+  sharer: '',
+  multiShare: {},
+  chat: [],
+});
+
+/** What travels: the record without what only this server needs. */
+export function memberRecord(member: Member): MemberRecord {
+  const { unionid: _unionid, drag_data: _dragData, ...record } = member;
+  return record;
+}
+
+export interface Seat {
+  lesson: Lesson;
+  room: Room;
+  me: Member;
+  role: RoleCode;
+}
+
+/** Who asks in which class, and whether they may. */
+export function createSeats({ world, messenger }: CloudServices) {
+  function roomOf(lesson: Lesson): Room {
+    const room = (lesson.room ??= emptyRoom());
+    for (const { unionid, role } of lesson.people) {
+      const person = world.data.people[unionid];
+      if (person) room.members[memberId(lesson, unionid, role)] ??= newMember(lesson, person, role);
+    }
+    return room;
+  }
+
+  function take(request: CloudRequest): Seat {
+    const person = askingPerson(world, request);
+    const lesson = find(world.data.lessons, request.text('lesson_id'));
+    if (!lesson) throw notThere('课节不存在', 'There is no such class');
+    const roles = rolesOf(lesson, person.unionid);
+    // Somebody with two roles stores the chosen one just before the room opens.
+    const role = roles.find((own) => String(own) === request.query.role) ?? roles[0];
+    if (role === undefined) throw noRight('你不在这节课中', 'You are not in this class');
+    const room = roomOf(lesson);
+    return { lesson, room, role, me: room.members[memberId(lesson, person.unionid, role)]! };
+  }
+
+  return {
+    take,
+    /** Teacher and assistants only. */
+    teach(request: CloudRequest): Seat {
+      const seat = take(request);
+      if (seat.role === 1)
+        throw noRight('只有老师和助教可以操作', 'Only teachers and assistants may do this');
+      return seat;
+    },
+    /** The member whom a request is about: everybody themselves, the teaching side anybody. */
+    target(seat: Seat, userId: string): Member {
+      const member = find(seat.room.members, userId || seat.me.user_id);
+      if (!member) throw notThere('成员不存在', 'There is no such member');
+      if (member !== seat.me && seat.role === 1) throw noRight();
+      return member;
+    },
+    /** Present since the page opened, or by an IM connection. */
+    onlineIds({ lesson, room }: Pick<Seat, 'lesson' | 'room'>): Set<string> {
+      const ids = messenger.onlineUsers(BIG_CLASS_APP_ID, lesson.room_id).filter((id) => id in room.members);
+      for (const { user_id, is_online } of Object.values(room.members)) if (is_online) ids.push(user_id);
+      return new Set(ids);
+    },
+    notice({ lesson }: Pick<Seat, 'lesson'>, field: object): void {
+      messenger.notice(BIG_CLASS_APP_ID, lesson.room_id, JSON.stringify(field));
+    },
+  };
+}
+
+export type Seats = ReturnType<typeof createSeats>;

@@ -1,0 +1,41 @@
+import type { CloudServices, Routes } from '../../contract';
+import { SECOND } from '../../world/clock';
+import type { LessonTimer } from '../../world/room-model';
+import { badFields } from '../support/refusals';
+import type { Seats } from './seats';
+
+/** Countdown of a class: it runs here, so that whoever enters sees the same seconds. */
+export function timerRoutes({ world }: CloudServices, seats: Seats): Routes {
+  const secondsLeft = (timer: LessonTimer) =>
+    timer.state === 1 ? timer.remainder - Math.floor((world.now() - timer.since) / SECOND) : timer.remainder;
+
+  return {
+    'course/qv.big_class.lesson_timer.get_timer': (request) => {
+      const { timer } = seats.take(request).room;
+      if (!timer) return [];
+      const { timer_id, state, init_time } = timer;
+      return { timer_id, remainder: secondsLeft(timer), state, init_time };
+    },
+
+    'course/qv.big_class.lesson_timer.operate': (request) => {
+      const { room } = seats.teach(request);
+      const action = request.number('state', -1);
+      const seconds = request.number('remainder');
+      const timer = (room.timer ??= {
+        timer_id: String(world.nextId()),
+        state: 0,
+        init_time: seconds,
+        remainder: seconds,
+        since: world.now(),
+      });
+      const [START, PAUSE, RESUME, RESET, STOP] = [0, 1, 2, 3, 4];
+      const isNew = action === START || action === RESET;
+      if (isNew) Object.assign(timer, { init_time: seconds, remainder: seconds });
+      else if (action === PAUSE || action === STOP) timer.remainder = secondsLeft(timer);
+      else if (action !== RESUME) throw badFields('操作无效', 'There is no such action');
+      timer.state = action === START || action === RESUME ? 1 : action === PAUSE ? 2 : 0;
+      timer.since = world.now();
+      return { timer_id: timer.timer_id };
+    },
+  };
+}

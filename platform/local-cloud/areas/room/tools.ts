@@ -1,0 +1,148 @@
+import type { CloudRequest, CloudServices, Routes } from '../../contract';
+import { SECOND } from '../../world/clock';
+import type { OpenTool } from '../../world/room-model';
+import { badFields, noRight } from '../support/refusals';
+import type { Seat, Seats } from './seats';
+
+const RESPONDER = 2;
+const RANDOM_SELECT = 3;
+export const SIGN_IN = 9;
+/** Kinds that a page opens again when it enters: the others have requests of their own. */
+const SHOWN_AT_ENTRY = [1, RESPONDER, RANDOM_SELECT, 4, 7, 8];
+const ENDED = 3;
+const RACE_MS = 10 * SECOND;
+
+function extraData(tool: OpenTool, now: number): object {
+  if (tool.tools_type === RESPONDER) {
+    const left = Math.max(0, Math.ceil((tool.started_at + RACE_MS - now) / SECOND));
+    return {
+      responded_count: tool.winner ? 1 : 0,
+      should_respond_count: tool.should_respond_count,
+      left_time: tool.state === 2 ? left : 0,
+      lesson_user_id: tool.winner?.lesson_user_id ?? '',
+      username: tool.winner?.username ?? '',
+    };
+  }
+  if (tool.tools_type === RANDOM_SELECT) {
+    return { rand_list: tool.candidates ?? [], rand_res: tool.chosen ?? null };
+  }
+  return {};
+}
+
+function startSignIn({ room }: Seat, tool: OpenTool): void {
+  const { unique_key, operate_user_id, continue_time, started_at } = tool;
+  if (room.signIns[0]?.unique_key === unique_key) return;
+  room.signIns.unshift({ unique_key, operate_user_id, continue_time, created_at: started_at, signed: [] });
+}
+
+/** Interaction tools: who opened which, the responder's race and the random choice. */
+export function toolRoutes({ world }: CloudServices, seats: Seats): Routes {
+  const toolOf = ({ room }: Seat, kind: number) => room.tools.find((tool) => tool.tools_type === kind);
+
+  function close({ room }: Seat, kind: number): void {
+    room.tools = room.tools.filter((tool) => tool.tools_type !== kind);
+  }
+
+  /** A race ends by itself when nobody answers. */
+  function startRace(tool: OpenTool): void {
+    delete tool.winner;
+    const { started_at } = tool;
+    world.later(RACE_MS, () => {
+      if (tool.state === 2 && tool.started_at === started_at) tool.state = ENDED;
+    });
+  }
+
+  function open(request: CloudRequest): { unique_key: string } {
+    const seat = seats.teach(request);
+    const kind = request.number('tools_type');
+    if (kind < 1 || kind > SIGN_IN) throw badFields('工具类型无效', 'There is no such tool');
+    close(seat, kind);
+    const tool: OpenTool = {
+      tools_type: kind,
+      state: 1,
+      unique_key: `k${world.nextId()}`,
+      operate_user_id: seat.me.user_id,
+      continue_time: request.number('continue_time'),
+      should_respond_count: 0,
+      started_at: world.now(),
+    };
+    seat.room.tools.push(tool);
+    return { unique_key: tool.unique_key };
+  }
+
+  return {
+    'permission/qv.big_class.permission.operate_permission': (request) => {
+      const { me } = seats.teach(request);
+      return { token: `p${world.nextId()}_${me.user_id}` };
+    },
+    'tools/qv.big_class.tools.add': open,
+
+    'tools/qv.big_class.tools.update_state': (request) => {
+      const seat = seats.teach(request);
+      const kind = request.number('tools_type');
+      const state = request.number('state');
+      const tool = toolOf(seat, kind);
+      if (state === 0 || !tool) {
+        close(seat, kind);
+        return {};
+      }
+      tool.state = state;
+      tool.should_respond_count = request.number('should_respond_count');
+      tool.continue_time = request.number('continue_time') || tool.continue_time;
+      if (state === 2) {
+        tool.started_at = world.now();
+        if (kind === RESPONDER) startRace(tool);
+        if (kind === SIGN_IN) startSignIn(seat, tool);
+      }
+      return {};
+    },
+
+    'tools/qv.big_class.tools.select': (request) => {
+      const seat = seats.take(request);
+      const shown = seat.room.tools.filter(({ tools_type }) => SHOWN_AT_ENTRY.includes(tools_type));
+      return {
+        list: shown.map((tool) => ({
+          tools_type: tool.tools_type,
+          state: String(tool.state),
+          unique_key: tool.unique_key,
+          operate_user_id: tool.operate_user_id,
+          extra_data: extraData(tool, world.now()),
+        })),
+      };
+    },
+
+    'tools/qv.big_class.tools.rob_answer': (request) => {
+      const seat = seats.take(request);
+      const tool = toolOf(seat, RESPONDER);
+      const isFirst = tool?.state === 2 && tool.unique_key === request.text('key') && !tool.winner;
+      if (isFirst) {
+        tool.winner = { lesson_user_id: seat.me.user_id, username: seat.me.user_name };
+        tool.state = ENDED;
+      }
+      return { is_success: isFirst ? 1 : 0 };
+    },
+
+    'tools/qv.big_class.tools.rob_pub_answer': (request) => {
+      const tool = toolOf(seats.take(request), RESPONDER);
+      const winner = tool?.unique_key === request.text('key') ? tool.winner : undefined;
+      return { lesson_user_id: winner?.lesson_user_id ?? '', username: winner?.username ?? '' };
+    },
+
+    'tools/qv.big_class.tools.choose_rand_user': (request) => {
+      const seat = seats.take(request);
+      const { me, role } = seat;
+      if (role === 1 && (!me.on_platform || me.is_forbid_board)) throw noRight();
+      const candidates = request
+        .list('user_list')
+        .flatMap((entry) => (typeof entry === 'object' && !Array.isArray(entry) ? [entry] : []));
+      const result = candidates[Math.floor(Math.random() * candidates.length)];
+      if (!result) throw badFields('没有可选择的学员', 'There is nobody to choose from');
+      const tool = toolOf(seat, RANDOM_SELECT);
+      if (tool) {
+        tool.candidates = candidates.map(({ userId }) => ({ userId: String(userId) }));
+        tool.chosen = { userId: String(result.userId) };
+      }
+      return { result };
+    },
+  };
+}

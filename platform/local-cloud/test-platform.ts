@@ -1,0 +1,87 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Envelope } from '@common/records';
+import { startLocalCloud, type LocalCloud, type LocalCloudOptions } from './server';
+
+/** A platform of its own for a test, and a client that speaks to it as the pages do. */
+
+type Value = string | number | boolean | Value[] | { [name: string]: Value };
+
+function* formEntries(value: Value, name: string): Generator<[string, string]> {
+  if (typeof value !== 'object') return yield [name, String(value)];
+  for (const [key, entry] of Object.entries(value)) {
+    yield* formEntries(entry as Value, name ? `${name}[${key}]` : key);
+  }
+}
+
+export const encodeForm = (fields: Value) => new URLSearchParams([...formEntries(fields, '')]);
+
+export interface TestUser {
+  token: string;
+  /** The whole envelope. */
+  ask(path: string, fields?: Value, query?: Record<string, string>): Promise<Envelope<any>>;
+  /** `data` of a success; a refusal fails the test. */
+  get(path: string, fields?: Value, query?: Record<string, string>): Promise<any>;
+}
+
+export interface TestPlatform {
+  cloud: LocalCloud;
+  guest: TestUser;
+  login(phone: string): Promise<TestUser>;
+  hook(name: string, body?: object): Promise<any>;
+  /** Ends the server and starts it again on the same data. */
+  restart(): Promise<void>;
+  close(): Promise<void>;
+}
+
+export async function startTestPlatform(options: Partial<LocalCloudOptions> = {}): Promise<TestPlatform> {
+  const dataFolder = options.dataFolder ?? (await mkdtemp(join(tmpdir(), 'platform-')));
+  const start = () => startLocalCloud({ port: 0, dataFolder, testMode: true, log: () => {}, ...options });
+
+  const platform = {
+    cloud: await start(),
+    guest: user(''),
+    async login(phone: string) {
+      const { token } = await platform.guest.get('open/qv.big_class.login', {
+        phone,
+        type: 1,
+        phone_code: 123456,
+      });
+      return user(token);
+    },
+    async hook(name: string, body?: object) {
+      const request = body && { method: 'POST', body: JSON.stringify(body) };
+      return (await fetch(`${platform.cloud.origin}/local/test/${name}`, request)).json();
+    },
+    async restart() {
+      await platform.cloud.close();
+      platform.cloud = await start();
+    },
+    async close() {
+      await platform.cloud.close();
+      await rm(dataFolder, { recursive: true, force: true });
+    },
+  };
+
+  function user(token: string): TestUser {
+    const ask: TestUser['ask'] = async (path, fields = {}, query = {}) => {
+      const common = new URLSearchParams({ language: 'zh', ...(token ? { token } : {}), ...query });
+      const response = await fetch(`${platform.cloud.origin}/${path}?${common}`, {
+        method: 'POST',
+        body: encodeForm(fields),
+      });
+      return response.json();
+    };
+    return {
+      token,
+      ask,
+      async get(path, fields, query) {
+        const { code, msg, data } = await ask(path, fields, query);
+        if (code !== 0) throw new Error(`${path}: ${code} ${msg}`);
+        return data;
+      },
+    };
+  }
+  return platform;
+}
