@@ -210,7 +210,7 @@ test('a crashed class is reported to its user, then the client ends without aski
 
 test('the debug menu changes the environment and starts anew', async () => {
   const shell = await start({ config: { environment: 'current', isOpenLog: true } });
-  shell.answer = 5;
+  shell.answer = 4;
   await shell.message('entrance', 'openDebugMenu');
   expect(await client.outcome).toBe('restart');
   expect(readFileSync(join(client.folder, 'static', 'file', 'config.json'), 'utf8')).toBe(

@@ -1,7 +1,8 @@
+import { ENVIRONMENTS } from '@common/environment';
 import type { Client } from '../client';
 import { staticFilePath } from '../files/folders';
 import { createLogArchive, readLogSpan } from '../logs/log-archive';
-import { askServer, type ProxyRequest } from '../network/http-proxy';
+import { askServer } from '../network/http-proxy';
 import { macVersion, readSystemFigures, systemLanguage } from '../system-figures';
 import { debugActions } from '../windows/shortcuts';
 import type { ChannelPart } from './hub';
@@ -9,8 +10,6 @@ import type { ChannelPart } from './hub';
 /** Panes of the macOS security settings that pages may open. */
 const SETTINGS_PANE =
   /^x-apple\.systempreferences:com\.apple\.preference\.security\?Privacy_(?:ScreenCapture|Camera)$/;
-
-const ENVIRONMENTS = ['inside', 'current', 'test'];
 
 function isOpenable(address: unknown): address is string {
   if (typeof address !== 'string') return false;
@@ -25,7 +24,7 @@ export function systemChannels(client: Client): ChannelPart {
   async function openDebugMenu(): Promise<void> {
     const entries = [
       ...debugActions(client).map(({ name, run }) => ({ name, run })),
-      ...ENVIRONMENTS.map((name) => ({
+      ...Object.keys(ENVIRONMENTS).map((name) => ({
         name,
         run() {
           client.config.setEnvironment(name);
@@ -35,7 +34,7 @@ export function systemChannels(client: Client): ChannelPart {
     ];
     const chosen = await shell.messageBox({
       title: 'Debuger',
-      message: 'Change Environment: inside, current, test',
+      message: 'Change Environment: current, test, inside',
       buttons: entries.map(({ name }) => name),
     });
     entries[chosen]?.run();
@@ -48,9 +47,6 @@ export function systemChannels(client: Client): ChannelPart {
       if (windows.get(page)) return;
     }
   }
-
-  const ask = async (method: ProxyRequest['method'], request: Omit<ProxyRequest, 'method'>) =>
-    await askServer(client, { method, ...request });
 
   return {
     messages: {
@@ -69,10 +65,10 @@ export function systemChannels(client: Client): ChannelPart {
         if (store.getSingleData('autoReport')) store.setData({ autoReport: false });
       },
       async httpGet(sender, host, _port, path, params, id) {
-        sender.send(`${id}Finished`, await ask('GET', { host, path, params }));
+        sender.send(`${id}Finished`, await askServer(client, { method: 'GET', host, path, params }));
       },
       async httpPost(sender, host, _port, path, params, id) {
-        sender.send(`${id}Finished`, await ask('POST', { host, path, params }));
+        sender.send(`${id}Finished`, await askServer(client, { method: 'POST', host, path, params }));
       },
     },
 

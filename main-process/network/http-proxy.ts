@@ -7,7 +7,7 @@ const TIMEOUT_MS = 30_000;
 
 type Servers = Pick<Client, 'store' | 'config'>;
 
-export interface ProxyRequest {
+interface ProxyRequest {
   method: 'GET' | 'POST';
   host: string;
   path: string;

@@ -1,8 +1,7 @@
 import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import type { LocalConfig } from '@common/channels';
+import { ENVIRONMENTS } from '@common/environment';
 import type { Print } from '../logs/logger';
-
-const ENVIRONMENTS: readonly string[] = ['inside', 'current', 'test'] satisfies LocalConfig['environment'][];
 
 /** `config.json` beside the program. It is read at each question, so that a change counts at once. */
 export class LocalConfigFile {
@@ -21,7 +20,8 @@ export class LocalConfigFile {
 
   /** Throws when the file is broken: writing it anew would lose what it held. */
   setEnvironment(environment: string): void {
-    if (!ENVIRONMENTS.includes(environment)) throw new Error(`There is no environment "${environment}"`);
+    if (!Object.hasOwn(ENVIRONMENTS, environment))
+      throw new Error(`There is no environment "${environment}"`);
     const content: unknown = JSON.parse(readFileSync(this.path, 'utf8'));
     const next = `${this.path}.next`;
     writeFileSync(next, JSON.stringify({ ...(content as object), environment }));

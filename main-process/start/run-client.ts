@@ -52,6 +52,7 @@ async function openFirstWindows(client: Client, options: RunOptions): Promise<vo
   wireRoomWindows(client);
   handleCrashes(client);
   keepShortcuts(client);
+  client.shell.on('resume', () => windows.send('entrance', 'screenReload'));
   windows.on('opened', (page, window) => {
     if (page === 'entrance') window.on('ready', options.onReady);
   });

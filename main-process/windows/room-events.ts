@@ -79,6 +79,7 @@ function wirePublicClass(client: Client, window: ShellWindow): void {
   reportStatus(window, ['restore', 'minimize', 'show', 'hide']);
   const frameHeight = () => window.getBounds().height - window.getContentBounds().height;
   const { minWidth = 0, minHeight = 0 } = PAGES.publicClass.windowConfig;
+  client.follow(client.windows.resize('publicClass', 'normal'));
   client.follow(window.setMinimumSize({ width: minWidth, height: minHeight + frameHeight() }));
   keepRatio(client, window, (before, pulled) => {
     const { width, height } = client.shell.primaryDisplay().workArea;

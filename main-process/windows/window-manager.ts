@@ -103,6 +103,8 @@ export class WindowManager extends EventEmitter<WindowEvents> {
     if (entry.parent === 'bigClass' && parent.isMinimized()) await parent.restore();
     const window = await this.open(page, parent);
     if (!window) return;
+    // The room may have closed meanwhile.
+    if (parent.isDestroyed()) return await window.destroy();
 
     if (entry.parent !== 'bigClass') {
       if (!entry.hide) await window.show();
@@ -128,8 +130,8 @@ export class WindowManager extends EventEmitter<WindowEvents> {
   async resize(page: PageName, kind: 'big' | 'normal'): Promise<void> {
     const { bigWindow, windowConfig } = PAGES[page];
     const { width, height } = windowConfig;
-    const size =
-      kind === 'big' ? bigWindow : kind === 'normal' && width && height ? { width, height } : undefined;
+    const sizes = { big: bigWindow, normal: width && height ? { width, height } : undefined };
+    const size = sizes[kind];
     const window = this.get(page);
     if (!size || !window) return;
     await window.setContentSize(size);
