@@ -2,8 +2,11 @@ import { computed, onScopeDispose, reactive } from 'vue';
 import type { TextKey } from '../../language';
 import { fileMd5 } from '../../utilities/files';
 
-/** Stores a file under its hash and gives its address. */
-export type UploadFile = (file: File, md5: string) => Promise<string>;
+/** Stores a file; `md5` names its content. An attempt that failed may still be followed by success. */
+export type UploadFile = (
+  file: File & { md5?: string },
+  callbacks: { success(address: string): void; error(reason: unknown): void },
+) => unknown;
 
 export interface Attachment {
   fileHash: string;
@@ -40,13 +43,13 @@ export function useAttachments(upload: UploadFile, warn: (key: TextKey) => void)
     const previewImageUrl = URL.createObjectURL(file);
     list.push({ fileHash, fileType, previewImageUrl, isLoading: true, hasFailed: false, realUrl: '' });
     const item = list.at(-1)!;
-    upload(file, fileHash).then(
-      (address) => Object.assign(item, { realUrl: address, isLoading: false }),
-      (error) => {
+    upload(Object.assign(file, { md5: fileHash }), {
+      success: (address) => Object.assign(item, { realUrl: address, isLoading: false, hasFailed: false }),
+      error(reason) {
         item.hasFailed = true;
-        console.error('An attachment could not be uploaded', error);
+        console.error('An attachment could not be uploaded', reason);
       },
-    );
+    });
   }
 
   function addAll(files: readonly File[]): Promise<void> {

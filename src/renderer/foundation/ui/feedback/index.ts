@@ -1,4 +1,4 @@
 export { default as ReportDialog } from './ReportDialog.vue';
 export type { UploadFile } from './attachments';
 export type { ReportType } from './report';
-export { useReportLog, type ErrorReport, type ReportContent } from './report-log';
+export { useReportLog, type ErrorReport, type ReportContent, type ReportOrigin } from './report-log';

@@ -8,8 +8,15 @@ export interface ReportContent {
   log_file: string;
 }
 
+/** Where it was reported: lives, big classes, the file drive. */
+export type ReportOrigin = 0 | 1 | 2;
+
 /** Stores a report on the server; its logs are collected when the answer has an `id`. */
-export type ErrorReport = (content: string, userId: string, originType: number) => Promise<{ id?: string }>;
+export type ErrorReport = (
+  content: string,
+  userId: string,
+  originType: ReportOrigin,
+) => Promise<{ id?: string }>;
 
 const AUTOMATIC_REPORT: ReportContent = {
   report_file: { image_list: [], video_list: [] },
@@ -28,7 +35,7 @@ export function useReportLog(errorReport: ErrorReport) {
     async sendReportLog(
       content: ReportContent = AUTOMATIC_REPORT,
       userId: string,
-      originType: number,
+      originType: ReportOrigin,
     ): Promise<void> {
       const timeStamp = Date.now();
       const { id } = (await errorReport(JSON.stringify(content), userId, originType)) ?? {};

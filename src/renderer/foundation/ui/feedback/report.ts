@@ -3,7 +3,7 @@ import { t, type TextKey } from '../../language';
 import { immediateDebounce } from '../../utilities/rate-limits';
 import { toast } from '../toast/toast';
 import { useAttachments, type UploadFile } from './attachments';
-import { useReportLog, type ErrorReport } from './report-log';
+import { useReportLog, type ErrorReport, type ReportOrigin } from './report-log';
 
 export type ReportType = 'alive' | 'big_class';
 
@@ -16,7 +16,7 @@ export interface ReportDialogProps {
   errorReport: ErrorReport;
 }
 
-const ORIGIN_TYPES: Record<ReportType, number> = { alive: 0, big_class: 1 };
+const ORIGIN_TYPES: Record<ReportType, ReportOrigin> = { alive: 0, big_class: 1 };
 const SEND_WAIT_MS = 1000;
 
 /** What the user ticked, wrote and attached, and its way to the server. */
@@ -27,7 +27,7 @@ export function useReport(props: Readonly<Required<ReportDialogProps>>, close: (
   const isSending = ref(false);
   let isGone = false;
 
-  const attachments = useAttachments((file, md5) => props.uploadFile(file, md5), warn);
+  const attachments = useAttachments((...values) => props.uploadFile(...values), warn);
   const { sendReportLog } = useReportLog((...values) => props.errorReport(...values));
   onScopeDispose(() => (isGone = true));
 

@@ -1,0 +1,85 @@
+// @vitest-environment happy-dom
+import { nextTick } from 'vue';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Countdown, type CountdownMessage } from '../countdown/countdown';
+import { confirm, dismissConfirm } from './confirm';
+import type { CustomDialogProps } from './custom-dialog';
+
+vi.mock('../countdown', async () => ({
+  ...(await vi.importActual<object>('../countdown/countdown')),
+  createCountdown(onTick: (seconds: number) => void) {
+    const countdown = new Countdown(onTick, () => {});
+    return { send: (message: CountdownMessage) => countdown.receive(message) };
+  },
+}));
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.runAllTimers();
+  vi.useRealTimers();
+  document.body.innerHTML = '';
+});
+
+const buttons = () => [...document.querySelectorAll<HTMLButtonElement>('.dialog-frame footer button')];
+const press = (text: string) =>
+  buttons()
+    .find((button) => button.textContent?.includes(text))!
+    .click();
+const key = (name: string) =>
+  document.dispatchEvent(new KeyboardEvent('keydown', { key: name, bubbles: true, cancelable: true }));
+const pressBeside = () =>
+  document.querySelector('.dialog-frame')!.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+
+/** What the question came to: "confirmed", "moreButtonClick", "cancelled" or "open". */
+async function ask(options: CustomDialogProps, answer: () => void): Promise<string> {
+  let outcome = 'open';
+  confirm({ title: 'Leave?', ...options }).then(
+    (result) => (outcome = result ?? 'confirmed'),
+    () => (outcome = 'cancelled'),
+  );
+  await nextTick();
+  answer();
+  await nextTick();
+  return outcome;
+}
+
+test.each<[string, CustomDialogProps, () => void, string]>([
+  ['the confirm button', {}, () => press('确定'), 'confirmed'],
+  ['the cancel button', {}, () => press('取消'), 'cancelled'],
+  ['the third button', { moreText: 'Later' }, () => press('Later'), 'moreButtonClick'],
+  ['Esc', {}, () => key('Escape'), 'cancelled'],
+  ['a press beside the box', {}, pressBeside, 'cancelled'],
+  ['a press beside a box that must be answered', { isShadowClose: false }, pressBeside, 'open'],
+  ['Esc without any way to cancel', { isShadowClose: false, cancelText: '' }, () => key('Escape'), 'open'],
+  ['the page itself', { confirmType: 'leave' }, () => dismissConfirm('leave'), 'open'],
+])('%s settles the question', async (_name, options, answer, outcome) => {
+  expect(await ask(options, answer)).toBe(outcome);
+});
+
+test('a dismissed question leaves the screen', async () => {
+  await ask({ confirmType: 'leave' }, () => dismissConfirm('leave'));
+  vi.runAllTimers();
+  expect(document.querySelector('.dialog-frame')).toBeNull();
+});
+
+test('the countdown shows its seconds and confirms at the end', async () => {
+  const outcome = confirm({ countdown: 2 });
+  await nextTick();
+  expect(buttons()[1]!.textContent).toContain('(2s)');
+  vi.advanceTimersByTime(1000);
+  await nextTick();
+  expect(buttons()[1]!.textContent).toContain('(1s)');
+  vi.advanceTimersByTime(1000);
+  await expect(outcome).resolves.toBeUndefined();
+});
+
+test('the focus goes into the dialog and back', async () => {
+  const opener = document.body.appendChild(document.createElement('button'));
+  opener.focus();
+  const closed = confirm();
+  await nextTick();
+  expect(document.activeElement?.textContent).toContain('确定');
+  press('确定');
+  await closed;
+  expect(document.activeElement).toBe(opener);
+});

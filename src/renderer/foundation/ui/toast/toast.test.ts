@@ -1,0 +1,70 @@
+// @vitest-environment happy-dom
+import { nextTick } from 'vue';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setToastRelay, toast, type ToastOptions } from './toast';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(async () => {
+  setToastRelay(undefined);
+  toast.closeAll();
+  await nextTick();
+  vi.runAllTimers();
+  vi.useRealTimers();
+});
+
+test.each<[string, ToastOptions, number]>([
+  ['a plain notice', {}, 3000],
+  ['one with its own time', { duration: 500 }, 500],
+  ['one whose work is done', { progress: 100 }, 3000],
+  ['one with a button', { button: 'Retry' }, Infinity],
+  ['one that shows progress', { progress: 99 }, Infinity],
+  ['one that stays', { stay: true }, Infinity],
+])('%s closes in time', (_name, options, closesAfterMs) => {
+  const notice = toast({ message: 'Saved', ...options });
+  vi.advanceTimersByTime(Math.min(closesAfterMs, 60_000) - 1);
+  expect(notice.visible).toBe(true);
+  vi.advanceTimersByTime(1);
+  expect(notice.visible).toBe(closesAfterMs === Infinity);
+});
+
+test('progress that reaches its end lets the toast close', () => {
+  const notice = toast({ progress: 10 });
+  notice.progress = 100;
+  vi.advanceTimersByTime(3000);
+  expect(notice.visible).toBe(false);
+});
+
+test('the pointer over a toast keeps it open', () => {
+  const notice = toast('Saved');
+  vi.advanceTimersByTime(2900);
+  notice.stopTimer();
+  vi.advanceTimersByTime(10_000);
+  notice.startTimer();
+  vi.advanceTimersByTime(2999);
+  expect(notice.visible).toBe(true);
+  vi.advanceTimersByTime(1);
+  expect(notice.visible).toBe(false);
+});
+
+test('all toasts stand in one stack and close newest first', async () => {
+  const closed: unknown[] = [];
+  const onClose = ({ message }: { message: unknown }) => void closed.push(message);
+  toast.success('<b>first</b>', { onClose });
+  toast({ type: 'unknown', message: 'second', onClose });
+  await nextTick();
+
+  const shown = [...document.querySelectorAll('.toast-stack > .toast')];
+  expect(shown.map((element) => element.textContent)).toEqual(['<b>first</b>', 'second']);
+  expect(shown.map((element) => element.classList[1])).toEqual(['success', 'info']);
+
+  toast.closeAll();
+  expect(closed).toEqual(['second', '<b>first</b>']);
+});
+
+test('a relayed toast shows elsewhere, unless it insists on this window', () => {
+  const passedOn: unknown[] = [];
+  setToastRelay(({ message }) => passedOn.push(message) > 0);
+  expect(toast.info('to the status bar').visible).toBe(false);
+  expect(toast.info('here', { dontUseToastIpcSender: true }).visible).toBe(true);
+  expect(passedOn).toEqual(['to the status bar']);
+});
