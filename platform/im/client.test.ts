@@ -105,6 +105,24 @@ test('200 messages arrive once and in order although both connections break', as
   expect(await teacher.evaluate(() => member.texts())).toEqual([]);
 });
 
+test('after a long absence a member is told so, and is back in its groups by itself', async () => {
+  const gone: string[] = [];
+  cloud.services.messenger.onGone((_app, group, user) => group === '10' && gone.push(user));
+  const [lost, other] = await Promise.all([enterInNode('lu_10', '10'), enterInNode('lu_11', '10')]);
+  await testHook({ do: 'drop', userId: 'lu_10', seconds: 10.5 });
+  await vi.waitUntil(() => lost.events.at(-1) === 'connected', { timeout: 20_000 });
+  expect(gone).toEqual(['lu_10']);
+  expect(lost.events.slice(2)).toEqual([
+    'disconnected',
+    'connecting',
+    'SDK_NOT_READY',
+    'SDK_READY',
+    'connected',
+  ]);
+  await other.say('10', 'welcome back');
+  await vi.waitUntil(() => lost.texts().length > 0);
+});
+
 test('the server refuses forged signatures, foreign groups and messages that only it may send', async () => {
   const login = (userId: string, userSig: string) =>
     enterGroups({ server: cloud.origin, appId: APP, userId, userSig });

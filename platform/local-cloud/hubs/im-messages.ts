@@ -12,7 +12,12 @@ import {
 import { SignallingRefusal } from './signalling';
 
 const badMessage = (text: string) => new SignallingRefusal(IM_ERROR_CODES.badMessage, text);
-const asText = (value: unknown) => (typeof value === 'string' ? value : '');
+/** Nothing is made of a text that isn't one: its content would be lost unseen. */
+function asText(value: unknown): string {
+  if (typeof value === 'string') return value;
+  if (value === undefined || value === null) return '';
+  throw badMessage('Only texts travel in messages');
+}
 const nowInSeconds = () => Math.floor(Date.now() / 1000);
 
 /** What clients may send: notices and tips come from the back end alone. */
