@@ -148,6 +148,8 @@ export interface ShellStartOptions {
   /** Built pages. */
   pagesFolder: string;
   chromium: string;
+  /** The built page script (bundle of page/script.ts), run in each page before its own scripts. */
+  pageScript: string;
   headless: boolean;
   disableGpu: boolean;
   /** Opens the browser's DevTools port on loopback; for tests only. */

@@ -1,0 +1,111 @@
+import type { Readable, Writable } from 'node:stream';
+
+export type DevToolsListener = (method: string, params: any) => void;
+
+interface Waiting {
+  method: string;
+  done(result: any): void;
+  fail(error: Error): void;
+}
+
+/** Client for the browser's DevTools pipe: JSON texts, each ended by a zero byte. */
+export class DevToolsPipe {
+  private lastId = 0;
+  private readonly waiting = new Map<number, Waiting>();
+  private readonly listeners = new Map<string, DevToolsListener>();
+  /** Pieces of the message that has not ended yet. */
+  private pieces: Buffer[] = [];
+  private closed = false;
+
+  constructor(
+    private readonly output: Writable,
+    input: Readable,
+  ) {
+    input.on('data', (piece: Buffer) => this.read(piece));
+    input.on('close', () => this.close());
+    input.on('error', () => this.close());
+    output.on('error', () => this.close());
+  }
+
+  send(method: string, params: object = {}, sessionId?: string): Promise<any> {
+    if (this.closed) return Promise.reject(new Error(`${method}: the browser has ended`));
+    const id = ++this.lastId;
+    return new Promise((done, fail) => {
+      this.waiting.set(id, { method, done, fail });
+      this.output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
+    });
+  }
+
+  /** Events of one session; "" hears those of the browser itself. */
+  listen(sessionId: string, listener: DevToolsListener): void {
+    this.listeners.set(sessionId, listener);
+  }
+
+  private read(piece: Buffer): void {
+    let start = 0;
+    for (let end = piece.indexOf(0); end !== -1; end = piece.indexOf(0, start)) {
+      this.pieces.push(piece.subarray(start, end));
+      const text = Buffer.concat(this.pieces).toString('utf8');
+      this.pieces = [];
+      start = end + 1;
+      this.handle(JSON.parse(text));
+    }
+    if (start < piece.length) this.pieces.push(piece.subarray(start));
+  }
+
+  private handle(message: any): void {
+    if (message.id === undefined) {
+      if (message.method === 'Target.detachedFromTarget') this.listeners.delete(message.params.sessionId);
+      this.listeners.get(message.sessionId ?? '')?.(message.method, message.params);
+      return;
+    }
+    const waiting = this.waiting.get(message.id);
+    this.waiting.delete(message.id);
+    if (message.error) waiting?.fail(new Error(`${waiting.method}: ${message.error.message}`));
+    else waiting?.done(message.result);
+  }
+
+  private close(): void {
+    if (this.closed) return;
+    this.closed = true;
+    for (const { method, fail } of this.waiting.values()) fail(new Error(`${method}: the browser has ended`));
+    this.waiting.clear();
+  }
+}
+
+/** One page as the DevTools see it. */
+export class DevToolsSession {
+  private constructor(
+    private readonly pipe: DevToolsPipe,
+    readonly targetId: string,
+    private readonly sessionId: string,
+  ) {}
+
+  static async attach(pipe: DevToolsPipe, targetId: string): Promise<DevToolsSession> {
+    const { sessionId } = await pipe.send('Target.attachToTarget', { targetId, flatten: true });
+    return new DevToolsSession(pipe, targetId, sessionId);
+  }
+
+  send(method: string, params?: object): Promise<any> {
+    return this.pipe.send(method, params, this.sessionId);
+  }
+
+  /** For commands whose only failure is that the page is gone. */
+  tell(method: string, params?: object): void {
+    this.send(method, params).catch(() => {});
+  }
+
+  /** The value of an expression in the page; `gesture` counts as the user's own doing. */
+  async evaluate(expression: string, gesture = false): Promise<any> {
+    const { result } = await this.send('Runtime.evaluate', {
+      expression,
+      userGesture: gesture,
+      returnByValue: true,
+    });
+    return result.value;
+  }
+
+  listen(listener: DevToolsListener): void {
+    this.pipe.listen(this.sessionId, listener);
+  }
+}

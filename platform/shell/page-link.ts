@@ -1,0 +1,83 @@
+import type { DevToolsSession } from './devtools';
+import { MAIN_TO_PAGE, type MessageHead, type PageReport } from './wire';
+
+/** Messages kept for a page that is still loading. */
+const QUEUE_LIMIT = 100;
+
+export interface PageLinkEvents {
+  message(head: MessageHead, valuesText: string): void;
+  report(report: PageReport): void;
+}
+
+/** The two message queues between main and one page; either keeps its order. */
+export class PageLink {
+  /** The page's own mark in blocking requests; a new one for each document. */
+  token: Buffer | undefined;
+  private loaded = false;
+  private queue: string[] = [];
+  /** Number of the last message that was handled. */
+  private handled = 0;
+  private waiting: { number: number; go(): void }[] = [];
+
+  constructor(
+    private readonly session: DevToolsSession,
+    private readonly events: PageLinkEvents,
+  ) {}
+
+  /** What the page's script has posted. */
+  receive(text: string): void {
+    const end = text.indexOf('\n');
+    if (end === -1) {
+      this.receiveReport(JSON.parse(text).report);
+      return;
+    }
+    const head: MessageHead = JSON.parse(text.slice(0, end));
+    try {
+      this.events.message(head, text.slice(end + 1));
+    } finally {
+      this.handled = head.n ?? this.handled;
+      this.waiting = this.waiting.filter(({ number, go }) => {
+        if (number > this.handled) return true;
+        go();
+        return false;
+      });
+    }
+  }
+
+  private receiveReport(report: PageReport): void {
+    if (report.kind === 'begun') {
+      this.token = Buffer.from(report.token);
+      this.handled = 0;
+      this.loaded = false;
+    }
+    this.events.report(report);
+    if (report.kind === 'loaded') {
+      this.loaded = true;
+      for (const expression of this.queue.splice(0)) this.deliver(expression);
+    }
+  }
+
+  /** Settles when the page's message of that number has been handled. */
+  async handledUntil(number: number): Promise<void> {
+    if (this.handled >= number) return;
+    await new Promise<void>((go) => this.waiting.push({ number, go }));
+  }
+
+  send(senderId: number, channel: string, valuesText: string): void {
+    const expression = `${MAIN_TO_PAGE}(${senderId},${JSON.stringify(channel)},${JSON.stringify(valuesText)})`;
+    if (this.loaded) this.deliver(expression);
+    else if (this.queue.length < QUEUE_LIMIT) this.queue.push(expression);
+    else console.warn(`Message "${channel}" dropped: the page has not loaded and ${QUEUE_LIMIT} wait for it`);
+  }
+
+  private deliver(expression: string): void {
+    this.session.tell('Runtime.evaluate', { expression, silent: true });
+  }
+
+  /** The page is gone: nobody waits for it any more. */
+  close(): void {
+    this.token = undefined;
+    this.loaded = false;
+    for (const { go } of this.waiting.splice(0)) go();
+  }
+}

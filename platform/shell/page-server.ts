@@ -1,0 +1,168 @@
+import { createReadStream } from 'node:fs';
+import { realpath, stat } from 'node:fs/promises';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { extname, join, relative, isAbsolute, sep } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+export const PAGE_HOST = 'app.localhost';
+export const PAGE_ORIGIN = `http://${PAGE_HOST}`;
+/** An empty page; the browser's first window stands on it until a client window takes it over. */
+export const START_PATH = '/shell/start';
+
+const TYPES: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.jpg': 'image/jpeg',
+  '.jpeg': 'image/jpeg',
+  '.gif': 'image/gif',
+  '.webp': 'image/webp',
+  '.ico': 'image/x-icon',
+  '.mp3': 'audio/mpeg',
+  '.mp4': 'video/mp4',
+  '.wasm': 'application/wasm',
+  '.woff2': 'font/woff2',
+};
+
+export interface PageServerOptions {
+  pagesFolder: string;
+  fileKey: string;
+  readableFolders(): string[];
+  /** Answers a page's blocking request; undefined refuses it. */
+  call(token: string, body: string): Promise<string | undefined>;
+}
+
+/** Serves the client's own pages to the client's own browser, and nobody else. */
+export class PageServer {
+  private readonly server: Server;
+
+  constructor(private readonly options: PageServerOptions) {
+    this.server = createServer((request, response) => {
+      this.answer(request, response).catch(() => {
+        if (!response.headersSent) response.writeHead(500);
+        response.end();
+      });
+    });
+    // A page that waits must not find its kept connection just closed.
+    this.server.keepAliveTimeout = 0;
+  }
+
+  async listen(): Promise<number> {
+    await new Promise<void>((done, fail) => {
+      this.server.once('error', fail);
+      this.server.listen(0, '127.0.0.1', done);
+    });
+    return (this.server.address() as AddressInfo).port;
+  }
+
+  close(): void {
+    this.server.close();
+    this.server.closeAllConnections();
+  }
+
+  private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (!isOwnRequest(request)) return refuse(response, 403);
+    const url = new URL(request.url ?? '/', PAGE_ORIGIN);
+    if (url.pathname === '/shell/call') return this.answerCall(request, response);
+    if (request.method !== 'GET' && request.method !== 'HEAD') return refuse(response, 405);
+    if (url.pathname === START_PATH) {
+      response.writeHead(200, { 'content-type': TYPES['.html'] });
+      response.end('<!doctype html><title></title>');
+      return;
+    }
+    const path =
+      url.pathname === '/shell/file'
+        ? await this.localFile(url.searchParams)
+        : await insideFolder([this.options.pagesFolder], pagePath(this.options.pagesFolder, url.pathname));
+    if (!path) return refuse(response, 404);
+    await sendFile(request, response, path);
+  }
+
+  private async answerCall(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const token = request.headers['x-shell-token'];
+    if (request.method !== 'POST' || typeof token !== 'string') return refuse(response, 403);
+    const pieces: Buffer[] = [];
+    for await (const piece of request) pieces.push(piece);
+    const answer = await this.options.call(token, Buffer.concat(pieces).toString('utf8'));
+    if (answer === undefined) return refuse(response, 403);
+    response.writeHead(200, { 'content-type': 'application/json', 'cache-control': 'no-store' });
+    response.end(answer);
+  }
+
+  private async localFile(query: URLSearchParams): Promise<string | undefined> {
+    if (query.get('key') !== this.options.fileKey) return undefined;
+    const named = query.get('path') ?? '';
+    const path = named.startsWith('file:') ? fileURLToPath(named) : named;
+    return isAbsolute(path) ? insideFolder(this.options.readableFolders(), path) : undefined;
+  }
+}
+
+function isOwnRequest({ headers }: IncomingMessage): boolean {
+  const site = headers['sec-fetch-site'];
+  return (
+    headers.host === PAGE_HOST &&
+    (headers.origin === undefined || headers.origin === PAGE_ORIGIN) &&
+    (site === 'same-origin' || site === 'none')
+  );
+}
+
+function pagePath(folder: string, pathname: string): string {
+  try {
+    return join(folder, decodeURIComponent(pathname));
+  } catch {
+    return '';
+  }
+}
+
+/** The real path of an existing file when it lies in one of the folders, links followed. */
+async function insideFolder(folders: string[], path: string): Promise<string | undefined> {
+  const real = await realpath(path).catch(() => undefined);
+  if (!real) return undefined;
+  for (const folder of folders) {
+    const root = await realpath(folder).catch(() => undefined);
+    if (!root) continue;
+    const below = relative(root, real);
+    if (below && below !== '..' && !below.startsWith(`..${sep}`) && !isAbsolute(below)) return real;
+  }
+  return undefined;
+}
+
+async function sendFile(request: IncomingMessage, response: ServerResponse, path: string): Promise<void> {
+  const found = await stat(path);
+  if (!found.isFile()) return refuse(response, 404);
+  const headers: Record<string, string | number> = {
+    'content-type': TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream',
+    'x-content-type-options': 'nosniff',
+    'cache-control': 'no-cache',
+    'accept-ranges': 'bytes',
+  };
+  // Media elements jump by asking for a part.
+  const range = /^bytes=(\d+)-(\d*)$/.exec(request.headers.range ?? '');
+  const start = range ? Number(range[1]) : 0;
+  const end = range?.[2] ? Math.min(Number(range[2]), found.size - 1) : found.size - 1;
+  if (range && start > end) {
+    response.writeHead(416, { 'content-range': `bytes */${found.size}` });
+    response.end();
+    return;
+  }
+  headers['content-length'] = end - start + 1;
+  if (range) headers['content-range'] = `bytes ${start}-${end}/${found.size}`;
+  response.writeHead(range ? 206 : 200, headers);
+  if (request.method === 'HEAD' || found.size === 0) {
+    response.end();
+    return;
+  }
+  const file = createReadStream(path, { start, end });
+  file.on('error', () => response.destroy());
+  response.on('close', () => file.destroy());
+  file.pipe(response);
+}
+
+function refuse(response: ServerResponse, status: number): void {
+  response.writeHead(status);
+  response.end();
+}

@@ -1,0 +1,80 @@
+import type { ShellListener, ShellPageApi } from '@common/shell-page';
+import type { MessageHead, PageReport } from '../wire';
+import { pack, unpack, type Base64 } from '../packing';
+
+const base64: Base64 = {
+  encode(bytes) {
+    let text = '';
+    // The argument list of one call has a limit.
+    for (let start = 0; start < bytes.length; start += 0x8000) {
+      text += String.fromCharCode(...bytes.subarray(start, start + 0x8000));
+    }
+    return btoa(text);
+  },
+  decode(text) {
+    const binary = atob(text);
+    const bytes = new Uint8Array(binary.length);
+    for (let index = 0; index < binary.length; index++) bytes[index] = binary.charCodeAt(index);
+    return bytes;
+  },
+};
+
+type Messages = Pick<ShellPageApi, 'send' | 'sendSync' | 'sendTo' | 'on' | 'once' | 'off'>;
+
+export interface PageMessages extends Messages {
+  report(report: PageReport): void;
+  receive(senderId: number, channel: string, valuesText: string): void;
+}
+
+export function createMessages(post: (text: string) => void, token: string): PageMessages {
+  const listeners = new Map<string, { listener: ShellListener; once: boolean }[]>();
+  let lastNumber = 0;
+
+  function say(head: MessageHead, values: unknown[]): void {
+    // Packed first: values that cannot travel must not use up a number.
+    const text = pack(values, base64);
+    post(`${JSON.stringify({ ...head, n: ++lastNumber })}\n${text}`);
+  }
+
+  function add(channel: string, listener: ShellListener, once: boolean): void {
+    const list = listeners.get(channel) ?? [];
+    listeners.set(channel, [...list, { listener, once }]);
+  }
+
+  function remove(channel: string, listener: ShellListener): void {
+    const list = listeners.get(channel) ?? [];
+    const index = list.findIndex((entry) => entry.listener === listener);
+    if (index !== -1) listeners.set(channel, list.toSpliced(index, 1));
+  }
+
+  return {
+    send: (channel, ...values) => say({ channel }, values),
+    sendTo: (contentId, channel, ...values) => say({ channel, to: contentId }, values),
+    sendSync(channel, ...values) {
+      const request = new XMLHttpRequest();
+      request.open('POST', '/shell/call', false);
+      request.setRequestHeader('X-Shell-Token', token);
+      request.send(`${JSON.stringify({ channel, n: lastNumber })}\n${pack(values, base64)}`);
+      if (request.status !== 200) throw new Error(`${channel}: ${request.status} ${request.statusText}`);
+      return unpack(request.responseText, base64)[0];
+    },
+    on: (channel, listener) => add(channel, listener, false),
+    once: (channel, listener) => add(channel, listener, true),
+    off: remove,
+
+    report: (report) => post(JSON.stringify({ report })),
+    receive(senderId, channel, valuesText) {
+      const list = listeners.get(channel);
+      if (!list?.length) return;
+      for (const { listener, once } of list) {
+        if (once) remove(channel, listener);
+        try {
+          // Each listener gets a copy of its own, as if it were alone.
+          listener({ senderId }, ...unpack(valuesText, base64));
+        } catch (error) {
+          reportError(error);
+        }
+      }
+    },
+  };
+}

@@ -1,0 +1,51 @@
+import type { PageReport, PageView } from '../wire';
+
+/** No event tells that a window was moved; only the focused one can be. */
+const PLACE_CHECK_MS = 200;
+/** A window that is not drawn never gets an animation frame. */
+const FIRST_PICTURE_LIMIT_MS = 300;
+
+function currentView(): PageView {
+  return {
+    x: screenX,
+    y: screenY,
+    outerWidth,
+    outerHeight,
+    innerWidth,
+    innerHeight,
+    visible: document.visibilityState === 'visible',
+    focused: document.hasFocus(),
+  };
+}
+
+/** Tells main whatever the user or the system does to the window. */
+export function reportView(report: (report: PageReport) => void): void {
+  let last = '';
+  let timer: ReturnType<typeof setInterval> | undefined;
+
+  function check(): void {
+    const view = currentView();
+    if (view.focused && timer === undefined) timer = setInterval(check, PLACE_CHECK_MS);
+    if (!view.focused) {
+      clearInterval(timer);
+      timer = undefined;
+    }
+    const text = JSON.stringify(view);
+    if (text === last) return;
+    last = text;
+    report({ kind: 'view', view });
+  }
+
+  for (const name of ['focus', 'blur', 'resize']) addEventListener(name, check);
+  document.addEventListener('visibilitychange', check);
+  addEventListener('DOMContentLoaded', () => {
+    check();
+    let told = false;
+    const painted = () => {
+      if (!told) report({ kind: 'painted' });
+      told = true;
+    };
+    requestAnimationFrame(() => setTimeout(painted));
+    setTimeout(painted, FIRST_PICTURE_LIMIT_MS);
+  });
+}

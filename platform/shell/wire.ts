@@ -1,0 +1,46 @@
+import type { ShellAbilities } from '@common/shell-page';
+
+/** What travels between the shell in the main process and its script in each page. */
+
+/** First line of a page's message; the packed values follow on the second. */
+export interface MessageHead {
+  channel: string;
+  /** Content id of the page that it is for; main without one. */
+  to?: number;
+  /** Counts the page's messages; in a blocking request the last one sent before it. */
+  n?: number;
+}
+
+/** Place and state of a window as its page sees them. */
+export interface PageView {
+  x: number;
+  y: number;
+  outerWidth: number;
+  outerHeight: number;
+  innerWidth: number;
+  innerHeight: number;
+  visible: boolean;
+  focused: boolean;
+}
+
+/** What the shell's page script tells by itself. */
+export type PageReport =
+  /** The document has begun; its blocking requests will carry this token. */
+  | { kind: 'begun'; token: string }
+  /** The page's own scripts have run. */
+  | { kind: 'loaded' }
+  | { kind: 'painted' }
+  | { kind: 'view'; view: PageView }
+  | { kind: 'shortcut'; accelerator: string };
+
+/** Handed to the page script at its start. */
+export interface PageSettings {
+  can: ShellAbilities;
+  origin: string;
+  /** Opens local files on the page server, in this run only. */
+  fileKey: string;
+}
+
+/** Names under which both ends find each other in a page. */
+export const PAGE_TO_MAIN = '__shellSend';
+export const MAIN_TO_PAGE = '__shellReceive';
