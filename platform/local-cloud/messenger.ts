@@ -8,7 +8,7 @@ type GoneListener = Parameters<RoomMessenger['onGone']>[0];
  */
 export function createMessengerRelay(log: CloudServices['log']) {
   let target: RoomMessenger | undefined;
-  const waiting: GoneListener[] = [];
+  const listeners: GoneListener[] = [];
   const unheard = (groupId: string) => log('info', `No message hub: nothing sent to group ${groupId}`);
 
   const relay: RoomMessenger = {
@@ -25,17 +25,14 @@ export function createMessengerRelay(log: CloudServices['log']) {
       else unheard(groupId);
     },
     onlineUsers: (appId, groupId) => target?.onlineUsers(appId, groupId) ?? [],
-    onGone(listener) {
-      if (target) target.onGone(listener);
-      else waiting.push(listener);
-    },
+    onGone: (listener) => void listeners.push(listener),
   };
 
   return {
     relay,
     connect(messenger: RoomMessenger) {
       target = messenger;
-      waiting.splice(0).forEach((listener) => messenger.onGone(listener));
+      messenger.onGone((...gone) => listeners.forEach((listener) => listener(...gone)));
     },
   };
 }

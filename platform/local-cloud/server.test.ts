@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
 import type { AreaFactory } from './contract';
 import { startLocalCloud, type LocalCloud } from './server';
+import { startTestPlatform } from './test-platform';
 
 const echo: AreaFactory = () => ({
   routes: { 'sample/echo': (request) => request.fields },
@@ -70,4 +71,54 @@ test('a hub gets the sockets of its path', async () => {
     socket.on('error', reject);
   });
   expect(answer).toBe('heard hello');
+});
+
+test('test hooks answer in test mode only', async () => {
+  const reset = await fetch(`${cloud.origin}/local/test/reset`, { method: 'POST' });
+  expect(reset.status).toBe(404);
+});
+
+test('outside tests prepare answers and read what was asked', async () => {
+  const platform = await startTestPlatform();
+  try {
+    const path = 'open/qv.big_class.login';
+    const fields = { phone: '13800000001', type: 2, password: 'demo1234' };
+    await platform.hook('next', { path, code: 5, msg: '稍后再试', times: 2 });
+    const codes = [];
+    for (let count = 0; count < 3; count++) codes.push((await platform.guest.ask(path, fields)).code);
+    expect(codes).toEqual([5, 5, 0]);
+
+    await platform.hook('next', { path: 'local/storage/*', code: 403, data: { Code: 'AccessDenied' } });
+    const upload = await fetch(`${platform.cloud.origin}/local/storage/a/b.txt`, {
+      method: 'PUT',
+      body: 'x',
+    });
+    expect([upload.status, await upload.json()]).toEqual([403, { Code: 'AccessDenied' }]);
+
+    const journal = await platform.hook('journal');
+    expect(journal).toHaveLength(4);
+    expect(journal[0]).toMatchObject({
+      path,
+      fields: { phone: '13800000001', password: '***' },
+      answer: { code: 5 },
+    });
+  } finally {
+    await platform.close();
+  }
+});
+
+test('what somebody changed is there after a restart, under the new address', async () => {
+  const platform = await startTestPlatform();
+  try {
+    const teacher = await platform.login('13800000001');
+    const rename = { material_id: 'm_demo1', title: '新名字.pdf' };
+    await teacher.get('user/qv.big_class.user.edit_courseware', rename);
+    await platform.restart();
+    const { list } = await teacher.get('user/qv.big_class.user.courseware_list', { page: 1, page_size: 8 });
+    const file = list.find(({ id }: { id: string }) => id === 'm_demo1');
+    expect(file.file_name).toBe('新名字.pdf');
+    expect((await fetch(file.file_url)).status).toBe(200);
+  } finally {
+    await platform.close();
+  }
 });

@@ -1,0 +1,118 @@
+import { readFile } from 'node:fs/promises';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { samplePath } from '../../samples';
+import { startTestPlatform, type TestPlatform, type TestUser } from '../../test-platform';
+
+let platform: TestPlatform;
+let teacher: TestUser;
+/** What the platform's clock is ahead of ours. */
+let ahead = 0;
+beforeAll(async () => {
+  platform = await startTestPlatform({ now: () => Date.now() + ahead });
+  teacher = await platform.login('13800000001');
+});
+afterAll(() => platform.close());
+
+const storageToken = async () =>
+  (await teacher.get('other/qv.big_class.class.get_cos_token')).credentials.sessionToken;
+
+const put = (key: string, body: string | Uint8Array<ArrayBuffer>, token: string) =>
+  fetch(`${platform.cloud.origin}/local/storage/files-1/${key}`, {
+    method: 'PUT',
+    headers: { 'X-Storage-Token': token },
+    body,
+  });
+
+const driveList = (user: TestUser, fields = {}) =>
+  user.get('user/qv.big_class.user.courseware_list', {
+    lesson_id: '',
+    upload_num: 0,
+    page: 1,
+    page_size: 8,
+    is_bind_phone: 1,
+    ...fields,
+  });
+
+test('stored objects come back with their type, in parts, and cannot act as pages', async () => {
+  const token = await storageToken();
+  const { Location } = await (await put('big_class/课件 1.html', '<script>1</script>', token)).json();
+  const whole = await fetch(`${Location}?width=10`);
+  expect(whole.headers.get('content-type')).toContain('text/html');
+  expect(whole.headers.get('content-security-policy')).toContain('sandbox');
+  expect(await whole.text()).toBe('<script>1</script>');
+  const part = await fetch(Location, { headers: { Range: 'bytes=-9' } });
+  expect([part.status, part.headers.get('content-range'), await part.text()]).toEqual([
+    206,
+    'bytes 9-17/18',
+    '</script>',
+  ]);
+  expect((await fetch(Location, { headers: { Range: 'bytes=99-' } })).status).toBe(416);
+});
+
+test('storage refuses unknown and expired credentials, and keys that lead elsewhere', async () => {
+  const token = await storageToken();
+  const refused = await put('a/b.txt', 'x', 'guessed');
+  expect([refused.status, (await refused.json()).Code]).toEqual([403, 'AccessDenied']);
+  for (const key of ['..%2f..%2fstate.json', 'a%5c..%5cb', 'a//b', 'a/%00']) {
+    expect((await put(key, 'x', token)).status, key).toBe(400);
+  }
+  ahead += 31 * 60_000;
+  expect((await put('a/b.txt', 'x', token)).status).toBe(403);
+});
+
+test('an uploaded deck is listed at once and then gets its pages', async () => {
+  const deck = new Uint8Array(await readFile(samplePath('slides.pptx')));
+  const { Location } = await (await put('big_class/slides.pptx', deck, await storageToken())).json();
+  await teacher.get('user/qv.big_class.user.upload_courseware', {
+    type: 5,
+    data: {
+      title: '新课.pptx',
+      url: Location,
+      material_size: 2048,
+      material_property: { file_id: 'file_ab' },
+    },
+  });
+  const newest = async () => (await driveList(teacher)).list[0];
+  expect(await newest()).toMatchObject({
+    file_name: '新课.pptx',
+    file_size: 2048,
+    material_property: { file_id: 'file_ab' },
+    deal_state: 1,
+    result_url: '',
+  });
+
+  ahead += 10_000;
+  const ready = await vi.waitFor(async () => {
+    const row = await newest();
+    expect(row).toMatchObject({ deal_state: 2, page_count: 5, resolution: '1280x720' });
+    return row;
+  }, 10_000);
+  expect(ready.result_url).toMatch(/\/h5\/index\.html$/);
+  const page = await fetch(ready.result_url.replace('h5/index.html', 'picture/3.jpg'));
+  expect(page.headers.get('content-type')).toBe('image/svg+xml');
+  expect(await page.text()).toContain('画线段图');
+});
+
+test('unfinished uploads of the client push the rows back', async () => {
+  const { list, total } = await driveList(teacher, { page_size: 99 });
+  const names = (rows: any[]) => rows.map(({ id }) => id);
+  const page = async (number: number, upload_num: number) =>
+    names((await driveList(teacher, { page: number, page_size: 2, upload_num })).list);
+  expect(total).toBe(list.length);
+  expect(await page(1, 3)).toEqual([]);
+  expect(await page(2, 3)).toEqual(names(list.slice(0, 1)));
+  expect(await page(3, 3)).toEqual(names(list.slice(1, 3)));
+});
+
+test('only the owner renames and deletes a file', async () => {
+  const { id } = (await driveList(teacher)).list[0];
+  const other = await platform.login('13800000002');
+  for (const command of ['edit_courseware', 'del_courseware']) {
+    const answer = await other.ask(`user/qv.big_class.user.${command}`, { material_id: id, title: 'x.pdf' });
+    expect(answer.code).toBe(403);
+  }
+  await teacher.get('user/qv.big_class.user.edit_courseware', { material_id: id, title: '改名.pptx' });
+  expect((await driveList(teacher)).list[0].file_name).toBe('改名.pptx');
+  await teacher.get('user/qv.big_class.user.del_courseware', { material_id: [id] });
+  expect((await driveList(teacher)).list.map((row: any) => row.id)).not.toContain(id);
+});

@@ -1,0 +1,216 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import type { AreaFactory, RoomMessenger } from '../../contract';
+import { startTestPlatform, type TestPlatform, type TestUser } from '../../test-platform';
+
+const LESSON = { app_id: 'demoshop', lesson_id: '1001' };
+const [TEACHER, ASSISTANT, STUDENT, OTHER] = ['lt_1001_t1', 'la_1001_a1', 'lu_1001_s1', 'lu_1001_s2'];
+
+const notices: any[] = [];
+let leave: (userId: string) => void;
+/** Stands in for the message hub: hears notices and says who has gone. */
+const ears: AreaFactory = () => {
+  const messenger: RoomMessenger = {
+    notice: (_appId, groupId, field) => notices.push({ groupId, ...JSON.parse(field) }),
+    custom: () => {},
+    text: () => {},
+    onlineUsers: () => [],
+    onGone: (listener) => (leave = (userId) => listener('1400100001', '901001', userId)),
+  };
+  return { messenger };
+};
+
+let platform: TestPlatform;
+let [teacher, assistant, student, other]: TestUser[] = [];
+let ahead = 0;
+const ask = (user: TestUser | undefined, path: string, fields = {}) =>
+  user!.ask(path, { ...LESSON, ...fields });
+const get = (user: TestUser | undefined, path: string, fields = {}) =>
+  user!.get(path, { ...LESSON, ...fields });
+const users = () => get(teacher, 'user/qv.big_class.user.list');
+
+beforeAll(async () => {
+  platform = await startTestPlatform({ extraParts: [ears], now: () => Date.now() + ahead });
+  const phones = ['13800000001', '13800000003', '13800000011', '13800000012'];
+  [teacher, assistant, student, other] = await Promise.all(phones.map(platform.login));
+});
+afterAll(() => platform.close());
+beforeEach(async () => {
+  await platform.hook('reset', {});
+  notices.length = 0;
+  ahead = 0;
+});
+
+test('whoever enters gets an own record with a good signature, and counts as present until gone', async () => {
+  const {
+    self,
+    teacher: first,
+    before_time,
+  } = await get(assistant, 'base/qv.big_class.initialize', {
+    terminal_type: 2,
+  });
+  expect(self).toMatchObject({
+    user_id: ASSISTANT,
+    role: 2,
+    is_assistant: 1,
+    terminal_type: 2,
+    lesson_state: 0,
+  });
+  expect(first).toMatchObject({ user_id: TEACHER, role: 0, on_platform: 1 });
+  expect(before_time).toBeGreaterThan(590);
+  const { signatures } = platform.cloud.services;
+  expect(signatures.verify(String(self.SDKAPPID), self.user_id, self.sign)).toBe(true);
+
+  expect(await users()).toMatchObject({ online_user_ids: [ASSISTANT], online_teacher_ids: [TEACHER] });
+  leave(ASSISTANT!);
+  expect((await users()).online_user_ids).toEqual([]);
+  expect(notices).toEqual([{ groupId: '901001', stateType: 'is_online', userId: ASSISTANT }]);
+});
+
+test('somebody with two roles enters in the one that was chosen', async () => {
+  const enter = async (role: string) =>
+    (await teacher!.get('base/qv.big_class.initialize', { lesson_id: '1003' }, { role })).self.user_id;
+  expect([await enter('0'), await enter('1')]).toEqual(['lt_1003_t1', 'lu_1003_t1']);
+});
+
+test.each([
+  ['class state', 'manage/qv.big_class.lesson.state', { lesson_state: 1 }],
+  ['mute all', 'manage/qv.big_class.student.microphone', { user_id: '', is_forbid_microphone: 1, is_all: 1 }],
+  ["another one's camera", 'manage/qv.big_class.student.camera', { user_id: OTHER, is_forbid_camera: 0 }],
+  ['own podium place', 'manage/qv.big_class.student_platform.state', { user_id: STUDENT, state: 1 }],
+  ['own pen', 'manage/qv.big_class.student.board', { user_id: STUDENT, is_forbid_board: 0 }],
+  ['a tool', 'tools/qv.big_class.tools.add', { tools_type: 2 }],
+  ['a name that leads elsewhere', 'manage/qv.big_class.student.camera', { user_id: '__proto__' }],
+])('a student may not change: %s', async (_name, path, fields) => {
+  expect([403, 404]).toContain((await ask(student, path, fields)).code);
+});
+
+test('outsiders and forged tokens stay out', async () => {
+  expect((await student!.ask('base/qv.big_class.initialize', { lesson_id: '1002' })).code).toBe(0);
+  expect((await other!.ask('base/qv.big_class.initialize', { lesson_id: '1002' })).code).toBe(403);
+  expect((await ask(platform.guest, 'base/qv.big_class.initialize', { token: 'forged' })).code).toBe(401);
+});
+
+test('the podium has as many seats as the class; who goes up follows the switch for all', async () => {
+  const move = (id: string, state: number) =>
+    ask(teacher, 'manage/qv.big_class.student_platform.state', { user_id: id, state });
+  await get(teacher, 'manage/qv.big_class.student.microphone', {
+    is_forbid_microphone: 1,
+    is_all: 1,
+    user_id: '',
+  });
+  const ids = [1, 2, 3, 4, 5, 6, 7].map((number) => `lu_1001_s${number}`);
+  const codes = [];
+  for (const id of ids) codes.push((await move(id, 1)).code);
+  expect(codes).toEqual([0, 0, 0, 0, 0, 0, 1]);
+  await move(ids[0]!, 0);
+  await move(ids[6]!, 1);
+
+  const { platform_user_ids, user_data } = await users();
+  expect(platform_user_ids).toEqual(ids.slice(1));
+  expect(user_data[ids[6]!]).toMatchObject({ is_forbid_camera: 0, is_forbid_microphone: 1, on_platform: 1 });
+  expect(user_data[ids[0]!]).toMatchObject({ is_forbid_camera: 1, on_platform: 0 });
+});
+
+test('a class begins once, can be prolonged, and is over for good', async () => {
+  const state = (lesson_state: number) => ask(teacher, 'manage/qv.big_class.lesson.state', { lesson_state });
+  const { data: begun } = await state(1);
+  ahead = 60_000;
+  expect((await state(1)).data).toEqual(begun);
+  await get(assistant, 'manage/qv.big_class.lesson.set_delay', { delay_time: 1800 });
+  const { self } = await get(student, 'course/qv.big_class.lesson.flush');
+  expect(self).toMatchObject({ lesson_state: 1, actual_start_time: begun.actual_start_time });
+  expect(Date.parse(self.stop_time) - Date.parse(begun.stop_time)).toBe(1_800_000);
+
+  await state(2);
+  expect((await state(1)).code).toBe(1002);
+  expect((await ask(teacher, 'manage/qv.big_class.lesson.before_test')).code).toBe(1002);
+});
+
+test('the first answer wins the race, and the others see who it was', async () => {
+  const { unique_key: key } = await get(teacher, 'tools/qv.big_class.tools.add', { tools_type: 2 });
+  const press = async (user?: TestUser) =>
+    (await get(user, 'tools/qv.big_class.tools.rob_answer', { key })).is_success;
+  expect(await press(student)).toBe(0);
+  await get(teacher, 'tools/qv.big_class.tools.update_state', { tools_type: 2, state: 2, unique_key: key });
+  expect([await press(other), await press(student)]).toEqual([1, 0]);
+  expect(await get(assistant, 'tools/qv.big_class.tools.rob_pub_answer', { key })).toMatchObject({
+    lesson_user_id: OTHER,
+  });
+  const { list } = await get(student, 'tools/qv.big_class.tools.select');
+  expect(list).toMatchObject([{ tools_type: 2, state: '3', extra_data: { lesson_user_id: OTHER } }]);
+});
+
+test('the countdown runs on the server', async () => {
+  const operate = (state: number, remainder = 0) =>
+    get(teacher, 'course/qv.big_class.lesson_timer.operate', { timer_id: 0, state, remainder });
+  const timer = () => get(student, 'course/qv.big_class.lesson_timer.get_timer');
+  expect(await timer()).toEqual([]);
+  await operate(0, 60);
+  ahead = 20_000;
+  expect(await timer()).toMatchObject({ state: 1, remainder: 40, init_time: 60 });
+  await operate(1);
+  ahead = 50_000;
+  expect(await timer()).toMatchObject({ state: 2, remainder: 40 });
+  await operate(2);
+  ahead = 95_000;
+  expect(await timer()).toMatchObject({ state: 1, remainder: -5 });
+});
+
+test('a question lives until its time is over and keeps one answer for each student', async () => {
+  await get(teacher, 'course/qv.big_class.lesson_question.start', {
+    question_id: 'q1',
+    question_item: ['A', 'B'],
+    right_answer: ['B'],
+    online_user_ids: [STUDENT, OTHER],
+    question_type: 0,
+    left_time: 60,
+  });
+  const answer = (answers: string[], is_right: number) =>
+    get(student, 'course/qv.big_class.lesson_question.commit', {
+      question_id: 'q1',
+      student_id: STUDENT,
+      answer: answers,
+      is_right,
+    });
+  await answer(['A'], 0);
+  await answer(['B'], 1);
+  const running = () => get(other, 'course/qv.big_class.lesson_question.get_new');
+  expect(await running()).toMatchObject({
+    answer_items: { A: 1, B: 1 },
+    right_answer: ['B'],
+    list: [{ user_id: STUDENT, answer: ['B'], is_right: 1 }],
+  });
+  ahead = 61_000;
+  expect(await running()).toEqual({});
+});
+
+test('chat history pages backwards, over a revoked message too', async () => {
+  for (let number = 1; number <= 12; number++) {
+    await get(student, 'message/qv.big_class.student_discuss_msg.save', {
+      msg_id: `1001-${STUDENT}-m${number}`,
+      msg_content: `第${number}句`,
+    });
+  }
+  const list = (fields = {}) =>
+    get(teacher, 'message/qv.big_class.discuss_msg.list', { page_size: 10, ...fields });
+  const anchor = `1001-${STUDENT}-m3`;
+  expect((await ask(other, 'message/qv.big_class.discuss_msg.msg_revoked', { msg_id: anchor })).code).toBe(
+    403,
+  );
+  await get(student, 'message/qv.big_class.discuss_msg.msg_revoked', { msg_id: anchor });
+  const newest = await list();
+  expect(newest.total).toBe(11);
+  expect(newest.list[0]).toMatchObject({ content: '第12句', userId: STUDENT, nick: '王子涵' });
+  expect((await list({ msg_id: anchor })).list.map(({ content }: any) => content)).toEqual([
+    '第2句',
+    '第1句',
+  ]);
+});
+
+test('a restart keeps the class that is being taught', async () => {
+  await get(teacher, 'manage/qv.big_class.lesson.state', { lesson_state: 1 });
+  await get(teacher, 'user/qv.big_class.user.reward', { real_user_id: 'u_s1', reward: 3 });
+  await platform.restart();
+  const { self } = await get(student, 'base/qv.big_class.initialize');
+  expect(self).toMatchObject({ lesson_state: 1, reward: 3 });
+});
