@@ -1,0 +1,72 @@
+import type { Pinia } from 'pinia';
+import type { SubWindowName } from '@common/pages';
+import type { InitialData, MirroredCommit, SubWindowRequest } from '../../bridge/page-messages';
+import { SubWindowChannels } from '../../bridge/sub-window-channels';
+import { subWindowIpc, type SubWindowIpc } from '../../bridge/sub-window-ipc';
+import { ROOT_PATH } from '../define-shared-store';
+import { commitByName, hasModule, stateOf, type StateRequest } from '../modules';
+import { COMMIT_CHANNELS, FIRST_STATE_CHANNELS, splitCommit } from './routes';
+
+export interface StoreCopy {
+  /** The first state has arrived. */
+  ready: Promise<void>;
+  /** Asks for the state anew. */
+  refresh(): void;
+  stop(): void;
+}
+
+/**
+ * Makes this window's store a copy of the big class's: the asked fields first, then every commit that the
+ * class passes on to this window.
+ */
+export function followBigClass(
+  window: SubWindowName,
+  request: StateRequest,
+  pinia: Pinia,
+  ipc: SubWindowIpc = subWindowIpc,
+): StoreCopy {
+  const channel = FIRST_STATE_CHANNELS[window];
+  const { promise: ready, resolve: becomeReady } = newPromise();
+  let hasState = false;
+
+  const stops = [
+    ipc.registerIpcEvent(channel, (state: InitialData) => {
+      for (const [path, fields] of Object.entries(state)) {
+        if (hasModule(path)) Object.assign(stateOf(pinia, path), fields);
+      }
+      hasState = true;
+      becomeReady();
+    }),
+    ...COMMIT_CHANNELS.map((name) =>
+      ipc.registerIpcEvent(name, (change: MirroredCommit | SubWindowRequest) => {
+        // Whatever comes before the first state is part of it.
+        if (hasState && 'commit' in change) repeatCommit(pinia, change, ipc);
+      }),
+    ),
+    ipc.registerIpcEvent(SubWindowChannels.resendInitData, refresh),
+  ];
+
+  function refresh(): void {
+    ipc.notifyBigClassRenderer(channel, request as Record<string, string[]>);
+  }
+  refresh();
+
+  return { ready, refresh, stop: () => stops.forEach((stop) => stop()) };
+}
+
+function repeatCommit(pinia: Pinia, { commit, payload }: MirroredCommit, ipc: SubWindowIpc): void {
+  const [module, name] = splitCommit(commit);
+  const path = module || ROOT_PATH;
+  try {
+    if (!hasModule(path)) throw new Error(`No module "${path}"`);
+    commitByName(pinia, path, name, payload);
+  } catch (error) {
+    ipc.consoleLog(`${commit} could not be repeated: ${error}`);
+  }
+}
+
+function newPromise(): { promise: Promise<void>; resolve: () => void } {
+  let resolve = () => {};
+  const promise = new Promise<void>((done) => (resolve = done));
+  return { promise, resolve };
+}

@@ -1,0 +1,53 @@
+import type { Pinia } from 'pinia';
+import { useAnswerMachineModule } from './business/answer-machine';
+import { useBoardModule } from './business/board';
+import { useOperateAuthModule } from './business/operate-auth';
+import { useScreenShareMemberModule } from './business/screen-share-member';
+import { useStatusBarModule } from './business/status-bar';
+import { useToolsModule } from './business/tools';
+import type { StoreModulePath } from './paths';
+import { useRootStore } from './root';
+import { useAuthModule } from './shared/auth';
+import { useClassGlobalModule } from './shared/class-global';
+import { usePersonalInfoModule } from './shared/personal-info';
+import { useScreenShareModule } from './shared/screen-share';
+import { useStudentModule } from './shared/student';
+import { useUsersModule } from './shared/users';
+
+/** Every module by its path. */
+export const STORE_MODULES = {
+  'shareModules/usersModule': useUsersModule,
+  'shareModules/authModule': useAuthModule,
+  'shareModules/studentModule': useStudentModule,
+  'shareModules/screenShareModule': useScreenShareModule,
+  'shareModules/personalInfoModule': usePersonalInfoModule,
+  'shareModules/classGlobalModule': useClassGlobalModule,
+  'businessModules/toolsModule': useToolsModule,
+  'businessModules/boardModule': useBoardModule,
+  'businessModules/statusBarModule': useStatusBarModule,
+  'businessModules/operateAuthModule': useOperateAuthModule,
+  'businessModules/answerMachineModule': useAnswerMachineModule,
+  'businessModules/screenShareMemberModule': useScreenShareMemberModule,
+  globalModule: useRootStore,
+} satisfies Record<StoreModulePath, unknown>;
+
+/** Fields of modules by path: what a sub-window asks for when it opens. */
+export type StateRequest = {
+  [Path in StoreModulePath]?: (keyof ReturnType<(typeof STORE_MODULES)[Path]['initialState']>)[];
+};
+
+export function hasModule(path: string): path is StoreModulePath {
+  return Object.hasOwn(STORE_MODULES, path);
+}
+
+/** The live state of a module, for copying it to and from other windows. */
+export function stateOf(pinia: Pinia, path: StoreModulePath): Record<string, unknown> {
+  STORE_MODULES[path](pinia);
+  return pinia.state.value[path]!;
+}
+
+/** For commits from another window; the module refuses a name that it doesn't know. */
+export function commitByName(pinia: Pinia, path: StoreModulePath, name: string, payload: unknown): void {
+  const store: { commit: any } = STORE_MODULES[path](pinia);
+  store.commit(name, payload);
+}

@@ -1,0 +1,135 @@
+import { toRaw } from 'vue';
+import type { Flag } from '@common/records';
+import {
+  ImCustomMsgKinds,
+  LocalChatKinds,
+  type ChatMessageState,
+  type ImCustomMsgKind,
+} from '../../constants/im-messages';
+import {
+  fromHistory,
+  type ChatLine,
+  type DiscussMessage,
+  type DiscussTip,
+  type HistoryMessage,
+  type RaisedHand,
+} from '../chat-records';
+import { defineSharedStore, setter } from '../define-shared-store';
+import { StoreModulePaths } from '../paths';
+
+const KEPT_LINES = 400;
+const TRIM_PAUSE_MS = 1500;
+const TRIM_PATIENCE_MS = 9500;
+
+type EnterTip = Extract<DiscussTip, { type: 200 }>;
+
+/** The chat and the raised hands. */
+export const useStudentModule = defineSharedStore(StoreModulePaths.studentModule, {
+  state: () => ({
+    discussMsgList: [] as DiscussMessage[],
+    handsUpList: [] as RaisedHand[],
+    hasLoadOnlineList: false,
+    /** `realId`s. */
+    unReadCommentList: [] as string[],
+    userEnterTips: [] as EnterTip[],
+    /** Messages and the lines between them. */
+    allMsgList: [] as ChatLine[],
+  }),
+  getters: {
+    getDiscussMsgList: (state) => state.discussMsgList,
+    getHandsUpList: (state) => state.handsUpList,
+    getUnReadCommentCount: (state) => state.unReadCommentList.length,
+    userEnterTipsList: (state) => state.userEnterTips,
+    getAllMsgList: (state) => state.allMsgList,
+  },
+  commits: {
+    setHasLoadOnlineLine: setter('hasLoadOnlineList'),
+    /** Newest first, as the server gives it. */
+    getHistoryDisMsg(state, history: HistoryMessage[]) {
+      putInFront(state, [...history].reverse());
+    },
+    getHasSortHistoryDisMsg(state, history: HistoryMessage[]) {
+      putInFront(state, history);
+    },
+    pushNewDisMsg(state, message: DiscussMessage) {
+      state.discussMsgList.push(message);
+      state.allMsgList.push(message);
+      if (state.allMsgList.length > KEPT_LINES) trimSoon();
+    },
+    trimMsgLists(state) {
+      state.discussMsgList = state.discussMsgList.slice(-KEPT_LINES);
+      state.allMsgList = state.allMsgList.slice(-KEPT_LINES);
+    },
+    pushHandsUpList(state, hand: RaisedHand) {
+      state.handsUpList.push(hand);
+    },
+    shiftHandsUpList(state) {
+      state.handsUpList.shift();
+    },
+    revokeMsg(state, { realId }: { realId: string }) {
+      state.unReadCommentList = state.unReadCommentList.filter((id) => id !== realId);
+      for (const message of linesOf(state, realId)) message.isRevoked = true;
+    },
+    addUnReadComment(state, realId: string) {
+      state.unReadCommentList.push(realId);
+    },
+    resetUnReadCommentList(state) {
+      state.unReadCommentList = [];
+    },
+    pushUserEnterTip(state, tip: { text: string; id: number }) {
+      state.userEnterTips.push({ ...tip, type: LocalChatKinds.MSG_ENTER_TIPS });
+    },
+    pushAllMsgList(state, line: ChatLine) {
+      state.allMsgList.push(line);
+    },
+    setMsgState(state, { realId, state: next }: { realId: string; state: ChatMessageState }) {
+      for (const message of linesOf(state, realId)) message.state = next;
+    },
+    pushForbiddenMsgToList(
+      state,
+      {
+        flag,
+        type,
+        userId,
+        userName,
+      }: { flag: Flag; type: ImCustomMsgKind; userId: string; userName: string },
+    ) {
+      const isAll = type === ImCustomMsgKinds.FORBIDDEN_WORD_ALL_MSG;
+      state.allMsgList.push({ flag, type: LocalChatKinds.FORBIDDEN_WORD_TIP, userId, userName, isAll });
+    },
+  },
+});
+
+type ChatLists = Pick<ReturnType<typeof useStudentModule.initialState>, 'discussMsgList' | 'allMsgList'>;
+
+/** In both lists: they hold the same messages, but another window's copies are two. */
+function linesOf(state: ChatLists, realId: string): DiscussMessage[] {
+  const isMeant = (line: ChatLine): line is DiscussMessage => 'realId' in line && line.realId === realId;
+  // The raw lists are searched: looking at thousands of lines must not make each of them reactive.
+  const found = (list: ChatLine[]) => list[toRaw(list).findLastIndex(isMeant)];
+  return [found(state.discussMsgList), found(state.allMsgList)].filter((line) => line && isMeant(line));
+}
+
+function putInFront(state: ChatLists, history: HistoryMessage[]): void {
+  const messages = history.map(fromHistory);
+  state.discussMsgList = [...messages, ...state.discussMsgList];
+  state.allMsgList = [...messages, ...state.allMsgList];
+}
+
+let trimTimer: ReturnType<typeof setTimeout> | undefined;
+let burstStart: number | undefined;
+
+/** In the first pause of the talk, so that nobody reads a line that jumps; a long talk doesn't put it off. */
+function trimSoon(): void {
+  const { commit } = useStudentModule();
+  burstStart ??= Date.now();
+  clearTimeout(trimTimer);
+  const patience = burstStart + TRIM_PATIENCE_MS - Date.now();
+  trimTimer = setTimeout(
+    () => {
+      burstStart = undefined;
+      commit('trimMsgLists');
+    },
+    Math.max(0, Math.min(TRIM_PAUSE_MS, patience)),
+  );
+}

@@ -1,0 +1,3 @@
+export * from './layers';
+export * from './tiles';
+export * from './video-drag-store';

@@ -1,0 +1,30 @@
+import type { Bench } from '../support/bench';
+import { openStoreWindows } from '../support/store-windows';
+import type * as StorePage from '../support/store-page';
+
+declare const storePage: typeof StorePage;
+
+const COMMITS = 10_000;
+
+/** From the first commit until the last window has repeated the last one. */
+const bench: Bench = async () => {
+  const { bigClass, subWindows, close } = await openStoreWindows();
+  const start = await bigClass.evaluate(async (count) => {
+    const now = Date.now();
+    await storePage.commitMany(0, count, 1000);
+    return now;
+  }, COMMITS);
+  const { sent } = await bigClass.evaluate(() => storePage.traffic());
+
+  let end = 0;
+  for (const [name, page] of subWindows) {
+    const expected = sent[await page.evaluate((own) => storePage.contentIdOf(own), name)] ?? 0;
+    await page.waitForFunction((count) => storePage.traffic().received >= count, expected);
+    end = Math.max(end, (await page.evaluate(() => storePage.traffic())).lastArrival);
+  }
+  await close();
+
+  const figure = COMMITS / ((end - start) / 1000);
+  return [{ what: 'Store commits mirrored to three windows', figure, unit: 'a second', aim: 'over 5000' }];
+};
+export default bench;

@@ -1,0 +1,35 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Page } from 'playwright-core';
+import type { StoreModulePath } from '@foundation/store/paths';
+import { openStoreWindows, type StoreWindows } from './support/store-windows';
+import type * as StorePage from './support/store-page';
+
+declare const storePage: typeof StorePage;
+
+let windows: StoreWindows;
+
+beforeAll(async () => {
+  windows = await openStoreWindows();
+});
+afterAll(() => windows.close());
+
+test('sub-windows stay equal to the class through 10,000 commits, also one that is reloaded', async () => {
+  const { bigClass, subWindows } = windows;
+  let isCommitting = true;
+  const commits = bigClass.evaluate(() => storePage.commitMany(0, 10_000)).then(() => (isCommitting = false));
+  await windows.reload('bigClassInteraction');
+  expect(isCommitting).toBe(true);
+  await commits;
+
+  const read = (from: Page, path: StoreModulePath) => from.evaluate((one) => storePage.readModule(one), path);
+  const chat = 'shareModules/studentModule';
+  await expect.poll(() => read(bigClass, chat), { timeout: 5000 }).toHaveProperty('allMsgList.length', 400);
+
+  for (const [name, page] of subWindows) {
+    for (const path of await page.evaluate((own) => storePage.MIRRORED[own], name)) {
+      await expect
+        .poll(() => read(page, path), { message: `${name} ${path}` })
+        .toEqual(await read(bigClass, path));
+    }
+  }
+});

@@ -1,0 +1,117 @@
+import { createPinia } from 'pinia';
+import type { SubWindowName } from '@common/pages';
+import { installFakeShell } from '@foundation/testing/fake-shell';
+import { followBigClass, mirrorToSubWindows, type StoreCopy } from '@foundation/store';
+import { commitByName, STORE_MODULES, stateOf, type StateRequest } from '@foundation/store/modules';
+import type { StoreModulePath } from '@foundation/store/paths';
+
+/** The page side of `store-windows.ts`: windows of one browser that reach each other by their ids. */
+
+export type SubPage = Exclude<SubWindowName, 'bigClassScreenShareWindowSelect'>;
+export type MirrorPage = 'bigClass' | SubPage;
+
+const CONTENT_IDS: Record<MirrorPage, number> = {
+  bigClass: 1,
+  bigClassMemberList: 2,
+  bigClassInteraction: 3,
+  bigClassScreenShareStatusBar: 4,
+};
+
+/** What each window has copies of. */
+export const MIRRORED: Record<SubPage, StoreModulePath[]> = {
+  bigClassMemberList: ['shareModules/usersModule', 'shareModules/classGlobalModule'],
+  bigClassInteraction: [
+    'shareModules/usersModule',
+    'shareModules/studentModule',
+    'shareModules/personalInfoModule',
+    'shareModules/classGlobalModule',
+  ],
+  bigClassScreenShareStatusBar: [
+    'shareModules/authModule',
+    'shareModules/studentModule',
+    'shareModules/screenShareModule',
+    'shareModules/personalInfoModule',
+  ],
+};
+
+const pinia = createPinia();
+let copy: StoreCopy | undefined;
+let received = 0;
+let lastArrival = 0;
+const sent: Record<number, number> = {};
+
+/** Messages are texts on their way, as between real windows. */
+function joinWindows(own: number): void {
+  const shell = installFakeShell({ settings: { currentWindowIds: CONTENT_IDS } });
+  const roads = new Map<number, BroadcastChannel>();
+  const roadTo = (id: number) =>
+    roads.get(id) ?? roads.set(id, new BroadcastChannel(`window-${id}`)).get(id)!;
+  shell.sendTo = (id, channel, ...values) => roadTo(id).postMessage(JSON.stringify({ own, channel, values }));
+  roadTo(own).onmessage = ({ data }) => {
+    const message = JSON.parse(data);
+    shell.receive(message.channel, message.values, message.own);
+    received += 1;
+    lastArrival = Date.now();
+  };
+}
+
+export async function start(page: MirrorPage): Promise<void> {
+  joinWindows(CONTENT_IDS[page]);
+  if (page === 'bigClass') {
+    mirrorToSubWindows(pinia);
+    return;
+  }
+  const request = MIRRORED[page].map((path) => [path, Object.keys(STORE_MODULES[path].initialState())]);
+  copy = followBigClass(page, Object.fromEntries(request) as StateRequest, pinia);
+  await copy.ready;
+}
+
+export const readModule = (path: StoreModulePath): unknown =>
+  JSON.parse(JSON.stringify(stateOf(pinia, path)));
+
+/** How many messages this window got, or sent to another, and when the last one was dealt with. */
+export const traffic = () => ({ received, lastArrival, sent });
+export const contentIdOf = (page: MirrorPage): number => CONTENT_IDS[page];
+
+const pick = <Item>(list: readonly Item[], index: number): Item => list[index % list.length]!;
+
+/** The commits of a lively class; the same ones for the same numbers. */
+function commitNumber(index: number): void {
+  const userId = `student_${(index * 7919) % 97}`;
+  const message = {
+    id: `1-2-${index}`,
+    realId: `${index}`,
+    userId,
+    nick: userId,
+    avatar: '',
+    type: 1,
+    content: `message ${index}`,
+  };
+  const [path, name, payload] = pick<[StoreModulePath, string, unknown]>(
+    [
+      ['shareModules/usersModule', 'addUser', { user_id: userId, user_name: userId, role: 1, reward: index }],
+      [
+        'shareModules/usersModule',
+        'syncUserStatus',
+        { userId, configList: [{ stateType: 'is_online', flag: index % 2 }] },
+      ],
+      ['shareModules/classGlobalModule', 'ADD_ONLINE_IDS_LIST', userId],
+      ['shareModules/studentModule', 'pushNewDisMsg', message],
+      ['shareModules/classGlobalModule', 'REMOVE_ONLINE_USER_ID', `student_${index % 97}`],
+      ['shareModules/studentModule', 'setMsgState', { realId: `${index - 5}`, state: 2 }],
+      ['shareModules/authModule', 'setAuthObj', { type: pick([8, 10, 11], index), status: index % 2 === 0 }],
+      ['shareModules/screenShareModule', 'setCurrentTalkingUser', userId],
+      ['shareModules/personalInfoModule', 'setPersonalInfoNickname', `name ${index}`],
+    ],
+    index,
+  );
+  commitByName(pinia, path, name, payload);
+}
+
+/** In small bursts, between which messages arrive. */
+export async function commitMany(from: number, to: number, burst = 20): Promise<void> {
+  for (let index = from; index < to; index += 1) {
+    commitNumber(index);
+    if (index % burst === 0) await new Promise((done) => setTimeout(done));
+  }
+}
