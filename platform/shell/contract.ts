@@ -39,6 +39,10 @@ export interface WindowOptions {
   parent?: ShellWindow;
   /** A page that never gets a window; it lives until destroyed and keeps nothing alive. */
   hiddenPage?: boolean;
+  /** Covers a display: no taskbar entry, on all workspaces, above everything. */
+  overlay?: boolean;
+  /** User agent of the outside frame that the page holds. */
+  frameUserAgent?: string;
 }
 
 export type TopLevel = 'normal' | 'screen' | 'screen-saver';
@@ -61,6 +65,8 @@ export interface ShellWindowEvents {
   /** The page's process has gone; the window still stands. */
   gone: [reason: string];
   download: [{ state: string; fileName: string }];
+  /** The outside frame that the page holds has loaded this address. */
+  'frame-loaded': [address: string];
   /** The window is no more, whoever ended it. */
   closed: [];
 }
@@ -110,6 +116,8 @@ export interface ShellWindow {
   destroy(): Promise<void>;
 
   send(channel: string, ...values: unknown[]): void;
+  /** Value of a script in the outside frame that the page holds; undefined without such a frame. */
+  runInFrame(script: string): Promise<unknown>;
   on<Name extends keyof ShellWindowEvents>(
     name: Name,
     listener: (...values: ShellWindowEvents[Name]) => void,
@@ -134,6 +142,8 @@ export interface ShellPolicy {
   readableFolders(): string[];
   /** Origins that may stand in frames. */
   frameOrigins(): string[];
+  /** Hosts whose requests carry that host's own origin as `Referer`. */
+  refererHosts?(): string[];
 }
 
 export interface ShellHandlers {
@@ -154,6 +164,8 @@ export interface ShellStartOptions {
   disableGpu: boolean;
   /** Opens the browser's DevTools port on loopback; for tests only. */
   debugPort?: number;
+  /** Where pages' downloads go; the user's own folder when absent. */
+  downloadsFolder?: string;
   /** More browser switches, for tests. */
   switches?: string[];
   handlers: ShellHandlers;
@@ -168,7 +180,10 @@ export interface DesktopShell {
   captureSources(): CaptureSource[];
   /** Percent of one processor that the window's page uses. */
   pageCpu(window: ShellWindow): number;
+  /** Index of the pressed button; -1 when the box was closed without one. */
   messageBox(options: MessageBoxOptions): Promise<number>;
+  /** For outside frames only, whatever page holds them. */
+  setFrameCookie(address: string, name: string, value: string): Promise<void>;
   openExternal(address: string): Promise<void>;
   startPowerSaveBlocker(kind: string): number;
   stopPowerSaveBlocker(id: number): void;

@@ -84,7 +84,7 @@ function handOver(address: string, args: string[]): Promise<boolean> {
 
 async function listenForOthers(address: string): Promise<Instance> {
   const early: string[][] = [];
-  let tell = (args: string[]) => void early.push(args);
+  let tell: (args: string[]) => void = (args) => void early.push(args);
   const server = createServer({ allowHalfOpen: true }, (socket) =>
     readArguments(socket, (args) => tell(args)),
   );

@@ -218,6 +218,7 @@ class ChromiumShell implements DesktopShell {
   captureSources = (): CaptureSource[] => [];
   pageCpu = (_window: ShellWindow) => 0;
   messageBox = async (_options: MessageBoxOptions) => 0;
+  setFrameCookie = async (_address: string, _name: string, _value: string) => {};
   openExternal = async (_address: string) => {};
   startPowerSaveBlocker = (_kind: string) => 0;
   stopPowerSaveBlocker = (_id: number) => {};

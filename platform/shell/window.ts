@@ -135,6 +135,8 @@ export class BrowserWindow implements ShellWindow {
     if (!this.destroyed) this.link.send(0, channel, pack(values, nodeBase64));
   }
 
+  runInFrame = async (_script: string): Promise<unknown> => undefined;
+
   on<Name extends keyof ShellWindowEvents>(
     name: Name,
     listener: (...values: ShellWindowEvents[Name]) => void,
