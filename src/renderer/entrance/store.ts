@@ -65,6 +65,11 @@ export const useEntranceStore = defineStore('entrance', {
     changeHasNewVersion(flag: boolean) {
       this.hasNewVersion = flag;
     },
+    /** Seeing the news takes the red spot away. */
+    openUpdateView() {
+      this.hasNewVersion = false;
+      this.versionModalState = 'update';
+    },
     changeSwitchLanguage(flag: boolean) {
       this.switchLanguageState = flag;
     },

@@ -23,6 +23,9 @@ export function useCourseHome() {
   const sidebarIndex = ref<Tab | typeof NO_TAB>(NO_TAB);
   const isTeacher = ref(false);
   const isBindPhone = ref(false);
+  /** The request for the first tab got no answer. */
+  const hasFailed = ref(false);
+  const isGuideSeen = ref(LocalStore.getSingleData('noviceStatus') === false);
 
   function refreshUserInfo(teacher: boolean, bound: boolean): void {
     isTeacher.value = teacher;
@@ -36,11 +39,13 @@ export function useCourseHome() {
   watch(isBindPhone, (bound) => LocalStore.setData({ user_is_bindPhone: bound }), { immediate: true });
 
   async function handleFirstActiveSiderIndex(): Promise<void> {
+    hasFailed.value = false;
     try {
       const first = await chooseFirstTab(services.lesson);
       if (sidebarIndex.value === NO_TAB) sidebarIndex.value = first;
     } catch (error) {
       ipc.consoleLog(error);
+      hasFailed.value = true;
     }
   }
 
@@ -82,6 +87,11 @@ export function useCourseHome() {
     refresh();
   }
 
+  function closeNovice(): void {
+    isGuideSeen.value = true;
+    LocalStore.setData({ noviceStatus: false });
+  }
+
   onScopeDispose(ipc.registerIpcEvent('reload', onReload));
   onScopeDispose(ipc.registerIpcEvent('kickedOutTip', kickedOutTip));
   onScopeDispose(ipc.registerIpcEvent('updatedAssistantTip', updatedAssistantTip));
@@ -93,10 +103,14 @@ export function useCourseHome() {
     isBindPhone,
     /** The lists need to know whose they are. */
     hasUser: computed(() => store.userInfo.unionid !== undefined),
+    hasFailed,
+    noviceStatus: computed(() => isTeacher.value && !isGuideSeen.value),
+    handleFirstActiveSiderIndex,
     refreshUserInfo,
     handleSidebarChange,
     refresh,
     enterFileDish: () => (sidebarIndex.value = Tabs.DRIVE),
+    closeNovice,
     gotoBigClass: () => (sidebarIndex.value = Tabs.CLASS),
   };
 }

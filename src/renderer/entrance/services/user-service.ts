@@ -40,7 +40,6 @@ export class UserService extends TinyEventEmitter<UserEvents> {
   private token: string;
   private unionId: string;
   private role: number | undefined;
-  private userInfo?: UserRecord;
   private loginState: LoginState;
   /** Each code takes the place of the one before; what arrives for an older one is dropped. */
   private qrCodeNumber = 0;
@@ -86,6 +85,7 @@ export class UserService extends TinyEventEmitter<UserEvents> {
       this.pollLoginState(token);
       return 'success';
     } catch (error) {
+      if (number !== this.qrCodeNumber) return 'success';
       publicClassReport({ key: 'wechat_qrcode_failure', content: error, topic: REPORT_TOPIC });
       return error;
     }
@@ -128,12 +128,20 @@ export class UserService extends TinyEventEmitter<UserEvents> {
     return user;
   }
 
+  /** After a change of the account: it shows at once, and the server's record follows. */
+  accountChanged(change: Partial<UserRecord>): void {
+    this.store.changeUserInfo({ ...this.store.userInfo, ...change });
+    this.getUserInfo().catch((error: unknown) => console.warn('The account was not loaded', error));
+  }
+
   async login(fields: LoginFields) {
     try {
       const answer = await this.userModel.login(fields);
       this.token = answer.token;
       this.unionId = answer.unionid;
       this.loginState = -1;
+      // Somebody else may have been here before.
+      this.store.changeUserInfo({});
       this.storeLogin('');
       return answer;
     } catch (error) {
@@ -184,7 +192,7 @@ export class UserService extends TinyEventEmitter<UserEvents> {
   }
 
   changePassword(fields: PasswordFields) {
-    const phone = this.userInfo?.phone_number ?? '';
+    const phone = this.store.userInfo.phone_number ?? '';
     return this.userModel.changePassword({ ...fields, token: this.token, phone });
   }
 
@@ -245,7 +253,6 @@ export class UserService extends TinyEventEmitter<UserEvents> {
   }
 
   private keepUser(user: UserRecord): void {
-    this.userInfo = user;
     this.token = user.token || this.token;
     this.unionId = user.unionid;
     this.loginState = 0;

@@ -1,0 +1,49 @@
+import { computed, ref } from 'vue';
+import { t } from '@foundation/language';
+import { messageOf } from '@foundation/http';
+import { toast, useForm } from '@foundation/ui';
+import { useEntrance } from '../page';
+import { useEntranceStore } from '../store';
+import { MOBILE_PHONE, phoneRules, smsCodeRules } from './phone-fields';
+
+/** Links a phone number; when a password was wanted, the phone is verified for it next. */
+export function useBindPhone(onBound: () => void) {
+  const { services } = useEntrance();
+  const store = useEntranceStore();
+  const loading = ref(false);
+  const { values, errors, validate } = useForm(
+    { phoneNumber: '', smsCode: '' },
+    { phoneNumber: phoneRules(MOBILE_PHONE), smsCode: smsCodeRules() },
+  );
+
+  const cancel = () => store.changeBindPhoneState(0);
+
+  async function ok(): Promise<void> {
+    if (loading.value) return;
+    const isPasswordWanted = store.bindPhoneState === 2;
+    loading.value = true;
+    try {
+      await services.user.bindPhone(values.phoneNumber, values.smsCode);
+      toast.success(t('bindPhoneSuccessfully'));
+      services.user.accountChanged({ phone_number: values.phoneNumber, is_bind_phone: 1 });
+      cancel();
+      onBound();
+      if (isPasswordWanted) store.changeVerifyPhoneState(true);
+    } catch (error) {
+      toast.error(messageOf(error));
+    } finally {
+      loading.value = false;
+    }
+  }
+
+  return {
+    values,
+    errors,
+    validate,
+    loading,
+    canSubmit: computed(() => MOBILE_PHONE.test(values.phoneNumber) && values.smsCode !== ''),
+    checkedPhone: () => (validate('phoneNumber') ? values.phoneNumber : undefined),
+    ok,
+    cancel,
+  };
+}

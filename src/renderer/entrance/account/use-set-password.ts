@@ -1,0 +1,73 @@
+import { computed, ref } from 'vue';
+import { t } from '@foundation/language';
+import { messageOf } from '@foundation/http';
+import { LocalStore } from '@foundation/settings';
+import { lengthBetween, matches, required, toast, useForm } from '@foundation/ui';
+import { useEntrance } from '../page';
+import { useEntranceStore } from '../store';
+import { PASSWORD_LENGTH } from './phone-fields';
+
+const SHORTEST = 6;
+const LETTER_AND_DIGIT = /^(?=.*[A-Za-z])(?=.*\d)/;
+
+/** A verified code is good for one change. */
+function takeVerifiedCode(): string {
+  const code = LocalStore.getSingleData('changePasswordCode') ?? '';
+  LocalStore.clearData('changePasswordCode');
+  return code;
+}
+
+export function useSetPassword() {
+  const { services } = useEntrance();
+  const store = useEntranceStore();
+  const phoneCode = takeVerifiedCode();
+  const loading = ref(false);
+  const strength = [
+    lengthBetween(SHORTEST, PASSWORD_LENGTH, t('passwordLength')),
+    matches(LETTER_AND_DIGIT, t('passwordPattern')),
+  ];
+  const { values, errors, validate } = useForm(
+    { pass: '', checkPass: '' },
+    {
+      pass: [required(t('enterPassword')), ...strength],
+      checkPass: [
+        required(t('enterPasswordAgain')),
+        ...strength,
+        (value, { pass }) => (value === pass ? undefined : t('passwordDifferent')),
+      ],
+    },
+  );
+
+  const hide = () => store.changeSetPasswordState(false);
+
+  async function submitForm(): Promise<void> {
+    if (loading.value || !validate()) return;
+    loading.value = true;
+    try {
+      await services.user.changePassword({
+        password: values.pass,
+        confirem_password: values.checkPass,
+        phone_code: phoneCode,
+      });
+      toast.success(t('passwordSuccuss'));
+      services.user.accountChanged({ is_set_password: 1 });
+      hide();
+    } catch (error) {
+      toast.closeAll();
+      toast.error(messageOf(error));
+    } finally {
+      loading.value = false;
+    }
+  }
+
+  return {
+    values,
+    errors,
+    validate,
+    loading,
+    isEdit: computed(() => Boolean(store.userInfo.is_set_password)),
+    canSubmit: computed(() => Boolean(values.pass && values.checkPass && phoneCode)),
+    submitForm,
+    hide,
+  };
+}

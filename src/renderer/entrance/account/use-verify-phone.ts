@@ -1,0 +1,53 @@
+import { computed, ref } from 'vue';
+import { t } from '@foundation/language';
+import { FailureCodes, HttpFailure, messageOf } from '@foundation/http';
+import { LocalStore } from '@foundation/settings';
+import { useEntrance } from '../page';
+import { useEntranceStore } from '../store';
+import { SMS_CODE_LENGTH } from './phone-fields';
+
+/** Proves that the phone is the user's own before the password may change. */
+export function useVerifyPhone() {
+  const { services } = useEntrance();
+  const store = useEntranceStore();
+  const phoneNumber = store.userInfo.phone_number ?? '';
+  const smsCode = ref('');
+  const errMsg = ref('');
+  const loading = ref(false);
+
+  function validateForm(): boolean {
+    if (!smsCode.value) errMsg.value = t('enterValidSMSCode');
+    else if (smsCode.value.length !== SMS_CODE_LENGTH) errMsg.value = t('incorrSMSCode');
+    else errMsg.value = '';
+    return !errMsg.value;
+  }
+
+  const cancel = () => store.changeVerifyPhoneState(false);
+
+  async function ok(): Promise<void> {
+    if (loading.value || !validateForm()) return;
+    loading.value = true;
+    try {
+      await services.user.checkPhoneSms(phoneNumber, smsCode.value);
+      LocalStore.setData({ changePasswordCode: smsCode.value });
+      cancel();
+      store.changeSetPasswordState(true);
+    } catch (error) {
+      const isSilent = error instanceof HttpFailure && error.code === FailureCodes.NO_ANSWER;
+      errMsg.value = isSilent ? t('networkError') : messageOf(error);
+    } finally {
+      loading.value = false;
+    }
+  }
+
+  return {
+    phoneNumber,
+    smsCode,
+    errMsg,
+    loading,
+    canSubmit: computed(() => phoneNumber !== '' && smsCode.value !== ''),
+    validateForm,
+    ok,
+    cancel,
+  };
+}

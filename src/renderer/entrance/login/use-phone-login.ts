@@ -1,0 +1,63 @@
+import { computed, ref, watch } from 'vue';
+import { useRouter } from 'vue-router';
+import { t } from '@foundation/language';
+import { FailureCodes, HttpFailure, messageOf } from '@foundation/http';
+import { required, toast, useForm } from '@foundation/ui';
+import { LOGIN_PHONE, phoneRules, smsCodeRules } from '../account/phone-fields';
+import { useEntrance } from '../page';
+import { CLASS_LIST } from '../router';
+
+export const PhoneLoginTypes = { SMS_CODE: 1, PASSWORD: 2 } as const;
+export type PhoneLoginType = (typeof PhoneLoginTypes)[keyof typeof PhoneLoginTypes];
+
+/** Logging in with a phone number and either an SMS code or the password. */
+export function usePhoneLogin() {
+  const { services } = useEntrance();
+  const router = useRouter();
+  const type = ref<PhoneLoginType>(PhoneLoginTypes.SMS_CODE);
+  const loading = ref(false);
+  const { values, errors, validate } = useForm(
+    { phone: '', smsCode: '', password: '' },
+    {
+      phone: phoneRules(LOGIN_PHONE),
+      smsCode: smsCodeRules(),
+      password: [required(t('enterPassword'))],
+    },
+  );
+  const secret = computed(() => (type.value === PhoneLoginTypes.PASSWORD ? values.password : values.smsCode));
+
+  // What was wrong in one form says nothing about the other.
+  watch(type, () => Object.assign(errors, { phone: undefined, smsCode: undefined, password: undefined }));
+
+  async function login(): Promise<void> {
+    if (loading.value) return;
+    loading.value = true;
+    const { phone, smsCode, password } = values;
+    try {
+      await services.user.login(
+        type.value === PhoneLoginTypes.PASSWORD
+          ? { phone, type: PhoneLoginTypes.PASSWORD, password }
+          : { phone, type: PhoneLoginTypes.SMS_CODE, phone_code: smsCode },
+      );
+      await router.push({ name: CLASS_LIST });
+    } catch (error) {
+      const isSilent = error instanceof HttpFailure && error.code === FailureCodes.NO_ANSWER;
+      toast.closeAll();
+      toast.error(isSilent ? t('networkAnomaly') : messageOf(error));
+    } finally {
+      loading.value = false;
+    }
+  }
+
+  return {
+    type,
+    values,
+    errors,
+    validate,
+    loading,
+    canSubmit: computed(() => LOGIN_PHONE.test(values.phone) && secret.value !== ''),
+    /** The number that an SMS code can go to; an unfit one gets its message. */
+    checkedPhone: () => (validate('phone') ? values.phone : undefined),
+    login,
+  };
+}

@@ -1,0 +1,53 @@
+import { onMounted, onScopeDispose, ref } from 'vue';
+import { useRouter } from 'vue-router';
+import { t } from '@foundation/language';
+import { toast } from '@foundation/ui';
+import { useEntrance } from '../page';
+import { CLASS_LIST } from '../router';
+
+export const QrStates = { LOADING: 0, SHOWN: 1, FAILED: 2 } as const;
+export type QrState = (typeof QrStates)[keyof typeof QrStates];
+
+export const LOGIN_CONTAINER = 'login_container';
+const RETRY_MS = 5000;
+
+/** The code on the login page: fetched, renewed when it runs out, and fetched again after a failure. */
+export function useQrCode() {
+  const { services } = useEntrance();
+  const router = useRouter();
+  const qrState = ref<QrState>(QrStates.LOADING);
+  let retry: ReturnType<typeof setTimeout> | undefined;
+
+  async function fetchCode(): Promise<boolean> {
+    clearTimeout(retry);
+    const result = await services.user.getQrCode(LOGIN_CONTAINER);
+    if (result === 'success') return true;
+    qrState.value = QrStates.FAILED;
+    retry = setTimeout(fetchCode, RETRY_MS);
+    return false;
+  }
+
+  function getQrCode(): Promise<boolean> {
+    qrState.value = QrStates.LOADING;
+    return fetchCode();
+  }
+
+  async function refreshQrCode(): Promise<void> {
+    if (!(await getQrCode())) toast.error(t('networkAnomaly'));
+  }
+
+  onScopeDispose(
+    services.user.on('login-callback', (state) => {
+      if (state === 0) void router.push({ name: CLASS_LIST });
+      else if (state === -1) void getQrCode();
+      else qrState.value = QrStates.SHOWN;
+    }),
+  );
+  onScopeDispose(() => {
+    clearTimeout(retry);
+    services.user.clearLoginTimer();
+  });
+  onMounted(getQrCode);
+
+  return { qrState, refreshQrCode, showQrCode: () => (qrState.value = QrStates.SHOWN) };
+}
