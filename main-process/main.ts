@@ -3,13 +3,11 @@ import { fileURLToPath } from 'node:url';
 import { join } from 'node:path';
 import { demoAccountsText } from '@platform/local-cloud/demo-accounts';
 import { startLocalCloud, type LocalCloud } from '@platform/local-cloud/server';
-import { createShell } from '@platform/shell';
+import { claimInstance, createShell, findChromium } from '@platform/shell';
 import { clientFolders } from './files/folders';
 import { createLogger } from './logs/logger';
 import { ArgumentError, readArguments } from './start/arguments';
-import { findChromium } from './start/find-chromium';
 import { runClient } from './start/run-client';
-import { takeInstanceLock } from './start/single-instance';
 
 /** The built program lies in `dist`, beside `static`. */
 const programFolder = fileURLToPath(new URL('..', import.meta.url));
@@ -21,8 +19,8 @@ async function main(): Promise<void> {
   const given = readArguments(process.argv.slice(2));
   const folders = clientFolders(given.dataFolder);
   mkdirSync(folders.data, { recursive: true, mode: 0o700 });
-  const lock = await takeInstanceLock(folders.data, process.argv.slice(2));
-  if (!lock) {
+  const instance = await claimInstance(folders.data, process.argv.slice(2));
+  if (!instance.first) {
     console.log('The client is already running; it takes over.');
     return;
   }
@@ -52,13 +50,14 @@ async function main(): Promise<void> {
         folders,
         programFolder,
         pagesFolder: join(programFolder, 'dist', 'pages'),
+        pageScript: join(programFolder, 'dist', 'shell-page.js'),
         platform: given.platform ?? cloud?.origin,
         chromium,
         isHeadless,
         debugPort: given.debugPort,
         deepLink,
         print,
-        lock,
+        instance,
         stop: stop.signal,
         onDevTools: (address) => console.log(`DevTools: ${address}`),
         onReady: () => console.log('Ready'),
@@ -67,7 +66,7 @@ async function main(): Promise<void> {
     } while (outcome === 'restart');
   } finally {
     await cloud?.close();
-    lock.release();
+    await instance.release();
   }
 }
 

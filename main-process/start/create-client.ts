@@ -18,6 +18,8 @@ export interface ClientOptions {
   folders: ClientFolders;
   programFolder: string;
   pagesFolder: string;
+  /** The shell's built script for pages. */
+  pageScript: string;
   /** Address of the platform; without it `config.json` names the servers. */
   platform?: string;
   chromium: string;
@@ -38,6 +40,7 @@ export async function createClient(options: ClientOptions): Promise<Client> {
   const shell = await options.createShell({
     dataFolder: folders.data,
     pagesFolder,
+    pageScript: options.pageScript,
     chromium: options.chromium,
     headless: isHeadless,
     disableGpu: Boolean(store.getSingleData('isDisableGPU')) && process.platform !== 'darwin',

@@ -1,5 +1,6 @@
 import { release, type } from 'node:os';
 import { CLIENT_VERSION } from '@common/pages';
+import type { Instance } from '@platform/shell';
 import type { Client } from '../client';
 import { handleCrashes } from '../crash';
 import { LocalStore } from '../settings/local-store';
@@ -9,7 +10,6 @@ import { wireRoomWindows } from '../windows/room-events';
 import { keepShortcuts } from '../windows/shortcuts';
 import { createClient, type ClientOptions } from './create-client';
 import { privateKeyOf } from './deep-link';
-import type { InstanceLock } from './single-instance';
 import { compareVersions } from './versions';
 
 /** Logins of older clients are not taken over. */
@@ -17,7 +17,7 @@ const OLDEST_LOGIN_VERSION = '1.4.0';
 
 export interface RunOptions extends Omit<ClientOptions, 'store' | 'end'> {
   deepLink?: string;
-  lock: InstanceLock;
+  instance: Instance;
   /** Ends the run whatever its windows say. */
   stop: AbortSignal;
   onDevTools(address: string): void;
@@ -59,7 +59,7 @@ async function openFirstWindows(client: Client, options: RunOptions): Promise<vo
   await windows.createWindow('entrance');
   if (!windows.get('entrance')) throw new Error('The entrance page is missing; build the client again');
   acceptLink(client, options.deepLink);
-  options.lock.onSecondStart((given) => {
+  options.instance.onSecond((given) => {
     acceptLink(client, given.at(-1));
     client.follow(windows.focus('publicClass'));
   });

@@ -91,6 +91,7 @@ export class FakeWindow extends EventEmitter<ShellWindowEvents> implements Shell
     this.visible = false;
     this.emit('closed');
   }
+  runInFrame = async () => undefined;
   send(channel: string, ...values: unknown[]): void {
     this.sent.push([channel, ...values]);
   }
@@ -140,6 +141,7 @@ export class FakeShell implements DesktopShell {
   captureSources = () => [];
   pageCpu = () => 0;
   messageBox = async () => this.answer;
+  setFrameCookie = async () => undefined;
   openExternal = async (address: string) => void this.addresses.push(address);
   startPowerSaveBlocker = () => 1;
   stopPowerSaveBlocker = () => undefined;

@@ -1,0 +1,27 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { startClient } from '../support/client';
+
+test('one client lives in a data folder, and its browser ends with it', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'velmora-'));
+  const processes = () => execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' }).split(folder).length - 1;
+  const first = startClient(folder);
+  await first.line('Demo accounts');
+  await first.line('Ready');
+  expect(processes()).toBeGreaterThan(1);
+
+  const second = startClient(folder, 'velmora:///?privateKey=K');
+  expect(await second.ended).toBe(0);
+  await vi.waitFor(() =>
+    expect(JSON.parse(readFileSync(join(folder, 'settings.json'), 'utf8'))).toMatchObject({
+      privateKey: 'K',
+    }),
+  );
+
+  first.process.kill('SIGKILL');
+  await vi.waitFor(() => expect(processes()).toBe(0), 5000);
+  rmSync(folder, { recursive: true, force: true });
+});
