@@ -1,4 +1,4 @@
-import { defineStore, getActivePinia, type Pinia, type StateTree } from 'pinia';
+import { defineStore, type Pinia, type StateTree } from 'pinia';
 import type { DeepReadonly } from 'vue';
 
 type GetterTable<State> = Record<string, (state: State) => unknown>;
@@ -24,19 +24,7 @@ export interface SharedStoreDefinition<Path extends string, State, Getters, Comm
   readonly initialState: () => State;
 }
 
-/** A commit by its full name, as it travels between windows: "shareModules/usersModule/addUser". */
-export type CommitListener = (commit: string, payload: unknown) => void;
-
 export const ROOT_PATH = 'globalModule';
-
-const listeners = new WeakMap<Pinia, Set<CommitListener>>();
-
-/** Hears every commit of the window's modules, in their order. */
-export function onCommit(pinia: Pinia, listener: CommitListener): () => void {
-  const all = listeners.get(pinia) ?? new Set();
-  listeners.set(pinia, all.add(listener));
-  return () => void all.delete(listener);
-}
 
 /**
  * A module of the big class's store. Its state changes by commits alone, so that another window can repeat
@@ -52,7 +40,6 @@ export function defineSharedStore<
   path: Path,
   options: { state: () => State; getters: Getters; commits: Commits; actions?: Actions },
 ): SharedStoreDefinition<Path, State, Getters, Commits, Actions> {
-  const prefix = path === ROOT_PATH ? '' : `${path}/`;
   const useStore = defineStore(path, {
     state: options.state,
     getters: options.getters as GetterTable<StateTree>,
@@ -60,8 +47,6 @@ export function defineSharedStore<
       ...options.actions,
       commit(name: string, payload?: unknown) {
         if (!Object.hasOwn(options.commits, name)) throw new Error(`${path} has no commit "${name}"`);
-        // Told before it is done: commits that it causes in watchers come after it everywhere.
-        listeners.get(getActivePinia()!)?.forEach((listener) => listener(prefix + name, payload));
         options.commits[name]!(this.$state as State, plainCopy(payload));
       },
     },

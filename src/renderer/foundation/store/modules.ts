@@ -1,10 +1,11 @@
-import type { Pinia } from 'pinia';
+import type { Pinia, StoreGeneric } from 'pinia';
 import { useAnswerMachineModule } from './business/answer-machine';
 import { useBoardModule } from './business/board';
 import { useOperateAuthModule } from './business/operate-auth';
 import { useScreenShareMemberModule } from './business/screen-share-member';
 import { useStatusBarModule } from './business/status-bar';
 import { useToolsModule } from './business/tools';
+import { ROOT_PATH } from './define-shared-store';
 import type { StoreModulePath } from './paths';
 import { useRootStore } from './root';
 import { useAuthModule } from './shared/auth';
@@ -50,4 +51,22 @@ export function stateOf(pinia: Pinia, path: StoreModulePath): Record<string, unk
 export function commitByName(pinia: Pinia, path: StoreModulePath, name: string, payload: unknown): void {
   const store: { commit: any } = STORE_MODULES[path](pinia);
   store.commit(name, payload);
+}
+
+/** A commit by its full name, as it travels between windows: "shareModules/usersModule/addUser". */
+export type CommitListener = (commit: string, payload: unknown) => void;
+
+/**
+ * Hears every commit before it is done, so that commits which it causes in watchers come after it
+ * everywhere.
+ */
+export function onCommit(pinia: Pinia, listener: CommitListener): () => void {
+  const stops = Object.entries(STORE_MODULES).map(([path, useModule]) => {
+    const prefix = path === ROOT_PATH ? '' : `${path}/`;
+    const store = useModule(pinia) as unknown as StoreGeneric;
+    return store.$onAction(({ name, args: [commit, payload] }) => {
+      if (name === 'commit') listener(prefix + commit, payload);
+    }, true);
+  });
+  return () => stops.forEach((stop) => stop());
 }

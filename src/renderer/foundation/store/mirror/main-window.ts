@@ -3,8 +3,7 @@ import type { SubWindowName } from '@common/pages';
 import { bigClassIpc, type BigClassIpc } from '../../bridge/big-class-ipc';
 import type { InitialData, InitialDataRequest } from '../../bridge/page-messages';
 import { SubWindowChannels } from '../../bridge/sub-window-channels';
-import { onCommit } from '../define-shared-store';
-import { hasModule, stateOf } from '../modules';
+import { hasModule, onCommit, stateOf } from '../modules';
 import { FIRST_STATE_CHANNELS, routeOf } from './routes';
 
 /**
