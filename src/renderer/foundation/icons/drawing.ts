@@ -54,8 +54,15 @@ export const sheet = (fill: string, sign: Drawing, scale = 0.5): Drawing => [
   ...placed(sign, { scale, x: 0.4, y: 2.4, stroke: '#fff', width: 1.7 }),
 ];
 
+/** Everything but a band from the upper left to the lower right corner. */
+const BESIDE_SLASH =
+  'clip-path: polygon(3.2px 0, 24px 0, 24px 20.8px, 3.2px 0, 0 3.2px, 20.8px 24px, 0 24px, 0 3.2px, 3.2px 0) view-box';
+
 /** Crossed out, for a tool that is off and has no drawing of its own for it. */
-export const struck = (drawing: Drawing): Drawing => [...drawing, ['path', { d: 'm2.5 2.5 19 19' }]];
+export const struck = (drawing: Drawing): Drawing => [
+  ...drawing.map(([tag, attributes]): Drawing[number] => [tag, { ...attributes, style: BESIDE_SLASH }]),
+  ['path', { d: 'm2.5 2.5 19 19' }],
+];
 
 /** Large quiet picture for lists without content. */
 export const scene = (drawing: Drawing): Drawing => [

@@ -52,7 +52,7 @@ export const IconContext = {
   'exit-remote-control': line.MouseOff,
   'exit-screen-share': line.ScreenShareOff,
   'full-screen': line.Maximize,
-  'godown-disable': struck(line.ArrowDownToLine),
+  'godown-disable': tinted(line.ArrowDownToLine, TINT.grey),
   godown: line.ArrowDownToLine,
   goods: line.ShoppingBag,
   'grey-info': disc(TINT.grey, own.InfoSign, 0.5),

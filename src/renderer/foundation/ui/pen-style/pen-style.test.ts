@@ -58,3 +58,14 @@ test('the press that picks the tool leaves the popup open, a later one closes it
   toggle();
   expect(isShown.value).toBe(false);
 });
+
+test('the next tool takes the popup over at once', () => {
+  const first = popup();
+  const second = popup();
+  first.enter();
+  first.leave();
+  second.enter();
+  expect([first.isShown.value, second.isShown.value]).toEqual([false, true]);
+  vi.advanceTimersByTime(1000);
+  expect(first.hoverLeave).toHaveBeenCalledOnce();
+});

@@ -61,6 +61,9 @@ export function completeStyle(layout: string, style: PenStyle = {}): PenStyle {
 const LEAVE_DELAY_MS = 200;
 const LOCK_MS = 100;
 
+/** Closes the popup that the pointer has just left, when it comes to the next tool before its time is up. */
+let closeLast: (() => void) | undefined;
+
 /** When the popup of a tool button opens and closes. */
 export function usePenPopup(
   props: { readonly active: boolean; readonly clickable: boolean },
@@ -80,8 +83,17 @@ export function usePenPopup(
       locking = setTimeout(() => (isLocked = false), LOCK_MS);
     },
   );
+
+  function hide(): void {
+    clearTimeout(leaving);
+    closeLast = undefined;
+    isShown.value = false;
+    notify.hoverLeave();
+  }
+
   onScopeDispose(() => {
     clearTimeout(leaving);
+    if (closeLast === hide) closeLast = undefined;
     clearTimeout(locking);
   });
 
@@ -93,16 +105,15 @@ export function usePenPopup(
     enter(): void {
       if (!props.clickable) return;
       clearTimeout(leaving);
+      if (closeLast !== hide) closeLast?.();
+      closeLast = hide;
       isShown.value = true;
       notify.hover();
     },
     leave(): void {
       if (!props.clickable) return;
       clearTimeout(leaving);
-      leaving = setTimeout(() => {
-        isShown.value = false;
-        notify.hoverLeave();
-      }, LEAVE_DELAY_MS);
+      leaving = setTimeout(hide, LEAVE_DELAY_MS);
     },
   };
 }
