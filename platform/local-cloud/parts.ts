@@ -2,10 +2,11 @@ import type { AreaFactory } from './contract';
 import { drive } from './areas/drive/drive';
 import { feedback } from './areas/feedback';
 import { lessons } from './areas/lessons';
+import { live } from './areas/live/live';
 import { lives } from './areas/lives';
 import { login } from './areas/login/login';
 import { phoneUpload } from './areas/pages/phone-upload';
-import { staticPages } from './areas/pages/static-pages';
+import { otherPages, staticPages } from './areas/pages/static-pages';
 import { pictures } from './areas/pictures';
 import { room } from './areas/room/room';
 import { startUp } from './areas/start-up';
@@ -26,9 +27,11 @@ export const AREAS: AreaFactory[] = [
   lives,
   drive,
   room,
+  live,
   storage,
   feedback,
   pictures,
   staticPages,
   phoneUpload,
+  otherPages,
 ];

@@ -2,6 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Envelope } from '@common/records';
+import type { AreaFactory, RoomMessenger } from './contract';
 import { startLocalCloud, type LocalCloud, type LocalCloudOptions } from './server';
 
 /** A platform of its own for a test, and a client that speaks to it as the pages do. */
@@ -16,6 +17,33 @@ function* formEntries(value: Value, name: string): Generator<[string, string]> {
 }
 
 export const encodeForm = (fields: Value) => new URLSearchParams([...formEntries(fields, '')]);
+
+/** Stands in for the message hub: writes down what the platform says, and tells who has gone. */
+export function createEars() {
+  const heard: { groupId: string; kind: string; data: any }[] = [];
+  const listeners: Parameters<RoomMessenger['onGone']>[0][] = [];
+  const hear = (groupId: string, kind: string, data: string) =>
+    heard.push({
+      groupId,
+      kind,
+      data: data.startsWith('{') || data.startsWith('[') ? JSON.parse(data) : data,
+    });
+  const messenger: RoomMessenger = {
+    notice: (_appId, groupId, field) => hear(groupId, 'notice', field),
+    custom: (_appId, groupId, message) => hear(groupId, message.description, message.data),
+    text: (_appId, groupId, text) => hear(groupId, 'text', text),
+    onlineUsers: () => [],
+    onGone: (listener) => listeners.push(listener),
+  };
+  const part: AreaFactory = () => ({ messenger });
+  return {
+    part,
+    heard,
+    kinds: () => heard.splice(0).map(({ kind }) => kind),
+    gone: (appId: string, groupId: string, userId: string) =>
+      listeners.forEach((listener) => listener(appId, groupId, userId)),
+  };
+}
 
 export interface TestUser {
   token: string;

@@ -109,7 +109,9 @@ export function createDispatcher(parts: CloudArea[], services: CloudServices, de
     if (prepared?.delay) await wait(prepared.delay);
     const isRaw = !routes.has(path) && (await answerRaw(request, response, address, prepared));
     const result = isRaw ? undefined : await answerCommand(request, address, prepared);
-    if (result) sendJson(response, result.envelope);
+    // Commands always answer 200; somebody who fetches a file must see that there is none.
+    const isMissingFile = request.method === 'GET' && !routes.has(path) && !prepared;
+    if (result) sendJson(response, result.envelope, isMissingFile ? 404 : 200);
     desk?.record({
       time: new Date(started).toISOString(),
       method: request.method ?? 'GET',

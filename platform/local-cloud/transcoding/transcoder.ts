@@ -19,7 +19,7 @@ export const hasPages = (name: string) => ['pdf', 'doc', 'docx', 'ppt', 'pptx'].
  * Turns documents into page pictures, in the background. The pictures outlive a deleted file: boards of
  * earlier classes still show them.
  */
-export function createTranscoder({ world, origin, dataFolder, log }: CloudServices) {
+function createTranscoder({ world, origin, dataFolder, log }: CloudServices) {
   const objects = openObjects(join(dataFolder, 'storage'));
   const folder = (id: string) => join(dataFolder, 'pages', id);
   const pagePath = (id: string, page: number) => join(folder(id), `${page}.svg`);
@@ -92,3 +92,12 @@ export function createTranscoder({ world, origin, dataFolder, log }: CloudServic
 }
 
 export type Transcoder = ReturnType<typeof createTranscoder>;
+
+const transcoders = new WeakMap<CloudServices, Transcoder>();
+
+/** One for each server: drives, classes and lives share its pages. */
+export function transcoderOf(services: CloudServices): Transcoder {
+  let transcoder = transcoders.get(services);
+  if (!transcoder) transcoders.set(services, (transcoder = createTranscoder(services)));
+  return transcoder;
+}

@@ -1,8 +1,9 @@
 import type { Flag, RoleCode } from '@common/records';
 import type { Room } from './room-model';
+import type { Studio } from './studio-model';
 
 /** Stored data of another number is set aside. Times are milliseconds since 1970. */
-export const MODEL_VERSION = 3;
+export const MODEL_VERSION = 4;
 
 export interface Person {
   unionid: string;
@@ -90,6 +91,8 @@ export interface Live {
   is_round_table: Flag;
   /** Whoever holds it becomes a lecturer. */
   invitation_key: string;
+  /** Made when the first teacher enters. */
+  studio?: Studio;
 }
 
 export interface Material {
@@ -97,6 +100,8 @@ export interface Material {
   /** Whose drive it lies in; "" for courseware of a lesson. */
   unionid: string;
   lesson_id: string;
+  /** Courseware of a live. */
+  live_id: string;
   /** The client's own upload key, "" when it sent none. */
   file_id: string;
   name: string;
@@ -120,6 +125,13 @@ export interface Feedback {
   created_at: number;
 }
 
+/** Looks of a teacher that the client keeps on the server. */
+export interface ClientSettings {
+  beauty: string;
+  use_background: string;
+  files: { upload_time: string; img_url: string }[];
+}
+
 export interface WorldData {
   version: number;
   /** Counts up for every new record's id. */
@@ -133,6 +145,7 @@ export interface WorldData {
   lives: Record<string, Live>;
   materials: Record<string, Material>;
   feedback: Record<string, Feedback>;
+  clientSettings: Record<string, ClientSettings>;
   /** Lists that their owner has not looked at since something new came. */
   unseen: { lessons: string[]; lives: string[] };
 }

@@ -17,6 +17,7 @@ function toMaterial(id: string, [name, url, size_bytes, extra]: Row, created_at:
     id,
     unionid: OWNER,
     lesson_id: '',
+    live_id: '',
     file_id: '',
     name,
     url,
@@ -55,5 +56,9 @@ export function seedMaterials({ now, sample }: MaterialContext, demoData: boolea
     toMaterial(`m_demo${index + 1}`, row, now - (index + 1) * 7 * HOUR),
   );
   const courseware = toMaterial('m_lesson1001', handout, now - HOUR);
-  return [...drive, { ...courseware, unionid: '', lesson_id: '1001' }];
+  return [
+    ...drive,
+    { ...courseware, unionid: '', lesson_id: '1001' },
+    { ...courseware, id: 'm_live1', unionid: '', live_id: 'live_1' },
+  ];
 }

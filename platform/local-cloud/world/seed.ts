@@ -4,6 +4,7 @@ import { demoLessons, fixedLessons } from './seed-lessons';
 import { seedLives } from './seed-lives';
 import { seedMaterials } from './seed-materials';
 import { picture, seedPeople, seedShops } from './seed-people';
+import { seedStudio } from './seed-studio';
 
 export interface SeedOptions {
   now: number;
@@ -23,6 +24,8 @@ export function seed({ now, origin, password, demoData }: SeedOptions): WorldDat
   const lessonContext = { now, cover, replay: sample('lesson.mp4') };
   const courses = [...FIXED_COURSES, ...(demoData ? DEMO_COURSES : [])];
   const lessons = [...fixedLessons(lessonContext), ...(demoData ? demoLessons(lessonContext) : [])];
+  const lives = byKey(seedLives({ now, cover }, demoData), 'alive_id');
+  lives.live_1!.studio = seedStudio(now, (name) => picture(origin, 'avatar', name));
   return {
     version: MODEL_VERSION,
     lastId: 0,
@@ -34,9 +37,10 @@ export function seed({ now, origin, password, demoData }: SeedOptions): WorldDat
       'id',
     ),
     lessons: byKey(lessons, 'id'),
-    lives: byKey(seedLives({ now, cover }, demoData), 'alive_id'),
+    lives,
     materials: byKey(seedMaterials({ now, sample }, demoData), 'id'),
     feedback: {},
+    clientSettings: {},
     unseen: demoData ? { lessons: ['un_t1'], lives: ['un_t1'] } : { lessons: [], lives: [] },
   };
 }

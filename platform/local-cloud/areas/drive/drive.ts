@@ -1,5 +1,5 @@
 import type { AreaFactory, CloudRequest } from '../../contract';
-import { createTranscoder } from '../../transcoding/transcoder';
+import { transcoderOf } from '../../transcoding/transcoder';
 import type { Material } from '../../world/model';
 import { rolesOf } from '../support/lesson-records';
 import { contains } from '../support/paging';
@@ -15,7 +15,7 @@ const CAPACITY_MB = 20480;
 /** Personal file drives and the courseware of lessons. */
 export const drive: AreaFactory = (services) => {
   const { world, origin } = services;
-  const transcoder = createTranscoder(services);
+  const transcoder = transcoderOf(services);
   transcoder.resume();
   world.onReset(() => transcoder.resume());
 

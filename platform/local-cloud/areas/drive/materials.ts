@@ -54,6 +54,7 @@ export function newMaterial(
   const material: Material = {
     id: `m_${world.nextId()}`,
     lesson_id: '',
+    live_id: '',
     file_id: '',
     created_at: world.now(),
     ready_at: 0,

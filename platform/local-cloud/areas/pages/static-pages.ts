@@ -19,8 +19,15 @@ const HELP: Article = {
 <h2>学生看不到画面怎么办</h2><p>确认摄像头没有被其他软件占用，然后重新进入教室。</p>`,
 };
 
+const WEBSITE: Article = {
+  title: 'Brinvo助手',
+  body: `<h1>Brinvo助手</h1><p>给老师的桌面客户端：班课、直播和课件，都在一个窗口里。</p>
+<p><a href="/local/help">帮助中心</a></p>`,
+};
+
 const ARTICLES: Record<string, Article> = {
   '/local/help': HELP,
+  '/local/website': WEBSITE,
   '/static/html/quorvo-service-agreement.html': {
     title: '服务协议',
     body: `<h1>服务协议</h1><p>这是本机演示平台，用于体验教师客户端的全部功能。</p>
@@ -35,6 +42,8 @@ const ARTICLES: Record<string, Article> = {
   },
 };
 
+const ELSEWHERE = `<h1>这个页面不在本机演示平台上</h1><p>它属于正式平台的管理后台。你可以关闭这个标签页，回到客户端继续使用。</p>`;
+
 const QR_FRAME_STYLE =
   '.impowerBox .qrcode{width:160px;border:0}.impowerBox .title,.impowerBox .info{display:none}';
 
@@ -48,6 +57,17 @@ export const staticPages: AreaFactory = () => ({
       const article = Object.hasOwn(ARTICLES, address.pathname) ? ARTICLES[address.pathname] : undefined;
       if (!article) return false;
       sendPage(response, article.title, article.body, ARTICLE);
+      return true;
+    },
+  ],
+});
+
+/** Links of the client that open in the system browser and lead to pages of the operator. */
+export const otherPages: AreaFactory = () => ({
+  raw: [
+    (request, response) => {
+      if (request.method !== 'GET' || !request.headers.accept?.includes('text/html')) return false;
+      sendPage(response, '演示平台', ELSEWHERE, ARTICLE, 404);
       return true;
     },
   ],

@@ -41,7 +41,6 @@ export function chatRoutes(seats: Seats): Routes {
     },
 
     'message/qv.big_class.client.check_words': (request) => {
-      request.unionid();
       if (hasSensitiveWord(request.text('text'))) {
         throw plainRefusal('消息包含敏感词，请修改后再发送', 'The message holds sensitive words');
       }

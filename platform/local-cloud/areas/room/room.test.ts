@@ -1,24 +1,10 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
-import type { AreaFactory, RoomMessenger } from '../../contract';
-import { startTestPlatform, type TestPlatform, type TestUser } from '../../test-platform';
+import { createEars, startTestPlatform, type TestPlatform, type TestUser } from '../../test-platform';
 
 const LESSON = { app_id: 'demoshop', lesson_id: '1001' };
 const [TEACHER, ASSISTANT, STUDENT, OTHER] = ['lt_1001_t1', 'la_1001_a1', 'lu_1001_s1', 'lu_1001_s2'];
 
-const notices: any[] = [];
-let leave: (userId: string) => void;
-/** Stands in for the message hub: hears notices and says who has gone. */
-const ears: AreaFactory = () => {
-  const messenger: RoomMessenger = {
-    notice: (_appId, groupId, field) => notices.push({ groupId, ...JSON.parse(field) }),
-    custom: () => {},
-    text: () => {},
-    onlineUsers: () => [],
-    onGone: (listener) => (leave = (userId) => listener('1400100001', '901001', userId)),
-  };
-  return { messenger };
-};
-
+const ears = createEars();
 let platform: TestPlatform;
 let [teacher, assistant, student, other]: TestUser[] = [];
 let ahead = 0;
@@ -29,14 +15,14 @@ const get = (user: TestUser | undefined, path: string, fields = {}) =>
 const users = () => get(teacher, 'user/qv.big_class.user.list');
 
 beforeAll(async () => {
-  platform = await startTestPlatform({ extraParts: [ears], now: () => Date.now() + ahead });
+  platform = await startTestPlatform({ extraParts: [ears.part], now: () => Date.now() + ahead });
   const phones = ['13800000001', '13800000003', '13800000011', '13800000012'];
   [teacher, assistant, student, other] = await Promise.all(phones.map(platform.login));
 });
 afterAll(() => platform.close());
 beforeEach(async () => {
   await platform.hook('reset', {});
-  notices.length = 0;
+  ears.heard.length = 0;
   ahead = 0;
 });
 
@@ -61,9 +47,11 @@ test('whoever enters gets an own record with a good signature, and counts as pre
   expect(signatures.verify(String(self.SDKAPPID), self.user_id, self.sign)).toBe(true);
 
   expect(await users()).toMatchObject({ online_user_ids: [ASSISTANT], online_teacher_ids: [TEACHER] });
-  leave(ASSISTANT!);
+  ears.gone('1400100001', '901001', ASSISTANT!);
   expect((await users()).online_user_ids).toEqual([]);
-  expect(notices).toEqual([{ groupId: '901001', stateType: 'is_online', userId: ASSISTANT }]);
+  expect(ears.heard).toEqual([
+    { groupId: '901001', kind: 'notice', data: { stateType: 'is_online', userId: ASSISTANT } },
+  ]);
 });
 
 test('somebody with two roles enters in the one that was chosen', async () => {

@@ -1,0 +1,177 @@
+import { Refusal, type FieldValue, type Routes } from '../../contract';
+import { timeText } from '../../world/clock';
+import type { ChatRecord } from '../../world/studio-model';
+import type { World } from '../../world/world';
+import { noRight } from '../support/refusals';
+import { sensitiveWordsIn } from '../support/sensitive-words';
+import { numberOf, textOf, type Seat, type Studios } from './studios';
+
+const MOST_RECORDS = 5000;
+const HOME = '_alive/client';
+
+/** The form has turned the cards' prices and lengths into texts; the cards compute with them. */
+export function withNumbers(value: FieldValue, name = ''): unknown {
+  if (Array.isArray(value)) return value.map((entry) => withNumbers(entry, name));
+  if (typeof value === 'object') {
+    return Object.fromEntries(Object.entries(value).map(([key, entry]) => [key, withNumbers(entry, key)]));
+  }
+  const isNumber = /^-?(0|[1-9]\d{0,14})(\.\d+)?$/.test(value) && !/id$/i.test(name);
+  return isNumber ? Number(value) : value;
+}
+
+/** Pictures arrive as a list, which the page reads back as JSON text. */
+const contentText = (value: FieldValue | undefined): string =>
+  typeof value === 'object' ? JSON.stringify(value) : (value ?? '');
+
+export const isAnswer = ({ src_type }: ChatRecord) => src_type === 1 || src_type === 2;
+
+export function addRecord({ studio }: Pick<Seat, 'studio'>, record: ChatRecord): void {
+  if (studio.chat.some(({ comment_id }) => comment_id === record.comment_id)) return;
+  if (isAnswer(record)) {
+    const question = studio.chat.find(({ comment_id }) => comment_id === record.src_comment_id);
+    if (question) question.type = 2;
+  }
+  studio.chat.push(record);
+  if (studio.chat.length > MOST_RECORDS) studio.chat.shift();
+}
+
+/** Up to `size` rows beside the anchor, oldest first; `finish` = there are no more that way. */
+export function pageBeside(rows: ChatRecord[], anchor: string, isNewer: boolean, size: number) {
+  const index = rows.findIndex(({ comment_id }) => comment_id === anchor);
+  const found = anchor && index >= 0 ? (isNewer ? rows.slice(index + 1) : rows.slice(0, index)) : rows;
+  // With an anchor the page lies next to it; without one, "newer" means the newest page.
+  const fromStart = isNewer === (anchor !== '');
+  return { rows: fromStart ? found.slice(0, size) : found.slice(-size), finish: found.length <= size };
+}
+
+/** Chat history, questions, muting and switches of a live. */
+export function chatRoutes(
+  world: World,
+  studios: Studios,
+  endConnection: (seat: Seat, userId: string) => void,
+): Routes {
+  const setSwitch =
+    (name: 'show_on_wall' | 'can_record' | 'forbid_talk', field: string): Routes[string] =>
+    (request) => {
+      const { studio, fields } = studios.take(request);
+      studio.switches[name] = numberOf(fields[field]);
+      return {};
+    };
+
+  return {
+    [`${HOME}/save_msg`]: (request) => {
+      const seat = studios.take(request);
+      const { fields, me, person } = seat;
+      const { src_comment_id } = fields;
+      addRecord(seat, {
+        comment_id: textOf(fields.comment_id) || `c${world.nextId()}`,
+        content_type: numberOf(fields.content_type),
+        user_id: me,
+        user_type: 1,
+        wx_avatar: person.headimgurl,
+        wx_nickname: person.nickname,
+        user_title: '讲师',
+        created_at: timeText(world.now()),
+        org_msg_content: contentText(fields.msg_content),
+        more_info: typeof fields.more_info === 'object' ? withNumbers(fields.more_info) : '',
+        type: numberOf(fields.type),
+        is_show: fields.msg_state === '1' ? 0 : 1,
+        show_type: numberOf(fields.show_type),
+        ...(src_comment_id
+          ? {
+              src_comment_id: textOf(src_comment_id),
+              src_user_id: textOf(fields.src_user_id),
+              src_nick_name: textOf(fields.src_nick_name),
+              org_src_msg_content: contentText(fields.src_msg_content),
+              src_content_type: numberOf(fields.src_content_type),
+              src_type: numberOf(fields.src_type),
+            }
+          : {}),
+      });
+      return {};
+    },
+
+    [`${HOME}/get_history_msg`]: (request) => {
+      const { studio, fields } = studios.take(request);
+      const isNewer = textOf(fields.loadOrder) === '1';
+      const { rows, finish } = pageBeside(
+        studio.chat,
+        textOf(fields.comment_id),
+        isNewer,
+        Math.max(1, numberOf(fields.size, 20)),
+      );
+      return { msgs: rows, finish };
+    },
+
+    [`${HOME}/get_questions`]: (request) => {
+      const { studio, fields } = studios.take(request);
+      const kind = textOf(fields.type);
+      const found = studio.chat.filter(
+        (record) => (kind !== '2' && record.type === 1) || (kind !== '1' && isAnswer(record)),
+      );
+      const held = found.findIndex(({ comment_id }) => comment_id === textOf(fields.comment_id));
+      const rest = found.slice(held + 1);
+      const size = Math.max(1, numberOf(fields.size, 6));
+      return { questions: rest.slice(0, size), finish: rest.length <= size };
+    },
+
+    [`${HOME}/comment_to_qus`]: (request) => {
+      const { live, studio, fields } = studios.take(request);
+      const record = studio.chat.find(({ comment_id }) => comment_id === textOf(fields.comment_id));
+      const type = numberOf(fields.type);
+      if (record) record.type = type;
+      studios.system(live, 'updateMsgType', { comment_id: textOf(fields.comment_id), type });
+      return {};
+    },
+    [`${HOME}/recall_msg`]: (request) => {
+      const { studio, fields } = studios.take(request);
+      studio.chat = studio.chat.filter(({ comment_id }) => comment_id !== textOf(fields.comment_id));
+      return {};
+    },
+
+    [`${HOME}/forbid_user`]: (request) => {
+      const seat = studios.take(request);
+      const userId = textOf(seat.fields.user_id);
+      if (studios.teacherOf(userId) && seat.live.lecturers.includes(studios.teacherOf(userId)!.unionid)) {
+        throw noRight('不能禁言讲师', 'Teachers cannot be muted');
+      }
+      if (!seat.studio.muted.includes(userId)) seat.studio.muted.push(userId);
+      endConnection(seat, userId);
+      return {};
+    },
+    [`${HOME}/allowUserInfo`]: (request) => {
+      const { studio, fields } = studios.take(request);
+      studio.muted = studio.muted.filter((userId) => userId !== textOf(fields.user_id));
+      return { res: 1 };
+    },
+    [`${HOME}/alive_student_list`]: (request) => {
+      const { studio } = studios.take(request);
+      const list = studio.muted.map((userId) => {
+        const author = studio.chat.find(({ user_id }) => user_id === userId);
+        const viewer = studio.viewers[userId];
+        return {
+          user_id: userId,
+          wx_nickname: viewer?.nickname ?? author?.wx_nickname ?? userId,
+          wx_avatar: viewer?.avatar ?? author?.wx_avatar ?? '',
+        };
+      });
+      return { list, count: list.length };
+    },
+    [`${HOME}/get_online_student_list`]: () => ({ list: [], total: 0 }),
+
+    [`${HOME}/is_on_wall`]: setSwitch('show_on_wall', 'show_on_wall'),
+    [`${HOME}/is_can_record`]: setSwitch('can_record', 'can_record'),
+    [`${HOME}/forbidden`]: setSwitch('forbid_talk', 'action'),
+    [`${HOME}/set_picture_switch`]: (request) => {
+      studios.take(request);
+      return {};
+    },
+
+    'api/qv.scan.sensitive/1.0.0': (request) => {
+      const words = sensitiveWordsIn(request.text('msg_content'));
+      if (!words.length) return {};
+      const text = { zh: '消息包含敏感词，请修改后再发送', en: 'The message holds sensitive words' };
+      throw new Refusal(1, text, { sensitive_word: words }, 110);
+    },
+  };
+}

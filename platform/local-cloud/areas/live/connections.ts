@@ -1,0 +1,180 @@
+import { Refusal, type CloudServices, type FieldValue } from '../../contract';
+import { SECOND, timeText } from '../../world/clock';
+import type { Live } from '../../world/model';
+import type { Connection } from '../../world/studio-model';
+import { plainRefusal } from '../support/refusals';
+import { textOf, type Seat, type Studios } from './studios';
+
+const ANSWER_WITHIN = 30 * SECOND;
+
+const WAITING = 1;
+const AGREED = 2;
+const LINKED = 3;
+const APPLIED = 1;
+const INVITED = 2;
+
+/** One caller sends words, the others numbers. */
+const modeOf = (value: FieldValue | undefined): 1 | 2 => (['2', 'voice'].includes(textOf(value)) ? 2 : 1);
+
+type Place = Pick<Seat, 'live' | 'studio'>;
+
+/** Students who come on stage: they apply or are invited, are agreed on, and then their pictures arrive. */
+export function createConnections({ world }: CloudServices, studios: Studios) {
+  const deadlines = new Map<string, () => void>();
+
+  const nameOf = ({ studio }: Place, userId: string) =>
+    studio.viewers[userId]?.nickname ?? studios.teacherOf(userId)?.nickname ?? '';
+  const key = (live: Live, userId: string) => `${live.alive_id} ${userId}`;
+
+  function stopClock(live: Live, userId: string): void {
+    deadlines.get(key(live, userId))?.();
+    deadlines.delete(key(live, userId));
+  }
+
+  function startClock(place: Place, userId: string): void {
+    stopClock(place.live, userId);
+    const expire = () => {
+      delete place.studio.connections[userId];
+      studios.sync(place.live, 'timeout_connect', { to_user_name: nameOf(place, userId) });
+    };
+    deadlines.set(key(place.live, userId), world.later(ANSWER_WITHIN, expire));
+  }
+
+  function create({ studio }: Place, userId: string, type: 1 | 2, mode: 1 | 2): void {
+    studio.connections[userId] = {
+      state: WAITING,
+      type,
+      mode,
+      applied_at: type === APPLIED ? world.now() : 0,
+      invited_at: type === INVITED ? world.now() : 0,
+      agreed_at: 0,
+      accepted_at: 0,
+      connected_at: 0,
+      camera_on: mode === 1 ? 1 : 0,
+      mic_on: 1,
+    };
+  }
+
+  function checkPresent({ studio }: Place, userId: string): void {
+    if (!studio.viewers[userId]?.online)
+      throw new Refusal(3, { zh: '学员已离开', en: 'The student has left' });
+  }
+
+  function entry(place: Place, userId: string, connection: Connection) {
+    const time = (moment: number) => (moment ? timeText(moment) : '');
+    return {
+      user_id: userId,
+      user_name: nameOf(place, userId),
+      avatar: place.studio.viewers[userId]?.avatar ?? '',
+      role_type: 2,
+      connect_mode: connection.mode,
+      connect_state: connection.state,
+      connect_type: connection.type,
+      mic_on: connection.mic_on,
+      camera_on: connection.camera_on,
+      can_switch_camera: 1,
+      applied_at: time(connection.applied_at),
+      invited_at: time(connection.invited_at),
+      agreed_at: time(connection.agreed_at),
+      accepted_at: time(connection.accepted_at),
+      connected_at: time(connection.connected_at),
+    };
+  }
+
+  const isApplicant = ({ state, type }: Connection) => state === WAITING && type === APPLIED;
+  const entries = (place: Place, wanted: (connection: Connection) => boolean) =>
+    Object.entries(place.studio.connections)
+      .filter(([, connection]) => wanted(connection))
+      .map(([userId, connection]) => entry(place, userId, connection));
+
+  return {
+    applicants: (place: Place) => entries(place, isApplicant),
+    connecting: (place: Place) => entries(place, (connection) => !isApplicant(connection)),
+    stageEntries: (place: Place) =>
+      entries(place, (connection) => !isApplicant(connection)).map((row) => ({
+        ...row,
+        role_name: '学员',
+        user_type: 0,
+        on_stage: row.connect_state === LINKED ? 1 : 0,
+        sort: 50,
+      })),
+
+    /** A teacher's side. */
+    invite(place: Place, userId: string, mode: FieldValue | undefined): void {
+      checkPresent(place, userId);
+      if (place.studio.connections[userId])
+        throw plainRefusal('该学员正在连麦中', 'This student is busy already');
+      create(place, userId, INVITED, modeOf(mode));
+      startClock(place, userId);
+      studios.sync(place.live, 'invite_connect', { timeout: ANSWER_WITHIN });
+    },
+    agree(place: Place, userId: string): void {
+      checkPresent(place, userId);
+      const connection = place.studio.connections[userId];
+      if (!connection || !isApplicant(connection))
+        throw plainRefusal('该申请已取消', 'This application is gone');
+      Object.assign(connection, { state: AGREED, agreed_at: world.now() });
+      startClock(place, userId);
+      studios.sync(place.live, 'agree_apply', { to_user_id: userId, timeout: ANSWER_WITHIN });
+    },
+    end(place: Place, userId: string): void {
+      const connection = place.studio.connections[userId];
+      if (!connection) return;
+      stopClock(place.live, userId);
+      delete place.studio.connections[userId];
+      const isInvitation = connection.state === WAITING && connection.type === INVITED;
+      studios.sync(place.live, isInvitation ? 'cancel_invite' : 'updateOnlineList');
+    },
+
+    /** The student's side. */
+    apply(place: Place, userId: string, mode: FieldValue | undefined): void {
+      if (!place.studio.connect_switch)
+        throw plainRefusal('讲师暂未开启连麦', 'The teacher takes no applications');
+      create(place, userId, APPLIED, modeOf(mode));
+      const { connect_mode, user_name, avatar } = entry(place, userId, place.studio.connections[userId]!);
+      studios.sync(place.live, 'apply_connect', [
+        { from_user_id: userId, from_user_name: user_name, from_user_avatar: avatar, connect_mode },
+      ]);
+    },
+    withdraw(place: Place, userId: string): void {
+      delete place.studio.connections[userId];
+      studios.sync(place.live, 'cancel_apply', { from_user_id: userId });
+    },
+    accept(place: Place, userId: string, mode: FieldValue | undefined): void {
+      const connection = place.studio.connections[userId];
+      if (connection?.type !== INVITED) throw plainRefusal('没有邀请', 'There is no invitation');
+      const before = connection.mode;
+      const after = mode === undefined ? before : modeOf(mode);
+      Object.assign(connection, { state: AGREED, accepted_at: world.now(), mode: after });
+      startClock(place, userId);
+      studios.sync(place.live, 'agree_invite', {
+        prev_connect_mode: before,
+        connect_mode: after,
+        from_user_name: nameOf(place, userId),
+        timeout: ANSWER_WITHIN,
+      });
+    },
+    refuse(place: Place, userId: string): void {
+      stopClock(place.live, userId);
+      delete place.studio.connections[userId];
+      studios.sync(place.live, 'reject_connect', { connect_type: 2, from_user_name: nameOf(place, userId) });
+    },
+    connected(place: Place, userId: string): void {
+      const connection = place.studio.connections[userId];
+      if (!connection) throw plainRefusal('没有连麦', 'There is no connection');
+      stopClock(place.live, userId);
+      Object.assign(connection, { state: LINKED, connected_at: world.now() });
+      const fields = { ext_desc: 'connect_success', from_user_name: nameOf(place, userId) };
+      studios.sync(place.live, 'updateOnlineList', fields);
+    },
+    interrupt(place: Place, userId: string): void {
+      if (!place.studio.connections[userId]) return;
+      stopClock(place.live, userId);
+      delete place.studio.connections[userId];
+      const fields = { ext_desc: 'interrupt_connect', from_user_name: nameOf(place, userId) };
+      studios.sync(place.live, 'updateOnlineList', fields);
+    },
+  };
+}
+
+export type Connections = ReturnType<typeof createConnections>;

@@ -1,0 +1,165 @@
+import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
+import type { CloudServices, Routes } from '../../contract';
+import { SECOND } from '../../world/clock';
+import { dropStream, endPush } from './push';
+import type { Seat, Studios } from './studios';
+
+/** A teacher opens the live room, perhaps while another client of the same teacher is still in it. */
+export function entryRoutes(services: CloudServices, studios: Studios): Routes {
+  const { world, signatures, origin } = services;
+
+  function roomRecord({ live, studio, person, me }: Seat) {
+    const host = live.is_round_table ? world.data.people[live.lecturers[0]!]?.real_user_id : '';
+    const { state, user_id } = studio.push;
+    return {
+      app_id: live.app_id,
+      alive_id: live.alive_id,
+      title: live.title,
+      user_id: me,
+      wx_nickname: person.nickname,
+      wx_avatar: person.headimgurl,
+      room_id: live.room_id,
+      group_id: live.group_id,
+      wy_roomid: live.room_id,
+      trtc_pc_sdk_app_id: PUBLIC_CLASS_APP_ID,
+      trtc_pc_sign: signatures.sign(PUBLIC_CLASS_APP_ID, me),
+      channel_id: `live_${live.room_id}`,
+      push_state: state,
+      white_board: { task_id: '', push_state: studio.template.append_stream === '1' ? 1 : 0, user_id },
+      main_teacher: studios.teacherOf(studio.main_user_id)?.nickname ?? '',
+      main_user_id: studio.main_user_id,
+      is_round_table_on: live.is_round_table,
+      round_table_main_user_id: host ?? '',
+      round_table_main_invite_time: 0,
+      round_table_main_apply_time: 0,
+      app_version_type: world.data.shops[live.app_id]!.app_version_type,
+      is_smart_campus: 0,
+      alive_mode: live.alive_mode,
+      alive_type: 2,
+      alive_type_state: 1,
+      alive_state: live.state,
+      alive_state_num: live.state,
+      now_at: Math.floor(world.now() / SECOND),
+      zb_start_at: Math.floor(live.start_at / SECOND),
+      view_count: studio.views,
+      is_show_view_count: 1,
+      is_heat_on: 1,
+      is_show_reward: 0,
+      is_online_on: 1,
+      current_tab: 1,
+      reocrd_status: 0,
+      msg_bubble_type: 1,
+      ...studio.switches,
+      is_show: 1,
+      is_prize_on: 0,
+      is_red_packet_on: 0,
+      is_sign_in_on: 1,
+      is_open_vote: 0,
+      is_open_qus: 0,
+      user_type: 1,
+      user_title: '讲师',
+      is_can_exceptional: 0,
+      is_public: 0,
+      background_image: { url: studio.background.type === 1 ? studio.background.image : '' },
+      push_url: '',
+      stream_url: `${origin()}/live/live_${live.room_id}.m3u8`,
+      stream_name: `live_${live.room_id}`,
+      storage_switch: 0,
+      oss_bucket: '',
+      oss_region: '',
+      oss_endpoint: '',
+    };
+  }
+
+  return {
+    '_live_client_sever/_live_client/get_teacher_online_status': (request) => {
+      const { studio, me } = studios.take(request);
+      return {
+        source: studio.presences[me] ? ['PC'] : [],
+        user_is_on_state: studio.push.state && studio.push.user_id === me ? 1 : 0,
+      };
+    },
+
+    '_live_client_sever/_live_client/remove_user': (request) => {
+      const { live, studio, me } = studios.take(request);
+      delete studio.presences[me];
+      studios.sync(live, 'remove_user', {
+        from_user_id: me,
+        request_union_id: request.text('request_union_id'),
+      });
+      return {};
+    },
+
+    '_live_client_sever/_live_client/v2/room_info': (request) => roomRecord(studios.take(request)),
+
+    '_live_client_sever/_live_client/set_current_teacher': (request) => {
+      const { studio, me } = studios.take(request);
+      const client = request.text('request_union_id');
+      studio.presences[me] = { request_union_id: client, entered: false };
+      studio.clients[me] = client;
+      return {};
+    },
+
+    '_live_client_sever/_live_client/v2/enter_room': (request) => {
+      const { live, studio, me, person } = studios.take(request);
+      (studio.presences[me] ??= { request_union_id: studio.clients[me] ?? '', entered: true }).entered = true;
+      world.data.unseen.lives = world.data.unseen.lives.filter((unionid) => unionid !== person.unionid);
+      studios.sync(live, 'updateOnlineList');
+      return {};
+    },
+
+    '_live_client_sever/_live_client/v2/leave_room': (request) => {
+      const { live, studio, me } = studios.take(request);
+      const client = request.text('request_union_id');
+      if (client && studio.clients[me] && client !== studio.clients[me]) return {};
+      delete studio.presences[me];
+      delete studio.stage[me];
+      dropStream(studio, me);
+      studios.sync(live, 'updateOnlineList');
+      return {};
+    },
+
+    '_alive/client/check_alive_graylist': () => ({}),
+    '_live_client_sever/_live_client/popups/details': () => [],
+    '_alive/afs/doc': () => [{ title: '帮助中心', url: `${origin()}/local/help` }],
+    '_alive/afs/sharelink': () => [],
+
+    '_live_client_sever/_live_client/background_info': (request) => {
+      const { type, color, image } = studios.take(request).studio.background;
+      return {
+        background_color: type ? { background_value: color, state: type === 2 ? 2 : 1 } : [],
+        background_image: image ? { background_value: image, state: type === 1 ? 2 : 1 } : [],
+      };
+    },
+
+    '_alive/client/get_alive_info': (request) => roomRecord(studios.take(request)),
+    '_alive/client/get_share_info': (request) => {
+      const { live } = studios.take(request);
+      return { title: live.title, img_url: live.cover, url: `${origin()}/v2/course/alive/${live.alive_id}` };
+    },
+    '_alive/client/get_main_teacher_info': (request) => {
+      const { studio } = studios.take(request);
+      return {
+        main_teacher: studios.teacherOf(studio.main_user_id)?.nickname ?? '',
+        main_user_id: studio.main_user_id,
+      };
+    },
+  };
+}
+
+/** A teacher's last connection has ended without a word. */
+export function teacherGone(
+  { live, studio }: Pick<Seat, 'live' | 'studio'>,
+  me: string,
+  studios: Studios,
+  now: number,
+) {
+  delete studio.presences[me];
+  delete studio.stage[me];
+  dropStream(studio, me);
+  if (studio.push.state && studio.push.user_id === me) {
+    endPush(live, studio, now);
+    studios.sync(live, 'pauseStreaming');
+  }
+  studios.sync(live, 'updateOnlineList');
+}

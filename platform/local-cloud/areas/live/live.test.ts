@@ -1,0 +1,201 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { createEars, startTestPlatform, type TestPlatform, type TestUser } from '../../test-platform';
+
+const HOME = '_live_client_sever/_live_client';
+const LIVE = { alive_id: 'live_1', app_id: 'demoshop' };
+const TEACHERS = '911001';
+const VIEWERS = '921001';
+const APP = '1400100002';
+
+const ears = createEars();
+let platform: TestPlatform;
+let host: TestUser;
+let guest: TestUser;
+beforeAll(async () => {
+  platform = await startTestPlatform({ extraParts: [ears.part] });
+  [host, guest] = (await Promise.all(['13800000001', '13800000002'].map(platform.login))) as [
+    TestUser,
+    TestUser,
+  ];
+});
+afterAll(() => platform.close());
+beforeEach(async () => {
+  await platform.hook('reset', {});
+  ears.heard.length = 0;
+});
+
+const idOf = (user: TestUser) => (user === host ? 'u_t1' : 'u_t2');
+const get = (user: TestUser, path: string, fields = {}) =>
+  user.get(path, { ...LIVE, user_id: idOf(user), ...fields });
+const room = (user = host) => get(user, `${HOME}/v2/room_info`);
+const act = (name: string, fields = {}) =>
+  platform.hook('live', { alive_id: 'live_1', user_id: 'u_s1', act: name, ...fields });
+
+async function enter(user: TestUser, client: string) {
+  await get(user, `${HOME}/set_current_teacher`, { request_union_id: client });
+  await get(user, `${HOME}/v2/enter_room`);
+}
+async function start(user: TestUser) {
+  await get(user, `${HOME}/v2/join_live`, { camera_on: 1, mic_on: 1, user_type: 0 });
+  await get(user, `${HOME}/start_live`, { wy_roomid: TEACHERS });
+  await vi.waitFor(() => expect(ears.kinds()).toContain('startLive'), 4000);
+}
+
+test('a live starts, and its own presenter alone can pause it', async () => {
+  await enter(host, 'pc1');
+  await enter(guest, 'pc2');
+  const before = await room();
+  expect(before).toMatchObject({ room_id: TEACHERS, group_id: VIEWERS, push_state: 0, main_user_id: '' });
+  expect(
+    platform.cloud.services.signatures.verify(before.trtc_pc_sdk_app_id, 'u_t1', before.trtc_pc_sign),
+  ).toBe(true);
+
+  await start(host);
+  expect(await room(guest)).toMatchObject({
+    push_state: 1,
+    alive_state: 1,
+    main_user_id: 'u_t1',
+    main_teacher: '林晓雯',
+  });
+  expect((await guest.ask(`${HOME}/start_live`, { ...LIVE, user_id: 'u_t2' })).code).toBe(1);
+
+  await get(guest, `${HOME}/stop_live`, { request_union_id: 'pc2' });
+  await get(host, `${HOME}/stop_live`, { request_union_id: 'older client' });
+  expect((await room()).push_state).toBe(1);
+  await get(host, `${HOME}/v2/leave_room`, { request_union_id: 'pc1' });
+  await get(host, `${HOME}/stop_live`, { request_union_id: 'pc1' });
+  expect(await room()).toMatchObject({ push_state: 0, main_user_id: '' });
+  expect(ears.kinds()).toContain('pauseStreaming');
+});
+
+test('a take-over replaces the presenter without a pause; a lost presenter ends the push', async () => {
+  await enter(host, 'pc1');
+  await enter(guest, 'pc2');
+  await start(host);
+  await get(guest, '_alive/client/to_rush_start_live');
+  await get(guest, `${HOME}/start_live`);
+  const kinds: string[] = [];
+  await vi.waitFor(() => {
+    kinds.push(...ears.kinds());
+    expect(kinds).toContain('startLive');
+  }, 4000);
+  expect(kinds).not.toContain('pauseStreaming');
+  expect((await room()).main_user_id).toBe('u_t2');
+
+  ears.gone(APP, TEACHERS, 'u_t2');
+  expect(ears.kinds()).toEqual(['pauseStreaming', 'updateOnlineList']);
+  expect((await room()).push_state).toBe(0);
+});
+
+test('the layout brings the streams of whiteboard and screen on stage', async () => {
+  await enter(host, 'pc1');
+  ears.kinds();
+  const streams = async (append_stream: number, append_stream_id = '') => {
+    await get(host, `${HOME}/v2/update_template`, { append_stream, append_stream_id, camera_x: 0 });
+    const list = await get(host, `${HOME}/online_teacher_list`);
+    return list.filter((entry: any) => entry.user_type).map(({ user_id }: any) => user_id);
+  };
+  expect(await streams(1)).toEqual([`tic_record_user_${APP}_${TEACHERS}`]);
+  expect(await streams(2, 'u_t2')).toEqual(['u_t2']);
+  expect(await streams(2)).toEqual(['u_t2']);
+  expect(await streams(0)).toEqual([]);
+  expect(ears.kinds()).toEqual(['updateOnlineList', 'updateOnlineList', 'updateOnlineList']);
+});
+
+test('a student applies, is agreed on, comes on stage and is muted', async () => {
+  await act('enter');
+  expect(await act('apply')).toHaveProperty('error');
+  await get(host, `${HOME}/connect/set_connect_switch`, { state: 1 });
+  await act('apply', { connect_mode: 'voice' });
+  const { list } = await get(host, `${HOME}/connect/user_list`, { page: 1, page_size: 200 });
+  expect(list).toMatchObject([{ user_id: 'u_s1', user_name: '王子涵', connect_mode: 2 }]);
+
+  await get(host, `${HOME}/connect/agree-applied`, { to_user_id: 'u_s1' });
+  await act('connected');
+  const onStage = async () =>
+    (await get(host, `${HOME}/online_teacher_list`)).filter((entry: any) => entry.role_type === 2);
+  expect(await onStage()).toMatchObject([{ user_id: 'u_s1', on_stage: 1, connect_state: 3 }]);
+
+  await host.get('_alive/client/forbid_user', {
+    app_id: 'demoshop',
+    buz_data: { user_id: 'u_s1', room_id: VIEWERS },
+  });
+  expect(await onStage()).toEqual([]);
+  expect(ears.kinds()).toEqual([
+    'connect_switch',
+    'apply_connect',
+    'agree_apply',
+    'updateOnlineList',
+    'updateOnlineList',
+  ]);
+  await act('leave');
+  const invitation = { ...LIVE, invite_user_id: 'u_s1', connect_mode: 1 };
+  expect((await host.ask(`${HOME}/connect/invite_connect`, invitation)).code).toBe(3);
+});
+
+test('chat history pages both ways and keeps cards whole', async () => {
+  const history = (loadOrder: number, comment_id = '') =>
+    get(host, '_alive/client/get_history_msg', {
+      buz_data: { alive_id: 'live_1', room_id: VIEWERS, loadOrder, comment_id, size: 20 },
+    });
+  const newest = await history(1);
+  const older = await history(0, newest.msgs[0].comment_id);
+  const oldest = await history(0, older.msgs[0].comment_id);
+  expect([newest, older, oldest].map(({ msgs, finish }) => [msgs.length, finish])).toEqual([
+    [20, false],
+    [20, false],
+    [5, true],
+  ]);
+
+  await get(host, '_alive/client/save_msg', {
+    buz_data: {
+      alive_id: 'live_1',
+      comment_id: 'card',
+      content_type: 10,
+      msg_content: [{ DownUrl: 'http://a/1.png' }],
+      more_info: { price: '19900', resource_id: '007' },
+    },
+  });
+  const { msgs, finish } = await history(1, newest.msgs.at(-1).comment_id);
+  expect(finish).toBe(true);
+  expect(msgs).toMatchObject([
+    { org_msg_content: '[{"DownUrl":"http://a/1.png"}]', more_info: { price: 19900, resource_id: '007' } },
+  ]);
+});
+
+test('an answer turns its question into an answered one', async () => {
+  const questions = (type: number) =>
+    get(host, '_alive/client/get_questions', {
+      buz_data: { alive_id: 'live_1', type, comment_id: '', size: 6 },
+    });
+  const open = await questions(1);
+  expect(open).toMatchObject({ finish: true, questions: [{ type: 1 }, { type: 1 }] });
+  await get(host, '_alive/client/save_msg', {
+    buz_data: {
+      alive_id: 'live_1',
+      comment_id: 'a1',
+      src_comment_id: open.questions[0].comment_id,
+      src_type: 1,
+    },
+  });
+  expect((await questions(1)).questions).toHaveLength(1);
+  expect((await questions(2)).questions).toMatchObject([{ comment_id: 'a1' }]);
+});
+
+test('one sign-in at a time, with its own codes', async () => {
+  const ask = (name: string, fields = {}) =>
+    host.ask(`_signin/${name}`, { buz_data: { alive_id: 'live_1', ...fields } });
+  expect(await ask('last')).toMatchObject({ code: 0, data: { state: 0 } });
+  const { data: sign_id } = await ask('publish', { type: 60 });
+  expect((await ask('publish', { type: 60 })).code).toBe(33);
+  await act('sign');
+  expect((await ask('users_count', { sign_id })).data).toEqual({ users_count: 1 });
+  await ask('finish', { sign_id });
+  expect((await ask('last')).data.state).toBe(0);
+});
+
+test('only lecturers of a live, and only for themselves', async () => {
+  const student = await platform.login('13800000011');
+  expect((await student.ask(`${HOME}/v2/room_info`, { ...LIVE, user_id: 'u_s1' })).code).toBe(403);
+  expect((await guest.ask(`${HOME}/start_live`, { ...LIVE, user_id: 'u_t1' })).code).toBe(403);
+});

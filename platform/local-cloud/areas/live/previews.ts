@@ -1,0 +1,90 @@
+import type { CloudServices, Routes } from '../../contract';
+import { timeText } from '../../world/clock';
+import { find } from '../../world/find';
+import type { Live } from '../../world/model';
+import { emptyStudio } from '../../world/studio-model';
+import { pageOf } from '../support/paging';
+import { notThere } from '../support/refusals';
+import { numberOf, textOf, type Seat, type Studios } from './studios';
+
+const HOME = '_alive/client';
+
+/** Lives that are announced inside another one. */
+export function previewRoutes({ world }: CloudServices, studios: Studios): Routes {
+  const remindedOf = (aliveId: string) => find(world.data.lives, aliveId)?.studio?.reminded ?? [];
+
+  const previewRecord = (live: Live) => ({
+    alive_id: live.alive_id,
+    preview_id: live.alive_id,
+    title: live.title,
+    img_url_compressed: live.cover,
+    zb_start_at: timeText(live.start_at),
+    subscribe_num: live.studio?.reminded.length ?? 0,
+  });
+
+  function page({ fields }: Seat, lives: Live[]) {
+    return {
+      total: lives.length,
+      list: pageOf(lives, numberOf(fields.page_index, 1), numberOf(fields.page_size, 20)).map(previewRecord),
+    };
+  }
+
+  const ids = (value: Seat['fields'][string] | undefined) => (Array.isArray(value) ? value.map(textOf) : []);
+
+  return {
+    [`${HOME}/preview/get_config`]: () => ({ is_person_message_push: 1, live_switch_state: 1 }),
+    [`${HOME}/preview/list`]: (request) => {
+      const seat = studios.take(request);
+      return page(
+        seat,
+        seat.studio.previews.flatMap((id) => world.data.lives[id] ?? []),
+      );
+    },
+    [`${HOME}/preview/choose_list`]: (request) => {
+      const seat = studios.take(request);
+      const { live, studio } = seat;
+      const others = Object.values(world.data.lives).filter(
+        (other) =>
+          other !== live &&
+          other.app_id === live.app_id &&
+          other.state === 0 &&
+          !studio.previews.includes(other.alive_id),
+      );
+      return page(seat, others);
+    },
+    [`${HOME}/preview/create`]: (request) => {
+      const { studio, fields } = studios.take(request);
+      const added = ids(fields.preview_ids).filter((id) => find(world.data.lives, id));
+      studio.previews = [...new Set([...studio.previews, ...added])];
+      return {};
+    },
+
+    [`${HOME}/preview/get_msg_data`]: (request) => {
+      const fields = request.record('buz_data');
+      const aliveIds = ids(fields.alive_ids);
+      return {
+        list: ids(fields.comment_ids).map((comment_id, index) => ({
+          comment_id,
+          is_subscribe: remindedOf(aliveIds[index] ?? '').includes(request.unionid()) ? 1 : 0,
+        })),
+      };
+    },
+    [`${HOME}/get_subscription_state`]: (request) => ({
+      list: ids(request.record('buz_data').alive_ids).map((id) => ({
+        is_subscribe: remindedOf(id).includes(request.unionid()) ? 1 : 0,
+      })),
+    }),
+    [`${HOME}/preview/subscribe`]: (request) => {
+      const live = find(world.data.lives, textOf(request.record('buz_data').alive_id));
+      if (!live) throw notThere('直播不存在', 'There is no such live');
+      const { reminded } = (live.studio ??= emptyStudio());
+      if (!reminded.includes(request.unionid())) reminded.push(request.unionid());
+      return { is_attention: 1 };
+    },
+    [`${HOME}/preview/unsubscribe`]: (request) => {
+      const studio = find(world.data.lives, textOf(request.record('buz_data').alive_id))?.studio;
+      if (studio) studio.reminded = studio.reminded.filter((unionid) => unionid !== request.unionid());
+      return {};
+    },
+  };
+}

@@ -1,0 +1,148 @@
+import type { CloudServices, Routes } from '../../contract';
+import { durationText, SECOND } from '../../world/clock';
+import type { Live } from '../../world/model';
+import type { Studio } from '../../world/studio-model';
+import { noRight, plainRefusal } from '../support/refusals';
+import { numberOf, textOf, type Seat, type Studios } from './studios';
+
+/** A real push needs a moment too. */
+const PUSH_STARTS_AFTER = 1.2 * SECOND;
+const TEMPLATE_FIELDS = /^(is_round_table|camera_(x|y|width|height)|append_stream(_(id|x|y|width|height))?)$/;
+
+export function endPush(live: Live, studio: Studio, now: number): void {
+  if (studio.push.state) live.total_seconds += Math.max(0, Math.round((now - studio.push.since) / SECOND));
+  studio.push = { state: 0, user_id: '', since: 0 };
+  studio.main_user_id = '';
+}
+
+/** The shared screen goes with the teacher who shared it. */
+export function dropStream(studio: Studio, userId: string): void {
+  if (studio.template.append_stream === '2' && studio.template.append_stream_id === userId) {
+    Object.assign(studio.template, { append_stream: '0', append_stream_id: '' });
+  }
+}
+
+/** Start, layout, pause and end of a live. */
+export function pushRoutes({ world }: CloudServices, studios: Studios): Routes {
+  /** Starts under way, by live. */
+  const starting = new Map<string, { userId: string; callOff: () => void }>();
+
+  function dropStart(live: Live): void {
+    starting.get(live.alive_id)?.callOff();
+    starting.delete(live.alive_id);
+  }
+
+  function start({ live, studio, me }: Seat): object {
+    if (live.state === 2) throw plainRefusal('直播已结束', 'This live is over');
+    const { push } = studio;
+    const isOthers = push.state && push.user_id !== me && studio.rushed_by !== me;
+    if (isOthers) {
+      const name = studios.teacherOf(push.user_id)?.nickname ?? '';
+      throw plainRefusal(`${name}正在直播中`, `${name} is live now`);
+    }
+    dropStart(live);
+    const callOff = world.later(PUSH_STARTS_AFTER, () => {
+      starting.delete(live.alive_id);
+      // A push that this one replaces has not ended: no message says so.
+      endPush(live, studio, world.now());
+      studio.push = { state: 1, user_id: me, since: world.now() };
+      Object.assign(studio, { main_user_id: me, rushed_by: '' });
+      live.state = 1;
+      studios.sync(live, 'startLive', { from_user_id: me });
+    });
+    starting.set(live.alive_id, { userId: me, callOff });
+    return {};
+  }
+
+  function stop({ live, studio, me, fields }: Seat): object {
+    const starter = starting.get(live.alive_id)?.userId ?? studio.push.user_id;
+    const client = textOf(fields.request_union_id);
+    // Teachers who only looked on send this too when they close.
+    if (starter !== me || (client && studio.clients[me] && client !== studio.clients[me])) return {};
+    dropStart(live);
+    endPush(live, studio, world.now());
+    studios.sync(live, 'pauseStreaming');
+    return {};
+  }
+
+  return {
+    '_live_client_sever/_live_client/v2/update_template': (request) => {
+      const { live, studio, me } = studios.take(request);
+      const before = studio.template;
+      const template = Object.fromEntries(
+        Object.entries(request.body).flatMap(([name, value]) =>
+          TEMPLATE_FIELDS.test(name) && typeof value === 'string' ? [[name, value]] : [],
+        ),
+      );
+      if (template.append_stream === '2') {
+        template.append_stream_id ||= (before.append_stream === '2' && before.append_stream_id) || me;
+      }
+      studio.template = template;
+      const stream = ({ append_stream = '0', append_stream_id = '' }: Record<string, string>) =>
+        append_stream === '0' ? '' : `${append_stream} ${append_stream_id}`;
+      if (stream(before) !== stream(template)) studios.sync(live, 'updateOnlineList');
+      return {};
+    },
+    '_live_client_sever/_live_client/start_live': (request) => start(studios.take(request)),
+    '_live_client_sever/_live_client/v2/get_push_state': (request) => ({
+      push_state: studios.take(request).studio.push.state,
+    }),
+    '_live_client_sever/_live_client/stop_live': (request) => stop(studios.take(request)),
+
+    '_alive/client/change_lecturer': (request) => {
+      const { studio, me } = studios.take(request);
+      studio.main_user_id = me;
+      return {};
+    },
+    '_alive/client/to_rush_start_live': (request) => {
+      const { studio, me } = studios.take(request);
+      studio.rushed_by = me;
+      return { is_successful: 1 };
+    },
+
+    '_alive/client/manual_stop': (request) => {
+      const { live, studio, me } = studios.take(request);
+      if (studio.push.state && studio.push.user_id !== me) throw noRight('只有正在直播的讲师可以结束直播');
+      dropStart(live);
+      endPush(live, studio, world.now());
+      live.state = 2;
+      studios.sync(live, 'endLive');
+      studios.notice(live, '3');
+      return { state: 1 };
+    },
+    '_alive/client/end_alive_msg': (request) => {
+      const { live, studio } = studios.take(request);
+      return {
+        title: live.title,
+        total_time: durationText(live.total_seconds),
+        pv: studio.views,
+        comment_count: studio.chat.length,
+      };
+    },
+
+    '_live_client_sever/_live_client/background_save': (request) => {
+      const { live, studio, me, person } = studios.take(request);
+      const value = request.record('background_value');
+      const type = numberOf(request.fields.background_type, 2);
+      studio.background = {
+        type,
+        color: numberOf(value.background_color),
+        image: textOf(value.background_image),
+      };
+      studios.sync(live, 'background_change', {
+        operation_type: 1,
+        from_user_id: me,
+        from_user_name: person.nickname,
+        source_type: 2,
+        background_type: type,
+        background_color: studio.background.color,
+        background_image: studio.background.image,
+      });
+      return {};
+    },
+    '_live_client_sever/_live_client/update_quality': (request) => {
+      studios.take(request);
+      return {};
+    },
+  };
+}

@@ -1,0 +1,148 @@
+import type { CloudRequest, CloudServices, Routes } from '../../contract';
+import { transcoderOf } from '../../transcoding/transcoder';
+import type { Material } from '../../world/model';
+import { find } from '../../world/find';
+import { dealState, newMaterial, resultUrl } from '../drive/materials';
+import { notThere, plainRefusal } from '../support/refusals';
+import { numberOf, textOf, type Seat, type Studios } from './studios';
+
+const MOST_IN_USE = 5;
+const MEGABYTE = 1024 * 1024;
+const HOME = '_live_client_sever/_live_client';
+
+/** Courseware and whiteboard of a live: a library, what is in use, and the one thing that is shown. */
+export function slideRoutes(services: CloudServices, studios: Studios): Routes {
+  const { world, origin } = services;
+
+  function change(
+    request: CloudRequest,
+    action: (seat: Seat, fileId: string) => void,
+    kind = 'updateCoursewareList',
+  ) {
+    const seat = studios.take(request);
+    action(seat, textOf(seat.fields.file_id));
+    studios.sync(seat.live, kind);
+    return {};
+  }
+
+  function freeSlides({ studio }: Seat): void {
+    for (const slides of studio.slides) Object.assign(slides, { active_user_id: '', active_user_name: '' });
+  }
+  const freeBoard = ({ studio }: Seat) =>
+    Object.assign(studio.board, { active: 0, user_id: '', username: '' });
+
+  function libraryRecord(material: Material) {
+    const state = dealState(material, world.now());
+    const isReady = state === 2;
+    return {
+      file_id: material.id,
+      file_name: material.name,
+      change_to_image_state: Math.max(1, state),
+      result_url: isReady ? resultUrl(material, origin()) : '',
+      resolution: isReady ? material.resolution : '',
+      page_count: isReady ? material.page_count : 0,
+      err_msg_zh: state === 3 ? '文件无法转换' : '',
+      err_msg_en: state === 3 ? 'The file could not be converted' : '',
+    };
+  }
+
+  const libraryOf = ({ live }: Seat) =>
+    Object.values(world.data.materials).filter(({ live_id }) => live_id === live.alive_id);
+
+  return {
+    [`${HOME}/coursewares/list`]: (request) => ({ data: studios.take(request).studio.slides }),
+    [`${HOME}/coursewares/create`]: (request) =>
+      change(request, ({ studio, fields }, file_id) => {
+        const others = studio.slides.filter((slides) => slides.file_id !== file_id);
+        if (others.length >= MOST_IN_USE)
+          throw plainRefusal('最多同时使用5个课件', 'Use at most 5 files at a time');
+        studio.slides = [
+          ...others,
+          {
+            file_id,
+            fid: textOf(fields.fid),
+            file_name: textOf(fields.file_name),
+            file_type: textOf(fields.file_type),
+            page_count: numberOf(fields.page_count),
+            active_page: Math.max(1, numberOf(fields.active_page)),
+            active_user_id: '',
+            active_user_name: '',
+            thumbnail_url: textOf(fields.thumbnail_url),
+          },
+        ];
+      }),
+    [`${HOME}/coursewares/update`]: (request) =>
+      change(request, (seat, fileId) => {
+        const slides = seat.studio.slides.find(({ file_id }) => file_id === fileId);
+        if (!slides) throw notThere('课件未在使用', 'This file is not in use');
+        freeSlides(seat);
+        freeBoard(seat);
+        slides.active_page = Math.max(1, numberOf(seat.fields.active_page, 1));
+        slides.active_user_id = textOf(seat.fields.active_user_id) || seat.me;
+        slides.active_user_name = textOf(seat.fields.active_user_name) || seat.person.nickname;
+      }),
+    [`${HOME}/coursewares/set_no_use`]: (request) =>
+      change(request, ({ studio }, fileId) => {
+        const slides = studio.slides.find(({ file_id }) => file_id === fileId);
+        if (slides) Object.assign(slides, { active_user_id: '', active_user_name: '' });
+      }),
+    [`${HOME}/coursewares/delete`]: (request) =>
+      change(request, ({ studio }, fileId) => {
+        studio.slides = studio.slides.filter(({ file_id }) => file_id !== fileId);
+      }),
+    // Asked at each start: nothing of an earlier run is shown any more.
+    '_alive/client/cancel_courseware': (request) => change(request, freeSlides),
+    [`${HOME}/using_courseware`]: (request) => ({
+      using: studios.take(request).studio.slides.some(({ active_user_id }) => active_user_id) ? 1 : 0,
+    }),
+
+    [`${HOME}/whiteboard/using_whiteboard`]: (request) => studios.take(request).studio.board,
+    [`${HOME}/whiteboard/update_using_whiteboard`]: (request) =>
+      change(
+        request,
+        (seat) => {
+          const { fields, studio, me, person } = seat;
+          if (textOf(fields.active) !== '1') return void freeBoard(seat);
+          freeSlides(seat);
+          studio.board = {
+            active: 1,
+            active_page: Math.max(1, numberOf(fields.active_page, 1)),
+            user_id: textOf(fields.active_user_id) || me,
+            username: textOf(fields.active_user_name) || person.nickname,
+          };
+        },
+        'updateWhiteboard',
+      ),
+
+    '_alive/client/get_courseware_lists': (request) => ({
+      lists: libraryOf(studios.take(request))
+        .sort((one, other) => one.created_at - other.created_at)
+        .map(libraryRecord),
+    }),
+    '_alive/client/get_courseware_info': (request) => {
+      const seat = studios.take(request);
+      const material = libraryOf(seat).find(({ id }) => id === textOf(seat.fields.courseware_id));
+      if (!material) throw notThere('课件不存在', 'There is no such file');
+      return libraryRecord(material);
+    },
+    '_alive/client/del_courseware_file': (request) => {
+      const seat = studios.take(request);
+      const material = find(world.data.materials, textOf(seat.fields.file_id));
+      if (material?.live_id === seat.live.alive_id) delete world.data.materials[material.id];
+      return {};
+    },
+  };
+}
+
+/** One command uploads for this library and for the material library. */
+export function addCourseware(services: CloudServices, { live, fields }: Seat) {
+  const material = newMaterial(services.world, {
+    unionid: '',
+    live_id: live.alive_id,
+    name: textOf(fields.file_name),
+    url: textOf(fields.file_url),
+    size_bytes: Math.round(numberOf(fields.file_size) * MEGABYTE),
+  });
+  transcoderOf(services).start(material);
+  return { file_id: material.id, change_to_image_state: material.ready_at ? 1 : 2 };
+}
