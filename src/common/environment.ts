@@ -85,6 +85,9 @@ export interface ServiceAddresses {
   messageGateway: string;
   /** Knows who is in a live. */
   staticGateway: string;
+  /** The maker's pages, for the system's browser. */
+  website: string;
+  helpCenter: string;
 }
 
 const HOST_SUFFIXES: Record<EnvironmentName, string> = { current: '', test: '-test', inside: '-inside' };
@@ -99,6 +102,8 @@ export function serviceAddresses(config: Partial<LocalConfig>): ServiceAddresses
       realTime: origin,
       messageGateway: origin,
       staticGateway: origin,
+      website: `${origin}/local/website`,
+      helpCenter: `${origin}/local/help`,
     };
   }
   const suffix = HOST_SUFFIXES[config.environment ?? 'current'] ?? '';
@@ -109,5 +114,7 @@ export function serviceAddresses(config: Partial<LocalConfig>): ServiceAddresses
     realTime: `https://realtime${suffix}.${DOMAIN}`,
     messageGateway: `http://gateway${suffix}.${DOMAIN}`,
     staticGateway: `http://static-gateway${suffix}.${DOMAIN}`,
+    website: `https://www.${DOMAIN}`,
+    helpCenter: `https://help.${DOMAIN}/#/index`,
   };
 }

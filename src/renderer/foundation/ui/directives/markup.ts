@@ -1,5 +1,6 @@
 import type { ObjectDirective } from 'vue';
 import { BridgeBase } from '../../bridge/bridge-base';
+import './markup.css';
 
 const ipc = new BridgeBase();
 
@@ -19,6 +20,7 @@ async function show(element: HTMLElement, markup: string | undefined): Promise<v
 /** `v-markup="course.org_content"`: text with markup from the server, without anything that could run. */
 export const vMarkup: ObjectDirective<HTMLElement, string | undefined> = {
   mounted(element, { value }) {
+    element.classList.add('markup');
     element.addEventListener('click', openOutside);
     void show(element, value);
   },

@@ -1,0 +1,93 @@
+import { computed, onMounted, onScopeDispose, ref, watch } from 'vue';
+import { t } from '@foundation/language';
+import { FailureCodes, HttpFailure, messageOf } from '@foundation/http';
+import { toast } from '@foundation/ui';
+import { useEntrance } from '../page';
+import type { VersionNews } from '../services/updater-service';
+import { useEntranceStore } from '../store';
+import { entranceText } from '../texts';
+
+/** Looks for a newer client when the page starts and each time the update view opens, and installs it. */
+export function useUpdate() {
+  const { ipc, services } = useEntrance();
+  const store = useEntranceStore();
+  const news = ref<VersionNews>();
+  const isLoading = ref(true);
+  const errText = ref('');
+  /** A client that must be updated keeps its dialog. */
+  const closeIcon = ref(true);
+  const isUpdateProgress = ref(false);
+  const percentage = ref(0);
+
+  function tell(answer: VersionNews, isStart: boolean): void {
+    if (isStart) {
+      if (answer.isAlert) store.changeVersionModalState('update');
+      store.changeHasNewVersion(services.updater.compareVersionWithLocal());
+    }
+    services.updater.updateCheckedVersion(answer.version);
+  }
+
+  async function init(isStart = false): Promise<void> {
+    isLoading.value = true;
+    try {
+      const answer = await services.updater.checkVersion();
+      news.value = answer;
+      errText.value = '';
+      if (answer.mode === 'must') closeIcon.value = false;
+      if (answer.version) tell(answer, isStart);
+    } catch (error) {
+      const isSilent = error instanceof HttpFailure && error.code === FailureCodes.NO_ANSWER;
+      errText.value = isSilent ? t('failObVInfo') : messageOf(error);
+    } finally {
+      isLoading.value = false;
+    }
+  }
+
+  function close(): void {
+    isUpdateProgress.value = false;
+    store.changeVersionModalState('');
+  }
+
+  function update(): void {
+    percentage.value = 0;
+    isUpdateProgress.value = true;
+    services.updater.checkForUpdate();
+  }
+
+  function openWebSite(address: string): void {
+    if (address) ipc.openExternal(address);
+    else toast.error(t('openFailed'));
+  }
+
+  watch(
+    () => store.versionModalState,
+    (view) => {
+      if (view === 'update') void init();
+    },
+  );
+  onScopeDispose(
+    ipc.registerIpcEvent('updateDownloadProgress', (percent) => (percentage.value = Math.floor(percent))),
+  );
+  onScopeDispose(
+    ipc.registerIpcEvent('updateError', () => {
+      if (isUpdateProgress.value) toast.error(entranceText('updateFailed'));
+      close();
+    }),
+  );
+  onMounted(() => init(true));
+
+  return {
+    news: computed(() => (news.value?.version ? news.value : undefined)),
+    isLoading,
+    errText,
+    closeIcon,
+    isUpdateProgress,
+    percentage,
+    init,
+    close,
+    update,
+    openWebSite,
+  };
+}
+
+export type UpdateState = ReturnType<typeof useUpdate>;
