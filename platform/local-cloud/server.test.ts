@@ -1,4 +1,5 @@
 import { mkdtemp, rm } from 'node:fs/promises';
+import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -113,7 +114,13 @@ test('what somebody changed is there after a restart, under the new address', as
     const teacher = await platform.login('13800000001');
     const rename = { material_id: 'm_demo1', title: '新名字.pdf' };
     await teacher.get('user/qv.big_class.user.edit_courseware', rename);
+    // Somebody else has taken the old port meanwhile.
+    const { port } = platform.cloud;
+    await platform.cloud.close();
+    const other = createServer().listen(port, '127.0.0.1');
     await platform.restart();
+    other.close();
+    expect(platform.cloud.port).not.toBe(port);
     const { list } = await teacher.get('user/qv.big_class.user.courseware_list', { page: 1, page_size: 8 });
     const file = list.find(({ id }: { id: string }) => id === 'm_demo1');
     expect(file.file_name).toBe('新名字.pdf');

@@ -1,8 +1,8 @@
 import { createServer, type RequestListener } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import type { AreaFactory, CloudServices } from './contract';
 import { createDispatcher } from './http/dispatcher';
 import { TestDesk } from './http/test-hooks';
+import { listen } from './listen';
 import { createMessengerRelay } from './messenger';
 import { AREAS, HUBS } from './parts';
 import { createSignatures } from './signatures';
@@ -10,7 +10,7 @@ import { acceptSockets } from './sockets';
 import { openWorld } from './world/world';
 
 export interface LocalCloudOptions {
-  /** 0: any free one. */
+  /** 0: the one of the last run, else any free one. */
   port: number;
   dataFolder: string;
   /** Opens the test hooks, and the world holds the fixed demo records only. */
@@ -45,11 +45,7 @@ export async function startLocalCloud(options: LocalCloudOptions): Promise<Local
   const server = createServer((request, response) => {
     void listener.then((answer) => answer(request, response));
   });
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject);
-    server.listen(options.port, '127.0.0.1', resolve);
-  });
-  const { port } = server.address() as AddressInfo;
+  const port = await listen(server, options.port, dataFolder);
   const origin = `http://127.0.0.1:${port}`;
 
   const world = await openWorld({
