@@ -1,6 +1,8 @@
 export * from './business/answer-machine';
 export * from './business/board';
 export * from './business/operate-auth';
+export { toDragText, type BoardPlacement } from './business/podium-actions';
+export type { UserListAnswer } from './business/member-actions';
 export * from './business/screen-share-member';
 export * from './business/status-bar';
 export * from './business/tools';

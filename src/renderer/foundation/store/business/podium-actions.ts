@@ -11,6 +11,10 @@ export interface BoardPlacement {
   dragData?: unknown;
 }
 
+export function toDragText(dragData: unknown = {}): string {
+  return typeof dragData === 'string' ? dragData : JSON.stringify(dragData);
+}
+
 /** Onto the podium and the board, and off them. */
 export const podiumActions = {
   addOnPlatformId(userId: string): void {
@@ -44,11 +48,9 @@ export const podiumActions = {
     const mode = wantsGrid ? OnBoardMode.adaptive : OnBoardMode.free;
     if (isGrid) for (const id of board.list) syncUser(id, { stateType: 'on_board_mode', flag: mode });
 
-    const { dragData = {} } = onBoardDetail;
-    const text = typeof dragData === 'string' ? dragData : JSON.stringify(dragData);
     commit('ADD_ON_BOARD_IDS_LIST', {
       list: userId,
-      onBoardDetail: { [userId]: { on_board_mode: mode, drag_data: text } },
+      onBoardDetail: { [userId]: { on_board_mode: mode, drag_data: toDragText(onBoardDetail.dragData) } },
     });
     syncUser(userId, { stateType: 'on_board', flag: 1 }, { stateType: 'on_board_mode', flag: mode });
   },
