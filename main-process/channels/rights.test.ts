@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
 import type { PageName } from '@common/pages';
-import { mayCall, mayMessage } from './rights';
+import { LocalConfigFile } from '../settings/local-config';
+import { FakeWindow } from '../testing/fake-shell';
+import { createPolicy } from './policy';
+import { mayCall } from './rights';
 
 test.each<[PageName, string, unknown[], boolean]>([
   ['entrance', 'createBigClass', [], true],
@@ -25,14 +28,16 @@ test.each<[PageName, string, unknown[], boolean]>([
   expect(mayCall(page, channel, values)).toBe(allowed);
 });
 
-test.each<[PageName | undefined, PageName | undefined, boolean]>([
+test.each<[string, string, boolean]>([
   ['bigClass', 'bigClassInteraction', true],
   ['bigClassInteraction', 'bigClass', true],
   ['bigClassInteraction', 'entrance', false],
   ['publicClass', 'publicClass', true],
   ['publicClass', 'bigClass', false],
   ['entrance', 'bigClass', false],
-  ['bigClass', undefined, false],
+  ['bigClass', 'elsewhere', false],
 ])('%s writes to %s: %s', (from, to, allowed) => {
-  expect(mayMessage(from, to)).toBe(allowed);
+  const policy = createPolicy(new LocalConfigFile('', () => undefined), []);
+  const window = (page: string) => new FakeWindow(1, { title: '', page: `${page}.html` });
+  expect(policy.mayMessage(window(from), window(to))).toBe(allowed);
 });

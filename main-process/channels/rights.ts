@@ -1,7 +1,6 @@
 import type { MainChannel, RequestChannel } from '@common/channels';
-import { serverTable } from '@common/environment';
-import type { PageName, SubWindowName } from '@common/pages';
-import type { LocalConfigFile } from '../settings/local-config';
+import type { PageName } from '@common/pages';
+import { BIG_CLASS_CHILDREN } from '../windows/window-manager';
 
 /**
  * Who may call what. Every page shows texts and pictures of other people, so each reaches only what it
@@ -45,13 +44,6 @@ const EVERYBODY = all(
   'systemInfo',
   'displays',
 );
-
-const SUB_WINDOWS: SubWindowName[] = [
-  'bigClassMemberList',
-  'bigClassInteraction',
-  'bigClassScreenShareWindowSelect',
-  'bigClassScreenShareStatusBar',
-];
 
 /** What a room does with its own window. */
 function ownWindow(page: PageName): Rights {
@@ -112,8 +104,8 @@ const PAGE_RIGHTS: Record<PageName, Rights> = {
       'httpPost',
     ),
     ...ownWindow('bigClass'),
-    alwaysOnTopWindow: onNamed('bigClass', ...SUB_WINDOWS),
-    focusWindow: onPage('bigClass', ...SUB_WINDOWS),
+    alwaysOnTopWindow: onNamed('bigClass', ...BIG_CLASS_CHILDREN),
+    focusWindow: onPage('bigClass', ...BIG_CLASS_CHILDREN),
   },
   bigClassMemberList: hidesItself('bigClassMemberList'),
   bigClassInteraction: hidesItself('bigClassInteraction'),
@@ -165,27 +157,4 @@ export function mayCall(page: PageName, channel: string, values: unknown[]): boo
   if (!Object.hasOwn(rights, channel)) return false;
   const rule = rights[channel as Channel];
   return rule === true || Boolean(rule?.(values));
-}
-
-const MESSAGE_ROADS: Partial<Record<PageName, PageName[]>> = {
-  bigClass: [...SUB_WINDOWS, 'shareRecord', 'entrance'],
-  bigClassMemberList: ['bigClass', 'bigClassScreenShareStatusBar'],
-  bigClassInteraction: ['bigClass', 'bigClassScreenShareStatusBar'],
-  bigClassScreenShareWindowSelect: ['bigClass', 'bigClassScreenShareStatusBar'],
-  bigClassScreenShareStatusBar: ['bigClass', 'bigClassScreenShareWindowSelect'],
-  publicClass: ['publicClass', 'entrance', 'imgViewer'],
-  shareRecord: ['bigClass'],
-};
-
-export function mayMessage(from: PageName | undefined, to: PageName | undefined): boolean {
-  return Boolean(from && to && MESSAGE_ROADS[from]?.includes(to));
-}
-
-/** Pages of these servers may stand in frames: the login code, help, live components. */
-export function frameOrigins(config: LocalConfigFile): string[] {
-  const servers = Object.values(serverTable(config.read(['environment', 'platform'])) ?? {});
-  return servers.flatMap(({ protocol, hostname, liveComponent }) => [
-    `${protocol}://${hostname}`,
-    ...(liveComponent ? [new URL(liveComponent).origin] : []),
-  ]);
 }

@@ -2,14 +2,14 @@ import { join } from 'node:path';
 import type { DesktopShell, ShellHandlers, ShellStartOptions } from '@platform/shell/contract';
 import { createHub } from '../channels/hub';
 import { CHANNEL_PARTS } from '../channels/parts';
-import { frameOrigins, mayMessage } from '../channels/rights';
+import { createPolicy } from '../channels/policy';
 import type { Client } from '../client';
 import { staticFilePath, type ClientFolders } from '../files/folders';
 import { ComposerPictures } from '../files/pictures';
 import type { Print } from '../logs/logger';
 import { LocalConfigFile } from '../settings/local-config';
 import type { LocalStore } from '../settings/local-store';
-import { pageOf, WindowManager } from '../windows/window-manager';
+import { WindowManager } from '../windows/window-manager';
 import { SharingMode } from '../windows/sharing-mode';
 
 export interface ClientOptions {
@@ -49,11 +49,7 @@ export async function createClient(options: ClientOptions): Promise<Client> {
       onMessage: (...message) => hub.onMessage?.(...message),
       onRequest: (...request) => hub.onRequest?.(...request),
     },
-    policy: {
-      mayMessage: (from, to) => mayMessage(pageOf(from), pageOf(to)),
-      readableFolders: () => readableFolders,
-      frameOrigins: () => frameOrigins(config),
-    },
+    policy: createPolicy(config, readableFolders),
   });
 
   const core = {

@@ -88,6 +88,8 @@ export interface ServiceAddresses {
   /** The maker's pages, for the system's browser. */
   website: string;
   helpCenter: string;
+  /** Plays recorded classes only to visitors from its own pages; a platform started here has none. */
+  classVideo?: string;
 }
 
 const HOST_SUFFIXES: Record<EnvironmentName, string> = { current: '', test: '-test', inside: '-inside' };
@@ -116,5 +118,6 @@ export function serviceAddresses(config: Partial<LocalConfig>): ServiceAddresses
     staticGateway: `http://static-gateway${suffix}.${DOMAIN}`,
     website: `https://www.${DOMAIN}`,
     helpCenter: `https://help.${DOMAIN}/#/index`,
+    classVideo: `https://video${suffix}.${DOMAIN}`,
   };
 }

@@ -105,6 +105,11 @@ export class BigClassIpc extends BridgeBase {
     this.send('big-class-screen-share-start');
   }
 
+  /** True while the user shares a whole screen and others may control it; without it `robot` does nothing. */
+  allowRemoteControl(allowed: boolean): void {
+    this.send('allowRemoteControl', allowed);
+  }
+
   /** Keeps the machine awake; the returned id ends it. */
   startPreventAppSuspension(kind = 'prevent-app-suspension'): number {
     return this.request('powerStart', kind);

@@ -1,0 +1,40 @@
+import { serverTable, serviceAddresses } from '@common/environment';
+import type { PageName } from '@common/pages';
+import type { ShellPolicy, ShellWindow } from '@platform/shell';
+import type { LocalConfigFile } from '../settings/local-config';
+import { BIG_CLASS_CHILDREN, pageOf } from '../windows/window-manager';
+
+/** Who writes to whom; everything else between pages is dropped. */
+const MESSAGE_ROADS: Partial<Record<PageName, PageName[]>> = {
+  bigClass: [...BIG_CLASS_CHILDREN, 'shareRecord', 'entrance'],
+  bigClassMemberList: ['bigClass', 'bigClassScreenShareStatusBar'],
+  bigClassInteraction: ['bigClass', 'bigClassScreenShareStatusBar'],
+  bigClassScreenShareWindowSelect: ['bigClass', 'bigClassScreenShareStatusBar'],
+  bigClassScreenShareStatusBar: ['bigClass', 'bigClassScreenShareWindowSelect'],
+  publicClass: ['publicClass', 'entrance', 'imgViewer'],
+  shareRecord: ['bigClass'],
+};
+
+function mayMessage(from: ShellWindow, to: ShellWindow): boolean {
+  const [sender, receiver] = [pageOf(from), pageOf(to)];
+  return Boolean(sender && receiver && MESSAGE_ROADS[sender]?.includes(receiver));
+}
+
+/** What the shell lets pages do without asking main each time. */
+export function createPolicy(config: LocalConfigFile, readableFolders: string[]): ShellPolicy {
+  const servers = () => config.read(['environment', 'platform']);
+  return {
+    mayMessage,
+    readableFolders: () => readableFolders,
+    /** Login code, help and live components stand in frames. */
+    frameOrigins: () =>
+      Object.values(serverTable(servers()) ?? {}).flatMap(({ protocol, hostname, liveComponent }) => [
+        `${protocol}://${hostname}`,
+        ...(liveComponent ? [new URL(liveComponent).origin] : []),
+      ]),
+    refererHosts() {
+      const { classVideo } = serviceAddresses(servers());
+      return classVideo ? [new URL(classVideo).hostname] : [];
+    },
+  };
+}
