@@ -1,5 +1,5 @@
-import type { Bounds } from '@common/geometry';
-import type { DevToolsPipe } from './devtools';
+import type { Bounds, Size } from '@common/geometry';
+import type { DevToolsPipe, DevToolsSession } from './devtools';
 import type { PageView } from './wire';
 
 export type FrameState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
@@ -7,6 +7,10 @@ export type FrameState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 /** How long a window manager may take to follow. */
 const FOLLOW_LIMIT_MS = 1000;
 const FOLLOW_CHECK_MS = 15;
+/** Systems animate their windows; what is seen meanwhile is not the end. */
+const REST_MS = 250;
+/** No system's frame is larger; the page's figures can be of different moments. */
+const LARGEST_BORDER: Size = { width: 64, height: 160 };
 
 export interface FrameChange {
   before: FrameState;
@@ -20,10 +24,15 @@ export class Frame {
   state: FrameState = 'normal';
   /** Last place and size while it was not minimised. */
   bounds: Bounds = { x: 0, y: 0, width: 0, height: 0 };
-  private view: PageView | undefined;
+  /** What the frame takes from the page. */
+  border: Size = { width: 0, height: 0 };
   private windowId: number | undefined;
   private looking: Promise<void> | undefined;
   private lookAgain = false;
+  private rest: NodeJS.Timeout | undefined;
+  private changesSeen = 0;
+  /** Place that a minimised window takes when it comes back. */
+  private later: Partial<Bounds> | undefined;
 
   constructor(
     private readonly pipe: DevToolsPipe,
@@ -31,54 +40,55 @@ export class Frame {
     private readonly onChange: (change: FrameChange) => void,
   ) {}
 
-  /** What the page tells of itself; the browser is asked for the rest. */
+  /** First look, before the page can tell anything. */
+  async measure(page: DevToolsSession): Promise<void> {
+    const [width, height] = await page.evaluate('[outerWidth - innerWidth, outerHeight - innerHeight]');
+    this.takeBorder({ width, height });
+    await this.look();
+  }
+
+  private takeBorder({ width, height }: Size): void {
+    const isSound =
+      width >= 0 && width <= LARGEST_BORDER.width && height >= 0 && height <= LARGEST_BORDER.height;
+    if (isSound) this.border = { width, height };
+  }
+
+  /** The page tells when something happens to its window; the browser knows what. */
   follow(view: PageView): void {
-    this.view = view;
+    this.takeBorder({
+      width: view.outerWidth - view.innerWidth,
+      height: view.outerHeight - view.innerHeight,
+    });
     this.look().catch(() => {});
   }
 
-  /** Width and height that the frame takes from the page. */
-  get border(): { width: number; height: number } {
-    if (!this.view || this.view.outerWidth === 0) return { width: 0, height: 0 };
-    return {
-      width: Math.max(0, this.view.outerWidth - this.view.innerWidth),
-      height: Math.max(0, this.view.outerHeight - this.view.innerHeight),
-    };
-  }
-
   get contentBounds(): Bounds {
+    const { x, y, width, height } = this.bounds;
     const side = Math.floor(this.border.width / 2);
     return {
-      x: this.bounds.x + side,
-      y: this.bounds.y + Math.max(0, this.border.height - side),
-      width: this.bounds.width - this.border.width,
-      height: this.bounds.height - this.border.height,
+      x: x + side,
+      y: y + this.border.height - side,
+      width: width - this.border.width,
+      height: height - this.border.height,
     };
   }
 
   /** Compares with the browser; calls that come meanwhile share one more look. */
   async look(): Promise<void> {
-    if (this.looking) {
-      this.lookAgain = true;
-      return this.looking;
-    }
-    this.looking = this.lookUntilCalm();
-    try {
-      await this.looking;
-    } finally {
-      this.looking = undefined;
-    }
+    this.lookAgain = true;
+    this.looking ??= this.lookUntilCalm().finally(() => (this.looking = undefined));
+    await this.looking;
   }
 
   private async lookUntilCalm(): Promise<void> {
-    do {
+    while (this.lookAgain) {
       this.lookAgain = false;
       const { windowId, bounds } = await this.pipe.send('Browser.getWindowForTarget', {
         targetId: this.targetId,
       });
       this.windowId = windowId;
       this.take(bounds);
-    } while (this.lookAgain);
+    }
   }
 
   private take(seen: {
@@ -86,68 +96,90 @@ export class Frame {
     top: number;
     width: number;
     height: number;
-    windowState?: FrameState;
+    windowState: FrameState;
   }): void {
     const before = this.state;
-    const after = seen.windowState ?? 'normal';
     const last = this.bounds;
-    this.state = after;
-    if (after !== 'minimized') {
+    this.state = seen.windowState;
+    if (this.state !== 'minimized') {
       this.bounds = { x: seen.left, y: seen.top, width: seen.width, height: seen.height };
     }
     const moved = last.x !== this.bounds.x || last.y !== this.bounds.y;
     const resized = last.width !== this.bounds.width || last.height !== this.bounds.height;
-    if (before !== after || moved || resized) this.onChange({ before, after, moved, resized });
+    if (before === this.state && !moved && !resized) return;
+    this.changesSeen++;
+    clearTimeout(this.rest);
+    this.rest = setTimeout(() => void this.look().catch(() => {}), REST_MS);
+    this.onChange({ before, after: this.state, moved, resized });
   }
 
   async setState(state: FrameState): Promise<void> {
     await this.look();
     if (this.state === state) return;
-    // The browser changes between the three special states only by way of the normal one.
+    // The browser changes between the special states only by way of the normal one.
     if (this.state !== 'normal' && state !== 'normal' && state !== 'minimized') {
-      await this.setBounds({ windowState: 'normal' });
-      await this.until(() => this.state !== 'minimized');
+      const before = this.state;
+      await this.change({ windowState: 'normal' }, () => this.state !== before);
+      if (this.state === state) return;
     }
-    await this.setBounds({ windowState: state });
-    await this.until(() => this.state === state);
+    await this.change({ windowState: state }, () => this.state === state);
   }
 
-  async move(bounds: Partial<Bounds>): Promise<void> {
-    const { x, y, width, height } = bounds;
-    const wanted = { left: x, top: y, width, height };
-    for (const key of Object.keys(wanted) as (keyof typeof wanted)[]) {
-      if (wanted[key] === undefined) delete wanted[key];
-      else wanted[key] = Math.round(wanted[key]);
-    }
-    if (!Object.keys(wanted).length) return;
+  /** Out of the taskbar, in whatever shape it had before. */
+  async unminimize(): Promise<void> {
     await this.look();
-    const before = { ...this.bounds };
-    await this.setBounds(wanted);
-    const same =
-      (x ?? before.x) === before.x &&
-      (y ?? before.y) === before.y &&
-      (width ?? before.width) === before.width &&
-      (height ?? before.height) === before.height;
-    if (same) return;
-    await this.until(() => {
-      const now = this.bounds;
-      return (
-        now.x !== before.x || now.y !== before.y || now.width !== before.width || now.height !== before.height
-      );
-    });
+    if (this.state !== 'minimized') return;
+    await this.change({ windowState: 'normal' }, () => this.state !== 'minimized');
+    const { later } = this;
+    this.later = undefined;
+    if (later) await this.move(later);
   }
 
-  private async setBounds(bounds: object): Promise<void> {
-    if (this.windowId === undefined) await this.look();
+  async move(wanted: Partial<Bounds>): Promise<void> {
+    await this.look();
+    const before = this.bounds;
+    const { x, y, width, height } = { ...before, ...definedOnly(wanted) };
+    const target = {
+      x: Math.round(x),
+      y: Math.round(y),
+      width: Math.round(width),
+      height: Math.round(height),
+    };
+    if (this.state === 'minimized') {
+      this.later = target;
+      this.bounds = target;
+      return;
+    }
+    if (
+      target.x === before.x &&
+      target.y === before.y &&
+      target.width === before.width &&
+      target.height === before.height
+    ) {
+      return;
+    }
+    await this.setState('normal');
+    const seen = this.changesSeen;
+    const { x: left, y: top, ...size } = target;
+    // Systems pull a window back to the screen, so any movement counts as the answer.
+    await this.change({ left, top, ...size }, () => this.changesSeen !== seen);
+  }
+
+  private async change(bounds: object, isFollowed: () => boolean): Promise<void> {
     await this.pipe.send('Browser.setWindowBounds', { windowId: this.windowId, bounds });
-  }
-
-  private async until(reached: () => boolean): Promise<void> {
     const limit = Date.now() + FOLLOW_LIMIT_MS;
     await this.look();
-    while (!reached() && Date.now() < limit) {
+    while (!isFollowed() && Date.now() < limit) {
       await new Promise((done) => setTimeout(done, FOLLOW_CHECK_MS));
       await this.look();
     }
   }
+
+  close(): void {
+    clearTimeout(this.rest);
+  }
+}
+
+function definedOnly<Value extends object>(values: Value): Value {
+  return Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined)) as Value;
 }

@@ -1,4 +1,4 @@
 export * from './contract';
-export { createShell } from './shell';
+export { createShell } from './create-shell';
 export { findChromium } from './chromium';
 export { claimInstance, type Instance } from './instance';

@@ -1,57 +1,94 @@
 import { spawn, type ChildProcess } from 'node:child_process';
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { ShellStartOptions } from './contract';
-import { DevToolsPipe } from './devtools';
-import { PAGE_HOST, PAGE_ORIGIN, START_PATH } from './page-server';
+import { DevToolsPipe, DevToolsSession } from './devtools';
+import { PAGE_ORIGIN, START_PATH } from './page-server';
+import { switchesOf } from './switches';
+import { Targets } from './targets';
+
+/** A client that was killed leaves its browser a moment to end; until then the profile is taken. */
+const TRIES = 10;
+const NEXT_TRY_MS = 300;
+const ERROR_LENGTH = 2000;
 
 export interface RunningBrowser {
-  process: ChildProcess;
   pipe: DevToolsPipe;
+  targets: Targets;
+  /** The window that every browser opens at its start. */
+  startSession: DevToolsSession;
+  devToolsAddress: string | undefined;
   ended: Promise<void>;
+  kill(): void;
 }
 
-function switchesOf(options: ShellStartOptions, profile: string, pagePort: number): string[] {
-  return [
-    '--remote-debugging-pipe',
-    `--user-data-dir=${profile}`,
-    `--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${pagePort}`,
-    // Without it a warning about the rule above stands in every window.
-    '--test-type',
-    '--no-first-run',
-    '--no-default-browser-check',
-    '--js-flags=--expose-gc',
-    '--max-active-webgl-contexts=32',
-    '--autoplay-policy=no-user-gesture-required',
-    // A live goes on in minimised and covered windows.
-    '--disable-background-timer-throttling',
-    '--disable-renderer-backgrounding',
-    '--disable-backgrounding-occluded-windows',
-    '--disable-features=WebRtcHideLocalIpsWithMdns',
-    // The browser refuses to run as root with its sandbox.
-    ...(process.platform === 'linux' && process.getuid?.() === 0 ? ['--no-sandbox'] : []),
-    ...(options.disableGpu ? ['--disable-gpu'] : []),
-    ...(options.headless ? ['--headless'] : []),
-    ...(options.debugPort === undefined ? [] : [`--remote-debugging-port=${options.debugPort}`]),
-    ...(options.switches ?? []),
-    `--app=${PAGE_ORIGIN}${START_PATH}`,
-  ];
+export async function startBrowser(options: ShellStartOptions, pagePort: number): Promise<RunningBrowser> {
+  const profile = join(options.dataFolder, 'browser');
+  await mkdir(profile, { recursive: true });
+  const switches = switchesOf(options, profile, pagePort);
+  for (let attempt = 1; ; attempt++) {
+    const child = await spawnBrowser(options.chromium, switches);
+    const errors = new ErrorText(child.stderr!);
+    const browser = await connect(child);
+    if (browser) {
+      const address = options.debugPort === undefined ? undefined : await errors.devToolsAddress;
+      return { ...browser, devToolsAddress: address };
+    }
+    // A start that only speaks to a running browser of the same profile ends with 0.
+    if (child.exitCode !== 0 || attempt === TRIES) {
+      throw new Error(
+        `The browser ended at its start (${child.exitCode ?? child.signalCode}). ${errors.text}`,
+      );
+    }
+    await wait(NEXT_TRY_MS);
+  }
 }
 
-export function launchBrowser(
-  options: ShellStartOptions,
-  profile: string,
-  pagePort: number,
-): Promise<RunningBrowser> {
-  const child = spawn(options.chromium, switchesOf(options, profile, pagePort), {
-    // The browser reads commands from 3 and writes to 4; it ends when they close, so it never outlives us.
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-  });
+function spawnBrowser(program: string, switches: string[]): Promise<ChildProcess> {
+  // The browser reads commands from 3 and writes to 4; it ends when they close, so it never outlives us.
+  const child = spawn(program, switches, { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] });
   return new Promise((done, fail) => {
-    child.once('error', (error) => fail(new Error(`Cannot start ${options.chromium}: ${error.message}`)));
-    child.once('spawn', () => {
-      const pipe = new DevToolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
-      const ended = new Promise<void>((settle) => child.once('exit', () => settle()));
-      done({ process: child, pipe, ended });
-    });
+    child.once('spawn', () => done(child));
+    child.once('error', (error) => fail(new Error(`Cannot start ${program}: ${error.message}`)));
   });
+}
+
+async function connect(child: ChildProcess): Promise<Omit<RunningBrowser, 'devToolsAddress'> | undefined> {
+  const ended = new Promise<void>((done) => child.once('exit', () => done()));
+  const pipe = new DevToolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
+  const targets = new Targets(pipe);
+  const start = targets.order(PAGE_ORIGIN + START_PATH);
+  pipe.listen('', (method, params) => targets.handle(method, params));
+  const attached = pipe
+    .send('Target.setDiscoverTargets', { discover: true })
+    .then(() => start)
+    .then((targetId) => DevToolsSession.attach(pipe, targetId));
+  const startSession = await Promise.race([attached, ended]).catch(() => ended);
+  if (!startSession) return undefined;
+  return {
+    pipe,
+    targets,
+    startSession,
+    ended,
+    kill: () => void child.kill('SIGKILL'),
+  };
+}
+
+/** The end of what the browser complains about; a debug port is told there too. */
+class ErrorText {
+  text = '';
+  readonly devToolsAddress: Promise<string>;
+
+  constructor(stream: Readable) {
+    stream.setEncoding('utf8');
+    this.devToolsAddress = new Promise((done) => {
+      stream.on('data', (piece: string) => {
+        this.text = (this.text + piece).slice(-ERROR_LENGTH);
+        const address = /DevTools listening on (ws:\S+)\s/.exec(this.text)?.[1];
+        if (address) done(address);
+      });
+    });
+  }
 }

@@ -13,6 +13,8 @@ export interface PageLinkEvents {
 export class PageLink {
   /** The page's own mark in blocking requests; a new one for each document. */
   token: Buffer | undefined;
+  /** The page stands still until main has answered. */
+  isWaiting = false;
   private loaded = false;
   private queue: string[] = [];
   /** Number of the last message that was handled. */

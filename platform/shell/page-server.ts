@@ -4,6 +4,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net';
 import { extname, join, relative, isAbsolute, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import type { ShellPolicy } from './contract';
 
 export const PAGE_HOST = 'app.localhost';
 export const PAGE_ORIGIN = `http://${PAGE_HOST}`;
@@ -31,7 +32,7 @@ const TYPES: Record<string, string> = {
 export interface PageServerOptions {
   pagesFolder: string;
   fileKey: string;
-  readableFolders(): string[];
+  policy: Pick<ShellPolicy, 'readableFolders' | 'frameOrigins'>;
   /** Answers a page's blocking request; undefined refuses it. */
   call(token: string, body: string): Promise<string | undefined>;
 }
@@ -39,6 +40,8 @@ export interface PageServerOptions {
 /** Serves the client's own pages to the client's own browser, and nobody else. */
 export class PageServer {
   private readonly server: Server;
+  private readonly ownPages = new Map<string, string>();
+  private lastPage = 0;
 
   constructor(private readonly options: PageServerOptions) {
     this.server = createServer((request, response) => {
@@ -49,6 +52,17 @@ export class PageServer {
     });
     // A page that waits must not find its kept connection just closed.
     this.server.keepAliveTimeout = 0;
+  }
+
+  /** A page that stands in no folder; gives its path. */
+  addPage(html: string): string {
+    const path = `shell/page-${++this.lastPage}`;
+    this.ownPages.set(path, html);
+    return path;
+  }
+
+  removePage(path: string): void {
+    this.ownPages.delete(path);
   }
 
   async listen(): Promise<number> {
@@ -69,9 +83,11 @@ export class PageServer {
     const url = new URL(request.url ?? '/', PAGE_ORIGIN);
     if (url.pathname === '/shell/call') return this.answerCall(request, response);
     if (request.method !== 'GET' && request.method !== 'HEAD') return refuse(response, 405);
-    if (url.pathname === START_PATH) {
+    const ownPage =
+      url.pathname === START_PATH ? '<!doctype html>' : this.ownPages.get(url.pathname.slice(1));
+    if (ownPage !== undefined) {
       response.writeHead(200, { 'content-type': TYPES['.html'] });
-      response.end('<!doctype html><title></title>');
+      response.end(ownPage);
       return;
     }
     const path =
@@ -79,7 +95,13 @@ export class PageServer {
         ? await this.localFile(url.searchParams)
         : await insideFolder([this.options.pagesFolder], pagePath(this.options.pagesFolder, url.pathname));
     if (!path) return refuse(response, 404);
+    if (extname(path) === '.html') response.setHeader('content-security-policy', this.framePolicy());
     await sendFile(request, response, path);
+  }
+
+  /** Frames are held to the known servers however they move on. */
+  private framePolicy(): string {
+    return ['frame-src', "'self'", 'blob:', ...this.options.policy.frameOrigins()].join(' ');
   }
 
   private async answerCall(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -97,7 +119,7 @@ export class PageServer {
     if (query.get('key') !== this.options.fileKey) return undefined;
     const named = query.get('path') ?? '';
     const path = named.startsWith('file:') ? fileURLToPath(named) : named;
-    return isAbsolute(path) ? insideFolder(this.options.readableFolders(), path) : undefined;
+    return isAbsolute(path) ? insideFolder(this.options.policy.readableFolders(), path) : undefined;
   }
 }
 

@@ -1,10 +1,8 @@
-import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { EventEmitter } from 'node:events';
-import { existsSync } from 'node:fs';
-import { mkdir, readFile } from 'node:fs/promises';
+import { access } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { CaptureSource } from '@common/channels';
 import type { DisplayInfo } from '@common/geometry';
+import { CaptureSources } from './capture-sources';
 import type {
   DesktopShell,
   MessageBoxOptions,
@@ -12,225 +10,210 @@ import type {
   ShellWindow,
   WindowOptions,
 } from './contract';
-import { DevToolsSession } from './devtools';
-import { launchBrowser, type RunningBrowser } from './launch';
-import { nodeBase64 } from './node-base64';
-import { pack, unpack } from './packing';
-import { PageLink } from './page-link';
-import { PAGE_ORIGIN, PageServer, START_PATH } from './page-server';
+import type { DesktopTool } from './desktop-tool';
+import { Displays } from './displays';
+import { Downloads, userDownloads } from './downloads';
+import { openExternal } from './external';
+import { keepWithParent } from './family';
+import type { MessageHub } from './hub';
+import { inBackground } from './in-background';
+import type { RunningBrowser } from './launch';
+import { BOX_CHANNEL, BOX_SIZE, messageBoxPage } from './message-box';
+import { WindowOpener } from './opener';
+import { PageCpu } from './page-cpu';
+import { PAGE_ORIGIN, type PageServer } from './page-server';
 import { BrowserWindow } from './window';
-import { PAGE_TO_MAIN, type MessageHead, type PageReport, type PageSettings } from './wire';
+import type { PageReport } from './wire';
+import { Wishes } from './wishes';
 
-const BLANK = 'about:blank#client-window-';
+/** Displays and a sleep of the machine are looked for this often. */
+const TICK_MS = 2000;
+const SLEPT_MS = 10_000;
+const QUIT_LIMIT_MS = 5000;
 
-export async function createShell(options: ShellStartOptions): Promise<DesktopShell> {
-  const shell = new ChromiumShell(options);
-  await shell.start();
-  return shell;
+/** What the client's own pages may do without a question; everything else is refused. */
+const PERMISSIONS = [
+  'audioCapture',
+  'videoCapture',
+  'displayCapture',
+  'clipboardReadWrite',
+  'clipboardSanitizedWrite',
+  'wakeLockScreen',
+  'speakerSelection',
+  'durableStorage',
+];
+
+export interface ShellParts {
+  options: ShellStartOptions;
+  windows: Map<number, BrowserWindow>;
+  hub: MessageHub;
+  server: PageServer;
+  browser: RunningBrowser;
+  tool: DesktopTool | undefined;
+  pageScript: string;
+  fileKey: string;
 }
 
-interface TargetInfo {
-  targetId: string;
-  type: string;
-  url: string;
-}
-
-class ChromiumShell implements DesktopShell {
+export class ChromiumShell implements DesktopShell {
   private readonly emitter = new EventEmitter();
-  private readonly windows = new Map<number, BrowserWindow>();
-  private readonly server: PageServer;
-  private readonly fileKey = randomBytes(32).toString('hex');
-  private browser!: RunningBrowser;
-  private pageScript = '';
-  private lastContentId = 0;
+  private readonly screens = new Displays();
+  private readonly sources = new CaptureSources();
+  private readonly cpu = new PageCpu();
+  private readonly wishes: Wishes;
+  private readonly opener: WindowOpener;
+  private readonly downloads: Downloads;
   private opening: Promise<unknown> = Promise.resolve();
-  /** Address of a window that was ordered → its target, once there. */
-  private readonly ordered = new Map<string, (targetId: string) => void>();
-  private startTarget: string | undefined;
+  private lastContentId = 0;
+  private tick: NodeJS.Timeout | undefined;
 
-  constructor(private readonly options: ShellStartOptions) {
-    this.server = new PageServer({
-      pagesFolder: options.pagesFolder,
-      fileKey: this.fileKey,
-      readableFolders: () => options.policy.readableFolders(),
-      call: (token, body) => this.answerCall(token, body),
+  constructor(private readonly parts: ShellParts) {
+    const { windows, browser, options } = parts;
+    this.wishes = new Wishes(windows);
+    this.downloads = new Downloads(browser.pipe, options.downloadsFolder ?? userDownloads());
+    this.opener = new WindowOpener({
+      ...parts,
+      ...browser,
+      policy: options.policy,
+      displays: this.screens,
+      onReport: (window, report) => this.handleReport(window, report),
     });
   }
 
   async start(): Promise<void> {
-    const profile = join(this.options.dataFolder, 'browser');
-    await mkdir(profile, { recursive: true });
-    const settings: PageSettings = {
-      can: { frameless: false, hide: false, onTop: false, globalKeys: false, sourceList: false },
-      origin: PAGE_ORIGIN,
-      fileKey: this.fileKey,
-    };
-    const script = await readFile(this.options.pageScript, 'utf8');
-    this.pageScript = `(function (shellSettings) {${script}\n})(${JSON.stringify(settings)})`;
-    this.browser = await launchBrowser(this.options, profile, await this.server.listen());
-    const { pipe, ended } = this.browser;
+    const { pipe, startSession, ended, targets } = this.parts.browser;
     void ended.then(() => this.browserEnded());
-    const first = this.targetOf(PAGE_ORIGIN + START_PATH);
-    pipe.listen('', (method, params) => this.browserEvent(method, params));
-    await pipe.send('Target.setDiscoverTargets', { discover: true });
-    this.startTarget = await Promise.race([
-      first,
-      ended.then(() => Promise.reject(new Error('The browser ended at its start'))),
+    pipe.listen('', (method, params) => {
+      targets.handle(method, params);
+      this.browserEvent(method, params);
+    });
+    await Promise.all([
+      this.screens.look(startSession),
+      this.downloads.start(),
+      pipe.send('Browser.grantPermissions', { origin: PAGE_ORIGIN, permissions: PERMISSIONS }),
     ]);
+    let last = Date.now();
+    this.tick = setInterval(() => {
+      const now = Date.now();
+      if (now - last > TICK_MS + SLEPT_MS) this.emitter.emit('resume');
+      last = now;
+      inBackground(this.lookAtDisplays());
+    }, TICK_MS);
   }
 
-  private targetOf(address: string): Promise<string> {
-    return new Promise((done) => this.ordered.set(address, done));
+  private async lookAtDisplays(): Promise<void> {
+    const page = this.openWindows().find((window) => !window.isGone && !window.link.isWaiting);
+    const isChanged = page && (await this.screens.look(page.session).catch(() => false));
+    if (isChanged) this.emitter.emit('displays-changed');
   }
 
-  private browserEvent(method: string, params: any): void {
-    if (method === 'Target.targetCreated' || method === 'Target.targetInfoChanged') {
-      this.targetSeen(params.targetInfo);
-    } else if (method === 'Target.targetDestroyed') {
-      this.windowOf(params.targetId)?.targetGone();
-    } else if (method === 'Target.targetCrashed') {
-      this.windowOf(params.targetId)?.emit('gone', params.status);
-    }
+  /** Windows that a person could see; hidden pages keep nothing alive. */
+  private openWindows(): BrowserWindow[] {
+    return [...this.parts.windows.values()].filter((window) => !window.options.hiddenPage);
   }
 
   private windowOf(targetId: string): BrowserWindow | undefined {
-    return [...this.windows.values()].find((window) => window.session.targetId === targetId);
+    return [...this.parts.windows.values()].find((window) => window.session.targetId === targetId);
   }
 
-  private targetSeen({ targetId, type, url }: TargetInfo): void {
-    if (type !== 'page' || !url || targetId === this.startTarget || this.windowOf(targetId)) return;
-    const order = this.ordered.get(url);
-    this.ordered.delete(url);
-    order?.(targetId);
-  }
-
-  openWindow(options: WindowOptions): Promise<ShellWindow> {
-    const opened = this.opening.then(() => this.open(options));
-    this.opening = opened.catch(() => {});
-    return opened;
-  }
-
-  private async open(options: WindowOptions): Promise<ShellWindow> {
-    if (!existsSync(join(this.options.pagesFolder, options.page))) throw new Error(`No page ${options.page}`);
-    const { pipe } = this.browser;
-    const contentId = ++this.lastContentId;
-    const targetId = await this.makeTarget(options, contentId);
-    const session = await DevToolsSession.attach(pipe, targetId);
-    const link: PageLink = new PageLink(session, {
-      message: (head, valuesText) => this.handleMessage(window, head, valuesText),
-      report: (report) => this.handleReport(window, report),
-    });
-    const window = new BrowserWindow(contentId, options, pipe, session, link);
-    this.windows.set(contentId, window);
-    window.on('closed', () => this.windowClosed(window));
-    session.listen((method, params) => this.pageEvent(window, method, params));
-    session.tell('Page.enable');
-    session.tell('Runtime.enable');
-    session.tell('Runtime.addBinding', { name: PAGE_TO_MAIN });
-    session.tell('Page.addScriptToEvaluateOnNewDocument', { source: this.pageScript });
-    session.tell('Page.navigate', { url: `${PAGE_ORIGIN}/${options.page}` });
-    if (options.show === false && !options.hiddenPage) void window.hide();
-    return window;
-  }
-
-  private async makeTarget(options: WindowOptions, contentId: number): Promise<string> {
-    const { pipe } = this.browser;
-    if (options.hiddenPage) {
-      return (await pipe.send('Target.createTarget', { url: 'about:blank', hidden: true })).targetId;
-    }
-    if (this.startTarget) {
-      const target = this.startTarget;
-      this.startTarget = undefined;
-      return target;
-    }
-    const opener = [...this.windows.values()].find((window) => !window.options.hiddenPage);
-    if (!opener) throw new Error('No window left that could open another');
-    const address = BLANK + contentId;
-    const target = this.targetOf(address);
-    const features = `popup,noopener,width=${options.width ?? 800},height=${options.height ?? 600}`;
-    await opener.session.evaluate(`void open(${JSON.stringify(address)}, '', '${features}')`, true);
-    return target;
-  }
-
-  private pageEvent(window: BrowserWindow, method: string, params: any): void {
-    if (method === 'Runtime.bindingCalled' && params.name === PAGE_TO_MAIN) {
-      window.link.receive(params.payload);
-    } else if (method === 'Page.javascriptDialogOpening' && params.type === 'beforeunload') {
-      window.session.tell('Page.handleJavaScriptDialog', { accept: window.mayLeave() });
+  private browserEvent(method: string, params: any): void {
+    if (method === 'Target.targetDestroyed') {
+      this.windowOf(params.targetId)?.targetGone();
+    } else if (method === 'Target.targetCrashed') {
+      this.windowOf(params.targetId)?.pageGone(params.status);
+    } else if (method === 'Browser.downloadWillBegin') {
+      const window = this.windowOf(params.frameId);
+      this.downloads.begin(params, (download) => window?.emit('download', download));
+    } else if (method === 'Browser.downloadProgress') {
+      inBackground(this.downloads.progress(params));
     }
   }
 
   private handleReport(window: BrowserWindow, report: PageReport): void {
-    if (report.kind === 'begun') window.pageBegun();
-    if (report.kind === 'view') window.pageSeen(report.view);
-    if (report.kind === 'painted') window.emit('ready');
-    // Without an act of the user a page cannot ask before it closes.
-    if (report.kind === 'loaded') window.session.evaluate('0', true).catch(() => {});
+    if (report.kind === 'begun') this.wishes.tell(window);
+    if (report.kind === 'shortcut') this.wishes.pressed(report.accelerator);
+    if (report.kind === 'painted') inBackground(this.sources.look(window));
+    window.pageReported(report);
   }
 
-  private handleMessage(sender: BrowserWindow, { channel, to }: MessageHead, valuesText: string): void {
-    if (to !== undefined) {
-      const receiver = this.windows.get(to);
-      if (receiver && this.options.policy.mayMessage(sender, receiver)) {
-        receiver.link.send(sender.contentId, channel, valuesText);
-      }
-      return;
-    }
-    try {
-      this.options.handlers.onMessage(sender, channel, unpack(valuesText, nodeBase64));
-    } catch (error) {
-      console.error(`Message "${channel}" failed:`, error);
-    }
+  async openWindow(options: WindowOptions): Promise<ShellWindow> {
+    await access(join(this.parts.options.pagesFolder, options.page)).catch(() => {
+      throw new Error(`There is no page ${options.page}`);
+    });
+    return this.open(options);
   }
 
-  private async answerCall(token: string, body: string): Promise<string | undefined> {
-    const given = Buffer.from(token);
-    const sender = [...this.windows.values()].find(
-      ({ link }) => link.token?.length === given.length && timingSafeEqual(link.token, given),
-    );
-    if (!sender) return undefined;
-    const end = body.indexOf('\n');
-    const { channel, n }: MessageHead = JSON.parse(body.slice(0, end));
-    await sender.link.handledUntil(n ?? 0);
-    let value: unknown;
-    try {
-      value = await this.options.handlers.onRequest(sender, channel, unpack(body.slice(end + 1), nodeBase64));
-    } catch (error) {
-      console.error(`Request "${channel}" failed:`, error);
-    }
-    return pack([value], nodeBase64);
+  /** One after another: each new window is known by being the next. */
+  private open(options: WindowOptions): Promise<BrowserWindow> {
+    const opened = this.opening.then(async () => {
+      const window = await this.opener.open(options, ++this.lastContentId);
+      this.parts.windows.set(window.contentId, window);
+      window.on('closed', () => this.windowClosed(window));
+      window.on('blur', () => inBackground(this.sources.look(window)));
+      keepWithParent(window, this.parts.windows);
+      return window;
+    });
+    this.opening = opened.catch(() => {});
+    return opened;
   }
 
   private windowClosed(window: BrowserWindow): void {
-    this.windows.delete(window.contentId);
-    if (![...this.windows.values()].some((other) => !other.options.hiddenPage)) void this.quit();
+    this.parts.windows.delete(window.contentId);
+    if (!this.openWindows().length) inBackground(this.quit());
   }
 
   private browserEnded(): void {
-    for (const window of this.windows.values()) window.targetGone();
-    this.server.close();
+    clearInterval(this.tick);
+    for (const window of [...this.parts.windows.values()]) window.targetGone();
+    this.parts.server.close();
+    this.parts.tool?.close();
     this.emitter.emit('ended');
   }
 
-  windowById = (contentId: number) => this.windows.get(contentId);
-  displays = (): DisplayInfo[] => [];
-  primaryDisplay = (): DisplayInfo => this.displays()[0]!;
-  captureSources = (): CaptureSource[] => [];
-  pageCpu = (_window: ShellWindow) => 0;
-  messageBox = async (_options: MessageBoxOptions) => 0;
-  setFrameCookie = async (_address: string, _name: string, _value: string) => {};
-  openExternal = async (_address: string) => {};
-  startPowerSaveBlocker = (_kind: string) => 0;
-  stopPowerSaveBlocker = (_id: number) => {};
-  registerShortcut = (_accelerator: string, _action: () => void) => {};
-  unregisterShortcuts = () => {};
-  on(name: string, listener: () => void): void {
-    this.emitter.on(name, listener);
+  windowById = (contentId: number) => this.parts.windows.get(contentId);
+  displays = (): DisplayInfo[] => this.screens.list;
+  primaryDisplay = (): DisplayInfo => this.screens.primary;
+  captureSources = () => this.sources.list(this.screens.list, this.openWindows());
+  pageCpu = (window: ShellWindow) => (window instanceof BrowserWindow ? this.cpu.percent(window.session) : 0);
+  openExternal = (address: string) => openExternal(address);
+  startPowerSaveBlocker = (_kind: string) => this.wishes.startPowerSaveBlocker();
+  stopPowerSaveBlocker = (id: number) => this.wishes.stopPowerSaveBlocker(id);
+  registerShortcut = (keys: string, action: () => void) => this.wishes.registerShortcut(keys, action);
+  unregisterShortcuts = () => this.wishes.unregisterShortcuts();
+  devToolsAddress = () => this.parts.browser.devToolsAddress;
+  on = (name: string, listener: () => void) => void this.emitter.on(name, listener);
+
+  async messageBox(options: MessageBoxOptions): Promise<number> {
+    const { hub, server } = this.parts;
+    const page = server.addPage(messageBoxPage(options));
+    const { title, owner } = options;
+    const look = {
+      ...BOX_SIZE,
+      useContentSize: true,
+      resizable: false,
+      minimizable: false,
+      maximizable: false,
+    };
+    const box = await this.open({ ...look, title, page, parent: owner });
+    const pressed = await new Promise<number>((done) => {
+      hub.listen(box, (channel, [index]) => channel === BOX_CHANNEL && done(Number(index)));
+      box.on('closed', () => done(-1));
+    });
+    server.removePage(page);
+    await box.destroy();
+    return pressed;
   }
-  devToolsAddress = () => undefined;
+
+  async setFrameCookie(address: string, name: string, value: string): Promise<void> {
+    const partitionKey = { topLevelSite: PAGE_ORIGIN, hasCrossSiteAncestor: true };
+    const cookie = { url: address, name, value, secure: true, sameSite: 'None', partitionKey };
+    await this.parts.browser.pipe.send('Storage.setCookies', { cookies: [cookie] });
+  }
 
   async quit(): Promise<void> {
-    this.browser.pipe.send('Browser.close').catch(() => {});
-    await this.browser.ended;
+    const { pipe, ended, kill } = this.parts.browser;
+    pipe.send('Browser.close').catch(() => {});
+    const timer = setTimeout(kill, QUIT_LIMIT_MS);
+    await ended;
+    clearTimeout(timer);
   }
 }

@@ -1,170 +1,177 @@
-import { EventEmitter } from 'node:events';
 import type { Bounds, Size } from '@common/geometry';
-import type { ShellWindow, ShellWindowEvents, TopLevel, WindowOptions } from './contract';
+import { Appearance } from './appearance';
+import { Closing } from './closing';
+import type { ShellWindow, TopLevel, WindowOptions } from './contract';
+import type { ToolWindow } from './desktop-tool';
 import type { DevToolsPipe, DevToolsSession } from './devtools';
-import { Frame, type FrameChange } from './frame';
-import type { PageLink } from './page-link';
-import { pack } from './packing';
+import { Frame } from './frame';
 import { nodeBase64 } from './node-base64';
-import type { PageView } from './wire';
+import type { OutsideFrame } from './outside-frame';
+import { pack } from './packing';
+import type { PageLink } from './page-link';
+import { SizeRules } from './size-rules';
+import { WindowEmitter } from './window-emitter';
+import type { PageReport, PageView } from './wire';
 
-/** A page may run its own last steps this long before it is ended anyway. */
-const CLOSE_LIMIT_MS = 3000;
+export interface WindowParts {
+  pipe: DevToolsPipe;
+  session: DevToolsSession;
+  link: PageLink;
+  /** The system's own means, where it has any for this window. */
+  tool: ToolWindow | undefined;
+  outsideFrame: OutsideFrame | undefined;
+  workArea(around: Bounds): Bounds;
+}
 
 /** One client window (or hidden page) of the browser. */
-export class BrowserWindow implements ShellWindow {
-  private readonly emitter = new EventEmitter();
-  private readonly frame: Frame;
+export class BrowserWindow extends WindowEmitter implements ShellWindow {
+  readonly session: DevToolsSession;
+  readonly link: PageLink;
+  readonly frame: Frame;
+  readonly closing: Closing;
+  parent: BrowserWindow | undefined;
+  /** As the taskbar shows it. */
+  title: string;
+  /** The page's process has ended; only its window stands. */
+  isGone = false;
+  private readonly appearance: Appearance;
+  private readonly rules: SizeRules;
   private steps: Promise<void> = Promise.resolve();
-  private hidden = false;
   private focused = false;
-  private destroyed = false;
-  private guard: (() => boolean) | null = null;
-  /** Closing or loading anew has been decided; the page's question is answered with yes. */
-  private leaving = false;
-  private readonly ended: Promise<void>;
+  /** Where the user has dragged the window while it still followed. */
+  private dragTo: Partial<Bounds> | undefined;
 
   constructor(
     readonly contentId: number,
     readonly options: Readonly<WindowOptions>,
-    private readonly pipe: DevToolsPipe,
-    readonly session: DevToolsSession,
-    readonly link: PageLink,
+    private readonly parts: WindowParts,
   ) {
-    this.frame = new Frame(pipe, session.targetId, (change) => this.tellChange(change));
-    this.ended = new Promise((done) => this.emitter.once('closed', done));
+    super();
+    const { pipe, session, link, tool } = parts;
+    this.title = options.title;
+    this.session = session;
+    this.link = link;
+    this.closing = new Closing(pipe, session);
+    this.frame = new Frame(pipe, session.targetId, (change) => {
+      this.appearance.frameChanged(change);
+      this.rules.frameChanged();
+    });
+    this.appearance = new Appearance(this.frame, tool, this);
+    this.rules = new SizeRules(options, this.frame);
   }
 
-  isDestroyed = () => this.destroyed;
-  isVisible = () => !this.destroyed && !this.hidden && this.frame.state !== 'minimized';
-  isMinimized = () => !this.hidden && this.frame.state === 'minimized';
-  isMaximized = () => this.frame.state === 'maximized';
-  isFullScreen = () => this.frame.state === 'fullscreen';
-  isAlwaysOnTop = () => false;
+  isDestroyed = () => this.closing.isOver;
+  isVisible = () => !this.isDestroyed() && !this.options.hiddenPage && this.appearance.isVisible;
+  isMinimized = () => this.appearance.isMinimized;
+  isMaximized = () => this.appearance.is('maximized');
+  isFullScreen = () => this.appearance.is('fullscreen');
+  isAlwaysOnTop = () => this.appearance.onTop;
   isFocused = () => this.focused;
   getBounds = (): Bounds => ({ ...this.frame.bounds });
   getContentBounds = (): Bounds => this.frame.contentBounds;
 
-  show(): Promise<void> {
-    return this.step(async () => {
-      await this.bringBack();
-      await this.session.send('Page.bringToFront');
-    });
-  }
+  show = () => this.appear(false);
+  showInactive = () => this.appear(true);
+  focus = () => this.appear(false);
+  restore = () => this.appear(false);
 
-  showInactive(): Promise<void> {
-    return this.step(() => this.bringBack());
+  private appear(quiet: boolean): Promise<void> {
+    const wasHidden = this.appearance.hidden;
+    this.appearance.hidden = false;
+    return this.step(async () => {
+      await this.appearance.show(wasHidden, quiet);
+      if (!quiet) await this.session.send('Page.bringToFront');
+    });
   }
 
   hide(): Promise<void> {
-    if (this.hidden) return this.steps;
-    this.hidden = true;
-    return this.step(async () => {
-      await this.frame.setState('minimized');
-      this.emit('hide');
-    });
+    if (this.appearance.hidden) return this.steps;
+    this.appearance.hidden = true;
+    return this.step(() => this.appearance.hide());
   }
 
-  private async bringBack(): Promise<void> {
-    const wasHidden = this.hidden;
-    if (this.frame.state === 'minimized') await this.frame.setState('normal');
-    this.hidden = false;
-    if (wasHidden) this.emit('show');
+  /** Before the page has come: nobody has seen the window yet. */
+  startHidden(): Promise<void> {
+    this.appearance.hidden = true;
+    const isShownSoon = !this.options.parent && !this.options.overlay;
+    return this.appearance.startHidden(isShownSoon);
   }
 
-  focus = () => this.show();
-  minimize = () => this.step(() => this.frame.setState('minimized'));
-  restore = () => this.step(() => this.bringBack());
-  maximize = () => this.step(() => this.frame.setState('maximized'));
-  unmaximize = () =>
-    this.step(async () => {
-      if (this.frame.state === 'maximized') await this.frame.setState('normal');
-    });
+  minimize = () => this.step(() => this.appearance.minimize());
+  maximize = () => this.step(() => this.appearance.take('maximized'));
+  unmaximize = () => this.step(() => this.appearance.leave('maximized'));
   setFullScreen = (flag: boolean) =>
-    this.step(async () => {
-      if (flag) await this.frame.setState('fullscreen');
-      else if (this.frame.state === 'fullscreen') await this.frame.setState('normal');
+    this.step(() => (flag ? this.appearance.take('fullscreen') : this.appearance.leave('fullscreen')));
+  setAlwaysOnTop = (flag: boolean, _level?: TopLevel) => this.step(() => this.appearance.setOnTop(flag));
+
+  center(): Promise<void> {
+    return this.place(() => {
+      const { width, height } = this.frame.bounds;
+      const area = this.parts.workArea(this.frame.bounds);
+      return { x: area.x + (area.width - width) / 2, y: area.y + (area.height - height) / 2 };
     });
-  center = () => this.step(async () => {});
-  setAlwaysOnTop = (_flag: boolean, _level?: TopLevel) => this.step(async () => {});
-  setBounds = (bounds: Partial<Bounds>) => this.step(() => this.frame.move(bounds));
+  }
+
+  setBounds = (bounds: Partial<Bounds>) => this.place(() => bounds);
   setContentSize = ({ width, height }: Size) =>
-    this.step(() => {
+    this.place(() => {
       const { border } = this.frame;
-      return this.frame.move({ width: width + border.width, height: height + border.height });
+      return { width: width + border.width, height: height + border.height };
     });
-  setMinimumSize = (_size: Size) => this.step(async () => {});
-  setResizable = (_flag: boolean) => this.step(async () => {});
-  setMaximizable = (_flag: boolean) => this.step(async () => {});
-  setAspectRatio = (_ratio: number | null) => this.step(async () => {});
-  setParent = (_parent: ShellWindow | null) => this.step(async () => {});
 
-  reload(): Promise<void> {
+  private place(wanted: () => Partial<Bounds>): Promise<void> {
     return this.step(async () => {
-      this.leaving = true;
-      await this.session.send('Page.reload');
+      await this.frame.move(wanted());
+      this.rules.sizeWasGiven();
     });
   }
 
+  setMinimumSize = (size: Size) => this.step(() => this.rules.change({ least: size }));
+  setResizable = (flag: boolean) => this.step(() => this.rules.change({ resizable: flag }));
+  setMaximizable = (flag: boolean) => this.step(() => this.rules.change({ maximizable: flag }));
+  setAspectRatio = (ratio: number | null) => this.step(() => this.rules.change({ ratio }));
+
+  setParent(parent: ShellWindow | null): Promise<void> {
+    this.parent = parent instanceof BrowserWindow ? parent : undefined;
+    return this.step(async () => this.parts.tool?.setParent(this.parent?.parts.tool));
+  }
+
+  reload = () => this.step(() => this.closing.reload());
   openDeveloperTools = () =>
-    this.step(async () => {
-      await this.pipe.send('Target.openDevTools', { targetId: this.session.targetId });
-    });
+    this.step(() => this.parts.pipe.send('Target.openDevTools', { targetId: this.session.targetId }));
 
-  setCloseGuard(mayClose: (() => boolean) | null): void {
-    this.guard = mayClose;
-  }
-
-  async close(): Promise<void> {
-    if (this.destroyed || this.leaving || this.guard?.() === false) return;
-    this.leaving = true;
-    this.session.tell('Page.close');
-    const timer = setTimeout(() => void this.destroy(), CLOSE_LIMIT_MS);
-    await this.ended;
-    clearTimeout(timer);
-  }
-
-  async destroy(): Promise<void> {
-    if (this.destroyed) return;
-    this.leaving = true;
-    this.pipe.send('Target.closeTarget', { targetId: this.session.targetId }).catch(() => {});
-    await this.ended;
-  }
+  setCloseGuard = (mayClose: (() => boolean) | null) => void (this.closing.guard = mayClose);
+  close = () => this.closing.close();
+  destroy = () => this.closing.destroy();
 
   send(channel: string, ...values: unknown[]): void {
-    if (!this.destroyed) this.link.send(0, channel, pack(values, nodeBase64));
+    if (!this.isDestroyed()) this.link.send(0, channel, pack(values, nodeBase64));
   }
 
-  runInFrame = async (_script: string): Promise<unknown> => undefined;
+  runInFrame = async (script: string): Promise<unknown> => this.parts.outsideFrame?.run(script);
 
-  on<Name extends keyof ShellWindowEvents>(
-    name: Name,
-    listener: (...values: ShellWindowEvents[Name]) => void,
-  ): void {
-    this.emitter.on(name, listener as (...values: any[]) => void);
+  /** The system keeps the window with its parent. */
+  get isHeldBySystem(): boolean {
+    return this.parts.tool !== undefined;
   }
 
-  off<Name extends keyof ShellWindowEvents>(
-    name: Name,
-    listener: (...values: ShellWindowEvents[Name]) => void,
-  ): void {
-    this.emitter.off(name, listener as (...values: any[]) => void);
+  pageReported(report: PageReport): void {
+    if (report.kind === 'begun') this.closing.pageBegun();
+    // Without an act of the user a page cannot ask before it closes.
+    if (report.kind === 'loaded')
+      this.session.tell('Runtime.evaluate', { expression: '0', userGesture: true });
+    if (report.kind === 'painted') this.emit('ready');
+    if (report.kind === 'view') this.pageSeen(report.view);
+    if (report.kind === 'drag') this.pageDragged({ x: report.x, y: report.y });
   }
 
-  emit<Name extends keyof ShellWindowEvents>(name: Name, ...values: ShellWindowEvents[Name]): void {
-    this.emitter.emit(name, ...values);
+  pageGone(reason: string): void {
+    this.isGone = true;
+    this.link.close();
+    this.emit('gone', reason);
   }
 
-  /** The page asks whether it may go: the user closes the window, or it loads anew. */
-  mayLeave(): boolean {
-    return this.leaving || this.guard?.() !== false;
-  }
-
-  pageBegun(): void {
-    this.leaving = false;
-  }
-
-  pageSeen(view: PageView): void {
+  private pageSeen(view: PageView): void {
     if (this.options.hiddenPage) return;
     this.frame.follow(view);
     if (view.focused === this.focused) return;
@@ -172,38 +179,37 @@ export class BrowserWindow implements ShellWindow {
     this.emit(view.focused ? 'focus' : 'blur');
   }
 
+  private pageDragged(place: Partial<Bounds>): void {
+    if (this.frame.state !== 'normal') return;
+    const isFollowing = this.dragTo !== undefined;
+    this.dragTo = place;
+    if (isFollowing) return;
+    void this.step(async () => {
+      while (this.dragTo) {
+        const next = this.dragTo;
+        await this.frame.move(next);
+        if (this.dragTo === next) this.dragTo = undefined;
+      }
+    });
+  }
+
   targetGone(): void {
-    if (this.destroyed) return;
-    this.destroyed = true;
+    if (this.isDestroyed()) return;
+    this.closing.end();
     this.focused = false;
     this.link.close();
+    this.frame.close();
+    this.rules.close();
     this.emit('closed');
   }
 
-  private tellChange({ before, after, moved, resized }: FrameChange): void {
-    if (before !== after) {
-      if (after === 'minimized') {
-        if (!this.hidden) this.emit('minimize');
-      } else if (before === 'minimized') {
-        if (!this.hidden) this.emit('restore');
-      }
-      if (after === 'maximized' && before !== 'minimized') this.emit('maximize');
-      if (before === 'maximized' && after === 'normal') this.emit('unmaximize');
-      if (after === 'fullscreen') this.emit('enter-full-screen');
-      if (before === 'fullscreen') this.emit('leave-full-screen');
-    }
-    if (resized) this.emit('resize');
-    if (moved) this.emit('move');
-  }
-
   /** Operations of one window run one after another; a window that has gone needs none. */
-  private step(action: () => Promise<void>): Promise<void> {
+  private step(action: () => Promise<unknown> | undefined): Promise<void> {
     const done = this.steps.then(async () => {
-      if (this.destroyed) return;
       try {
-        await action();
+        if (!this.isDestroyed()) await action();
       } catch (error) {
-        if (!this.destroyed) throw error;
+        if (!this.isDestroyed()) throw error;
       }
     });
     this.steps = done.catch(() => {});

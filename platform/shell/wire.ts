@@ -31,6 +31,8 @@ export type PageReport =
   | { kind: 'loaded' }
   | { kind: 'painted' }
   | { kind: 'view'; view: PageView }
+  /** The user drags the page's own title bar: the window belongs there. */
+  | { kind: 'drag'; x: number; y: number }
   | { kind: 'shortcut'; accelerator: string };
 
 /** Handed to the page script at its start. */
@@ -39,8 +41,19 @@ export interface PageSettings {
   origin: string;
   /** Opens local files on the page server, in this run only. */
   fileKey: string;
+  /** For pages that name none themselves. */
+  title: string;
+  icon: string;
+}
+
+/** What all pages do for main until told otherwise. */
+export interface PageWishes {
+  shortcuts: string[];
+  /** Keep the display from sleeping. */
+  awake: boolean;
 }
 
 /** Names under which both ends find each other in a page. */
 export const PAGE_TO_MAIN = '__shellSend';
 export const MAIN_TO_PAGE = '__shellReceive';
+export const WISHES_TO_PAGE = '__shellWishes';

@@ -1,7 +1,11 @@
-import { MAIN_TO_PAGE, PAGE_TO_MAIN, type PageSettings } from '../wire';
-import { createMessages } from './messages';
+import { MAIN_TO_PAGE, PAGE_TO_MAIN, WISHES_TO_PAGE, type PageSettings } from '../wire';
+import { askBeforeClosing } from './closing';
 import { fileUrl } from './files';
+import { createKeys } from './keys';
+import { createMessages } from './messages';
+import { moveByTitleBar } from './title-bar';
 import { reportView } from './view';
+import { createWakeLock } from './wake-lock';
 
 /** Given by the main process around this script. */
 declare const shellSettings: PageSettings;
@@ -11,28 +15,48 @@ const post = globals[PAGE_TO_MAIN] as ((text: string) => void) | undefined;
 // Frames inside the page, and the page's own code, get no way round the `shell` object.
 delete globals[PAGE_TO_MAIN];
 
+function randomToken(): string {
+  const bytes = crypto.getRandomValues(new Uint8Array(32));
+  return Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
+}
+
+function completeHead(): void {
+  const { title, icon, fileKey } = shellSettings;
+  if (!document.title) document.title = title;
+  if (!icon || document.querySelector('link[rel~="icon"]')) return;
+  const link = document.createElement('link');
+  link.rel = 'icon';
+  link.href = fileUrl(icon, fileKey);
+  document.head.append(link);
+}
+
 if (post && window.top === window && location.origin === shellSettings.origin) {
-  const token = Array.from(crypto.getRandomValues(new Uint8Array(32)), (byte) =>
-    byte.toString(16).padStart(2, '0'),
-  ).join('');
-  const messages = createMessages(post, token);
-  const { send, sendSync, sendTo, on, once, off } = messages;
+  const token = randomToken();
+  const { report, receive, ...messages } = createMessages(post, token);
+  const keys = createKeys((accelerator) => report({ kind: 'shortcut', accelerator }));
+  const wakeLock = createWakeLock();
 
   Object.defineProperty(window, 'shell', {
     value: Object.freeze({
+      ...messages,
       can: Object.freeze(shellSettings.can),
-      send,
-      sendSync,
-      sendTo,
-      on,
-      once,
-      off,
       fileUrl: (source: string | File) => fileUrl(source, shellSettings.fileKey),
     }),
   });
-  Object.defineProperty(window, MAIN_TO_PAGE, { value: messages.receive });
+  Object.defineProperty(window, MAIN_TO_PAGE, { value: receive });
+  Object.defineProperty(window, WISHES_TO_PAGE, {
+    value(wishes: { shortcuts: string[]; awake: boolean }) {
+      keys.listenFor(wishes.shortcuts);
+      wakeLock.set(wishes.awake);
+    },
+  });
 
-  messages.report({ kind: 'begun', token });
-  addEventListener('DOMContentLoaded', () => messages.report({ kind: 'loaded' }));
-  reportView(messages.report);
+  report({ kind: 'begun', token });
+  askBeforeClosing();
+  moveByTitleBar((x, y) => report({ kind: 'drag', x, y }));
+  addEventListener('DOMContentLoaded', () => {
+    completeHead();
+    report({ kind: 'loaded' });
+  });
+  reportView(report);
 }

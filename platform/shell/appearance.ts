@@ -1,0 +1,107 @@
+import type { ToolWindow } from './desktop-tool';
+import type { Frame, FrameChange, FrameState } from './frame';
+import type { WindowEmitter } from './window-emitter';
+
+const SHOWN_SOON_MS = 500;
+
+type Shape = Exclude<FrameState, 'minimized'>;
+
+/**
+ * Whether and how a window is seen. Where the system offers no means to hide a window it is minimised
+ * instead and counts as hidden.
+ */
+export class Appearance {
+  hidden = false;
+  onTop = false;
+  /** What a hidden or minimised window will be when it comes back. */
+  private shape: Shape = 'normal';
+  private isReturning = false;
+
+  constructor(
+    private readonly frame: Frame,
+    private readonly tool: ToolWindow | undefined,
+    private readonly events: WindowEmitter,
+  ) {}
+
+  get isMinimized(): boolean {
+    return !this.hidden && this.frame.state === 'minimized';
+  }
+
+  get isVisible(): boolean {
+    return !this.hidden && this.frame.state !== 'minimized';
+  }
+
+  is(shape: Shape): boolean {
+    return (this.hidden ? this.shape : this.frame.state) === shape;
+  }
+
+  async show(wasHidden: boolean, quiet: boolean): Promise<void> {
+    this.isReturning = wasHidden;
+    if (wasHidden) await this.tool?.show(quiet);
+    await this.frame.unminimize();
+    this.isReturning = false;
+    if (this.shape !== 'normal') await this.frame.setState(this.shape);
+    if (wasHidden) this.events.emit('show');
+  }
+
+  /**
+   * Most windows are shown as soon as their page stands; without a means to hide them they had better
+   * not fly to the taskbar and back.
+   */
+  async startHidden(isShownSoon: boolean): Promise<void> {
+    if (this.tool) return this.tool.hide();
+    const minimize = () => void (this.hidden && this.frame.setState('minimized').catch(() => {}));
+    if (isShownSoon) this.events.on('ready', () => setTimeout(minimize, SHOWN_SOON_MS));
+    else minimize();
+  }
+
+  async hide(): Promise<void> {
+    if (this.tool) await this.tool.hide();
+    else await this.frame.setState('minimized');
+    this.events.emit('hide');
+  }
+
+  async minimize(): Promise<void> {
+    if (!this.hidden) await this.frame.setState('minimized');
+  }
+
+  async take(shape: Shape): Promise<void> {
+    this.shape = shape;
+    if (!this.hidden) await this.frame.setState(shape);
+  }
+
+  async leave(shape: Shape): Promise<void> {
+    if (this.is(shape)) await this.take('normal');
+  }
+
+  async setOnTop(flag: boolean): Promise<void> {
+    if (!this.tool) return;
+    await this.tool.setOnTop(flag);
+    this.onTop = flag;
+  }
+
+  /** Tells what has become of the window, whoever did it. */
+  frameChanged({ before, after, moved, resized }: FrameChange): void {
+    const { events } = this;
+    if (before !== after && !(this.hidden && after === 'minimized')) this.stateChanged(before, after);
+    if (resized) events.emit('resize');
+    if (moved) events.emit('move');
+  }
+
+  private stateChanged(before: FrameState, after: FrameState): void {
+    const { events } = this;
+    if (after === 'minimized') return events.emit('minimize');
+    if (before === 'minimized') {
+      if (this.isReturning) return;
+      // A window that only counted as hidden was fetched from the taskbar.
+      events.emit(this.hidden ? 'show' : 'restore');
+      this.hidden = false;
+      return;
+    }
+    this.shape = after;
+    if (before === 'maximized' && after === 'normal') events.emit('unmaximize');
+    if (after === 'maximized') events.emit('maximize');
+    if (before === 'fullscreen') events.emit('leave-full-screen');
+    if (after === 'fullscreen') events.emit('enter-full-screen');
+  }
+}

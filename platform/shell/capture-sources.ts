@@ -1,0 +1,39 @@
+import type { CaptureSource } from '@common/channels';
+import type { DisplayInfo } from '@common/geometry';
+import type { BrowserWindow } from './window';
+
+/** Other programs' windows are chosen in the browser's own picker. */
+const OTHER_WINDOWS = '其他窗口…';
+
+/** What a page can offer to share: the answer is needed at once, so pictures are those of the last look. */
+export class CaptureSources {
+  private readonly pictures = new WeakMap<BrowserWindow, string>();
+
+  list(displays: DisplayInfo[], windows: BrowserWindow[]): CaptureSource[] {
+    const screens = displays.map(({ id }, index) => ({
+      id: `screen:${index}:0`,
+      display_id: id,
+      name: displays.length > 1 ? `屏幕 ${index + 1}` : '整个屏幕',
+      type: 1 as const,
+      thumbnail: '',
+    }));
+    const own = windows.map((window) => ({
+      id: `window:${window.contentId}:0`,
+      display_id: '',
+      name: window.title,
+      type: 0 as const,
+      thumbnail: this.pictures.get(window) ?? '',
+    }));
+    for (const window of windows) void this.look(window);
+    const others = { id: 'window:0:0', display_id: '', name: OTHER_WINDOWS, type: 0 as const, thumbnail: '' };
+    return [...screens, ...own, others];
+  }
+
+  /** Takes the picture that the next list will show. */
+  async look(window: BrowserWindow): Promise<void> {
+    if (!window.isVisible()) return;
+    const options = { format: 'jpeg', quality: 40, optimizeForSpeed: true };
+    const picture = await window.session.send('Page.captureScreenshot', options).catch(() => undefined);
+    if (picture) this.pictures.set(window, `data:image/jpeg;base64,${picture.data}`);
+  }
+}

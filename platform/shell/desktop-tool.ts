@@ -1,0 +1,21 @@
+/**
+ * What a system can do for the browser's windows beyond the browser's own means. Without such a tool
+ * frames stay, hidden windows are minimised ones and nothing is always on top.
+ */
+export interface DesktopTool {
+  /** The system's window with this title. */
+  find(title: string): Promise<ToolWindow | undefined>;
+  close(): void;
+}
+
+export interface ToolWindow {
+  hide(): Promise<void>;
+  /** `quiet`: without taking the focus. */
+  show(quiet: boolean): Promise<void>;
+  removeFrame(): Promise<void>;
+  setOnTop(flag: boolean): Promise<void>;
+  /** Keeps the window above its parent, minimised and restored with it. */
+  setParent(parent: ToolWindow | undefined): Promise<void>;
+  /** No taskbar entry, on all workspaces. */
+  makeOverlay(): Promise<void>;
+}

@@ -1,0 +1,58 @@
+import type { Bounds, DisplayInfo } from '@common/geometry';
+import type { DevToolsSession } from './devtools';
+
+interface ScreenInfo {
+  id: string;
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+  availLeft: number;
+  availTop: number;
+  availWidth: number;
+  availHeight: number;
+  devicePixelRatio: number;
+  isPrimary: boolean;
+}
+
+/** The machine's displays as the browser sees them. */
+export class Displays {
+  list: DisplayInfo[] = [];
+
+  /** true when something has changed since the last look. */
+  async look(session: DevToolsSession): Promise<boolean> {
+    const { screenInfos } = await session.send('Emulation.getScreenInfos');
+    const before = JSON.stringify(this.list);
+    this.list = screenInfos.map((screen: ScreenInfo) => ({
+      id: screen.id,
+      bounds: { x: screen.left, y: screen.top, width: screen.width, height: screen.height },
+      workArea: {
+        x: screen.availLeft,
+        y: screen.availTop,
+        width: screen.availWidth,
+        height: screen.availHeight,
+      },
+      scaleFactor: screen.devicePixelRatio,
+      isPrimary: screen.isPrimary,
+    }));
+    return before !== JSON.stringify(this.list);
+  }
+
+  get primary(): DisplayInfo {
+    return this.list.find((display) => display.isPrimary) ?? this.list[0]!;
+  }
+
+  /** The display that holds the middle of the area. */
+  around({ x, y, width, height }: Bounds): DisplayInfo {
+    const [middleX, middleY] = [x + width / 2, y + height / 2];
+    return (
+      this.list.find(
+        ({ bounds }) =>
+          middleX >= bounds.x &&
+          middleX < bounds.x + bounds.width &&
+          middleY >= bounds.y &&
+          middleY < bounds.y + bounds.height,
+      ) ?? this.primary
+    );
+  }
+}

@@ -1,0 +1,64 @@
+import { mkdir, open, rename } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { basename, extname, join } from 'node:path';
+import type { DevToolsPipe } from './devtools';
+
+type Done = (download: { state: string; fileName: string }) => void;
+
+/** Where the user's programs save what they download. */
+export function userDownloads(): string {
+  return process.env.XDG_DOWNLOAD_DIR || join(homedir(), 'Downloads');
+}
+
+/** Saves what pages download under a name of its own, so that no file of the user is written over. */
+export class Downloads {
+  private readonly running = new Map<string, { name: string; done: Done }>();
+
+  constructor(
+    private readonly pipe: DevToolsPipe,
+    private readonly folder: string,
+  ) {}
+
+  async start(): Promise<void> {
+    await this.pipe.send('Browser.setDownloadBehavior', {
+      // The browser's own way would replace a file of the same name.
+      behavior: 'allowAndName',
+      downloadPath: this.folder,
+      eventsEnabled: true,
+    });
+  }
+
+  begin({ guid, suggestedFilename }: { guid: string; suggestedFilename: string }, done: Done): void {
+    this.running.set(guid, { name: basename(suggestedFilename) || 'download', done });
+  }
+
+  async progress({ guid, state }: { guid: string; state: string }): Promise<void> {
+    const download = this.running.get(guid);
+    if (!download || state === 'inProgress') return;
+    this.running.delete(guid);
+    const { name, done } = download;
+    if (state !== 'completed') return done({ state: 'cancelled', fileName: name });
+    try {
+      done({ state: 'completed', fileName: await this.keep(guid, name) });
+    } catch (error) {
+      console.error(`${name} was loaded but could not be saved:`, error);
+      done({ state: 'interrupted', fileName: name });
+    }
+  }
+
+  private async keep(guid: string, name: string): Promise<string> {
+    await mkdir(this.folder, { recursive: true });
+    const ending = extname(name);
+    for (let count = 0; ; count++) {
+      const free = count === 0 ? name : `${basename(name, ending)} (${count})${ending}`;
+      // Made first, so that nobody else can take the name before the file has moved there.
+      const file = await open(join(this.folder, free), 'wx').catch((error: NodeJS.ErrnoException) => {
+        if (error.code !== 'EEXIST') throw error;
+      });
+      if (!file) continue;
+      await file.close();
+      await rename(join(this.folder, guid), join(this.folder, free));
+      return free;
+    }
+  }
+}

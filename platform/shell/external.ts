@@ -1,0 +1,26 @@
+import { spawn } from 'node:child_process';
+
+/** Panes of the macOS settings that pages send the user to. */
+const MAC_SETTINGS =
+  /^x-apple\.systempreferences:com\.apple\.preference\.security\?Privacy_(ScreenCapture|Camera)$/;
+
+function isOpenable(address: string): boolean {
+  if (process.platform === 'darwin' && MAC_SETTINGS.test(address)) return true;
+  return /^https?:$/.test(URL.canParse(address) ? new URL(address).protocol : '');
+}
+
+/** Opens an address in the system's browser; it travels as one argument, past every command line. */
+export async function openExternal(address: string): Promise<void> {
+  if (!isOpenable(address)) throw new Error('Only web addresses can be opened outside the client');
+  const openers: Partial<Record<NodeJS.Platform, [string, ...string[]]>> = {
+    darwin: ['open'],
+    win32: ['rundll32', 'url.dll,FileProtocolHandler'],
+  };
+  const [program, ...options] = openers[process.platform] ?? ['xdg-open'];
+  const child = spawn(program, [...options, address], { stdio: 'ignore', detached: true });
+  await new Promise<void>((done, fail) => {
+    child.once('spawn', done);
+    child.once('error', (error) => fail(new Error(`The system cannot open addresses: ${error.message}`)));
+  });
+  child.unref();
+}

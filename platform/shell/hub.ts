@@ -1,0 +1,73 @@
+import { timingSafeEqual } from 'node:crypto';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { ShellHandlers, ShellPolicy } from './contract';
+import { nodeBase64 } from './node-base64';
+import { pack, unpack } from './packing';
+import type { MessageHead } from './wire';
+import type { BrowserWindow } from './window';
+
+/** A page's request may overtake the report of its token: they travel on different ways. */
+const TOKEN_LIMIT_MS = 500;
+const TOKEN_CHECK_MS = 5;
+
+/** Hands the messages of pages to main and to each other. */
+export class MessageHub {
+  private readonly ownPages = new WeakMap<BrowserWindow, (channel: string, values: unknown[]) => void>();
+
+  constructor(
+    private readonly windows: ReadonlyMap<number, BrowserWindow>,
+    private readonly handlers: ShellHandlers,
+    private readonly policy: ShellPolicy,
+  ) {}
+
+  /** Messages of one of the shell's own pages, which main knows nothing of. */
+  listen(page: BrowserWindow, listener: (channel: string, values: unknown[]) => void): void {
+    this.ownPages.set(page, listener);
+  }
+
+  message(sender: BrowserWindow, { channel, to }: MessageHead, valuesText: string): void {
+    if (to !== undefined) {
+      // A window that has closed reaches nobody.
+      const receiver = this.windows.get(to);
+      if (!receiver) return;
+      if (this.policy.mayMessage(sender, receiver)) receiver.link.send(sender.contentId, channel, valuesText);
+      else console.warn(`${sender.options.page} may not send "${channel}" to ${receiver.options.page}`);
+      return;
+    }
+    try {
+      const listener = this.ownPages.get(sender) ?? this.handlers.onMessage.bind(this.handlers, sender);
+      listener(channel, unpack(valuesText, nodeBase64));
+    } catch (error) {
+      console.error(`Message "${channel}" failed:`, error);
+    }
+  }
+
+  /** Answer to a page that waits; undefined for a token that is no living page's. */
+  async call(token: string, body: string): Promise<string | undefined> {
+    const sender = await this.senderOf(Buffer.from(token));
+    if (!sender) return undefined;
+    const end = body.indexOf('\n');
+    const { channel, n = 0 }: MessageHead = JSON.parse(body.slice(0, end));
+    sender.link.isWaiting = true;
+    await sender.link.handledUntil(n);
+    let value: unknown;
+    try {
+      value = await this.handlers.onRequest(sender, channel, unpack(body.slice(end + 1), nodeBase64));
+    } catch (error) {
+      console.error(`Request "${channel}" failed:`, error);
+    }
+    sender.link.isWaiting = false;
+    return pack([value], nodeBase64);
+  }
+  private async senderOf(given: Buffer): Promise<BrowserWindow | undefined> {
+    const limit = Date.now() + TOKEN_LIMIT_MS;
+    for (;;) {
+      for (const window of this.windows.values()) {
+        const { token } = window.link;
+        if (token?.length === given.length && timingSafeEqual(token, given)) return window;
+      }
+      if (Date.now() > limit) return undefined;
+      await wait(TOKEN_CHECK_MS);
+    }
+  }
+}

@@ -1,0 +1,38 @@
+import type { MessageBoxOptions } from './contract';
+
+const SPECIAL: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
+const escaped = (text: string) => text.replace(/[&<>"]/g, (sign) => SPECIAL[sign]!);
+
+export const BOX_SIZE = { width: 360, height: 180 };
+/** Channel on which the box's page sends the index of the pressed button. */
+export const BOX_CHANNEL = 'pressed';
+
+/** The whole page of a message box; it needs none of the client's scripts. */
+export function messageBoxPage({ title, message, buttons }: MessageBoxOptions): string {
+  const row = buttons
+    .map((text, index) => `<button data-index="${index}">${escaped(text)}</button>`)
+    .join('');
+  return `<!doctype html>
+<html lang="zh"><meta charset="utf-8"><title>${escaped(title)}</title>
+<style>
+  html { height: 100%; font: 14px/1.55 "PingFang SC", "Microsoft YaHei UI", "Noto Sans CJK SC", system-ui, sans-serif; }
+  body { box-sizing: border-box; height: 100%; margin: 0; padding: 24px; display: flex; flex-direction: column;
+    background: #fff; color: #18202f; user-select: none; }
+  main { flex: 1; overflow: auto; white-space: pre-line; overflow-wrap: anywhere; }
+  footer { display: flex; justify-content: flex-end; gap: 12px; padding-top: 16px; }
+  button { min-width: 88px; height: 36px; padding: 0 16px; font: inherit; color: inherit; background: #fff;
+    border: 1px solid #ccd3df; border-radius: 8px; }
+  button:first-child { color: #fff; background: #1f63ee; border-color: #1f63ee; }
+  button:hover { filter: brightness(0.94); }
+  button:focus-visible { outline: 2px solid rgb(31 99 238 / 60%); outline-offset: 2px; }
+</style>
+<main>${escaped(message)}</main>
+<footer>${row}</footer>
+<script>
+  const buttons = document.querySelectorAll('button');
+  for (const button of buttons) {
+    button.onclick = () => shell.send('${BOX_CHANNEL}', Number(button.dataset.index));
+  }
+  buttons[0]?.focus();
+</script>`;
+}

@@ -1,0 +1,171 @@
+import { randomBytes } from 'node:crypto';
+import type { Bounds } from '@common/geometry';
+import type { ShellAbilities } from '@common/shell-page';
+import type { ShellPolicy, WindowOptions } from './contract';
+import type { DesktopTool, ToolWindow } from './desktop-tool';
+import { DevToolsSession, type DevToolsPipe } from './devtools';
+import type { Displays } from './displays';
+import type { MessageHub } from './hub';
+import { OutsideFrame } from './outside-frame';
+import { inBackground } from './in-background';
+import { PageLink } from './page-link';
+import { PageLock } from './page-lock';
+import { PAGE_ORIGIN } from './page-server';
+import type { Targets } from './targets';
+import { BrowserWindow } from './window';
+import { PAGE_TO_MAIN, type PageReport, type PageSettings } from './wire';
+
+const DEFAULT_SIZE = { width: 800, height: 600 };
+
+export interface OpenerParts {
+  pipe: DevToolsPipe;
+  /** The window that the browser started with; the first client window takes it over. */
+  startSession: DevToolsSession;
+  targets: Targets;
+  displays: Displays;
+  tool: DesktopTool | undefined;
+  hub: MessageHub;
+  policy: ShellPolicy;
+  pageScript: string;
+  fileKey: string;
+  windows: ReadonlyMap<number, BrowserWindow>;
+  onReport(window: BrowserWindow, report: PageReport): void;
+}
+
+/** Makes windows: the browser's own way, prepared before the page's first script. */
+export class WindowOpener {
+  /** Tells this client's windows from those of another one on the same desktop. */
+  private readonly mark = randomBytes(4).toString('hex');
+
+  private startSession: DevToolsSession | undefined;
+
+  constructor(private readonly parts: OpenerParts) {
+    this.startSession = parts.startSession;
+  }
+
+  async open(options: WindowOptions, contentId: number): Promise<BrowserWindow> {
+    const { pipe, hub, policy } = this.parts;
+    const place = this.placeOf(options);
+    const { session, title } = await this.makePage(options, contentId, place);
+    const tool = options.hiddenPage ? undefined : await this.parts.tool?.find(title);
+
+    const link: PageLink = new PageLink(session, {
+      message: (head, valuesText) => hub.message(window, head, valuesText),
+      report: (report) => this.parts.onReport(window, report),
+    });
+    const outsideFrame =
+      options.frameUserAgent === undefined
+        ? undefined
+        : new OutsideFrame(pipe, session, options.frameUserAgent, (address) =>
+            window.emit('frame-loaded', address),
+          );
+    const workArea = (around: Bounds) => this.parts.displays.around(around).workArea;
+    const window = new BrowserWindow(contentId, options, {
+      pipe,
+      session,
+      link,
+      tool,
+      outsideFrame,
+      workArea,
+    });
+    const lock = new PageLock(session, options.page, policy);
+    session.listen((method, params) => {
+      if (method === 'Runtime.bindingCalled' && params.name === PAGE_TO_MAIN) link.receive(params.payload);
+      if (method === 'Page.javascriptDialogOpening') window.closing.answer(params.type);
+      lock.handle(method, params);
+      outsideFrame?.handle(method, params);
+    });
+    this.prepare(session, options);
+    if (!options.hiddenPage) await this.dress(window, tool, place);
+    session.tell('Page.navigate', { url: `${PAGE_ORIGIN}/${options.page}` });
+    return window;
+  }
+
+  /** Sizes of the page's area; frames come on top. */
+  private placeOf(options: WindowOptions): Bounds {
+    const { width = DEFAULT_SIZE.width, height = DEFAULT_SIZE.height } = options;
+    const { workArea } = this.parts.displays.primary;
+    const {
+      x = workArea.x + Math.max(0, Math.round((workArea.width - width) / 2)),
+      y = workArea.y + Math.max(0, Math.round((workArea.height - height) / 2)),
+    } = options;
+    return { x, y, width, height };
+  }
+
+  private async makePage(
+    options: WindowOptions,
+    contentId: number,
+    { x, y, width, height }: Bounds,
+  ): Promise<{ session: DevToolsSession; title: string }> {
+    const { pipe, targets } = this.parts;
+    const name = `client-window-${this.mark}-${contentId}`;
+    if (options.hiddenPage) {
+      const { targetId } = await pipe.send('Target.createTarget', { url: 'about:blank', hidden: true });
+      return { session: await DevToolsSession.attach(pipe, targetId), title: '' };
+    }
+    if (this.startSession) {
+      const session = this.startSession;
+      this.startSession = undefined;
+      if (this.parts.tool) await session.evaluate(`document.title = '${name}'`);
+      return { session, title: name };
+    }
+    const address = `about:blank#${name}`;
+    const target = targets.order(address);
+    const features = `popup,noopener,left=${x},top=${y},width=${width},height=${height}`;
+    await this.openingPage().session.evaluate(`void open('${address}', '', '${features}')`, true);
+    return { session: await DevToolsSession.attach(pipe, await target), title: address };
+  }
+
+  private openingPage(): BrowserWindow {
+    const able = [...this.parts.windows.values()].filter(
+      (window) => !window.options.hiddenPage && !window.isGone,
+    );
+    const page = able.find((window) => !window.link.isWaiting) ?? able[0];
+    if (!page) throw new Error('No window is left that could open another');
+    return page;
+  }
+
+  private prepare(session: DevToolsSession, { title, icon = '', backgroundColor }: WindowOptions): void {
+    const { pageScript, fileKey, tool } = this.parts;
+    const can: ShellAbilities = {
+      frameless: tool !== undefined,
+      hide: tool !== undefined,
+      onTop: tool !== undefined,
+      globalKeys: false,
+      sourceList: false,
+    };
+    const settings: PageSettings = { can, origin: PAGE_ORIGIN, fileKey, title, icon };
+    session.tell('Page.enable');
+    session.tell('Runtime.enable');
+    session.tell('Runtime.addBinding', { name: PAGE_TO_MAIN });
+    session.tell('Page.addScriptToEvaluateOnNewDocument', {
+      source: `(function (shellSettings) {${pageScript}\n})(${JSON.stringify(settings)})`,
+    });
+    const color = /^#(..)(..)(..)$/.exec(backgroundColor ?? '');
+    if (color) {
+      const [r, g, b] = color.slice(1).map((part) => parseInt(part, 16));
+      session.tell('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b } });
+    }
+  }
+
+  /** Gives the empty window its place and look before its page comes. */
+  private async dress(window: BrowserWindow, tool: ToolWindow | undefined, place: Bounds): Promise<void> {
+    const { options } = window;
+    if (options.show === false) await window.startHidden();
+    if (tool && options.frame === false) await tool.removeFrame();
+    if (options.overlay) await tool?.makeOverlay();
+    if (options.parent) inBackground(window.setParent(options.parent));
+    if (options.alwaysOnTop) inBackground(window.setAlwaysOnTop(true));
+    await window.frame.measure(window.session);
+    const { border } = window.frame;
+    const isPageSize = options.useContentSize || options.frame === false;
+    inBackground(
+      window.setBounds({
+        x: place.x,
+        y: place.y,
+        width: place.width + (isPageSize ? border.width : 0),
+        height: place.height + (isPageSize ? border.height : 0),
+      }),
+    );
+  }
+}

@@ -1,0 +1,99 @@
+import type { ShellPolicy } from './contract';
+import type { DevToolsSession } from './devtools';
+import { PAGE_ORIGIN } from './page-server';
+
+interface PausedRequest {
+  requestId: string;
+  frameId: string;
+  resourceType: string;
+  request: { url: string; method: string; headers: Record<string, string> };
+  responseStatusCode?: number;
+  responseHeaders?: { name: string; value: string }[];
+}
+
+/** What the browser would show as a document instead of saving it. */
+const DOCUMENT_TYPE = /html|xml/i;
+
+/** Keeps a window on its own page; other addresses can only be downloaded. */
+export class PageLock {
+  constructor(
+    private readonly session: DevToolsSession,
+    private readonly page: string,
+    private readonly policy: ShellPolicy,
+  ) {
+    const patterns = [
+      { urlPattern: '*', resourceType: 'Document' },
+      ...this.refererHosts().map((host) => ({ urlPattern: `*://${host}/*` })),
+    ];
+    session.tell('Fetch.enable', { patterns });
+  }
+
+  handle(method: string, params: any): void {
+    if (method === 'Fetch.requestPaused') this.decide(params);
+    // Pages can make documents without any request.
+    if (
+      method === 'Page.frameNavigated' &&
+      !params.frame.parentId &&
+      /^(blob|about|data):/.test(params.frame.url)
+    ) {
+      this.session.tell('Page.navigate', { url: `${PAGE_ORIGIN}/${this.page}` });
+    }
+  }
+
+  private refererHosts(): string[] {
+    return this.policy.refererHosts?.() ?? [];
+  }
+
+  private isOwnPage(address: string): boolean {
+    const { origin, pathname } = new URL(address);
+    return origin === PAGE_ORIGIN && pathname === `/${this.page}`;
+  }
+
+  private decide(paused: PausedRequest): void {
+    const { requestId, frameId, resourceType, request, responseStatusCode } = paused;
+    const isMainDocument = resourceType === 'Document' && frameId === this.session.targetId;
+    if (!isMainDocument || this.isOwnPage(request.url)) {
+      this.session.tell('Fetch.continueRequest', { requestId, headers: this.withReferer(request) });
+    } else if (responseStatusCode !== undefined) {
+      this.decideAnswer(paused);
+    } else if (request.method === 'GET') {
+      // Only the answer tells a download from a document.
+      this.session.tell('Fetch.continueRequest', { requestId, interceptResponse: true });
+    } else {
+      this.refuse(paused);
+    }
+  }
+
+  private decideAnswer(paused: PausedRequest): void {
+    const { requestId, responseStatusCode = 0, responseHeaders = [] } = paused;
+    const header = (name: string) =>
+      responseHeaders.find((one) => one.name.toLowerCase() === name)?.value.toLowerCase() ?? '';
+    const isRedirect = responseStatusCode >= 300 && responseStatusCode < 400;
+    const isAttachment = header('content-disposition').startsWith('attachment');
+    if (isRedirect || isAttachment) {
+      this.session.tell('Fetch.continueRequest', { requestId });
+    } else if (responseStatusCode === 200 && !DOCUMENT_TYPE.test(header('content-type') || 'html')) {
+      // A picture or a PDF behind a download link would take the place of the page.
+      this.session.tell('Fetch.continueResponse', {
+        requestId,
+        responseCode: responseStatusCode,
+        responseHeaders: [...responseHeaders, { name: 'content-disposition', value: 'attachment' }],
+      });
+    } else {
+      this.refuse(paused);
+    }
+  }
+
+  /** "Aborted" leaves the page as it is; other reasons put an error page in its place. */
+  private refuse({ requestId, request }: PausedRequest): void {
+    console.warn(`${this.page} may not load ${new URL(request.url).origin}`);
+    this.session.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+  }
+
+  private withReferer({ url, headers }: PausedRequest['request']): object[] | undefined {
+    const { hostname, origin } = new URL(url);
+    if (!this.refererHosts().includes(hostname)) return undefined;
+    const others = Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'referer');
+    return [...others, ['Referer', `${origin}/`]].map(([name, value]) => ({ name, value }));
+  }
+}

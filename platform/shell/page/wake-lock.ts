@@ -1,0 +1,21 @@
+/** Keeps the display awake while the page can be seen; the browser drops the lock of a hidden one. */
+export function createWakeLock(): { set(awake: boolean): void } {
+  let wanted = false;
+  let lock: Promise<WakeLockSentinel | undefined> | undefined;
+
+  function update(): void {
+    const hold = wanted && document.visibilityState === 'visible';
+    if (hold) lock ??= navigator.wakeLock.request('screen').catch(() => undefined);
+    else {
+      void lock?.then((held) => held?.release());
+      lock = undefined;
+    }
+  }
+  document.addEventListener('visibilitychange', update);
+  return {
+    set(awake) {
+      wanted = awake;
+      update();
+    },
+  };
+}

@@ -1,0 +1,67 @@
+import type { Bounds, Size } from '@common/geometry';
+import type { WindowOptions } from './contract';
+import type { Frame } from './frame';
+
+/** The browser lets the user pull at every frame; the size is set back once the frame rests. */
+const REST_MS = 150;
+
+export interface Rules {
+  least: Size;
+  resizable: boolean;
+  maximizable: boolean;
+  /** Width by height of the page's area. */
+  ratio: number | null;
+}
+
+/** Least size, fixed size and ratio of a window. */
+export class SizeRules {
+  private readonly rules: Rules;
+  /** Last size that the program gave. */
+  private given: Size | undefined;
+  private timer: NodeJS.Timeout | undefined;
+
+  constructor(
+    { minWidth = 0, minHeight = 0, resizable = true, maximizable = true }: WindowOptions,
+    private readonly frame: Frame,
+  ) {
+    this.rules = { least: { width: minWidth, height: minHeight }, resizable, maximizable, ratio: null };
+  }
+
+  change(rules: Partial<Rules>): Promise<void> {
+    Object.assign(this.rules, rules);
+    this.sizeWasGiven();
+    return this.apply();
+  }
+
+  sizeWasGiven(): void {
+    const { width, height } = this.frame.bounds;
+    this.given = { width, height };
+  }
+
+  /** The window has another size or state than before. */
+  frameChanged(): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => void this.apply().catch(() => {}), REST_MS);
+  }
+
+  close(): void {
+    clearTimeout(this.timer);
+  }
+
+  private async apply(): Promise<void> {
+    const { state, bounds } = this.frame;
+    if (state === 'maximized' && !this.rules.maximizable) await this.frame.setState('normal');
+    if (state !== 'normal') return;
+    const { width, height } = this.allowed(bounds);
+    if (width !== bounds.width || height !== bounds.height) await this.frame.move({ width, height });
+  }
+
+  private allowed({ width, height }: Bounds): Size {
+    const { least, resizable, ratio } = this.rules;
+    if (!resizable && this.given) return this.given;
+    const { border } = this.frame;
+    const size = { width: Math.max(width, least.width), height: Math.max(height, least.height) };
+    if (ratio) size.height = Math.round((size.width - border.width) / ratio) + border.height;
+    return size;
+  }
+}

@@ -1,0 +1,46 @@
+import type { ShellStartOptions } from './contract';
+import { PAGE_HOST, PAGE_ORIGIN, START_PATH } from './page-server';
+
+/** Switches that hold a list: a second one of the same name would replace the first. */
+const LISTS = ['--host-resolver-rules', '--disable-features', '--enable-features'];
+
+function joinLists(switches: string[]): string[] {
+  const joined = new Map<string, string>();
+  for (const text of switches) {
+    const [name = '', ...rest] = text.split('=');
+    const before = joined.get(name);
+    const isList = LISTS.includes(name) && before !== undefined;
+    joined.set(name, isList ? `${before},${rest.join('=')}` : text);
+  }
+  return [...joined.values()];
+}
+
+export function switchesOf(options: ShellStartOptions, profile: string, pagePort: number): string[] {
+  const isLinux = process.platform === 'linux';
+  return joinLists([
+    '--remote-debugging-pipe',
+    `--user-data-dir=${profile}`,
+    `--app=${PAGE_ORIGIN}${START_PATH}`,
+    `--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${pagePort}`,
+    // Without it a warning about the rule above stands in every window.
+    '--test-type',
+    '--no-first-run',
+    '--no-default-browser-check',
+    '--js-flags=--expose-gc',
+    '--max-active-webgl-contexts=32',
+    '--autoplay-policy=no-user-gesture-required',
+    // A live goes on in minimised and covered windows.
+    '--disable-background-timer-throttling',
+    '--disable-renderer-backgrounding',
+    '--disable-backgrounding-occluded-windows',
+    '--disable-features=WebRtcHideLocalIpsWithMdns',
+    ...(options.disableGpu ? ['--disable-gpu'] : []),
+    ...(options.headless ? ['--headless'] : []),
+    // Wayland lets no program place its windows.
+    ...(isLinux && !options.headless && process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
+    // The browser refuses to run as root with its sandbox.
+    ...(isLinux && process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    ...(options.debugPort === undefined ? [] : [`--remote-debugging-port=${options.debugPort}`]),
+    ...(options.switches ?? []),
+  ]);
+}

@@ -1,0 +1,44 @@
+import type { BrowserWindow } from './window';
+import { WISHES_TO_PAGE, type PageWishes } from './wire';
+
+/** What pages do for main: they hear shortcuts and keep the display awake. */
+export class Wishes {
+  private readonly shortcuts = new Map<string, () => void>();
+  private readonly blockers = new Set<number>();
+  private lastBlocker = 0;
+
+  constructor(private readonly windows: ReadonlyMap<number, BrowserWindow>) {}
+
+  registerShortcut(accelerator: string, action: () => void): void {
+    this.shortcuts.set(accelerator, action);
+    this.tellAll();
+  }
+
+  unregisterShortcuts(): void {
+    this.shortcuts.clear();
+    this.tellAll();
+  }
+
+  pressed(accelerator: string): void {
+    this.shortcuts.get(accelerator)?.();
+  }
+
+  startPowerSaveBlocker(): number {
+    this.blockers.add(++this.lastBlocker);
+    this.tellAll();
+    return this.lastBlocker;
+  }
+
+  stopPowerSaveBlocker(id: number): void {
+    if (this.blockers.delete(id)) this.tellAll();
+  }
+
+  tell({ session }: BrowserWindow): void {
+    const wishes: PageWishes = { shortcuts: [...this.shortcuts.keys()], awake: this.blockers.size > 0 };
+    session.tell('Runtime.evaluate', { expression: `${WISHES_TO_PAGE}?.(${JSON.stringify(wishes)})` });
+  }
+
+  private tellAll(): void {
+    for (const window of this.windows.values()) this.tell(window);
+  }
+}

@@ -1,0 +1,203 @@
+import { readFile } from 'node:fs/promises';
+import { connect, type Socket } from 'node:net';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+
+/**
+ * The few requests of the X11 protocol that place hints on windows of another program. Numbers are
+ * those of the protocol; every length counts words of four bytes.
+ */
+
+const CONNECT_LIMIT_MS = 1000;
+const MAGIC_COOKIE = 'MIT-MAGIC-COOKIE-1';
+
+const padded = (length: number) => (length + 3) & ~3;
+
+/** Numbers as X11 sends them. */
+export function words(...values: number[]): Buffer {
+  const bytes = Buffer.alloc(values.length * 4);
+  values.forEach((value, index) => bytes.writeUInt32LE(value >>> 0, index * 4));
+  return bytes;
+}
+
+function request(code: number, detail: number, body: Buffer): Buffer {
+  const bytes = Buffer.alloc(padded(4 + body.length));
+  bytes.writeUInt8(code, 0);
+  bytes.writeUInt8(detail, 1);
+  bytes.writeUInt16LE(bytes.length / 4, 2);
+  body.copy(bytes, 4);
+  return bytes;
+}
+
+/** The cookie that lets this user's programs onto the display; none where the server asks for none. */
+async function readCookie(display: string): Promise<Buffer> {
+  const path = process.env.XAUTHORITY ?? join(homedir(), '.Xauthority');
+  const file = await readFile(path).catch(() => Buffer.alloc(0));
+  let at = 0;
+  const field = () => {
+    const start = at + 2;
+    at = start + file.readUInt16BE(at);
+    return file.subarray(start, at);
+  };
+  while (at + 2 < file.length) {
+    at += 2;
+    field();
+    const [number, name, data] = [field().toString(), field().toString(), field()];
+    if (name === MAGIC_COOKIE && (number === display || number === '')) return data;
+  }
+  return Buffer.alloc(0);
+}
+
+function greeting(cookie: Buffer): Buffer {
+  const name = Buffer.from(cookie.length ? MAGIC_COOKIE : '');
+  const bytes = Buffer.alloc(12 + padded(name.length) + padded(cookie.length));
+  bytes.write('l');
+  bytes.writeUInt16LE(11, 2);
+  bytes.writeUInt16LE(name.length, 6);
+  bytes.writeUInt16LE(cookie.length, 8);
+  name.copy(bytes, 12);
+  cookie.copy(bytes, 12 + padded(name.length));
+  return bytes;
+}
+
+export interface Property {
+  type: number;
+  /** 8 for bytes, 32 for words. */
+  format: 8 | 32;
+  value: Buffer;
+}
+
+export class XConnection {
+  root = 0;
+  private received = Buffer.alloc(0);
+  private sequence = 0;
+  private readonly waiting = new Map<number, (reply: Buffer) => void>();
+  private readonly atoms = new Map<string, Promise<number>>();
+
+  private constructor(private readonly socket: Socket) {}
+
+  /** Undefined without an X server on this machine. */
+  static async open(name = process.env.DISPLAY ?? ''): Promise<XConnection | undefined> {
+    const display = /^(?:unix)?:(\d+)(?:\.\d+)?$/.exec(name)?.[1];
+    if (!display) return undefined;
+    const cookie = await readCookie(display).catch(() => Buffer.alloc(0));
+    const socket = connect(`/tmp/.X11-unix/X${display}`);
+    const connection = new XConnection(socket);
+    return new Promise((done) => {
+      const timer = setTimeout(() => socket.destroy(), CONNECT_LIMIT_MS);
+      socket.on('connect', () => socket.write(greeting(cookie)));
+      socket.on('data', (piece) => {
+        connection.received = Buffer.concat([connection.received, piece]);
+        if (connection.root) connection.readReplies();
+        else if (connection.readGreeting()) {
+          clearTimeout(timer);
+          done(connection);
+        }
+      });
+      socket.on('error', () => {});
+      socket.on('close', () => {
+        clearTimeout(timer);
+        for (const settle of connection.waiting.values()) settle(Buffer.alloc(32));
+        done(undefined);
+      });
+    });
+  }
+
+  private readGreeting(): boolean {
+    const bytes = this.received;
+    if (bytes.length < 8) return false;
+    const length = 8 + bytes.readUInt16LE(6) * 4;
+    if (bytes.length < length) return false;
+    if (bytes[0] !== 1) {
+      this.socket.destroy();
+      return false;
+    }
+    const vendorLength = bytes.readUInt16LE(24);
+    const formats = bytes.readUInt8(29);
+    this.root = bytes.readUInt32LE(40 + padded(vendorLength) + formats * 8);
+    this.received = bytes.subarray(length);
+    return true;
+  }
+
+  private readReplies(): void {
+    while (this.received.length >= 32) {
+      const isReply = this.received[0] === 1;
+      const length = 32 + (isReply ? this.received.readUInt32LE(4) * 4 : 0);
+      if (this.received.length < length) return;
+      const message = this.received.subarray(0, length);
+      this.received = this.received.subarray(length);
+      // An error (0) answers its request too: with nothing.
+      if (message[0]! > 1) continue;
+      const sequence = message.readUInt16LE(2);
+      this.waiting.get(sequence)?.(isReply ? message : Buffer.alloc(32));
+      this.waiting.delete(sequence);
+    }
+  }
+
+  private send(bytes: Buffer): void {
+    this.sequence = (this.sequence + 1) & 0xffff;
+    this.socket.write(bytes);
+  }
+
+  private ask(bytes: Buffer): Promise<Buffer> {
+    this.send(bytes);
+    if (this.socket.destroyed) return Promise.resolve(Buffer.alloc(32));
+    const { sequence } = this;
+    return new Promise((done) => this.waiting.set(sequence, done));
+  }
+
+  atom(name: string): Promise<number> {
+    let atom = this.atoms.get(name);
+    if (!atom) {
+      const head = Buffer.alloc(4);
+      head.writeUInt16LE(name.length);
+      atom = this.ask(request(16, 0, Buffer.concat([head, Buffer.from(name)]))).then((reply) =>
+        reply.readUInt32LE(8),
+      );
+      this.atoms.set(name, atom);
+    }
+    return atom;
+  }
+
+  /** The value's bytes; empty when the window has no such property. */
+  async getProperty(window: number, name: string): Promise<Buffer> {
+    const property = await this.atom(name);
+    const reply = await this.ask(request(20, 0, words(window, property, 0, 0, 0xffff)));
+    const format = reply.readUInt8(1);
+    return reply.subarray(32, 32 + (reply.readUInt32LE(16) * format) / 8);
+  }
+
+  async setProperty(window: number, name: string, { type, format, value }: Property): Promise<void> {
+    const property = await this.atom(name);
+    const head = words(window, property, type, format, (value.length * 8) / format);
+    this.send(request(18, 0, Buffer.concat([head, value])));
+  }
+
+  async deleteProperty(window: number, name: string): Promise<void> {
+    const property = await this.atom(name);
+    this.send(request(19, 0, words(window, property)));
+  }
+
+  map(window: number): void {
+    this.send(request(8, 0, words(window)));
+  }
+
+  unmap(window: number): void {
+    this.send(request(10, 0, words(window)));
+  }
+
+  /** Asks the window manager for something that concerns a window. */
+  async tellManager(window: number, message: string, ...data: number[]): Promise<void> {
+    const type = await this.atom(message);
+    const event = Buffer.alloc(32);
+    event.writeUInt8(33, 0);
+    event.writeUInt8(32, 1);
+    words(window, type, ...data).copy(event, 4);
+    const substructureRedirectAndNotify = 0x180000;
+    this.send(request(25, 0, Buffer.concat([words(this.root, substructureRedirectAndNotify), event])));
+  }
+
+  close(): void {
+    this.socket.destroy();
+  }
+}

@@ -1,0 +1,108 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import type { DesktopTool, ToolWindow } from '../desktop-tool';
+import { words, XConnection } from './connection';
+
+const FIND_LIMIT_MS = 500;
+const FIND_CHECK_MS = 5;
+/** X numbers its predefined types. */
+const CARDINAL = 6;
+const WINDOW = 33;
+
+/** Undefined without an X server and a window manager that knows today's hints. */
+export async function openX11Tool(): Promise<DesktopTool | undefined> {
+  const connection = await XConnection.open();
+  if (!connection) return undefined;
+  const manager = await connection.getProperty(connection.root, '_NET_SUPPORTING_WM_CHECK');
+  if (manager.length) return new X11Tool(connection);
+  connection.close();
+  return undefined;
+}
+
+class X11Tool implements DesktopTool {
+  constructor(private readonly connection: XConnection) {}
+
+  async find(title: string): Promise<ToolWindow | undefined> {
+    const { connection } = this;
+    const limit = Date.now() + FIND_LIMIT_MS;
+    while (Date.now() < limit) {
+      const list = await connection.getProperty(connection.root, '_NET_CLIENT_LIST');
+      // The newest stands last.
+      for (let at = list.length - 4; at >= 0; at -= 4) {
+        const id = list.readUInt32LE(at);
+        const name = await connection.getProperty(id, '_NET_WM_NAME');
+        if (name.toString() === title) return new X11Window(connection, id);
+      }
+      await wait(FIND_CHECK_MS);
+    }
+    return undefined;
+  }
+
+  close(): void {
+    this.connection.close();
+  }
+}
+
+class X11Window implements ToolWindow {
+  private shown = true;
+  /** The manager forgets the states of a hidden window. */
+  private readonly states = new Set<string>();
+
+  constructor(
+    private readonly connection: XConnection,
+    readonly id: number,
+  ) {}
+
+  async hide(): Promise<void> {
+    this.shown = false;
+    this.connection.unmap(this.id);
+  }
+
+  async show(quiet: boolean): Promise<void> {
+    const { connection, id } = this;
+    if (quiet) {
+      await connection.setProperty(id, '_NET_WM_USER_TIME', { type: CARDINAL, format: 32, value: words(0) });
+    }
+    this.shown = true;
+    connection.map(id);
+    for (const state of this.states) await this.setState(state, true);
+  }
+
+  async removeFrame(): Promise<void> {
+    const type = await this.connection.atom('_MOTIF_WM_HINTS');
+    const onlyDecorations = words(2, 0, 0, 0, 0);
+    await this.connection.setProperty(this.id, '_MOTIF_WM_HINTS', {
+      type,
+      format: 32,
+      value: onlyDecorations,
+    });
+  }
+
+  setOnTop(flag: boolean): Promise<void> {
+    return this.setState('_NET_WM_STATE_ABOVE', flag);
+  }
+
+  async setParent(parent: ToolWindow | undefined): Promise<void> {
+    if (parent instanceof X11Window) {
+      const value = words(parent.id);
+      await this.connection.setProperty(this.id, 'WM_TRANSIENT_FOR', { type: WINDOW, format: 32, value });
+    } else {
+      await this.connection.deleteProperty(this.id, 'WM_TRANSIENT_FOR');
+    }
+  }
+
+  async makeOverlay(): Promise<void> {
+    for (const state of ['ABOVE', 'STICKY', 'SKIP_TASKBAR', 'SKIP_PAGER']) {
+      await this.setState(`_NET_WM_STATE_${state}`, true);
+    }
+    const allWorkspaces = 0xffffffff;
+    await this.connection.tellManager(this.id, '_NET_WM_DESKTOP', allWorkspaces, 1);
+  }
+
+  private async setState(state: string, flag: boolean): Promise<void> {
+    if (flag) this.states.add(state);
+    else this.states.delete(state);
+    if (!this.shown) return;
+    const atom = await this.connection.atom(state);
+    await this.connection.tellManager(this.id, '_NET_WM_STATE', flag ? 1 : 0, atom, 0, 1, 0);
+  }
+}
