@@ -1,0 +1,83 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { refusal, startEntrance, TEACHER } from '../testing/entrance';
+import { useCourseHome } from './use-course-home';
+import { useLogUpload } from './use-log-upload';
+
+const LIVES = '/_live_client_sever/_live_client/get_alive_lists';
+const LESSONS = 'lesson.user.list';
+
+beforeEach(() => localStorage.clear());
+afterEach(() => void vi.unstubAllGlobals());
+
+test.each([
+  ['lives', null, { lives: 2, lessons: 5 }, 0, 1],
+  ['lessons', null, { lives: 0, lessons: 5 }, 1, 2],
+  ['nothing', null, { lives: 0, lessons: 0 }, 0, 2],
+  ['a chosen tab', '1', { lives: 2, lessons: 0 }, 1, 0],
+])('with %s the first tab is the right one', async (_name, stored, totals, tab, requests) => {
+  if (stored) localStorage.setItem('sideBarActiveIndex', stored);
+  const { enter, asked } = startEntrance({
+    [LIVES]: () => ({ total: totals.lives }),
+    [LESSONS]: () => ({ total: totals.lessons }),
+  });
+  const { sidebarIndex } = enter(useCourseHome);
+  await vi.waitFor(() => expect(sidebarIndex.value).toBe(tab));
+  expect([...asked(LIVES), ...asked(LESSONS)]).toHaveLength(requests);
+});
+
+test('an update wished for in a live opens its view once, and a home that has gone answers nothing', () => {
+  const { enter, shell, store } = startEntrance({}, { updateEvent: true });
+  const { leave } = enter(useCourseHome);
+  shell.receive('reload');
+  expect(store.isShowUpdateWindow).toBe(true);
+  store.changeisShowUpdateWindow(false);
+  shell.receive('reload');
+  expect(store.isShowUpdateWindow).toBe(false);
+  leave();
+  shell.settings.updateEvent = true;
+  shell.receive('reload');
+  expect(store.isShowUpdateWindow).toBe(false);
+});
+
+test('teachers see the guide until they close it, and the drive knows about their phone', () => {
+  const { enter, store, shell } = startEntrance();
+  const { noviceStatus, closeNovice } = enter(useCourseHome);
+  expect(noviceStatus.value).toBe(false);
+  store.changeUserInfo(TEACHER);
+  return vi.waitFor(() => {
+    expect(noviceStatus.value).toBe(true);
+    expect(shell.settings.user_is_bindPhone).toBe(true);
+    closeNovice();
+    expect(enter(useCourseHome).noviceStatus.value).toBe(false);
+  });
+});
+
+test('logs of unfinished reports are collected again, and a report that got them is done', async () => {
+  const waiting = [
+    { id: '7', timeStamp: 1, originType: 1 },
+    { id: '8', timeStamp: 2, originType: 0 },
+  ];
+  const { enter, services, shell, asked } = startEntrance(
+    {
+      'user.get_feedback': ({ id }) => {
+        if (id === '8') throw refusal(404);
+        return [{ content: '{"report_text":["No sound"],"log_file":""}' }];
+      },
+    },
+    { unUploadedLogsReports: waiting },
+  );
+  vi.spyOn(services.courseWareService, 'uploadFile').mockImplementation(async (file, { success }) =>
+    success(`http://files/${file.md5}`),
+  );
+  enter(() => useLogUpload(() => 0));
+  expect(shell.sent.filter(({ channel }) => channel === 'reportXLog')).toHaveLength(2);
+
+  shell.receive('readFileDone', [{ data: new Uint8Array(), id: '7', originType: 1 }]);
+  for (const { id, originType } of waiting)
+    shell.receive('readFileDone', [{ data: new Uint8Array([1]), id, originType }]);
+  await vi.waitFor(() => expect(shell.settings.unUploadedLogsReports).toEqual([waiting[1]]));
+  expect(asked('user.feedback_update')).toMatchObject([
+    { id: '7', origin_type: '1', content: expect.stringMatching(/No sound.*http:\/\/files\/[\da-f]{32}/) },
+  ]);
+});

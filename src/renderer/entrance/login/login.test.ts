@@ -1,0 +1,88 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { refusal, SILENCE, startEntrance, TEACHER } from '../testing/entrance';
+import { useDebugMenu } from './use-debug-menu';
+import { useLoginState, type LoginType } from './use-login-state';
+import { usePhoneLogin } from './use-phone-login';
+import { QrStates, useQrCode } from './use-qr-code';
+
+const CHECK = 'wechat.training_login';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.runOnlyPendingTimers();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test('somebody logged in comes to the course home as soon as the server is back', async () => {
+  let isSilent = true;
+  const { enter, router } = startEntrance(
+    { [CHECK]: () => (isSilent ? Promise.reject(SILENCE) : TEACHER) },
+    { token: 'stored', loginType: 1 },
+  );
+  const shown: LoginType[] = [];
+  enter(() => useLoginState((type) => shown.push(type)));
+  await vi.advanceTimersByTimeAsync(100);
+  expect(shown).toEqual([1]);
+
+  isSilent = false;
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(router.currentRoute.value.name).toBe('classList');
+});
+
+test('the code comes by itself once the server is back, and nothing is asked after the page has gone', async () => {
+  let isSilent = true;
+  const { enter, asked } = startEntrance({
+    'wechat.get_config': () =>
+      isSilent ? Promise.reject(SILENCE) : { token: 'qr', redirect_uri: 'http://127.0.0.1/qr', state: 's' },
+    [CHECK]: () => Promise.reject(refusal(401)),
+  });
+  const { qrState, leave } = enter(useQrCode);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(qrState.value).toBe(QrStates.FAILED);
+
+  isSilent = false;
+  await vi.advanceTimersByTimeAsync(8000);
+  expect(qrState.value).toBe(QrStates.SHOWN);
+  leave();
+  const before = asked(CHECK).length;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(asked(CHECK)).toHaveLength(before);
+});
+
+test('a phone login goes on to the course home, and a refused one says why', async () => {
+  let isRefused = true;
+  const { enter, router, asked } = startEntrance({
+    login: () => {
+      if (isRefused) throw refusal(400, 'Wrong password');
+      return { token: 'new', unionid: 'un_t1' };
+    },
+  });
+  const { type, values, canSubmit, login } = enter(usePhoneLogin);
+  type.value = 2;
+  Object.assign(values, { phone: '1380000000', password: 'demo1234' });
+  expect(canSubmit.value).toBe(false);
+  values.phone = '13800000001';
+  expect(canSubmit.value).toBe(true);
+  await login();
+  expect(document.body.textContent).toContain('Wrong password');
+  isRefused = false;
+  await login();
+  expect(asked('login').at(-1)).toEqual({ phone: '13800000001', type: '2', password: 'demo1234' });
+  expect(router.currentRoute.value.name).toBe('classList');
+});
+
+test.each([
+  ['nine quick clicks', [0, 0, 0, 0, 0, 0, 0, 0, 0], 1],
+  ['eight', [0, 0, 0, 0, 0, 0, 0, 0], 0],
+  ['nine with a pause', [0, 0, 0, 0, 600, 0, 0, 0, 0], 0],
+])('%s on the logo open the debug menu: %o', (_name, pauses, opened) => {
+  const { enter, shell } = startEntrance();
+  const { openDebugMenu } = enter(useDebugMenu);
+  for (const pause of pauses) {
+    vi.advanceTimersByTime(pause);
+    openDebugMenu();
+  }
+  expect(shell.sent.filter(({ channel }) => channel === 'openDebugMenu')).toHaveLength(opened);
+});
