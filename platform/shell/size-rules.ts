@@ -59,9 +59,12 @@ export class SizeRules {
   private allowed({ width, height }: Bounds): Size {
     const { least, resizable, ratio } = this.rules;
     if (!resizable && this.given) return this.given;
-    const { border } = this.frame;
     const size = { width: Math.max(width, least.width), height: Math.max(height, least.height) };
-    if (ratio) size.height = Math.round((size.width - border.width) / ratio) + border.height;
+    if (!ratio) return size;
+    const { border } = this.frame;
+    const leastWidth = Math.round((least.height - border.height) * ratio) + border.width;
+    size.width = Math.max(size.width, leastWidth);
+    size.height = Math.round((size.width - border.width) / ratio) + border.height;
     return size;
   }
 }

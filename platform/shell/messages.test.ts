@@ -1,0 +1,96 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { startTestShell, until, type TestShell } from '../../tests/support/shell';
+
+let client: TestShell;
+let asked: { before: number; values: unknown[] };
+
+beforeAll(async () => {
+  const answering = `<script>
+    for (const channel of ['first', 'second']) {
+      shell.on(channel, (event, ...values) => shell.sendTo(event.senderId, 'back', channel, ...values));
+    }
+  </script>`;
+  client = await startTestShell(
+    { asking: '', answering },
+    {
+      onRequest(sender, channel, values) {
+        if (channel !== 'ask') throw new Error('nobody answers this');
+        const before = client.messages.filter(([id]) => id === sender.contentId).length;
+        asked = { before, values };
+        return Promise.resolve({ bytes: new Uint8Array([1, 0, 255]), list: [1, undefined, null] });
+      },
+    },
+  );
+});
+afterAll(() => client.close());
+
+const run = async (page: string, expression: string) => {
+  const { result, exceptionDetails } = await client.command(page, 'Runtime.evaluate', {
+    expression,
+    returnByValue: true,
+    awaitPromise: true,
+  });
+  if (exceptionDetails) throw new Error(exceptionDetails.exception.description);
+  return result.value;
+};
+
+test('a blocking request comes after every message that was sent before it, on any channel', async () => {
+  await client.open('asking');
+  const answer = await run(
+    'asking',
+    `for (let count = 0; count < 300; count++) shell.send('channel' + count % 7, count);
+     const { bytes, list } = shell.sendSync('ask', new Uint8Array([7, 8]), undefined, { absent: undefined });
+     [bytes instanceof Uint8Array, ...bytes, list.length, list[1] === undefined, list[2]]`,
+  );
+  expect(answer).toEqual([true, 1, 0, 255, 3, true, null]);
+  expect(asked).toEqual({ before: 300, values: [new Uint8Array([7, 8]), undefined, {}] });
+  expect(client.messages.map((message) => message[2])).toEqual(
+    Array.from({ length: 300 }, (_, count) => count),
+  );
+
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  expect(await run('asking', `typeof shell.sendSync('unknown')`)).toBe('undefined');
+  expect(log).toHaveBeenCalledOnce();
+});
+
+test('pages reach each other in order, with bytes, and know who speaks', async () => {
+  const asking = client.shell.windowById(1)!;
+  // Its first messages come while it is still loading.
+  const answering = client.shell.openWindow({ title: '', page: 'answering.html' });
+  const { contentId } = await answering;
+  const answers = run(
+    'asking',
+    `new Promise((done) => {
+       const heard = [];
+       shell.on('back', (event, ...values) => {
+         heard.push([event.senderId, ...values.map((value) => value?.length ?? value)]);
+         if (heard.length === 4) done(heard);
+       });
+       shell.sendTo(${contentId}, 'first', 1);
+       shell.sendTo(${contentId}, 'second', new Uint8Array(3_000_000));
+       shell.sendTo(99, 'first', 'to nobody');
+       shell.sendTo(${contentId}, 'first', 3);
+       shell.sendTo(${contentId}, 'second', 4);
+     })`,
+  );
+  expect(await answers).toEqual([
+    [contentId, 5, 1],
+    [contentId, 6, 3_000_000],
+    [contentId, 5, 3],
+    [contentId, 6, 4],
+  ]);
+  await run('asking', `shell.once('main', (event, value) => shell.send('heard', event.senderId, value)); 0`);
+  asking.send('main', 'hello');
+  expect(await client.heard('heard')).toEqual([0, 'hello']);
+});
+
+test('a page that loads anew is heard and hears again', async () => {
+  const window = client.shell.windowById(1)!;
+  const loaded = new Promise<void>((done) => window.on('ready', done));
+  await window.reload();
+  await loaded;
+  await run('asking', `shell.on('again', () => shell.send('still here', shell.sendSync('ask').list[0])); 0`);
+  window.send('again');
+  expect(await client.heard('still here')).toEqual([1]);
+  await until(() => asked.before > 300);
+});

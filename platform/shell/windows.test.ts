@@ -1,0 +1,201 @@
+import { readdir, readFile, writeFile } from 'node:fs/promises';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { startTestShell, until, type TestShell } from '../../tests/support/shell';
+
+let client: TestShell;
+let outside: Server;
+let outsideAddress: string;
+const outsideRequests: string[] = [];
+
+beforeAll(async () => {
+  outside = createServer((request, response) => {
+    outsideRequests.push(`${request.method} ${request.url}`);
+    const isPicture = request.url === '/picture';
+    response.setHeader('content-type', isPicture ? 'image/png' : 'text/html');
+    response.end(isPicture ? 'picture' : '<title>outside</title>');
+  });
+  await new Promise<void>((done) => outside.listen(0, '127.0.0.1', done));
+  outsideAddress = `http://127.0.0.1:${(outside.address() as AddressInfo).port}`;
+  const page = `<script>shell.on('ask', (event, question) => shell.send('answer', eval(question)))</script>`;
+  client = await startTestShell({ room: page, child: page, other: page });
+  await client.open('room');
+});
+afterAll(async () => {
+  await client.close();
+  outside.close();
+});
+
+const run = (page: string, expression: string) =>
+  client.command(page, 'Runtime.evaluate', { expression, userGesture: true, returnByValue: true });
+const isAlive = async (page: string) => (await run(page, '1 + 1')).result.value === 2;
+
+test('the user closes a window only when its guard agrees', async () => {
+  const window = await client.open('child');
+  const contentId = window.contentId;
+  let asked = 0;
+  let mayClose = false;
+  window.setCloseGuard(() => {
+    asked++;
+    return mayClose;
+  });
+  // The close button and `Page.close` go the same way.
+  await client.command('child', 'Page.close');
+  await until(() => asked === 1);
+  await window.close();
+  expect(asked).toBe(2);
+  expect(window.isDestroyed()).toBe(false);
+  expect(await isAlive('child')).toBe(true);
+
+  // Loading anew is no closing, and the new page is guarded like the old one.
+  await run('child', 'location.reload()');
+  await until(async () => (await run('child', 'document.readyState')).result.value === 'complete');
+  await client.command('child', 'Page.close');
+  await until(() => asked === 3);
+
+  mayClose = true;
+  const closed = new Promise<void>((done) => window.on('closed', done));
+  await client.command('child', 'Page.close');
+  await closed;
+  expect(window.isDestroyed()).toBe(true);
+  expect(client.shell.windowById(contentId)).toBeUndefined();
+  expect((await client.open('child')).contentId).toBeGreaterThan(contentId);
+  await client.shell.windowById(contentId + 1)!.destroy();
+});
+
+test('a window has the place, size and state that it was given, and tells of changes', async () => {
+  const window = await client.open('child', {
+    x: 60,
+    y: 50,
+    width: 420,
+    height: 240,
+    frame: false,
+    show: false,
+  });
+  const events: string[] = [];
+  for (const name of ['show', 'hide', 'maximize', 'unmaximize', 'minimize', 'restore'] as const) {
+    window.on(name, () => events.push(name));
+  }
+  expect([window.isVisible(), window.isMinimized()]).toEqual([false, false]);
+  await window.maximize();
+  expect(events).toEqual([]);
+  await window.show();
+  expect([window.isVisible(), window.isMaximized()]).toEqual([true, true]);
+  await window.unmaximize();
+  expect(window.getContentBounds()).toEqual({ x: 60, y: 50, width: 420, height: 240 });
+
+  await window.hide();
+  await window.setBounds({ x: 10, width: 500 });
+  await window.showInactive();
+  await until(() => window.getBounds().width === 500);
+  expect(window.getBounds()).toEqual({ x: 10, y: 50, width: 500, height: 240 });
+  await window.minimize();
+  expect([window.isVisible(), window.isMinimized()]).toEqual([false, true]);
+  await window.restore();
+  expect(events).toEqual(['maximize', 'show', 'unmaximize', 'hide', 'show', 'minimize', 'restore']);
+  await window.destroy();
+});
+
+test('sizes that the user may not give are set back', async () => {
+  const window = await client.open('child', { width: 500, height: 400, minWidth: 400, minHeight: 300 });
+  const pull = async (width: number, height: number) => {
+    const { windowId } = await client.command('child', 'Browser.getWindowForTarget');
+    await client.command('child', 'Browser.setWindowBounds', { windowId, bounds: { width, height } });
+  };
+  const isSize = (width: number, height: number) => () => {
+    const bounds = window.getBounds();
+    return bounds.width === width && bounds.height === height;
+  };
+  await pull(350, 500);
+  await until(isSize(400, 500));
+  await window.setResizable(false);
+  await pull(600, 600);
+  await until(isSize(600, 600));
+  await until(isSize(400, 500));
+  await window.setResizable(true);
+  await window.setAspectRatio(2);
+  await until(isSize(600, 300));
+  await window.destroy();
+});
+
+test('children go with their parent', async () => {
+  const parent = await client.open('other');
+  const child = await client.open('child', { parent });
+  await parent.minimize();
+  await until(() => child.isMinimized());
+  await parent.restore();
+  await until(() => child.isVisible());
+  await parent.destroy();
+  await until(() => child.isDestroyed());
+});
+
+test('a window keeps to its own page; what it may not show it can only download', async () => {
+  const log = vi.spyOn(console, 'warn').mockReturnValue();
+  await run('room', `location.href = '${outsideAddress}/page'`);
+  await until(() => log.mock.calls.length === 1);
+  await run('room', `location.href = '/other.html'`);
+  await until(() => log.mock.calls.length === 2);
+  await run(
+    'room',
+    `{ const form = document.createElement('form');
+       form.method = 'post'; form.action = '${outsideAddress}/form'; document.body.append(form); form.submit() }`,
+  );
+  await until(() => log.mock.calls.length === 3);
+  await run('room', `open('about:blank')`);
+  await until(() => log.mock.calls.length === 4);
+  await until(async () => {
+    const { targetInfos } = await client.command('room', 'Target.getTargets');
+    return targetInfos.filter(({ type }: { type: string }) => type === 'page').length === 1;
+  });
+  expect((await run('room', 'location.pathname')).result.value).toBe('/room.html');
+  expect(outsideRequests).toEqual(['GET /page']);
+
+  const downloads = join(client.folder, 'downloads');
+  const done: unknown[] = [];
+  client.shell.windowById(1)!.on('download', (download) => done.push(download));
+  for (const count of [1, 2]) {
+    await run(
+      'room',
+      `{ const a = document.createElement('a'); a.href = '${outsideAddress}/picture'; a.click() }`,
+    );
+    await until(() => done.length === count);
+    if (count === 1) await writeFile(join(downloads, 'picture.png'), 'the user has changed it');
+  }
+  expect(done).toEqual([
+    { state: 'completed', fileName: 'picture.png' },
+    { state: 'completed', fileName: 'picture (1).png' },
+  ]);
+  expect((await readdir(downloads)).sort()).toEqual(['picture (1).png', 'picture.png']);
+  expect(await readFile(join(downloads, 'picture.png'), 'utf8')).toBe('the user has changed it');
+});
+
+test('a crashed page is told and can be taken away; the others work on', async () => {
+  const window = await client.open('child');
+  const gone = new Promise<string>((done) => window.on('gone', done));
+  void client.command('child', 'Page.crash');
+  expect(await gone).toBeTruthy();
+  expect(await isAlive('room')).toBe(true);
+  expect(window.isDestroyed()).toBe(false);
+  await window.destroy();
+  expect(window.isDestroyed()).toBe(true);
+});
+
+test('a message box answers with the pressed button, or with none when it is closed', async () => {
+  const ask = () =>
+    client.shell.messageBox({ title: '提示', message: '<b>1 & 2</b>', buttons: ['确定', '取消'] });
+  const path = 'page-1';
+  const pressed = ask();
+  const text = await until(async () => {
+    const answer = await client
+      .command(path, 'Runtime.evaluate', { expression: 'document.body.innerText' })
+      .catch(() => null);
+    return answer?.result.value;
+  });
+  expect(text).toContain('<b>1 & 2</b>');
+  void client.command(path, 'Runtime.evaluate', {
+    expression: 'document.querySelectorAll("button")[1].click()',
+  });
+  expect(await pressed).toBe(1);
+});

@@ -1,0 +1,105 @@
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { WebSocket } from 'ws';
+import {
+  createShell,
+  findChromium,
+  type DesktopShell,
+  type ShellStartOptions,
+  type ShellWindow,
+} from '../../platform/shell';
+import { bundleForPage } from './pages';
+
+/** The real shell, headless, with pages written by the test. */
+
+export interface TestShell {
+  shell: DesktopShell;
+  folder: string;
+  /** What pages sent to main: [content id, channel, …values]. */
+  messages: unknown[][];
+  /** Opens a page and waits for its first picture. */
+  open(page: string, options?: Partial<Parameters<DesktopShell['openWindow']>[0]>): Promise<ShellWindow>;
+  /** The first values that any page has sent or will send on a channel. */
+  heard(channel: string): Promise<unknown[]>;
+  /** A command as another DevTools client gives it, so that the page takes it for the user's doing. */
+  command(page: string, method: string, params?: object): Promise<any>;
+  close(): Promise<void>;
+}
+
+const LIMIT_MS = 10_000;
+
+export async function until<Value>(ask: () => Value | Promise<Value>): Promise<NonNullable<Value>> {
+  const limit = Date.now() + LIMIT_MS;
+  for (;;) {
+    const value = await ask();
+    if (value) return value;
+    if (Date.now() > limit) throw new Error(`Still not so: ${ask}`);
+    await new Promise((done) => setTimeout(done, 10));
+  }
+}
+
+export async function startTestShell(
+  pages: Record<string, string>,
+  changes: Partial<ShellStartOptions> & { onRequest?: ShellStartOptions['handlers']['onRequest'] } = {},
+): Promise<TestShell> {
+  const folder = await mkdtemp(join(tmpdir(), 'shell-'));
+  const pageScript = join(folder, 'shell-page.js');
+  await writeFile(pageScript, await bundleForPage('platform/shell/page/script.ts', 'shellScript'));
+  for (const [name, html] of Object.entries(pages)) {
+    await writeFile(join(folder, `${name}.html`), `<!doctype html><title>${name}</title>${html}`);
+  }
+  const messages: unknown[][] = [];
+  const { onRequest = () => undefined, ...options } = changes;
+  const shell = await createShell({
+    dataFolder: folder,
+    pagesFolder: folder,
+    pageScript,
+    chromium: findChromium(),
+    headless: true,
+    disableGpu: false,
+    downloadsFolder: join(folder, 'downloads'),
+    debugPort: 0,
+    handlers: {
+      onMessage: ({ contentId }, channel, values) => void messages.push([contentId, channel, ...values]),
+      onRequest,
+    },
+    policy: { mayMessage: () => true, readableFolders: () => [folder], frameOrigins: () => [] },
+    ...options,
+  });
+
+  async function command(page: string, method: string, params = {}): Promise<any> {
+    const { host } = new URL(shell.devToolsAddress()!);
+    const list = await fetch(`http://${host}/json/list`).then((answer) => answer.json());
+    const { webSocketDebuggerUrl } = list.find(
+      ({ url }: { url: string }) => url.endsWith(`/${page}.html`) || url.endsWith(`/${page}`),
+    );
+    const socket = new WebSocket(webSocketDebuggerUrl);
+    await new Promise((done) => socket.once('open', done));
+    socket.send(JSON.stringify({ id: 1, method, params }));
+    const answer = await new Promise<string>((done) => {
+      socket.once('message', (data) => done(String(data)));
+      socket.once('close', () => done('{}'));
+    });
+    socket.close();
+    return JSON.parse(answer).result;
+  }
+
+  return {
+    shell,
+    folder,
+    messages,
+    command,
+    async open(page, more) {
+      const window = await shell.openWindow({ title: page, page: `${page}.html`, ...more });
+      await new Promise<void>((done) => window.on('ready', done));
+      return window;
+    },
+    heard: async (channel) =>
+      (await until(() => messages.find((message) => message[1] === channel))).slice(2),
+    async close() {
+      await shell.quit();
+      await rm(folder, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+}
