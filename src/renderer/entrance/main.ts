@@ -2,6 +2,7 @@ import '@foundation/theme/theme.css';
 import { createPinia } from 'pinia';
 import { createApp } from 'vue';
 import { entranceIpc } from '@foundation/bridge';
+import { translator } from '@foundation/language';
 import { installAnalytics, startErrorMonitor } from '@foundation/reports';
 import { createPage } from '@foundation/services';
 import EntranceApp from './EntranceApp.vue';
@@ -9,6 +10,10 @@ import type { EntrancePage } from './page';
 import { createEntranceRouter } from './router';
 import { EntranceServices } from './services/entrance-services';
 import { useEntranceStore } from './store';
+
+document.documentElement.lang = translator.locale;
+// With a stored login the course home comes next: it loads while the server is asked.
+if (entranceIpc.getLoginData().token) void import('./home/CourseHome.vue');
 
 const pinia = createPinia();
 const services = new EntranceServices(useEntranceStore(pinia));

@@ -10,6 +10,10 @@ const TEXTS = {
   },
   updateFailed: { zh: '更新失败，请稍后重试', en: 'The update failed, please try again later' },
   rights: { zh: '版权所有', en: 'All rights reserved' },
+  roomIsOpen: {
+    zh: '还有一个教室或直播间开着，请先关闭它',
+    en: 'Another room is still open, please close it first',
+  },
   gotIt: { zh: '我知道了', en: 'Got it' },
 };
 

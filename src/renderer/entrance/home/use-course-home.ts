@@ -78,7 +78,7 @@ export function useCourseHome() {
   }
 
   function kickedOutTip(): void {
-    const question = { message: t('c_loggedOtherDeviceTip'), confirmText: t('okay2'), cancelText: '' };
+    const question = { title: t('c_loggedOtherDeviceTip'), confirmText: t('okay2'), cancelText: '' };
     confirm({ ...question, isShadowClose: false }).catch(() => {});
   }
 

@@ -26,7 +26,7 @@ export function useUserPanel(close: () => void) {
       store.changeVerifyPhoneState(true);
       return;
     }
-    const isWanted = await confirm({ message: t('bindPhone'), confirmText: t('linkNow') }).then(
+    const isWanted = await confirm({ title: t('bindPhone'), confirmText: t('linkNow') }).then(
       () => true,
       () => false,
     );

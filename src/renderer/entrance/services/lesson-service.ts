@@ -1,6 +1,6 @@
-import { HttpFailure } from '@foundation/http';
 import { TinyEventEmitter } from '@foundation/utilities';
 import { CourseModel, type RoleFilter } from './course-model';
+import { failureText } from './failure-text';
 
 interface LessonEvents {
   /** Show this course in the list of all courses. */
@@ -71,7 +71,7 @@ export class LessonService extends TinyEventEmitter<LessonEvents> {
       await this.model.queryArrear(appId);
       return 1;
     } catch (error) {
-      return error instanceof HttpFailure ? error.msg : String(error);
+      return failureText(error);
     }
   }
 

@@ -1,0 +1,27 @@
+import { createApp, h, ref, type Component } from 'vue';
+
+/** Longer than a dialog takes to fade out. */
+const REMOVAL_DELAY_MS = 400;
+
+/**
+ * Shows a dialog for one question and gives what it emits as `answer`. `props` is read while the dialog
+ * is open, so what it shows can follow the time.
+ */
+export function answerOf<Answer>(dialog: Component, props: () => object): Promise<Answer> {
+  return new Promise((resolve) => {
+    const open = ref(true);
+    const app = createApp({
+      render: () =>
+        h(dialog, {
+          ...props(),
+          open: open.value,
+          onAnswer(answer: Answer) {
+            open.value = false;
+            setTimeout(() => app.unmount(), REMOVAL_DELAY_MS);
+            resolve(answer);
+          },
+        }),
+    });
+    app.mount(document.createElement('div'));
+  });
+}

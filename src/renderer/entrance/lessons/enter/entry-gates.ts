@@ -1,0 +1,39 @@
+import type { LessonRecord } from '@common/records';
+import {
+  EARLY_ENTRY_MINUTES,
+  isStudent,
+  isTeacher,
+  LessonStates,
+} from '@foundation/constants';
+import { t } from '@foundation/language';
+import { failureText } from '../../services/failure-text';
+import type { LessonService } from '../../services/lesson-service';
+
+/** What the user is told instead of entering. */
+export interface Refusal {
+  text: string;
+  kind: 'info' | 'success' | 'error';
+}
+
+/** Looks whether the lesson can be entered in the record's role; gives nothing when it can. */
+export async function refusalOf(
+  lesson: LessonRecord,
+  service: Pick<LessonService, 'queryArrear' | 'getLessonDetail'>,
+): Promise<Refusal | undefined> {
+  const { id, class_id, app_id, role } = lesson;
+  if (lesson.lesson_state === LessonStates.AFTER_CLASS) {
+    if (lesson.is_close_loop) return { text: t('noReplay'), kind: 'info' };
+    if (!lesson.play_url) return { text: t('replayGenerated'), kind: 'success' };
+  } else if (isTeacher(role)) {
+    const answer = await service.queryArrear(app_id);
+    if (answer !== 1) return { text: answer, kind: 'error' };
+  }
+  if (!isStudent(role)) return undefined;
+  try {
+    const { before_time } = await service.getLessonDetail(id, class_id, role);
+    const isEarly = Number(before_time) / 60 > EARLY_ENTRY_MINUTES;
+    return isEarly ? { text: t('c_beforeCourseMsg'), kind: 'error' } : undefined;
+  } catch (error) {
+    return { text: failureText(error), kind: 'error' };
+  }
+}

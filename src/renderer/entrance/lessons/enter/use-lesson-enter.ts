@@ -1,0 +1,68 @@
+import { computed, ref } from 'vue';
+import type { RoleCode } from '@common/records';
+import { AnalyticsEventNames, LessonStates } from '@foundation/constants';
+import { throttle } from '@foundation/utilities';
+import { useEntrance } from '../../page';
+import { entranceText } from '../../texts';
+import ChooseRoleDialog from './ChooseRoleDialog.vue';
+import { canIEnterClassRoom } from './device-check';
+import { answerOf } from './dialog-answer';
+import { refusalOf } from './entry-gates';
+import { enterButtonType, type ListedLesson } from './lesson-records';
+import { openRoom } from './open-room';
+import { useEarlyEntry } from './use-early-entry';
+import { useTips } from './use-tips';
+
+const DOUBLE_CLICK_MS = 800;
+
+/** The way from a lesson's card into its room, with everything that is checked in between. */
+export function useLessonEnter(lesson: () => ListedLesson) {
+  const page = useEntrance();
+  const { ipc, services } = page;
+  const showTips = useTips();
+  const isAllowEnterRoom = useEarlyEntry(lesson);
+  const isEntering = ref(false);
+
+  /** The record in the role that the user enters with; nothing when the question was closed. */
+  async function chooseRole(entered: ListedLesson): Promise<ListedLesson | undefined> {
+    const { roles, lesson_state } = entered;
+    if (roles.length === 1 || lesson_state === LessonStates.AFTER_CLASS) return entered;
+    const role = await answerOf<RoleCode | undefined>(ChooseRoleDialog, () => ({
+      roles,
+      allowEnterRoom: isAllowEnterRoom.value,
+    }));
+    return role === undefined ? undefined : { ...entered, role };
+  }
+
+  async function enterLiving(entered: ListedLesson): Promise<void> {
+    const refusal = await refusalOf(entered, services.lesson);
+    if (refusal) return showTips(refusal.text, refusal.kind);
+    const isOpened = await openRoom(ipc, 'bigClass', entered.role, () => {
+      ipc.setLessonData('bigClass', entered);
+      services.sensorsLog.sentLog(AnalyticsEventNames.ENTER_LESSON, {
+        class_id: entered.id,
+        app_id: entered.app_id,
+        pc_live_state: entered.lesson_state,
+      });
+    });
+    if (!isOpened) showTips(entranceText('roomIsOpen'));
+  }
+
+  async function enter(entered: ListedLesson): Promise<void> {
+    if (isEntering.value) return;
+    isEntering.value = true;
+    try {
+      if (!(await canIEnterClassRoom(page, entered))) return;
+      const chosen = await chooseRole(entered);
+      if (chosen) await enterLiving(chosen);
+    } finally {
+      isEntering.value = false;
+    }
+  }
+
+  return {
+    isEntering,
+    buttonType: computed(() => enterButtonType(lesson(), isAllowEnterRoom.value)),
+    enterClassRoom: throttle(() => void enter(lesson()), DOUBLE_CLICK_MS),
+  };
+}
