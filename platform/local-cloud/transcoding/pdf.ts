@@ -1,15 +1,24 @@
-import { getDocumentProxy } from 'unpdf';
-import { escapeMarkup } from '../http/page';
+import { getDocumentProxy, getResolvedPDFJS } from 'unpdf';
 import { drawPage, type PageSet } from './drawing';
+import { PdfPainter } from './pdf-painter';
 
 const WIDTH = 1280;
 const MOST_PAGES = 300;
 
-/** Texts where they stand on the page. */
+interface ObjectStore {
+  get(id: string, done?: (value: unknown) => void): unknown;
+  has(id: string): boolean;
+}
+
+/** Pages as they are printed; patterns, colour runs and soft masks are simplified. */
 export async function readPdf(bytes: Uint8Array): Promise<PageSet> {
-  const document = await getDocumentProxy(bytes);
+  const { OPS } = await getResolvedPDFJS();
+  const operators = Object.fromEntries(Object.entries(OPS).map(([name, code]) => [code, name]));
+  // The outlines of all letters: no font of the reader's machine is needed.
+  const document = await getDocumentProxy(bytes, { disableFontFace: true, verbosity: 0 });
   const pages: string[] = [];
   let size = { width: WIDTH, height: 720 };
+
   for (let number = 1; number <= Math.min(document.numPages, MOST_PAGES); number++) {
     const page = await document.getPage(number);
     const scale = WIDTH / page.getViewport({ scale: 1 }).width;
@@ -17,19 +26,17 @@ export async function readPdf(bytes: Uint8Array): Promise<PageSet> {
     const height = Math.round(viewport.height);
     if (number === 1) size = { width: WIDTH, height };
 
-    const { items } = await page.getTextContent();
-    const texts = items.map((item) => {
-      if (!('str' in item) || !item.str.trim()) return '';
-      const [a = 1, b = 0, , , x = 0, y = 0] = item.transform as number[];
-      const [left, top] = viewport.convertToViewportPoint(x, y);
-      const letters = Math.hypot(a, b) * scale;
-      const turned = b ? ` transform="rotate(${(-Math.atan2(b, a) * 180) / Math.PI} ${left} ${top})"` : '';
-      return (
-        `<text x="${left.toFixed(1)}" y="${top.toFixed(1)}" font-size="${letters.toFixed(1)}" fill="#1f2533"` +
-        ` textLength="${(item.width * scale).toFixed(1)}" lengthAdjust="spacingAndGlyphs"${turned}>${escapeMarkup(item.str)}</text>`
-      );
-    });
-    pages.push(drawPage(WIDTH, height, texts.join('')));
+    const list = await page.getOperatorList();
+    const stores: Record<'own' | 'shared', ObjectStore> = { own: page.objs, shared: page.commonObjs };
+    const get = (id: string) => {
+      const store = id.startsWith('g_') ? stores.shared : stores.own;
+      // Outlines are there with their font; pictures may still be on their way.
+      if (id.includes('_path_')) return Promise.resolve(store.has(id) ? store.get(id) : '');
+      return new Promise<unknown>((resolve) => void store.get(id, resolve));
+    };
+    const painter = new PdfPainter({ get, operators }, viewport.transform);
+    await painter.run(list);
+    pages.push(drawPage(WIDTH, height, painter.markup()));
     page.cleanup();
   }
   await document.destroy();

@@ -5,6 +5,7 @@ import type { CloudServices } from '../contract';
 import { isSampleName, SAMPLE_PREFIX, samplePath } from '../samples';
 import { keyOf, openObjects } from '../storage/objects';
 import { SECOND } from '../world/clock';
+import { find } from '../world/find';
 import type { Material } from '../world/model';
 import { readPages } from './read-pages';
 
@@ -73,21 +74,23 @@ function createTranscoder({ world, origin, dataFolder, log }: CloudServices) {
       material.ready_at ||= world.now() + SHORTEST_WORK_MS;
       void work(material);
     },
-    /** Work that an ended server left behind, and demo files whose pages nobody has drawn yet. */
+    /** Work that an ended server left behind. */
     resume(): void {
       for (const material of Object.values(world.data.materials)) {
-        if (material.ready_at && !material.failed && !existsSync(folder(material.id))) void work(material);
+        if (material.ready_at && !material.page_count && !material.failed) void work(material);
       }
     },
-    async pageFile(id: string, page: number): Promise<string | undefined> {
-      await running.get(id);
+    /** Pages of the demo's own files are drawn when somebody looks for the first time. */
+    async openPages(id: string): Promise<void> {
+      const material = find(world.data.materials, id);
+      if (running.has(id)) await running.get(id);
+      else if (material?.page_count && !existsSync(folder(id))) await work(material);
+    },
+    pageFile(id: string, page: number): string | undefined {
       const path = pagePath(id, page);
       return existsSync(path) ? path : undefined;
     },
-    async pageCount(id: string): Promise<number> {
-      await running.get(id);
-      return (await readdir(folder(id)).catch(() => [])).length;
-    },
+    pageCount: async (id: string) => (await readdir(folder(id)).catch(() => [])).length,
   };
 }
 

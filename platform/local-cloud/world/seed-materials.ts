@@ -32,25 +32,26 @@ function toMaterial(id: string, [name, url, size_bytes, extra]: Row, created_at:
 }
 
 export function seedMaterials({ now, sample }: MaterialContext, demoData: boolean): Material[] {
-  const handout: Row = [
-    '一元一次方程讲义.pdf',
-    sample('handout.pdf'),
-    186_204,
-    { page_count: 3, ready_at: now },
-  ];
+  const pages = (page_count: number, resolution = '1280x720') => ({ page_count, resolution, ready_at: now });
+  const handout: Row = ['一元一次方程讲义.pdf', sample('handout.pdf'), 199_855, pages(3)];
   const fixed: Row[] = [
     handout,
     ['课前导入视频.mp4', sample('lesson.mp4'), 278_918],
     ['板书照片.jpg', sample('board.jpg'), 75_055],
   ];
   const demo: Row[] = [
-    ['行程问题专题.pptx', sample('slides.pptx'), 75_791, { ready_at: now }],
-    ['期末复习提纲.docx', sample('outline.docx'), 10_229, { ready_at: now }],
+    ['行程问题专题.pptx', sample('slides.pptx'), 75_791, pages(5)],
+    ['期末复习提纲.docx', sample('outline.docx'), 10_229, pages(1, '1588x2246')],
     ['课间音乐.mp3', sample('music.mp3'), 98_055],
-    ['几何画板课件.pptx', sample('slides.pptx'), 21.6 * MEGABYTE, { ready_at: now + 2 * MINUTE }],
+    [
+      '几何画板课件.pptx',
+      sample('slides.pptx'),
+      21.6 * MEGABYTE,
+      { ...pages(5), ready_at: now + 2 * MINUTE },
+    ],
     ['损坏的旧课件.pptx', sample('broken.pptx'), 2.1 * MEGABYTE, { ready_at: now, failed: true }],
     ['学生作品展示.jpg', sample('board.jpg'), 1.8 * MEGABYTE],
-    ['单元测试卷（A 卷）.pdf', sample('handout.pdf'), 0.6 * MEGABYTE, { ready_at: now }],
+    ['单元测试卷（A 卷）.pdf', sample('handout.pdf'), 0.6 * MEGABYTE, pages(3)],
   ];
   const drive = [...fixed, ...(demoData ? demo : [])].map((row, index) =>
     toMaterial(`m_demo${index + 1}`, row, now - (index + 1) * 7 * HOUR),

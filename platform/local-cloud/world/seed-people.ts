@@ -1,3 +1,4 @@
+import { DEMO_PASSWORD_HASH } from '../demo-accounts';
 import type { Person, Shop } from './model';
 
 export const SHOP = 'demoshop';
@@ -25,7 +26,7 @@ const PEOPLE: Row[] = [
 export const picture = (origin: string, kind: string, name: string) =>
   `${origin}/local/picture/${kind}/${name}`;
 
-export function seedPeople(origin: string, password: string): Record<string, Person> {
+export function seedPeople(origin: string): Record<string, Person> {
   const people = PEOPLE.map(([key, nickname, phone, flags]): Person => ({
     unionid: `un_${key}`,
     real_user_id: `u_${key}`,
@@ -34,7 +35,7 @@ export function seedPeople(origin: string, password: string): Record<string, Per
     nickname,
     headimgurl: picture(origin, 'avatar', key),
     phone,
-    password: phone && password,
+    password: phone && DEMO_PASSWORD_HASH,
     is_teacher: 0,
     is_bind_wx: 0,
     is_set_password: 0,

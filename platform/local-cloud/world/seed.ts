@@ -9,8 +9,6 @@ import { seedStudio } from './seed-studio';
 export interface SeedOptions {
   now: number;
   origin: string;
-  /** Salted hash of everybody's password. */
-  password: string;
   /** More than the fixed records, for somebody who looks around. */
   demoData: boolean;
 }
@@ -18,7 +16,7 @@ export interface SeedOptions {
 const byKey = <Row, Key extends keyof Row>(rows: Row[], key: Key): Record<string, Row> =>
   Object.fromEntries(rows.map((row) => [String(row[key]), row]));
 
-export function seed({ now, origin, password, demoData }: SeedOptions): WorldData {
+export function seed({ now, origin, demoData }: SeedOptions): WorldData {
   const cover = (subject: string, variant = '0') => picture(origin, 'cover', `${subject}-${variant}`);
   const sample = (name: string) => `${origin}/local/sample/${name}`;
   const lessonContext = { now, cover, replay: sample('lesson.mp4') };
@@ -30,7 +28,7 @@ export function seed({ now, origin, password, demoData }: SeedOptions): WorldDat
     version: MODEL_VERSION,
     lastId: 0,
     sessions: {},
-    people: seedPeople(origin, password),
+    people: seedPeople(origin),
     shops: seedShops(origin),
     courses: byKey(
       courses.map((row) => toCourse(row, cover)),

@@ -1,7 +1,5 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { DEMO_PASSWORD } from '../demo-accounts';
 import type { WorldData } from './model';
-import { hashPassword } from './passwords';
 import { moveTimes, seed } from './seed';
 import { openStateFile } from './state-file';
 
@@ -40,11 +38,8 @@ export const newToken = () => randomBytes(24).toString('base64url');
 const digest = (token: string) => createHash('sha256').update(token).digest('hex');
 
 export async function openWorld({ dataFolder, origin, now, demoData, log }: WorldOptions): Promise<World> {
-  const [file, password] = await Promise.all([
-    openStateFile(dataFolder, origin, log),
-    hashPassword(DEMO_PASSWORD),
-  ]);
-  const fresh = () => seed({ now: now(), origin, password, demoData });
+  const file = await openStateFile(dataFolder, origin, log);
+  const fresh = () => seed({ now: now(), origin, demoData });
   let data = file.stored ? moveTimes(file.stored, fresh(), now()) : fresh();
 
   const timers = new Set<NodeJS.Timeout>();

@@ -33,8 +33,9 @@ export function pageFiles(transcoder: Transcoder): RawHandler {
 
     const [, id, page] = ADDRESS.exec(pathname) ?? [];
     if (!id) return false;
+    await transcoder.openPages(id);
     const total = page ? 0 : await transcoder.pageCount(id);
-    const picture = page ? await transcoder.pageFile(id, Number(page)) : undefined;
+    const picture = page ? transcoder.pageFile(id, Number(page)) : undefined;
     if (picture) await sendFile(request, response, picture, 'image/svg+xml');
     else if (total) sendPage(response, '课件', slideShow(total), SLIDE_STYLE);
     else sendJson(response, { message: 'There is no such page' }, 404);
