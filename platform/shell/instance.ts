@@ -1,7 +1,6 @@
 import { createHash } from 'node:crypto';
-import { lstat, mkdir, open, rm, stat } from 'node:fs/promises';
+import { mkdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { createConnection, createServer, type Server, type Socket } from 'node:net';
-import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
@@ -13,9 +12,11 @@ export interface Instance {
   release(): Promise<void>;
 }
 
-/** Systems cut the address of a local socket at about this length. */
-const SOCKET_PATH_LIMIT = 100;
-const CLAIM_LIMIT_MS = 5000;
+const SOCKET = 'instance.sock';
+const LOCK = 'instance.lock';
+const ANSWER_LIMIT_MS = 5000;
+const LOCK_CHECK_MS = 20;
+const LONGEST_CLAIM_MS = 2 * ANSWER_LIMIT_MS;
 /** Arguments are short; whoever sends more is no client. */
 const ARGUMENTS_LIMIT = 1_000_000;
 
@@ -23,55 +24,67 @@ const ARGUMENTS_LIMIT = 1_000_000;
 export async function claimInstance(dataFolder: string, args: string[]): Promise<Instance> {
   const folder = resolve(dataFolder);
   await mkdir(folder, { recursive: true });
-  const address = await socketAddress(folder);
   // Two starts at once must not both take over a dead socket.
-  return withLock(join(folder, 'instance.lock'), async () => {
-    if (await handOver(address, args)) return { first: false, onSecond() {}, async release() {} };
-    if (process.platform !== 'win32') await rm(address, { force: true });
-    return listenForOthers(address);
+  return withLock(join(folder, LOCK), async () => {
+    if (await handOver(folder, args)) return { first: false, onSecond() {}, async release() {} };
+    await rm(join(folder, SOCKET), { force: true });
+    return listenForOthers(folder);
   });
 }
 
-async function socketAddress(folder: string): Promise<string> {
-  const mark = createHash('sha256').update(folder).digest('hex').slice(0, 24);
-  if (process.platform === 'win32') return `\\\\.\\pipe\\client-${mark}`;
-  const inside = join(folder, 'instance.sock');
-  if (Buffer.byteLength(inside) <= SOCKET_PATH_LIMIT) return inside;
-  // Links carry keys, so another user must not be able to wait for them in a shared folder.
-  const own = join(tmpdir(), `client-${process.getuid?.()}`);
-  await mkdir(own, { recursive: true, mode: 0o700 });
-  const found = await lstat(own);
-  if (!found.isDirectory() || found.uid !== process.getuid?.() || (found.mode & 0o077) !== 0) {
-    throw new Error(`${own} belongs to somebody else or is open to others`);
+/**
+ * Systems cut the address of a local socket at about 100 characters; from within its folder it is
+ * short. Listening and connecting take the address before `action` returns.
+ */
+function withSocket<Result>(folder: string, action: (address: string) => Result): Result {
+  if (process.platform === 'win32') {
+    const mark = createHash('sha256').update(folder).digest('hex').slice(0, 32);
+    return action(`\\\\.\\pipe\\client-${mark}`);
   }
-  return join(own, `${mark}.sock`);
+  const before = process.cwd();
+  process.chdir(folder);
+  try {
+    return action(SOCKET);
+  } finally {
+    process.chdir(before);
+  }
 }
 
 async function withLock<Result>(path: string, action: () => Promise<Result>): Promise<Result> {
-  for (;;) {
-    const file = await open(path, 'wx').catch((error: NodeJS.ErrnoException) => {
-      if (error.code !== 'EEXIST') throw error;
-    });
-    if (file) {
-      await file.close();
-      try {
-        return await action();
-      } finally {
-        await rm(path, { force: true });
-      }
-    }
-    const taken = await stat(path).catch(() => undefined);
-    // Left behind by a start that was killed.
-    if (taken && Date.now() - taken.mtimeMs > 2 * CLAIM_LIMIT_MS) await rm(path, { force: true });
-    else await wait(20);
+  while (!(await writeFile(path, String(process.pid), { flag: 'wx' }).then(() => true, failUnlessThere))) {
+    const holder = Number(await readFile(path, 'utf8').catch(() => ''));
+    const since = await stat(path).then(({ mtimeMs }) => mtimeMs, Date.now);
+    // Left behind by a start that was killed; its number may belong to another program by now.
+    const isLeft = (holder && !isRunning(holder)) || Date.now() - since > LONGEST_CLAIM_MS;
+    if (isLeft) await rm(path, { force: true });
+    else await wait(LOCK_CHECK_MS);
+  }
+  try {
+    return await action();
+  } finally {
+    await rm(path, { force: true });
+  }
+}
+
+function failUnlessThere(error: NodeJS.ErrnoException): false {
+  if (error.code !== 'EEXIST') throw error;
+  return false;
+}
+
+function isRunning(id: number): boolean {
+  try {
+    process.kill(id, 0);
+    return true;
+  } catch (error) {
+    return (error as NodeJS.ErrnoException).code === 'EPERM';
   }
 }
 
 /** true when a running client has confirmed that it got the arguments. */
-function handOver(address: string, args: string[]): Promise<boolean> {
+function handOver(folder: string, args: string[]): Promise<boolean> {
   return new Promise((done, fail) => {
-    const socket = createConnection(address);
-    socket.setTimeout(CLAIM_LIMIT_MS, () => {
+    const socket = withSocket(folder, (address) => createConnection(address));
+    socket.setTimeout(ANSWER_LIMIT_MS, () => {
       fail(new Error('Another client runs in this data folder and does not answer'));
       socket.destroy();
     });
@@ -82,7 +95,7 @@ function handOver(address: string, args: string[]): Promise<boolean> {
   });
 }
 
-async function listenForOthers(address: string): Promise<Instance> {
+async function listenForOthers(folder: string): Promise<Instance> {
   const early: string[][] = [];
   let tell: (args: string[]) => void = (args) => void early.push(args);
   const server = createServer({ allowHalfOpen: true }, (socket) =>
@@ -90,7 +103,7 @@ async function listenForOthers(address: string): Promise<Instance> {
   );
   await new Promise<void>((done, fail) => {
     server.once('error', fail);
-    server.listen(address, done);
+    withSocket(folder, (address) => server.listen(address, done));
   });
   server.unref();
   return {
@@ -99,7 +112,7 @@ async function listenForOthers(address: string): Promise<Instance> {
       tell = listener;
       early.splice(0).forEach(listener);
     },
-    release: () => closeServer(server),
+    release: () => withSocket(folder, () => closeServer(server)),
   };
 }
 
