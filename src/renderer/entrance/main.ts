@@ -12,11 +12,11 @@ import { EntranceServices } from './services/entrance-services';
 import { useEntranceStore } from './store';
 
 document.documentElement.lang = translator.locale;
-// With a stored login the course home comes next: it loads while the server is asked.
-if (entranceIpc.getLoginData().token) void import('./home/CourseHome.vue');
-
 const pinia = createPinia();
 const services = new EntranceServices(useEntranceStore(pinia));
+// With a stored login the course home comes next: it loads while the server is asked.
+if (services.user.getUnionId()) void import('./home/CourseHome.vue');
+
 const app = createApp(EntranceApp);
 startErrorMonitor(app);
 installAnalytics();

@@ -1,8 +1,8 @@
 import { computed, ref } from 'vue';
 import { t } from '@foundation/language';
-import { messageOf } from '@foundation/http';
 import { toast, useForm } from '@foundation/ui';
 import { useEntrance } from '../page';
+import { failureText } from '../services/failure-text';
 import { useEntranceStore } from '../store';
 import { MOBILE_PHONE, phoneRules, smsCodeRules } from './phone-fields';
 
@@ -30,7 +30,7 @@ export function useBindPhone(onBound: () => void) {
       onBound();
       if (isPasswordWanted) store.changeVerifyPhoneState(true);
     } catch (error) {
-      toast.error(messageOf(error));
+      toast.error(failureText(error));
     } finally {
       loading.value = false;
     }

@@ -1,9 +1,9 @@
 import { computed, ref } from 'vue';
 import { t } from '@foundation/language';
-import { messageOf } from '@foundation/http';
 import { LocalStore } from '@foundation/settings';
 import { lengthBetween, matches, required, toast, useForm } from '@foundation/ui';
 import { useEntrance } from '../page';
+import { failureText } from '../services/failure-text';
 import { useEntranceStore } from '../store';
 import { PASSWORD_LENGTH } from './phone-fields';
 
@@ -54,7 +54,7 @@ export function useSetPassword() {
       hide();
     } catch (error) {
       toast.closeAll();
-      toast.error(messageOf(error));
+      toast.error(failureText(error));
     } finally {
       loading.value = false;
     }

@@ -4,6 +4,7 @@ import { LocalStore } from '@foundation/settings';
 import { confirm, toast } from '@foundation/ui';
 import { useEntrance } from '../page';
 import { useEntranceStore } from '../store';
+import { useRecovery } from '../use-recovery';
 import { chooseFirstTab, rememberTab } from './first-tab';
 import { Tabs, type BigClassListHandle, type FileDishHandle, type LiveListHandle, type Tab } from './tabs';
 import { useNewLesson } from './use-new-lesson';
@@ -39,9 +40,9 @@ export function useCourseHome() {
   watch(isBindPhone, (bound) => LocalStore.setData({ user_is_bindPhone: bound }), { immediate: true });
 
   async function handleFirstActiveSiderIndex(): Promise<void> {
-    hasFailed.value = false;
     try {
       const first = await chooseFirstTab(services.lesson);
+      hasFailed.value = false;
       if (sidebarIndex.value === NO_TAB) sidebarIndex.value = first;
     } catch (error) {
       ipc.consoleLog(error);
@@ -96,6 +97,7 @@ export function useCourseHome() {
   onScopeDispose(ipc.registerIpcEvent('kickedOutTip', kickedOutTip));
   onScopeDispose(ipc.registerIpcEvent('updatedAssistantTip', updatedAssistantTip));
   void handleFirstActiveSiderIndex();
+  useRecovery(() => hasFailed.value, handleFirstActiveSiderIndex);
 
   return {
     sidebarIndex,

@@ -27,7 +27,7 @@ test('somebody logged in comes to the course home as soon as the server is back'
   expect(shown).toEqual([1]);
 
   isSilent = false;
-  await vi.advanceTimersByTimeAsync(5000);
+  await vi.advanceTimersByTimeAsync(10_000);
   expect(router.currentRoute.value.name).toBe('classList');
 });
 
@@ -43,7 +43,7 @@ test('the code comes by itself once the server is back, and nothing is asked aft
   expect(qrState.value).toBe(QrStates.FAILED);
 
   isSilent = false;
-  await vi.advanceTimersByTimeAsync(8000);
+  await vi.advanceTimersByTimeAsync(13_000);
   expect(qrState.value).toBe(QrStates.SHOWN);
   leave();
   const before = asked(CHECK).length;

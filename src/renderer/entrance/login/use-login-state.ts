@@ -1,13 +1,12 @@
-import { onMounted, onScopeDispose } from 'vue';
+import { onMounted, ref } from 'vue';
 import { useRouter } from 'vue-router';
 import { LoginTypes } from '@foundation/constants';
 import { LocalStore } from '@foundation/settings';
 import { useEntrance } from '../page';
 import { CLASS_LIST, LOGIN } from '../router';
+import { useRecovery } from '../use-recovery';
 
 export type LoginType = (typeof LoginTypes)[keyof typeof LoginTypes];
-
-const RETRY_MS = 5000;
 
 export function getLoginType(): LoginType {
   return LocalStore.getSingleData('loginType') === LoginTypes.PHONE ? LoginTypes.PHONE : LoginTypes.WECHAT;
@@ -20,7 +19,7 @@ export function getLoginType(): LoginType {
 export function useLoginState(setLoginType?: (type: LoginType) => void) {
   const { services } = useEntrance();
   const router = useRouter();
-  let retry: ReturnType<typeof setTimeout> | undefined;
+  const isServerSilent = ref(false);
 
   async function initLogin(): Promise<void> {
     const isLoggedIn = await services.user.checkLoginState();
@@ -33,8 +32,7 @@ export function useLoginState(setLoginType?: (type: LoginType) => void) {
       return;
     }
     setLoginType(getLoginType());
-    // Who was logged in before the network went gets in again without doing anything.
-    if (services.user.isServerSilent) retry = setTimeout(initLogin, RETRY_MS);
+    isServerSilent.value = services.user.isServerSilent;
   }
 
   async function handleLogout(): Promise<void> {
@@ -42,6 +40,7 @@ export function useLoginState(setLoginType?: (type: LoginType) => void) {
   }
 
   onMounted(initLogin);
-  onScopeDispose(() => clearTimeout(retry));
+  // Who was logged in before the network went gets in again without doing anything.
+  useRecovery(() => isServerSilent.value, initLogin);
   return { initLogin, handleLogout };
 }

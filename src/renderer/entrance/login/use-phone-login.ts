@@ -1,11 +1,11 @@
 import { computed, ref, watch } from 'vue';
 import { useRouter } from 'vue-router';
 import { t } from '@foundation/language';
-import { FailureCodes, HttpFailure, messageOf } from '@foundation/http';
 import { required, toast, useForm } from '@foundation/ui';
 import { LOGIN_PHONE, phoneRules, smsCodeRules } from '../account/phone-fields';
 import { useEntrance } from '../page';
 import { CLASS_LIST } from '../router';
+import { failureText } from '../services/failure-text';
 
 export const PhoneLoginTypes = { SMS_CODE: 1, PASSWORD: 2 } as const;
 export type PhoneLoginType = (typeof PhoneLoginTypes)[keyof typeof PhoneLoginTypes];
@@ -41,9 +41,8 @@ export function usePhoneLogin() {
       );
       await router.push({ name: CLASS_LIST });
     } catch (error) {
-      const isSilent = error instanceof HttpFailure && error.code === FailureCodes.NO_ANSWER;
       toast.closeAll();
-      toast.error(isSilent ? t('networkAnomaly') : messageOf(error));
+      toast.error(failureText(error));
     } finally {
       loading.value = false;
     }

@@ -4,26 +4,23 @@ import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useEntrance } from '../page';
 import { CLASS_LIST } from '../router';
+import { useRecovery } from '../use-recovery';
 
 export const QrStates = { LOADING: 0, SHOWN: 1, FAILED: 2 } as const;
 export type QrState = (typeof QrStates)[keyof typeof QrStates];
 
 export const LOGIN_CONTAINER = 'login_container';
-const RETRY_MS = 5000;
 
 /** The code on the login page: fetched, renewed when it runs out, and fetched again after a failure. */
 export function useQrCode() {
   const { services } = useEntrance();
   const router = useRouter();
   const qrState = ref<QrState>(QrStates.LOADING);
-  let retry: ReturnType<typeof setTimeout> | undefined;
 
   async function fetchCode(): Promise<boolean> {
-    clearTimeout(retry);
     const result = await services.user.getQrCode(LOGIN_CONTAINER);
     if (result === 'success') return true;
     qrState.value = QrStates.FAILED;
-    retry = setTimeout(fetchCode, RETRY_MS);
     return false;
   }
 
@@ -43,10 +40,8 @@ export function useQrCode() {
       else qrState.value = QrStates.SHOWN;
     }),
   );
-  onScopeDispose(() => {
-    clearTimeout(retry);
-    services.user.clearLoginTimer();
-  });
+  onScopeDispose(() => services.user.clearLoginTimer());
+  useRecovery(() => qrState.value === QrStates.FAILED, fetchCode);
   onMounted(getQrCode);
 
   return { qrState, refreshQrCode, showQrCode: () => (qrState.value = QrStates.SHOWN) };

@@ -1,7 +1,8 @@
 import type { RoleCode, UserRecord } from '@common/records';
+import type { SettingsRecord } from '@common/settings';
 import { entranceIpc } from '@foundation/bridge';
 import { isStudent, isTeacher, RoleConstants } from '@foundation/constants';
-import { FailureCodes, HttpFailure, messageOf } from '@foundation/http';
+import { FailureCodes, HttpFailure } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
 import { toast } from '@foundation/ui';
@@ -9,6 +10,7 @@ import { TinyEventEmitter } from '@foundation/utilities';
 import { QrLogin } from '@platform/qr-login';
 import type { EntranceStore } from '../store';
 import { entranceText } from '../texts';
+import { failureText } from './failure-text';
 import { POLL_LIMIT, startPoll } from './poll';
 import { serverAddress } from './server-address';
 import {
@@ -113,7 +115,7 @@ export class UserService extends TinyEventEmitter<UserEvents> {
       onFailure: (error) => {
         if (error instanceof HttpFailure && error.code === NOT_BOUND_YET) return;
         this.clearBindWechatTimer();
-        this.emit('bindWechat-callback', false, messageOf(error));
+        this.emit('bindWechat-callback', false, failureText(error));
       },
     });
   }
@@ -155,7 +157,7 @@ export class UserService extends TinyEventEmitter<UserEvents> {
     try {
       await this.userModel.logout();
     } catch (error) {
-      toast.error(messageOf(error));
+      toast.error(failureText(error));
       return false;
     }
     this.token = '';
@@ -256,8 +258,7 @@ export class UserService extends TinyEventEmitter<UserEvents> {
     this.token = user.token || this.token;
     this.unionId = user.unionid;
     this.loginState = 0;
-    this.storeLogin(user.headimgurl);
-    LocalStore.setData({
+    this.storeLogin(user.headimgurl, {
       bUserId: user.b_user_id ?? '',
       openid: user.openid,
       nickname: user.nickname,
@@ -266,9 +267,9 @@ export class UserService extends TinyEventEmitter<UserEvents> {
     this.store.changeUserInfo(user);
   }
 
-  private storeLogin(avatar: string): void {
+  private storeLogin(avatar: string, more: Partial<SettingsRecord> = {}): void {
     entranceIpc.setLoginData(this.role, this.token, avatar, this.unionId);
-    LocalStore.setData({ unionId: this.unionId });
+    LocalStore.setData({ unionId: this.unionId, ...more });
     this.store.setUnionId(this.unionId);
   }
 }
