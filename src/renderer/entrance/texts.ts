@@ -14,6 +14,8 @@ const TEXTS = {
     zh: '还有一个教室或直播间开着，请先关闭它',
     en: 'Another room is still open, please close it first',
   },
+  previousMonth: { zh: '上个月', en: 'Previous month' },
+  nextMonth: { zh: '下个月', en: 'Next month' },
   gotIt: { zh: '我知道了', en: 'Got it' },
 };
 

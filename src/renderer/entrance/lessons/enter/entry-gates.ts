@@ -1,10 +1,5 @@
 import type { LessonRecord } from '@common/records';
-import {
-  EARLY_ENTRY_MINUTES,
-  isStudent,
-  isTeacher,
-  LessonStates,
-} from '@foundation/constants';
+import { EARLY_ENTRY_MINUTES, isStudent, isTeacher, LessonStates } from '@foundation/constants';
 import { t } from '@foundation/language';
 import { failureText } from '../../services/failure-text';
 import type { LessonService } from '../../services/lesson-service';

@@ -1,9 +1,5 @@
 import { onScopeDispose, readonly, ref, watch, type Ref } from 'vue';
-import {
-  EARLY_ENTRY_MINUTES,
-  EARLY_ENTRY_TIMER_MINUTES,
-  RoleConstants,
-} from '@foundation/constants';
+import { EARLY_ENTRY_MINUTES, EARLY_ENTRY_TIMER_MINUTES, RoleConstants } from '@foundation/constants';
 import { isTooEarly, type ListedLesson } from './lesson-records';
 
 /** Whether students may enter the lesson; for one that is near it turns true by itself when the time comes. */

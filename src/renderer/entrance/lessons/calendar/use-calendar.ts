@@ -1,0 +1,69 @@
+import { computed, ref, shallowRef, watch } from 'vue';
+import { latestOnly } from '../../latest-only';
+import { useEntrance } from '../../page';
+import { useRecovery } from '../../use-recovery';
+import { dayKey, isSameMonth, monthOf, startOfDay, visibleCalendar, type Month } from './month';
+
+const STEPS = { prev: -1, next: 1 } as const;
+
+/** A month with the number of lessons on each day, and the day that was chosen in it. */
+export function useCalendar() {
+  const { ipc, services } = useEntrance();
+  const today = shallowRef(startOfDay(new Date()));
+  const selectedDay = shallowRef(today.value);
+  const shownMonth = ref<Month>(monthOf(today.value));
+  const monthLessonNumbers = shallowRef<Record<string, { count: number }>>({});
+  const hasFailed = ref(false);
+  const weeks = computed(() => visibleCalendar(shownMonth.value));
+  const begin = latestOnly();
+
+  async function getThisMonthLessonNumber(): Promise<void> {
+    const isLatest = begin();
+    const days = weeks.value.flat();
+    try {
+      const numbers = await services.lesson.getLessonCount(dayKey(days[0]!), dayKey(days.at(-1)!));
+      if (!isLatest()) return;
+      monthLessonNumbers.value = numbers;
+      hasFailed.value = false;
+    } catch (error) {
+      ipc.consoleLog(error);
+      hasFailed.value = true;
+    }
+  }
+
+  function chooseDay(day: Date): void {
+    selectedDay.value = day;
+    shownMonth.value = monthOf(day);
+  }
+
+  function switchMonth(direction: keyof typeof STEPS): void {
+    const { year, month } = shownMonth.value;
+    shownMonth.value = monthOf(new Date(year, month + STEPS[direction], 1));
+  }
+
+  /** The day that began since the last look becomes today; the chosen one stays. */
+  function refresh(): void {
+    today.value = startOfDay(new Date());
+    void getThisMonthLessonNumber();
+  }
+
+  watch([weeks, selectedDay], getThisMonthLessonNumber, { immediate: true });
+  useRecovery(() => hasFailed.value, getThisMonthLessonNumber);
+
+  return {
+    today,
+    selectedDay,
+    shownMonth,
+    weeks,
+    monthLessonNumbers,
+    showReturnToday: computed(
+      () =>
+        !isSameMonth(shownMonth.value, monthOf(today.value)) ||
+        dayKey(selectedDay.value) !== dayKey(today.value),
+    ),
+    chooseDay,
+    switchMonth,
+    returnToday: () => chooseDay(today.value),
+    refresh,
+  };
+}
