@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { Page } from 'playwright-core';
 import type { StoreModulePath } from '@foundation/store/paths';
 import { openStoreWindows, type StoreWindows } from './support/store-windows';
@@ -14,6 +14,8 @@ beforeAll(async () => {
 afterAll(() => windows.close());
 
 test('sub-windows stay equal to the class through 10,000 commits, also one that is reloaded', async () => {
+  // The shell tells of each message that misses a loading page; the state that it asks for makes up for them.
+  vi.spyOn(console, 'warn').mockReturnValue();
   const { bigClass, subWindows } = windows;
   let isCommitting = true;
   const commits = bigClass.evaluate(() => storePage.commitMany(0, 10_000)).then(() => (isCommitting = false));

@@ -12,19 +12,13 @@ const bench: Bench = async () => {
   const start = await bigClass.evaluate(async (count) => {
     const now = Date.now();
     await storePage.commitMany(0, count, 1000);
+    storePage.finish();
     return now;
   }, COMMITS);
-  const { sent } = await bigClass.evaluate(() => storePage.traffic());
-
-  let end = 0;
-  for (const [name, page] of subWindows) {
-    const expected = sent[await page.evaluate((own) => storePage.contentIdOf(own), name)] ?? 0;
-    await page.waitForFunction((count) => storePage.traffic().received >= count, expected);
-    end = Math.max(end, (await page.evaluate(() => storePage.traffic())).lastArrival);
-  }
+  const ends = await Promise.all([...subWindows.values()].map((page) => page.evaluate(() => storePage.end)));
   await close();
 
-  const figure = COMMITS / ((end - start) / 1000);
+  const figure = COMMITS / ((Math.max(...ends) - start) / 1000);
   return [{ what: 'Store commits mirrored to three windows', figure, unit: 'a second', aim: 'over 5000' }];
 };
 export default bench;

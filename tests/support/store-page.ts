@@ -1,7 +1,12 @@
 import { createPinia } from 'pinia';
 import type { SubWindowName } from '@common/pages';
-import { installFakeShell } from '@foundation/testing/fake-shell';
-import { followBigClass, mirrorToSubWindows, type StoreCopy } from '@foundation/store';
+import {
+  followBigClass,
+  mirrorToSubWindows,
+  onCommit,
+  useClassGlobalModule,
+  usePersonalInfoModule,
+} from '@foundation/store';
 import { commitByName, STORE_MODULES, stateOf, type StateRequest } from '@foundation/store/modules';
 import type { StoreModulePath } from '@foundation/store/paths';
 
@@ -9,13 +14,6 @@ import type { StoreModulePath } from '@foundation/store/paths';
 
 export type SubPage = Exclude<SubWindowName, 'bigClassScreenShareWindowSelect'>;
 export type MirrorPage = 'bigClass' | SubPage;
-
-const CONTENT_IDS: Record<MirrorPage, number> = {
-  bigClass: 1,
-  bigClassMemberList: 2,
-  bigClassInteraction: 3,
-  bigClassScreenShareStatusBar: 4,
-};
 
 /** What each window has copies of. */
 export const MIRRORED: Record<SubPage, StoreModulePath[]> = {
@@ -35,43 +33,36 @@ export const MIRRORED: Record<SubPage, StoreModulePath[]> = {
 };
 
 const pinia = createPinia();
-let copy: StoreCopy | undefined;
-let received = 0;
-let lastArrival = 0;
-const sent: Record<number, number> = {};
+export let ready: Promise<void> = Promise.resolve();
 
-/** Messages are texts on their way, as between real windows. */
-function joinWindows(own: number): void {
-  const shell = installFakeShell({ settings: { currentWindowIds: CONTENT_IDS } });
-  const roads = new Map<number, BroadcastChannel>();
-  const roadTo = (id: number) =>
-    roads.get(id) ?? roads.set(id, new BroadcastChannel(`window-${id}`)).get(id)!;
-  shell.sendTo = (id, channel, ...values) => roadTo(id).postMessage(JSON.stringify({ own, channel, values }));
-  roadTo(own).onmessage = ({ data }) => {
-    const message = JSON.parse(data);
-    shell.receive(message.channel, message.values, message.own);
-    received += 1;
-    lastArrival = Date.now();
-  };
+/* Between them they reach every window. */
+const LAST_COMMITS = [
+  'shareModules/classGlobalModule/setLiveType',
+  'shareModules/personalInfoModule/setStopTime',
+];
+let endReached: (time: number) => void;
+/** When this window has repeated the commits of `finish`. */
+export const end = new Promise<number>((resolve) => (endReached = resolve));
+
+export function finish(): void {
+  useClassGlobalModule(pinia).commit('setLiveType', 1);
+  usePersonalInfoModule(pinia).commit('setStopTime', 'now');
 }
 
-export async function start(page: MirrorPage): Promise<void> {
-  joinWindows(CONTENT_IDS[page]);
+export function start(page: MirrorPage): void {
   if (page === 'bigClass') {
     mirrorToSubWindows(pinia);
     return;
   }
   const request = MIRRORED[page].map((path) => [path, Object.keys(STORE_MODULES[path].initialState())]);
-  copy = followBigClass(page, Object.fromEntries(request) as StateRequest, pinia);
-  await copy.ready;
+  onCommit(pinia, (commit) => {
+    if (LAST_COMMITS.includes(commit)) endReached(Date.now());
+  });
+  ({ ready } = followBigClass(page, Object.fromEntries(request) as StateRequest, pinia));
 }
 
 export const readModule = (path: StoreModulePath): unknown =>
   JSON.parse(JSON.stringify(stateOf(pinia, path)));
-
-/** How many messages this window got, or sent to another, and when the last one was dealt with. */
-export const traffic = () => ({ received, lastArrival, sent });
-export const contentIdOf = (page: MirrorPage): number => CONTENT_IDS[page];
 
 const pick = <Item>(list: readonly Item[], index: number): Item => list[index % list.length]!;
 

@@ -41,6 +41,7 @@ export const podiumActions = {
       { stateType: 'on_board', flag: 0 },
     );
   },
+
   addOnBoardId({ userId, onBoardDetail }: { userId: string; onBoardDetail: BoardPlacement }): void {
     const { commit, boardUserIdObj: board } = useClassGlobalModule();
     const isGrid = board.mode === OnBoardMode.adaptive;

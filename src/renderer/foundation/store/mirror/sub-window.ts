@@ -20,12 +20,12 @@ export interface StoreCopy {
  * class passes on to this window.
  */
 export function followBigClass(
-  window: SubWindowName,
+  page: SubWindowName,
   request: StateRequest,
   pinia: Pinia,
   ipc: SubWindowIpc = subWindowIpc,
 ): StoreCopy {
-  const channel = FIRST_STATE_CHANNELS[window];
+  const channel = FIRST_STATE_CHANNELS[page];
   const { promise: ready, resolve: becomeReady } = newPromise();
   let hasState = false;
 
@@ -49,7 +49,9 @@ export function followBigClass(
   function refresh(): void {
     ipc.notifyBigClassRenderer(channel, request as Record<string, string[]>);
   }
-  refresh();
+  // A page that is still loading gets few messages at a time.
+  if (document.readyState === 'complete') refresh();
+  else addEventListener('load', refresh, { once: true });
 
   return { ready, refresh, stop: () => stops.forEach((stop) => stop()) };
 }

@@ -27,10 +27,12 @@ export const usePersonalInfoModule = defineSharedStore(StoreModulePaths.personal
     getUserReward: (state) => state.userInfo.reward,
     getIsAllowAlterNickname: (state) => state.userInfo.global_update_nickname,
     getGuidanceShow: (state) => state.guidanceShow,
-    /** The tour was taken, or skipped, at this client; a closed tour makes the answer fresh. */
+    /** The tour was taken, or skipped, at this client. */
     getGuidanceStatus: (state) => {
+      // The storage tells nobody of changes; the end of a tour makes the answer fresh.
+      void state.guidanceShow;
       const key = isTeacherSide(state.role) ? 'teacher_guidance' : 'student_guidance';
-      return [state.guidanceShow, localStorage.getItem(key)][1] !== null;
+      return localStorage.getItem(key) !== null;
     },
   },
   commits: {
