@@ -34,19 +34,19 @@ function createTranscoder({ world, origin, dataFolder, log }: CloudServices) {
     return key && objects.path(key);
   }
 
+  async function storePages(id: string, name: string, suffix: string, bytes: Uint8Array) {
+    const { width, height, pages } = await readPages(name, suffix, bytes);
+    await mkdir(folder(id), { recursive: true });
+    await Promise.all(pages.map((page, index) => writeFile(pagePath(id, index + 1), page)));
+    return { resolution: `${width}x${height}`, page_count: pages.length };
+  }
+
   async function drawPages(material: Material): Promise<void> {
     const source = sourcePath(material);
     if (!source) throw new Error('the file is not in this storage');
     const suffix = suffixOf(material.url) || suffixOf(material.name);
-    const { width, height, pages } = await readPages(
-      material.name,
-      suffix,
-      new Uint8Array(await readFile(source)),
-    );
-    await mkdir(folder(material.id), { recursive: true });
-    await Promise.all(pages.map((page, index) => writeFile(pagePath(material.id, index + 1), page)));
-    material.resolution = `${width}x${height}`;
-    material.page_count = pages.length;
+    const bytes = new Uint8Array(await readFile(source));
+    Object.assign(material, await storePages(material.id, material.name, suffix, bytes));
   }
 
   const running = new Map<string, Promise<void>>();
@@ -69,6 +69,8 @@ function createTranscoder({ world, origin, dataFolder, log }: CloudServices) {
   }
 
   return {
+    /** Draws the pages of a document that belongs to no drive. */
+    storePages,
     start(material: Material): void {
       if (!hasPages(material.url) && !hasPages(material.name)) return;
       material.ready_at ||= world.now() + SHORTEST_WORK_MS;
