@@ -29,7 +29,7 @@ test('sub-windows stay equal to the class through 10,000 commits, also one that 
   for (const [name, page] of subWindows) {
     for (const path of await page.evaluate((own) => storePage.MIRRORED[own], name)) {
       await expect
-        .poll(() => read(page, path), { message: `${name} ${path}` })
+        .poll(() => read(page, path), { message: `${name} ${path}`, timeout: 5000 })
         .toEqual(await read(bigClass, path));
     }
   }
