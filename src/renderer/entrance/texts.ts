@@ -16,6 +16,8 @@ const TEXTS = {
   },
   previousMonth: { zh: '上个月', en: 'Previous month' },
   nextMonth: { zh: '下个月', en: 'Next month' },
+  noCourses: { zh: '暂无课程', en: 'No courses yet' },
+  removeSearch: { zh: '删除', en: 'Remove' },
   gotIt: { zh: '我知道了', en: 'Got it' },
 };
 

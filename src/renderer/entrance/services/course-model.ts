@@ -1,7 +1,6 @@
 import type { LessonRecord, LiveRecord, RoleCode } from '@common/records';
 import { LiveStreamHttp } from '@foundation/http';
 import type {
-  CourseDetail,
   CourseRecord,
   DataReport,
   GrayAnswer,
@@ -56,7 +55,7 @@ export class CourseModel extends Model {
 
   getCourseDetail(appId: string, classId: string, roleState: RoleFilter = 2) {
     const fields = { app_id: appId, class_id: classId, role_state: roleState };
-    return this.http.post<CourseDetail>('class_manage/qv.big_class.client.class.detail', fields);
+    return this.http.post<CourseRecord>('class_manage/qv.big_class.client.class.detail', fields);
   }
 
   getCourseLessonList(

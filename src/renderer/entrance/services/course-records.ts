@@ -27,16 +27,17 @@ export interface CourseRecord {
   class_state: number;
   lesson_count: number;
   is_exist_lesson: Flag;
-  start_time: string;
-  stop_time: string;
+  /** Of the next lesson; some lists name them the second way. */
+  start_time?: string;
+  stop_time?: string;
+  lesson_start_at?: string;
+  lesson_stop_at?: string;
   /** Of a series: lessons that run, and those that wait. */
-  proceed_lesson: LessonRecord[];
+  proceed_lesson?: LessonRecord[];
   wait_lesson?: LessonRecord[];
-  /** Of a single lesson. */
+  /** Of a single lesson; without an `id` while there is none. */
   lesson?: LessonRecord;
 }
-
-export type CourseDetail = CourseRecord;
 
 export interface DataReport {
   /** "HH:MM:SS" */

@@ -1,0 +1,86 @@
+import { ref, shallowRef } from 'vue';
+import { latestOnly } from '../../latest-only';
+import { useEntrance } from '../../page';
+import type { RoleFilter } from '../../services/course-model';
+import type { CourseRecord } from '../../services/course-records';
+import { failureText } from '../../services/failure-text';
+import { useRecovery } from '../../use-recovery';
+import { mergeLessonRoles, type ListedLesson } from '../enter/lesson-records';
+import { usePages } from './use-pages';
+
+/** Filters have codes of their own; records say it differently. */
+export const StateFilters = { ALL: 0, AFTER_CLASS: 1, BEFORE_CLASS: 2, IN_CLASS: 3 } as const;
+export const RoleFilters = { TEACHER: 0, STUDENT: 1, ALL: 2, ASSISTANT: 3 } as const;
+
+const PAGE_SIZE = 10;
+const ALL_COURSES = 9999;
+
+/** Courses and lessons whose names hold the search text; the lessons can be filtered. */
+export function useCourseSearch(searchStr: () => string) {
+  const { services } = useEntrance();
+  const courses = shallowRef<CourseRecord[]>([]);
+  const lessons = shallowRef<ListedLesson[]>([]);
+  const lessonTotal = ref(0);
+  const lessonState = ref<number>(StateFilters.ALL);
+  const role = ref<RoleFilter>(RoleFilters.ALL);
+  const isSearching = ref(false);
+  const failure = ref('');
+  const begin = latestOnly();
+
+  const getLessons = (page: number) =>
+    services.lesson.getLessonList(role.value, lessonState.value, page, PAGE_SIZE, searchStr());
+
+  const { loadingRow, scrollLoad, restart } = usePages(getLessons, ({ list, total }, isFirst) => {
+    lessons.value = mergeLessonRoles(isFirst ? list : [...lessons.value, ...list]);
+    lessonTotal.value = total;
+    return list.length > 0 && lessons.value.length < total;
+  });
+
+  async function onSearch(): Promise<void> {
+    const isLatest = begin();
+    lessonState.value = StateFilters.ALL;
+    role.value = RoleFilters.ALL;
+    isSearching.value = true;
+    try {
+      const [found, firstLessons] = await Promise.all([
+        services.lesson.getCourseList(2, 1, ALL_COURSES, searchStr()),
+        getLessons(1),
+      ]);
+      if (!isLatest()) return;
+      courses.value = found.class_list;
+      restart(firstLessons);
+      failure.value = '';
+    } catch (error) {
+      if (!isLatest()) return;
+      courses.value = [];
+      lessons.value = [];
+      failure.value = failureText(error);
+    }
+    isSearching.value = false;
+  }
+
+  function filter(choice: { lessonState?: number; role?: RoleFilter }): void {
+    const { lessonState: newState = lessonState.value, role: newRole = role.value } = choice;
+    if (newState === lessonState.value && newRole === role.value) return;
+    lessonState.value = newState;
+    role.value = newRole;
+    lessons.value = [];
+    restart();
+    void scrollLoad();
+  }
+
+  useRecovery(() => failure.value !== '', onSearch);
+  return {
+    courses,
+    lessons,
+    lessonTotal,
+    lessonState,
+    role,
+    isSearching,
+    failure,
+    loadingRow,
+    scrollLoad,
+    onSearch,
+    filter,
+  };
+}

@@ -1,0 +1,51 @@
+import { ref } from 'vue';
+import { latestOnly } from '../../latest-only';
+import { useEntrance } from '../../page';
+import { useRecovery } from '../../use-recovery';
+
+/** What stands below a list that grows while it is scrolled. */
+export const LoadingRows = { NOTHING: -1, LOADING: 0, NO_MORE: 1, FAILED: 2 } as const;
+export type LoadingRow = (typeof LoadingRows)[keyof typeof LoadingRows];
+
+/**
+ * Loads a list page by page. `add` takes a page in, the first one in place of the old list, and says
+ * whether more can follow.
+ */
+export function usePages<Answer>(
+  load: (page: number) => Promise<Answer>,
+  add: (answer: Answer, isFirst: boolean) => boolean,
+) {
+  const { ipc } = useEntrance();
+  const loadingRow = ref<LoadingRow>(LoadingRows.NOTHING);
+  let page = 0;
+  const begin = latestOnly();
+
+  function take(answer: Answer): void {
+    page += 1;
+    loadingRow.value = add(answer, page === 1) ? LoadingRows.NOTHING : LoadingRows.NO_MORE;
+  }
+
+  async function scrollLoad(): Promise<void> {
+    if (loadingRow.value === LoadingRows.LOADING || loadingRow.value === LoadingRows.NO_MORE) return;
+    const isLatest = begin();
+    loadingRow.value = LoadingRows.LOADING;
+    try {
+      const answer = await load(page + 1);
+      if (isLatest()) take(answer);
+    } catch (error) {
+      ipc.consoleLog(error);
+      if (isLatest()) loadingRow.value = LoadingRows.FAILED;
+    }
+  }
+
+  /** Starts again, with the first page where it is there already. */
+  function restart(first?: Answer): void {
+    begin();
+    page = 0;
+    loadingRow.value = LoadingRows.NOTHING;
+    if (first !== undefined) take(first);
+  }
+
+  useRecovery(() => loadingRow.value === LoadingRows.FAILED, scrollLoad);
+  return { loadingRow, scrollLoad, restart };
+}

@@ -1,0 +1,33 @@
+import { ref } from 'vue';
+import { useEntrance } from '../../page';
+
+const LONGEST = 10;
+
+/** What the user has searched for, newest first. */
+export function useSearchHistory() {
+  const { services } = useEntrance();
+  const key = `${services.user.getUnionId()}searchHistory`;
+  const history = ref(stored(key));
+
+  function save(texts: string[]): void {
+    history.value = texts;
+    localStorage.setItem(key, JSON.stringify(texts));
+  }
+  const without = (text: string) => history.value.filter((known) => known !== text);
+
+  return {
+    history,
+    remember: (text: string) => save([text, ...without(text)].slice(0, LONGEST)),
+    remove: (text: string) => save(without(text)),
+    clear: () => save([]),
+  };
+}
+
+function stored(key: string): string[] {
+  try {
+    const texts: unknown = JSON.parse(localStorage.getItem(key) ?? '[]');
+    return Array.isArray(texts) ? texts.filter((text) => typeof text === 'string') : [];
+  } catch {
+    return [];
+  }
+}
