@@ -39,6 +39,8 @@ export interface Want {
   kind: MediaKind;
   on: boolean;
   small: boolean;
+  /** Pixels across that the receiver shows; 0: unknown, the whole picture. */
+  width: number;
 }
 
 export interface Signal {

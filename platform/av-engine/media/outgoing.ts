@@ -1,4 +1,4 @@
-import { MEDIA_KINDS, type MediaKind, type PublishedState } from '../wire';
+import { MEDIA_KINDS, type MediaKind, type PublishedState, type Want } from '../wire';
 
 /** How one kind of track is sent. */
 export interface TrackEncoding {
@@ -18,6 +18,10 @@ export interface OutgoingTrack {
   height?: number;
 }
 
+/** Each receiver costs an encoder of its own: together they get this many pictures a second. */
+const MOST_PICTURES = 150;
+const LEAST_FRAMERATE = 8;
+
 /** What this client publishes at the moment: one track of each kind, and how each is to be sent. */
 export class Outgoing {
   readonly encodings: Record<MediaKind | 'small', TrackEncoding> = {
@@ -29,6 +33,7 @@ export class Outgoing {
   private readonly tracks: Partial<Record<MediaKind, OutgoingTrack>> = {};
   private allowed = true;
   private readonly resting = new Set<MediaKind>();
+  private readonly watchers: Partial<Record<MediaKind, number>> = {};
   private music = false;
 
   constructor(private readonly changed: (kind: MediaKind) => void) {}
@@ -67,8 +72,31 @@ export class Outgoing {
     this.changed('audio');
   }
 
+  setWatchers(kind: MediaKind, count: number): void {
+    const before = this.framerateLimit(kind);
+    this.watchers[kind] = count;
+    if (this.framerateLimit(kind) !== before) this.changed(kind);
+  }
+
+  /** For one receiver: no more pixels than it shows. */
+  encodingFor({ kind, small, width: shown }: Want): TrackEncoding {
+    const encoding = this.encodings[kind === 'video' && small ? 'small' : kind];
+    const { width = 0, height = 0, maxFramerate = Infinity } = encoding;
+    const share = shown > 0 && width > 0 ? Math.min(1, shown / width) : 1;
+    return {
+      ...encoding,
+      width: width && Math.round(width * share),
+      height: height && Math.round(height * share),
+      maxFramerate: Math.min(maxFramerate, this.framerateLimit(kind)),
+    };
+  }
+
   isResting(kind: MediaKind): boolean {
     return this.resting.has(kind);
+  }
+
+  private framerateLimit(kind: MediaKind): number {
+    return Math.max(LEAST_FRAMERATE, Math.floor(MOST_PICTURES / (this.watchers[kind] || 1)));
   }
 
   state(): PublishedState {

@@ -57,6 +57,7 @@ export class Link {
         for (const kind of MEDIA_KINDS) {
           this.connection.addTransceiver(kind === 'audio' ? 'audio' : 'video', { direction: 'sendrecv' });
         }
+        this.connection.getTransceivers().forEach(preferLightCodec);
       }
       await this.describe(await this.connection.createOffer());
     });
@@ -68,7 +69,10 @@ export class Link {
       if (!description) return;
       await this.connection.setRemoteDescription(description);
       if (description.type === 'offer') {
-        for (const transceiver of this.connection.getTransceivers()) transceiver.direction = 'sendrecv';
+        for (const transceiver of this.connection.getTransceivers()) {
+          transceiver.direction = 'sendrecv';
+          preferLightCodec(transceiver);
+        }
         this.attachAll();
         await this.describe(await this.connection.createAnswer());
       } else {
@@ -88,10 +92,9 @@ export class Link {
     const sender = this.senders.get(kind);
     const { outgoing } = this.options;
     const want = this.options.wantOf(kind);
-    const source = want?.on ? outgoing.get(kind) : undefined;
-    if (!source) return sender?.rest();
-    const encoding = outgoing.encodings[kind === 'video' && want?.small ? 'small' : kind];
-    sender?.send(source, encoding, outgoing.isResting(kind));
+    const source = want?.on && !outgoing.isResting(kind) ? outgoing.get(kind) : undefined;
+    if (want && source) sender?.send(source, outgoing.encodingFor(want));
+    else sender?.rest();
   }
 
   stats(): Promise<RTCStatsReport> {
@@ -130,4 +133,12 @@ export class Link {
       this.options.onFailed();
     });
   }
+}
+
+/** Takes half the processor time of the browser's first choice, and often none where there is a graphics card. */
+function preferLightCodec(transceiver: RTCRtpTransceiver): void {
+  if (transceiver.receiver.track.kind !== 'video') return;
+  const codecs = RTCRtpReceiver.getCapabilities('video')?.codecs ?? [];
+  const isLight = ({ mimeType }: RTCRtpCodec) => mimeType === 'video/H264';
+  transceiver.setCodecPreferences([...codecs.filter(isLight), ...codecs.filter((codec) => !isLight(codec))]);
 }

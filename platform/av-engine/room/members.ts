@@ -89,6 +89,7 @@ export class Members {
     this.announce(userId, before, NOTHING);
     peer.close();
     this.peers.delete(userId);
+    MEDIA_KINDS.forEach((kind) => this.countWatchers(kind));
     this.options.onMedia(userId);
     this.options.events.emit('onRemoteUserLeaveRoom', userId, reason);
   }
@@ -103,6 +104,7 @@ export class Members {
 
   wanted({ from, ...want }: AvPushes['want']): void {
     this.peers.get(from)?.wanted(want);
+    this.countWatchers(want.kind);
   }
 
   signalled({ from, ...signal }: AvPushes['signal']): void {
@@ -139,6 +141,10 @@ export class Members {
     });
     this.peers.set(record.userId, peer);
     peer.tellWants();
+  }
+
+  private countWatchers(kind: MediaKind): void {
+    this.options.outgoing.setWatchers(kind, this.all().filter((peer) => peer.watches(kind)).length);
   }
 
   private announce(userId: string, before: PublishedState, after: PublishedState): void {

@@ -79,6 +79,10 @@ export class Peer {
     this.update(want.kind);
   }
 
+  watches(kind: MediaKind): boolean {
+    return this.theirWants.get(kind)?.on === true;
+  }
+
   signalled(signal: Signal): void {
     if (this.offers) {
       if (signal.renew) this.renew(signal.renew);
@@ -108,8 +112,7 @@ export class Peer {
     if (this.link || !this.offers) return;
     const { outgoing, wants } = this.options;
     const needed = MEDIA_KINDS.some(
-      (kind) =>
-        (this.record[kind] && wants(kind).on) || (outgoing.get(kind) && this.theirWants.get(kind)?.on),
+      (kind) => (this.record[kind] && wants(kind).on) || (outgoing.get(kind) && this.watches(kind)),
     );
     if (needed) this.connect();
   }

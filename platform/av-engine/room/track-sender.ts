@@ -3,13 +3,13 @@ import { settling } from '../settling';
 
 /** Puts one outgoing track on a connection, and takes it off, without a new negotiation. */
 export class TrackSender {
-  private wanted: { source: OutgoingTrack; encoding: TrackEncoding; resting: boolean } | undefined;
+  private wanted: { source: OutgoingTrack; encoding: TrackEncoding } | undefined;
   private readonly settle = settling(() => this.apply());
 
   constructor(private readonly sender: RTCRtpSender) {}
 
-  send(source: OutgoingTrack, encoding: TrackEncoding, resting: boolean): void {
-    this.wanted = { source, encoding, resting };
+  send(source: OutgoingTrack, encoding: TrackEncoding): void {
+    this.wanted = { source, encoding };
     void this.settle();
   }
 
@@ -21,7 +21,7 @@ export class TrackSender {
   private async apply(): Promise<void> {
     const { sender, wanted } = this;
     try {
-      if (wanted) await this.setEncoding(wanted.source, wanted.encoding, wanted.resting);
+      if (wanted) await this.setEncoding(wanted.source, wanted.encoding);
       const track = wanted?.source.track ?? null;
       if (sender.track !== track) await sender.replaceTrack(track);
     } catch (error) {
@@ -30,13 +30,12 @@ export class TrackSender {
     }
   }
 
-  private async setEncoding(source: OutgoingTrack, encoding: TrackEncoding, resting: boolean): Promise<void> {
+  private async setEncoding(source: OutgoingTrack, encoding: TrackEncoding): Promise<void> {
     const parameters = this.sender.getParameters();
     const [first] = parameters.encodings;
     if (!first) return;
     const next: RTCRtpEncodingParameters = {
       ...first,
-      active: !resting,
       maxBitrate: encoding.maxBitrate,
     };
     if (source.track.kind === 'video') {

@@ -4,7 +4,10 @@ interface PictureWish {
   /** A view shows it, and somebody can see that view. */
   on: boolean;
   small: boolean;
+  width: number;
 }
+
+const NO_PICTURE: PictureWish = { on: false, small: false, width: 0 };
 
 /** What this client wants to receive, whoever is in the room already. */
 export class Wishes {
@@ -16,9 +19,8 @@ export class Wishes {
   constructor(private readonly changed: (userId?: string) => void) {}
 
   of(userId: string, kind: MediaKind): Want {
-    if (kind === 'audio') return { kind, on: this.receiveSound && !this.muted.has(userId), small: false };
-    const wish = this.pictures.get(`${kind} ${userId}`);
-    return { kind, on: wish?.on ?? false, small: wish?.small ?? false };
+    if (kind === 'audio') return { kind, ...NO_PICTURE, on: this.receiveSound && !this.muted.has(userId) };
+    return { kind, ...(this.pictures.get(`${kind} ${userId}`) ?? NO_PICTURE) };
   }
 
   setReceiveSound(flag: boolean): void {
@@ -34,7 +36,7 @@ export class Wishes {
 
   setPicture(userId: string, kind: MediaKind, wish: Partial<PictureWish>): void {
     const key = `${kind} ${userId}`;
-    this.pictures.set(key, { on: false, small: false, ...this.pictures.get(key), ...wish });
+    this.pictures.set(key, { ...NO_PICTURE, ...this.pictures.get(key), ...wish });
     this.changed(userId);
   }
 }

@@ -23,6 +23,7 @@ export async function openMicrophone(
   stereo: boolean,
 ): Promise<MicrophoneSource> {
   if (isDrawn(deviceId)) return { key, ...softTone(context, drawnNumber(deviceId)) };
+  if (!deviceId) throw new DOMException('There is no microphone', 'NotFoundError');
   const audio = { deviceId: { exact: deviceId }, channelCount: { ideal: stereo ? 2 : 1 }, ...processing };
   const stream = await navigator.mediaDevices.getUserMedia({ audio });
   const track = stream.getAudioTracks()[0]!;

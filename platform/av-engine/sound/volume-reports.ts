@@ -5,7 +5,7 @@ import { volumeOf } from './level';
 import type { Microphone } from './microphone';
 
 /** Looks more often than it reports: a single packet may lie between two syllables. */
-const LOOKS_PER_REPORT = 4;
+const LOOKS_PER_REPORT = 2;
 /** A level that old belongs to sound that has ended. */
 const FRESH_MS = 500;
 

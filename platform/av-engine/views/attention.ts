@@ -1,49 +1,68 @@
 /** A tile that scrolls by keeps its picture; one that stays away this long does not need it. */
 const UNSEEN_AFTER_MS = 3000;
+/** Shown widths are told in these steps, so that a pull at a window does not change every picture all the time. */
+const WIDTH_STEP = 80;
 
-/** Tells which pictures nobody can see, so that they need not travel. */
+/** Tells which pictures somebody can see, and how large, so that no more than that needs to travel. */
 export class Attention {
-  private readonly seen = new Map<Element, boolean>();
-  private readonly timers = new Map<Element, ReturnType<typeof setTimeout>>();
-  private readonly observer: IntersectionObserver;
+  private readonly seen = new Map<HTMLElement, boolean>();
+  private readonly timers = new Map<HTMLElement, ReturnType<typeof setTimeout>>();
+  private readonly sight: IntersectionObserver;
+  private readonly size: ResizeObserver;
   private readonly visibility = () => this.seen.forEach((_seen, element) => this.judge(element));
 
-  constructor(private readonly changed: (element: Element, seen: boolean) => void) {
-    this.observer = new IntersectionObserver((entries) => {
-      for (const { target, isIntersecting } of entries) {
-        this.seen.set(target, isIntersecting);
-        this.judge(target);
-      }
+  constructor(private readonly changed: (element: HTMLElement, seen: boolean, width: number) => void) {
+    this.sight = new IntersectionObserver((entries) => {
+      for (const { target, isIntersecting } of entries) this.notice(target, isIntersecting);
+    });
+    this.size = new ResizeObserver((entries) => {
+      for (const { target } of entries) this.notice(target);
     });
     document.addEventListener('visibilitychange', this.visibility);
   }
 
-  follow(element: Element): void {
+  follow(element: HTMLElement): void {
     this.seen.set(element, true);
-    this.observer.observe(element);
+    this.sight.observe(element);
+    this.size.observe(element);
     this.judge(element);
   }
 
-  forget(element: Element): void {
-    this.observer.unobserve(element);
+  forget(element: HTMLElement): void {
+    this.sight.unobserve(element);
+    this.size.unobserve(element);
     this.seen.delete(element);
     clearTimeout(this.timers.get(element));
     this.timers.delete(element);
   }
 
   destroy(): void {
-    this.observer.disconnect();
+    this.sight.disconnect();
+    this.size.disconnect();
     this.timers.forEach((timer) => clearTimeout(timer));
     document.removeEventListener('visibilitychange', this.visibility);
   }
 
-  private judge(element: Element): void {
+  private notice(element: Element, isSeen?: boolean): void {
+    if (!(element instanceof HTMLElement) || !this.seen.has(element)) return;
+    if (isSeen !== undefined) this.seen.set(element, isSeen);
+    this.judge(element);
+  }
+
+  private judge(element: HTMLElement): void {
     clearTimeout(this.timers.get(element));
-    if (this.seen.get(element) && !document.hidden) this.changed(element, true);
+    if (this.seen.get(element) && !document.hidden) this.changed(element, true, shownWidth(element));
     else
       this.timers.set(
         element,
-        setTimeout(() => this.changed(element, false), UNSEEN_AFTER_MS),
+        setTimeout(() => this.changed(element, false, 0), UNSEEN_AFTER_MS),
       );
   }
+}
+
+/** Of the picture's own pixels: what a filled view cuts off has to be there as well. 0: not laid out. */
+export function shownWidth(element: HTMLElement): number {
+  const { clientWidth, clientHeight } = element;
+  const width = Math.max(clientWidth, (clientHeight * 16) / 9) * devicePixelRatio;
+  return Math.ceil(width / WIDTH_STEP) * WIDTH_STEP;
 }

@@ -3,7 +3,7 @@ import type { RenderParams } from '../contract';
 import type { EngineEventHub } from '../events';
 import type { Members } from '../room/members';
 import type { Wishes } from '../room/wishes';
-import { Attention } from './attention';
+import { Attention, shownWidth } from './attention';
 import { PictureView } from './picture-view';
 
 type PictureKind = 'video' | 'sub';
@@ -23,7 +23,7 @@ const kindOf = (type: VideoStreamType): PictureKind =>
 export class RemoteViews {
   private readonly watched = new Map<string, Watched>();
   private readonly params = new Map<string, RenderParams>();
-  private readonly attention = new Attention((element, seen) => this.attend(element, seen));
+  private readonly attention = new Attention((...sight) => this.attend(...sight));
   private drawing = true;
 
   constructor(
@@ -41,7 +41,8 @@ export class RemoteViews {
     entry.hasPicture = false;
     this.attention.forget(entry.picture.element);
     entry.picture.start(view);
-    this.wishes.setPicture(userId, kind, { on: true, small: isSmall(streamType) });
+    const width = shownWidth(entry.picture.element);
+    this.wishes.setPicture(userId, kind, { on: true, small: isSmall(streamType), width });
     this.refresh(userId);
   }
 
@@ -108,9 +109,10 @@ export class RemoteViews {
   }
 
   /** A view may be hidden when its picture starts; only pictures that have arrived rest. */
-  private attend(element: Element, seen: boolean): void {
+  private attend(element: HTMLElement, seen: boolean, width: number): void {
     const entry = [...this.watched.values()].find(({ picture }) => picture.element === element);
-    if (entry?.hasPicture && this.drawing) this.wishes.setPicture(entry.userId, entry.kind, { on: seen });
+    if (!entry?.hasPicture || !this.drawing) return;
+    this.wishes.setPicture(entry.userId, entry.kind, seen ? { on: true, width } : { on: false });
   }
 }
 

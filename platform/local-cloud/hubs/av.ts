@@ -87,7 +87,8 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode }) => {
         if (!MEDIA_KINDS.includes(data.kind as MediaKind)) throw badRequest('There is no such track');
         const to = receiver(session, data);
         const { userId: from } = session.state.record;
-        if (to) push(to, 'want', { from, kind: data.kind, on: Boolean(data.on), small: Boolean(data.small) });
+        const wish = { on: Boolean(data.on), small: Boolean(data.small), width: Number(data.width) || 0 };
+        if (to) push(to, 'want', { from, kind: data.kind, ...wish });
       },
       signal(session, { connection, description, candidate, renew, ...data }) {
         const to = receiver(session, data);

@@ -1,0 +1,101 @@
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Browser, Page } from 'playwright-core';
+import { startLocalCloud } from '../../platform/local-cloud/server';
+import type { AvAccount, AvMember } from '../support/av-member';
+import { median, type Bench, type BenchRow } from '../support/bench';
+import { bundleForPage, startTestPages } from '../support/pages';
+
+declare const av: typeof import('../support/av-member');
+declare let member: AvMember;
+
+const APP_ID = 1400100001;
+const GUESTS = 7;
+const FULL_ROOM = 16;
+const SETTLING_MS = 5_000;
+const MEASURED_MS = 10_000;
+
+const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+/** How soon a newcomer sees the first picture, and what a full room costs the machine. */
+const bench: Bench = async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'av-bench-'));
+  const cloud = await startLocalCloud({ port: 0, dataFolder: folder });
+  const pages = await startTestPages();
+  const script = await bundleForPage('tests/support/av-member.ts', 'av');
+
+  async function enter(roomId: number, userId: string): Promise<Page> {
+    const userSig = cloud.services.signatures.sign(String(APP_ID), userId);
+    const page = await pages.open({ script });
+    await page.evaluate(takePart, { address: cloud.origin, appId: APP_ID, roomId, userId, userSig });
+    return page;
+  }
+
+  try {
+    const firstPictures: number[] = [];
+    const host = await enter(1, 'lt_host');
+    for (let guest = 0; guest < GUESTS; guest++) {
+      const page = await enter(1, `lu_guest${guest}`);
+      firstPictures.push(await page.evaluate(waitForPicture));
+      await page.context().close();
+    }
+    await host.context().close();
+
+    for (let seat = 0; seat < FULL_ROOM; seat++) await enter(2, `lu_member${seat}`);
+    await wait(SETTLING_MS);
+    return [
+      { what: 'first remote picture after joining', figure: median(firstPictures), unit: 'ms' },
+      ...(await costOfEachMember(pages.browser)),
+    ];
+  } finally {
+    await pages.close();
+    await cloud.close();
+    await rm(folder, { recursive: true });
+  }
+};
+export default bench;
+
+/** Runs in the page: sound, a small picture of the own camera, and one of everybody else. */
+async function takePart(account: AvAccount): Promise<void> {
+  member = await av.AvMember.create(account);
+  const { engine } = member;
+  const tile = (id: string) => av.addView(id, 'width: 160px; height: 90px; display: inline-block');
+  engine.setVideoEncoderParam({ videoResolution: 2, videoFps: 15, videoBitrate: 100 });
+  engine.startLocalPreview(tile('own'));
+  engine.startLocalAudio();
+  engine.enableAudioVolumeEvaluation(200);
+  engine.on('onUserVideoAvailable', (userId) => engine.startRemoteView(userId, tile(userId)));
+  await member.next('onFirstVideoFrame', ['']);
+  performance.mark('joining');
+  await member.enter(account);
+}
+
+/** Runs in the page. */
+async function waitForPicture(): Promise<number> {
+  await member.next('onFirstVideoFrame', ['lt_host']);
+  return performance.measure('joining', 'joining').duration;
+}
+
+/** The whole browser with all its processes, divided by the members. */
+async function costOfEachMember(browser: Browser): Promise<BenchRow[]> {
+  const session = await browser.newBrowserCDPSession();
+  const processes = async () => (await session.send('SystemInfo.getProcessInfo')).processInfo;
+  const secondsUsed = async () => (await processes()).reduce((sum, { cpuTime }) => sum + cpuTime, 0);
+
+  const before = await secondsUsed();
+  await wait(MEASURED_MS);
+  const processor = ((await secondsUsed()) - before) / (MEASURED_MS / 1000);
+  const memory = await Promise.all((await processes()).map(({ id }) => megabytes(id)));
+  const room = `room of ${FULL_ROOM} on one machine, each member`;
+  return [
+    { what: `${room}: processor`, figure: (100 * processor) / FULL_ROOM, unit: '% of a core' },
+    { what: `${room}: memory`, figure: memory.reduce((sum, size) => sum + size, 0) / FULL_ROOM, unit: 'MB' },
+  ];
+}
+
+/** Shared pages count in part. Only Linux tells; elsewhere 0. */
+async function megabytes(processId: number): Promise<number> {
+  const text = await readFile(`/proc/${processId}/smaps_rollup`, 'utf8').catch(() => '');
+  return Number(/^Pss:\s+(\d+)/m.exec(text)?.[1] ?? 0) / 1024;
+}
