@@ -6,7 +6,7 @@ import { startLocalCloud, type LocalCloud } from '@platform/local-cloud/server';
 import { claimInstance, createShell, findChromium } from '@platform/shell';
 import { clientFolders } from './files/folders';
 import { createLogger } from './logs/logger';
-import { ArgumentError, readArguments } from './start/arguments';
+import { readArguments } from './start/arguments';
 import { runClient } from './start/run-client';
 
 /** The built program lies in `dist`, beside `static`. */
@@ -70,10 +70,13 @@ async function main(): Promise<void> {
   }
 }
 
+// The terminal may be closed before the client.
+for (const stream of [process.stdout, process.stderr]) stream.on('error', () => undefined);
+
 try {
   await main();
   process.exit(0);
 } catch (error) {
-  console.error(error instanceof ArgumentError ? error.message : error);
+  console.error(error instanceof Error ? error.message : error);
   process.exit(1);
 }

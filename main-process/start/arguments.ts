@@ -11,22 +11,20 @@ export interface StartArguments {
   deepLink?: string;
 }
 
-/** Says in its message what the user has to type differently. */
-export class ArgumentError extends Error {}
-
 function platformOrigin(value: string): string {
   if (!/^https?:\/\//.test(value) || !URL.canParse(value)) {
-    throw new ArgumentError(`--platform=${value} is no address; write --platform=http://127.0.0.1:PORT`);
+    throw new Error(`--platform=${value} is no address; write --platform=http://127.0.0.1:PORT`);
   }
   return new URL(value).origin;
 }
 
 function port(value: string): number {
   const number = Number(value);
-  if (!/^\d+$/.test(value) || number > 65535) throw new ArgumentError(`--debug-port=${value} is no port`);
+  if (!/^\d+$/.test(value) || number > 65535) throw new Error(`--debug-port=${value} is no port`);
   return number;
 }
 
+/** Throws with a message that says what to type differently. */
 export function readArguments(given: string[]): StartArguments {
   const result: StartArguments = { headless: false };
   for (const [index, argument] of given.entries()) {
@@ -38,7 +36,7 @@ export function readArguments(given: string[]): StartArguments {
     else if (name === 'chromium' && value) result.chromium = resolve(value);
     else if (index === given.length - 1 && !argument.startsWith('--')) result.deepLink = argument;
     else {
-      throw new ArgumentError(
+      throw new Error(
         `${argument} is not understood. Possible: --data-dir=DIR --platform=ADDRESS --headless --debug-port=PORT --chromium=PATH [LINK]`,
       );
     }

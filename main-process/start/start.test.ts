@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { ArgumentError, readArguments } from './arguments';
+import { readArguments } from './arguments';
 import { privateKeyOf } from './deep-link';
 import { compareVersions } from './versions';
 
@@ -39,5 +39,5 @@ test.each([
   ['--unknown'],
   ['link', '--headless'],
 ])('the arguments %s are refused with a reason', (...given) => {
-  expect(() => readArguments(given)).toThrow(ArgumentError);
+  expect(() => readArguments(given)).toThrow(/is no|not understood/);
 });
