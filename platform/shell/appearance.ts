@@ -39,8 +39,8 @@ export class Appearance {
     this.isReturning = wasHidden;
     if (wasHidden) await this.tool?.show(quiet);
     await this.frame.unminimize();
-    this.isReturning = false;
     if (this.shape !== 'normal') await this.frame.setState(this.shape);
+    this.isReturning = false;
     if (wasHidden) this.events.emit('show');
   }
 
@@ -66,8 +66,8 @@ export class Appearance {
   }
 
   async take(shape: Shape): Promise<void> {
-    this.shape = shape;
-    if (!this.hidden) await this.frame.setState(shape);
+    if (this.hidden) this.shapeChanged(this.shape, shape);
+    else await this.frame.setState(shape);
   }
 
   async leave(shape: Shape): Promise<void> {
@@ -83,22 +83,30 @@ export class Appearance {
   /** Tells what has become of the window, whoever did it. */
   frameChanged({ before, after, moved, resized }: FrameChange): void {
     const { events } = this;
-    if (before !== after && !(this.hidden && after === 'minimized')) this.stateChanged(before, after);
+    if (before !== after && !this.isReturning) this.stateChanged(before, after);
     if (resized) events.emit('resize');
     if (moved) events.emit('move');
   }
 
   private stateChanged(before: FrameState, after: FrameState): void {
     const { events } = this;
-    if (after === 'minimized') return events.emit('minimize');
     if (before === 'minimized') {
-      if (this.isReturning) return;
       // A window that only counted as hidden was fetched from the taskbar.
       events.emit(this.hidden ? 'show' : 'restore');
       this.hidden = false;
-      return;
+    } else if (this.hidden) {
+      // Systems forget the shape of a hidden window; it gets it back when it is shown.
+    } else if (after === 'minimized') {
+      events.emit('minimize');
+    } else {
+      this.shapeChanged(before, after);
     }
+  }
+
+  private shapeChanged(before: Shape, after: Shape): void {
+    const { events } = this;
     this.shape = after;
+    if (before === after) return;
     if (before === 'maximized' && after === 'normal') events.emit('unmaximize');
     if (after === 'maximized') events.emit('maximize');
     if (before === 'fullscreen') events.emit('leave-full-screen');

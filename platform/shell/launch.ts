@@ -1,11 +1,11 @@
 import { spawn, type ChildProcess } from 'node:child_process';
-import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { ShellStartOptions } from './contract';
 import { DevToolsPipe, DevToolsSession } from './devtools';
 import { PAGE_ORIGIN, START_PATH } from './page-server';
+import { prepareProfile } from './profile';
 import { switchesOf } from './switches';
 import { Targets } from './targets';
 
@@ -26,7 +26,7 @@ export interface RunningBrowser {
 
 export async function startBrowser(options: ShellStartOptions, pagePort: number): Promise<RunningBrowser> {
   const profile = join(options.dataFolder, 'browser');
-  await mkdir(profile, { recursive: true });
+  await prepareProfile(profile);
   const switches = switchesOf(options, profile, pagePort);
   for (let attempt = 1; ; attempt++) {
     const child = await spawnBrowser(options.chromium, switches);

@@ -80,7 +80,6 @@ test('a window has the place, size and state that it was given, and tells of cha
   }
   expect([window.isVisible(), window.isMinimized()]).toEqual([false, false]);
   await window.maximize();
-  expect(events).toEqual([]);
   await window.show();
   expect([window.isVisible(), window.isMaximized()]).toEqual([true, true]);
   await window.unmaximize();

@@ -1,0 +1,41 @@
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+
+/** Offers of a browser that have no place in a client: translations, saved passwords, a lost session. */
+const PREFERENCES = {
+  translate: { enabled: false },
+  credentials_enable_service: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  profile: { password_manager_enabled: false, exit_type: 'Normal' },
+};
+
+type Preferences = { [name: string]: unknown };
+
+const isRecord = (value: unknown): value is Preferences => typeof value === 'object' && value !== null;
+
+function merged(before: Preferences, wanted: Preferences): Preferences {
+  const result = { ...before };
+  for (const [name, value] of Object.entries(wanted)) {
+    const old = before[name];
+    result[name] = isRecord(value) ? merged(isRecord(old) ? old : {}, value) : value;
+  }
+  return result;
+}
+
+function parsed(text: string): Preferences {
+  try {
+    return JSON.parse(text);
+  } catch {
+    // The browser replaces a broken file by its defaults too.
+    return {};
+  }
+}
+
+/** Sets the profile up while no browser uses it. */
+export async function prepareProfile(folder: string): Promise<void> {
+  const file = join(folder, 'Default', 'Preferences');
+  await mkdir(join(folder, 'Default'), { recursive: true });
+  const before = await readFile(file, 'utf8').catch(() => '{}');
+  const after = JSON.stringify(merged(parsed(before), PREFERENCES));
+  if (after !== before) await writeFile(file, after);
+}
