@@ -64,6 +64,9 @@ async function main(): Promise<void> {
       });
       deepLink = undefined;
     } while (outcome === 'restart');
+  } catch (error) {
+    // Ctrl+C ends the browser too, even one that has only begun.
+    if (!stop.signal.aborted) throw error;
   } finally {
     await cloud?.close();
     await instance.release();

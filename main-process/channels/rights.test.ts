@@ -19,6 +19,12 @@ test.each<[PageName, string, unknown[], boolean]>([
   ['bigClassMemberList', 'displayWindow', ['bigClass', false], false],
   ['bigClassScreenShareStatusBar', 'displayWindow', ['bigClass', true], true],
   ['bigClassScreenShareStatusBar', 'setWindowBounds', [{ windowName: 'bigClass' }], false],
+  [
+    'bigClassScreenShareStatusBar',
+    'setWindowBounds',
+    [{ name: 'bigClassScreenShareStatusBar', windowName: 'entrance' }],
+    false,
+  ],
   ['publicClass', 'setAlwaysOnTop', [{ name: 'publicClass', args: [true] }], true],
   ['imgViewer', 'storeGet', [['language']], true],
   ['imgViewer', 'openExternal', ['https://a.example'], false],

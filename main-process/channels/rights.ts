@@ -20,13 +20,11 @@ const onPage =
   ([page]) =>
     pages.includes(page as PageName);
 
-/** The first value is a record that names one of these pages. */
-const onNamed =
-  (...pages: PageName[]): Rule =>
-  ([record]) => {
-    const { name, windowName, key } = (record ?? {}) as Record<string, unknown>;
-    return pages.includes((name ?? windowName ?? key) as PageName);
-  };
+/** The first value is a record whose field names one of these pages. */
+const onField =
+  (field: 'name' | 'windowName' | 'key', ...pages: PageName[]): Rule =>
+  ([record]) =>
+    pages.includes((record as Record<string, PageName> | undefined)?.[field] as PageName);
 
 const EVERYBODY = all(
   'getLocalConfig',
@@ -54,11 +52,11 @@ function ownWindow(page: PageName): Rights {
     'unmaximize',
     'setFullScreen',
     'setAlwaysOnTop',
-    'setWindowBounds',
     'close',
   ];
   return {
-    ...Object.fromEntries(operations.map((channel) => [channel, onNamed(page)])),
+    ...Object.fromEntries(operations.map((channel) => [channel, onField('name', page)])),
+    setWindowBounds: onField('windowName', page),
     displayWindow: onPage(page),
     focusWindow: onPage(page),
   };
@@ -104,7 +102,7 @@ const PAGE_RIGHTS: Record<PageName, Rights> = {
       'httpPost',
     ),
     ...ownWindow('bigClass'),
-    alwaysOnTopWindow: onNamed('bigClass', ...BIG_CLASS_CHILDREN),
+    alwaysOnTopWindow: onField('key', 'bigClass', ...BIG_CLASS_CHILDREN),
     focusWindow: onPage('bigClass', ...BIG_CLASS_CHILDREN),
   },
   bigClassMemberList: hidesItself('bigClassMemberList'),
@@ -112,7 +110,7 @@ const PAGE_RIGHTS: Record<PageName, Rights> = {
   bigClassScreenShareStatusBar: {
     ...all('bigClassDisplayWindow', 'big-class-screen-share-quit'),
     displayWindow: onPage('bigClassScreenShareStatusBar', 'bigClass'),
-    setWindowBounds: onNamed('bigClassScreenShareStatusBar'),
+    setWindowBounds: onField('windowName', 'bigClassScreenShareStatusBar'),
   },
   bigClassScreenShareWindowSelect: {
     ...all('createBigClassScreenShareStatusBar'),
@@ -146,7 +144,10 @@ const PAGE_RIGHTS: Record<PageName, Rights> = {
     ),
     ...ownWindow('publicClass'),
   },
-  screenCapture: { ...all('open', 'getCaptureData', 'captureSources'), close: onNamed('screenCapture') },
+  screenCapture: {
+    ...all('open', 'getCaptureData', 'captureSources'),
+    close: onField('name', 'screenCapture'),
+  },
   imgViewer: all('closeImgViewer'),
   h5Preview: all('top-h5Preview', 'close-h5Preview'),
   shareRecord: all('captureSources'),

@@ -36,15 +36,19 @@ export function robotChannels(client: Client): ChannelPart {
     (await robot)?.release();
   }
 
-  async function endWithRoom(page: PageName): Promise<void> {
-    if (page !== 'bigClass') return;
+  async function end(): Promise<void> {
     isAllowed = false;
     const ending = robot;
     robot = undefined;
     (await ending)?.end();
   }
-  windows.on('closed', (page) => client.follow(endWithRoom(page)));
-  windows.on('gone', (page) => client.follow(endWithRoom(page)));
+
+  const endWithRoom = (page: PageName) => {
+    if (page === 'bigClass') client.follow(end());
+  };
+  windows.on('closed', endWithRoom);
+  windows.on('gone', endWithRoom);
+  client.shell.on('ended', () => client.follow(end()));
 
   return {
     messages: {

@@ -77,9 +77,9 @@ export async function runClient(options: RunOptions): Promise<'quit' | 'restart'
     options.stop.addEventListener('abort', () => end('quit'));
     const devTools = client.shell.devToolsAddress();
     if (devTools) options.onDevTools(devTools);
-    if (!options.stop.aborted) await openFirstWindows(client, options);
-    else end('quit');
-    return await ended;
+    if (options.stop.aborted) return 'quit';
+    // A browser that ends meanwhile leaves its windows unopened.
+    return await Promise.race([ended, openFirstWindows(client, options).then(() => ended)]);
   } finally {
     // Windows that end with the browser are no longer a reason to open others.
     client.windows.removeAllListeners();
