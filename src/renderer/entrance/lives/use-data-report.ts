@@ -1,0 +1,61 @@
+import { onScopeDispose, ref, shallowRef } from 'vue';
+import type { LiveRecord } from '@common/records';
+import { translator } from '@foundation/language';
+import { toast } from '@foundation/ui';
+import { useEntrance } from '../page';
+import { failureText } from '../services/failure-text';
+import { rememberLive } from './use-live-enter';
+
+const SWITCH = 'elive_teacher_share_qrcode';
+const ANY_SHOP = '*';
+const UNITS = { zh: ['小时', '分', '秒'], en: ['h', 'm', 's'] };
+
+export interface ShownReport {
+  qrUrl: string;
+  title: string;
+  imgUrl: string;
+  /** "01h12m45s" */
+  totalTime: string;
+}
+
+const durationText = (time = '00:00:00') =>
+  time
+    .split(':')
+    .map((figure, index) => figure + UNITS[translator.locale][index])
+    .join('');
+
+/** The figures of a live, shown when it has just ended or when the user asks; a switch allows them. */
+export function useDataReport() {
+  const { ipc, services } = useEntrance();
+  const isGrayDataShare = ref(false);
+  const dataShare = shallowRef<ShownReport>();
+
+  async function loadSwitch(): Promise<void> {
+    try {
+      const switches = await services.lesson.grayList({ [SWITCH]: ANY_SHOP });
+      isGrayDataShare.value = Boolean(switches[SWITCH]?.[ANY_SHOP]);
+    } catch (error) {
+      ipc.consoleLog(error);
+    }
+  }
+
+  async function showDataShare(live: Pick<LiveRecord, 'app_id' | 'alive_id'>): Promise<void> {
+    if (!isGrayDataShare.value || !live.app_id || !live.alive_id) return;
+    rememberLive(live);
+    try {
+      const report = await services.lesson.getTeacherDataReport(live.app_id, live.alive_id);
+      dataShare.value = {
+        qrUrl: report.qr_url,
+        title: report.title,
+        imgUrl: report.img_url,
+        totalTime: durationText(report.total_time),
+      };
+    } catch (error) {
+      toast.error(failureText(error));
+    }
+  }
+
+  void loadSwitch();
+  onScopeDispose(ipc.registerIpcEvent('publicClassOver', showDataShare));
+  return { isGrayDataShare, dataShare, showDataShare };
+}

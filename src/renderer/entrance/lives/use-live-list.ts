@@ -1,0 +1,102 @@
+import { ref, shallowRef, watch } from 'vue';
+import type { LiveRecord } from '@common/records';
+import { publicClassReport } from '@foundation/reports';
+import { LocalStore } from '@foundation/settings';
+import { toast } from '@foundation/ui';
+import { debounceFn } from '@foundation/utilities';
+import { latestOnly } from '../latest-only';
+import { useEntrance } from '../page';
+import { failureText } from '../services/failure-text';
+import { useEntranceStore } from '../store';
+import { useRecovery } from '../use-recovery';
+import { enteredKey } from './use-live-enter';
+
+export const PAGE_SIZE = 12;
+export const ALL_STATES = -1;
+const TYPING_PAUSE_MS = 750;
+
+export interface ListedLive extends LiveRecord {
+  /** Entered from this client before, or over: no longer new. */
+  isEnter: boolean;
+}
+
+/** The lives in which the user hosts or teaches, page by page. */
+export function useLiveList() {
+  const { ipc, services } = useEntrance();
+  const store = useEntranceStore();
+  const lives = shallowRef<ListedLive[]>([]);
+  const total = ref(0);
+  const page = ref(1);
+  const lessonState = ref(ALL_STATES);
+  /** What stands in the search box; the list follows after a pause. */
+  const typed = ref('');
+  const isLoading = ref(false);
+  const failure = ref('');
+  let searchStr = '';
+  const begin = latestOnly();
+
+  function withEntered(list: LiveRecord[]): ListedLive[] {
+    const entered = new Set(LocalStore.getSingleData('public_class_enter_arr'));
+    return list.map((live) => ({ ...live, isEnter: live.state === 2 || entered.has(enteredKey(live)) }));
+  }
+
+  async function getListData(wanted: number): Promise<void> {
+    const isLatest = begin();
+    isLoading.value = true;
+    try {
+      const { lists, total: count } = await services.lesson.getPublicList(
+        lessonState.value,
+        wanted,
+        PAGE_SIZE,
+        searchStr,
+        LocalStore.getSingleData('unionId'),
+        store.userInfo.phone_number,
+      );
+      if (!isLatest()) return;
+      lives.value = withEntered(lists ?? []);
+      total.value = count || 0;
+      page.value = wanted;
+      failure.value = '';
+    } catch (error) {
+      ipc.consoleLog({ getPublicListError: error });
+      publicClassReport({
+        key: 'live_streaming_list_failure',
+        topic: 'preStartLive:entrance',
+        content: error,
+      });
+      if (!isLatest()) return;
+      if (wanted === page.value || wanted === 1) {
+        // Entries of another filter must not pass for the answer.
+        lives.value = [];
+        failure.value = failureText(error);
+      } else toast.error(failureText(error));
+    }
+    isLoading.value = false;
+  }
+
+  function refresh(): void {
+    searchStr = typed.value.trim();
+    void getListData(1);
+  }
+
+  function search(): void {
+    if (typed.value.trim() !== searchStr) refresh();
+  }
+
+  watch(typed, debounceFn(search, TYPING_PAUSE_MS));
+  watch(lessonState, refresh);
+  useRecovery(() => failure.value !== '', refresh);
+
+  return {
+    lives,
+    total,
+    page,
+    lessonState,
+    typed,
+    isLoading,
+    failure,
+    search,
+    refresh,
+    handlePageChange: getListData,
+  };
+}
