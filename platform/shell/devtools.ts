@@ -101,6 +101,7 @@ export class DevToolsSession {
       expression,
       userGesture: gesture,
       returnByValue: true,
+      awaitPromise: true,
     });
     return result.value;
   }

@@ -24,15 +24,7 @@ beforeAll(async () => {
 });
 afterAll(() => client.close());
 
-const run = async (page: string, expression: string) => {
-  const { result, exceptionDetails } = await client.command(page, 'Runtime.evaluate', {
-    expression,
-    returnByValue: true,
-    awaitPromise: true,
-  });
-  if (exceptionDetails) throw new Error(exceptionDetails.exception.description);
-  return result.value;
-};
+const run = (page: string, expression: string) => client.run(page, expression);
 
 test('a blocking request comes after every message that was sent before it, on any channel', async () => {
   await client.open('asking');

@@ -28,9 +28,8 @@ afterAll(async () => {
   outside.close();
 });
 
-const run = (page: string, expression: string) =>
-  client.command(page, 'Runtime.evaluate', { expression, userGesture: true, returnByValue: true });
-const isAlive = async (page: string) => (await run(page, '1 + 1')).result.value === 2;
+const run = (page: string, expression: string) => client.run(page, expression);
+const isAlive = async (page: string) => (await run(page, '1 + 1')) === 2;
 
 test('the user closes a window only when its guard agrees', async () => {
   const window = await client.open('child');
@@ -51,7 +50,7 @@ test('the user closes a window only when its guard agrees', async () => {
 
   // Loading anew is no closing, and the new page is guarded like the old one.
   await run('child', 'location.reload()');
-  await until(async () => (await run('child', 'document.readyState')).result.value === 'complete');
+  await until(async () => (await run('child', 'document.readyState')) === 'complete');
   await client.command('child', 'Page.close');
   await until(() => asked === 3);
 
@@ -142,13 +141,13 @@ test('a window keeps to its own page; what it may not show it can only download'
        form.method = 'post'; form.action = '${outsideAddress}/form'; document.body.append(form); form.submit() }`,
   );
   await until(() => log.mock.calls.length === 3);
-  await run('room', `open('about:blank')`);
+  await run('room', `void open('about:blank')`);
   await until(() => log.mock.calls.length === 4);
   await until(async () => {
     const { targetInfos } = await client.command('room', 'Target.getTargets');
     return targetInfos.filter(({ type }: { type: string }) => type === 'page').length === 1;
   });
-  expect((await run('room', 'location.pathname')).result.value).toBe('/room.html');
+  expect(await run('room', 'location.pathname')).toBe('/room.html');
   expect(outsideRequests).toEqual(['GET /page']);
 
   const downloads = join(client.folder, 'downloads');

@@ -24,6 +24,8 @@ export interface TestShell {
   heard(channel: string): Promise<unknown[]>;
   /** A command as another DevTools client gives it, so that the page takes it for the user's doing. */
   command(page: string, method: string, params?: object): Promise<any>;
+  /** Value of an expression in a page, as if the user had caused it. */
+  run(page: string, expression: string): Promise<any>;
   close(): Promise<void>;
 }
 
@@ -39,10 +41,20 @@ export async function until<Value>(ask: () => Value | Promise<Value>): Promise<N
   }
 }
 
-export async function startTestShell(
+type Changes = Partial<ShellStartOptions> & {
+  onRequest?: ShellStartOptions['handlers']['onRequest'];
+};
+
+export async function startTestShell(pages: Record<string, string>, changes?: Changes): Promise<TestShell> {
+  const start = await prepareTestShell(pages, { debugPort: 0, ...changes });
+  return start();
+}
+
+/** Everything but the start itself, whose time can then be measured. */
+export async function prepareTestShell(
   pages: Record<string, string>,
-  changes: Partial<ShellStartOptions> & { onRequest?: ShellStartOptions['handlers']['onRequest'] } = {},
-): Promise<TestShell> {
+  { onRequest = () => undefined, ...options }: Changes = {},
+): Promise<() => Promise<TestShell>> {
   const folder = await mkdtemp(join(tmpdir(), 'shell-'));
   const pageScript = join(folder, 'shell-page.js');
   await writeFile(pageScript, await bundleForPage('platform/shell/page/script.ts', 'shellScript'));
@@ -50,24 +62,27 @@ export async function startTestShell(
     await writeFile(join(folder, `${name}.html`), `<!doctype html><title>${name}</title>${html}`);
   }
   const messages: unknown[][] = [];
-  const { onRequest = () => undefined, ...options } = changes;
-  const shell = await createShell({
-    dataFolder: folder,
-    pagesFolder: folder,
-    pageScript,
-    chromium: findChromium(),
-    headless: true,
-    disableGpu: false,
-    downloadsFolder: join(folder, 'downloads'),
-    debugPort: 0,
-    handlers: {
-      onMessage: ({ contentId }, channel, values) => void messages.push([contentId, channel, ...values]),
-      onRequest,
-    },
-    policy: { mayMessage: () => true, readableFolders: () => [folder], frameOrigins: () => [] },
-    ...options,
-  });
+  return async () => {
+    const shell = await createShell({
+      dataFolder: folder,
+      pagesFolder: folder,
+      pageScript,
+      chromium: findChromium(),
+      headless: true,
+      disableGpu: false,
+      downloadsFolder: join(folder, 'downloads'),
+      handlers: {
+        onMessage: ({ contentId }, channel, values) => void messages.push([contentId, channel, ...values]),
+        onRequest,
+      },
+      policy: { mayMessage: () => true, readableFolders: () => [folder], frameOrigins: () => [] },
+      ...options,
+    });
+    return testShell(shell, folder, messages);
+  };
+}
 
+function testShell(shell: DesktopShell, folder: string, messages: unknown[][]): TestShell {
   async function command(page: string, method: string, params = {}): Promise<any> {
     const { host } = new URL(shell.devToolsAddress()!);
     const list = await fetch(`http://${host}/json/list`).then((answer) => answer.json());
@@ -82,7 +97,16 @@ export async function startTestShell(
       socket.once('close', () => done('{}'));
     });
     socket.close();
-    return JSON.parse(answer).result;
+    const { result, error } = JSON.parse(answer);
+    if (error) throw new Error(`${method}: ${error.message}`);
+    return result;
+  }
+
+  async function run(page: string, expression: string): Promise<any> {
+    const options = { expression, userGesture: true, returnByValue: true, awaitPromise: true };
+    const { result, exceptionDetails } = await command(page, 'Runtime.evaluate', options);
+    if (exceptionDetails) throw new Error(exceptionDetails.exception.description);
+    return result.value;
   }
 
   return {
@@ -90,6 +114,7 @@ export async function startTestShell(
     folder,
     messages,
     command,
+    run,
     async open(page, more) {
       const window = await shell.openWindow({ title: page, page: `${page}.html`, ...more });
       await new Promise<void>((done) => window.on('ready', done));

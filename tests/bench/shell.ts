@@ -1,0 +1,104 @@
+import { setTimeout as wait } from 'node:timers/promises';
+import { startBareBrowser } from '../support/bare-browser';
+import { median, type Bench, type BenchRow } from '../support/bench';
+import { memoryOf, processorTimeOf } from '../support/process-figures';
+import { prepareTestShell } from '../support/shell';
+
+const STARTS = 7;
+const WINDOWS = 5;
+const CALLS = 300;
+const IDLE_S = 5;
+
+const PAGES = {
+  first: '',
+  other: `<script>shell.on('ping', (event) => shell.sendTo(event.senderId, 'pong'))</script>`,
+};
+
+/** Code for a page: median of a call's time in it. */
+const timed = (call: string) => `(async () => {
+  const times = [];
+  for (let count = 0; count < ${CALLS}; count++) {
+    const start = performance.now();
+    ${call};
+    times.push(performance.now() - start);
+  }
+  return times.sort((a, b) => a - b)[${CALLS / 2}];
+})()`;
+
+/** Each figure of the shell stands beside that of a browser window without it. */
+const bench: Bench = async () => {
+  const rows: BenchRow[] = [];
+  function add(what: string, unit: string, own: number, bare: number, aim?: string): void {
+    rows.push(
+      { what, figure: own, unit, aim },
+      { what: '  the same of a bare browser window', figure: bare, unit },
+    );
+  }
+
+  const ownStarts: number[] = [];
+  const bareStarts: number[] = [];
+  for (let count = 0; count < STARTS; count++) {
+    const bare = await startBareBrowser();
+    bareStarts.push(bare.startMs);
+    await bare.close();
+    const start = await prepareTestShell(PAGES);
+    const begin = performance.now();
+    const client = await start();
+    await client.open('first');
+    ownStarts.push(performance.now() - begin);
+    await client.close();
+  }
+  add(
+    'start to the first usable page',
+    'ms',
+    median(ownStarts),
+    median(bareStarts),
+    'within twice the bare one',
+  );
+
+  const bare = await startBareBrowser();
+  const client = await (await prepareTestShell(PAGES, { debugPort: 0, onRequest: () => 1 }))();
+  try {
+    await client.open('first');
+    await wait(1000);
+    const [ownMemory, bareMemory] = [memoryOf(client.folder), memoryOf(bare.folder)];
+    const ownWindows: number[] = [];
+    const bareWindows: number[] = [];
+    for (let count = 0; count < WINDOWS; count++) {
+      bareWindows.push(await bare.openWindow());
+      const begin = performance.now();
+      await client.open('other');
+      ownWindows.push(performance.now() - begin);
+    }
+    add('a further window', 'ms', median(ownWindows), median(bareWindows));
+    await wait(1000);
+    const grown = (folder: string, before: number) => (memoryOf(folder) - before) / WINDOWS;
+    add('memory for each open window', 'MB', grown(client.folder, ownMemory), grown(bare.folder, bareMemory));
+
+    add(
+      'blocking request',
+      'ms',
+      await client.run('first', timed(`shell.sendSync('ask', 1)`)),
+      await bare.run(timed(`const r = new XMLHttpRequest(); r.open('POST', '/call', false); r.send('1')`)),
+      'under 3 ms',
+    );
+    const pong = (ask: string) => timed(`await new Promise((done) => { ${ask} })`);
+    const ownTrip = await client.run('first', pong(`shell.once('pong', done); shell.sendTo(2, 'ping')`));
+    const bareTrip = await bare.run(pong(`others.onmessage = done; others.postMessage('ping')`));
+    add('message from page to page', 'ms', ownTrip / 2, bareTrip / 2);
+
+    const before = [processorTimeOf(client.folder), processorTimeOf(bare.folder)] as const;
+    const main = process.cpuUsage();
+    await wait(IDLE_S * 1000);
+    const { user, system } = process.cpuUsage(main);
+    const own = processorTimeOf(client.folder) - before[0] + (user + system) / 1e6;
+    const share = (seconds: number) => (seconds / IDLE_S) * 100;
+    const plain = processorTimeOf(bare.folder) - before[1];
+    add(`processor use of ${WINDOWS + 1} idle windows`, '%', share(own), share(plain), 'near 0');
+  } finally {
+    await client.close();
+    await bare.close();
+  }
+  return rows;
+};
+export default bench;
