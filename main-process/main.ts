@@ -9,8 +9,9 @@ import { createLogger } from './logs/logger';
 import { readArguments } from './start/arguments';
 import { runClient } from './start/run-client';
 
-/** The built program lies in `dist`, beside `static`. */
-const programFolder = fileURLToPath(new URL('..', import.meta.url));
+/** Here the built program lies with its pages; `static` stands beside the folder. */
+const buildFolder = fileURLToPath(new URL('.', import.meta.url));
+const programFolder = join(buildFolder, '..');
 
 const hasDisplay = () =>
   process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
@@ -49,8 +50,8 @@ async function main(): Promise<void> {
         createShell,
         folders,
         programFolder,
-        pagesFolder: join(programFolder, 'dist', 'pages'),
-        pageScript: join(programFolder, 'dist', 'shell-page.js'),
+        pagesFolder: join(buildFolder, 'pages'),
+        pageScript: join(buildFolder, 'shell-page.js'),
         platform: given.platform ?? cloud?.origin,
         chromium,
         isHeadless,
