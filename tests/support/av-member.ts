@@ -99,12 +99,21 @@ export function addView(
   return view;
 }
 
-/** The picture that stands in a view, as coarse brightness values. */
-export function lookAt(view: HTMLElement): number[] {
-  const video = view.firstElementChild;
+const [ACROSS, DOWN] = [32, 18];
+
+/** The picture that stands in a view: red, green and blue of 32 by 18 places, nothing without a picture. */
+export function lookAt(id: string): number[] {
+  const video = document.getElementById(id)?.firstChild;
   if (!(video instanceof HTMLVideoElement) || !video.videoWidth) return [];
-  const context = new OffscreenCanvas(32, 18).getContext('2d')!;
-  context.drawImage(video, 0, 0, 32, 18);
-  const { data } = context.getImageData(0, 0, 32, 18);
-  return Array.from({ length: 32 * 18 }, (_, at) => data[at * 4]! + data[at * 4 + 1]! + data[at * 4 + 2]!);
+  const context = new OffscreenCanvas(ACROSS, DOWN).getContext('2d')!;
+  context.drawImage(video, 0, 0, ACROSS, DOWN);
+  return [...context.getImageData(0, 0, ACROSS, DOWN).data].filter((_, at) => at % 4 !== 3);
+}
+
+/** How much of the picture changes within a moment; 0 also without a picture. */
+export async function movement(id: string): Promise<number> {
+  const before = lookAt(id);
+  await new Promise((resolve) => setTimeout(resolve, 400));
+  const after = lookAt(id);
+  return before.filter((value, at) => Math.abs(value - (after[at] ?? value)) > 24).length;
 }

@@ -79,7 +79,7 @@ async function loadModel({ model, runtime, loader }: ModelFiles): Promise<Compil
   URL.revokeObjectURL(address);
   Object.assign(self, {
     importScripts: () => Object.assign(self, { ModuleFactory }),
-    Module: { locateFile: () => runtime },
+    Module: { locateFile: () => runtime, printErr: console.debug },
   });
   await loadLiteRt('litert_wasm_internal.js');
   return loadAndCompile(model, { accelerator: 'wasm' });

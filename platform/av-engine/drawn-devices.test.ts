@@ -1,0 +1,41 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { AvMember } from '../../tests/support/av-member';
+import { AvRoomPages } from '../../tests/support/av-room';
+
+declare const av: typeof import('../../tests/support/av-member');
+declare let member: AvMember;
+
+let room: AvRoomPages;
+beforeAll(async () => {
+  room = await AvRoomPages.start(['--use-fake-device-for-media-stream=device-count=0']);
+});
+afterAll(() => room.close());
+
+test('without cameras, drawn ones move, can be told apart and be changed while they run', async () => {
+  await room.enter(1, 'lt_anna');
+  await room.enter(1, 'lu_ben');
+  const page = await room.enter(1, 'lu_cleo');
+  const seen = await page.evaluate(async () => {
+    const { engine } = member;
+    const others = ['lt_anna', 'lu_ben'];
+    for (const userId of others) {
+      await member.next('onUserVideoAvailable', [userId, 1]);
+      engine.startRemoteView(userId, av.addView(userId));
+      await member.next('onFirstVideoFrame', [userId]);
+    }
+    const [anna, ben] = others.map(av.lookAt);
+    const cameras = engine.getCameraDevicesList();
+    engine.setCurrentCameraDevice(cameras[1]!.deviceId);
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    return {
+      cameras: cameras.length,
+      current: engine.getCurrentCameraDevice().deviceId === cameras[1]!.deviceId,
+      differences: anna!.filter((value, at) => Math.abs(value - ben![at]!) > 10).length,
+      moves: [await av.movement('lt_anna'), await av.movement('own')],
+      problems: member.count('onError') + member.count('onWarning'),
+    };
+  });
+  expect(seen).toMatchObject({ cameras: 3, current: true, problems: 0 });
+  expect(seen.differences).toBeGreaterThan(500);
+  expect(Math.min(...seen.moves)).toBeGreaterThan(2);
+});

@@ -1,0 +1,163 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { AvAccount, AvMember } from '../../tests/support/av-member';
+import { AvRoomPages } from '../../tests/support/av-room';
+
+declare const av: typeof import('../../tests/support/av-member');
+declare let member: AvMember;
+declare let account: AvAccount;
+
+const SUB = 2;
+
+let room: AvRoomPages;
+beforeAll(async () => {
+  room = await AvRoomPages.start();
+});
+afterAll(() => room.close());
+
+test('a shared screen reaches the other page beside the camera, and changes its source in place', async () => {
+  const anna = await room.enter(1, 'lt_anna');
+  const ben = await room.enter(1, 'lu_ben');
+  await anna.evaluate(async () => {
+    const { engine } = member;
+    engine.stopScreenCapture();
+    engine.startSystemAudioLoopback();
+    const [desktop] = engine.getScreenCaptureSources(200, 120, 20, 20);
+    engine.selectScreenCaptureTarget(
+      desktop!.type,
+      desktop!.sourceId,
+      desktop!.sourceName,
+      { left: 0, top: 0, right: 0, bottom: 0 },
+      true,
+      true,
+    );
+    engine.startScreenCapture(null, 2);
+  });
+  const shown = await ben.evaluate(async (sub) => {
+    await member.next('onUserSubStreamAvailable', ['lt_anna', 1]);
+    member.engine.startRemoteView('lt_anna', av.addView('screen', 'width: 1280px; height: 720px'), sub);
+    member.engine.startRemoteView('lt_anna', av.addView('camera'));
+    const [, type, width, height] = await member.next('onFirstVideoFrame', ['lt_anna', sub]);
+    await member.next('onFirstVideoFrame', ['lt_anna', 0]);
+    return {
+      type,
+      size: [width, height],
+      camera: await av.movement('camera'),
+      screen: Math.max(...av.lookAt('screen')),
+    };
+  }, SUB);
+  expect(shown).toMatchObject({ type: SUB, size: [1280, 720] });
+  expect(shown.screen).toBeGreaterThan(50);
+  expect(shown.camera).toBeGreaterThan(5);
+
+  await anna.evaluate(() => member.engine.startScreenCapture(null, 2));
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  await anna.evaluate(async () => {
+    member.engine.stopScreenCapture();
+    await member.next('onScreenCaptureStopped', [0]);
+  });
+  await ben.evaluate(() => member.next('onUserSubStreamAvailable', ['lt_anna', 0]));
+  expect(await ben.evaluate(() => member.count('onUserSubStreamAvailable'))).toBe(2);
+  expect(
+    await anna.evaluate(() => [
+      member.count('onScreenCaptureStopped'),
+      member.count('onSystemAudioLoopbackError'),
+    ]),
+  ).toEqual([1, 1]);
+});
+
+test('sources are listed at once, desktops first, under lasting ids and with their pixels', async () => {
+  const page = await room.open(2, 'lt_anna');
+  const lists = await page.evaluate(async () => {
+    const canvas = document.createElement('canvas');
+    [canvas.width, canvas.height] = [400, 240];
+    const context = canvas.getContext('2d')!;
+    context.fillStyle = '#ff8000';
+    context.fillRect(0, 0, 400, 240);
+    context.fillStyle = '#0040ff';
+    for (let x = 0; x < 200; x++) context.fillRect(x, x % 97, 1, 120);
+    const window = {
+      id: 'w',
+      display_id: '',
+      name: 'Class',
+      type: 0 as const,
+      thumbnail: canvas.toDataURL(),
+    };
+    const desktop = { id: 'd', display_id: '1', name: 'Screen', type: 1 as const, thumbnail: '' };
+    const list = [window, desktop];
+    const { engine } = await av.AvMember.create(account, { captureSources: () => list });
+    const read = () => engine.getScreenCaptureSources(200, 120, 20, 20);
+    const first = read();
+    list.unshift({ ...window, id: 'new' });
+    const [, , picture] = read();
+    const { buffer, width, height, length } = picture!.thumbBGRA;
+    return {
+      first: first.map(({ sourceId, sourceName }) => `${sourceId} ${sourceName}`),
+      again: read().map(({ sourceId }) => sourceId),
+      size: [width, height, length],
+      right: [...buffer.slice(4 * 190, 4 * 190 + 4)],
+      left: [...buffer.slice(4 * (50 * 200 + 20), 4 * (50 * 200 + 20) + 4)],
+    };
+  });
+  expect(lists).toEqual({
+    first: ['1 Screen', '2 Class'],
+    again: ['1', '3', '2'],
+    size: [200, 120, 200 * 120 * 4],
+    right: [255, 128, 0, 255],
+    left: [0, 64, 255, 255],
+  });
+});
+
+test('the device test works outside a room and leaves the preview alone', async () => {
+  const page = await room.open(3, 'lt_anna');
+  const seen = await page.evaluate(async () => {
+    const { engine } = member;
+    engine.setAudioCaptureVolume(0);
+    engine.startLocalPreview(av.addView('own'));
+    engine.startCameraDeviceTest(av.addView('test'));
+    engine.startMicDeviceTest(50);
+    while (member.count('onTestMicVolume') < 30) await new Promise((resolve) => setTimeout(resolve, 20));
+    const both = [await av.movement('own'), await av.movement('test')];
+    engine.stopCameraDeviceTest();
+    engine.stopMicDeviceTest();
+    const volumes = member.heard
+      .filter(([name]) => name === 'onTestMicVolume')
+      .map(([, volume]) => Number(volume));
+    const device = engine.getCurrentCameraDevice();
+    engine.setCurrentCameraDevice('unknown');
+    engine.setCurrentCameraDevice('');
+    return {
+      both,
+      after: [await av.movement('own'), av.lookAt('test').length],
+      loudest: Math.max(...volumes),
+      sameDevice: engine.getCurrentCameraDevice().deviceId === device.deviceId && device.deviceId !== '',
+    };
+  });
+  expect(Math.min(...seen.both, seen.after[0]!)).toBeGreaterThan(5);
+  expect(seen.after[1]).toBe(0);
+  expect(seen.loudest).toBeGreaterThan(20);
+  expect(seen.sameDevice).toBe(true);
+});
+
+test('a speaker test reports its volume, and a missing file an error', async () => {
+  const page = await room.open(4, 'lt_anna');
+  const errors = await page.evaluate(async () => {
+    const { engine } = member;
+    engine.stopSpeakerDeviceTest();
+    engine.startSpeakerDeviceTest('missing.mp3');
+    await member.next('onError');
+
+    const samples = new Uint8Array(8044);
+    samples.set(new TextEncoder().encode('RIFF....WAVEfmt '));
+    const view = new DataView(samples.buffer);
+    [16, 0x10001, 8000, 8000, 0x80001].forEach((value, at) => view.setUint32(16 + 4 * at, value, true));
+    samples.set(new TextEncoder().encode('data'), 36);
+    view.setUint32(40, 8000, true);
+    for (let at = 44; at < samples.length; at++) samples[at] = 128 + 90 * Math.sin(at / 3);
+    engine.startSpeakerDeviceTest(URL.createObjectURL(new Blob([samples], { type: 'audio/wav' })));
+    while (!member.heard.some(([name, volume]) => name === 'onTestSpeakerVolume' && Number(volume) > 20)) {
+      await new Promise((resolve) => setTimeout(resolve, 20));
+    }
+    return member.heard.filter(([name]) => name === 'onError').map(([, code]) => code);
+  });
+  expect(errors).toEqual([-1321]);
+});

@@ -1,0 +1,194 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { AvAccount, AvMember } from '../../tests/support/av-member';
+import { AvRoomPages } from '../../tests/support/av-room';
+
+declare const av: typeof import('../../tests/support/av-member');
+declare let member: AvMember;
+declare let account: AvAccount;
+
+let room: AvRoomPages;
+beforeAll(async () => {
+  room = await AvRoomPages.start();
+});
+afterAll(() => room.close());
+
+/** What was said about another user's presence and camera, in order. */
+const newsOf = (page: Page, userId: string) =>
+  page.evaluate(
+    (userId) =>
+      member.heard
+        .filter(([name, first]) => first === userId && /^on(RemoteUser|UserVideo)/.test(name))
+        .map(([name, , value]) => (value === undefined ? name : `${name} ${value}`)),
+    userId,
+  );
+
+test('two members see each other move and hear each other', async () => {
+  const pages = [await room.enter(1, 'lt_anna'), await room.enter(1, 'lu_ben')];
+  for (const [at, other] of ['lu_ben', 'lt_anna'].entries()) {
+    const seen = await pages[at]!.evaluate(async (other) => {
+      await member.next('onUserVideoAvailable', [other, 1]);
+      member.engine.startRemoteView(other, av.addView('other'));
+      await member.next('onFirstVideoFrame', [other]);
+      member.engine.enableAudioVolumeEvaluation(50);
+      // The pace of several tiles must not add up.
+      member.engine.enableAudioVolumeEvaluation(100);
+      await new Promise((resolve) => setTimeout(resolve, 2000));
+      const reports = member.heard.filter(([name]) => name === 'onUserVoiceVolume');
+      const volumes = reports.flatMap(([, list]) => list as { userId: string; volume: number }[]);
+      const of = (userId: string) => volumes.filter((entry) => entry.userId === userId);
+      return {
+        moves: await av.movement('other'),
+        reports: reports.length,
+        loudest: Math.max(...of(other).map(({ volume }) => volume)),
+        quietest: Math.min(...of(other).map(({ volume }) => volume)),
+        own: Math.max(...of('').map(({ volume }) => volume)),
+      };
+    }, other);
+    expect(seen.moves).toBeGreaterThan(5);
+    expect(seen.reports).toBeGreaterThan(10);
+    expect(seen.reports).toBeLessThan(25);
+    expect(seen.loudest - seen.quietest).toBeGreaterThan(20);
+    expect(seen.own).toBeGreaterThan(20);
+  }
+  expect(await newsOf(pages[0]!, 'lu_ben')).toEqual(['onRemoteUserEnterRoom', 'onUserVideoAvailable 1']);
+});
+
+test('a picture moves between views without a gap, and comes back after the page has thrown it out', async () => {
+  const anna = await room.enter(2, 'lt_anna');
+  const ben = await room.enter(2, 'lu_ben');
+  const moved = await ben.evaluate(async () => {
+    const { engine, heard } = member;
+    const [first, second] = [av.addView('first'), av.addView('second')];
+    await member.next('onUserVideoAvailable', ['lt_anna', 1]);
+    engine.startRemoteView('lt_anna', first);
+    await member.next('onFirstVideoFrame', ['lt_anna']);
+    let since = heard.length;
+    engine.startRemoteView('lt_anna', second);
+    await member.next('onFirstVideoFrame', ['lt_anna'], since);
+    const left = first.childNodes.length;
+
+    since = heard.length;
+    second.firstChild?.remove();
+    second.append(document.createElement('canvas'));
+    engine.startRemoteView('lt_anna', second);
+    await member.next('onFirstVideoFrame', ['lt_anna'], since);
+
+    // The own picture changes its place by a stop and a start within one turn.
+    engine.stopLocalPreview();
+    engine.startLocalPreview(first);
+    return { left, moves: await av.movement('second'), own: await av.movement('first') };
+  });
+  expect(moved.left).toBe(0);
+  expect(moved.moves).toBeGreaterThan(5);
+  expect(moved.own).toBeGreaterThan(5);
+  expect(await newsOf(anna, 'lu_ben')).not.toContain('onUserVideoAvailable 0');
+});
+
+test('an entry that is refused says so, and leaving is always answered', async () => {
+  const page = await room.open(3, 'lu_mallory');
+  const heard = await page.evaluate(async () => {
+    const forged = {
+      ...account,
+      userSig: account.userSig.replace(/.$/, (last) => (last === '0' ? '1' : '0')),
+    };
+    const [refused] = await member.enter(forged);
+    const [, error] = member.heard.find(([name]) => name === 'onError') ?? [];
+    member.engine.exitRoom();
+    const inSameTurn = member.count('onExitRoom');
+    const [reason] = await member.next('onExitRoom');
+    const since = member.heard.length;
+    void member.enter(account);
+    const [entered] = await member.next('onEnterRoom', [], since);
+    return { refused, error, inSameTurn, reason, entered };
+  });
+  expect(heard).toEqual({
+    refused: -3301,
+    error: -3301,
+    inSameTurn: 0,
+    reason: 0,
+    entered: expect.any(Number),
+  });
+  expect(heard.entered).toBeGreaterThan(0);
+});
+
+test('a second entry of the same user takes the place of the first', async () => {
+  const anna = await room.enter(4, 'lt_anna');
+  const old = await room.enter(4, 'lu_ben');
+  await anna.evaluate(() => member.next('onUserVideoAvailable', ['lu_ben', 1]));
+  const fresh = await room.enter(4, 'lu_ben');
+  expect(await old.evaluate(() => member.next('onExitRoom'))).toEqual([2]);
+
+  const moves = await anna.evaluate(async () => {
+    await member.next('onRemoteUserLeaveRoom', ['lu_ben', 2]);
+    member.engine.startRemoteView('lu_ben', av.addView('other'));
+    await member.next('onFirstVideoFrame', ['lu_ben']);
+    return av.movement('other');
+  });
+  expect(moves).toBeGreaterThan(5);
+
+  await fresh.evaluate(() => member.engine.exitRoom());
+  await anna.evaluate(() => member.next('onRemoteUserLeaveRoom', ['lu_ben', 0]));
+  const entry = ['onRemoteUserEnterRoom', 'onUserVideoAvailable 1'];
+  const exit = ['onUserVideoAvailable 0', 'onRemoteUserLeaveRoom'];
+  const news = await newsOf(anna, 'lu_ben');
+  expect(news.map((line) => line.replace(/(Leave\w+) .*/, '$1'))).toEqual([
+    ...entry,
+    ...exit,
+    ...entry,
+    ...exit,
+  ]);
+});
+
+test('commands arrive once and in order across a broken connection, and pictures go on', async () => {
+  const anna = await room.enter(5, 'lt_anna');
+  const ben = await room.enter(5, 'lu_ben');
+  await ben.evaluate(async () => {
+    await member.next('onUserVideoAvailable', ['lt_anna', 1]);
+    member.engine.startRemoteView('lt_anna', av.addView('other'));
+    await member.next('onFirstVideoFrame', ['lt_anna']);
+  });
+  const sending = anna.evaluate(async () => {
+    for (let number = 0; number < 200; number++) {
+      member.engine.sendCustomCmdMsg(1 + (number % 7), String(number));
+      await new Promise((resolve) => setTimeout(resolve, 5));
+    }
+    await member.next('onConnectionRecovery');
+  });
+  await ben.evaluate(() => member.next('onRecvCustomCmdMsg'));
+  await room.steer({ userId: 'lt_anna', do: 'drop', seconds: 1 });
+  await room.steer({ userId: 'lu_ben', do: 'drop', seconds: 0 });
+  const moves = await ben.evaluate(() => av.movement('other'));
+  await sending;
+
+  const commands = await ben.evaluate(async () => {
+    while (member.count('onRecvCustomCmdMsg') < 200) await new Promise((resolve) => setTimeout(resolve, 20));
+    return member.heard
+      .filter(([name]) => name === 'onRecvCustomCmdMsg')
+      .map(([, user, , , text]) => `${user} ${text}`);
+  });
+  expect(commands).toEqual(Array.from({ length: 200 }, (_, number) => `lt_anna ${number}`));
+  expect(moves).toBeGreaterThan(5);
+  expect(await newsOf(ben, 'lt_anna')).not.toContain('onRemoteUserLeaveRoom 1');
+  expect(
+    await anna.evaluate(() =>
+      member.heard.map(([name]) => name).filter((name) => /^on(Conn|Try)/.test(name)),
+    ),
+  ).toEqual(['onConnectionLost', 'onTryToReconnect', 'onConnectionRecovery']);
+});
+
+test('an audience member publishes nothing until it becomes an anchor', async () => {
+  const [scene, anchor, audience] = [1, 20, 21];
+  const anna = await room.enter(6, 'lt_anna', { scene, role: anchor });
+  const ben = await room.enter(6, 'lu_ben', { scene, role: audience });
+  await anna.evaluate(() => member.next('onRemoteUserEnterRoom', ['lu_ben']));
+  const before = await newsOf(anna, 'lu_ben');
+  await ben.evaluate((role) => {
+    member.engine.switchRole(role);
+    return member.next('onSwitchRole', [0]);
+  }, anchor);
+  await anna.evaluate(() => member.next('onUserVideoAvailable', ['lu_ben', 1]));
+  await ben.evaluate((role) => member.engine.switchRole(role), audience);
+  await anna.evaluate(() => member.next('onUserVideoAvailable', ['lu_ben', 0]));
+  expect(before).toEqual(['onRemoteUserEnterRoom']);
+});
