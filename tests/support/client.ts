@@ -1,8 +1,11 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { createInterface } from 'node:readline';
 import { fileURLToPath } from 'node:url';
+import { chromium, type Page } from 'playwright-core';
+import { vi } from 'vitest';
+import type { PageName } from '@common/pages';
 
-const program = fileURLToPath(new URL('../../dist/main.js', import.meta.url));
+const program = fileURLToPath(new URL(`../../${process.env.DIST || 'dist'}/main.js`, import.meta.url));
 
 export interface StartedClient {
   process: ChildProcess;
@@ -43,4 +46,17 @@ export function startClient(dataFolder: string, ...more: string[]): StartedClien
         void ended.then(() => reject(new Error(`The client ended without "${start}":\n${complaints}`)));
       }),
   };
+}
+
+const DEVTOOLS = 'DevTools: ';
+
+/** The page of an open window; the client must have been started with `--debug-port=0`. */
+export async function pageOf(client: StartedClient, name: PageName): Promise<Page> {
+  const browser = await chromium.connectOverCDP((await client.line(DEVTOOLS)).slice(DEVTOOLS.length));
+  return vi.waitFor(() => {
+    const pages = browser.contexts().flatMap((context) => context.pages());
+    const page = pages.find((open) => open.url().endsWith(`/${name}.html`));
+    if (!page) throw new Error(`The window ${name} is not open`);
+    return page;
+  }, 10_000);
 }
