@@ -123,7 +123,7 @@ export class BridgeBase {
     >;
   }
 
-  getServiceAddress(service: keyof ServiceAddresses): string {
+  getServiceAddress<Service extends keyof ServiceAddresses>(service: Service): ServiceAddresses[Service] {
     return serviceAddresses(this.getLocalConfig('environment', 'platform'))[service];
   }
 
@@ -132,11 +132,13 @@ export class BridgeBase {
    * the first such error makes the client report its logs when the class closes.
    */
   consoleLog(content: unknown, level: LogLevel = 'error', tag?: LogTag): void {
-    if (!tag || typeof content !== 'object' || content === null) {
-      this.send('consoleLog', { cont: maskSecrets(content), type: level });
+    // Errors come out of it as text.
+    const masked = maskSecrets(content);
+    if (!tag || typeof masked !== 'object' || masked === null || Array.isArray(masked)) {
+      this.send('consoleLog', { cont: masked, type: level });
       return;
     }
-    const fields = Object.entries(maskSecrets(content)).map(
+    const fields = Object.entries(masked).map(
       ([name, value]) => `${name}:${value ? JSON.stringify(value) : value},`,
     );
     this.send('consoleLog', { cont: LOG_PREFIXES[tag] + fields.join(''), type: level });

@@ -27,6 +27,9 @@ test('a tagged record is one line of the log, and its first error asks for a rep
 
   ipc.consoleLog({ step: 'stop' }, 'error', 'classOver');
   expect(shell.settings.autoReport).toBe(true);
+
+  ipc.consoleLog(new Error('No camera'), 'error', 'classOver');
+  expect(shell.sent.at(-1)!.values).toMatchObject([{ cont: expect.stringContaining('Error: No camera') }]);
 });
 
 test('messages reach the window that is open now', async () => {

@@ -73,6 +73,14 @@ test.each([
   expect(logged()).toMatchObject([{ type: 'error', cont: expect.stringContaining(PATH) }]);
 });
 
+test('a refusal can be an answer', async () => {
+  const refusal = { code: 33, msg: 'Running already', data: null };
+  answerWith(refusal);
+  await expect(new HttpClient('aliveClient').postForEnvelope('_signin/publish')).resolves.toEqual(refusal);
+  answerWith('<html>');
+  await expect(new HttpClient('aliveClient').postForEnvelope(PATH)).rejects.toMatchObject({ code: -10 });
+});
+
 test('no answer rejects with -11 and is reported', async () => {
   answer = () => Promise.reject(new TypeError('Failed to fetch'));
   const failure = { url: PATH, code: -11, msg: 'Failed to fetch' };

@@ -42,23 +42,30 @@ export class HttpClient {
   }
 
   /** The fields go into the address; the caller's record comes back with the common fields in it. */
-  get<Data = unknown>(path: string, fields: object = {}): Promise<Data> {
+  async get<Data = unknown>(path: string, fields: object = {}): Promise<Data> {
     const answer = this.options.isMainNet
       ? this.sendThroughMain('httpGet', path, fields)
       : this.sendFromPage(this.addressOf(path, fields), { method: 'GET' });
-    return this.read(answer, path, fields);
+    return this.dataOf(path, await this.read<Data>(answer, path, fields));
   }
 
   /** `hostname` takes the place of the section's host for this one request. */
-  post<Data = unknown>(path: string, fields: object = {}, hostname?: string): Promise<Data> {
-    const answer = this.options.isMainNet
-      ? this.sendThroughMain('httpPost', path, fields)
-      : this.sendFromPage(this.addressOf(path, {}, hostname), {
-          method: 'POST',
-          headers: { 'Content-Type': 'application/x-www-form-urlencoded' },
-          body: encodeForm(fields),
-        });
-    return this.read(answer, path, fields);
+  async post<Data = unknown>(path: string, fields: object = {}, hostname?: string): Promise<Data> {
+    return this.dataOf(path, await this.read<Data>(this.sendPost(path, fields, hostname), path, fields));
+  }
+
+  /** For commands whose codes tell how it went: gives the whole answer, whatever its code. */
+  postForEnvelope<Data = unknown>(path: string, fields: object = {}): Promise<Envelope<Data>> {
+    return this.read(this.sendPost(path, fields), path, fields);
+  }
+
+  private sendPost(path: string, fields: object, hostname?: string): Promise<unknown> {
+    if (this.options.isMainNet) return this.sendThroughMain('httpPost', path, fields);
+    return this.sendFromPage(this.addressOf(path, {}, hostname), {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/x-www-form-urlencoded' },
+      body: encodeForm(fields),
+    });
   }
 
   /** Read at the first request, so that loading a page asks nothing. */
@@ -101,7 +108,7 @@ export class HttpClient {
     });
   }
 
-  private async read<Data>(answer: Promise<unknown>, url: string, params: object): Promise<Data> {
+  private async read<Data>(answer: Promise<unknown>, url: string, params: object): Promise<Envelope<Data>> {
     let body: unknown;
     try {
       body = await answer;
@@ -118,14 +125,16 @@ export class HttpClient {
     }
 
     const { code, msg, bizCode = '', data } = envelope;
-    if (code !== 0) {
-      const record = { url, msg, code, bizCode, data: data ?? '' };
-      throw this.fail(record, code === SERVER_FAULT ? ErrorTypes.BAD_ANSWER : undefined);
-    }
-    if (url !== NEVER_LOGGED && ipc.getLocalConfig('isOpenLog').isOpenLog) {
+    if (code === 0 && url !== NEVER_LOGGED && ipc.getLocalConfig('isOpenLog').isOpenLog) {
       this.log({ url, msg, code, bizCode, data, params }, 'info');
     }
-    return data;
+    return envelope;
+  }
+
+  private dataOf<Data>(url: string, { code, msg, bizCode = '', data }: Envelope<Data>): Data {
+    if (code === 0) return data;
+    const record = { url, msg, code, bizCode, data: data ?? '' };
+    throw this.fail(record, code === SERVER_FAULT ? ErrorTypes.BAD_ANSWER : undefined);
   }
 
   private fail(record: FailureRecord, errorType?: ErrorType): HttpFailure {

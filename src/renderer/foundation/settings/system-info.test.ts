@@ -11,5 +11,5 @@ test('the system as people read it', () => {
     memRate: 75,
   });
   expect([SystemInfo.isMac(), SystemInfo.isAppleSilicon()]).toEqual([true, true]);
-  expect(SystemInfo.getFileKind('video/mp4')).toBe('mp4');
+  expect(SystemInfo.getFileKind('LESSON.MP4')).toBe('mp4');
 });

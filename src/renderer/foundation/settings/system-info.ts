@@ -60,8 +60,9 @@ export const SystemInfo = {
     return first + Math.floor(Math.random() * (Math.floor(maximum) - first));
   },
 
-  /** Of a file name or a media type: "video/mp4" and "lesson.mp4" are both "mp4". */
+  /** Of a file name or a media type: "video/mp4" and "LESSON.MP4" are both "mp4". */
   getFileKind(nameOrType: string): string {
-    return nameOrType.slice(Math.max(nameOrType.lastIndexOf('/'), nameOrType.lastIndexOf('.')) + 1);
+    const end = Math.max(nameOrType.lastIndexOf('/'), nameOrType.lastIndexOf('.'));
+    return nameOrType.slice(end + 1).toLowerCase();
   },
 };
