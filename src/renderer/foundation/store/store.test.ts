@@ -81,6 +81,29 @@ test('assistants sit before students; in a class of one seat a student takes the
   expect(podium.onPlatformUserIdList).toEqual(['s2']);
 });
 
+test('only students wait for their turn on the podium', () => {
+  useClassGlobalModule().commit('setIsOpenCarousel', true);
+  enter('t', 'a1', 's1');
+  useOperateAuthModule().addNewUser(member('a2', { is_assistant: 1, on_platform: 1 }));
+  const podium = useClassGlobalModule();
+  expect([podium.nextOnPlatformIdsList, podium.assistantPlatformIdsList]).toEqual([['s1'], ['a2']]);
+  const offPodium = useOperateAuthModule().getNewOnlineAndNotOnPlatformList;
+  expect(offPodium.map(({ user_id }) => user_id)).toEqual(['a1', 's1']);
+});
+
+test('a new list of members also tells who has left', () => {
+  enter('t', 's1', 's2');
+  useOperateAuthModule().initUserList({
+    user_data: { t: member('t', { role: 0 }), s1: member('s1', { is_online: 0 }), s2: member('s2') },
+    online_user_ids: ['s2'],
+    online_teacher_ids: ['t'],
+    platform_user_ids: [],
+    board_user_ids: [],
+    on_board_detail: {},
+  });
+  expect(useClassGlobalModule().onlineUserIdList).toEqual(['s2']);
+});
+
 test('videos stand freely on the board until one joins the grid', () => {
   enter('s1', 's2', 's3');
   const { addOnBoardId, removeOnBoardId } = useOperateAuthModule();

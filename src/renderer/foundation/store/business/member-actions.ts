@@ -27,6 +27,11 @@ export const memberActions = {
     const { commit } = useClassGlobalModule();
     const places = answer.on_board_detail ?? {};
     useUsersModule().commit('initUsers', answer.user_data);
+    // Whoever left while this client was cut off is only missing from the new list.
+    const online = new Set(answer.online_user_ids);
+    for (const id of useClassGlobalModule().onlineUserIdList) {
+      if (!online.has(id)) commit('REMOVE_ONLINE_USER_ID', id);
+    }
     commit('ADD_ONLINE_IDS_LIST', answer.online_user_ids);
     commit('INIT_ON_PLATFORM_LIST', answer.platform_user_ids);
     commit('INIT_ASSISTANT_ON_PLATFORM_IDS_LIST', {
@@ -61,8 +66,11 @@ export const memberActions = {
       syncUser(userId, { stateType: 'is_online', flag: 1 });
     }
     if (record.role !== 1) return;
-    if (record.on_platform) commit('ADD_ON_PLATFORM_IDS_LIST', userId);
-    else if (carousel.isOpenCarousel) commit('ADD_NEXT_ON_PLATFORM_IDS_LIST', userId);
+    if (!record.on_platform) {
+      if (carousel.isOpenCarousel && !record.is_assistant) commit('ADD_NEXT_ON_PLATFORM_IDS_LIST', userId);
+    } else if (record.is_assistant) {
+      commit('ADD_ON_PLATFORM_ASSISTANT', { userId, userList: useUsersModule().users });
+    } else commit('ADD_ON_PLATFORM_IDS_LIST', userId);
   },
 
   offlineUser({ userId, ...change }: { userId: string } & MemberChange): void {

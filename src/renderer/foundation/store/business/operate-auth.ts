@@ -12,11 +12,16 @@ import { podiumActions } from './podium-actions';
 
 const membersOf = (ids: readonly string[]): MemberRecord[] => pickValues(useUsersModule().users, ids);
 const membersOnline = () => membersOf(useClassGlobalModule().onlineUserIdList);
+/** Assistants are listed with the students' role. */
+const withStudentRole = (one: MemberRecord) => one.role === 1;
 const studentsOnline = () => membersOnline().filter(isStudentRecord);
-const assistantsOnline = () => membersOnline().filter((one) => one.role === 1 && isAssistantRecord(one));
+const assistantsOnline = () =>
+  membersOnline().filter((one) => withStudentRole(one) && isAssistantRecord(one));
 const teachersOnline = () => membersOf(useClassGlobalModule().teacherIdsList).filter((one) => one.is_online);
-const isOnPodium = ({ user_id }: MemberRecord) =>
-  useClassGlobalModule().onPlatformUserIdList.includes(user_id);
+const offPodium = () => {
+  const { onPlatformUserIdList: seated } = useClassGlobalModule();
+  return membersOnline().filter((one) => withStudentRole(one) && !seated.includes(one.user_id));
+};
 const everyStudentOnline = () =>
   Object.values(useUsersModule().users).filter((one) => isStudentRecord(one) && one.is_online);
 
@@ -39,11 +44,11 @@ export const useOperateAuthModule = defineSharedStore(StoreModulePaths.operateAu
     /** Those on the podium first. */
     getNewOnlineAndOnPlatformList: () => [
       ...membersOf(useClassGlobalModule().onPlatformUserIdList).filter(
-        (one) => isStudentRecord(one) && one.is_online,
+        (one) => withStudentRole(one) && one.is_online,
       ),
-      ...membersOnline().filter((one) => one.role === 1 && !isOnPodium(one)),
+      ...offPodium(),
     ],
-    getNewOnlineAndNotOnPlatformList: () => studentsOnline().filter((one) => !isOnPodium(one)),
+    getNewOnlineAndNotOnPlatformList: offPodium,
     getNewForbidList: () =>
       Object.values(useUsersModule().users)
         .filter((one) => one.is_forbid_words)

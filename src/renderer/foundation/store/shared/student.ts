@@ -104,10 +104,12 @@ type ChatLists = Pick<ReturnType<typeof useStudentModule.initialState>, 'discuss
 
 /** In both lists: they hold the same messages, but another window's copies are two. */
 function linesOf(state: ChatLists, realId: string): DiscussMessage[] {
-  const isMeant = (line: ChatLine): line is DiscussMessage => 'realId' in line && line.realId === realId;
   // The raw lists are searched: looking at thousands of lines must not make each of them reactive.
-  const found = (list: ChatLine[]) => list[toRaw(list).findLastIndex(isMeant)];
-  return [found(state.discussMsgList), found(state.allMsgList)].filter((line) => line && isMeant(line));
+  const found = (list: ChatLine[]) =>
+    toRaw(list).flatMap((line, index) =>
+      'realId' in line && line.realId === realId ? [list[index] as DiscussMessage] : [],
+    );
+  return [...found(state.discussMsgList), ...found(state.allMsgList)];
 }
 
 function putInFront(state: ChatLists, history: HistoryMessage[]): void {
