@@ -1,108 +1,42 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startLocalCloud, type LocalCloud } from '../local-cloud/server';
-import { bundleForPage, startTestPages, type TestPages } from '../../tests/support/pages';
+import type { BoardMember } from '../../tests/support/board-member';
+import { drag, openBoardRoom, type BoardRoom } from '../../tests/support/board-room';
+import { samplePath } from '../local-cloud/samples';
 
-const APP = '1400000001';
-const dataFolder = mkdtempSync(join(tmpdir(), 'board-'));
-let cloud: LocalCloud;
-let pages: TestPages;
-let script: string;
+declare const member: BoardMember;
+declare const board: BoardMember['board'];
 
-beforeAll(async () => {
-  cloud = await startLocalCloud({ port: 0, dataFolder, testMode: true });
-  pages = await startTestPages();
-  script = await bundleForPage('platform/whiteboard/index.ts', 'whiteboard');
-});
+let room: BoardRoom;
+beforeAll(async () => (room = await openBoardRoom()));
+afterAll(() => room.close());
 
-afterAll(async () => {
-  await pages.close();
-  await cloud.close();
-  rmSync(dataFolder, { recursive: true, force: true });
-});
-
-/** A member's page with a board; records go where `deliver` takes them, as the room's messages do. */
-async function openBoard(
-  classId: string,
-  userId: string,
-  deliver: (from: string, record: unknown) => void = () => {},
-): Promise<Page> {
-  const page = await pages.open({
-    script,
-    html: '<!doctype html><body style="margin:0"><div id="content" style="width:880px;height:400px"></div>',
-  });
-  page.on('pageerror', (error) => expect.fail(`${userId}: ${error.message}`));
-  await page.exposeFunction('deliver', (record: unknown) => deliver(userId, record));
-  await page.evaluate(
-    (settings) =>
-      new Promise<void>((ready) => {
-        const scope = window as any;
-        scope.events = [];
-        const board = new scope.whiteboard.TEduBoard(settings);
-        scope.board = board;
-        board.on('TEB_SYNCDATA', (record: unknown) => scope.deliver(record));
-        for (const name of [
-          'TEB_GOTOBOARD',
-          'TEB_SWITCHFILE',
-          'TEB_GOTOSTEP',
-          'TEB_ADDBOARD',
-          'TEB_WARNING',
-        ]) {
-          board.on(name, (...values: unknown[]) => scope.events.push([name, ...values]));
-        }
-        board.on('TEB_HISTROYDATA_SYNCCOMPLETED', ready);
-      }),
-    {
-      id: 'content',
-      classId,
-      sdkAppId: APP,
-      userId,
-      userSig: cloud.services.signatures.sign(APP, userId),
-      server: cloud.origin,
-      styleConfig: { config: { ratio: '11:5' } },
-    },
-  );
-  return page;
-}
-
-async function drag(page: Page, points: [number, number][]): Promise<void> {
-  const [first, ...rest] = points;
-  await page.mouse.move(...first!);
-  await page.mouse.down();
-  for (const point of rest) await page.mouse.move(...point, { steps: 8 });
-  await page.mouse.up();
-}
-
-const stateOf = (page: Page) => page.evaluate(() => (window as any).board.getState());
-const pixelsOf = (page: Page) =>
+const stateOf = (page: Page) => page.evaluate(() => board.getState() as any);
+/** Events since the last look; pictures load when they like. */
+const namesOf = async (page: Page) =>
+  (await page.evaluate(() => member.events.splice(0)))
+    .map(([name]) => name.replace('TEB_', ''))
+    .filter((name) => !name.endsWith('STATUS_CHANGED'));
+/** Equal pictures give equal texts; the whole picture would drown a failure's message. */
+const pictureOf = (page: Page) =>
   page.evaluate(async () => {
-    const { board } = window as any;
-    return new Promise<string>((done) => {
-      board.on('TEB_SNAPSHOT', ({ image }: { image: string }) => done(image));
-      board.snapshot();
-    });
+    const bytes = await (await fetch(await member.snapshot())).arrayBuffer();
+    return [...new Uint8Array(await crypto.subtle.digest('SHA-256', bytes))].join();
   });
+
+async function expectEqualBoards(...pages: Page[]): Promise<void> {
+  const [first, ...others] = pages as [Page, ...Page[]];
+  for (const other of others) {
+    await expect.poll(async () => await stateOf(other)).toEqual(await stateOf(first));
+    expect(await pictureOf(other)).toBe(await pictureOf(first));
+  }
+}
 
 test('two people who draw at once, and one who comes late, see the same board', async () => {
-  const members = new Map<string, Page>();
-  // Messages take their time and reach members in different orders.
-  const deliver = (from: string, record: unknown) => {
-    for (const [userId, page] of members) {
-      if (userId === from) continue;
-      setTimeout(
-        () => void page.evaluate((value) => (window as any).board.addSyncData(value), record),
-        userId === 'lt_1' ? 5 : 60,
-      );
-    }
-  };
-  members.set('lt_1', await openBoard('901', 'lt_1', deliver));
-  members.set('lu_2', await openBoard('901', 'lu_2', deliver));
-  const [teacher, student] = [...members.values()] as [Page, Page];
-  await student.evaluate(() => (window as any).board.setBrushColor('#0000ff'));
-
+  const teacher = await room.enter('901', 'lt_1');
+  const student = await room.enter('901', 'lu_2');
+  await student.evaluate(() => board.setBrushColor('#0000ff'));
   await Promise.all([
     drag(teacher, [
       [100, 100],
@@ -115,86 +49,234 @@ test('two people who draw at once, and one who comes late, see the same board', 
       [700, 300],
     ]),
   ]);
-  await teacher.evaluate(() => (window as any).board.setToolType(6));
+  await teacher.evaluate(() => board.setToolType(6));
   await drag(teacher, [
     [200, 50],
     [300, 200],
   ]);
+  await teacher.evaluate(() => board.setToolType(11));
+  await teacher.mouse.click(500, 50);
+  await teacher.keyboard.type('写到边上要自动换行的一段很长的文字，写到边上要自动换行的一段很长的文字');
+  await teacher.keyboard.press('Escape');
   await drag(student, [
     [50, 50],
     [60, 350],
   ]);
-  await student.evaluate(() => (window as any).board.undo());
-  await expect
-    .poll(async () => JSON.stringify(await stateOf(student)) === JSON.stringify(await stateOf(teacher)))
-    .toBe(true);
+  await student.evaluate(() => board.undo());
 
-  const late = await openBoard('901', 'lu_3');
-  const wanted = await stateOf(teacher);
-  expect(wanted.boards[0].elements).toHaveLength(3);
-  expect(await stateOf(late)).toEqual(wanted);
-  expect(await pixelsOf(late)).toBe(await pixelsOf(teacher));
-  expect(await pixelsOf(student)).toBe(await pixelsOf(teacher));
+  await expectEqualBoards(teacher, student, await room.enter('901', 'lu_3', { isOnline: false }));
+  const { elements } = (await stateOf(teacher)).boards[0];
+  expect(elements).toHaveLength(4);
+  expect(elements[3].box.h).toBeGreaterThan(2 * 320 * 1.3 - 1);
+  expect(elements[3].box.x + elements[3].box.w).toBeLessThanOrEqual(10_000);
 });
 
-test('clearing spares what others draw at that moment, and can be undone', async () => {
-  const records: unknown[] = [];
-  const teacher = await openBoard('902', 'lt_1', (_from, record) => records.push(record));
-  const student = await openBoard('902', 'lu_2');
+test('a cleared or wiped element comes back by undo, also for one who came in between', async () => {
+  const teacher = await room.enter('902', 'lt_1');
+  const student = await room.enter('902', 'lu_2');
+  await student.evaluate(() => board.setAccessibleUsers(['lu_2']));
   await drag(teacher, [
     [100, 100],
     [300, 300],
   ]);
   await drag(student, [
-    [400, 100],
-    [600, 300],
+    [300, 100],
+    [100, 300],
   ]);
-  await teacher.evaluate(() => (window as any).board.clear());
-  await expect.poll(() => records.length).toBeGreaterThan(2);
-  await student.evaluate((all) => all.forEach((one) => (window as any).board.addSyncData(one)), records);
+  const count = async (page: Page) => (await stateOf(page)).boards[0].elements.length;
+  await expect.poll(() => count(student)).toBe(2);
 
-  const left = (await stateOf(student)).boards[0].elements;
-  expect(left).toHaveLength(1);
-  await teacher.evaluate(() => (window as any).board.undo());
-  expect((await stateOf(teacher)).boards[0].elements).toHaveLength(1);
+  // The student's eraser takes only its own line, however quick the hand.
+  await student.evaluate(() => (board.setToolType(2), board.setBrushThin(150)));
+  await drag(
+    student,
+    [
+      [150, 200],
+      [250, 210],
+    ],
+    1,
+  );
+  await expect.poll(() => count(teacher)).toBe(1);
+  await teacher.evaluate(() => board.clear());
+  const late = await room.enter('902', 'lu_3');
+  expect(await count(late)).toBe(0);
+
+  await teacher.evaluate(() => board.undo());
+  await student.evaluate(() => board.undo());
+  await expect.poll(() => count(late), { timeout: 5000 }).toBe(2);
+  await expectEqualBoards(teacher, student, late);
 });
 
-test('pages and files: events come after the call, the new board inside it', async () => {
-  const page = await openBoard('903', 'lt_1');
-  const result = await page.evaluate(async () => {
-    const { board, events } = window as any;
-    const added = board.addBoard();
-    const inside = events.map(([name]: [string]) => name);
-    const fid = board.addTranscodeFile({
-      title: 'a.pptx',
-      url: 'http://x/h5/index.html',
-      pages: 3,
-      resolution: '',
-    });
-    await new Promise((done) => setTimeout(done, 50));
-    events.length = 0;
+test('what is selected moves and grows, and a zoom drag does not flood the room', async () => {
+  const page = await room.enter('903', 'lt_1');
+  await page.evaluate(() => board.setToolType(6));
+  await drag(page, [
+    [100, 100],
+    [200, 200],
+  ]);
+  await page.evaluate(() => board.setToolType(10));
+  await drag(page, [
+    [50, 50],
+    [250, 250],
+  ]);
+  await drag(page, [
+    [150, 150],
+    [250, 150],
+  ]);
+  // The handle stands a little outside the corner.
+  await drag(page, [
+    [306, 206],
+    [406, 306],
+  ]);
+  const { box } = (await stateOf(page)).boards[0].elements[0];
+  const pixels = [box.x * 0.088, box.y * 0.04, box.w * 0.088, box.h * 0.04].map(Math.round);
+  expect(pixels).toEqual([200, 100, 200, 200]);
+
+  await page.evaluate(() => (board.setBoardScale(200), board.setBoardScale(200), board.setToolType(12)));
+  const before = await page.evaluate(() => member.records.length);
+  await drag(
+    page,
+    [
+      [400, 200],
+      [300, 150],
+    ],
+    40,
+  );
+  const records = await page.evaluate((start) => member.records.slice(start - 1), before);
+  expect(records.filter((record) => record.includes('"scale":200'))).toHaveLength(records.length);
+  expect(records.length).toBeLessThan(25);
+});
+
+test('files and pages: events come after the call and in order, a new board inside it', async () => {
+  const page = await room.enter('904', 'lt_1');
+  await namesOf(page);
+  expect(await page.evaluate(() => board.addBoard())).toMatch(/^[0-9a-f]{8}#DEFAULT$/);
+  expect(await namesOf(page)).toEqual(['ADDBOARD', 'GOTOBOARD']);
+
+  const file = { title: 'a.pptx', url: 'http://127.0.0.1:1/h5/index.html', pages: 3, resolution: '' };
+  const fid = await page.evaluate((added) => board.addTranscodeFile(added), file);
+  expect(await namesOf(page)).toEqual(['ADDTRANSCODEFILE', 'GOTOBOARD', 'SWITCHFILE', 'GOTOSTEP']);
+  const inside = await page.evaluate(() => {
+    member.events.length = 0;
     board.nextBoard();
     board.nextStep();
-    const before = events.length;
-    await new Promise((done) => setTimeout(done, 50));
-    const turned = events.map(([name]: [string]) => name);
-    const info = board.getFileInfo(fid);
-    const again = board.addTranscodeFile({ title: 'a.pptx', url: 'http://x/h5/index.html', pages: 3 });
-    board.deleteFile(fid);
-    return { added, inside, before, turned, info, same: again === fid, after: board.getCurrentFile() };
+    return member.events.length;
   });
-  expect(result.added).toMatch(/^[0-9a-f]{8}#DEFAULT$/);
-  expect(result.inside).toEqual(['TEB_ADDBOARD']);
-  expect(result.before).toBe(0);
-  expect(result.turned).toEqual(['TEB_GOTOBOARD', 'TEB_GOTOSTEP', 'TEB_GOTOSTEP']);
-  expect(result.info).toMatchObject({ currentPageIndex: 1, pageCount: 3, slideStepData: [1, 1, 1] });
-  expect(result.same).toBe(true);
-  expect(result.after).toBe('#DEFAULT');
+  expect(inside).toBe(0);
+  expect(await namesOf(page)).toEqual(['GOTOBOARD', 'GOTOSTEP', 'GOTOSTEP']);
+  expect(await page.evaluate((id) => board.getFileInfo(id), fid)).toMatchObject({
+    currentPageIndex: 1,
+    pageCount: 3,
+    slideStepData: [1, 1, 1],
+  });
+  const again = await page.evaluate((added) => board.addTranscodeFile(added), file);
+  expect(again).toBe(fid);
+  expect(await namesOf(page)).toEqual(['WARNING', 'GOTOBOARD', 'SWITCHFILE', 'GOTOSTEP']);
+
+  const left = await page.evaluate((id) => {
+    board.deleteFile(id);
+    return [board.getCurrentFile(), board.getFileInfoList().length];
+  }, fid);
+  expect(left).toEqual(['#DEFAULT', 1]);
 });
 
-test('a stranger neither reads nor writes the history', async () => {
-  const headers = { 'x-board-app': APP, 'x-board-user': 'lt_1', 'x-board-signature': '9999999999.00' };
-  const address = `${cloud.origin}/local/board/901/records`;
+test('a member turns pages alone until the others turn one', async () => {
+  const teacher = await room.enter('905', 'lt_1');
+  const student = await room.enter('905', 'lu_2');
+  const boards = await teacher.evaluate(() => [board.addBoard(), board.addBoard()]);
+  const shown = () => student.evaluate(() => board.getCurrentBoard());
+  await expect.poll(shown).toBe(boards[1]);
+  await student.evaluate(() => {
+    board.setDataSyncEnable(false);
+    board.prevBoard();
+    board.setDataSyncEnable(true);
+  });
+  await drag(teacher, [
+    [100, 100],
+    [200, 200],
+  ]);
+  expect(await shown()).toBe(boards[0]);
+  expect(await teacher.evaluate(() => board.getCurrentBoard())).toBe(boards[1]);
+  await teacher.evaluate(() => board.gotoBoard('#DEFAULT'));
+  await expect.poll(shown).toBe('#DEFAULT');
+});
+
+test('a converted document shows its pages; one that fails is reported four times at most', async () => {
+  const page = await room.enter('906', 'lt_1');
+  const bytes = (await readFile(samplePath('slides.pptx'))).toString('base64');
+  const result = await page.evaluate(async (text) => {
+    const data = Uint8Array.from(atob(text), (letter) => letter.charCodeAt(0));
+    const finished = new Promise<any>((done, fail) =>
+      board.on('TEB_TRANSCODEPROGRESS', (state) => {
+        if (state.status === 'FINISHED') done(state);
+        else if (state.status === 'ERROR') fail(new Error(state.message));
+      }),
+    );
+    board.transcodeFile(new File([data], '课件.pptx'), { userData: 7 });
+    return finished;
+  }, bytes);
+  expect(result).toMatchObject({ userData: 7, pages: 5, progress: 100, title: '课件.pptx' });
+
+  const blank = await pictureOf(page);
+  const { resultUrl: url, title, pages, resolution } = result;
+  await page.evaluate((file) => board.addTranscodeFile(file), { url, title, pages, resolution });
+  const statuses = () =>
+    page.evaluate(() =>
+      member.events.flatMap(([name, status]) => (name === 'TEB_H5PPT_STATUS_CHANGED' ? [status] : [])),
+    );
+  await expect.poll(statuses).toEqual([1, 2]);
+  expect(await pictureOf(page)).not.toBe(blank);
+
+  await room.platform.hook('board', { do: 'fail', url: url.replace('h5/index.html', 'picture/5.jpg') });
+  await page.evaluate(
+    (fid) => {
+      member.events.length = 0;
+      board.on('TEB_H5PPT_STATUS_CHANGED', (status) => status === 5 && board.refresh());
+      board.gotoBoard(`5#${fid}`);
+    },
+    await page.evaluate(() => board.getCurrentFile()),
+  );
+  await expect.poll(statuses).toEqual([1, 5, 1, 5, 1, 5, 1, 5]);
+  await page.waitForTimeout(300);
+  expect(await statuses()).toHaveLength(8);
+});
+
+test('a video plays for everybody as its owner plays it', async () => {
+  const teacher = await room.enter('907', 'lt_1');
+  const student = await room.enter('907', 'lu_2');
+  const address = `${room.platform.cloud.origin}/local/sample/lesson.mp4`.replace('http:', 'https:');
+  await teacher.evaluate((url) => board.addVideoFile(url), address);
+  const video = (page: Page, act = 'none') =>
+    page.evaluate((wish) => {
+      const element = document.querySelector('[data-board]')!.shadowRoot!.querySelector('video');
+      if (wish === 'play') void element?.play();
+      if (wish === 'jump') element!.currentTime = 8;
+      return { isPlaying: element?.paused === false, time: element?.currentTime ?? -1 };
+    }, act);
+  await expect.poll(async () => (await video(student)).time).toBe(0);
+  await video(teacher, 'play');
+  await expect.poll(async () => (await video(student)).isPlaying).toBe(true);
+  await video(teacher, 'jump');
+  await expect.poll(async () => (await video(student)).time).toBeGreaterThan(7.9);
+  const late = await room.enter('907', 'lu_3', { isOnline: false });
+  await expect.poll(async () => (await video(late)).time).toBeGreaterThan(7.9);
+
+  await teacher.evaluate(() => board.switchFile('#DEFAULT'));
+  await expect.poll(() => video(student)).toEqual({ isPlaying: false, time: -1 });
+});
+
+test('the last strokes before a window closes reach those who come later, and no stranger', async () => {
+  const teacher = await room.enter('908', 'lt_1', { isOnline: false });
+  await drag(teacher, [
+    [100, 100],
+    [200, 200],
+  ]);
+  await teacher.close({ runBeforeUnload: true });
+  const student = await room.enter('908', 'lu_2', { isOnline: false });
+  await expect.poll(async () => (await stateOf(student)).boards[0].elements[0]?.finished).toBe(true);
+
+  const address = `${room.platform.cloud.origin}/local/board/908/records`;
+  const headers = { 'x-board-user': 'lt_1', 'x-board-signature': '9999999999.00' };
   expect((await fetch(address, { headers })).status).toBe(403);
   expect((await fetch(address, { method: 'POST', headers, body: '{"records":[]}' })).status).toBe(403);
 });

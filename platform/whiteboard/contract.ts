@@ -33,6 +33,14 @@ export interface TranscodedFile {
   pages: number;
 }
 
+export interface TranscodeOptions {
+  /** Comes back with each progress event. */
+  userData?: unknown;
+  minResolution?: string;
+  isStaticPPT?: boolean;
+  thumbnailResolution?: string;
+}
+
 export interface Whiteboard {
   on<Name extends BoardEventName>(name: Name, listener: (...values: BoardEvents[Name]) => void): void;
   off<Name extends BoardEventName>(name: Name, listener: (...values: BoardEvents[Name]) => void): void;
@@ -55,6 +63,7 @@ export interface Whiteboard {
   addVideoFile(url: string): string;
   deleteFile(fid: string): void;
   switchFile(fid: string, boardId?: string): void;
+  transcodeFile(file: File, options?: TranscodeOptions): void;
 
   getFileBoardList(fid: string): string[];
   getBoardList(): string[];

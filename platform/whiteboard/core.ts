@@ -1,21 +1,33 @@
-import type { BoardAction, SyncRecord, SyncValue } from './wire';
-import { apply, applyValue, NotYetKnown, type Change } from './model/apply';
-import { BoardState, elementId, splitElementId } from './model/state';
-import type { Undoable } from './input/tool';
+import type { BoardAction, SyncRecord, SyncValue, TranscodeState } from './wire';
+import { apply } from './model/apply';
+import type { Change } from './model/changes';
+import { isSyncRecord } from './model/check';
+import { BoardState } from './model/state';
 import { History, type HistoryAccess } from './sync/history';
 import { Inbox } from './sync/inbox';
+import { UndoLists, type Undoable } from './sync/undo';
+import { transcode, upload } from './sync/uploads';
 
 /** Between reading the history and hearing the room's messages something may have passed. */
 const SECOND_READ_MS = 2000;
+/** What is to come back may still be on its way to the history. */
+const LACKING_MS = 500;
 /** Keeps each record well below what one message may hold. */
 const IDS_PER_ACTION = 150;
 const PLACEMENTS_PER_ACTION = 40;
 
+/** Nobody is told of what the history brings while it is read. */
+export type Origin = 'own' | 'others' | 'history';
+
 export interface CoreHooks {
-  /** State has changed; `replayed` while the history is read, when nobody is told. */
-  onChanges(changes: Change[], replayed: boolean): void;
+  onChanges(changes: Change[], origin: Origin): void;
   onRecord(record: SyncRecord): void;
-  aspect(): number;
+  onRefused(status: number): void;
+}
+
+export interface ActOptions {
+  boardId?: string;
+  isShared?: boolean;
 }
 
 function inParts(action: BoardAction): BoardAction[] {
@@ -33,18 +45,6 @@ function slices<Item>(items: Item[], size: number): Item[][] {
   return parts;
 }
 
-function isRecord(record: unknown): record is SyncRecord {
-  const { seq, value } = (record ?? {}) as Partial<SyncRecord>;
-  return (
-    Array.isArray(seq) &&
-    typeof seq[0] === 'string' &&
-    typeof seq[1] === 'number' &&
-    typeof value?.operator === 'string' &&
-    Array.isArray(value.actions) &&
-    value.actions.length > 0
-  );
-}
-
 /** State, synchronisation and undo of one board, without anything visible. */
 export class BoardCore {
   readonly state = new BoardState();
@@ -52,130 +52,122 @@ export class BoardCore {
   private readonly instance = crypto.randomUUID().slice(0, 8);
   private readonly history: History;
   private readonly inbox: Inbox;
-  private readonly undone = new Map<string, { steps: Undoable[]; next: number }>();
+  private readonly undoLists = new UndoLists();
   private clock = 0;
   private elements = 0;
   private sent = 0;
   private lastRead = 0;
-  /** Records that came while the history was being read. */
+  /** Records that came before the history had been read for the first time. */
   private held: SyncRecord[] | undefined = [];
   private secondRead?: ReturnType<typeof setTimeout>;
+  private lackingRead?: ReturnType<typeof setTimeout>;
   private closed = false;
 
   constructor(
     private readonly access: HistoryAccess,
     private readonly hooks: CoreHooks,
   ) {
-    this.history = new History(access);
-    this.inbox = new Inbox({
-      apply: (record, age) => this.receive(record, age),
-      onGap: () => void this.readEnd(),
-    });
-    this.inbox.skipOwn(this.instance);
+    this.history = new History(access, (status) => hooks.onRefused(status));
+    this.inbox = new Inbox(this.instance, () => void this.readMore(this.lastRead));
   }
 
   newElementId(): string {
     this.elements += 1;
-    return elementId(this.instance, this.elements);
+    return `${this.instance}.${this.elements}`;
   }
 
-  newPageId(): string {
-    return `${crypto.randomUUID().slice(0, 8)}#DEFAULT`;
+  newPageId(fid: string): string {
+    return `${crypto.randomUUID().slice(0, 8)}${fid.startsWith('#') ? '' : '#'}${fid}`;
   }
 
-  upload(file: File, onProgress: (part: number) => void): Promise<string> {
-    return this.history.upload(file, onProgress);
+  upload(file: File, kind: 'files' | 'documents', onProgress: (part: number) => void): Promise<string> {
+    return upload(this.access, file, kind, onProgress);
+  }
+
+  followDocument(task: string, onState: (state: TranscodeState) => void): Promise<void> {
+    return transcode(this.access, task, onState);
   }
 
   /** An own change: applied, then handed out and stored unless it is private. */
-  act(action: BoardAction, { boardId = this.state.page().id, isShared = this.dataSync } = {}): void {
-    for (const part of inParts(action)) {
+  act(action: BoardAction, { boardId = this.state.page().id, isShared = true }: ActOptions = {}): Change[] {
+    return inParts(action).flatMap((part) => {
       const value = this.valueOf(part, boardId);
-      const changes = isShared
-        ? applyValue(this.state, value, this.instance, { aspect: this.hooks.aspect(), age: 0 })
-        : apply(this.state, part, {
-            operator: this.access.userId,
-            boardId,
-            aspect: this.hooks.aspect(),
-            age: 0,
-          });
-      if (isShared) this.send(value);
-      this.hooks.onChanges(changes, false);
-    }
+      const isPrivate = !isShared || !this.dataSync;
+      const changes = this.apply(value, { isPrivate });
+      if (!isPrivate) this.send(value);
+      this.hooks.onChanges(changes, 'own');
+      return changes;
+    });
   }
 
   /** Hands out what the state has already. */
-  tell(action: BoardAction): void {
-    if (this.dataSync) this.send(this.valueOf(action, this.state.page().id));
+  tell(action: BoardAction, boardId: string): void {
+    if (this.dataSync) this.send(this.valueOf(action, boardId));
   }
 
-  remember(step: Undoable): void {
-    const id = this.state.page().id;
-    const known = this.undone.get(id) ?? { steps: [], next: 0 };
-    known.steps.splice(known.next, Infinity, step);
-    known.next = known.steps.length;
-    this.undone.set(id, known);
+  remember(boardId: string, step: Undoable): void {
+    this.undoLists.remember(boardId, step);
   }
 
   undo(): void {
-    const known = this.undone.get(this.state.page().id);
-    if (!known || known.next === 0) return;
-    known.next -= 1;
-    for (const action of known.steps[known.next]!.back) this.act(action);
+    this.undoLists.undo(this.state.page().id, (action) => this.act(action).length > 0);
   }
 
   redo(): void {
-    const known = this.undone.get(this.state.page().id);
-    const step = known?.steps[known.next];
-    if (!known || !step) return;
-    known.next += 1;
-    for (const action of step.again) this.act(action);
+    this.undoLists.redo(this.state.page().id, (action) => this.act(action).length > 0);
   }
 
   clear(): void {
-    const page = this.state.page();
-    const visible = page.elements.filter(({ hidden }) => !hidden);
+    const boardId = this.state.page().id;
+    const visible = this.state.drawings.on(boardId).filter(({ hidden }) => !hidden);
     if (visible.length === 0) return;
-    const seen: Record<string, number> = {};
-    for (const { id } of visible) {
-      const { instance } = splitElementId(id);
-      seen[instance] = this.state.seen[instance] ?? 0;
-    }
     const els = visible.map(({ id }) => id);
+    const seen = this.state.drawings.seenOf(visible);
     this.act({ action: 9, seen });
-    this.remember({ back: [{ action: 8, els }], again: [{ action: 9, seen }] });
+    this.remember(boardId, { back: { action: 8, els }, again: { action: 9, seen } });
   }
 
   /** A record of somebody else, from wherever it came. */
   take(record: unknown): void {
-    if (!isRecord(record)) return;
+    if (!isSyncRecord(record)) return;
     if (this.held) this.held.push(record);
-    else this.inbox.take(record);
+    else this.receive(record, 'others');
   }
 
   /** Reads everything that the class has drawn so far. */
   async join(): Promise<void> {
-    this.held ??= [];
     try {
-      await this.read(0);
+      await this.read(0, 'history');
     } finally {
-      const held = this.held;
+      const held = this.held ?? [];
       this.held = undefined;
-      for (const record of held) this.inbox.take(record);
+      for (const record of held) this.receive(record, 'history');
     }
     clearTimeout(this.secondRead);
-    if (!this.closed) this.secondRead = setTimeout(() => void this.readEnd(), SECOND_READ_MS);
+    if (!this.closed) {
+      this.secondRead = setTimeout(() => void this.readMore(this.lastRead), SECOND_READ_MS);
+    }
   }
 
   close(): void {
     this.closed = true;
     clearTimeout(this.secondRead);
+    clearTimeout(this.lackingRead);
     this.inbox.close();
+    this.history.close();
   }
 
   private valueOf(action: BoardAction, boardId: string): SyncValue {
     this.clock += 1;
     return { operator: this.access.userId, boardId, actions: [action], clock: this.clock };
+  }
+
+  private apply(
+    { operator, boardId, clock, actions }: SyncValue,
+    { instance = this.instance, age = 0, isPrivate = false },
+  ): Change[] {
+    const context = { operator, boardId, stamp: { clock, instance }, age, isPrivate };
+    return actions.flatMap((action) => apply(this.state, action, context));
   }
 
   private send(value: SyncValue): void {
@@ -186,30 +178,32 @@ export class BoardCore {
     this.hooks.onRecord(record);
   }
 
-  private receive({ seq, value }: SyncRecord, age: number): boolean {
-    this.clock = Math.max(this.clock, value.clock);
-    try {
-      const changes = applyValue(this.state, value, seq[0], { aspect: this.hooks.aspect(), age });
-      this.hooks.onChanges(changes, this.held !== undefined);
-      return true;
-    } catch (error) {
-      if (error instanceof NotYetKnown) return false;
-      // A broken record must not stop the ones after it.
-      console.warn('A board record could not be applied', error);
-      return true;
+  /** Only records out of the history have an age. */
+  private receive(record: SyncRecord, origin: Origin, age?: number): void {
+    if (!this.inbox.isNew(record, age !== undefined)) return;
+    this.clock = Math.max(this.clock, record.value.clock);
+    const changes = this.apply(record.value, { instance: record.seq[0], age });
+    if (origin === 'others' && changes.some(({ kind }) => kind === 'lacking')) {
+      this.lackingRead ??= setTimeout(() => {
+        this.lackingRead = undefined;
+        void this.readMore(0);
+      }, LACKING_MS);
     }
+    this.hooks.onChanges(changes, origin);
   }
 
-  private async read(after: number): Promise<void> {
+  private async read(after: number, origin: Origin): Promise<void> {
     const { records, last, now } = await this.history.read(after);
     if (this.closed) return;
-    for (const record of records) this.inbox.take(record, { age: now - record.at, fromHistory: true });
+    for (const record of records) {
+      if (isSyncRecord(record)) this.receive(record, origin, now - record.at);
+    }
     this.lastRead = Math.max(this.lastRead, last);
   }
 
-  private async readEnd(): Promise<void> {
+  private async readMore(after: number): Promise<void> {
     try {
-      await this.read(this.lastRead);
+      await this.read(after, 'others');
     } catch {
       // The next gap or the caller's refresh reads again.
     }

@@ -1,15 +1,21 @@
+import type { BoardCore } from './core';
+import type { BoardEventQueue } from './events';
 import { GRID, type Extent, type Point } from './wire';
 
 /** A new picture covers at most this part of the board. */
 const LARGEST_PART = 0.6;
 
+export type PictureSource = string | { data: File; userData?: unknown };
+
 /** Where a picture appears: in the middle, with its own proportions. */
-export async function fitPicture(url: string, aspect: number): Promise<{ at: Point; size: Extent }> {
+async function fitPicture(url: string, aspect: number): Promise<{ at: Point; size: Extent }> {
   const picture = new Image();
   picture.crossOrigin = 'anonymous';
   picture.src = url;
-  await picture.decode();
-  const proportion = picture.naturalWidth / picture.naturalHeight / aspect;
+  await picture.decode().catch(() => {
+    throw new Error('The picture could not be loaded');
+  });
+  const proportion = (picture.naturalWidth || 1) / (picture.naturalHeight || 1) / aspect;
   const width = LARGEST_PART * Math.min(1, proportion);
   const height = width / proportion;
   return {
@@ -18,16 +24,36 @@ export async function fitPicture(url: string, aspect: number): Promise<{ at: Poi
   };
 }
 
-/** 16 hex digits, the same for the same address at every member. */
-export function addressHash(address: string): string {
-  let high = 0xdeadbeef;
-  let low = 0x41c6ce57;
-  for (let index = 0; index < address.length; index += 1) {
-    const unit = address.charCodeAt(index);
-    high = Math.imul(high ^ unit, 2654435761);
-    low = Math.imul(low ^ unit, 1597334677);
+/** Picture data never travels in records: it is stored first, like a file. */
+async function asFile(address: string): Promise<File> {
+  const picture = await (await fetch(address)).blob();
+  return new File([picture], 'picture', { type: picture.type });
+}
+
+/** Puts a picture on the shown board as soon as it has been stored and its size is known. */
+export async function addPicture(
+  core: BoardCore,
+  events: BoardEventQueue,
+  id: string,
+  source: PictureSource,
+  aspect: number,
+): Promise<void> {
+  const boardId = core.state.page().id;
+  const isData = typeof source === 'string' && /^(data|blob):/.test(source);
+  try {
+    const file = typeof source !== 'string' ? source.data : isData ? await asFile(source) : undefined;
+    const url = file
+      ? await core.upload(file, 'files', (percent) => {
+          if (percent < 1) events.emit('TEB_FILEUPLOADPROGRESS', { percent });
+        })
+      : String(source);
+    const box = await fitPicture(url, aspect);
+    core.act({ action: 5, el: id, url, ...box }, { boardId });
+    core.remember(boardId, { back: { action: 7, els: [id] }, again: { action: 8, els: [id] } });
+  } catch (error) {
+    events.emit('TEB_WARNING', 0, error instanceof Error ? error.message : String(error));
+  } finally {
+    // Also after a failure: a progress notice closes on it.
+    if (typeof source !== 'string') events.emit('TEB_FILEUPLOADPROGRESS', { percent: 1 });
   }
-  high = Math.imul(high ^ (high >>> 16), 2246822507) ^ Math.imul(low ^ (low >>> 13), 3266489909);
-  low = Math.imul(low ^ (low >>> 16), 2246822507) ^ Math.imul(high ^ (high >>> 13), 3266489909);
-  return [high, low].map((part) => (part >>> 0).toString(16).padStart(8, '0')).join('');
 }

@@ -1,36 +1,35 @@
+import { paintElement } from './draw/paint';
 import type { Surface } from './draw/surface';
+import type { BoardElement } from './model/elements';
 import type { BoardView } from './view';
 
+/** Sharp also when the board stands small on the screen. */
+const LEAST_WIDTH_PIXELS = 1920;
+
 /**
- * The shown page as one PNG: background, courseware and drawings. What cannot be read back is left out
- * rather than losing the whole picture.
+ * The shown page as one PNG: background, courseware and drawings, painted anew, so that equal boards give
+ * equal pictures. A video that must not be read back is left out rather than losing the whole.
  */
-export function takeSnapshot(surface: Surface, view: BoardView, background: string): string {
-  surface.canvases.flush();
-  const { settled, live } = surface.canvases;
-  const layers = [
-    (context: CanvasRenderingContext2D) => view.courseware.drawOn(context, settled.width, settled.height),
-    (context: CanvasRenderingContext2D) => view.media.drawOn(context, settled.width, settled.height),
-    (context: CanvasRenderingContext2D) => context.drawImage(settled, 0, 0),
-    (context: CanvasRenderingContext2D) => context.drawImage(live, 0, 0),
-  ];
-  const paint = (chosen: typeof layers) => {
+export function takeSnapshot(surface: Surface, view: BoardView, elements: readonly BoardElement[]): string {
+  const width = Math.max(LEAST_WIDTH_PIXELS, Math.round(surface.frame.clientWidth * devicePixelRatio));
+  const height = Math.round(width / surface.aspect);
+
+  function paint(below: boolean): string {
     const canvas = document.createElement('canvas');
-    canvas.width = Math.max(1, settled.width);
-    canvas.height = Math.max(1, settled.height);
+    canvas.width = width;
+    canvas.height = height;
     const context = canvas.getContext('2d')!;
-    context.fillStyle = background;
-    context.fillRect(0, 0, canvas.width, canvas.height);
-    for (const layer of chosen) layer(context);
-    return canvas.toDataURL('image/png');
-  };
-  const readable = layers.filter((layer) => {
-    try {
-      paint([layer]);
-      return true;
-    } catch {
-      return false;
+    context.fillStyle = surface.background.style.backgroundColor || 'transparent';
+    context.fillRect(0, 0, width, height);
+    if (below) view.drawBelow(context, width, height);
+    for (const element of elements) {
+      if (!element.hidden) paintElement(context, element, { width, height }, surface.canvases.pictures.get);
     }
-  });
-  return paint(readable);
+    return canvas.toDataURL('image/png');
+  }
+  try {
+    return paint(true);
+  } catch {
+    return paint(false);
+  }
 }

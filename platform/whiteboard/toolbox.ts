@@ -7,8 +7,9 @@ import { PointerInput } from './input/pointer';
 import { SelectTool } from './input/select';
 import { ShapeTool } from './input/shapes';
 import { TextTool } from './input/text';
-import { ToolType, type Tool, type ToolHost, type ToolNumber } from './input/tool';
+import { clampScale, ToolType, type Tool, type ToolHost, type ToolNumber } from './input/tool';
 import { ZoomTool } from './input/zoom';
+import { GRID } from './wire';
 
 const TOOLS: Record<ToolNumber, { cursor: string; make(host: ToolHost): Tool }> = {
   [ToolType.pen]: { cursor: 'crosshair', make: (host) => new Pen(host) },
@@ -23,9 +24,6 @@ const TOOLS: Record<ToolNumber, { cursor: string; make(host: ToolHost): Tool }> 
   [ToolType.zoom]: { cursor: 'zoom-in', make: (host) => new ZoomTool(host) },
 };
 
-const SMALLEST_SCALE = 100;
-const LARGEST_SCALE = 300;
-
 /** The tool in the user's hand, its settings and rights. */
 export class Toolbox {
   drawEnabled = true;
@@ -34,9 +32,14 @@ export class Toolbox {
   readonly text = { size: 320, color: '#ff0000' };
   lineArrow = false;
   zoomStep = 25;
-  private readonly cursors = new Map<number, CursorImage>();
+  /** Off: tools without a picture of their own show a plain arrow. */
+  systemCursors = true;
+  /** Pictures by tool; the zoom tool's second one stands under its system cursor. */
+  private readonly cursors = new Map<number | string, CursorImage>();
   private number: ToolNumber = ToolType.pen;
   private tool: Tool;
+  /** Where the tool was put down last: what is finished later belongs there. */
+  private boardInHand?: string;
   private readonly input: PointerInput;
   private readonly host: ToolHost;
 
@@ -45,38 +48,47 @@ export class Toolbox {
     private readonly surface: Surface,
     userId: string,
   ) {
-    // eslint-disable-next-line @typescript-eslint/no-this-alias -- settings are read at each use
-    const toolbox = this;
+    const { state } = core;
+    const boardId = () => this.boardInHand ?? state.page().id;
     this.host = {
-      state: core.state,
+      state,
       surface,
       userId,
       brush: this.brush,
       text: this.text,
-      get lineArrow() {
-        return toolbox.lineArrow;
+      lineArrow: () => this.lineArrow,
+      zoomStep: () => this.zoomStep,
+      page: () => state.page(),
+      changeable: () => {
+        const users = this.accessibleUsers;
+        return state.drawings
+          .on(state.page().id)
+          .filter(({ hidden, owner }) => !hidden && (!users || users.has(owner)));
       },
-      get zoomStep() {
-        return toolbox.zoomStep;
-      },
-      page: () => core.state.page(),
-      mayChange: ({ owner }) => !this.accessibleUsers || this.accessibleUsers.has(owner),
       newElementId: () => core.newElementId(),
-      act: (action) => core.act(action),
-      tell: (action) => core.tell(action),
-      remember: (step) => core.remember(step),
-      setZoom: (scale, x, y) => this.setZoom(scale, x, y),
+      act: (action) => core.act(action, { boardId: boardId() }),
+      tell: (action) => core.tell(action, boardId()),
+      remember: (step) => core.remember(boardId(), step),
+      setZoom: (scale, x, y, isShared) => this.setZoom(scale, x, y, isShared),
+      showCursor: (cursor) => this.showCursor(cursor),
     };
     this.tool = TOOLS[this.number].make(this.host);
     this.input = new PointerInput(surface, {
       tool: () => this.tool,
       mayDraw: () => this.drawEnabled,
+      onDown: () => (this.boardInHand ??= state.page().id),
     });
     this.showCursor();
   }
 
   get current(): number {
     return this.number;
+  }
+
+  enable(flag: boolean): void {
+    if (!flag) this.putDown();
+    this.drawEnabled = flag;
+    this.showCursor();
   }
 
   choose(number: number): void {
@@ -90,32 +102,41 @@ export class Toolbox {
   /** Ends what is under way: another page comes, or the right to draw goes. */
   putDown(): void {
     this.tool.leave?.();
+    this.boardInHand = undefined;
   }
 
-  setCursor(number: number, image: CursorImage): void {
-    this.cursors.set(number, image);
+  /** Others have changed the shown board. */
+  follow(): void {
+    this.tool.follow?.();
+  }
+
+  setCursor(tool: number | 'zoom-out', image: CursorImage): void {
+    this.cursors.set(tool, image);
     this.showCursor();
   }
 
-  showCursor(): void {
-    const idle = !this.drawEnabled && this.number !== ToolType.laser;
-    if (idle) this.surface.setCursor(undefined, 'default');
-    else this.surface.setCursor(this.cursors.get(this.number), TOOLS[this.number].cursor);
+  showCursor(cursor = TOOLS[this.number].cursor): void {
+    const isIdle = !this.drawEnabled && this.number !== ToolType.laser;
+    const isUsual = cursor === TOOLS[this.number].cursor;
+    const image = this.cursors.get(isUsual ? this.number : cursor);
+    if (isIdle) this.surface.setCursor(undefined, 'default');
+    else this.surface.setCursor(image, this.systemCursors ? cursor : 'default');
   }
 
   /** A value that stays the same is not told: callers set it again after every page turn. */
-  setZoom(percent: number, x?: number, y?: number): void {
+  setZoom(percent: number, x?: number, y?: number, isShared = true): void {
+    if (!Number.isFinite(percent)) return;
     const page = this.core.state.page();
-    const scale = Math.round(Math.min(LARGEST_SCALE, Math.max(SMALLEST_SCALE, percent)));
-    const centreX = this.surface.clampCentre(scale / 100, x ?? page.centreX);
-    const centreY = this.surface.clampCentre(scale / 100, y ?? page.centreY);
-    const cx = Math.round(centreX * 10_000);
-    const cy = Math.round(centreY * 10_000);
+    const scale = clampScale(percent);
+    const centre = (wanted: number) => Math.round(this.surface.clampCentre(scale / 100, wanted) * GRID);
+    const cx = centre(x ?? page.centreX);
+    const cy = centre(y ?? page.centreY);
     const isSame =
       scale === page.scale &&
-      cx === Math.round(page.centreX * 10_000) &&
-      cy === Math.round(page.centreY * 10_000);
-    if (!isSame) this.core.act({ action: 301, scale, cx, cy });
+      cx === Math.round(page.centreX * GRID) &&
+      cy === Math.round(page.centreY * GRID);
+    // The end of a drag is told although the own board stands there already.
+    if (!isSame || x !== undefined) this.core.act({ action: 301, scale, cx, cy }, { isShared });
   }
 
   destroy(): void {

@@ -1,145 +1,186 @@
-import type { BoardCore } from './core';
+import type { BoardCore, Origin } from './core';
+import { LaserDots } from './draw/laser-dots';
 import type { Surface } from './draw/surface';
-import type { BoardEventQueue } from './events';
+import type { BoardEventQueue, ElementRecord } from './events';
 import { CoursewareView, readSteps, type PageStatus } from './media/courseware';
 import { MediaBox } from './media/media-box';
-import type { Change } from './model/apply';
-import type { BoardFile } from './model/state';
-import { LaserDots } from './draw/laser-dots';
+import type { Change } from './model/changes';
+import type { BoardElement } from './model/elements';
+import type { BoardFile } from './model/outline';
 
 const SLIDES_STATUS: Record<PageStatus, number> = { loading: 1, loaded: 2, timeout: 4, failed: 5 };
 const DOCUMENT_STATUS: Record<PageStatus, number> = { loading: 1, loaded: 2, failed: 4, timeout: 5 };
 
 /** Shows the state and tells the callers what has become of it, own and others' changes alike. */
 export class BoardView {
-  readonly courseware: CoursewareView;
   readonly media: MediaBox;
+  private readonly courseware: CoursewareView;
   private readonly lasers: LaserDots;
-  private shownFile = '';
-  private shownPage = '';
 
   constructor(
     private readonly core: BoardCore,
     private readonly surface: Surface,
     private readonly events: BoardEventQueue,
+    server: string,
   ) {
     this.courseware = new CoursewareView(surface.courseware, (status, file) => this.pageStatus(status, file));
-    this.media = new MediaBox(core, surface.courseware, events);
+    this.media = new MediaBox(core, surface.video, events, server);
     this.lasers = new LaserDots(surface.tools);
   }
 
-  reflect(changes: Change[], replayed: boolean): void {
+  reflect(changes: Change[], origin: Origin): void {
+    // The whole history appears at once when it has been read.
+    if (origin === 'history') return;
+    // Events first: what is loaded for a change reports its own state after them.
+    for (const change of changes) this.tell(change, origin);
     for (const change of changes) this.draw(change);
-    for (const change of changes) this.prepare(change);
-    if (replayed) return;
-    for (const change of changes) this.tell(change);
+    for (const change of changes) this.play(change, origin);
   }
 
-  /** Brings the shown page on the screen. */
-  showPage(): void {
-    const { state } = this.core;
-    const file = state.file();
-    const page = state.page();
-    this.shownFile = file.id;
-    this.shownPage = page.id;
-    this.surface.canvases.show(page);
-    this.surface.setZoom(page.scale / 100, page.centreX, page.centreY);
-    this.media.showVideo(file.kind === 'video' ? file : undefined);
-    if (file.kind === 'slides' || file.kind === 'document') {
-      this.courseware.show(file, file.pages.indexOf(page.id) + 1, page.step);
-    } else {
-      this.courseware.hide();
-    }
+  /** Brings the shown page on the screen, and the board's sounds into being. */
+  showAll(): void {
+    this.showPage();
+    this.media.gatherMusic();
+  }
+
+  /** Loads and paints everything anew that has failed. */
+  retry(): void {
+    this.core.state.steps.clear();
+    this.media.retry();
+    this.courseware.retry();
+    this.surface.canvases.pictures.retry();
+    this.showPage();
   }
 
   /** The shown page as others must hear of it; a switch to the file already shown is told too. */
-  tellShown(fileSwitched: boolean): void {
+  tellShown(isSwitch: boolean): void {
     const { state } = this.core;
-    const file = state.file();
-    this.events.emit('TEB_GOTOBOARD', state.page().id, file.id);
-    if (fileSwitched) this.events.emit('TEB_SWITCHFILE', file.id);
-    if (file.kind === 'slides') this.tellStep();
+    this.events.emit('TEB_GOTOBOARD', state.page().id, state.file().id);
+    if (isSwitch) this.events.emit('TEB_SWITCHFILE', state.file().id);
+    this.tellSlideStep();
   }
 
   tellStep(): void {
-    const page = this.core.state.page();
-    this.events.emit('TEB_GOTOSTEP', page.step, this.core.state.stepsOf(page));
+    const { state } = this.core;
+    this.events.emit('TEB_GOTOSTEP', state.page().step, state.stepsOf(state.page()));
+  }
+
+  tellSlideStep(): void {
+    if (this.core.state.file().kind === 'slides') this.tellStep();
+  }
+
+  drawBelow(context: CanvasRenderingContext2D, width: number, height: number): void {
+    this.courseware.drawOn(context, width, height);
+    this.media.drawOn(context, width, height);
+  }
+
+  recordOf(element: BoardElement): ElementRecord {
+    const { id: elementId, kind, boardId } = element;
+    const isPicture = element.kind === 'picture';
+    return { elementId, url: isPicture ? element.url : '', type: isPicture ? 'image' : kind, boardId };
   }
 
   destroy(): void {
     this.courseware.hide();
     this.media.destroy();
-    this.lasers.destroy();
+    this.lasers.clear();
+  }
+
+  private showPage(): void {
+    const { state } = this.core;
+    const file = state.file();
+    const page = state.page();
+    this.surface.canvases.show(() => state.drawings.on(page.id));
+    this.surface.setZoom(page.scale / 100, page.centreX, page.centreY);
+    this.lasers.clear();
+    this.media.showVideo(file.kind === 'video' ? file : undefined);
+    if (file.kind === 'slides') void this.learnSteps(file);
+    this.showCourseware();
+  }
+
+  private showCourseware(): void {
+    const { state } = this.core;
+    const file = state.file();
+    const page = state.page();
+    const hasPicture = page.number > 0 && (file.kind === 'slides' || file.kind === 'document');
+    if (hasPicture) this.courseware.show(file, page, state.stepsOf(page));
+    else this.courseware.hide();
   }
 
   private draw(change: Change): void {
     const { canvases } = this.surface;
-    const shown = this.core.state.page();
-    if (change.kind === 'laser') this.lasers.show(change.operator, change);
-    if (!('page' in change) || change.page !== shown || this.shownPage !== shown.id) return;
-    if (change.kind === 'added') canvases.add(change.element);
-    else if (change.kind === 'grown') canvases.grow(change.element);
-    else if (change.kind === 'redraw') canvases.redraw(change.area);
-    else if (change.kind === 'zoomed') {
-      this.surface.setZoom(shown.scale / 100, shown.centreX, shown.centreY);
-    } else this.showPage();
+    const page = this.core.state.page();
+    switch (change.kind) {
+      case 'grown':
+        if (change.element.boardId === page.id) canvases.grow(change.element);
+        break;
+      case 'added':
+        if (change.element.boardId === page.id) canvases.add(change.element);
+        break;
+      case 'redraw':
+        if (change.boardId === page.id) canvases.redraw(change.areas);
+        break;
+      case 'laser':
+        if (change.boardId === page.id) this.lasers.show(change.operator, change);
+        break;
+      case 'zoomed':
+        this.surface.setZoom(page.scale / 100, page.centreX, page.centreY);
+        break;
+      case 'stepped':
+        this.showCourseware();
+        break;
+      case 'shown':
+        this.showPage();
+    }
   }
 
-  private prepare(change: Change): void {
-    if (change.kind === 'fileAdded') void this.learnSteps(change.fid);
-    else if (change.kind === 'musicAdded') this.media.addMusic(change.id);
-    else if (change.kind === 'musicRemoved') this.media.removeMusic(change.id);
-    else if (change.kind === 'music') this.media.followMusic(change.id);
-    else if (change.kind === 'video') this.media.followVideo(change.fid);
-  }
-
-  private tell(change: Change): void {
+  private tell(change: Change, origin: Origin): void {
     const { events } = this;
+    const { outline } = this.core.state;
     switch (change.kind) {
       case 'boardAdded':
-        // The one who adds a board reads the new page count in the next line.
-        events.emitNow('TEB_ADDBOARD', [change.id], change.fid);
+        // The one who adds it hears of it inside the call.
+        if (origin === 'others') events.emit('TEB_ADDBOARD', [change.id], change.fid);
         break;
       case 'boardDeleted':
         events.emit('TEB_DELETEBOARD', [change.id], change.fid);
         break;
       case 'fileAdded': {
-        const isVideo = this.core.state.files.get(change.fid)?.kind === 'video';
+        const isVideo = outline.files.get(change.fid)?.kind === 'video';
         events.emit(isVideo ? 'TEB_ADDFILE' : 'TEB_ADDTRANSCODEFILE', change.fid);
         break;
       }
       case 'fileDeleted':
         events.emit('TEB_DELETEFILE', change.fid);
         break;
-      case 'shown': {
-        const switched = this.core.state.currentFile !== this.shownFile;
-        this.showPage();
-        this.tellShown(switched);
+      case 'shown':
+        this.tellShown(change.isOtherFile);
         break;
-      }
       case 'stepped':
-        if (change.page === this.core.state.page()) this.tellStep();
+        this.tellStep();
         break;
       case 'musicAdded':
         events.emit('TEB_ADDELEMENT', this.media.record(change.id));
         break;
       case 'added':
-        if (change.element.kind === 'picture') {
-          events.emit('TEB_ADDELEMENT', {
-            elementId: change.element.id,
-            url: change.element.url,
-            type: 'image',
-            boardId: change.page.id,
-          });
-        }
+        if (change.element.kind === 'picture') events.emit('TEB_ADDELEMENT', this.recordOf(change.element));
     }
   }
 
-  private async learnSteps(fid: string): Promise<void> {
-    const file = this.core.state.files.get(fid);
-    if (file?.kind !== 'slides' || file.steps.length > 0) return;
-    file.steps = await readSteps(file);
-    if (this.core.state.currentFile === fid && file.steps.some((count) => count > 1)) this.tellStep();
+  private play(change: Change, origin: Origin): void {
+    if (change.kind === 'musicAdded') this.media.addMusic(change.id);
+    else if (change.kind === 'musicRemoved') this.media.removeMusic(change.id);
+    else if (origin === 'others' && change.kind === 'music') this.media.followMusic(change.id);
+    else if (origin === 'others' && change.kind === 'video') this.media.followVideo();
+  }
+
+  private async learnSteps(file: BoardFile): Promise<void> {
+    const { state } = this.core;
+    if (state.steps.has(file.id)) return;
+    state.steps.set(file.id, []);
+    const steps = await readSteps(file);
+    state.steps.set(file.id, steps);
+    if (state.outline.currentFile === file.id && steps.some((count) => count > 1)) this.tellStep();
   }
 
   private pageStatus(status: PageStatus, file: BoardFile): void {

@@ -42,7 +42,7 @@ export type SeenElements = Record<string, number>;
 
 export type FileKind = 'default' | 'slides' | 'document' | 'video';
 
-export type BoardAction =
+export type DrawingAction =
   | {
       action: 2;
       el: string;
@@ -54,6 +54,8 @@ export type BoardAction =
       w?: number;
       c?: string;
       end?: 1;
+      /** Only in histories: the whole line, in place of its parts. */
+      whole?: 1;
     }
   | {
       action: 3;
@@ -65,22 +67,17 @@ export type BoardAction =
       c: string;
       arrow?: 1;
     }
-  | { action: 4; el: string; at: Point; text: string; size: number; c: string }
+  /** `w` is the text's width as its writer saw it, so that everybody reckons with the same box. */
+  | { action: 4; el: string; at: Point; w: number; text: string; size: number; c: string }
   | { action: 5; el: string; at: Point; size: Extent; url: string }
   | { action: 6; els: { el: string; at: Point; size: Extent }[] }
   | { action: 7 | 8; els: string[] }
-  | { action: 9; seen: SeenElements }
-  | { action: 13; x: number; y: number }
+  | { action: 9; seen: SeenElements };
+
+/** Everything but the drawings: files, boards, what is shown and what plays. */
+export type OutlineAction =
   | { action: 101 | 102; fid: string; id: string }
-  | {
-      action: 201;
-      fid: string;
-      kind: FileKind;
-      title: string;
-      url: string;
-      pages: number;
-      steps?: number[];
-    }
+  | { action: 201; fid: string; kind: FileKind; title: string; url: string; pages: number }
   | { action: 202; fid: string }
   | { action: 301; scale: number; cx: number; cy: number }
   | { action: 401; toBoardId: string; fid: string }
@@ -89,6 +86,8 @@ export type BoardAction =
   | { action: 702; el: string; state: MediaCommand; time: number }
   | { action: 703; el: string; url: string }
   | { action: 704; el: string };
+
+export type BoardAction = DrawingAction | OutlineAction | { action: 13; x: number; y: number };
 
 /** A jump is the running state with its new time, so that the last record alone tells a newcomer all. */
 export type MediaCommand = 'play' | 'pause';
@@ -123,9 +122,70 @@ export interface HistoryAnswer {
   now: number;
 }
 
+/** Place of a change in the order that holds for everybody: first the clock, then the instance. */
+export interface Stamp {
+  clock: number;
+  instance: string;
+}
+
+export function isLater(stamp: Stamp, than: Stamp | undefined): boolean {
+  if (!than) return true;
+  if (stamp.clock !== than.clock) return stamp.clock > than.clock;
+  return stamp.instance > than.instance;
+}
+
+/** Of several changes to one subject only the last still tells anything. */
+export function subjectOf(action: BoardAction, boardId: string): string | undefined {
+  switch (action.action) {
+    case 301:
+    case 402:
+      return `${action.action} ${boardId}`;
+    case 401:
+      return `401 ${action.toBoardId}`;
+    case 701:
+      return `701 ${action.fid}`;
+    case 702:
+      return `702 ${action.el}`;
+    default:
+      return undefined;
+  }
+}
+
+/** "instance.number" */
+export function splitElementId(id: string): { instance: string; number: number } {
+  const dot = id.lastIndexOf('.');
+  return { instance: id.slice(0, dot), number: Number(id.slice(dot + 1)) || 0 };
+}
+
+export function covers(seen: SeenElements, id: string): boolean {
+  const { instance, number } = splitElementId(id);
+  return Object.hasOwn(seen, instance) && number <= seen[instance]!;
+}
+
+/** x, y, x, y …: the first point, then differences, which are short as text. */
+export function packPoints(points: readonly number[]): number[] {
+  return points.map((value, index) => (index < 2 ? value : value - points[index - 2]!));
+}
+
+export function unpackPoints(packed: readonly number[]): number[] {
+  const points: number[] = [];
+  packed.forEach((value, index) => points.push(index < 2 ? value : value + points[index - 2]!));
+  return points;
+}
+
 /** Credentials travel in headers, never in addresses. */
 export const BOARD_HEADERS = {
   appId: 'x-board-app',
   userId: 'x-board-user',
   signature: 'x-board-signature',
 } as const;
+
+/** State of a document that a board has handed in to become page pictures. */
+export interface TranscodeState {
+  status: 'QUEUED' | 'PROCESSING' | 'FINISHED' | 'ERROR';
+  /** 0 to 100 */
+  progress: number;
+  resultUrl: string;
+  pages: number;
+  resolution: string;
+}

@@ -1,9 +1,22 @@
-import { intersects, type BoardElement, type Box, type StrokeElement } from '../model/elements';
-import type { Page } from '../model/state';
-import { areaOf, paintedArea, paintElement, type Sheet } from './paint';
+import {
+  intersects,
+  paintedBox,
+  union,
+  type BoardElement,
+  type Box,
+  type PaintedBox,
+  type StrokeElement,
+} from '../model/elements';
+import { areaOf, paintElement, type Sheet } from './paint';
 import { PictureStore } from './pictures';
 
 const LARGEST_SIDE_PIXELS = 4096;
+/** A magnified board shows its old pixels until the hand that zooms rests: painting anew takes time. */
+const SHARPEN_MS = 150;
+
+function isSettled(element: BoardElement): boolean {
+  return !element.hidden && (element.kind !== 'stroke' || element.finished);
+}
 
 /**
  * Two canvases: finished elements stand on one, strokes still in the hand on the other. All changes of
@@ -12,43 +25,37 @@ const LARGEST_SIDE_PIXELS = 4096;
 export class Canvases {
   readonly settled = document.createElement('canvas');
   readonly live = document.createElement('canvas');
-  private readonly pictures = new PictureStore(() => this.redraw());
-  private page?: Page;
+  readonly pictures = new PictureStore(() => this.redraw());
+  /** In painting order. */
+  private elements: () => readonly BoardElement[] = () => [];
   private sheet: Sheet = { width: 0, height: 0 };
   private pixelRatio = 1;
   private everything = true;
-  private areas: Box[] = [];
+  private stale: PaintedBox[] = [];
   private additions: BoardElement[] = [];
   private readonly growing = new Set<StrokeElement>();
-  private liveArea?: Box;
   private draft?: BoardElement;
+  private liveArea?: Box;
   private frame = 0;
+  private sharpening?: ReturnType<typeof setTimeout>;
 
   /** Sizes in CSS pixels; `zoom` sharpens the picture when the sheet is magnified. */
   resize(sheet: Sheet, zoom: number): void {
     const largest = LARGEST_SIDE_PIXELS / Math.max(1, sheet.width, sheet.height);
     const pixelRatio = Math.min(devicePixelRatio * zoom, largest);
-    if (
-      sheet.width === this.sheet.width &&
-      sheet.height === this.sheet.height &&
-      pixelRatio === this.pixelRatio
-    ) {
-      return;
+    const { width, height } = this.sheet;
+    clearTimeout(this.sharpening);
+    if (sheet.width !== width || sheet.height !== height) this.adopt(sheet, pixelRatio);
+    else if (pixelRatio !== this.pixelRatio) {
+      this.sharpening = setTimeout(() => this.adopt(sheet, pixelRatio), SHARPEN_MS);
     }
-    this.sheet = sheet;
-    this.pixelRatio = pixelRatio;
-    for (const canvas of [this.settled, this.live]) {
-      canvas.width = Math.round(sheet.width * pixelRatio);
-      canvas.height = Math.round(sheet.height * pixelRatio);
-    }
-    this.redraw();
   }
 
-  show(page: Page): void {
-    this.page = page;
+  show(elements: () => readonly BoardElement[]): void {
+    this.elements = elements;
     this.growing.clear();
-    for (const element of page.elements) {
-      if (element.kind === 'stroke' && !element.finished && !element.hidden) this.growing.add(element);
+    for (const element of elements()) {
+      if (element.kind === 'stroke' && !element.finished) this.growing.add(element);
     }
     this.redraw();
   }
@@ -70,100 +77,95 @@ export class Canvases {
     this.schedule();
   }
 
-  /** Without an area (on the board's grid) the whole page. */
-  redraw(area?: Box): void {
-    if (area) this.areas.push(area);
+  /** Without areas the whole board. */
+  redraw(areas?: PaintedBox[]): void {
+    if (areas) this.stale.push(...areas);
     else this.everything = true;
     this.schedule();
   }
 
-  reloadPictures(): void {
-    this.pictures.retry();
+  destroy(): void {
+    cancelAnimationFrame(this.frame);
+    clearTimeout(this.sharpening);
+    this.elements = () => [];
+  }
+
+  private adopt(sheet: Sheet, pixelRatio: number): void {
+    this.sheet = sheet;
+    this.pixelRatio = pixelRatio;
+    for (const canvas of [this.settled, this.live]) {
+      canvas.width = Math.round(sheet.width * pixelRatio);
+      canvas.height = Math.round(sheet.height * pixelRatio);
+    }
     this.redraw();
   }
 
-  /** Paints now what waits for the next frame. */
-  flush(): void {
-    cancelAnimationFrame(this.frame);
-    this.frame = 0;
-    if (!this.page || this.sheet.width === 0) return;
-    this.paintSettled(this.page);
-    this.paintLive();
-  }
-
-  destroy(): void {
-    cancelAnimationFrame(this.frame);
-    this.page = undefined;
-    this.settled.remove();
-    this.live.remove();
-  }
-
   private schedule(): void {
-    this.frame ||= requestAnimationFrame(() => this.flush());
+    this.frame ||= requestAnimationFrame(() => {
+      this.frame = 0;
+      if (this.sheet.width === 0) return;
+      this.paintSettled();
+      this.paintLive();
+    });
   }
 
-  private contextOf(canvas: HTMLCanvasElement): CanvasRenderingContext2D {
-    const context = canvas.getContext('2d')!;
-    context.setTransform(this.pixelRatio, 0, 0, this.pixelRatio, 0, 0);
-    return context;
-  }
-
-  private paintSettled(page: Page): void {
-    const context = this.contextOf(this.settled);
-    const { additions, areas } = this;
+  private paintSettled(): void {
+    const context = this.settled.getContext('2d')!;
+    const { additions, stale, everything } = this;
     this.additions = [];
-    this.areas = [];
-    if (this.everything) {
-      this.everything = false;
-      this.repaint(context, page, { x: 0, y: 0, w: this.sheet.width, h: this.sheet.height });
+    this.stale = [];
+    this.everything = false;
+    if (everything) {
+      this.repaint(context, { x: 0, y: 0, w: this.sheet.width, h: this.sheet.height });
       return;
     }
     // What others began earlier lies below what stands already; such places are painted anew in order.
-    const top = page.elements.slice(-additions.length);
-    const onTop = additions.length > 0 && top.every((element, index) => element === additions[index]);
-    const stale = areas.map((area) => areaOf(area, 250, this.sheet));
-    if (!onTop) stale.push(...additions.map((element) => paintedArea(element, this.sheet)));
-    if (stale.length > 0) this.repaint(context, page, stale.reduce(union));
-    if (onTop && stale.length === 0) {
+    const top = this.elements().slice(-additions.length);
+    const isOnTop = stale.length === 0 && top.every((element, index) => element === additions[index]);
+    if (isOnTop) {
+      this.scale(context);
       for (const element of additions) paintElement(context, element, this.sheet, this.pictures.get);
-    } else if (onTop) {
-      this.repaint(context, page, additions.map((element) => paintedArea(element, this.sheet)).reduce(union));
+      return;
     }
+    const areas = [...stale, ...additions.map(paintedBox)].map((box) => areaOf(box, this.sheet));
+    if (areas.length > 0) this.repaint(context, areas.reduce(union));
   }
 
-  private repaint(context: CanvasRenderingContext2D, page: Page, area: Box): void {
+  /** The area grows to whole pixels: half a pixel would be painted twice and show as an edge. */
+  private repaint(context: CanvasRenderingContext2D, area: Box): void {
+    const left = Math.floor(area.x * this.pixelRatio);
+    const top = Math.floor(area.y * this.pixelRatio);
+    const width = Math.ceil((area.x + area.w) * this.pixelRatio) - left;
+    const height = Math.ceil((area.y + area.h) * this.pixelRatio) - top;
     context.save();
+    context.resetTransform();
     context.beginPath();
-    context.rect(area.x, area.y, area.w, area.h);
+    context.rect(left, top, width, height);
     context.clip();
-    context.clearRect(area.x, area.y, area.w, area.h);
-    for (const element of page.elements) {
-      if (element.hidden || (element.kind === 'stroke' && !element.finished)) continue;
-      if (!intersects(paintedArea(element, this.sheet), area)) continue;
+    context.clearRect(left, top, width, height);
+    this.scale(context);
+    for (const element of this.elements()) {
+      if (!isSettled(element) || !intersects(areaOf(paintedBox(element), this.sheet), area)) continue;
       paintElement(context, element, this.sheet, this.pictures.get);
     }
     context.restore();
   }
 
   private paintLive(): void {
-    if (this.growing.size === 0 && !this.liveArea && !this.draft) return;
-    const context = this.contextOf(this.live);
-    if (this.liveArea) {
-      const { x, y, w, h } = this.liveArea;
-      context.clearRect(x, y, w, h);
-    }
-    this.liveArea = undefined;
     for (const element of this.growing) if (element.hidden) this.growing.delete(element);
+    if (this.growing.size === 0 && !this.liveArea && !this.draft) return;
+    const context = this.live.getContext('2d')!;
+    this.scale(context);
+    if (this.liveArea) context.clearRect(this.liveArea.x, this.liveArea.y, this.liveArea.w, this.liveArea.h);
+    this.liveArea = undefined;
     for (const element of this.draft ? [...this.growing, this.draft] : this.growing) {
       paintElement(context, element, this.sheet, this.pictures.get);
-      const area = paintedArea(element, this.sheet);
+      const area = areaOf(paintedBox(element), this.sheet);
       this.liveArea = this.liveArea ? union(this.liveArea, area) : area;
     }
   }
-}
 
-function union(a: Box, b: Box): Box {
-  const x = Math.min(a.x, b.x);
-  const y = Math.min(a.y, b.y);
-  return { x, y, w: Math.max(a.x + a.w, b.x + b.w) - x, h: Math.max(a.y + a.h, b.y + b.h) - y };
+  private scale(context: CanvasRenderingContext2D): void {
+    context.setTransform(this.pixelRatio, 0, 0, this.pixelRatio, 0, 0);
+  }
 }

@@ -1,31 +1,30 @@
 import { GRID, type Point } from '../wire';
 
 const REST_MS = 1500;
+const FADE_MS = 300;
 
 /** Red dots where members point; each goes out when its pointer rests. */
 export class LaserDots {
-  private readonly dots = new Map<string, { dot: HTMLElement; timer: ReturnType<typeof setTimeout> }>();
+  private readonly dots = new Map<string, { dot: HTMLElement; timer?: ReturnType<typeof setTimeout> }>();
 
   constructor(private readonly layer: HTMLElement) {}
 
   show(member: string, { x, y }: Point): void {
-    let entry = this.dots.get(member);
-    if (!entry) {
-      const dot = document.createElement('div');
-      dot.style.cssText =
-        'position:absolute;width:12px;height:12px;margin:-6px;border-radius:50%;background:#ff3b30;' +
-        'box-shadow:0 0 8px 3px rgba(255,59,48,.6);transition:left .1s linear,top .1s linear';
-      this.layer.append(dot);
-      entry = { dot, timer: setTimeout(() => {}) };
-      this.dots.set(member, entry);
-    }
+    const entry = this.dots.get(member) ?? { dot: document.createElement('div') };
+    this.dots.set(member, entry);
     clearTimeout(entry.timer);
+    entry.dot.className = 'laser';
     entry.dot.style.left = `${(x / GRID) * 100}%`;
     entry.dot.style.top = `${(y / GRID) * 100}%`;
-    entry.timer = setTimeout(() => this.remove(member), REST_MS);
+    if (!entry.dot.isConnected) this.layer.append(entry.dot);
+    entry.timer = setTimeout(() => {
+      entry.dot.classList.add('gone');
+      entry.timer = setTimeout(() => this.remove(member), FADE_MS);
+    }, REST_MS);
   }
 
-  destroy(): void {
+  /** Another board is shown. */
+  clear(): void {
     for (const member of [...this.dots.keys()]) this.remove(member);
   }
 

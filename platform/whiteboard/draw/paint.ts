@@ -1,13 +1,12 @@
 import { GRID } from '../wire';
-import { placed, TEXT_LINE_HEIGHT, type BoardElement, type Box } from '../model/elements';
+import { placed, TEXT_LINE_HEIGHT, type BoardElement, type Box, type PaintedBox } from '../model/elements';
+import { TEXT_FONT } from './style';
 
 /** Pixels of the sheet on which elements are painted. */
 export interface Sheet {
   width: number;
   height: number;
 }
-
-export const TEXT_FONT = "'Noto Sans CJK SC', 'PingFang SC', 'Microsoft YaHei', sans-serif";
 
 export type PictureSource = (url: string) => CanvasImageSource | undefined;
 
@@ -101,9 +100,12 @@ function paintText(
   const y = (element.box.y / GRID) * sheet.height;
   context.fillStyle = element.color;
   context.font = `${size}px ${TEXT_FONT}`;
-  context.textBaseline = 'middle';
+  context.textBaseline = 'alphabetic';
+  // As a text box sets its lines, so that nothing jumps when the box closes.
+  const { fontBoundingBoxAscent: ascent, fontBoundingBoxDescent: descent } = context.measureText('字');
+  const baseline = (size * TEXT_LINE_HEIGHT + ascent - descent) / 2;
   element.text.split('\n').forEach((line, index) => {
-    context.fillText(line, x, y + (index + 0.5) * size * TEXT_LINE_HEIGHT);
+    context.fillText(line, x, y + index * size * TEXT_LINE_HEIGHT + baseline);
   });
 }
 
@@ -136,12 +138,8 @@ export function paintElement(
   }
 }
 
-/** The part of the sheet that an element's paint can touch, in pixels, with room for its line and arrow. */
-export function paintedArea(element: { box: Box; thickness?: number }, sheet: Sheet): Box {
-  return areaOf(element.box, (element.thickness ?? 0) * 5, sheet);
-}
-
-export function areaOf(box: Box, margin: number, sheet: Sheet): Box {
+/** The part of the sheet that an element's paint can touch, in its pixels. */
+export function areaOf({ box, margin }: PaintedBox, sheet: Sheet): Box {
   const room = Math.max(12, toPixels(margin, sheet));
   return {
     x: (box.x / GRID) * sheet.width - room,

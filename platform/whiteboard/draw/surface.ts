@@ -1,5 +1,6 @@
 import { GRID, type Point } from '../wire';
 import { Canvases } from './canvases';
+import { STYLE } from './style';
 
 export interface CursorImage {
   cursor: string;
@@ -8,28 +9,23 @@ export interface CursorImage {
   y?: number;
 }
 
-const STYLE = {
-  frame: 'position:absolute;overflow:hidden;z-index:0;touch-action:none;user-select:none',
-  sheet: 'position:absolute;inset:0;transform-origin:0 0',
-  layer: 'position:absolute;inset:0;width:100%;height:100%;pointer-events:none',
-};
-
-function layer(style: string): HTMLDivElement {
+function layer(name = 'layer'): HTMLDivElement {
   const element = document.createElement('div');
-  element.style.cssText = style;
+  element.className = name;
   return element;
 }
 
 /**
  * The board's own elements inside the page element: a frame of the board's ratio, and in it the sheet
- * that zooms and shifts as one: background, courseware or video, finished elements, the stroke in hand.
+ * that zooms and shifts as one: background, courseware, video, finished elements, the stroke in hand.
  */
 export class Surface {
-  readonly frame = layer(STYLE.frame);
-  readonly sheet = layer(STYLE.sheet);
-  readonly background = layer(STYLE.layer);
-  readonly courseware = layer(STYLE.layer);
-  readonly tools = layer(STYLE.layer);
+  readonly frame = document.createElement('div');
+  readonly sheet = layer('sheet');
+  readonly background = layer();
+  readonly courseware = layer();
+  readonly video = layer();
+  readonly tools = layer();
   readonly canvases = new Canvases();
   private ratio = 16 / 9;
   private zoom = { scale: 1, x: 0.5, y: 0.5 };
@@ -37,15 +33,14 @@ export class Surface {
   constructor(private readonly host: HTMLElement) {
     this.frame.dataset.board = 'frame';
     if (getComputedStyle(host).position === 'static') host.style.position = 'relative';
-    for (const canvas of [this.canvases.settled, this.canvases.live]) canvas.style.cssText = STYLE.layer;
-    this.sheet.append(
-      this.background,
-      this.courseware,
-      this.canvases.settled,
-      this.canvases.live,
-      this.tools,
-    );
-    this.frame.append(this.sheet);
+    const { settled, live } = this.canvases;
+    settled.className = live.className = 'layer';
+    this.sheet.append(this.background, this.courseware, this.video, settled, live, this.tools);
+    const root = this.frame.attachShadow({ mode: 'open' });
+    const style = new CSSStyleSheet();
+    style.replaceSync(STYLE);
+    root.adoptedStyleSheets = [style];
+    root.append(this.sheet);
     // Below the page's own elements, which show member videos above the drawing.
     host.prepend(this.frame);
     this.resize();
@@ -60,15 +55,15 @@ export class Surface {
     this.resize();
   }
 
-  /** Fits the board whole into its element. */
+  /** Fits the board whole into its element; whole pixels keep its lines sharp. */
   resize(): void {
     const { clientWidth, clientHeight } = this.host;
-    const width = Math.min(clientWidth, clientHeight * this.ratio);
-    const height = width / this.ratio;
+    const width = Math.floor(Math.min(clientWidth, clientHeight * this.ratio));
+    const height = Math.round(width / this.ratio);
     this.frame.style.width = `${width}px`;
     this.frame.style.height = `${height}px`;
-    this.frame.style.left = `${(clientWidth - width) / 2}px`;
-    this.frame.style.top = `${(clientHeight - height) / 2}px`;
+    this.frame.style.left = `${Math.round((clientWidth - width) / 2)}px`;
+    this.frame.style.top = `${Math.round((clientHeight - height) / 2)}px`;
     this.applyZoom();
   }
 
@@ -96,14 +91,20 @@ export class Surface {
     }));
   }
 
+  /** So many pixels of the screen on the board's grid. */
+  pixelsToGrid(pixels: number): number {
+    return (pixels / Math.max(1, this.frame.clientHeight * this.zoom.scale)) * GRID;
+  }
+
   /** Media controls and text boxes keep their own pointer events. */
-  isDrawingPlace(target: EventTarget | null): boolean {
+  isDrawingPlace(event: Event): boolean {
+    const [target] = event.composedPath();
     return target === this.frame || target === this.sheet;
   }
 
   setCursor(image: CursorImage | undefined, fallback: string): void {
     const { cursor = fallback, url, x = 0, y = 0 } = image ?? {};
-    this.frame.style.cursor = url ? `url(${JSON.stringify(url)}) ${x} ${y}, auto` : cursor;
+    this.frame.style.cursor = url ? `url(${JSON.stringify(url)}) ${x} ${y}, ${fallback}` : cursor;
   }
 
   destroy(): void {
@@ -117,6 +118,7 @@ export class Surface {
     const { scale } = this.zoom;
     const x = this.clampCentre(scale, this.zoom.x);
     const y = this.clampCentre(scale, this.zoom.y);
+    this.sheet.style.setProperty('--zoom', String(scale));
     this.sheet.style.transform =
       scale === 1
         ? ''

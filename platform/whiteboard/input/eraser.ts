@@ -2,35 +2,34 @@ import type { Point } from '../wire';
 import { touches } from '../model/hit';
 import type { Tool, ToolHost } from './tool';
 
-const ERASER_THICKNESS = 150;
-
 /** Wipes whole elements that it passes over. One stroke of the hand is one step to undo. */
 export class Eraser implements Tool {
-  private active = false;
+  private last?: Point;
   private wiped: string[] = [];
 
   constructor(private readonly host: ToolHost) {}
 
   down(at: Point): void {
-    this.active = true;
+    this.last = at;
     this.move([at]);
   }
 
   move(points: Point[]): void {
-    if (!this.active) return;
+    if (!this.last) return;
     const { aspect } = this.host.surface;
-    const hit = this.host
-      .page()
-      .elements.filter(
-        (element) =>
-          !element.hidden &&
-          this.host.mayChange(element) &&
-          points.some(({ x, y }) => touches(element, x, y, ERASER_THICKNESS / 2, aspect)),
-      )
+    const reach = this.host.brush.thickness / 2;
+    const path: Point[] = [];
+    for (const point of points) {
+      path.push(...between(this.last, point, reach));
+      this.last = point;
+    }
+    const els = this.host
+      .changeable()
+      .filter((element) => path.some(({ x, y }) => touches(element, x, y, reach, aspect)))
       .map(({ id }) => id);
-    if (hit.length === 0) return;
-    this.wiped.push(...hit);
-    this.host.act({ action: 7, els: hit });
+    if (els.length === 0) return;
+    this.wiped.push(...els);
+    this.host.act({ action: 7, els });
   }
 
   up(): void {
@@ -38,10 +37,19 @@ export class Eraser implements Tool {
   }
 
   leave(): void {
-    this.active = false;
+    this.last = undefined;
     if (this.wiped.length === 0) return;
     const els = this.wiped;
     this.wiped = [];
-    this.host.remember({ back: [{ action: 8, els }], again: [{ action: 7, els }] });
+    this.host.remember({ back: { action: 8, els }, again: { action: 7, els } });
   }
+}
+
+/** A quick hand leaves wide gaps between its points; nothing in them may be missed. */
+function between(from: Point, to: Point, step: number): Point[] {
+  const count = Math.max(1, Math.ceil(Math.hypot(to.x - from.x, to.y - from.y) / Math.max(step, 20)));
+  return Array.from({ length: count }, (_, index) => {
+    const part = (index + 1) / count;
+    return { x: from.x + (to.x - from.x) * part, y: from.y + (to.y - from.y) * part };
+  });
 }

@@ -6,28 +6,29 @@ const PACE_MS = 100;
 
 /** Shows the others where the pointer is. Works without the right to draw. */
 export class Laser implements Tool {
-  private last = 0;
-  private waiting?: ReturnType<typeof setTimeout>;
+  private at?: Point;
+  private timer?: ReturnType<typeof setTimeout>;
 
   constructor(private readonly host: ToolHost) {}
 
   hover(at: Point): void {
-    clearTimeout(this.waiting);
-    const rest = this.last + PACE_MS - performance.now();
-    if (rest > 0) {
-      this.waiting = setTimeout(() => this.hover(at), rest);
-      return;
-    }
-    this.last = performance.now();
-    this.host.tell({ action: 13, x: toGrid(at.x), y: toGrid(at.y) });
+    this.at = at;
+    if (!this.timer) this.point();
   }
 
   move(points: Point[]): void {
-    const at = points.at(-1);
-    if (at) this.hover(at);
+    this.hover(points.at(-1)!);
   }
 
   leave(): void {
-    clearTimeout(this.waiting);
+    clearTimeout(this.timer);
+    this.timer = undefined;
+  }
+
+  private point(): void {
+    const { at } = this;
+    this.at = undefined;
+    this.timer = at && setTimeout(() => this.point(), PACE_MS);
+    if (at) this.host.tell({ action: 13, x: toGrid(at.x), y: toGrid(at.y) });
   }
 }

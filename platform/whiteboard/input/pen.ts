@@ -1,19 +1,20 @@
-import type { Point } from '../wire';
-import { toGrid } from '../model/elements';
-import { extendStroke } from '../model/apply';
+import { packPoints, type Point } from '../wire';
+import { toGrid, type StrokeElement } from '../model/elements';
+import { extendStroke } from '../model/strokes';
 import type { Tool, ToolHost } from './tool';
 
-/** Others see the line grow at this pace; the first point leaves at once. */
-const PART_MS = 50;
+/** Others see the line grow at this pace. */
+const PART_MS = 25;
 const POINTS_PER_PART = 200;
 /** Closer points add nothing to the line but length to the messages. */
 const LEAST_DISTANCE = 8;
 
 interface Line {
-  id: string;
+  element: StrokeElement;
   /** Coordinates that have left already. */
   sent: number;
-  timer: ReturnType<typeof setInterval>;
+  sentAt: number;
+  timer?: ReturnType<typeof setTimeout>;
 }
 
 export class Pen implements Tool {
@@ -27,13 +28,14 @@ export class Pen implements Tool {
     const at = { x: toGrid(x), y: toGrid(y) };
     const { thickness, color } = this.host.brush;
     this.host.act({ action: 2, el: id, ...at, p: [at.x, at.y], w: thickness, c: color });
-    this.line = { id, sent: 2, timer: setInterval(() => this.send(false), PART_MS) };
+    const element = this.host.state.drawings.find(id);
+    if (element?.kind === 'stroke') this.line = { element, sent: 2, sentAt: performance.now() };
   }
 
   move(points: Point[]): void {
-    const entry = this.line && this.host.state.elements.get(this.line.id);
-    if (!entry || entry.element.kind !== 'stroke') return;
-    const known = entry.element.points;
+    const { line } = this;
+    if (!line) return;
+    const known = line.element.points;
     let lastX = known.at(-2)!;
     let lastY = known.at(-1)!;
     const fresh: number[] = [];
@@ -46,8 +48,11 @@ export class Pen implements Tool {
       lastY = y;
     }
     if (fresh.length === 0) return;
-    extendStroke(entry.page, entry.element, fresh, false);
-    this.host.surface.canvases.grow(entry.element);
+    extendStroke(line.element, fresh);
+    this.host.surface.canvases.grow(line.element);
+    const rest = line.sentAt + PART_MS - performance.now();
+    if (rest <= 0) this.send(line);
+    else line.timer ??= setTimeout(() => this.send(line), rest);
   }
 
   up(at: Point): void {
@@ -58,38 +63,30 @@ export class Pen implements Tool {
   leave(): void {
     const { line } = this;
     if (!line) return;
-    this.send(true);
-    clearInterval(line.timer);
     this.line = undefined;
-    const entry = this.host.state.elements.get(line.id);
-    if (!entry) return;
-    extendStroke(entry.page, entry.element, [], true);
-    this.host.surface.canvases.add(entry.element);
-    this.host.remember({
-      back: [{ action: 7, els: [line.id] }],
-      again: [{ action: 8, els: [line.id] }],
-    });
+    line.element.finished = true;
+    this.send(line);
+    this.host.surface.canvases.add(line.element);
+    const els = [line.element.id];
+    this.host.remember({ back: { action: 7, els }, again: { action: 8, els } });
   }
 
-  private send(end: boolean): void {
-    const { line } = this;
-    const element = line && this.host.state.elements.get(line.id)?.element;
-    if (!line || element?.kind !== 'stroke') return;
-    const { points } = element;
-    while (line.sent < points.length || end) {
+  private send(line: Line): void {
+    clearTimeout(line.timer);
+    line.timer = undefined;
+    line.sentAt = performance.now();
+    const { id, points, finished } = line.element;
+    do {
       const part = points.slice(line.sent, line.sent + POINTS_PER_PART * 2);
       line.sent += part.length;
-      const isLast = end && line.sent >= points.length;
-      const differences = part.map((value, index) => (index < 2 ? value : value - part[index - 2]!));
       this.host.tell({
         action: 2,
-        el: line.id,
+        el: id,
         x: points[line.sent - 2]!,
         y: points[line.sent - 1]!,
-        p: differences,
-        ...(isLast ? { end: 1 as const } : {}),
+        p: packPoints(part),
+        ...(finished && line.sent === points.length ? { end: 1 as const } : {}),
       });
-      if (isLast) return;
-    }
+    } while (line.sent < points.length);
   }
 }

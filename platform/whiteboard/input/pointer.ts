@@ -5,6 +5,8 @@ export interface PointerRules {
   tool(): Tool;
   /** Without the right to draw only hovering reaches the tool. */
   mayDraw(): boolean;
+  /** A tool is put down on the shown board. */
+  onDown(): void;
 }
 
 /** Brings the browser's pointer events to the tool in hand; one pointer draws at a time. */
@@ -22,7 +24,6 @@ export class PointerInput {
     frame.addEventListener('pointermove', (event) => this.move(event), options);
     frame.addEventListener('pointerup', (event) => this.up(event), options);
     frame.addEventListener('pointercancel', (event) => this.up(event), options);
-    frame.addEventListener('wheel', (event) => this.wheel(event), { ...options, passive: false });
   }
 
   destroy(): void {
@@ -31,9 +32,10 @@ export class PointerInput {
 
   private down(event: PointerEvent): void {
     if (this.pointer !== undefined || event.button !== 0) return;
-    if (!this.surface.isDrawingPlace(event.target) || !this.rules.mayDraw()) return;
+    if (!this.surface.isDrawingPlace(event) || !this.rules.mayDraw()) return;
     this.pointer = event.pointerId;
     this.surface.frame.setPointerCapture(event.pointerId);
+    this.rules.onDown();
     this.rules.tool().down?.({ ...this.surface.toBoard(event), event });
   }
 
@@ -42,7 +44,7 @@ export class PointerInput {
     if (this.pointer === undefined) {
       tool.hover?.(this.surface.toBoard(event), event);
     } else if (event.pointerId === this.pointer) {
-      const steps = event.getCoalescedEvents?.() ?? [];
+      const steps = event.getCoalescedEvents();
       tool.move?.(this.surface.toBoardAll(steps.length > 0 ? steps : [event]), event);
     }
   }
@@ -51,9 +53,5 @@ export class PointerInput {
     if (event.pointerId !== this.pointer) return;
     this.pointer = undefined;
     this.rules.tool().up?.({ ...this.surface.toBoard(event), event });
-  }
-
-  private wheel(event: WheelEvent): void {
-    if (this.rules.mayDraw()) this.rules.tool().wheel?.(event);
   }
 }

@@ -1,101 +1,61 @@
 import { GRID, type Point } from '../wire';
-import { intersects, type BoardElement, type Box } from '../model/elements';
+import { intersects, paintedBox, union, type BoardElement, type Box } from '../model/elements';
 import { touches } from '../model/hit';
+import { SelectionFrame, type Corner } from './selection-frame';
 import type { PointerStep, Tool, ToolHost } from './tool';
 
-const REACH = 60;
+const REACH_PIXELS = 8;
+const CLICK_PIXELS = 4;
 const LEAST_SIDE = 50;
-const HANDLE_PIXELS = 10;
+/** So much of what is moved stays on the board, else nobody could take hold of it again. */
+const LEFT_ON_BOARD = 200;
 
-type Grip =
-  | { kind: 'frame'; from: Point }
-  | { kind: 'move'; from: Point; boxes: Box[] }
-  | { kind: 'size'; from: Point; boxes: Box[]; around: Box };
+type Grip = { from: Point; boxes: Box[]; moved: boolean } & (
+  { kind: 'frame' } | { kind: 'move' } | { kind: 'size'; corner: Corner }
+);
 
-function around(boxes: Box[]): Box {
-  const x = Math.min(...boxes.map((box) => box.x));
-  const y = Math.min(...boxes.map((box) => box.y));
-  return {
-    x,
-    y,
-    w: Math.max(...boxes.map((box) => box.x + box.w)) - x,
-    h: Math.max(...boxes.map((box) => box.y + box.h)) - y,
-  };
-}
-
-/** Selects by a click or, where allowed, by a frame; moves what is selected and sizes it by its corner. */
+/** Selects by a click or, where allowed, by a frame; moves what is selected and sizes it by its corners. */
 export class SelectTool implements Tool {
   private selected: BoardElement[] = [];
   private grip?: Grip;
-  private readonly outline = document.createElement('div');
-  private readonly handle = document.createElement('div');
+  private readonly frame: SelectionFrame;
 
   constructor(
     private readonly host: ToolHost,
     private readonly withFrame: boolean,
   ) {
-    Object.assign(this.outline.style, {
-      position: 'absolute',
-      border: '1.5px dashed #2d7ff9',
-      boxSizing: 'border-box',
-      display: 'none',
-    });
-    Object.assign(this.handle.style, {
-      position: 'absolute',
-      right: `-${HANDLE_PIXELS / 2}px`,
-      bottom: `-${HANDLE_PIXELS / 2}px`,
-      width: `${HANDLE_PIXELS}px`,
-      height: `${HANDLE_PIXELS}px`,
-      background: '#fff',
-      border: '1.5px solid #2d7ff9',
-      borderRadius: '2px',
-      boxSizing: 'border-box',
-    });
-    this.outline.append(this.handle);
-    host.surface.tools.append(this.outline);
+    this.frame = new SelectionFrame(host.surface.tools);
   }
 
   down(at: PointerStep): void {
     const from = { x: at.x, y: at.y };
-    const boxes = this.selected.map(({ box }) => ({ ...box }));
-    if (boxes.length > 0) {
-      const all = around(boxes);
-      if (this.isOnHandle(at.event)) {
-        this.grip = { kind: 'size', from, boxes, around: all };
-        return;
-      }
-      if (intersects(all, { ...from, w: 0, h: 0 })) {
-        this.grip = { kind: 'move', from, boxes };
-        return;
-      }
-    }
-    const hit = this.elementAt(from);
-    this.select(hit ? [hit] : []);
-    if (hit) this.grip = { kind: 'move', from, boxes: [{ ...hit.box }] };
-    else if (this.withFrame) this.grip = { kind: 'frame', from };
+    const corner = this.frame.cornerAt(at.event);
+    const isInside = this.selected.length > 0 && intersects(this.around(), { ...from, w: 0, h: 0 });
+    if (!corner && !isInside) this.select(this.elementsAt(from));
+    const boxes = this.selected.map(({ box }) => box);
+    if (corner) this.grip = { kind: 'size', corner, from, boxes, moved: false };
+    else if (boxes.length > 0) this.grip = { kind: 'move', from, boxes, moved: false };
+    else if (this.withFrame) this.grip = { kind: 'frame', from, boxes, moved: false };
   }
 
   move(points: Point[]): void {
-    const at = points.at(-1);
+    const at = points.at(-1)!;
     const { grip } = this;
-    if (!grip || !at) return;
+    if (!grip) return;
+    const { surface } = this.host;
+    const distance = Math.hypot((at.x - grip.from.x) * surface.aspect, at.y - grip.from.y);
+    grip.moved ||= distance > surface.pixelsToGrid(CLICK_PIXELS);
+    if (!grip.moved) return;
     if (grip.kind === 'frame') {
-      this.outlineAt({
-        x: Math.min(grip.from.x, at.x),
-        y: Math.min(grip.from.y, at.y),
-        w: Math.abs(at.x - grip.from.x),
-        h: Math.abs(at.y - grip.from.y),
-      });
+      this.frame.show(between(grip.from, at), true);
       return;
     }
-    const before = around(this.selected.map(({ box }) => box));
-    this.selected.forEach((element, index) => {
-      element.box = grip.kind === 'move' ? moved(grip, index, at) : sized(grip, index, at);
-    });
-    const after = around(this.selected.map(({ box }) => box));
-    this.host.surface.canvases.redraw(before);
-    this.host.surface.canvases.redraw(after);
-    this.outlineAt(after);
+    const before = this.selected.map(paintedBox);
+    const boxes =
+      grip.kind === 'move' ? moved(grip.boxes, grip.from, at) : sized(grip.boxes, grip.corner, grip.from, at);
+    this.selected.forEach((element, index) => (element.box = boxes[index]!));
+    surface.canvases.redraw([...before, ...this.selected.map(paintedBox)]);
+    this.frame.show(this.around());
   }
 
   up(at: PointerStep): void {
@@ -104,13 +64,44 @@ export class SelectTool implements Tool {
     this.grip = undefined;
     if (!grip) return;
     if (grip.kind === 'frame') {
-      const frame = around([
-        { ...grip.from, w: 0, h: 0 },
-        { x: at.x, y: at.y, w: 0, h: 0 },
-      ]);
-      this.select(this.changeable().filter(({ box }) => intersects(box, frame)));
-      return;
+      const frame = between(grip.from, at);
+      this.select(grip.moved ? this.host.changeable().filter(({ box }) => intersects(box, frame)) : []);
+    } else if (grip.moved) {
+      this.keep(grip.boxes);
+    } else if (grip.kind === 'move') {
+      this.select(this.elementsAt(at));
     }
+  }
+
+  hover(at: Point, event: PointerEvent): void {
+    const corner = this.frame.cornerAt(event);
+    const isInside = this.selected.length > 0 && intersects(this.around(), { ...at, w: 0, h: 0 });
+    if (corner) this.host.showCursor(corner.x === corner.y ? 'nwse-resize' : 'nesw-resize');
+    else this.host.showCursor(isInside || this.elementsAt(at).length > 0 ? 'move' : 'default');
+  }
+
+  leave(): void {
+    this.letGo();
+    this.select([]);
+  }
+
+  /** Others may have moved or wiped what is selected here. */
+  follow(): void {
+    if (this.grip || this.selected.length === 0) return;
+    const { drawings } = this.host.state;
+    this.select(this.selected.filter(({ id, hidden }) => !hidden && drawings.find(id)));
+  }
+
+  /** What is still being dragged goes back to where everybody else sees it. */
+  private letGo(): void {
+    const { grip } = this;
+    this.grip = undefined;
+    if (!grip?.moved || grip.kind === 'frame') return;
+    this.selected.forEach((element, index) => (element.box = grip.boxes[index]!));
+    this.host.surface.canvases.redraw();
+  }
+
+  private keep(before: Box[]): void {
     const placements = (boxes: Box[]) =>
       this.selected.map(({ id }, index) => {
         const { x, y, w, h } = boxes[index]!;
@@ -120,72 +111,55 @@ export class SelectTool implements Tool {
           size: { w: Math.round(w), h: Math.round(h) },
         };
       });
-    const back = placements(grip.boxes);
-    const again = placements(this.selected.map(({ box }) => box));
-    if (JSON.stringify(back) === JSON.stringify(again)) return;
-    this.host.act({ action: 6, els: again });
-    this.host.remember({ back: [{ action: 6, els: back }], again: [{ action: 6, els: again }] });
+    const back = { action: 6 as const, els: placements(before) };
+    const again = { action: 6 as const, els: placements(this.selected.map(({ box }) => box)) };
+    this.host.act(again);
+    this.host.remember({ back, again });
   }
 
-  leave(): void {
-    this.grip = undefined;
-    this.select([]);
-  }
-
-  private changeable(): BoardElement[] {
-    return this.host.page().elements.filter((element) => !element.hidden && this.host.mayChange(element));
-  }
-
-  private elementAt({ x, y }: Point): BoardElement | undefined {
+  /** The uppermost element there. */
+  private elementsAt({ x, y }: Point): BoardElement[] {
     const { aspect } = this.host.surface;
-    return this.changeable().findLast((element) => touches(element, x, y, REACH, aspect));
+    const reach = this.host.surface.pixelsToGrid(REACH_PIXELS);
+    const hit = this.host.changeable().findLast((element) => touches(element, x, y, reach, aspect));
+    return hit ? [hit] : [];
+  }
+
+  private around(): Box {
+    return this.selected.map(({ box }) => box).reduce(union);
   }
 
   private select(elements: BoardElement[]): void {
     this.selected = elements;
-    if (elements.length > 0) this.outlineAt(around(elements.map(({ box }) => box)));
-    else this.outline.style.display = 'none';
-    this.handle.style.display = elements.length > 0 ? 'block' : 'none';
-  }
-
-  private outlineAt({ x, y, w, h }: Box): void {
-    Object.assign(this.outline.style, {
-      display: 'block',
-      left: `${(x / GRID) * 100}%`,
-      top: `${(y / GRID) * 100}%`,
-      width: `${(w / GRID) * 100}%`,
-      height: `${(h / GRID) * 100}%`,
-    });
-  }
-
-  private isOnHandle({ clientX, clientY }: PointerEvent): boolean {
-    const { left, right, top, bottom } = this.handle.getBoundingClientRect();
-    const reach = HANDLE_PIXELS / 2;
-    return (
-      clientX >= left - reach &&
-      clientX <= right + reach &&
-      clientY >= top - reach &&
-      clientY <= bottom + reach
-    );
+    if (elements.length > 0) this.frame.show(this.around());
+    else this.frame.hide();
   }
 }
 
-function moved(grip: Grip & { kind: 'move' }, index: number, at: Point): Box {
-  const box = grip.boxes[index]!;
-  return { ...box, x: box.x + at.x - grip.from.x, y: box.y + at.y - grip.from.y };
+function between(from: Point, to: Point): Box {
+  return union({ x: from.x, y: from.y, w: 0, h: 0 }, { x: to.x, y: to.y, w: 0, h: 0 });
 }
 
-/** All selected elements grow together and keep their proportions. */
-function sized(grip: Grip & { kind: 'size' }, index: number, at: Point): Box {
-  const box = grip.boxes[index]!;
-  const all = grip.around;
-  const width = Math.max(LEAST_SIDE, all.w + at.x - grip.from.x);
-  const height = Math.max(LEAST_SIDE, all.h + at.y - grip.from.y);
+function moved(boxes: Box[], from: Point, to: Point): Box[] {
+  const { x, y, w, h } = boxes.reduce(union);
+  const within = (place: number, side: number) =>
+    Math.min(GRID - LEFT_ON_BOARD, Math.max(LEFT_ON_BOARD - side, place));
+  const dx = within(x + to.x - from.x, w) - x;
+  const dy = within(y + to.y - from.y, h) - y;
+  return boxes.map((box) => ({ ...box, x: box.x + dx, y: box.y + dy }));
+}
+
+/** All selected elements grow together from the opposite corner and keep their proportions. */
+function sized(boxes: Box[], corner: Corner, from: Point, to: Point): Box[] {
+  const all = boxes.reduce(union);
+  const fixed = { x: corner.x ? all.x : all.x + all.w, y: corner.y ? all.y : all.y + all.h };
+  const width = Math.max(LEAST_SIDE, all.w + (to.x - from.x) * (corner.x ? 1 : -1));
+  const height = Math.max(LEAST_SIDE, all.h + (to.y - from.y) * (corner.y ? 1 : -1));
   const factor = Math.max(all.w > 0 ? width / all.w : 0, all.h > 0 ? height / all.h : 0) || 1;
-  return {
-    x: all.x + (box.x - all.x) * factor,
-    y: all.y + (box.y - all.y) * factor,
+  return boxes.map((box) => ({
+    x: fixed.x + (box.x - fixed.x) * factor,
+    y: fixed.y + (box.y - fixed.y) * factor,
     w: box.w * factor,
     h: box.h * factor,
-  };
+  }));
 }

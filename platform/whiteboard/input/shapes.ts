@@ -39,9 +39,9 @@ export class ShapeTool implements Tool {
       endPoint: to,
       w: thickness,
       c: color,
-      ...(this.shape === 4 && this.host.lineArrow ? { arrow: 1 as const } : {}),
+      ...(this.shape === 4 && this.host.lineArrow() ? { arrow: 1 as const } : {}),
     });
-    this.host.remember({ back: [{ action: 7, els: [id] }], again: [{ action: 8, els: [id] }] });
+    this.host.remember({ back: { action: 7, els: [id] }, again: { action: 8, els: [id] } });
   }
 
   leave(): void {
@@ -75,6 +75,7 @@ export class ShapeTool implements Tool {
     const box = boxAround([from.x, from.y, to.x, to.y]);
     return {
       id: '',
+      boardId: '',
       owner: this.host.userId,
       created: { clock: 0, instance: '' },
       hidden: false,
@@ -86,7 +87,7 @@ export class ShapeTool implements Tool {
       to,
       thickness: this.host.brush.thickness,
       color: this.host.brush.color,
-      arrow: this.shape === 4 && this.host.lineArrow,
+      arrow: this.shape === 4 && this.host.lineArrow(),
     };
   }
 }

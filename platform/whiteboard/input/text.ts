@@ -1,6 +1,7 @@
 import { GRID, type Point } from '../wire';
+import { toPixels } from '../draw/paint';
+import { TEXT_FONT } from '../draw/style';
 import { TEXT_LINE_HEIGHT, toGrid } from '../model/elements';
-import { TEXT_FONT, toPixels } from '../draw/paint';
 import type { PointerStep, Tool, ToolHost } from './tool';
 
 const LONGEST_TEXT = 1000;
@@ -9,6 +10,7 @@ const LONGEST_TEXT = 1000;
 export class TextTool implements Tool {
   private box?: HTMLTextAreaElement;
   private at: Point = { x: 0, y: 0 };
+  private style = { size: 0, color: '' };
 
   constructor(private readonly host: ToolHost) {}
 
@@ -16,36 +18,27 @@ export class TextTool implements Tool {
     // The click would take the focus away from the new box again.
     event.preventDefault();
     if (this.box) return this.leave();
-    const { size, color } = this.host.text;
-    this.at = { x: toGrid(x), y: toGrid(Math.max(0, y - (size * TEXT_LINE_HEIGHT) / 2)) };
-    const { clientWidth: width, clientHeight: height } = this.host.surface.frame;
+    const { size, color } = (this.style = { ...this.host.text });
+    const lineHeight = size * TEXT_LINE_HEIGHT;
+    this.at = {
+      x: toGrid(Math.min(x, GRID - size)),
+      y: toGrid(Math.min(y - lineHeight / 2, GRID - lineHeight)),
+    };
     const box = document.createElement('textarea');
+    box.className = 'text';
     box.maxLength = LONGEST_TEXT;
     box.spellcheck = false;
-    const pixels = toPixels(size, { width, height });
     Object.assign(box.style, {
-      position: 'absolute',
       left: `${(this.at.x / GRID) * 100}%`,
       top: `${(this.at.y / GRID) * 100}%`,
-      width: `${(1 - this.at.x / GRID) * 100}%`,
-      height: `${(1 - this.at.y / GRID) * 100}%`,
-      font: `${pixels}px/${TEXT_LINE_HEIGHT} ${TEXT_FONT}`,
+      maxWidth: `${(1 - this.at.x / GRID) * 99}%`,
+      fontSize: `${this.fontPixels()}px`,
       color,
-      caretColor: color,
-      background: 'transparent',
-      border: 'none',
-      outline: 'none',
-      padding: '0',
-      margin: '0',
-      resize: 'none',
-      overflow: 'hidden',
-      whiteSpace: 'pre',
-      pointerEvents: 'auto',
     });
-    box.addEventListener('pointerdown', (inside) => inside.stopPropagation());
     box.addEventListener('keydown', (key) => {
+      // Letters and arrows belong to the text, not to the page's shortcuts.
       key.stopPropagation();
-      if (key.key === 'Escape') this.leave();
+      if (key.key === 'Escape' && !key.isComposing) this.leave();
     });
     box.addEventListener('blur', () => this.leave());
     this.host.surface.tools.append(box);
@@ -57,12 +50,49 @@ export class TextTool implements Tool {
     const { box } = this;
     if (!box) return;
     this.box = undefined;
+    const text = box.value.trim() ? asShown(box).trimEnd() : '';
     box.remove();
-    const text = box.value.trimEnd().slice(0, LONGEST_TEXT);
-    if (!text.trim()) return;
+    if (!text) return;
     const id = this.host.newElementId();
-    const { size, color } = this.host.text;
-    this.host.act({ action: 4, el: id, at: this.at, text, size, c: color });
-    this.host.remember({ back: [{ action: 7, els: [id] }], again: [{ action: 8, els: [id] }] });
+    const { size, color } = this.style;
+    this.host.act({ action: 4, el: id, at: this.at, w: this.widthOf(text), text, size, c: color });
+    this.host.remember({ back: { action: 7, els: [id] }, again: { action: 8, els: [id] } });
   }
+
+  private fontPixels(): number {
+    const { clientWidth: width, clientHeight: height } = this.host.surface.frame;
+    return toPixels(this.style.size, { width, height });
+  }
+
+  private widthOf(text: string): number {
+    const context = document.createElement('canvas').getContext('2d')!;
+    context.font = `${this.fontPixels()}px ${TEXT_FONT}`;
+    const widest = Math.max(...text.split('\n').map((line) => context.measureText(line).width));
+    return Math.ceil((widest / Math.max(1, this.host.surface.frame.clientWidth)) * GRID);
+  }
+}
+
+/** The text with the line breaks that the box made at the board's edge. */
+function asShown(box: HTMLTextAreaElement): string {
+  const copy = document.createElement('div');
+  copy.className = box.className;
+  copy.style.cssText = box.style.cssText;
+  copy.style.width = getComputedStyle(box).width;
+  copy.textContent = box.value;
+  box.after(copy);
+  const letters = document.createRange();
+  let shown = '';
+  let line = -Infinity;
+  let index = 0;
+  for (const letter of box.value) {
+    letters.setStart(copy.firstChild!, index);
+    letters.setEnd(copy.firstChild!, (index += letter.length));
+    const { top, height } = letters.getBoundingClientRect();
+    const isNextLine = height > 0 && top > line + height / 2;
+    if (isNextLine && shown && !shown.endsWith('\n')) shown += '\n';
+    if (isNextLine) line = top;
+    shown += letter;
+  }
+  copy.remove();
+  return shown;
 }

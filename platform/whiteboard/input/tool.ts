@@ -1,7 +1,11 @@
+import type { ActOptions } from '../core';
 import type { BoardAction, Point } from '../wire';
-import type { BoardElement } from '../model/elements';
-import type { BoardState, Page } from '../model/state';
 import type { Surface } from '../draw/surface';
+import type { Change } from '../model/changes';
+import type { BoardElement } from '../model/elements';
+import type { Page } from '../model/outline';
+import type { BoardState } from '../model/state';
+import type { Undoable } from '../sync/undo';
 
 export const ToolType = {
   pen: 1,
@@ -18,10 +22,9 @@ export const ToolType = {
 
 export type ToolNumber = (typeof ToolType)[keyof typeof ToolType];
 
-/** How one own action is taken back and done again. */
-export interface Undoable {
-  back: BoardAction[];
-  again: BoardAction[];
+/** Percent */
+export function clampScale(scale: number): number {
+  return Math.round(Math.min(300, Math.max(100, scale)));
 }
 
 /** What tools may do with the board. */
@@ -31,19 +34,22 @@ export interface ToolHost {
   readonly userId: string;
   readonly brush: { thickness: number; color: string };
   readonly text: { size: number; color: string };
-  readonly lineArrow: boolean;
-  readonly zoomStep: number;
+  lineArrow(): boolean;
+  zoomStep(): number;
   page(): Page;
-  /** Students touch only their own elements. */
-  mayChange(element: BoardElement): boolean;
+  /** Visible elements that this user may erase, move and size: students only their own. */
+  changeable(): BoardElement[];
   newElementId(): string;
   /** Applies, hands out and stores an own action. */
-  act(action: BoardAction): void;
+  act(action: BoardAction, options?: Pick<ActOptions, 'isShared'>): Change[];
   /** Hands out and stores only: the state has it already. */
   tell(action: BoardAction): void;
   /** Keeps what `undo` needs. */
   remember(step: Undoable): void;
-  setZoom(scale: number, x: number, y: number): void;
+  /** While the hand still drags, the others get only some of the steps. */
+  setZoom(scale: number, x: number, y: number, isShared?: boolean): void;
+  /** A system cursor, until the tool shows another one. */
+  showCursor(cursor: string): void;
 }
 
 export interface PointerStep extends Point {
@@ -58,7 +64,8 @@ export interface Tool {
   /** The pointer moves over the board without being pressed. */
   hover?(at: Point, event: PointerEvent): void;
   up?(at: PointerStep): void;
-  wheel?(event: WheelEvent): void;
   /** Another tool, page or board comes: finish or drop what is under way. */
   leave?(): void;
+  /** Others have changed elements of the shown board. */
+  follow?(): void;
 }

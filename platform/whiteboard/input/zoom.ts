@@ -1,49 +1,61 @@
 import { GRID, type Point } from '../wire';
-import type { PointerStep, Tool, ToolHost } from './tool';
+import { clampScale, type PointerStep, type Tool, type ToolHost } from './tool';
 
 const CLICK_PIXELS = 4;
+/** Others see a drag in these steps and its end. */
+const PACE_MS = 100;
 
-/** A click comes nearer at that place (with Alt it goes away), dragging shifts the board, the wheel zooms. */
+/** A click comes nearer at that place, with Alt it goes away; dragging shifts the board. */
 export class ZoomTool implements Tool {
-  private grip?: { clientX: number; clientY: number; centreX: number; centreY: number; moved: boolean };
+  private grip?: { clientX: number; clientY: number; centreX: number; centreY: number; sharedAt: number };
 
   constructor(private readonly host: ToolHost) {}
 
   down({ event }: PointerStep): void {
     const { centreX, centreY } = this.host.page();
-    this.grip = { clientX: event.clientX, clientY: event.clientY, centreX, centreY, moved: false };
+    this.grip = { clientX: event.clientX, clientY: event.clientY, centreX, centreY, sharedAt: 0 };
   }
 
   move(_points: Point[], event: PointerEvent): void {
     const { grip } = this;
-    if (!grip) return;
-    const dx = event.clientX - grip.clientX;
-    const dy = event.clientY - grip.clientY;
-    grip.moved ||= Math.hypot(dx, dy) > CLICK_PIXELS;
-    const { scale } = this.host.page();
-    if (!grip.moved || scale <= 100) return;
-    const { width, height } = this.host.surface.sheet.getBoundingClientRect();
-    this.host.setZoom(scale, grip.centreX - dx / width, grip.centreY - dy / height);
+    if (!grip || (!grip.sharedAt && !this.isDrag(event))) return;
+    const now = performance.now();
+    const isDue = now - grip.sharedAt >= PACE_MS;
+    if (isDue) grip.sharedAt = now;
+    this.shift(event, isDue);
   }
 
   up({ x, y, event }: PointerStep): void {
-    const { grip } = this;
+    if (this.grip?.sharedAt) this.shift(event, true);
+    else if (this.grip) this.step(event.altKey ? -1 : 1, { x, y });
     this.grip = undefined;
-    if (grip && !grip.moved) this.step(event.altKey ? -1 : 1, { x, y });
   }
 
-  wheel(event: WheelEvent): void {
-    event.preventDefault();
-    this.step(event.deltaY > 0 ? -1 : 1, this.host.surface.toBoard(event));
+  hover(_at: Point, event: PointerEvent): void {
+    this.host.showCursor(event.altKey ? 'zoom-out' : 'zoom-in');
   }
 
   leave(): void {
     this.grip = undefined;
   }
 
+  private isDrag({ clientX, clientY }: PointerEvent): boolean {
+    return Math.hypot(clientX - this.grip!.clientX, clientY - this.grip!.clientY) > CLICK_PIXELS;
+  }
+
+  private shift({ clientX, clientY }: PointerEvent, isShared: boolean): void {
+    const { scale } = this.host.page();
+    const grip = this.grip!;
+    const { width, height } = this.host.surface.sheet.getBoundingClientRect();
+    const x = grip.centreX - (clientX - grip.clientX) / width;
+    const y = grip.centreY - (clientY - grip.clientY) / height;
+    this.host.setZoom(scale, x, y, isShared);
+  }
+
   private step(direction: 1 | -1, at: Point): void {
     const { scale, centreX, centreY } = this.host.page();
-    const next = scale + direction * this.host.zoomStep;
+    const next = clampScale(scale + direction * this.host.zoomStep());
+    if (next === scale) return;
     // The point under the pointer stays there.
     const keep = scale / next;
     const pointX = at.x / GRID;

@@ -1,10 +1,10 @@
-import type { BoardFile } from '../model/state';
+import type { BoardFile, Page } from '../model/outline';
+import { FailureReports } from './failures';
 
 const ANSWER_MS = 30_000;
-/** Callers refresh the board on each failure; without an end to the reports they would never stop. */
-const REPORTS_PER_ADDRESS = 3;
-
 const SLIDES_END = /\/h5\/index\.html$/;
+/** Thumbnail of a board that was added behind the pages of a file. */
+const BLANK = "data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' width='160' height='90'/%3E";
 
 /** Folder that holds picture/, thumbnail/ and h5/ of a transcoded file. */
 function folderOf(url: string): string {
@@ -18,13 +18,12 @@ export function isSlides(url: string): boolean {
   return SLIDES_END.test(url.split('?')[0]!);
 }
 
-export function pagePicture(url: string, page: number, step: number): string {
+function pagePicture(url: string, page: number, step: number): string {
   return `${folderOf(url)}/picture/${page}${step > 0 ? `_${step}` : ''}.jpg`;
 }
 
-export function thumbnails(file: BoardFile): string[] {
-  if (file.kind !== 'slides' && file.kind !== 'document') return [];
-  return file.pages.map((_, index) => `${folderOf(file.url)}/thumbnail/${index + 1}.jpg`);
+export function thumbnail(file: BoardFile, page: Page): string {
+  return page.number > 0 ? `${folderOf(file.url)}/thumbnail/${page.number}.jpg` : BLANK;
 }
 
 /** Steps of each page; every page has one where the file says nothing. */
@@ -40,75 +39,102 @@ export async function readSteps(file: BoardFile): Promise<number[]> {
 
 export type PageStatus = 'loading' | 'loaded' | 'failed' | 'timeout';
 
+function load(address: string): HTMLImageElement {
+  const picture = new Image();
+  picture.draggable = false;
+  picture.crossOrigin = 'anonymous';
+  picture.src = address;
+  return picture;
+}
+
 /** Shows one page of a transcoded file under the drawing. */
 export class CoursewareView {
-  private picture?: HTMLImageElement;
-  private address = '';
+  private shown?: { address: string; pageId: string; picture: HTMLImageElement; status: PageStatus };
+  /** The neighbours are ready when a page is turned. */
+  private neighbours = new Map<string, HTMLImageElement>();
   private timer?: ReturnType<typeof setTimeout>;
-  private readonly reports = new Map<string, number>();
+  private readonly reports = new FailureReports();
 
   constructor(
     private readonly layer: HTMLElement,
     private readonly onStatus: (status: PageStatus, file: BoardFile) => void,
   ) {}
 
-  show(file: BoardFile, page: number, step: number): void {
-    const address = pagePicture(file.url, page, step);
-    if (address === this.address) return;
-    this.address = address;
+  show(file: BoardFile, page: Page, steps: number): void {
+    const address = pagePicture(file.url, page.number, page.step);
+    if (address === this.shown?.address) return;
     clearTimeout(this.timer);
-    const picture = new Image();
-    picture.draggable = false;
-    picture.style.cssText = 'position:absolute;inset:0;width:100%;height:100%;object-fit:contain';
-    picture.crossOrigin = 'anonymous';
+    const isReported = this.reports.begin(address);
+    const picture = this.neighbours.get(address) ?? load(address);
+    // A step builds on the one before; another page must not show through while this one loads.
+    if (this.shown?.pageId !== page.id) this.layer.replaceChildren();
+    const shown = { address, pageId: page.id, picture, status: 'loading' as PageStatus };
+    this.shown = shown;
     const settle = (status: PageStatus) => {
-      if (address !== this.address) return;
+      if (this.shown !== shown) return;
       clearTimeout(this.timer);
-      if (status === 'loaded') this.replace(picture);
-      else this.fail(status, file, address);
-      if (status === 'loaded') this.onStatus(status, file);
+      shown.status = status;
+      if (status === 'loaded') {
+        this.layer.replaceChildren(picture);
+        this.reports.succeeded(address);
+        this.loadNeighbours(file, page, steps);
+      } else {
+        this.layer.replaceChildren();
+        this.reports.failed(address);
+      }
+      if (isReported) this.onStatus(status, file);
     };
+    if (isReported) this.onStatus('loading', file);
+    if (picture.complete && picture.naturalWidth > 0) {
+      settle('loaded');
+      return;
+    }
     picture.onload = () => settle('loaded');
     picture.onerror = () => settle('failed');
     this.timer = setTimeout(() => settle('timeout'), ANSWER_MS);
-    this.onStatus('loading', file);
-    picture.src = address;
-    // The next page shows at once when it is turned.
-    if (page < file.pageCount) new Image().src = pagePicture(file.url, page + 1, 0);
   }
 
   hide(): void {
     clearTimeout(this.timer);
-    this.address = '';
-    this.picture?.remove();
-    this.picture = undefined;
+    this.shown = undefined;
+    this.layer.replaceChildren();
   }
 
-  /** Loads a page anew that has failed. */
+  /** Forgets a page that has failed, so that it is loaded anew. */
   retry(): void {
-    if (!this.picture) this.address = '';
+    const status = this.shown?.status;
+    if (status === 'failed' || status === 'timeout') this.shown = undefined;
+    this.neighbours.clear();
   }
 
   drawOn(context: CanvasRenderingContext2D, width: number, height: number): void {
-    if (!this.picture) return;
-    const { naturalWidth, naturalHeight } = this.picture;
-    const scale = Math.min(width / naturalWidth, height / naturalHeight);
-    const w = naturalWidth * scale;
-    const h = naturalHeight * scale;
-    context.drawImage(this.picture, (width - w) / 2, (height - h) / 2, w, h);
+    if (this.shown?.status !== 'loaded') return;
+    const { picture } = this.shown;
+    drawWhole(context, picture, picture.naturalWidth, picture.naturalHeight, width, height);
   }
 
-  private replace(picture: HTMLImageElement): void {
-    this.picture?.remove();
-    this.picture = picture;
-    this.layer.append(picture);
+  private loadNeighbours(file: BoardFile, { number, step }: Page, steps: number): void {
+    const addresses = [number + 1, number - 1]
+      .filter((page) => file.pages.includes(`${page}#${file.id}`))
+      .map((page) => pagePicture(file.url, page, 0));
+    if (step + 1 < steps) addresses.unshift(pagePicture(file.url, number, step + 1));
+    this.neighbours = new Map(
+      addresses.map((address) => [address, this.neighbours.get(address) ?? load(address)]),
+    );
   }
+}
 
-  private fail(status: PageStatus, file: BoardFile, address: string): void {
-    this.picture?.remove();
-    this.picture = undefined;
-    const reports = (this.reports.get(address) ?? 0) + 1;
-    this.reports.set(address, reports);
-    if (reports <= REPORTS_PER_ADDRESS) this.onStatus(status, file);
-  }
+/** Fits a picture into the board as the page shows it. */
+export function drawWhole(
+  context: CanvasRenderingContext2D,
+  picture: CanvasImageSource,
+  naturalWidth: number,
+  naturalHeight: number,
+  width: number,
+  height: number,
+): void {
+  const scale = Math.min(width / naturalWidth, height / naturalHeight);
+  const w = naturalWidth * scale;
+  const h = naturalHeight * scale;
+  context.drawImage(picture, (width - w) / 2, (height - h) / 2, w, h);
 }

@@ -1,20 +1,24 @@
 import type { BoardCore } from '../core';
 import type { BoardEventQueue, ElementRecord } from '../events';
-import type { BoardFile } from '../model/state';
-import { loadableAddress, SyncedPlayer } from './player';
+import type { BoardFile } from '../model/outline';
+import { drawWhole } from './courseware';
+import { FailureReports } from './failures';
+import { SyncedPlayer } from './player';
 
 /** The video of a video file and the music of the whole board. */
 export class MediaBox {
   videoSync = true;
   audioSync = true;
   private controls = true;
-  private video?: { fid: string; player: SyncedPlayer };
+  private video?: { fid: string; element: HTMLVideoElement; player: SyncedPlayer };
   private readonly music = new Map<string, SyncedPlayer>();
+  private readonly reports = new FailureReports();
 
   constructor(
     private readonly core: BoardCore,
     private readonly layer: HTMLElement,
     private readonly events: BoardEventQueue,
+    private readonly server: string,
   ) {}
 
   showVideo(file: BoardFile | undefined): void {
@@ -23,64 +27,62 @@ export class MediaBox {
     this.video = undefined;
     if (!file) return;
     const element = document.createElement('video');
-    element.style.cssText = 'position:absolute;inset:0;width:100%;height:100%;background:#000';
     element.setAttribute('controlslist', 'nodownload nofullscreen');
     element.disablePictureInPicture = true;
-    element.src = loadableAddress(file.url);
+    this.load(element, file.url);
     this.layer.append(element);
     const player = new SyncedPlayer(element, {
+      reports: this.reports,
+      media: () => this.core.state.outline.files.get(file.id)?.media,
       onStatus: (status) => this.events.emit('TEB_VIDEO_STATUS_CHANGED', { status, fileId: file.id }),
       onOwn: (state, time) =>
-        this.core.act(
-          { action: 701, fid: file.id, state, time },
-          { isShared: this.core.dataSync && this.videoSync },
-        ),
+        this.core.act({ action: 701, fid: file.id, state, time }, { isShared: this.videoSync }),
     });
-    this.video = { fid: file.id, player };
+    this.video = { fid: file.id, element, player };
     this.showControls(this.controls);
-    if (file.media) player.follow(file.media);
   }
 
   /** Without controls the member watches only. */
   showControls(flag: boolean): void {
     this.controls = flag;
-    const element = this.video?.player.element;
-    if (!element) return;
-    element.controls = flag;
-    element.style.pointerEvents = flag ? 'auto' : 'none';
+    if (!this.video) return;
+    this.video.element.controls = flag;
+    this.video.element.style.pointerEvents = flag ? 'auto' : 'none';
   }
 
   pauseVideo(): void {
-    this.video?.player.element.pause();
+    this.video?.player.stop();
   }
 
-  followVideo(fid: string): void {
-    const media = this.core.state.files.get(fid)?.media;
-    if (this.video?.fid === fid && media) this.video.player.follow(media);
+  followVideo(): void {
+    this.video?.player.follow();
+  }
+
+  /** Makes a player for each sound of the board. */
+  gatherMusic(): void {
+    for (const id of this.core.state.outline.music.keys()) this.addMusic(id);
   }
 
   addMusic(id: string): void {
-    const entry = this.core.state.music.get(id);
+    const entry = this.core.state.outline.music.get(id);
     if (!entry || this.music.has(id)) return;
-    const element = new Audio(loadableAddress(entry.url));
+    const element = new Audio();
     element.preload = 'auto';
-    this.music.set(
-      id,
-      new SyncedPlayer(element, {
-        onStatus: (status) =>
-          this.events.emit('TEB_AUDIO_STATUS_CHANGED', {
-            id,
-            status,
-            progress: element.currentTime,
-            duration: Number.isFinite(element.duration) ? element.duration : 0,
-          }),
-        onOwn: (state, time) =>
-          this.core.act(
-            { action: 702, el: id, state, time },
-            { isShared: this.core.dataSync && this.audioSync },
-          ),
-      }),
-    );
+    this.load(element, entry.url);
+    const player = new SyncedPlayer(element, {
+      reports: this.reports,
+      media: () => this.core.state.outline.music.get(id)?.media,
+      onStatus: (status) =>
+        this.events.emit('TEB_AUDIO_STATUS_CHANGED', {
+          id,
+          status,
+          progress: element.currentTime,
+          duration: Number.isFinite(element.duration) ? element.duration : 0,
+        }),
+      onOwn: (state, time) =>
+        this.core.act({ action: 702, el: id, state, time }, { isShared: this.audioSync }),
+    });
+    this.music.set(id, player);
   }
 
   removeMusic(id: string): void {
@@ -89,8 +91,14 @@ export class MediaBox {
   }
 
   followMusic(id: string): void {
-    const media = this.core.state.music.get(id)?.media;
-    if (media) this.music.get(id)?.follow(media);
+    this.music.get(id)?.follow();
+  }
+
+  playMusic(id: string): void {
+    // What goes wrong with it comes as a status.
+    void this.musicElement(id)
+      ?.play()
+      .catch(() => {});
   }
 
   musicElement(id: string): HTMLMediaElement | undefined {
@@ -98,30 +106,33 @@ export class MediaBox {
   }
 
   record(id: string): ElementRecord {
-    return {
-      elementId: id,
-      url: this.core.state.music.get(id)?.url ?? '',
-      type: 'audio',
-      boardId: this.core.state.page().id,
-    };
+    const url = this.core.state.outline.music.get(id)?.url ?? '';
+    return { elementId: id, url, type: 'audio', boardId: this.core.state.page().id };
   }
 
-  /** Loads again what has failed. */
   retry(): void {
-    const elements = [...this.music.values(), ...(this.video ? [this.video.player] : [])];
-    for (const { element } of elements) if (element.error) element.load();
+    this.video?.player.retry();
+    for (const player of this.music.values()) player.retry();
   }
 
   drawOn(context: CanvasRenderingContext2D, width: number, height: number): void {
-    const element = this.video?.player.element;
-    if (element instanceof HTMLVideoElement && element.readyState >= 2) {
-      context.drawImage(element, 0, 0, width, height);
-    }
+    const element = this.video?.element;
+    if (!element || element.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) return;
+    drawWhole(context, element, element.videoWidth, element.videoHeight, width, height);
   }
 
   destroy(): void {
-    this.video?.player.destroy();
-    this.video = undefined;
+    this.showVideo(undefined);
     for (const id of [...this.music.keys()]) this.removeMusic(id);
+  }
+
+  /**
+   * Callers name videos with the secure scheme, which the local server does not speak. Its files may be
+   * read back for snapshots; others are played as they are.
+   */
+  private load(element: HTMLMediaElement, url: string): void {
+    const isOurs = URL.canParse(url) && new URL(url).host === new URL(this.server).host;
+    if (isOurs) element.crossOrigin = 'anonymous';
+    element.src = isOurs ? url.replace(/^https?:\/\/[^/]+/i, this.server) : url;
   }
 }

@@ -1,5 +1,6 @@
 import type { MediaCommand } from '../wire';
-import type { MediaState } from '../model/state';
+import type { MediaState } from '../model/outline';
+import type { FailureReports } from './failures';
 
 export const MediaStatus = {
   error: 1,
@@ -16,8 +17,13 @@ export const MediaStatus = {
 
 /** Followers may be this far off before they jump. */
 const TOLERANCE_SECONDS = 0.8;
+/** Callers cover the board until a file has loaded or failed. */
+const ANSWER_MS = 30_000;
 
 export interface PlayerOptions {
+  reports: FailureReports;
+  /** What everybody plays or has paused last. */
+  media(): MediaState | undefined;
   onStatus(status: number): void;
   /** The user of this window played, paused or jumped; what others did is only followed. */
   onOwn(command: MediaCommand, time: number): void;
@@ -25,51 +31,72 @@ export interface PlayerOptions {
 
 /** A media element that follows the others and tells what its own user does. */
 export class SyncedPlayer {
-  private followed: MediaCommand = 'pause';
-  private expectedTime = 0;
+  /** What everybody's player does. */
+  private state: MediaCommand = 'pause';
+  private isJumping = false;
+  private isReported = true;
+  private timer?: ReturnType<typeof setTimeout>;
   private readonly listeners = new AbortController();
 
   constructor(
     readonly element: HTMLMediaElement,
     private readonly options: PlayerOptions,
   ) {
-    const listen = (name: string, action: () => void) =>
-      element.addEventListener(name, action, { signal: this.listeners.signal });
-    const { onStatus } = options;
-    listen('error', () => onStatus(MediaStatus.error));
-    listen('loadedmetadata', () => onStatus(MediaStatus.loaded));
-    listen('waiting', () => onStatus(MediaStatus.waiting));
-    listen('timeupdate', () => onStatus(MediaStatus.timeUpdate));
-    listen('playing', () => onStatus(MediaStatus.playing));
-    listen('ended', () => onStatus(MediaStatus.ended));
-    listen('play', () => {
-      onStatus(MediaStatus.played);
-      this.tell('play');
+    const on = (name: string, status: number, action = () => {}) => {
+      const listener = () => {
+        this.report(status);
+        action();
+      };
+      element.addEventListener(name, listener, { signal: this.listeners.signal });
+    };
+    on('error', MediaStatus.error, () => this.fail());
+    on('loadedmetadata', MediaStatus.loaded, () => this.begin());
+    on('waiting', MediaStatus.waiting);
+    on('timeupdate', MediaStatus.timeUpdate);
+    on('playing', MediaStatus.playing);
+    on('play', MediaStatus.played, () => this.tell('play'));
+    on('pause', MediaStatus.paused, () => element.ended || this.tell('pause'));
+    on('ended', MediaStatus.ended, () => (this.state = 'pause'));
+    on('seeked', MediaStatus.seeked, () => {
+      if (!this.isJumping) this.options.onOwn(this.state, element.currentTime);
+      this.isJumping = false;
     });
-    listen('pause', () => {
-      onStatus(MediaStatus.paused);
-      if (!element.ended) this.tell('pause');
-    });
-    listen('seeked', () => {
-      onStatus(MediaStatus.seeked);
-      if (Math.abs(element.currentTime - this.expectedTime) > TOLERANCE_SECONDS)
-        this.tell(this.followed, true);
-    });
-    onStatus(MediaStatus.loading);
+    this.load();
   }
 
-  follow({ state, time, at }: MediaState): void {
-    this.followed = state;
+  follow(): void {
+    const { element } = this;
+    const media = this.options.media();
+    if (!media || element.readyState === HTMLMediaElement.HAVE_NOTHING) return;
+    const { state, time, at } = media;
     const now = state === 'play' ? time + (performance.now() - at) / 1000 : time;
-    this.expectedTime = now;
-    if (Math.abs(this.element.currentTime - now) > TOLERANCE_SECONDS || state === 'pause') {
-      this.element.currentTime = now;
+    const isOver = now >= element.duration;
+    this.state = isOver ? 'pause' : state;
+    if (this.state === 'pause' || Math.abs(element.currentTime - now) > TOLERANCE_SECONDS) {
+      this.isJumping = true;
+      element.currentTime = Math.min(now, element.duration);
     }
-    if (state === 'play') void this.element.play().catch(() => this.options.onStatus(MediaStatus.error));
-    else this.element.pause();
+    // A pause right after it ends the attempt; a file that cannot be played says so by itself.
+    if (this.state === 'play') void element.play().catch(() => {});
+    else element.pause();
+  }
+
+  /** The own user leaves it: nobody's player goes on unseen. */
+  stop(): void {
+    if (this.state === 'pause') return;
+    this.tell('pause');
+    this.element.pause();
+  }
+
+  /** Loads a file that has failed once more. */
+  retry(): void {
+    if (!this.element.error) return;
+    this.element.load();
+    this.load();
   }
 
   destroy(): void {
+    clearTimeout(this.timer);
     this.listeners.abort();
     this.element.pause();
     this.element.removeAttribute('src');
@@ -77,15 +104,35 @@ export class SyncedPlayer {
     this.element.remove();
   }
 
-  private tell(command: MediaCommand, jumped = false): void {
-    if (command === this.followed && !jumped) return;
-    this.followed = command;
-    this.expectedTime = this.element.currentTime;
+  private load(): void {
+    this.isReported = this.options.reports.begin(this.element.src);
+    this.report(MediaStatus.loading);
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => {
+      this.report(MediaStatus.error);
+      this.fail();
+    }, ANSWER_MS);
+  }
+
+  private begin(): void {
+    clearTimeout(this.timer);
+    this.options.reports.succeeded(this.element.src);
+    this.isReported = true;
+    this.follow();
+  }
+
+  private fail(): void {
+    clearTimeout(this.timer);
+    this.options.reports.failed(this.element.src);
+  }
+
+  private report(status: number): void {
+    if (this.isReported) this.options.onStatus(status);
+  }
+
+  private tell(command: MediaCommand): void {
+    if (command === this.state) return;
+    this.state = command;
     this.options.onOwn(command, this.element.currentTime);
   }
-}
-
-/** Callers name local videos with the secure scheme, which the local storage does not speak. */
-export function loadableAddress(url: string): string {
-  return url.replace(/^https:\/\/(127\.0\.0\.1|localhost)(?=[:/])/, 'http://$1');
 }

@@ -1,27 +1,27 @@
-import { GRID, type Extent, type Point } from '../wire';
+import { GRID, type DrawingAction, type Extent, type Point, type Stamp } from '../wire';
 
 export interface Box extends Point, Extent {}
 
-/** Orders concurrent changes the same way for everybody: first the clock, then the instance. */
-export interface Stamp {
-  clock: number;
-  instance: string;
+export type StrokePart = Extract<DrawingAction, { action: 2 }>;
+
+/** What others may have said of an element before it has arrived itself. */
+export interface Fate {
+  hidden?: boolean;
+  hiddenChanged?: Stamp;
+  /** Where it stands now, when it has been moved or sized. */
+  box?: Box;
+  boxChanged?: Stamp;
+  /** Parts of a stroke that came before its first one. */
+  early?: { action: StrokePart; clock: number }[];
 }
 
-export function isLater(stamp: Stamp, than: Stamp | undefined): boolean {
-  if (!than) return true;
-  if (stamp.clock !== than.clock) return stamp.clock > than.clock;
-  return stamp.instance > than.instance;
-}
-
-interface ElementBase {
+interface ElementBase extends Fate {
   id: string;
+  boardId: string;
   owner: string;
   created: Stamp;
   hidden: boolean;
-  visibilityChanged?: Stamp;
-  placementChanged?: Stamp;
-  /** The box as drawn first; `box` is where it stands now. */
+  /** The box as drawn first. */
   natural: Box;
   box: Box;
 }
@@ -30,9 +30,13 @@ export interface StrokeElement extends ElementBase {
   kind: 'stroke';
   /** x, y, x, y … on the grid. */
   points: number[];
+  /** Where each part that came from elsewhere begins; a late one still finds its place. */
+  parts: { clock: number; start: number }[];
   thickness: number;
   color: string;
   finished: boolean;
+  /** Came in one piece from the history; parts that still arrive are in it already. */
+  isWhole: boolean;
 }
 
 export interface ShapeElement extends ElementBase {
@@ -48,7 +52,7 @@ export interface ShapeElement extends ElementBase {
 export interface TextElement extends ElementBase {
   kind: 'text';
   text: string;
-  /** Height of a line on the grid. */
+  /** Height of the letters on the grid. */
   size: number;
   color: string;
 }
@@ -60,7 +64,6 @@ export interface PictureElement extends ElementBase {
 
 export type BoardElement = StrokeElement | ShapeElement | TextElement | PictureElement;
 
-/** Lines are as typed, so a text's extent follows from its characters alone and is the same everywhere. */
 export const TEXT_LINE_HEIGHT = 1.3;
 
 export function boxAround(points: readonly number[]): Box {
@@ -79,24 +82,29 @@ export function boxAround(points: readonly number[]): Box {
   return { x: left, y: top, w: right - left, h: bottom - top };
 }
 
-export function grow(box: Box, x: number, y: number): Box {
-  const left = Math.min(box.x, x);
-  const top = Math.min(box.y, y);
-  return {
-    x: left,
-    y: top,
-    w: Math.max(box.x + box.w, x) - left,
-    h: Math.max(box.y + box.h, y) - top,
-  };
+export function union(a: Box, b: Box): Box {
+  const x = Math.min(a.x, b.x);
+  const y = Math.min(a.y, b.y);
+  return { x, y, w: Math.max(a.x + a.w, b.x + b.w) - x, h: Math.max(a.y + a.h, b.y + b.h) - y };
 }
 
 export function intersects(a: Box, b: Box): boolean {
   return a.x <= b.x + b.w && b.x <= a.x + a.w && a.y <= b.y + b.h && b.y <= a.y + a.h;
 }
 
+/** Where an element's paint can be, with room for its line, arrow or another machine's letters. */
+export interface PaintedBox {
+  box: Box;
+  margin: number;
+}
+
+export function paintedBox(element: BoardElement): PaintedBox {
+  const margin = element.kind === 'text' ? element.size : 'thickness' in element ? element.thickness * 4 : 0;
+  return { box: { ...element.box }, margin };
+}
+
 /** Maps a point of the element as drawn to where it stands now. */
-export function placed(element: BoardElement, x: number, y: number): Point {
-  const { natural, box } = element;
+export function placed({ natural, box }: BoardElement, x: number, y: number): Point {
   return {
     x: box.x + (x - natural.x) * (natural.w > 0 ? box.w / natural.w : 1),
     y: box.y + (y - natural.y) * (natural.h > 0 ? box.h / natural.h : 1),

@@ -10,83 +10,104 @@ export interface HistoryAccess {
 }
 
 const ANSWER_MS = 4000;
-/** The browser lets closing windows send at most 64 KiB. */
-const PARTING_BYTES = 60_000;
+/** Pen strokes leave in many small parts; the history takes them together. */
+const PAUSE_MS = 150;
+const RETRY_MS = 2000;
+/** The browser lets closing windows send 64 KiB: one parcel on its way and the last one. */
+const PARCEL_BYTES = 30_000;
+
+export function boardAddress({ server, classId }: HistoryAccess): string {
+  return `${server}/local/board/${encodeURIComponent(classId)}`;
+}
+
+export function boardHeaders({ appId, userId, signature }: HistoryAccess): Record<string, string> {
+  return {
+    [BOARD_HEADERS.appId]: appId,
+    [BOARD_HEADERS.userId]: encodeURIComponent(userId),
+    [BOARD_HEADERS.signature]: signature,
+  };
+}
 
 /** The class's records on the server, for members who come late. */
 export class History {
-  private readonly address: string;
-  private readonly headers: Record<string, string>;
-  private waiting: SyncRecord[] = [];
-  private writing = false;
+  private waiting: string[] = [];
+  private timer?: ReturnType<typeof setTimeout>;
+  private isSending = false;
+  private isRefused = false;
+  private readonly sendAll = () => {
+    while (this.waiting.length > 0) void this.send();
+  };
 
-  constructor(access: HistoryAccess) {
-    this.address = `${access.server}/local/board/${encodeURIComponent(access.classId)}`;
-    this.headers = {
-      [BOARD_HEADERS.appId]: access.appId,
-      [BOARD_HEADERS.userId]: encodeURIComponent(access.userId),
-      [BOARD_HEADERS.signature]: access.signature,
-    };
+  constructor(
+    private readonly access: HistoryAccess,
+    /** The server takes nothing from this member; told once, for asking again would not help. */
+    private readonly onRefused: (status: number) => void,
+  ) {
+    addEventListener('pagehide', this.sendAll);
   }
 
   async read(after: number): Promise<HistoryAnswer> {
-    const response = await fetch(`${this.address}/records?after=${after}`, {
-      headers: this.headers,
+    const response = await fetch(`${boardAddress(this.access)}/records?after=${after}`, {
+      headers: boardHeaders(this.access),
       signal: AbortSignal.timeout(ANSWER_MS),
     });
     if (!response.ok) throw new Error(`The board's history answered ${response.status}`);
     return (await response.json()) as HistoryAnswer;
   }
 
-  /** One write at a time, in order; what fails goes again with the next. */
   write(record: SyncRecord): void {
-    this.waiting.push(record);
-    if (!this.writing) void this.flush();
+    this.waiting.push(JSON.stringify(record));
+    this.plan(PAUSE_MS);
   }
 
-  private async flush(): Promise<void> {
-    this.writing = true;
-    while (this.waiting.length > 0) {
-      const records = this.waiting;
-      this.waiting = [];
-      if (!(await this.post(records))) {
-        this.waiting = [...records, ...this.waiting];
-        break;
-      }
+  /** Nothing more will be written; what waits still goes out. */
+  close(): void {
+    removeEventListener('pagehide', this.sendAll);
+    this.sendAll();
+  }
+
+  /** One parcel at a time, in order. */
+  private plan(wait: number): void {
+    if (this.isSending || this.waiting.length === 0) return;
+    this.timer ??= setTimeout(() => {
+      this.timer = undefined;
+      void this.send();
+    }, wait);
+  }
+
+  private async send(): Promise<void> {
+    this.isSending = true;
+    const parcel = this.nextParcel();
+    const status = await this.post(parcel);
+    this.isSending = false;
+    if (status >= 500) this.waiting.unshift(...parcel);
+    else if (status >= 400 && !this.isRefused) {
+      this.isRefused = true;
+      this.onRefused(status);
     }
-    this.writing = false;
+    this.plan(status >= 500 ? RETRY_MS : PAUSE_MS);
   }
 
-  private async post(records: SyncRecord[]): Promise<boolean> {
-    const body = JSON.stringify({ records });
-    try {
-      const response = await fetch(`${this.address}/records`, {
-        method: 'POST',
-        headers: { ...this.headers, 'content-type': 'application/json' },
-        body,
-        keepalive: body.length < PARTING_BYTES,
-      });
-      // A refused record would be refused again; only a missing answer is worth another try.
-      return response.status < 500;
-    } catch {
-      return false;
-    }
-  }
-
-  /** Stores a file beside the board and gives its address. */
-  upload(file: File, onProgress: (part: number) => void): Promise<string> {
-    return new Promise((resolve, reject) => {
-      const request = new XMLHttpRequest();
-      request.open('POST', `${this.address}/files`);
-      for (const [name, value] of Object.entries(this.headers)) request.setRequestHeader(name, value);
-      request.setRequestHeader('content-type', file.type || 'application/octet-stream');
-      request.upload.onprogress = ({ loaded, total }) => onProgress(total > 0 ? loaded / total : 0);
-      request.onerror = () => reject(new Error('The picture could not be stored'));
-      request.onload = () => {
-        if (request.status !== 200) return reject(new Error(`The storage answered ${request.status}`));
-        resolve((JSON.parse(request.responseText) as { url: string }).url);
-      };
-      request.send(file);
+  private nextParcel(): string[] {
+    let bytes = 0;
+    const end = this.waiting.findIndex((record, index) => {
+      bytes += new TextEncoder().encode(record).length + 1;
+      return index > 0 && bytes > PARCEL_BYTES;
     });
+    return this.waiting.splice(0, end < 0 ? Infinity : end);
+  }
+
+  private async post(records: string[]): Promise<number> {
+    try {
+      const response = await fetch(`${boardAddress(this.access)}/records`, {
+        method: 'POST',
+        headers: { ...boardHeaders(this.access), 'content-type': 'application/json' },
+        body: `{"records":[${records.join()}]}`,
+        keepalive: true,
+      });
+      return response.status;
+    } catch {
+      return 503;
+    }
   }
 }

@@ -1,0 +1,45 @@
+import type { StoredRecord, SyncRecord } from '../../whiteboard/wire';
+import { joinParts, withoutVoid } from './board-compaction';
+
+/** One class's records in memory: each once, finished lines in one piece. */
+export class BoardRecords {
+  private readonly records = new Map<number, StoredRecord>();
+  private readonly known = new Set<string>();
+  /** Lines that are still being drawn. */
+  private readonly parts = new Map<string, StoredRecord[]>();
+  private lastNumber = 0;
+
+  get last(): number {
+    return this.lastNumber;
+  }
+
+  /** Gives the record its number, or nothing when it has come before: after a lost answer it comes again. */
+  add(record: SyncRecord, at: number): StoredRecord | undefined {
+    const key = record.seq.join(' ');
+    if (this.known.has(key)) return undefined;
+    this.known.add(key);
+    this.lastNumber += 1;
+    const stored = { ...record, n: this.lastNumber, at };
+    this.keep(stored);
+    return stored;
+  }
+
+  /** What has come after the record `after`; from the beginning only what still counts. */
+  read(after: number): StoredRecord[] {
+    const all = [...this.records.values()];
+    return after > 0 ? all.filter(({ n }) => n > after) : withoutVoid(all);
+  }
+
+  private keep(record: StoredRecord): void {
+    this.records.set(record.n, record);
+    const [action] = record.value.actions;
+    if (action.action !== 2) return;
+    const parts = this.parts.get(action.el) ?? [];
+    parts.push(record);
+    this.parts.set(action.el, parts);
+    if (!action.end) return;
+    this.parts.delete(action.el);
+    for (const { n } of parts) this.records.delete(n);
+    this.records.set(record.n, joinParts(parts));
+  }
+}

@@ -1,0 +1,31 @@
+import type { BoardCore } from './core';
+import type { BoardEventQueue, TranscodeProgress } from './events';
+
+/** Has a document turned into page pictures and tells how far it is; the caller adds the result. */
+export async function transcodeDocument(
+  core: BoardCore,
+  events: BoardEventQueue,
+  file: File,
+  userData: unknown,
+): Promise<void> {
+  const tell = (state: Partial<TranscodeProgress>) =>
+    events.emit('TEB_TRANSCODEPROGRESS', {
+      code: 0,
+      message: '',
+      status: 'UPLOADING',
+      progress: 0,
+      userData,
+      resultUrl: '',
+      title: file.name,
+      pages: 0,
+      resolution: '',
+      ...state,
+    });
+  try {
+    const task = await core.upload(file, 'documents', (part) => tell({ progress: Math.round(part * 100) }));
+    tell({ status: 'CREATED' });
+    await core.followDocument(task, tell);
+  } catch (error) {
+    tell({ status: 'ERROR', message: error instanceof Error ? error.message : String(error) });
+  }
+}

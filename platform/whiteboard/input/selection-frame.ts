@@ -1,0 +1,62 @@
+import { GRID } from '../wire';
+import type { Box } from '../model/elements';
+
+const REACH_PIXELS = 6;
+
+/** 0 left or top, 1 right or bottom. */
+export interface Corner {
+  x: 0 | 1;
+  y: 0 | 1;
+}
+
+const CORNERS: Corner[] = [
+  { x: 0, y: 0 },
+  { x: 1, y: 0 },
+  { x: 0, y: 1 },
+  { x: 1, y: 1 },
+];
+
+/** The outline around what is selected, with a handle at each corner. */
+export class SelectionFrame {
+  private readonly outline = document.createElement('div');
+  private readonly handles = CORNERS.map(({ x, y }) => {
+    const handle = document.createElement('div');
+    handle.className = 'handle';
+    handle.style.left = `${x * 100}%`;
+    handle.style.top = `${y * 100}%`;
+    return handle;
+  });
+
+  constructor(private readonly layer: HTMLElement) {}
+
+  /** `isDrawnOut`: the frame that the hand still pulls over the board. */
+  show({ x, y, w, h }: Box, isDrawnOut = false): void {
+    this.outline.className = isDrawnOut ? 'selection frame' : 'selection';
+    this.outline.replaceChildren(...(isDrawnOut ? [] : this.handles));
+    Object.assign(this.outline.style, {
+      left: `${(x / GRID) * 100}%`,
+      top: `${(y / GRID) * 100}%`,
+      width: `${(w / GRID) * 100}%`,
+      height: `${(h / GRID) * 100}%`,
+    });
+    if (!this.outline.isConnected) this.layer.append(this.outline);
+  }
+
+  hide(): void {
+    this.outline.remove();
+  }
+
+  cornerAt({ clientX, clientY }: PointerEvent): Corner | undefined {
+    if (!this.outline.isConnected) return undefined;
+    const index = this.handles.findIndex((handle) => {
+      const { left, right, top, bottom } = handle.getBoundingClientRect();
+      return (
+        clientX >= left - REACH_PIXELS &&
+        clientX <= right + REACH_PIXELS &&
+        clientY >= top - REACH_PIXELS &&
+        clientY <= bottom + REACH_PIXELS
+      );
+    });
+    return CORNERS[index];
+  }
+}

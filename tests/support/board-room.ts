@@ -1,0 +1,68 @@
+import type { Page } from 'playwright-core';
+import { BIG_CLASS_APP_ID } from '../../platform/local-cloud/app-ids';
+import { startTestPlatform, type TestPlatform } from '../../platform/local-cloud/test-platform';
+import { bundleForPage, startTestPages, type TestPages } from './pages';
+
+/** Real pages with boards on a platform of their own. */
+export interface BoardRoom {
+  platform: TestPlatform;
+  pages: TestPages;
+  /** The page's `member` is the one that has entered. */
+  enter(classId: string, userId: string, options?: EnterOptions): Promise<Page>;
+  close(): Promise<void>;
+}
+
+export interface EnterOptions {
+  isOnline?: boolean;
+  /** CSS pixels */
+  width?: number;
+  height?: number;
+}
+
+export async function openBoardRoom(switches: string[] = []): Promise<BoardRoom> {
+  const platform = await startTestPlatform();
+  const pages = await startTestPages(switches);
+  const script = await bundleForPage('tests/support/board-member.ts', 'support');
+  return {
+    platform,
+    pages,
+    async enter(classId, userId, { isOnline = true, width = 880, height = 400 } = {}) {
+      const style = `width:${width}px;height:${height}px`;
+      const page = await pages.open({
+        script,
+        html: `<!doctype html><body style="margin:0"><div id="content" style="${style}"></div>`,
+      });
+      const settings = {
+        id: 'content',
+        classId,
+        sdkAppId: BIG_CLASS_APP_ID,
+        userId,
+        userSig: platform.cloud.services.signatures.sign(BIG_CLASS_APP_ID, userId),
+        server: platform.cloud.origin,
+        styleConfig: { config: { ratio: '11:5' } },
+      };
+      await page.evaluate(
+        async ([own, online]) => {
+          const scope = window as any;
+          scope.member = await scope.support.enterBoard(own, online);
+          scope.board = scope.member.board;
+        },
+        [settings, isOnline] as const,
+      );
+      return page;
+    },
+    async close() {
+      await pages.close();
+      await platform.close();
+    },
+  };
+}
+
+/** Draws with the mouse from point to point. */
+export async function drag(page: Page, points: [number, number][], steps = 8): Promise<void> {
+  const [first, ...rest] = points;
+  await page.mouse.move(...first!);
+  await page.mouse.down();
+  for (const point of rest) await page.mouse.move(...point, { steps });
+  await page.mouse.up();
+}
