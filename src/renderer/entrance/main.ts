@@ -6,6 +6,7 @@ import { translator } from '@foundation/language';
 import { installAnalytics, startErrorMonitor } from '@foundation/reports';
 import { createPage } from '@foundation/services';
 import EntranceApp from './EntranceApp.vue';
+import { preloadCourseHome } from './home/lists';
 import type { EntrancePage } from './page';
 import { createEntranceRouter } from './router';
 import { EntranceServices } from './services/entrance-services';
@@ -15,7 +16,7 @@ document.documentElement.lang = translator.locale;
 const pinia = createPinia();
 const services = new EntranceServices(useEntranceStore(pinia));
 // With a stored login the course home comes next: it loads while the server is asked.
-if (services.user.getUnionId()) void import('./home/CourseHome.vue');
+if (services.user.getUnionId()) preloadCourseHome();
 
 const app = createApp(EntranceApp);
 startErrorMonitor(app);

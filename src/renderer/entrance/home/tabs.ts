@@ -1,5 +1,3 @@
-import { defineAsyncComponent } from 'vue';
-
 export const Tabs = { LIVE: 0, CLASS: 1, DRIVE: 2 } as const;
 export type Tab = (typeof Tabs)[keyof typeof Tabs];
 
@@ -16,6 +14,15 @@ export interface FileDishHandle {
   reloadFileList(): void;
 }
 
-export const PublicList = defineAsyncComponent(() => import('../lives/PublicList.vue'));
-export const BigClassList = defineAsyncComponent(() => import('../lessons/BigClassList.vue'));
-export const FileDish = defineAsyncComponent(() => import('../drive/FileDish.vue'));
+const STORED_TAB = 'sideBarActiveIndex';
+
+/** The drive is never remembered: it is a place to fetch something, not to start the day. */
+export function rememberTab(tab: Tab): void {
+  localStorage.setItem(STORED_TAB, String(tab));
+}
+
+export function rememberedTab(): Tab | undefined {
+  const stored = localStorage.getItem(STORED_TAB);
+  if (stored === null) return undefined;
+  return Number(stored) === Tabs.CLASS ? Tabs.CLASS : Tabs.LIVE;
+}

@@ -5,8 +5,15 @@ import { confirm, toast } from '@foundation/ui';
 import { useEntrance } from '../page';
 import { useEntranceStore } from '../store';
 import { useRecovery } from '../use-recovery';
-import { chooseFirstTab, rememberTab } from './first-tab';
-import { Tabs, type BigClassListHandle, type FileDishHandle, type LiveListHandle, type Tab } from './tabs';
+import { chooseFirstTab } from './first-tab';
+import {
+  rememberTab,
+  Tabs,
+  type BigClassListHandle,
+  type FileDishHandle,
+  type LiveListHandle,
+  type Tab,
+} from './tabs';
 import { useNewLesson } from './use-new-lesson';
 
 const NO_TAB = -1;
