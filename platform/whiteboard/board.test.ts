@@ -226,6 +226,8 @@ test('a converted document shows its pages; one that fails is reported four time
     );
   await expect.poll(statuses).toEqual([1, 2]);
   expect(await pictureOf(page)).not.toBe(blank);
+  const stepCounts = () => page.evaluate(() => board.getFileInfo(board.getCurrentFile())!.slideStepData);
+  await expect.poll(stepCounts).toEqual([1, 1, 1, 4, 1]);
 
   await room.platform.hook('board', { do: 'fail', url: url.replace('h5/index.html', 'picture/5.jpg') });
   await page.evaluate(

@@ -7,6 +7,8 @@ export interface PageSet {
   height: number;
   /** One drawing a page. */
   pages: string[];
+  /** By page: how slides look after each click that changes them. */
+  steps?: string[][];
 }
 
 const FONT = "'PingFang SC','Microsoft YaHei','Noto Sans CJK SC',system-ui,sans-serif";

@@ -1,3 +1,4 @@
+import { hiddenAfter, readClicks } from './clicks';
 import { drawPage, drawText, wrapText, type PageSet } from './drawing';
 import type { OfficePackage } from './package';
 import { all, at, type Element } from './xml';
@@ -19,6 +20,8 @@ interface SlideContext {
   /** Layout and master: where a placeholder stands when the slide doesn't say it. */
   models: Element[];
   pictureOf(id: string): string | undefined;
+  /** Shapes and paragraphs that appear later or have gone. */
+  hidden: Set<string>;
 }
 
 function colourOf(fill: Element | undefined, colours: SlideContext['colours']): string | undefined {
@@ -36,6 +39,7 @@ function readColours(theme: Element | undefined): Record<string, string> {
   return { ...colours, tx1: colours.dk1!, bg1: colours.lt1!, tx2: colours.dk2!, bg2: colours.lt2! };
 }
 
+const idOf = (shape: Element) => all(shape, 'p:cNvPr')[0]?.attributes.id ?? '';
 const placeholderOf = (shape: Element) => at(shape, 'p:nvSpPr', 'p:nvPr', 'p:ph')?.attributes;
 
 function frameOf(shape: Element, { scale, models }: SlideContext): Frame | undefined {
@@ -63,12 +67,13 @@ function frameOf(shape: Element, { scale, models }: SlideContext): Frame | undef
   return undefined;
 }
 
-function drawTexts(shape: Element, frame: Frame, { scale, colours }: SlideContext): string {
+function drawTexts(shape: Element, frame: Frame, { scale, colours, hidden }: SlideContext): string {
   const body = at(shape, 'p:txBody');
   const isTitle = /title/i.test(placeholderOf(shape)?.type ?? '');
   const lines = (body?.children ?? [])
     .filter(({ name }) => name === 'a:p')
-    .flatMap((paragraph) => {
+    .flatMap((paragraph, number) => {
+      const isHidden = hidden.has(`${idOf(shape)}/${number}`);
       const run = all(paragraph, 'a:rPr')[0];
       const points = Number(run?.attributes.sz ?? (isTitle ? 4000 : 2000)) / 100;
       const style = {
@@ -78,7 +83,11 @@ function drawTexts(shape: Element, frame: Frame, { scale, colours }: SlideContex
       };
       const align = at(paragraph, 'a:pPr')?.attributes.algn;
       const text = all(paragraph, 'a:t', 'a:br').map((part) => (part.name === 'a:br' ? '\n' : part.text));
-      return wrapText(text.join(''), style.size, frame.width - 14).map((line) => ({ line, style, align }));
+      return wrapText(text.join(''), style.size, frame.width - 14).map((line) => ({
+        line: isHidden ? '' : line,
+        style,
+        align,
+      }));
     });
   const total = lines.reduce((sum, { style }) => sum + style.size * 1.25, 0);
   const anchor = at(body, 'a:bodyPr')?.attributes.anchor ?? (isTitle ? 'ctr' : 't');
@@ -100,7 +109,7 @@ function drawTexts(shape: Element, frame: Frame, { scale, colours }: SlideContex
 
 function drawShape(shape: Element, context: SlideContext): string {
   const frame = frameOf(shape, context);
-  if (!frame) return '';
+  if (!frame || context.hidden.has(idOf(shape))) return '';
   const box = `x="${frame.x}" y="${frame.y}" width="${frame.width}" height="${frame.height}"`;
   if (shape.name === 'p:pic') {
     const id = all(shape, 'a:blip')[0]?.attributes['r:embed'] ?? '';
@@ -113,7 +122,7 @@ function drawShape(shape: Element, context: SlideContext): string {
   return (fill ? `<rect ${box}${round} fill="${fill}"/>` : '') + drawTexts(shape, frame, context);
 }
 
-/** Slides with their texts, plain shapes and pictures where they stand; no effects, no tables. */
+/** Slides with their texts, plain shapes and pictures where they stand, click by click; no tables. */
 export function readSlides(file: OfficePackage): PageSet {
   const deckPath = 'ppt/presentation.xml';
   const deck = at(file.part(deckPath), 'p:presentation');
@@ -124,7 +133,7 @@ export function readSlides(file: OfficePackage): PageSet {
   const theme = Object.values(paths).find((path) => path.includes('theme/'));
   const colours = readColours(theme ? file.part(theme) : undefined);
 
-  const pages = (at(deck, 'p:sldIdLst')?.children ?? []).flatMap((entry) => {
+  const slides = (at(deck, 'p:sldIdLst')?.children ?? []).flatMap((entry) => {
     const path = paths[entry.attributes['r:id'] ?? ''];
     const slide = path && file.part(path);
     if (!slide) return [];
@@ -132,7 +141,7 @@ export function readSlides(file: OfficePackage): PageSet {
     const layout = Object.values(relations).find((target) => target.includes('slideLayouts/'));
     const master =
       layout && Object.values(file.relations(layout)).find((target) => target.includes('slideMasters/'));
-    const context: SlideContext = {
+    const context: Omit<SlideContext, 'hidden'> = {
       scale,
       colours,
       models: [layout, master].flatMap((model) => (model && file.part(model)) || []),
@@ -142,8 +151,18 @@ export function readSlides(file: OfficePackage): PageSet {
       all(slide, 'p:bgPr')[0]?.children.find(({ name }) => name === 'a:solidFill'),
       colours,
     );
-    const shapes = all(slide, 'p:sp', 'p:pic').map((shape) => drawShape(shape, context));
-    return [drawPage(WIDTH, height, shapes.join(''), ground)];
+    const clicks = readClicks(slide);
+    const drawAfter = (count: number) => {
+      const hidden = hiddenAfter(clicks, count);
+      const shapes = all(slide, 'p:sp', 'p:pic').map((shape) => drawShape(shape, { ...context, hidden }));
+      return drawPage(WIDTH, height, shapes.join(''), ground);
+    };
+    return [{ page: drawAfter(0), steps: clicks.map((_click, index) => drawAfter(index + 1)) }];
   });
-  return { width: WIDTH, height, pages };
+  return {
+    width: WIDTH,
+    height,
+    pages: slides.map(({ page }) => page),
+    steps: slides.map(({ steps }) => steps),
+  };
 }

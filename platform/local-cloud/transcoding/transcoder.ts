@@ -23,7 +23,7 @@ export const hasPages = (name: string) => ['pdf', 'doc', 'docx', 'ppt', 'pptx'].
 function createTranscoder({ world, origin, dataFolder, log }: CloudServices) {
   const objects = openObjects(join(dataFolder, 'storage'));
   const folder = (id: string) => join(dataFolder, 'pages', id);
-  const pagePath = (id: string, page: number) => join(folder(id), `${page}.svg`);
+  const pagePath = (id: string, name: string) => join(folder(id), `${name}.svg`);
 
   function sourcePath({ url }: Material): string | undefined {
     if (!url.startsWith(`${origin()}/`)) return undefined;
@@ -35,9 +35,13 @@ function createTranscoder({ world, origin, dataFolder, log }: CloudServices) {
   }
 
   async function storePages(id: string, name: string, suffix: string, bytes: Uint8Array) {
-    const { width, height, pages } = await readPages(name, suffix, bytes);
+    const { width, height, pages, steps = [] } = await readPages(name, suffix, bytes);
     await mkdir(folder(id), { recursive: true });
-    await Promise.all(pages.map((page, index) => writeFile(pagePath(id, index + 1), page)));
+    const drawings = pages.flatMap((page, index) => [
+      [`${index + 1}`, page] as const,
+      ...(steps[index] ?? []).map((drawing, step) => [`${index + 1}_${step + 1}`, drawing] as const),
+    ]);
+    await Promise.all(drawings.map(([name, drawing]) => writeFile(pagePath(id, name), drawing)));
     return { resolution: `${width}x${height}`, page_count: pages.length };
   }
 
@@ -88,11 +92,20 @@ function createTranscoder({ world, origin, dataFolder, log }: CloudServices) {
       if (running.has(id)) await running.get(id);
       else if (material?.page_count && !existsSync(folder(id))) await work(material);
     },
-    pageFile(id: string, page: number): string | undefined {
-      const path = pagePath(id, page);
+    /** `name`: "3", or "3_1" after the first click. */
+    pageFile(id: string, name: string): string | undefined {
+      const path = pagePath(id, name);
       return existsSync(path) ? path : undefined;
     },
-    pageCount: async (id: string) => (await readdir(folder(id)).catch(() => [])).length,
+    /** By page, how many pictures it has. */
+    async steps(id: string): Promise<number[]> {
+      const counts: number[] = [];
+      for (const name of await readdir(folder(id)).catch(() => [])) {
+        const page = parseInt(name) - 1;
+        counts[page] = (counts[page] ?? 0) + 1;
+      }
+      return counts;
+    },
   };
 }
 

@@ -6,20 +6,27 @@ import { sendPage } from '../../http/page';
 import { isSampleName, SAMPLE_PREFIX, samplePath } from '../../samples';
 import type { Transcoder } from '../../transcoding/transcoder';
 
-const ADDRESS = /^\/local\/pages\/(\w+)\/(?:(?:picture|thumbnail)\/(\d{1,4})\.jpg|h5\/index\.html)$/;
+const ADDRESS =
+  /^\/local\/pages\/(\w+)\/(?:(picture|thumbnail)\/(\d{1,4}(?:_\d{1,2})?)\.jpg|h5\/(index\.html|steps\.json))$/;
 
 const SLIDE_STYLE = `html,body{height:100%;overflow:hidden;background:#1e2330}img{width:100vw;height:100vh;object-fit:contain;display:block}
 nav{position:fixed;right:12px;bottom:10px;display:flex;gap:6px;align-items:center;padding:4px 8px;border-radius:16px;background:#1e2330b3;color:#fff;opacity:.3;transition:opacity .15s}
 nav:hover,nav:focus-within{opacity:1}nav button{width:26px;height:26px;padding:0;border-radius:13px;background:#fff3;font-size:16px;line-height:1}nav button:disabled{opacity:.35;cursor:default}`;
 
 /** Turns with the buttons, a click on the slide and the arrow keys. */
-const SLIDE_SCRIPT = `const main=document.querySelector('main'),picture=main.firstElementChild,place=document.querySelector('output'),[back,next]=document.querySelectorAll('button'),total=+main.dataset.total;let page;
-function show(wanted){page=Math.min(total,Math.max(1,wanted));picture.src='../picture/'+page+'.jpg';place.textContent=page+' / '+total;back.disabled=page===1;next.disabled=page===total}
-back.onclick=()=>show(page-1);next.onclick=picture.onclick=()=>show(page+1);
-addEventListener('keydown',({key})=>{if(['ArrowRight','PageDown',' '].includes(key))show(page+1);if(['ArrowLeft','PageUp'].includes(key))show(page-1)});show(1)`;
+const SLIDE_SCRIPT = `const main=document.querySelector('main'),picture=main.firstElementChild,place=document.querySelector('output'),[back,next]=document.querySelectorAll('button'),names=main.dataset.pictures.split(' '),last=names.length-1;let at;
+function show(wanted){at=Math.min(last,Math.max(0,wanted));picture.src='../picture/'+names[at]+'.jpg';place.textContent=parseInt(names[at])+' / '+parseInt(names[last]);back.disabled=at===0;next.disabled=at===last}
+back.onclick=()=>show(at-1);next.onclick=picture.onclick=()=>show(at+1);
+addEventListener('keydown',({key})=>{if(['ArrowRight','PageDown',' '].includes(key))show(at+1);if(['ArrowLeft','PageUp'].includes(key))show(at-1)});show(0)`;
 
-const slideShow = (total: number) =>
-  `<main data-total="${total}"><img alt=""></main><nav><button aria-label="上一页">‹</button><output></output><button aria-label="下一页">›</button></nav><script>${SLIDE_SCRIPT}</script>`;
+const nameOf = (page: number, step: number) => (step > 0 ? `${page}_${step}` : `${page}`);
+
+function slideShow(steps: number[]): string {
+  const names = steps.flatMap((count, index) =>
+    Array.from({ length: count }, (_, step) => nameOf(index + 1, step)),
+  );
+  return `<main data-pictures="${names.join(' ')}"><img alt=""></main><nav><button aria-label="上一页">‹</button><output></output><button aria-label="下一页">›</button></nav><script>${SLIDE_SCRIPT}</script>`;
+}
 
 /** Page pictures and slide shows of converted documents, and the demo's own files. */
 export function pageFiles(transcoder: Transcoder): RawHandler {
@@ -31,13 +38,19 @@ export function pageFiles(transcoder: Transcoder): RawHandler {
       return true;
     }
 
-    const [, id, page] = ADDRESS.exec(pathname) ?? [];
+    const [, id, kind, name, index] = ADDRESS.exec(pathname) ?? [];
     if (!id) return false;
     await transcoder.openPages(id);
-    const total = page ? 0 : await transcoder.pageCount(id);
-    const picture = page ? transcoder.pageFile(id, Number(page)) : undefined;
+    const steps = kind === 'picture' ? [] : await transcoder.steps(id);
+    if (index && steps.length > 0) {
+      if (index === 'steps.json') sendJson(response, steps);
+      else sendPage(response, '课件', slideShow(steps), SLIDE_STYLE);
+      return true;
+    }
+    // A thumbnail shows the whole slide.
+    const wanted = kind === 'thumbnail' ? nameOf(Number(name), (steps[Number(name) - 1] ?? 1) - 1) : name;
+    const picture = wanted && transcoder.pageFile(id, wanted);
     if (picture) await sendFile(request, response, picture, 'image/svg+xml');
-    else if (total) sendPage(response, '课件', slideShow(total), SLIDE_STYLE);
     else sendJson(response, { message: 'There is no such page' }, 404);
     return true;
   };
