@@ -3,7 +3,7 @@
  * frames stay, hidden windows are minimised ones and nothing is always on top.
  */
 export interface DesktopTool {
-  /** The system's window with this title. */
+  /** The system's newest window whose title ends so. */
   find(title: string): Promise<ToolWindow | undefined>;
   close(): void;
 }

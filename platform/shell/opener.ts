@@ -1,52 +1,43 @@
-import { randomBytes } from 'node:crypto';
 import type { Bounds } from '@common/geometry';
 import type { ShellAbilities } from '@common/shell-page';
 import type { ShellPolicy, WindowOptions } from './contract';
 import type { DesktopTool, ToolWindow } from './desktop-tool';
-import { DevToolsSession, type DevToolsPipe } from './devtools';
+import type { DevToolsSession } from './devtools';
 import type { Displays } from './displays';
 import type { MessageHub } from './hub';
 import { OutsideFrame } from './outside-frame';
 import { inBackground } from './in-background';
 import { PageLink } from './page-link';
+import { PageMaker, type PageMakerParts } from './page-maker';
 import { PageLock } from './page-lock';
 import { PAGE_ORIGIN } from './page-server';
-import type { Targets } from './targets';
 import { BrowserWindow } from './window';
 import { PAGE_TO_MAIN, type PageReport, type PageSettings } from './wire';
 
 const DEFAULT_SIZE = { width: 800, height: 600 };
 
-export interface OpenerParts {
-  pipe: DevToolsPipe;
-  /** The window that the browser started with; the first client window takes it over. */
-  startSession: DevToolsSession;
-  targets: Targets;
+export interface OpenerParts extends PageMakerParts {
   displays: Displays;
   tool: DesktopTool | undefined;
   hub: MessageHub;
   policy: ShellPolicy;
   pageScript: string;
   fileKey: string;
-  windows: ReadonlyMap<number, BrowserWindow>;
   onReport(window: BrowserWindow, report: PageReport): void;
 }
 
-/** Makes windows: the browser's own way, prepared before the page's first script. */
+/** Makes windows and prepares them before their page's first script. */
 export class WindowOpener {
-  /** Tells this client's windows from those of another one on the same desktop. */
-  private readonly mark = randomBytes(4).toString('hex');
-
-  private startSession: DevToolsSession | undefined;
+  private readonly pages: PageMaker;
 
   constructor(private readonly parts: OpenerParts) {
-    this.startSession = parts.startSession;
+    this.pages = new PageMaker(parts);
   }
 
   async open(options: WindowOptions, contentId: number): Promise<BrowserWindow> {
     const { pipe, hub, policy } = this.parts;
     const place = this.placeOf(options);
-    const { session, title } = await this.makePage(options, contentId, place);
+    const { session, title, load } = await this.pages.make(options, contentId, place);
     const tool = options.hiddenPage ? undefined : await this.parts.tool?.find(title);
 
     const link: PageLink = new PageLink(session, {
@@ -77,7 +68,7 @@ export class WindowOpener {
     });
     this.prepare(session, options);
     if (!options.hiddenPage) await this.dress(window, tool, place);
-    session.tell('Page.navigate', { url: `${PAGE_ORIGIN}/${options.page}` });
+    load();
     return window;
   }
 
@@ -90,39 +81,6 @@ export class WindowOpener {
       y = workArea.y + Math.max(0, Math.round((workArea.height - height) / 2)),
     } = options;
     return { x, y, width, height };
-  }
-
-  private async makePage(
-    options: WindowOptions,
-    contentId: number,
-    { x, y, width, height }: Bounds,
-  ): Promise<{ session: DevToolsSession; title: string }> {
-    const { pipe, targets } = this.parts;
-    const name = `client-window-${this.mark}-${contentId}`;
-    if (options.hiddenPage) {
-      const { targetId } = await pipe.send('Target.createTarget', { url: 'about:blank', hidden: true });
-      return { session: await DevToolsSession.attach(pipe, targetId), title: '' };
-    }
-    if (this.startSession) {
-      const session = this.startSession;
-      this.startSession = undefined;
-      if (this.parts.tool) await session.evaluate(`document.title = '${name}'`);
-      return { session, title: name };
-    }
-    const address = `about:blank#${name}`;
-    const target = targets.order(address);
-    const features = `popup,noopener,left=${x},top=${y},width=${width},height=${height}`;
-    await this.openingPage().session.evaluate(`void open('${address}', '', '${features}')`, true);
-    return { session: await DevToolsSession.attach(pipe, await target), title: address };
-  }
-
-  private openingPage(): BrowserWindow {
-    const able = [...this.parts.windows.values()].filter(
-      (window) => !window.options.hiddenPage && !window.isGone,
-    );
-    const page = able.find((window) => !window.link.isWaiting) ?? able[0];
-    if (!page) throw new Error('No window is left that could open another');
-    return page;
   }
 
   private prepare(session: DevToolsSession, { title, icon = '', backgroundColor }: WindowOptions): void {

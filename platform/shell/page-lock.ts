@@ -16,6 +16,9 @@ const DOCUMENT_TYPE = /html|xml/i;
 
 /** Keeps a window on its own page; other addresses can only be downloaded. */
 export class PageLock {
+  /** Until then the empty page of a new window may still be on its way. */
+  private hasArrived = false;
+
   constructor(
     private readonly session: DevToolsSession,
     private readonly page: string,
@@ -30,12 +33,12 @@ export class PageLock {
 
   handle(method: string, params: any): void {
     if (method === 'Fetch.requestPaused') this.decide(params);
-    // Pages can make documents without any request.
-    if (
-      method === 'Page.frameNavigated' &&
-      !params.frame.parentId &&
-      /^(blob|about|data):/.test(params.frame.url)
-    ) {
+    // Some documents come without a request: the history's, and those that a page makes itself.
+    if (method !== 'Page.frameNavigated' || params.frame.parentId) return;
+    const { url } = params.frame;
+    if (this.isOwnPage(url)) {
+      this.hasArrived = true;
+    } else if (this.hasArrived && !url.startsWith('chrome-error:')) {
       this.session.tell('Page.navigate', { url: `${PAGE_ORIGIN}/${this.page}` });
     }
   }

@@ -13,10 +13,11 @@ let server: PageServer;
 
 beforeAll(async () => {
   root = await mkdtemp(join(tmpdir(), 'pages-'));
-  await mkdir(join(root, 'pages'));
+  await mkdir(join(root, 'pages', 'assets'), { recursive: true });
   await mkdir(join(root, 'pictures'));
   await writeFile(join(root, 'secret.txt'), 'secret');
   await writeFile(join(root, 'pages', 'entrance.html'), 'entrance');
+  await writeFile(join(root, 'pages', 'assets', 'entrance-1f.js'), 'script');
   await writeFile(join(root, 'pictures', '图 1.png'), '0123456789');
   await symlink(join(root, 'secret.txt'), join(root, 'pictures', 'link.png'));
   server = new PageServer({
@@ -60,6 +61,12 @@ test('own pages get the pages and hold their frames to known servers', async () 
   const { status, text, headers } = await ask('/entrance.html?w=1');
   expect([status, text]).toEqual([200, 'entrance']);
   expect(headers['content-security-policy']).toBe("frame-src 'self' blob: https://known.example");
+});
+
+test('what a new build replaces is asked for again, what it renames is kept', async () => {
+  const pages = ['/entrance.html', '/assets/entrance-1f.js'].map((path) => ask(path));
+  const kept = (await Promise.all(pages)).map(({ headers }) => headers['cache-control']);
+  expect(kept).toEqual(['no-cache', 'max-age=31536000, immutable']);
 });
 
 test('others get nothing', async () => {

@@ -8,7 +8,7 @@ import type { ShellPolicy } from './contract';
 
 export const PAGE_HOST = 'app.localhost';
 export const PAGE_ORIGIN = `http://${PAGE_HOST}`;
-/** An empty page; the browser's first window stands on it until a client window takes it over. */
+/** Asked for by the browser's first window, which waits for the answer until a client window takes it over. */
 export const START_PATH = '/shell/start';
 
 const TYPES: Record<string, string> = {
@@ -42,6 +42,9 @@ export class PageServer {
   private readonly server: Server;
   private readonly ownPages = new Map<string, string>();
   private lastPage = 0;
+  private readonly firstPage: Promise<string>;
+  /** Sends the browser's first window, which has waited, to its page. */
+  answerStart!: (page: string) => void;
 
   constructor(private readonly options: PageServerOptions) {
     this.server = createServer((request, response) => {
@@ -50,6 +53,7 @@ export class PageServer {
         response.end();
       });
     });
+    this.firstPage = new Promise((done) => (this.answerStart = done));
     // A page that waits must not find its kept connection just closed.
     this.server.keepAliveTimeout = 0;
   }
@@ -83,8 +87,12 @@ export class PageServer {
     const url = new URL(request.url ?? '/', PAGE_ORIGIN);
     if (url.pathname === '/shell/call') return this.answerCall(request, response);
     if (request.method !== 'GET' && request.method !== 'HEAD') return refuse(response, 405);
-    const ownPage =
-      url.pathname === START_PATH ? '<!doctype html>' : this.ownPages.get(url.pathname.slice(1));
+    if (url.pathname === START_PATH) {
+      response.writeHead(302, { location: `/${await this.firstPage}` });
+      response.end();
+      return;
+    }
+    const ownPage = this.ownPages.get(url.pathname.slice(1));
     if (ownPage !== undefined) {
       response.writeHead(200, { 'content-type': TYPES['.html'] });
       response.end(ownPage);
@@ -96,6 +104,9 @@ export class PageServer {
         : await insideFolder([this.options.pagesFolder], pagePath(this.options.pagesFolder, url.pathname));
     if (!path) return refuse(response, 404);
     if (extname(path) === '.html') response.setHeader('content-security-policy', this.framePolicy());
+    // Built files have their content's hash in the name: later windows take them, compiled, from the cache.
+    const isBuilt = url.pathname.startsWith('/assets/');
+    response.setHeader('cache-control', isBuilt ? 'max-age=31536000, immutable' : 'no-cache');
     await sendFile(request, response, path);
   }
 
@@ -159,7 +170,6 @@ async function sendFile(request: IncomingMessage, response: ServerResponse, path
   const headers: Record<string, string | number> = {
     'content-type': TYPES[extname(path).toLowerCase()] ?? 'application/octet-stream',
     'x-content-type-options': 'nosniff',
-    'cache-control': 'no-cache',
     'accept-ranges': 'bytes',
   };
   // Media elements jump by asking for a part.

@@ -157,12 +157,17 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
 
   pageReported(report: PageReport): void {
     if (report.kind === 'begun') this.closing.pageBegun();
-    // Without an act of the user a page cannot ask before it closes.
-    if (report.kind === 'loaded')
-      this.session.tell('Runtime.evaluate', { expression: '0', userGesture: true });
+    if (report.kind === 'loaded') this.pageLoaded();
     if (report.kind === 'painted') this.emit('ready');
     if (report.kind === 'view') this.pageSeen(report.view);
     if (report.kind === 'drag') this.pageDragged({ x: report.x, y: report.y });
+  }
+
+  private pageLoaded(): void {
+    // Without an act of the user a page cannot ask before it closes.
+    this.session.tell('Runtime.evaluate', { expression: '0', userGesture: true });
+    // Nothing to go back to: a mouse has a key for that.
+    this.session.tell('Page.resetNavigationHistory');
   }
 
   pageGone(reason: string): void {

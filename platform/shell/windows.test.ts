@@ -150,6 +150,9 @@ test('a window keeps to its own page; what it may not show it can only download'
   expect(await run('room', 'location.pathname')).toBe('/room.html');
   expect(outsideRequests).toEqual(['GET /page']);
 
+  await run('room', `history.back(); location.hash = 'part'; history.back()`);
+  await until(async () => (await run('room', 'location.href')).endsWith('/room.html'));
+
   const downloads = join(client.folder, 'downloads');
   const done: unknown[] = [];
   client.shell.windowById(1)!.on('download', (download) => done.push(download));

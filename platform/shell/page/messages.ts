@@ -2,8 +2,18 @@ import type { ShellListener, ShellPageApi } from '@common/shell-page';
 import type { MessageHead, PageReport } from '../wire';
 import { pack, unpack, type Base64 } from '../packing';
 
+/** Newer browsers do it themselves, a hundred times as fast. */
+interface NewBytes {
+  toBase64?(): string;
+}
+interface NewBytesConstructor {
+  fromBase64?(text: string): Uint8Array;
+}
+
 const base64: Base64 = {
   encode(bytes) {
+    const own = (bytes as NewBytes).toBase64?.();
+    if (own !== undefined) return own;
     let text = '';
     // The argument list of one call has a limit.
     for (let start = 0; start < bytes.length; start += 0x8000) {
@@ -12,6 +22,8 @@ const base64: Base64 = {
     return btoa(text);
   },
   decode(text) {
+    const own = (Uint8Array as NewBytesConstructor).fromBase64?.(text);
+    if (own) return own;
     const binary = atob(text);
     const bytes = new Uint8Array(binary.length);
     for (let index = 0; index < binary.length; index++) bytes[index] = binary.charCodeAt(index);

@@ -30,7 +30,7 @@ class X11Tool implements DesktopTool {
       for (let at = list.length - 4; at >= 0; at -= 4) {
         const id = list.readUInt32LE(at);
         const name = await connection.getProperty(id, '_NET_WM_NAME');
-        if (name.toString() === title) return new X11Window(connection, id);
+        if (name.toString().endsWith(title)) return new X11Window(connection, id);
       }
       await wait(FIND_CHECK_MS);
     }
