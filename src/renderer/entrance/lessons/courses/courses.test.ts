@@ -47,7 +47,7 @@ test.each([
   expect(asked(COURSES)).toHaveLength(pages);
 });
 
-test('a page that failed is asked for again, not left out', async () => {
+test('a page that failed is asked for again, and a refresh starts at the first', async () => {
   let isDown = false;
   const answers = {
     [COURSES]: (fields: any) => (isDown ? Promise.reject(SILENCE) : threePages[COURSES]!(fields)),
@@ -62,6 +62,10 @@ test('a page that failed is asked for again, not left out', async () => {
   window.dispatchEvent(new Event('online'));
   await settle();
   expect(list.courses.value.map(({ id }) => id)).toEqual(['1a', '1b', '2a', '2b']);
+
+  list.refresh();
+  await settle();
+  expect(list.courses.value.map(({ id }) => id)).toEqual(['1a', '1b']);
 });
 
 test('a search finds courses and lessons; filters ask with their own codes', async () => {

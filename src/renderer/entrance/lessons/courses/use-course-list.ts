@@ -46,6 +46,10 @@ export function useCourseList(select: (course: CourseRecord) => void) {
     revealedId,
     noCourse: computed(() => loadingRow.value === LoadingRows.NO_MORE && courses.value.length === 0),
     scrollLoad,
-    refresh: () => restart(),
+    refresh() {
+      restart();
+      // An empty list has its end in view and loads by itself.
+      if (courses.value.length > 0) void scrollLoad();
+    },
   };
 }
