@@ -1,3 +1,4 @@
+import type { DriveSummary, ListedFiles, MaterialRecord, MaterialType } from '@foundation/courseware';
 import { Model } from './model';
 
 export interface StorageToken {
@@ -8,47 +9,6 @@ export interface StorageToken {
   /** Seconds. */
   startTime: number;
   expiredTime: number;
-}
-
-/** 1 picture, 2 audio, 3 video, 5 document. */
-export type MaterialType = 1 | 2 | 3 | 5;
-
-export interface MaterialRecord {
-  title: string;
-  url: string;
-  /** KB. */
-  material_size: number;
-  material_property: { file_id: string; width?: number; height?: number; length?: number };
-}
-
-export interface ListedFile {
-  id?: string;
-  material_id?: string;
-  file_id?: string;
-  file_name: string;
-  file_url: string;
-  /** KB with a bound phone, bytes without. */
-  file_size: number;
-  state: number;
-  /** 0 or 1 transcoding, 2 done, 3 failed. */
-  deal_state: number;
-  page_count: number;
-  result_url: string;
-  resolution: string;
-  task_id: string;
-  material_property?: { file_id?: string };
-}
-
-export interface ListedFiles {
-  list: ListedFile[];
-  total: number;
-}
-
-/** MB. */
-export interface DriveSummary {
-  use_capacity: number;
-  available_capacity: number;
-  own_capacity: number;
 }
 
 /** What users without a bound phone send in place of a shop, a course and a lesson. */

@@ -47,6 +47,16 @@ test.each([
   expect(stored.keys[0]).toMatch(/^files-1\/big_class\/un_t1\/file\/\d+\/abc\.zip$/);
 });
 
+test('each of several uploads has its own attempts', async () => {
+  stored.answers = Array(5).fill('AccessDenied');
+  const { services } = startEntrance({ 'class.get_cos_token': () => TOKEN }, { unionid: 'un_t1' });
+  const success = vi.fn();
+  for (let count = 0; count < 5; count++) {
+    void services.courseWareService.uploadFile(new File(['x'], 'a.pdf'), { success, error: () => {} });
+  }
+  await vi.waitFor(() => expect(success).toHaveBeenCalledTimes(5));
+});
+
 test('an upload without credentials fails instead of waiting', async () => {
   const getToken = () => {
     throw refusal(5);

@@ -1,13 +1,9 @@
 import { entranceIpc } from '@foundation/bridge';
+import type { MaterialRecord, MaterialType } from '@foundation/courseware';
 import { LocalStore } from '@foundation/settings';
 import { getFileExtension } from '@foundation/utilities';
 import { ObjectStorage } from '@platform/storage';
-import {
-  CoursewareModel,
-  type MaterialRecord,
-  type MaterialType,
-  type StorageToken,
-} from './courseware-model';
+import { CoursewareModel, type StorageToken } from './courseware-model';
 
 /** A file that carries the digest of its content is stored under that name. */
 export type UploadFile = File & { md5?: string };
@@ -16,8 +12,8 @@ export interface UploadCallbacks {
   /** `percent` runs from 0 to 1. */
   progress?: (progress: { percent: number }) => void;
   success: (address: string) => void;
-  /** Called for every failed attempt, also for one that is repeated and then succeeds. */
-  error: (reason: unknown) => void;
+  /** Called for every failed attempt, also for one that is repeated and may then succeed. */
+  error: (reason: unknown, isRepeated: boolean) => void;
 }
 
 const MOST_ATTEMPTS = 3;
@@ -30,8 +26,6 @@ export class CoursewareService {
   private cos?: ObjectStorage;
   private bucket = '';
   private region = '';
-  /** Attempts since the last upload that succeeded. */
-  private retryTime = 1;
 
   constructor(private readonly model = new CoursewareModel()) {
     this.readLoginData();
@@ -49,10 +43,12 @@ export class CoursewareService {
     }
   }
 
-  async uploadFile(file: UploadFile, callbacks: UploadCallbacks): Promise<void> {
+  async uploadFile(file: UploadFile, callbacks: UploadCallbacks, attempt = 1): Promise<void> {
+    // The service is older than the login of this run.
+    this.readLoginData();
     if (!this.cos) await this.initCos();
     if (!this.cos) {
-      callbacks.error(new Error('The storage gave no credentials'));
+      callbacks.error(new Error('The storage gave no credentials'), false);
       return;
     }
     const name = file.md5 ? `${file.md5}.${getFileExtension(file.name)}` : file.name;
@@ -66,13 +62,14 @@ export class CoursewareService {
       },
       (error, stored) => {
         if (stored) {
-          this.retryTime = 1;
           callbacks.success(stored.Location.includes('http') ? stored.Location : `http://${stored.Location}`);
           return;
         }
-        this.retryRefused(error?.Code, file, callbacks);
         entranceIpc.consoleLog({ message: 'An upload failed', error }, 'info');
-        callbacks.error(error);
+        // Credentials last for a while only: a refused file goes out again with new ones.
+        const isRepeated = error?.Code === 'AccessDenied' && attempt < MOST_ATTEMPTS;
+        if (isRepeated) void this.initCos().then(() => this.uploadFile(file, callbacks, attempt + 1));
+        callbacks.error(error, isRepeated);
       },
     );
   }
@@ -126,14 +123,6 @@ export class CoursewareService {
     const { unionid = '', token = '' } = entranceIpc.getLoginData();
     this.unionId = unionid;
     this.token = token;
-  }
-
-  /** Credentials last for a while only: a refused file goes out again with new ones. */
-  private retryRefused(code: string | undefined, file: UploadFile, callbacks: UploadCallbacks): void {
-    if (code !== 'AccessDenied' || this.retryTime > MOST_ATTEMPTS) return;
-    this.retryTime += 1;
-    if (this.retryTime > MOST_ATTEMPTS) return;
-    void this.initCos().then(() => this.uploadFile(file, callbacks));
   }
 }
 

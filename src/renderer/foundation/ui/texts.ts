@@ -10,6 +10,14 @@ const TEXTS = {
   goToPage: { zh: '前往页码', en: 'Go to page' },
   empty: { zh: '暂无内容', en: 'Nothing here yet' },
   loading: { zh: '加载中', en: 'Loading' },
+  play: { zh: '播放', en: 'Play' },
+  pause: { zh: '暂停', en: 'Pause' },
+  position: { zh: '播放进度', en: 'Position' },
+  volume: { zh: '音量', en: 'Volume' },
+  mute: { zh: '静音', en: 'Mute' },
+  unmute: { zh: '取消静音', en: 'Unmute' },
+  fullScreen: { zh: '全屏', en: 'Full screen' },
+  leaveFullScreen: { zh: '退出全屏', en: 'Leave full screen' },
 };
 
 export const uiText = (key: keyof typeof TEXTS): string => TEXTS[key][translator.locale];

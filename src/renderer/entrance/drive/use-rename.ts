@@ -1,0 +1,49 @@
+import { ref } from 'vue';
+import { editableName, renamed, type FileRow } from '@foundation/courseware';
+import { t } from '@foundation/language';
+import { toast } from '@foundation/ui';
+import { useEntrance } from '../page';
+
+/** Edits one name at a time, without its suffix. `onRenamed` brings the list up to date. */
+export function useRename(onRenamed: () => Promise<unknown>) {
+  const { ipc, services } = useEntrance();
+  const renamedKey = ref('');
+  const rename = ref('');
+  const isSaving = ref(false);
+
+  function close(): void {
+    renamedKey.value = '';
+    rename.value = '';
+  }
+
+  return {
+    renamedKey,
+    rename,
+    isSaving,
+    close,
+
+    renameFile({ fileKey, fileName }: FileRow): void {
+      if (isSaving.value) return;
+      renamedKey.value = fileKey;
+      rename.value = editableName(fileName);
+    },
+
+    /** Leaving the box saves; a name that was only looked at stays whole. */
+    async renameBlur({ fileKey, fileName, materialId }: FileRow): Promise<void> {
+      if (isSaving.value || renamedKey.value !== fileKey || !materialId) return;
+      const text = rename.value.trim();
+      if (!text) toast.warning(t('filenameEmptyMsg'));
+      if (!text || text === editableName(fileName)) return close();
+      isSaving.value = true;
+      try {
+        await services.courseWareService.renameFile(materialId, renamed(fileName, text));
+        await onRenamed();
+      } catch (error) {
+        ipc.consoleLog(error);
+        toast.error(t('renameFailedMsg'));
+      }
+      isSaving.value = false;
+      close();
+    },
+  };
+}

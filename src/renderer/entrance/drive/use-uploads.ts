@@ -1,0 +1,163 @@
+import { onScopeDispose, reactive } from 'vue';
+import {
+  fileKindOf,
+  FileStates,
+  measureFile,
+  UploadRecords,
+  type MaterialRecord,
+  type UploadRecord,
+} from '@foundation/courseware';
+import { fileMd5, randomId } from '@foundation/utilities';
+import { useEntrance } from '../page';
+import type { UploadFile } from '../services/courseware-service';
+
+/** Browsers keep few connections to one server; the lists need some too. */
+const MOST_AT_ONCE = 3;
+
+/** Only files of a known kind are uploaded. */
+const typeOf = (file: File) => fileKindOf(file.name)!.type;
+
+/**
+ * Uploads of this run, in the order in which they were started. Each is written down for the other windows
+ * until the platform knows the file. `onFinished`: one has become a file of the drive, or has failed.
+ */
+export function useUploads(onFinished: () => void) {
+  const { ipc, services } = useEntrance();
+  const { courseWareService } = services;
+  const uploads = reactive<UploadRecord[]>([]);
+  /** Kept for another try as long as the upload is listed. */
+  const files = new Map<string, UploadFile>();
+  const waiting: string[] = [];
+  let running = 0;
+
+  function drop(...keys: string[]): void {
+    UploadRecords.remove(...keys);
+    for (const key of keys) {
+      files.delete(key);
+      const position = uploads.findIndex(({ fileKey }) => fileKey === key);
+      if (position >= 0) uploads.splice(position, 1);
+    }
+  }
+
+  /** False for an upload that the user has deleted, here or in a class. */
+  function change(key: string, fields: Partial<UploadRecord>): boolean {
+    const upload = uploads.find(({ fileKey }) => fileKey === key);
+    if (!upload) return false;
+    Object.assign(upload, fields);
+    const isListed = UploadRecords.update({ ...upload });
+    if (!isListed) drop(key);
+    return isListed;
+  }
+
+  function store(key: string, file: UploadFile): Promise<string> {
+    return new Promise((resolve, reject) => {
+      let shown = 0;
+      void courseWareService.uploadFile(file, {
+        progress({ percent }) {
+          const progress = Math.floor(100 * percent);
+          if (progress !== shown) change(key, { progress });
+          shown = progress;
+        },
+        success: resolve,
+        error: (reason, isRepeated) => isRepeated || reject(reason),
+      });
+    });
+  }
+
+  async function describe(key: string, file: UploadFile, url: string): Promise<MaterialRecord> {
+    return {
+      title: file.name,
+      url,
+      material_size: file.size / 1024,
+      material_property: { file_id: key, ...(await measureFile(url, typeOf(file))) },
+    };
+  }
+
+  async function register(file: UploadFile, record: MaterialRecord): Promise<void> {
+    const type = typeOf(file);
+    if (courseWareService.getBindPhoneStatus()) {
+      await courseWareService.uploadFileToMaterialCenter(type, record);
+    } else await courseWareService.uploadFileNoBinding(file.name, file.size, record.url, type);
+  }
+
+  async function run(key: string, file: UploadFile): Promise<void> {
+    try {
+      const record = await describe(key, file, await store(key, file));
+      // A transfer cannot be stopped; what was deleted meanwhile ends here.
+      if (!change(key, { progress: 100 })) return;
+      await register(file, record);
+      // Its row stays until the drive's list has the file.
+      UploadRecords.remove(key);
+    } catch (error) {
+      ipc.consoleLog(error);
+      void courseWareService.initCos();
+      if (!change(key, { state: FileStates.UPLOAD_FAILED, progress: 100 })) return;
+    }
+    onFinished();
+  }
+
+  function runNext(): void {
+    while (running < MOST_AT_ONCE && waiting.length > 0) {
+      const key = waiting.shift()!;
+      const file = files.get(key);
+      if (!file) continue;
+      running += 1;
+      void run(key, file).finally(() => {
+        running -= 1;
+        runNext();
+      });
+    }
+  }
+
+  function add(file: UploadFile, md5: string): void {
+    const fileSize = courseWareService.getBindPhoneStatus() ? file.size / 1024 : file.size;
+    const fileKey = `file_${randomId()}`;
+    const { UPLOADING: state } = FileStates;
+    const upload: UploadRecord = { fileKey, fileName: file.name, state, fileSize, progress: 0, md5 };
+    UploadRecords.add(upload);
+    uploads.push(upload);
+    files.set(fileKey, Object.assign(file, { md5 }));
+    waiting.push(fileKey);
+    runNext();
+  }
+
+  onScopeDispose(() => drop(...uploads.map(({ fileKey }) => fileKey)));
+
+  return {
+    uploads,
+    drop,
+
+    /** False when the same file is on its way already. */
+    async start(file: UploadFile): Promise<boolean> {
+      const md5 = await fileMd5(file);
+      const same = uploads.find((upload) => upload.fileName === file.name && upload.md5 === md5);
+      if (same?.state === FileStates.UPLOADING) return false;
+      if (same) drop(same.fileKey);
+      add(file, md5);
+      return true;
+    },
+
+    /** Begins a failed upload anew. */
+    retry(key: string): void {
+      const file = files.get(key);
+      const upload = uploads.find(({ fileKey }) => fileKey === key);
+      if (!file || upload?.state !== FileStates.UPLOAD_FAILED) return;
+      drop(key);
+      add(file, upload.md5);
+    },
+
+    /** Uploads that the platform knows nothing of, by name. */
+    countUnfinished(keyword: string): number {
+      return UploadRecords.all().filter(({ fileName }) => fileName.includes(keyword)).length;
+    },
+
+    /** Drops those that are files of the drive now, and those that a class has deleted. */
+    settle(listedFiles: ReadonlySet<string>): void {
+      const listed = new Set(UploadRecords.keys());
+      const keys = uploads.map(({ fileKey }) => fileKey);
+      drop(...keys.filter((key) => !listed.has(key) || listedFiles.has(key)));
+    },
+  };
+}
+
+export type Uploads = ReturnType<typeof useUploads>;

@@ -1,0 +1,42 @@
+import type { MaterialType } from './kinds';
+
+export interface Measures {
+  width?: number;
+  height?: number;
+  /** Seconds. */
+  length?: number;
+}
+
+const LIMIT_MS = 10_000;
+
+function createMedium(type: MaterialType): HTMLImageElement | HTMLMediaElement | undefined {
+  if (type === 1) return new Image();
+  if (type === 2) return document.createElement('audio');
+  if (type === 3) return document.createElement('video');
+  return undefined;
+}
+
+function measuresOf(medium: HTMLElement): Measures {
+  if (medium instanceof HTMLImageElement) {
+    return { width: medium.naturalWidth, height: medium.naturalHeight };
+  }
+  if (medium instanceof HTMLVideoElement) {
+    return { width: medium.videoWidth, height: medium.videoHeight, length: medium.duration };
+  }
+  return { length: (medium as HTMLAudioElement).duration };
+}
+
+/** Size and length of a stored file; without those that cannot be found out in time. */
+export async function measureFile(address: string, type: MaterialType): Promise<Measures> {
+  const medium = createMedium(type);
+  if (!medium) return {};
+  await new Promise<unknown>((resolve) => {
+    for (const event of ['load', 'loadedmetadata', 'error']) medium.addEventListener(event, resolve);
+    setTimeout(resolve, LIMIT_MS);
+    medium.src = address;
+  });
+  const known = Object.entries(measuresOf(medium)).filter(([, value]) => value > 0 && Number.isFinite(value));
+  // Otherwise the rest of a long video would be loaded too.
+  medium.removeAttribute('src');
+  return Object.fromEntries(known);
+}

@@ -1,0 +1,40 @@
+/** Wire records of the drive and of a lesson's courseware. */
+
+export interface MaterialRecord {
+  title: string;
+  url: string;
+  /** KB. */
+  material_size: number;
+  material_property: { file_id: string; width?: number; height?: number; length?: number };
+}
+
+export interface ListedFile {
+  id?: string;
+  material_id?: string;
+  file_id?: string;
+  file_name: string;
+  file_url: string;
+  /** KB with a bound phone, bytes without. */
+  file_size: number;
+  /** Anything but 0: not to be used. */
+  state: number;
+  /** 0 or 1 transcoding, 2 done, 3 failed. */
+  deal_state: number;
+  page_count: number;
+  result_url: string;
+  resolution: string;
+  task_id: string;
+  material_property?: { file_id?: string };
+}
+
+export interface ListedFiles {
+  list: ListedFile[];
+  total: number;
+}
+
+/** MB. */
+export interface DriveSummary {
+  use_capacity: number;
+  available_capacity: number;
+  own_capacity: number;
+}

@@ -1,0 +1,110 @@
+import type { TextKey } from '../language';
+import { fileKindOf, type FileKind } from './kinds';
+import type { ListedFile } from './records';
+import type { UploadRecord } from './upload-records';
+
+/** What a list of files shows; upload records carry the same codes. */
+export const FileStates = {
+  READY: 0,
+  TRANSCODING: 4,
+  UPLOADING: 7,
+  UPLOAD_FAILED: 8,
+  TRANSCODING_FAILED: 9,
+} as const;
+export type FileState = (typeof FileStates)[keyof typeof FileStates];
+
+export const STATE_TEXTS: Readonly<Record<FileState, TextKey>> = {
+  [FileStates.READY]: 'transcodeComplete',
+  [FileStates.TRANSCODING]: 'transcoding',
+  [FileStates.UPLOADING]: 'uploading',
+  [FileStates.UPLOAD_FAILED]: 'uploadFail',
+  [FileStates.TRANSCODING_FAILED]: 'transcodeFail',
+};
+
+export interface FileRow {
+  /** The client's own key of the upload; the file keeps it on the platform. */
+  fileKey: string;
+  /** Missing until the file is registered. */
+  materialId?: string;
+  fileName: string;
+  fileUrl: string;
+  kind: FileKind | undefined;
+  kilobytes: number;
+  /** Missing for files that the platform has withdrawn. */
+  state?: FileState;
+  /** 0 to 100. */
+  progress: number;
+  pageCount: number;
+  /** Begins the addresses of a document's pages; the address of the page that shows slides. */
+  resultUrl: string;
+}
+
+const DEAL_STATES: Partial<Record<number, FileState>> = {
+  0: FileStates.TRANSCODING,
+  1: FileStates.TRANSCODING,
+  2: FileStates.READY,
+  3: FileStates.TRANSCODING_FAILED,
+};
+
+function stateOf({ state, deal_state }: ListedFile, kind: FileKind | undefined): FileState | undefined {
+  if (state !== 0) return undefined;
+  // Only documents are turned into pages.
+  if (kind && kind.type !== 5) return FileStates.READY;
+  return DEAL_STATES[deal_state] ?? FileStates.UPLOAD_FAILED;
+}
+
+/** With a bound phone sizes come in KB, else in bytes. */
+const kilobytesOf = (size: number, isBindPhone: boolean) => (isBindPhone ? size : size / 1024);
+
+export function rowOfListed(file: ListedFile, isBindPhone: boolean): FileRow {
+  const { id, material_id, material_property, file_name, file_url } = file;
+  const kind = fileKindOf(file_url, file_name);
+  return {
+    fileKey: material_property?.file_id || id || material_id || '',
+    materialId: material_id || id,
+    fileName: file_name,
+    fileUrl: file_url,
+    kind,
+    kilobytes: kilobytesOf(file.file_size, isBindPhone),
+    state: stateOf(file, kind),
+    progress: 100,
+    pageCount: file.page_count,
+    resultUrl: file.result_url,
+  };
+}
+
+export function rowOfUpload(upload: UploadRecord, isBindPhone: boolean): FileRow {
+  const { fileKey, fileName, fileSize, state, progress } = upload;
+  return {
+    fileKey,
+    fileName,
+    fileUrl: '',
+    kind: fileKindOf(fileName),
+    kilobytes: kilobytesOf(fileSize, isBindPhone),
+    state,
+    progress,
+    pageCount: 0,
+    resultUrl: '',
+  };
+}
+
+export function sizeText(kilobytes: number): string {
+  if (kilobytes < 1024) return `${kilobytes.toFixed(2)}KB`;
+  if (kilobytes < 1024 ** 2) return `${(kilobytes / 1024).toFixed(2)}MB`;
+  return `${(kilobytes / 1024 ** 2).toFixed(2)}GB`;
+}
+
+/** "0.02G / 20G"; what is used never rounds up. */
+export function capacityText(usedMegabytes: number, ownMegabytes: number): string {
+  const used = (usedMegabytes / 1024).toFixed(3).slice(0, -1);
+  return `${used}G / ${(ownMegabytes / 1024).toFixed(0)}G`;
+}
+
+/** What a rename starts with: the name up to its first point. */
+export const editableName = (fileName: string): string => fileName.split('.', 1)[0]!;
+
+/** The file keeps its suffix; what stood between two points goes. */
+export function renamed(fileName: string, text: string): string {
+  const point = fileName.lastIndexOf('.');
+  return point < 0 ? text : text + fileName.slice(point);
+}

@@ -1,0 +1,48 @@
+import { LocalStore } from '../settings';
+import type { FileStates } from './rows';
+
+/** An unfinished upload of the drive, readable by all windows under its own key. */
+export interface UploadRecord {
+  /** "file_" and a random id. */
+  fileKey: string;
+  fileName: string;
+  state: typeof FileStates.UPLOADING | typeof FileStates.UPLOAD_FAILED;
+  /** KB with a bound phone, bytes without. */
+  fileSize: number;
+  /** 0 to 100. */
+  progress: number;
+  md5: string;
+}
+
+function keys(): string[] {
+  return LocalStore.getSingleData('file_key_list') ?? [];
+}
+
+/** A record lives as long as its key is listed; any window may remove both. */
+export const UploadRecords = {
+  keys,
+
+  /** In the order in which the uploads were started. */
+  all(): UploadRecord[] {
+    const listed = keys();
+    const records = LocalStore.getData(...listed) as Record<string, UploadRecord | undefined>;
+    return listed.flatMap((key) => records[key] ?? []);
+  },
+
+  add(record: UploadRecord): void {
+    LocalStore.setData({ file_key_list: [...keys(), record.fileKey], [record.fileKey]: record });
+  },
+
+  /** False when the record has been removed meanwhile. */
+  update(record: UploadRecord): boolean {
+    const isListed = keys().includes(record.fileKey);
+    if (isListed) LocalStore.setData({ [record.fileKey]: record });
+    return isListed;
+  },
+
+  remove(...removed: string[]): void {
+    if (removed.length === 0) return;
+    LocalStore.setData({ file_key_list: keys().filter((key) => !removed.includes(key)) });
+    LocalStore.clearData(...removed);
+  },
+};

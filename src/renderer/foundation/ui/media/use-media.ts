@@ -1,0 +1,74 @@
+import { computed, reactive, watchEffect, type Ref } from 'vue';
+
+const EVENTS = [
+  'timeupdate',
+  'seeking',
+  'loadedmetadata',
+  'durationchange',
+  'play',
+  'pause',
+  'ended',
+  'waiting',
+  'volumechange',
+  'error',
+  'emptied',
+];
+
+const twoDecimals = (value: number) => Math.round(value * 100) / 100;
+
+/** What a player shows of its `audio` or `video` element, and what its controls do. */
+export function useMedia(medium: Readonly<Ref<HTMLMediaElement | null>>) {
+  const state = reactive({ currentTime: 0, duration: 0, isPlaying: false, volume: 1, hasFailed: false });
+  /** What the mute button gives back. */
+  let lastVolume = 1;
+
+  function read(): void {
+    const element = medium.value;
+    if (!element) return;
+    state.currentTime = element.currentTime;
+    state.duration = Number.isFinite(element.duration) ? element.duration : 0;
+    state.isPlaying = !element.paused;
+    state.volume = element.volume;
+    state.hasFailed = element.error !== null;
+  }
+
+  watchEffect((onCleanup) => {
+    const element = medium.value;
+    if (!element) return;
+    for (const event of EVENTS) element.addEventListener(event, read);
+    onCleanup(() => EVENTS.forEach((event) => element.removeEventListener(event, read)));
+  });
+
+  function moveTo(seconds: number): void {
+    if (!medium.value || !state.duration) return;
+    medium.value.currentTime = twoDecimals(Math.min(state.duration, Math.max(0, seconds)));
+    read();
+  }
+
+  function setVolume(volume: number): void {
+    if (medium.value) medium.value.volume = volume;
+    state.volume = volume;
+  }
+
+  return {
+    state,
+    /** 0 to 1. */
+    position: computed(() => (state.duration ? state.currentTime / state.duration : 0)),
+
+    /** A file that cannot be played tells so by `hasFailed`. */
+    toggle(): void {
+      if (medium.value?.paused) medium.value.play().catch(() => {});
+      else medium.value?.pause();
+    },
+    seek: (fraction: number) => moveTo(state.duration * fraction),
+    skip: (seconds: number) => moveTo(state.currentTime + seconds),
+    setVolume,
+    toggleMute(): void {
+      if (state.volume === 0) return setVolume(lastVolume);
+      lastVolume = state.volume;
+      setVolume(0);
+    },
+  };
+}
+
+export type Media = ReturnType<typeof useMedia>;
