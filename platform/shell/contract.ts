@@ -142,7 +142,7 @@ export interface ShellPolicy {
   readableFolders(): string[];
   /** Origins that may stand in frames. */
   frameOrigins(): string[];
-  /** Hosts whose requests carry that host's own origin as `Referer`. */
+  /** Hosts, with their port if they name one, whose requests carry that host's own origin as `Referer`. */
   refererHosts?(): string[];
 }
 

@@ -94,8 +94,8 @@ export class PageLock {
   }
 
   private withReferer({ url, headers }: PausedRequest['request']): object[] | undefined {
-    const { hostname, origin } = new URL(url);
-    if (!this.refererHosts().includes(hostname)) return undefined;
+    const { host, origin } = new URL(url);
+    if (!this.refererHosts().includes(host)) return undefined;
     const others = Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'referer');
     return [...others, ['Referer', `${origin}/`]].map(([name, value]) => ({ name, value }));
   }
