@@ -1,4 +1,5 @@
 import { release, type } from 'node:os';
+import { privateKeyOf } from '@common/invitation';
 import { CLIENT_VERSION } from '@common/pages';
 import type { Instance } from '@platform/shell';
 import type { Client } from '../client';
@@ -9,7 +10,6 @@ import { openRecordingWindow } from '../windows/recording-window';
 import { wireRoomWindows } from '../windows/room-events';
 import { keepShortcuts } from '../windows/shortcuts';
 import { createClient, type ClientOptions } from './create-client';
-import { privateKeyOf } from './deep-link';
 import { compareVersions } from './versions';
 
 /** Logins of older clients are not taken over. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { privateKeyOf } from '@common/invitation';
 import { readArguments } from './arguments';
-import { privateKeyOf } from './deep-link';
 import { compareVersions } from './versions';
 
 test.each([

@@ -1,1 +1,0 @@
-export { privateKeyOf } from '@common/invitation';
