@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { collectLeaves, firstFulfilled, pickValues, randomPick } from './lists';
-import { sortUsersByName } from './sort-users';
+import { loadSounds, sortUsersByName } from './sort-users';
 
 test('records are picked in the order of their ids', () => {
   expect(pickValues({ a: 1, b: 0, c: 3 }, ['c', 'x', 'b', 'a'])).toEqual([3, 1]);
@@ -27,7 +27,8 @@ test('the first promise that fulfils wins, else the last reason', async () => {
   await expect(firstFulfilled([])).rejects.toThrow('Nothing to wait for');
 });
 
-test('names are sorted by sound: letters, numbers, others', () => {
+test('names are sorted by sound: letters, numbers, others', async () => {
+  await loadSounds();
   const names = ['☆', '王芳', '3班', 'bob', '(Anna)', '李雷', '12'];
   const sorted = sortUsersByName(names.map((user_name) => ({ user_name })));
   expect(sorted.map(({ user_name }) => user_name)).toEqual([
