@@ -41,8 +41,6 @@ export function seedMaterials({ now, sample }: MaterialContext, demoData: boolea
   ];
   const demo: Row[] = [
     ['行程问题专题.pptx', sample('slides.pptx'), 75_791, pages(5)],
-    ['期末复习提纲.docx', sample('outline.docx'), 10_229, pages(1, '1588x2246')],
-    ['课间音乐.mp3', sample('music.mp3'), 98_055],
     [
       '几何画板课件.pptx',
       sample('slides.pptx'),
@@ -50,6 +48,8 @@ export function seedMaterials({ now, sample }: MaterialContext, demoData: boolea
       { ...pages(5), ready_at: now + 2 * MINUTE },
     ],
     ['损坏的旧课件.pptx', sample('broken.pptx'), 2.1 * MEGABYTE, { ready_at: now, failed: true }],
+    ['期末复习提纲.docx', sample('outline.docx'), 10_229, pages(1, '1588x2246')],
+    ['课间音乐.mp3', sample('music.mp3'), 98_055],
     ['学生作品展示.jpg', sample('board.jpg'), 1.8 * MEGABYTE],
     ['单元测试卷（A 卷）.pdf', sample('handout.pdf'), 0.6 * MEGABYTE, pages(3)],
   ];

@@ -73,5 +73,9 @@ export function moveTimes(stored: WorldData, fresh: WorldData, now: number): Wor
     else
       Object.assign(old, { start_at: live.start_at, state: live.state, total_seconds: live.total_seconds });
   }
+  for (const [id, { ready_at }] of Object.entries(fresh.materials)) {
+    const old = stored.materials[id];
+    if (old && ready_at > now) old.ready_at = ready_at;
+  }
   return stored;
 }

@@ -48,7 +48,7 @@ export function qrPage({ world }: CloudServices, tickets: QrTickets): RawHandler
     const options = people.map(
       ({ unionid, nickname }) => `<option value="${unionid}">${escapeMarkup(nickname)}</option>`,
     );
-    const code = await drawQrCode(address.href, { type: 'svg', margin: 1 });
+    const code = await drawQrCode(`${address.origin}/local/qr?token=${token}`, { type: 'svg', margin: 1 });
     sendPage(
       response,
       '扫码登录',
