@@ -1,0 +1,52 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { samplePath } from '../../platform/local-cloud/samples';
+import { startTestPlatform, type TestPlatform } from '../../platform/local-cloud/test-platform';
+import { pageOf, startClient, type StartedClient } from '../support/client';
+
+let folder: string;
+let platform: TestPlatform;
+let client: StartedClient;
+
+beforeEach(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'velmora-'));
+  platform = await startTestPlatform();
+  client = startClient(folder, '--debug-port=0', `--platform=${platform.cloud.origin}`);
+});
+afterEach(async () => {
+  client.process.kill();
+  await client.ended;
+  await platform.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+test('slides and a picture reach the drive although the storage refuses at first, and can be looked at', async () => {
+  const page = await pageOf(client, 'entrance');
+  await page.frameLocator('#login_container iframe').getByRole('button').click();
+  await page.getByRole('button', { name: '我知道了' }).click();
+  await page.getByRole('button', { name: '文件盘' }).click();
+  await page.getByText('一元一次方程讲义.pdf').waitFor();
+
+  await platform.hook('next', { path: 'local/storage/*', code: 403, data: { Code: 'AccessDenied' } });
+  await page
+    .locator('.drive-tools input')
+    .setInputFiles([samplePath('slides.pptx'), samplePath('board.jpg')]);
+  const tooLarge = { name: 'poster.png', mimeType: 'image/png', buffer: Buffer.alloc(5_242_881) };
+  await page.locator('.drive-tools input').setInputFiles(tooLarge);
+  await page.getByText('图片文件大小超过5M，请重新选择').waitFor();
+
+  const row = (name: string) => page.getByRole('row').filter({ hasText: name });
+  await row('board.jpg').getByText('转码完成').waitFor();
+  await row('slides.pptx').getByText('转码完成').waitFor();
+  expect(await row('poster.png').count()).toBe(0);
+  const journal: { method: string; status: number }[] = await platform.hook('journal');
+  expect(journal.filter(({ method }) => method === 'PUT').map(({ status }) => status)).toContain(403);
+
+  await page.getByRole('button', { name: 'slides.pptx' }).click();
+  const slides = page.frameLocator('.file-preview iframe');
+  await slides.getByText('1 / 5').waitFor();
+  await slides.getByRole('button', { name: '下一页' }).click();
+  await slides.getByText('2 / 5').waitFor();
+}, 60_000);
