@@ -74,6 +74,7 @@ export const storage: AreaFactory = ({ world, origin, dataFolder }) => {
             await objects.store(key, request);
             sendJson(response, { Location: origin() + address.pathname });
           } catch (error) {
+            if (request.destroyed) return true;
             if (!(error instanceof ObjectTooLarge)) throw error;
             refuse(response, 413, 'EntityTooLarge', 'The file is too large');
           }

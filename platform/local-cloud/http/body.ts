@@ -4,17 +4,20 @@ import { decodeFields, textFields } from './form';
 
 const LARGEST_BODY_BYTES = 16 * 1024 * 1024;
 
-export class BodyTooLarge extends Error {}
-
 export async function readBody(request: IncomingMessage, limit = LARGEST_BODY_BYTES): Promise<Buffer> {
   const chunks: Buffer[] = [];
   let size = 0;
+  // Too much is read to its end all the same: a sender who is cut off never sees the refusal.
   for await (const chunk of request as AsyncIterable<Buffer>) {
     size += chunk.length;
-    if (size > limit) throw new BodyTooLarge(`body over ${limit} bytes`);
-    chunks.push(chunk);
+    if (size <= limit) chunks.push(chunk);
   }
-  return Buffer.concat(chunks);
+  if (size <= limit) return Buffer.concat(chunks);
+  const megabytes = Math.floor(limit / (1024 * 1024));
+  throw new Refusal(413, {
+    zh: `内容不能超过 ${megabytes} MB`,
+    en: `More than ${megabytes} MB cannot be sent`,
+  });
 }
 
 export async function readForm(request: IncomingMessage, body: Buffer): Promise<FormData> {

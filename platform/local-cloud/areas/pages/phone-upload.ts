@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import { BIG_CLASS_APP_ID } from '../../app-ids';
@@ -20,6 +21,17 @@ const SIGNS: [extension: string, sign: RegExp][] = [
 
 const pictureKind = (bytes: Buffer) =>
   SIGNS.find(([, sign]) => sign.test(bytes.subarray(0, 12).toString('latin1')))?.[0];
+
+/** Empty for anything that is no form with a picture of a fair size. */
+async function readPicture(request: IncomingMessage): Promise<Buffer> {
+  try {
+    const form = await readForm(request, await readBody(request, LARGEST_PICTURE_BYTES));
+    const upload = form.get('picture');
+    return upload instanceof Blob ? Buffer.from(await upload.arrayBuffer()) : Buffer.alloc(0);
+  } catch {
+    return Buffer.alloc(0);
+  }
+}
 
 const STYLE = `main{max-width:420px;margin:12vh auto;padding:0 24px;text-align:center}
 input{width:100%;margin:24px 0;padding:28px 12px;border:1px dashed #b8c0d0;border-radius:10px}button{width:100%;padding:10px}.bad{color:#d4380d}`;
@@ -58,12 +70,10 @@ export const phoneUpload: AreaFactory = ({ world, messenger, origin, dataFolder 
         if (request.method !== 'POST')
           return show(`<h1>上传图片</h1><p>图片会出现在你的教室白板上。</p>${form}`);
 
-        const upload = (await readForm(request, await readBody(request, LARGEST_PICTURE_BYTES))).get(
-          'picture',
-        );
-        const picture = upload instanceof Blob ? Buffer.from(await upload.arrayBuffer()) : Buffer.alloc(0);
+        const picture = await readPicture(request);
         const extension = pictureKind(picture);
-        if (!extension) return show(`<p class="bad">请选择 jpg、png、gif 或 webp 图片。</p>${form}`, 400);
+        if (!extension)
+          return show(`<p class="bad">请选择不超过 10 MB 的 jpg、png、gif 或 webp 图片。</p>${form}`, 400);
 
         const field = {
           stateType: 'scan_to_picture',

@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { createEars, startTestPlatform, type TestPlatform, type TestUser } from '../../test-platform';
 
 const LESSON = { app_id: 'demoshop', lesson_id: '1001' };
@@ -112,6 +112,20 @@ test('a class begins once, can be prolonged, and is over for good', async () => 
   await state(2);
   expect((await state(1)).code).toBe(1002);
   expect((await ask(teacher, 'manage/qv.big_class.lesson.before_test')).code).toBe(1002);
+});
+
+test('the clock warns, and ends a class that cannot be prolonged any more', async () => {
+  const lesson = platform.cloud.services.world.data.lessons['1001']!;
+  const kinds = () => ears.heard.map(({ data }) => data);
+  lesson.stop_at = Date.now() + 300_100;
+  await get(teacher, 'manage/qv.big_class.lesson.state', { lesson_state: 1 });
+  await vi.waitFor(() => expect(kinds()).toEqual([{ stateType: 'delay_tips', delayTimes: 2 }]));
+
+  Object.assign(lesson.room!, { delays_left: 1 });
+  lesson.stop_at = Date.now() - 1_799_900;
+  await get(teacher, 'manage/qv.big_class.lesson.set_delay', { delay_time: 1800 });
+  await vi.waitFor(() => expect(kinds().at(-1)).toEqual({ stateType: 'class_over' }));
+  expect(lesson.state).toBe(2);
 });
 
 test('the first answer wins the race, and the others see who it was', async () => {

@@ -1,0 +1,53 @@
+import { expect, test, vi } from 'vitest';
+import { WebSocket } from 'ws';
+import { startTestPlatform } from '../../test-platform';
+
+/** The messages of one member's connection; just enough of a client to be present. */
+async function connect(origin: string, self: { SDKAPPID: number; user_id: string; sign: string }) {
+  const socket = new WebSocket(`${origin.replace('http', 'ws')}/local/im`);
+  const pushes: any[] = [];
+  const answers = new Map<number, (frame: any) => void>();
+  socket.on('message', (text) => {
+    const frame = JSON.parse(String(text));
+    if (frame.event) pushes.push(frame);
+    else answers.get(frame.id)?.(frame);
+  });
+  await new Promise((resolve) => socket.on('open', resolve));
+  let id = 0;
+  const ask = (op: string, data: object) =>
+    new Promise<any>((resolve) => {
+      answers.set(++id, resolve);
+      socket.send(JSON.stringify({ id, op, data }));
+    });
+  const login = {
+    appId: String(self.SDKAPPID),
+    userId: self.user_id,
+    userSig: self.sign,
+    client: self.user_id,
+  };
+  expect(await ask('login', login)).toMatchObject({ ok: true });
+  expect(await ask('join', { groupId: '901001' })).toMatchObject({ ok: true });
+  return { socket, pushes, ask };
+}
+
+test('a member who logs out of the messages leaves the class for everybody', async () => {
+  const platform = await startTestPlatform();
+  try {
+    const enter = async (phone: string) => {
+      const user = await platform.login(phone);
+      const { self } = await user.get('base/qv.big_class.initialize', { lesson_id: '1001' });
+      return { user, connection: await connect(platform.cloud.origin, self) };
+    };
+    const teacher = await enter('13800000001');
+    const student = await enter('13800000011');
+    await student.connection.ask('logout', {});
+
+    await vi.waitFor(() => expect(JSON.stringify(teacher.connection.pushes)).toContain('is_online'));
+    const { online_user_ids } = await teacher.user.get('user/qv.big_class.user.list', { lesson_id: '1001' });
+    expect(online_user_ids).toEqual([]);
+    teacher.connection.socket.close();
+    student.connection.socket.close();
+  } finally {
+    await platform.close();
+  }
+});
