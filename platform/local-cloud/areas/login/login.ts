@@ -14,7 +14,7 @@ export const login: AreaFactory = (services) => {
   /** What the QR frame shows: this server's own page takes the place of the scanning phone. */
   const frame = (token: string) => ({
     appid: 'local',
-    scope: 'snsapi_login',
+    scope: 'login',
     state: token.slice(0, 8),
     redirect_uri: `${origin()}/local/qr?token=${token}`,
   });
