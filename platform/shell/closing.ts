@@ -30,6 +30,12 @@ export class Closing {
     await this.session.send('Page.reload');
   }
 
+  /** The browser asks before a download too, when main has started it. */
+  async withoutQuestion(action: () => Promise<void>): Promise<void> {
+    this.isDecided = true;
+    await action().finally(() => (this.isDecided = false));
+  }
+
   pageBegun(): void {
     this.isDecided = false;
   }

@@ -35,14 +35,17 @@ export class WindowOpener {
   }
 
   async open(options: WindowOptions, contentId: number): Promise<BrowserWindow> {
-    const { pipe, hub, policy } = this.parts;
+    const { pipe, hub, policy, onReport } = this.parts;
     const place = this.placeOf(options);
     const { session, title, load } = await this.pages.make(options, contentId, place);
     const tool = options.hiddenPage ? undefined : await this.parts.tool?.find(title);
 
     const link: PageLink = new PageLink(session, {
       message: (head, valuesText) => hub.message(window, head, valuesText),
-      report: (report) => this.parts.onReport(window, report),
+      report(report) {
+        if (report.kind !== 'leave') return onReport(window, report);
+        inBackground(window.closing.withoutQuestion(() => lock.leaveTo(report.address)));
+      },
     });
     const outsideFrame =
       options.frameUserAgent === undefined

@@ -14,8 +14,13 @@ interface PausedRequest {
 /** What the browser would show as a document instead of saving it. */
 const DOCUMENT_TYPE = /html|xml/i;
 
-/** Keeps a window on its own page; other addresses can only be downloaded. */
+/**
+ * Keeps a window on its own page; other addresses can only be downloaded. Looking at requests slows all
+ * of a page's requests down, so it happens only while one could lead away.
+ */
 export class PageLock {
+  /** The page may be led away without its own doing, or its requests need changes. */
+  private isAlwaysOn: boolean;
   /** Until then the empty page of a new window may still be on its way. */
   private hasArrived = false;
 
@@ -24,21 +29,42 @@ export class PageLock {
     private readonly page: string,
     private readonly policy: ShellPolicy,
   ) {
-    const patterns = [
-      { urlPattern: '*', resourceType: 'Document' },
-      ...this.refererHosts().map((host) => ({ urlPattern: `*://${host}/*` })),
-    ];
-    session.tell('Fetch.enable', { patterns });
+    this.isAlwaysOn = this.refererHosts().length > 0;
+    if (this.isAlwaysOn) this.look();
   }
 
   handle(method: string, params: any): void {
     if (method === 'Fetch.requestPaused') this.decide(params);
-    // Some documents come without a request: the history's, and those that a page makes itself.
-    if (method !== 'Page.frameNavigated' || params.frame.parentId) return;
-    const { url } = params.frame;
-    if (this.isOwnPage(url)) {
+    if (method === 'Page.frameAttached' && !this.isAlwaysOn) {
+      // A frame can send the page that holds it elsewhere.
+      this.isAlwaysOn = true;
+      this.look();
+    }
+    if (method === 'Page.frameNavigated' && !params.frame.parentId) this.arrived(params.frame.url);
+  }
+
+  /** The page wants to go to another address. */
+  async leaveTo(address: string): Promise<void> {
+    if (!/^https?:/.test(address)) return this.warn(address);
+    this.look();
+    await this.session.send('Page.navigate', { url: address, referrer: PAGE_ORIGIN });
+    if (!this.isAlwaysOn) this.session.tell('Fetch.disable');
+  }
+
+  private look(): void {
+    const hosts = this.refererHosts().flatMap((host) => [`*://${host}/*`, `*://${host}:*/*`]);
+    const patterns = [
+      { urlPattern: '*', resourceType: 'Document' },
+      ...hosts.map((urlPattern) => ({ urlPattern })),
+    ];
+    this.session.tell('Fetch.enable', { patterns });
+  }
+
+  /** Some documents come without a request: the history's, and those that a page makes itself. */
+  private arrived(address: string): void {
+    if (this.isOwnPage(address)) {
       this.hasArrived = true;
-    } else if (this.hasArrived && !url.startsWith('chrome-error:')) {
+    } else if (this.hasArrived && !address.startsWith('chrome-error:')) {
       this.session.tell('Page.navigate', { url: `${PAGE_ORIGIN}/${this.page}` });
     }
   }
@@ -89,13 +115,18 @@ export class PageLock {
 
   /** "Aborted" leaves the page as it is; other reasons put an error page in its place. */
   private refuse({ requestId, request }: PausedRequest): void {
-    console.warn(`${this.page} may not load ${new URL(request.url).origin}`);
+    this.warn(request.url);
     this.session.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
   }
 
+  private warn(address: string): void {
+    console.warn(`${this.page} may not load ${URL.parse(address)?.origin ?? 'this address'}`);
+  }
+
   private withReferer({ url, headers }: PausedRequest['request']): object[] | undefined {
-    const { host, origin } = new URL(url);
-    if (!this.refererHosts().includes(host)) return undefined;
+    const { host, hostname, origin } = new URL(url);
+    const hosts = this.refererHosts();
+    if (!hosts.includes(host) && !hosts.includes(hostname)) return undefined;
     const others = Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'referer');
     return [...others, ['Referer', `${origin}/`]].map(([name, value]) => ({ name, value }));
   }

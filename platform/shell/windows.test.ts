@@ -1,4 +1,4 @@
-import { readdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -152,24 +152,34 @@ test('a window keeps to its own page; what it may not show it can only download'
 
   await run('room', `history.back(); location.hash = 'part'; history.back()`);
   await until(async () => (await run('room', 'location.href')).endsWith('/room.html'));
+});
 
-  const downloads = join(client.folder, 'downloads');
+test('downloads are saved beside the files of the user, whatever their link looks like', async () => {
+  const room = client.shell.windowById(1)!;
+  const mayClose = vi.fn(() => false);
+  room.setCloseGuard(mayClose);
   const done: unknown[] = [];
-  client.shell.windowById(1)!.on('download', (download) => done.push(download));
-  for (const count of [1, 2]) {
-    await run(
-      'room',
-      `{ const a = document.createElement('a'); a.href = '${outsideAddress}/picture'; a.click() }`,
-    );
-    await until(() => done.length === count);
-    if (count === 1) await writeFile(join(downloads, 'picture.png'), 'the user has changed it');
+  room.on('download', (download) => done.push(download));
+  const downloads = join(client.folder, 'downloads');
+  await mkdir(downloads);
+  await writeFile(join(downloads, 'picture.png'), 'of the user');
+
+  const links = [
+    `href: '${outsideAddress}/picture'`,
+    `href: '${outsideAddress}/picture', download: 'ignored.png'`,
+    `href: URL.createObjectURL(new Blob(['made here'])), download: 'Capture-1.png'`,
+  ];
+  for (const [index, link] of links.entries()) {
+    await run('room', `Object.assign(document.createElement('a'), { ${link} }).click()`);
+    await until(() => done.length === index + 1);
   }
-  expect(done).toEqual([
-    { state: 'completed', fileName: 'picture.png' },
-    { state: 'completed', fileName: 'picture (1).png' },
-  ]);
-  expect((await readdir(downloads)).sort()).toEqual(['picture (1).png', 'picture.png']);
-  expect(await readFile(join(downloads, 'picture.png'), 'utf8')).toBe('the user has changed it');
+  const names = ['picture (1).png', 'picture (2).png', 'Capture-1.png'];
+  expect(done).toEqual(names.map((fileName) => ({ state: 'completed', fileName })));
+  expect((await readdir(downloads)).sort()).toEqual([...names, 'picture.png'].sort());
+  expect(await readFile(join(downloads, 'picture.png'), 'utf8')).toBe('of the user');
+  expect(await readFile(join(downloads, 'Capture-1.png'), 'utf8')).toBe('made here');
+  expect(mayClose).not.toHaveBeenCalled();
+  room.setCloseGuard(null);
 });
 
 test('a crashed page is told and can be taken away; the others work on', async () => {
@@ -186,17 +196,16 @@ test('a crashed page is told and can be taken away; the others work on', async (
 test('a message box answers with the pressed button, or with none when it is closed', async () => {
   const ask = () =>
     client.shell.messageBox({ title: '提示', message: '<b>1 & 2</b>', buttons: ['确定', '取消'] });
-  const path = 'page-1';
+  const isShown = (page: string) =>
+    until(() => run(page, `document.querySelectorAll('button').length === 2`));
   const pressed = ask();
-  const text = await until(async () => {
-    const answer = await client
-      .command(path, 'Runtime.evaluate', { expression: 'document.body.innerText' })
-      .catch(() => null);
-    return answer?.result.value;
-  });
-  expect(text).toContain('<b>1 & 2</b>');
-  void client.command(path, 'Runtime.evaluate', {
-    expression: 'document.querySelectorAll("button")[1].click()',
-  });
+  await isShown('page-1');
+  expect(await run('page-1', 'document.body.innerText')).toContain('<b>1 & 2</b>');
+  await run('page-1', `document.querySelectorAll('button')[1].click()`);
   expect(await pressed).toBe(1);
+
+  const closed = ask();
+  await isShown('page-2');
+  void client.command('page-2', 'Page.close');
+  expect(await closed).toBe(-1);
 });

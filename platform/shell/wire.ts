@@ -33,6 +33,8 @@ export type PageReport =
   | { kind: 'view'; view: PageView }
   /** The user drags the page's own title bar: the window belongs there. */
   | { kind: 'drag'; x: number; y: number }
+  /** The page would go to another address; "" stands for one with a form's data. */
+  | { kind: 'leave'; address: string }
   | { kind: 'shortcut'; accelerator: string };
 
 /** Handed to the page script at its start. */

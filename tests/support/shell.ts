@@ -85,10 +85,12 @@ export async function prepareTestShell(
 function testShell(shell: DesktopShell, folder: string, messages: unknown[][]): TestShell {
   async function command(page: string, method: string, params = {}): Promise<any> {
     const { host } = new URL(shell.devToolsAddress()!);
-    const list = await fetch(`http://${host}/json/list`).then((answer) => answer.json());
-    const { webSocketDebuggerUrl } = list.find(
-      ({ url }: { url: string }) => url.endsWith(`/${page}.html`) || url.endsWith(`/${page}`),
-    );
+    const { webSocketDebuggerUrl } = await until(async () => {
+      const list: { url: string; webSocketDebuggerUrl: string }[] = await fetch(
+        `http://${host}/json/list`,
+      ).then((answer) => answer.json());
+      return list.find(({ url }) => url.endsWith(`/${page}.html`) || url.endsWith(`/${page}`));
+    });
     const socket = new WebSocket(webSocketDebuggerUrl);
     await new Promise((done) => socket.once('open', done));
     socket.send(JSON.stringify({ id: 1, method, params }));

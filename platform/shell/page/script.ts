@@ -1,7 +1,7 @@
 import { MAIN_TO_PAGE, PAGE_TO_MAIN, WISHES_TO_PAGE, type PageSettings } from '../wire';
-import { askBeforeClosing } from './closing';
 import { fileUrl } from './files';
 import { createKeys } from './keys';
+import { watchLeaving } from './leaving';
 import { createMessages } from './messages';
 import { moveByTitleBar } from './title-bar';
 import { reportView } from './view';
@@ -52,7 +52,7 @@ if (post && window.top === window && location.origin === shellSettings.origin) {
   });
 
   report({ kind: 'begun', token });
-  askBeforeClosing();
+  watchLeaving((address) => report({ kind: 'leave', address }));
   moveByTitleBar((x, y) => report({ kind: 'drag', x, y }));
   addEventListener('DOMContentLoaded', () => {
     completeHead();
