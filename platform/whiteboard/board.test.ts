@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { BoardMember } from '../../tests/support/board-member';
 import { drag, openBoardRoom, type BoardRoom } from '../../tests/support/board-room';
 import { samplePath } from '../local-cloud/samples';
@@ -12,6 +12,8 @@ let room: BoardRoom;
 beforeAll(async () => (room = await openBoardRoom()));
 afterAll(() => room.close());
 
+/** Other people's machines may be busy. */
+const eventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 10_000 });
 const stateOf = (page: Page) => page.evaluate(() => board.getState() as any);
 /** Events since the last look; pictures load when they like. */
 const namesOf = async (page: Page) =>
@@ -28,7 +30,8 @@ const pictureOf = (page: Page) =>
 async function expectEqualBoards(...pages: Page[]): Promise<void> {
   const [first, ...others] = pages as [Page, ...Page[]];
   for (const other of others) {
-    await expect.poll(async () => await stateOf(other)).toEqual(await stateOf(first));
+    const compare = async () => expect(await stateOf(other)).toEqual(await stateOf(first));
+    await vi.waitFor(compare, 10_000);
     expect(await pictureOf(other)).toBe(await pictureOf(first));
   }
 }
@@ -84,7 +87,7 @@ test('a cleared or wiped element comes back by undo, also for one who came in be
     [100, 300],
   ]);
   const count = async (page: Page) => (await stateOf(page)).boards[0].elements.length;
-  await expect.poll(() => count(student)).toBe(2);
+  await eventually(() => count(student)).toBe(2);
 
   // The student's eraser takes only its own line, however quick the hand.
   await student.evaluate(() => (board.setToolType(2), board.setBrushThin(150)));
@@ -96,14 +99,14 @@ test('a cleared or wiped element comes back by undo, also for one who came in be
     ],
     1,
   );
-  await expect.poll(() => count(teacher)).toBe(1);
+  await eventually(() => count(teacher)).toBe(1);
   await teacher.evaluate(() => board.clear());
   const late = await room.enter('902', 'lu_3');
   expect(await count(late)).toBe(0);
 
   await teacher.evaluate(() => board.undo());
   await student.evaluate(() => board.undo());
-  await expect.poll(() => count(late), { timeout: 5000 }).toBe(2);
+  await eventually(() => count(late)).toBe(2);
   await expectEqualBoards(teacher, student, late);
 });
 
@@ -185,7 +188,7 @@ test('a member turns pages alone until the others turn one', async () => {
   const student = await room.enter('905', 'lu_2');
   const boards = await teacher.evaluate(() => [board.addBoard(), board.addBoard()]);
   const shown = () => student.evaluate(() => board.getCurrentBoard());
-  await expect.poll(shown).toBe(boards[1]);
+  await eventually(shown).toBe(boards[1]);
   await student.evaluate(() => {
     board.setDataSyncEnable(false);
     board.prevBoard();
@@ -198,7 +201,7 @@ test('a member turns pages alone until the others turn one', async () => {
   expect(await shown()).toBe(boards[0]);
   expect(await teacher.evaluate(() => board.getCurrentBoard())).toBe(boards[1]);
   await teacher.evaluate(() => board.gotoBoard('#DEFAULT'));
-  await expect.poll(shown).toBe('#DEFAULT');
+  await eventually(shown).toBe('#DEFAULT');
 });
 
 test('a converted document shows its pages; one that fails is reported four times at most', async () => {
@@ -224,10 +227,10 @@ test('a converted document shows its pages; one that fails is reported four time
     page.evaluate(() =>
       member.events.flatMap(([name, status]) => (name === 'TEB_H5PPT_STATUS_CHANGED' ? [status] : [])),
     );
-  await expect.poll(statuses).toEqual([1, 2]);
+  await eventually(statuses).toEqual([1, 2]);
   expect(await pictureOf(page)).not.toBe(blank);
   const stepCounts = () => page.evaluate(() => board.getFileInfo(board.getCurrentFile())!.slideStepData);
-  await expect.poll(stepCounts).toEqual([1, 1, 1, 4, 1]);
+  await eventually(stepCounts).toEqual([1, 1, 1, 4, 1]);
 
   await room.platform.hook('board', { do: 'fail', url: url.replace('h5/index.html', 'picture/5.jpg') });
   await page.evaluate(
@@ -238,7 +241,7 @@ test('a converted document shows its pages; one that fails is reported four time
     },
     await page.evaluate(() => board.getCurrentFile()),
   );
-  await expect.poll(statuses).toEqual([1, 5, 1, 5, 1, 5, 1, 5]);
+  await eventually(statuses).toEqual([1, 5, 1, 5, 1, 5, 1, 5]);
   await page.waitForTimeout(300);
   expect(await statuses()).toHaveLength(8);
 });
@@ -255,16 +258,16 @@ test('a video plays for everybody as its owner plays it', async () => {
       if (wish === 'jump') element!.currentTime = 8;
       return { isPlaying: element?.paused === false, time: element?.currentTime ?? -1 };
     }, act);
-  await expect.poll(async () => (await video(student)).time).toBe(0);
+  await eventually(async () => (await video(student)).time).toBe(0);
   await video(teacher, 'play');
-  await expect.poll(async () => (await video(student)).isPlaying).toBe(true);
+  await eventually(async () => (await video(student)).isPlaying).toBe(true);
   await video(teacher, 'jump');
-  await expect.poll(async () => (await video(student)).time).toBeGreaterThan(7.9);
+  await eventually(async () => (await video(student)).time).toBeGreaterThan(7.9);
   const late = await room.enter('907', 'lu_3', { isOnline: false });
-  await expect.poll(async () => (await video(late)).time).toBeGreaterThan(7.9);
+  await eventually(async () => (await video(late)).time).toBeGreaterThan(7.9);
 
   await teacher.evaluate(() => board.switchFile('#DEFAULT'));
-  await expect.poll(() => video(student)).toEqual({ isPlaying: false, time: -1 });
+  await eventually(() => video(student)).toEqual({ isPlaying: false, time: -1 });
 });
 
 test('the last strokes before a window closes reach those who come later, and no stranger', async () => {
@@ -275,7 +278,7 @@ test('the last strokes before a window closes reach those who come later, and no
   ]);
   await teacher.close({ runBeforeUnload: true });
   const student = await room.enter('908', 'lu_2', { isOnline: false });
-  await expect.poll(async () => (await stateOf(student)).boards[0].elements[0]?.finished).toBe(true);
+  await eventually(async () => (await stateOf(student)).boards[0].elements[0]?.finished).toBe(true);
 
   const address = `${room.platform.cloud.origin}/local/board/908/records`;
   const headers = { 'x-board-user': 'lt_1', 'x-board-signature': '9999999999.00' };

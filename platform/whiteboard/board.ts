@@ -185,7 +185,7 @@ export class TEduBoard implements Whiteboard {
   }
 
   setAccessibleUsers(users?: string[]): void {
-    this.toolbox.accessibleUsers = users && new Set(users);
+    this.toolbox.accessibleUsers = users?.length ? new Set(users) : undefined;
   }
 
   // Look

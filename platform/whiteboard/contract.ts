@@ -88,7 +88,7 @@ export interface Whiteboard {
   undo(): void;
   redo(): void;
   clear(): void;
-  /** Whose elements this user may erase, move and select; nothing given: everybody's. */
+  /** Whose elements this user may erase, move and select; none given: everybody's. */
   setAccessibleUsers(users?: string[]): void;
 
   setBoardScale(percent: number): void;

@@ -92,7 +92,7 @@ export class Toolbox {
   }
 
   choose(number: number): void {
-    if (!(number in TOOLS)) return;
+    if (!Object.hasOwn(TOOLS, number)) return;
     this.putDown();
     this.number = number as ToolNumber;
     this.tool = TOOLS[this.number].make(this.host);

@@ -37,10 +37,10 @@ export class BoardView {
     for (const change of changes) this.play(change, origin);
   }
 
-  /** Brings the shown page on the screen, and the board's sounds into being. */
+  /** Brings the whole state on the screen at once. */
   showAll(): void {
     this.showPage();
-    this.media.gatherMusic();
+    this.media.followAll();
   }
 
   /** Loads and paints everything anew that has failed. */

@@ -58,9 +58,15 @@ export class MediaBox {
     this.video?.player.follow();
   }
 
-  /** Makes a player for each sound of the board. */
-  gatherMusic(): void {
-    for (const id of this.core.state.outline.music.keys()) this.addMusic(id);
+  /** Brings the players in line with the board after its history has been read. */
+  followAll(): void {
+    const { music } = this.core.state.outline;
+    for (const id of this.music.keys()) if (!music.has(id)) this.removeMusic(id);
+    for (const id of music.keys()) {
+      this.addMusic(id);
+      this.followMusic(id);
+    }
+    this.followVideo();
   }
 
   addMusic(id: string): void {
