@@ -20,6 +20,7 @@ export { default as UiPagination } from './display/UiPagination.vue';
 export { default as UiProgress } from './display/UiProgress.vue';
 export { default as UiSpinner } from './display/UiSpinner.vue';
 export { default as UiTabs } from './display/UiTabs.vue';
+export { default as UiVirtualList } from './virtual-list/UiVirtualList.vue';
 export { default as Mp3Progress } from './media/Mp3Progress.vue';
 export { default as VideoPlayer } from './media/VideoPlayer.vue';
 export { default as VolumeControl } from './media/VolumeControl.vue';

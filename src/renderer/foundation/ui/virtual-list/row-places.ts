@@ -1,0 +1,53 @@
+export type RowKey = string | number;
+
+/** Where rows of unequal heights stand below each other. */
+export class RowPlaces {
+  /** The top of each row, and behind the last one the height of all. */
+  private readonly tops: Float64Array;
+
+  constructor(
+    readonly keys: readonly RowKey[],
+    private readonly heights: Map<RowKey, number>,
+    private readonly usualHeight: number,
+  ) {
+    this.tops = new Float64Array(keys.length + 1);
+    for (let index = 0; index < keys.length; index += 1) {
+      this.tops[index + 1] = this.topOf(index) + this.heightOf(index);
+    }
+  }
+
+  /** Of all rows. */
+  get height(): number {
+    return this.topOf(this.keys.length);
+  }
+
+  /** One index more than there are rows gives the end of the last one. */
+  topOf(index: number): number {
+    return this.tops[index] ?? 0;
+  }
+
+  /** The row that covers a height; the nearest one outside of the list, 0 in an empty one. */
+  indexAt(height: number): number {
+    let first = 0;
+    let last = Math.max(0, this.keys.length - 1);
+    while (first < last) {
+      const middle = Math.ceil((first + last) / 2);
+      if (this.topOf(middle) <= height) first = middle;
+      else last = middle - 1;
+    }
+    return first;
+  }
+
+  /** Moves all rows behind this one. False when its height was known. */
+  learnHeight(index: number, height: number): boolean {
+    const difference = height - this.heightOf(index);
+    this.heights.set(this.keys[index]!, height);
+    if (difference === 0) return false;
+    for (let next = index + 1; next < this.tops.length; next += 1) this.tops[next]! += difference;
+    return true;
+  }
+
+  private heightOf(index: number): number {
+    return this.heights.get(this.keys[index]!) ?? this.usualHeight;
+  }
+}

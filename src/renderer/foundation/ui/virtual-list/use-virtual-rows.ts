@@ -1,0 +1,178 @@
+import {
+  computed,
+  nextTick,
+  onBeforeUnmount,
+  onMounted,
+  onUpdated,
+  ref,
+  toRaw,
+  watch,
+  type ShallowRef,
+} from 'vue';
+import { RowPlaces, type RowKey } from './row-places';
+
+export interface VirtualRowsOptions<Row> {
+  /** May grow and shrink in place; a change that keeps its length needs a new list. */
+  rows: readonly Row[];
+  keyOf: (row: Row) => RowKey;
+  /** Pixels that a row counts with until it is shown. */
+  usualHeight?: number;
+  /** For chats: begins at the end, and whoever reads there sees new rows come. */
+  staysAtEnd?: boolean;
+}
+
+/** Rows this far outside of the view are in the page already when they come into it. */
+const MARGIN_PX = 400;
+/** Until the view is measured. */
+const LIKELY_VIEW_PX = 800;
+const NEAR_END_PX = 50;
+const MAXIMUM_JUMPS = 5;
+
+/**
+ * Which rows of a long list stand in the page, and where. While the list stays the same the browser itself
+ * holds the row that is being read in its place; when rows come or go before it, this does.
+ */
+export function useVirtualRows<Row>(
+  options: Required<VirtualRowsOptions<Row>>,
+  frame: Readonly<ShallowRef<HTMLElement | null>>,
+  /** Holds the rows of the page, which carry their keys as `data-row`. */
+  block: Readonly<ShallowRef<HTMLElement | null>>,
+) {
+  const heights = new Map<RowKey, number>();
+  /** Goes up whenever rows have moved because a height became known. */
+  const moves = ref(0);
+  const viewHeight = ref(LIKELY_VIEW_PX);
+  const scrollTop = ref(0);
+  const followsEnd = ref(options.staysAtEnd);
+  /** Height of what stands before the rows. */
+  let lead = 0;
+  /** The row to be held, and how far below the view's top. */
+  let held: { key: RowKey; distance: number } | undefined;
+
+  const places = computed(() => {
+    const { rows, keyOf, usualHeight } = options;
+    void rows.length;
+    // The raw rows are read: a list of thousands must not make each of them reactive.
+    return new RowPlaces(toRaw(rows).map(keyOf), heights, usualHeight);
+  });
+
+  const shown = computed<{ first: number; end: number }>((before) => {
+    void moves.value;
+    const { keys, height } = places.value;
+    const top = followsEnd.value ? height - viewHeight.value : scrollTop.value - lead;
+    const first = places.value.indexAt(top - MARGIN_PX);
+    const last = places.value.indexAt(top + viewHeight.value + MARGIN_PX);
+    const end = Math.min(last + 1, keys.length);
+    return before?.first === first && before.end === end ? before : { first, end };
+  });
+  function topOf(index: number): number {
+    void moves.value;
+    return places.value.topOf(index);
+  }
+
+  watch(places, (now, before) => {
+    readScroll();
+    if (followsEnd.value) return;
+    const index = before.indexAt(scrollTop.value - lead);
+    const key = before.keys[index];
+    if (key === undefined || now.keys[index] === key) return;
+    const moved = now.keys.indexOf(key);
+    if (moved < 0) return;
+    held = { key, distance: lead + before.topOf(index) - scrollTop.value };
+    scrollTop.value += now.topOf(moved) - before.topOf(index);
+  });
+
+  function readScroll(): void {
+    const view = frame.value;
+    // In a hidden window or tab nothing has a height.
+    if (!view?.clientHeight) return;
+    const rest = view.scrollHeight - view.scrollTop - view.clientHeight;
+    // Rows that grow make the way to the end longer too, but only a reader goes up.
+    if (rest < NEAR_END_PX) followsEnd.value = options.staysAtEnd;
+    else if (view.scrollTop < scrollTop.value) followsEnd.value = false;
+    scrollTop.value = view.scrollTop;
+  }
+
+  function keepPlace(): void {
+    const view = frame.value!;
+    const row = held && block.value!.querySelector(`[data-row="${CSS.escape(String(held.key))}"]`);
+    if (followsEnd.value) view.scrollTop = view.scrollHeight;
+    else if (row) {
+      view.scrollTop += row.getBoundingClientRect().top - view.getBoundingClientRect().top - held!.distance;
+    }
+    scrollTop.value = view.scrollTop;
+  }
+
+  /** Learns the heights of the rows in the page. */
+  function measure(): void {
+    const view = frame.value;
+    if (!view?.clientHeight) return;
+    viewHeight.value = view.clientHeight;
+    lead = (block.value!.previousElementSibling as HTMLElement).offsetTop;
+    let haveMoved = false;
+    for (const [offset, row] of [...block.value!.children].entries()) {
+      const index = shown.value.first + offset;
+      // Another picture of the list is on its way when they differ.
+      if ((row as HTMLElement).dataset.row !== String(places.value.keys[index])) break;
+      if (places.value.learnHeight(index, row.getBoundingClientRect().height)) haveMoved = true;
+    }
+    keepPlace();
+    if (haveMoved) moves.value += 1;
+    else held = undefined;
+  }
+
+  const observer = new ResizeObserver(() => {
+    if (followsEnd.value && frame.value) frame.value.scrollTop = frame.value.scrollHeight;
+    // Here already, it could change rows whose new sizes would call this again.
+    requestAnimationFrame(measure);
+  });
+  onMounted(() => {
+    measure();
+    observer.observe(frame.value!);
+    observer.observe(block.value!);
+  });
+  onUpdated(measure);
+  onBeforeUnmount(() => observer.disconnect());
+
+  /**
+   * Jumps over a long way and goes the last bit as asked. On the way heights are guesses, so that a jump can
+   * miss; each one makes more of them known.
+   */
+  async function scrollTo(position: () => number, behavior?: ScrollBehavior): Promise<void> {
+    const view = frame.value;
+    if (!view) return;
+    for (let jumps = 0; jumps < MAXIMUM_JUMPS; jumps += 1) {
+      const end = view.scrollHeight - view.clientHeight;
+      const way = Math.max(0, Math.min(position(), end)) - view.scrollTop;
+      if (Math.abs(way) <= MARGIN_PX) break;
+      view.scrollTop += way - (Math.sign(way) * MARGIN_PX) / 2;
+      readScroll();
+      await nextTick();
+    }
+    view.scrollTo({ top: position(), behavior });
+  }
+
+  return {
+    shown,
+    /** Pixels in place of the rows that are not shown. */
+    spaceAbove: computed(() => topOf(shown.value.first)),
+    spaceBelow: computed(() => topOf(places.value.keys.length) - topOf(shown.value.end)),
+    /** For the scroll event. */
+    readScroll,
+
+    scrollToStart: (behavior?: ScrollBehavior) => scrollTo(() => 0, behavior),
+    scrollToEnd: (behavior?: ScrollBehavior) =>
+      scrollTo(() => frame.value!.scrollHeight - frame.value!.clientHeight, behavior),
+
+    /** The row stands at the view's top ("start") or bottom ("end"). False when the list has no such row. */
+    async scrollToRow(key: RowKey, edge: 'start' | 'end' = 'start', behavior?: ScrollBehavior) {
+      const index = () => places.value.keys.indexOf(key);
+      if (index() < 0) return false;
+      await scrollTo(() => {
+        if (edge === 'start') return lead + topOf(index());
+        return lead + topOf(index() + 1) - viewHeight.value;
+      }, behavior);
+      return true;
+    },
+  };
+}

@@ -1,0 +1,64 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import type * as ListPage from '../../../../../tests/support/list-page';
+import { startTestPages, type TestPages } from '../../../../../tests/support/pages';
+import { bundleViews } from '../../../../../tests/support/views';
+
+declare const listPage: typeof ListPage;
+
+let pages: TestPages;
+let page: Page;
+
+beforeAll(async () => {
+  const script = await bundleViews('tests/support/list-page.ts', 'listPage');
+  pages = await startTestPages();
+  page = await pages.open({ script });
+  await page.evaluate(() => listPage.open(10_000));
+}, 60_000);
+afterAll(() => pages?.close());
+
+test('the end stays in view while rows come and grow, and few rows stand in the page', async () => {
+  const rests = await page.evaluate(async () => {
+    const { addRows, frame, grow, restBelow } = listPage;
+    const seen = [restBelow()];
+    await addRows(30);
+    seen.push(restBelow());
+    grow(10_030);
+    await frame();
+    return [...seen, restBelow()];
+  });
+  expect(rests).toEqual([0, 0, 0]);
+  expect(await page.evaluate(() => listPage.rowsInPage())).toBeLessThan(40);
+});
+
+test('whoever reads further up keeps the row in its place', async () => {
+  const places = await page.evaluate(async () => {
+    const { addBefore, addRows, chatList, frame, placeOf } = listPage;
+    await chatList().scrollToRow(5000);
+    await addRows(1);
+    await frame();
+    const seen = [placeOf(5000)];
+    await addBefore(50);
+    await frame();
+    seen.push(placeOf(5000));
+
+    await chatList().scrollToStart();
+    const first = placeOf(-49);
+    await addBefore(50);
+    await frame();
+    return [...seen, placeOf(-49)! - first!];
+  });
+  expect(places).toEqual([0, 0, 0]);
+});
+
+test('a far row is found and can stand at either edge', async () => {
+  const places = await page.evaluate(async () => {
+    const { chatList, placeOf, restBelow } = listPage;
+    const { scrollToEnd, scrollToRow } = chatList();
+    await scrollToRow(9000, 'end');
+    const next = placeOf(9001);
+    await scrollToEnd();
+    return [next, restBelow(), await scrollToRow(70_000)];
+  });
+  expect(places).toEqual([600, 0, false]);
+});
