@@ -252,7 +252,7 @@ export class LocalAvEngine implements contract.AvEngine {
   ): void {
     const { publisher, screen, screenView } = this.parts;
     publisher.setScreenType(streamType);
-    if (params) publisher.setEncoder('sub', params);
+    if (params) publisher.setScreenEncoder(params);
     screenView.start(view);
     void screen.start();
   }

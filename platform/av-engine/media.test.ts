@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import type { AvAccount, AvMember } from '../../tests/support/av-member';
 import { AvRoomPages } from '../../tests/support/av-room';
 
@@ -12,6 +12,7 @@ let room: AvRoomPages;
 beforeAll(async () => {
   room = await AvRoomPages.start();
 });
+afterEach(() => room.clear());
 afterAll(() => room.close());
 
 test('a shared screen reaches the other page beside the camera, and changes its source in place', async () => {

@@ -6,6 +6,7 @@ import type { Journal } from './journal';
 import { Camera } from './media/camera';
 import { Figures } from './media/figures';
 import { Outgoing } from './media/outgoing';
+import { followPressure } from './media/pressure';
 import { Publisher } from './media/publisher';
 import { ScreenCapture } from './media/screen';
 import { ScreenSources } from './media/screen-sources';
@@ -50,6 +51,8 @@ export function createParts({ address, host, devices, journal }: EngineOptions) 
     request: (op, data) => room.request(op, data),
     onMedia: showMedia,
   });
+  void members.prepare();
+  let forgetPressure = () => {};
   const room = new Room({
     address,
     events,
@@ -57,9 +60,14 @@ export function createParts({ address, host, devices, journal }: EngineOptions) 
     members,
     onEntered({ journal: isRead }) {
       figures.start();
+      forgetPressure();
+      forgetPressure = followPressure((count) => outgoing.setPicturesPerSecond(count));
       if (isRead) journal.read((calls) => room.request('journal', { calls }));
     },
-    onLeft: () => figures.stop(),
+    onLeft() {
+      figures.stop();
+      forgetPressure();
+    },
     onTestPush,
   });
 

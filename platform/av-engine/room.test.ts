@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import type { AvAccount, AvMember } from '../../tests/support/av-member';
 import { AvRoomPages } from '../../tests/support/av-room';
 
@@ -11,6 +11,7 @@ let room: AvRoomPages;
 beforeAll(async () => {
   room = await AvRoomPages.start();
 });
+afterEach(() => room.clear());
 afterAll(() => room.close());
 
 /** What was said about another user's presence and camera, in order. */
@@ -191,4 +192,17 @@ test('an audience member publishes nothing until it becomes an anchor', async ()
   await ben.evaluate((role) => member.engine.switchRole(role), audience);
   await anna.evaluate(() => member.next('onUserVideoAvailable', ['lu_ben', 0]));
   expect(before).toEqual(['onRemoteUserEnterRoom']);
+});
+
+test('a public class holds the stream of its whiteboard, and test mode can raise events', async () => {
+  const page = await room.enter(7, 'u_anna');
+  expect(await page.evaluate(() => member.next('onRemoteUserEnterRoom'))).toEqual([
+    'tic_record_user_1400100001_7',
+  ]);
+  await room.steer({ userId: 'u_anna', event: 'onScreenCapturePaused', args: [2] });
+  expect(await page.evaluate(() => member.next('onScreenCapturePaused'))).toEqual([2]);
+  const { journal } = await room.look();
+  expect(journal.u_anna).toContain('startLocalAudio()');
+  const signature = await page.evaluate(() => account.userSig);
+  expect(JSON.stringify(journal)).not.toContain(signature);
 });

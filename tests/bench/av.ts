@@ -13,8 +13,12 @@ declare let member: AvMember;
 const APP_ID = 1400100001;
 const GUESTS = 7;
 const FULL_ROOM = 16;
+/** The others have their microphones at 0, as in a class. */
+const SPEAKERS = 3;
 const SETTLING_MS = 5_000;
 const MEASURED_MS = 10_000;
+
+const ROOM = `room of ${FULL_ROOM} on one machine, each member`;
 
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
@@ -42,11 +46,22 @@ const bench: Bench = async () => {
     }
     await host.context().close();
 
-    for (let seat = 0; seat < FULL_ROOM; seat++) await enter(2, `lu_member${seat}`);
+    const members: Page[] = [];
+    for (let seat = 0; seat < FULL_ROOM; seat++) members.push(await enter(2, `lu_member${seat}`));
+    for (const page of members.slice(SPEAKERS)) {
+      await page.evaluate(() => member.engine.setAudioCaptureVolume(0));
+    }
     await wait(SETTLING_MS);
+    const before = await Promise.all(members.map((page) => page.evaluate(countPictures)));
+    const cost = await costOfEachMember(pages.browser);
+    const after = await Promise.all(members.map((page) => page.evaluate(countPictures)));
+    const rates = after.map(
+      (count, seat) => (count - before[seat]!) / (FULL_ROOM - 1) / (MEASURED_MS / 1000),
+    );
     return [
       { what: 'first remote picture after joining', figure: median(firstPictures), unit: 'ms' },
-      ...(await costOfEachMember(pages.browser)),
+      ...cost,
+      { what: `${ROOM}: frame rate of the others`, figure: median(rates), unit: 'pictures/s' },
     ];
   } finally {
     await pages.close();
@@ -77,6 +92,12 @@ async function waitForPicture(): Promise<number> {
   return performance.measure('joining', 'joining').duration;
 }
 
+/** Runs in the page: pictures of all others since their views began. */
+function countPictures(): number {
+  const videos = [...document.querySelectorAll('video')].slice(1);
+  return videos.reduce((sum, video) => sum + video.getVideoPlaybackQuality().totalVideoFrames, 0);
+}
+
 /** The whole browser with all its processes, divided by the members. */
 async function costOfEachMember(browser: Browser): Promise<BenchRow[]> {
   const session = await browser.newBrowserCDPSession();
@@ -87,10 +108,9 @@ async function costOfEachMember(browser: Browser): Promise<BenchRow[]> {
   await wait(MEASURED_MS);
   const processor = ((await secondsUsed()) - before) / (MEASURED_MS / 1000);
   const memory = await Promise.all((await processes()).map(({ id }) => megabytes(id)));
-  const room = `room of ${FULL_ROOM} on one machine, each member`;
   return [
-    { what: `${room}: processor`, figure: (100 * processor) / FULL_ROOM, unit: '% of a core' },
-    { what: `${room}: memory`, figure: memory.reduce((sum, size) => sum + size, 0) / FULL_ROOM, unit: 'MB' },
+    { what: `${ROOM}: processor`, figure: (100 * processor) / FULL_ROOM, unit: '% of a core' },
+    { what: `${ROOM}: memory`, figure: memory.reduce((sum, size) => sum + size, 0) / FULL_ROOM, unit: 'MB' },
   ];
 }
 

@@ -14,6 +14,8 @@ const APP_ID = 1400100001;
 
 /** Pages with an engine each, against the real hub. In a page, `member` and `account` are its own. */
 export class AvRoomPages {
+  private readonly opened: Page[] = [];
+
   private constructor(
     private readonly folder: string,
     readonly cloud: LocalCloud,
@@ -34,6 +36,7 @@ export class AvRoomPages {
   /** A page with an engine that has not entered yet. */
   async open(roomId: number, userId: string, options: Partial<AvAccount> = {}): Promise<Page> {
     const page = await this.pages.open({ script: this.script });
+    this.opened.push(page);
     const userSig = this.cloud.services.signatures.sign(String(APP_ID), userId);
     await page.evaluate(
       async (given) => {
@@ -56,12 +59,22 @@ export class AvRoomPages {
     return page;
   }
 
+  /** Ends all members: pictures of the last test need not run beside the next. */
+  async clear(): Promise<void> {
+    await Promise.all(this.opened.splice(0).map((page) => page.context().close()));
+  }
+
   async steer(order: object): Promise<void> {
     const answer = await fetch(`${this.cloud.origin}/local/test/av`, {
       method: 'POST',
       body: JSON.stringify(order),
     });
     if (!answer.ok) throw new Error(await answer.text());
+  }
+
+  async look(): Promise<{ journal: Record<string, string[]> }> {
+    const answer = await fetch(`${this.cloud.origin}/local/test/av`);
+    return (await answer.json()) as { journal: Record<string, string[]> };
   }
 
   async close(): Promise<void> {

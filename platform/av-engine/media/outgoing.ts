@@ -18,9 +18,7 @@ export interface OutgoingTrack {
   height?: number;
 }
 
-/** Each receiver costs an encoder of its own: together they get this many pictures a second. */
-const MOST_PICTURES = 150;
-const LEAST_FRAMERATE = 8;
+const LEAST_FRAMERATE = 3;
 
 /** What this client publishes at the moment: one track of each kind, and how each is to be sent. */
 export class Outgoing {
@@ -34,6 +32,7 @@ export class Outgoing {
   private allowed = true;
   private readonly resting = new Set<MediaKind>();
   private readonly watchers: Partial<Record<MediaKind, number>> = {};
+  private picturesPerSecond = Infinity;
   private music = false;
 
   constructor(private readonly changed: (kind: MediaKind) => void) {}
@@ -78,6 +77,14 @@ export class Outgoing {
     if (this.framerateLimit(kind) !== before) this.changed(kind);
   }
 
+  /** Each receiver costs an encoder of its own; this is what all of them together may do. */
+  setPicturesPerSecond(count: number): void {
+    if (this.picturesPerSecond === count) return;
+    this.picturesPerSecond = count;
+    this.changed('video');
+    this.changed('sub');
+  }
+
   /** For one receiver: no more pixels than it shows. */
   encodingFor({ kind, small, width: shown }: Want): TrackEncoding {
     const encoding = this.encodings[kind === 'video' && small ? 'small' : kind];
@@ -96,7 +103,7 @@ export class Outgoing {
   }
 
   private framerateLimit(kind: MediaKind): number {
-    return Math.max(LEAST_FRAMERATE, Math.floor(MOST_PICTURES / (this.watchers[kind] || 1)));
+    return Math.max(LEAST_FRAMERATE, Math.floor(this.picturesPerSecond / (this.watchers[kind] || 1)));
   }
 
   state(): PublishedState {

@@ -39,6 +39,10 @@ export class Publisher {
     this.screenAs = streamType === VideoStreamType.TRTCVideoStreamTypeSub ? 'sub' : 'video';
   }
 
+  setScreenEncoder(params: VideoEncoderParams): void {
+    this.setEncoder(this.screenAs, params);
+  }
+
   pauseScreen(paused: boolean): void {
     this.outgoing.setResting(this.screenAs, paused);
   }

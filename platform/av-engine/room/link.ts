@@ -135,10 +135,15 @@ export class Link {
   }
 }
 
-/** Takes half the processor time of the browser's first choice, and often none where there is a graphics card. */
+/**
+ * The first takes half the processor time of the browser's own choice, and hardly any where there is a
+ * graphics card. Few codecs keep the descriptions short, which a newcomer to a full room feels.
+ */
+const CODECS = ['video/H264', 'video/VP8', 'video/rtx'];
+
 function preferLightCodec(transceiver: RTCRtpTransceiver): void {
   if (transceiver.receiver.track.kind !== 'video') return;
-  const codecs = RTCRtpReceiver.getCapabilities('video')?.codecs ?? [];
-  const isLight = ({ mimeType }: RTCRtpCodec) => mimeType === 'video/H264';
-  transceiver.setCodecPreferences([...codecs.filter(isLight), ...codecs.filter((codec) => !isLight(codec))]);
+  const all = RTCRtpReceiver.getCapabilities('video')?.codecs ?? [];
+  const known = CODECS.flatMap((name) => all.filter(({ mimeType }) => mimeType === name));
+  if (known.length > 0) transceiver.setCodecPreferences(known);
 }

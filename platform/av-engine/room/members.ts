@@ -34,14 +34,17 @@ export interface MembersOptions {
 export class Members {
   private readonly peers = new Map<string, Peer>();
   private certificates: RTCCertificate[] = [];
+  private prepared: Promise<void> | undefined;
   private ownEntry = 0;
 
   constructor(private readonly options: MembersOptions) {}
 
   /** One certificate serves all connections; making one for each would slow a full room down. */
-  async prepare(): Promise<void> {
-    if (this.certificates.length > 0) return;
-    this.certificates = [await RTCPeerConnection.generateCertificate(CERTIFICATE_KEY)];
+  prepare(): Promise<void> {
+    this.prepared ??= RTCPeerConnection.generateCertificate(CERTIFICATE_KEY).then((certificate) => {
+      this.certificates = [certificate];
+    });
+    return this.prepared;
   }
 
   all(): Peer[] {
