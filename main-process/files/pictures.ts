@@ -1,5 +1,6 @@
 import { copyFile, mkdir, open, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { SavedPicture } from '@common/channels';
 import { fileWithin, pathOfAppAddress, pathOfFileAddress } from './safe-paths';
 
 const LARGEST_PICTURE = 10 * 1024 * 1024;
@@ -7,12 +8,6 @@ const DOWNLOAD_TIMEOUT_MS = 10_000;
 
 /** First bytes of the kinds that pages can show: PNG, JPEG, GIF, WebP, BMP. */
 const PICTURE_STARTS = [/^\x89PNG/, /^\xff\xd8\xff/, /^GIF8/, /^RIFF.{4}WEBP/s, /^BM/];
-
-export interface SavedPicture {
-  path: string;
-  size?: number;
-  type: 'remote' | 'file' | 'base64' | 'others';
-}
 
 function checkPicture(bytes: Buffer): Buffer {
   const start = bytes.subarray(0, 12).toString('latin1');

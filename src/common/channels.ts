@@ -148,6 +148,15 @@ export interface CaptureSource {
   thumbnail: string;
 }
 
+/** A picture of the message composer, copied to where it stays. */
+export interface SavedPicture {
+  /** "" for what is no picture. */
+  path: string;
+  /** Bytes; absent when it was there already. */
+  size?: number;
+  type: 'remote' | 'file' | 'base64' | 'others';
+}
+
 /** Main → page: channel → values. */
 export interface MessagesToPages {
   bigClassClose: [];
@@ -183,6 +192,11 @@ export interface MessagesToPages {
   /** The system's close button of a sub-window that never closes: run the page's own close icon. */
   closeRequest: [];
   shareRecord: [{ type: string; data: unknown }];
+  /* Answers to the page's own requests; false for a picture that could not be saved. */
+  'async-save-image': [path: string | false];
+  [answer: `async-save-image-${string}`]: [path: string | false];
+  'save-input-area-img': [{ id: string | number; path: SavedPicture }];
+  'read-input-area-img': [{ id: string | number; res: Uint8Array }];
 }
 
 export type MainChannel = keyof MessagesToMain;
