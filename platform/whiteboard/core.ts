@@ -1,7 +1,6 @@
-import type { BoardAction, SyncRecord, SyncValue, TranscodeState } from './wire';
+import { isSyncRecord, type BoardAction, type SyncRecord, type SyncValue, type TranscodeState } from './wire';
 import { apply } from './model/apply';
 import type { Change } from './model/changes';
-import { isSyncRecord } from './model/check';
 import { BoardState } from './model/state';
 import { History, type HistoryAccess } from './sync/history';
 import { Inbox } from './sync/inbox';
@@ -163,11 +162,11 @@ export class BoardCore {
   }
 
   private apply(
-    { operator, boardId, clock, actions }: SyncValue,
+    { operator, boardId, clock, actions: [action] }: SyncValue,
     { instance = this.instance, age = 0, isPrivate = false },
   ): Change[] {
     const context = { operator, boardId, stamp: { clock, instance }, age, isPrivate };
-    return actions.flatMap((action) => apply(this.state, action, context));
+    return apply(this.state, action, context);
   }
 
   private send(value: SyncValue): void {

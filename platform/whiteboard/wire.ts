@@ -1,5 +1,7 @@
 /** What boards tell each other and the history. Coordinates are whole numbers 0 to 10000 of the board. */
 
+export { isSyncRecord } from './wire-check';
+
 export const GRID = 10_000;
 export const DEFAULT_FILE = '#DEFAULT';
 
@@ -14,35 +16,13 @@ export interface Extent {
   h: number;
 }
 
-export const ActionCode = {
-  stroke: 2,
-  shape: 3,
-  text: 4,
-  picture: 5,
-  place: 6,
-  hide: 7,
-  restore: 8,
-  clear: 9,
-  laser: 13,
-  addBoard: 101,
-  deleteBoard: 102,
-  addFile: 201,
-  deleteFile: 202,
-  zoom: 301,
-  showBoard: 401,
-  step: 402,
-  video: 701,
-  music: 702,
-  addMusic: 703,
-  removeMusic: 704,
-} as const;
-
 /** Highest element number of each instance that the clearing member had seen. */
 export type SeenElements = Record<string, number>;
 
 export type FileKind = 'default' | 'slides' | 'document' | 'video';
 
 export type DrawingAction =
+  /** Part of a stroke; the first part has its thickness and colour, the last its end. */
   | {
       action: 2;
       el: string;
@@ -57,6 +37,7 @@ export type DrawingAction =
       /** Only in histories: the whole line, in place of its parts. */
       whole?: 1;
     }
+  /** Line, oval or rectangle. */
   | {
       action: 3;
       el: string;
@@ -67,26 +48,37 @@ export type DrawingAction =
       c: string;
       arrow?: 1;
     }
-  /** `w` is the text's width as its writer saw it, so that everybody reckons with the same box. */
+  /** Text; `w` is its width as its writer saw it, so that everybody reckons with the same box. */
   | { action: 4; el: string; at: Point; w: number; text: string; size: number; c: string }
+  /** Picture. */
   | { action: 5; el: string; at: Point; size: Extent; url: string }
+  /** Elements moved or sized. */
   | { action: 6; els: { el: string; at: Point; size: Extent }[] }
+  /** Elements hidden (7) and back again (8). */
   | { action: 7 | 8; els: string[] }
+  /** Board cleared. */
   | { action: 9; seen: SeenElements };
 
 /** Everything but the drawings: files, boards, what is shown and what plays. */
 export type OutlineAction =
+  /** Board added (101) or deleted (102). */
   | { action: 101 | 102; fid: string; id: string }
+  /** File added (201) or deleted (202). */
   | { action: 201; fid: string; kind: FileKind; title: string; url: string; pages: number }
   | { action: 202; fid: string }
+  /** Zoom of a board. */
   | { action: 301; scale: number; cx: number; cy: number }
+  /** Another board is shown (401), or another step of its slide (402). */
   | { action: 401; toBoardId: string; fid: string }
   | { action: 402; step: number }
+  /** Video (701) and music (702) played or paused. */
   | { action: 701; fid: string; state: MediaCommand; time: number }
   | { action: 702; el: string; state: MediaCommand; time: number }
+  /** Music added (703) or removed (704). */
   | { action: 703; el: string; url: string }
   | { action: 704; el: string };
 
+/** 13: where a laser pointer is. */
 export type BoardAction = DrawingAction | OutlineAction | { action: 13; x: number; y: number };
 
 /** A jump is the running state with its new time, so that the last record alone tells a newcomer all. */
@@ -95,8 +87,8 @@ export type MediaCommand = 'play' | 'pause';
 export interface SyncValue {
   operator: string;
   boardId: string;
-  /** Never empty. */
-  actions: [BoardAction, ...BoardAction[]];
+  /** Always one. */
+  actions: [BoardAction];
   /**
    * Logical clock of the change. With the instance it orders concurrent changes the same way for
    * everybody, in whatever order they arrive.

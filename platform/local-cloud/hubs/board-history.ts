@@ -1,6 +1,6 @@
 import { appendFile, mkdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { StoredRecord, SyncRecord } from '../../whiteboard/wire';
+import { isSyncRecord, type StoredRecord, type SyncRecord } from '../../whiteboard/wire';
 import { BoardRecords } from './board-records';
 
 /** One class's records: in memory once asked for, on disk line by line. */
@@ -19,10 +19,10 @@ export class BoardHistory {
     const text = await readFile(history.file, 'utf8').catch(() => '');
     for (const line of text.split('\n')) {
       try {
-        const { at, ...record } = JSON.parse(line || 'null') as StoredRecord;
-        history.records.add(record, at);
+        const { at, n, ...record } = JSON.parse(line || '{}') as StoredRecord;
+        if (isSyncRecord(record)) history.records.add(record, at, n);
       } catch {
-        // The last line ends empty, or in the middle of a write that was cut off.
+        // The last line of a server that was cut off in the middle of a write.
       }
     }
     return history;

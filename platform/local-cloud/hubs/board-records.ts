@@ -14,12 +14,12 @@ export class BoardRecords {
   }
 
   /** Gives the record its number, or nothing when it has come before: after a lost answer it comes again. */
-  add(record: SyncRecord, at: number): StoredRecord | undefined {
+  add(record: SyncRecord, at: number, n = this.lastNumber + 1): StoredRecord | undefined {
     const key = record.seq.join(' ');
     if (this.known.has(key)) return undefined;
     this.known.add(key);
-    this.lastNumber += 1;
-    const stored = { ...record, n: this.lastNumber, at };
+    this.lastNumber = n;
+    const stored = { ...record, n, at };
     this.keep(stored);
     return stored;
   }

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
-import { BOARD_HEADERS, type SyncRecord } from '../../whiteboard/wire';
+import { BOARD_HEADERS, isSyncRecord, type SyncRecord } from '../../whiteboard/wire';
 import type { AreaFactory } from '../contract';
 import { sendJson } from '../http/answer';
 import { readBody } from '../http/body';
@@ -16,13 +16,14 @@ const ADDRESS = /^\/local\/board\/([^/]+)\/(records|files|documents)(?:\/(\w+(?:
 /** Who draws is told by the signature, never by the record; a student does not steer videos. */
 function acceptable(records: unknown, userId: string): SyncRecord[] {
   if (!Array.isArray(records)) return [];
-  return (records as Partial<SyncRecord | null>[]).flatMap((record) => {
-    const { seq, value } = record ?? {};
-    const [action] = Array.isArray(value?.actions) ? value.actions : [];
-    if (!Array.isArray(seq) || !value || typeof action?.action !== 'number') return [];
-    if (action.action === LASER || (action.action === VIDEO_STATE && userId.includes('lu_'))) return [];
-    return [{ seq, value: { ...value, operator: userId, actions: [action] } }];
-  });
+  const isStudent = userId.includes('lu_');
+  return records
+    .map((record) => ({ seq: record?.seq, value: { ...record?.value, operator: userId } }))
+    .filter(isSyncRecord)
+    .filter(({ value: { actions } }) => {
+      const [{ action }] = actions;
+      return action !== LASER && !(isStudent && action === VIDEO_STATE);
+    });
 }
 
 /** History and files of the whiteboards. */

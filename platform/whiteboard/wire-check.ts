@@ -1,6 +1,6 @@
-import type { SyncRecord } from '../wire';
+import type { SyncRecord } from './wire';
 
-/** Records come from other people's machines: a broken one is dropped before it touches the board. */
+/** Records come from other people's machines: a broken one is dropped before it touches anything. */
 
 type Check = (value: any) => boolean;
 
@@ -61,7 +61,7 @@ const isWellFormed = fields({
     operator: text,
     boardId: text,
     clock: Number.isSafeInteger,
-    actions: (value) => listOf(action)(value) && value.length > 0,
+    actions: (value) => listOf(action)(value) && value.length === 1,
   }),
 });
 
