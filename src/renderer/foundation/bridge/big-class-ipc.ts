@@ -36,7 +36,7 @@ export class BigClassIpc extends BridgeBase {
 
   /** The course home stores it before it opens the window. */
   getLessonData(): StoredLesson {
-    return parseRecord(LocalStore.getSingleData('bigClass')) ?? {};
+    return LocalStore.getRecord<StoredLesson>('bigClass') ?? ({} as StoredLesson);
   }
 
   /** Merges the fields into the stored lesson and returns the whole. */
@@ -47,7 +47,7 @@ export class BigClassIpc extends BridgeBase {
   }
 
   getAECConfig(): EchoCancellation | null {
-    return parseRecord(LocalStore.getSingleData('AECConfig')) ?? null;
+    return LocalStore.getRecord<EchoCancellation>('AECConfig') ?? null;
   }
 
   /** Takes the close guard away first: main would only ask the page again. */
@@ -159,12 +159,3 @@ export class BigClassIpc extends BridgeBase {
 }
 
 export const bigClassIpc = new BigClassIpc();
-
-function parseRecord(text: string | undefined): any {
-  try {
-    const record: unknown = JSON.parse(text || 'null');
-    return typeof record === 'object' ? record : null;
-  } catch {
-    return null;
-  }
-}

@@ -1,13 +1,5 @@
-import { LocalStore } from '../settings/local-store';
+import { bigClassIpc } from '../bridge/big-class-ipc';
 import { sendReport } from './report-form';
-
-function storedLesson(): Record<string, unknown> {
-  try {
-    return JSON.parse(LocalStore.getSingleData('bigClass') ?? '') ?? {};
-  } catch {
-    return {};
-  }
-}
 
 /** A step of the big class: `bigClassKpiReport({ step: 'login' }, { kpi_key: 'imInit' })`. */
 export function bigClassKpiReport(
@@ -15,7 +7,7 @@ export function bigClassKpiReport(
   fields: Record<string, unknown> = {},
 ): void {
   void sendReport(() => {
-    const lesson = storedLesson();
+    const lesson = bigClassIpc.getLessonData();
     return {
       client: 10,
       kpi_client: 3,

@@ -21,6 +21,16 @@ export const LocalStore = {
     return LocalStore.getData(key)[key];
   },
 
+  /** Of keys that hold a record as JSON text. Nothing when it was never stored or is broken. */
+  getRecord<Stored extends object>(key: SettingKey): Stored | undefined {
+    try {
+      const record: unknown = JSON.parse(String(LocalStore.getSingleData(key) ?? 'null'));
+      return typeof record === 'object' && record !== null ? (record as Stored) : undefined;
+    } catch {
+      return undefined;
+    }
+  },
+
   has(key: SettingKey): boolean {
     return Boolean(window.shell.sendSync('storeHas', key));
   },
