@@ -133,6 +133,20 @@ test('a logout that fails says why and keeps the login', async () => {
   await expect(services.user.checkLoginState()).resolves.toBe(false);
 });
 
+test('who has logged out stays out, whatever was still on its way', async () => {
+  let answerLate = (_user: object) => {};
+  const answers: Answers = { [CHECK]: () => TEACHER };
+  const { services, shell } = startEntrance(answers, { token: 'stored' });
+  await services.user.checkLoginState();
+  answers[CHECK] = () => new Promise((resolve) => (answerLate = resolve));
+  const asked = services.user.getUserInfo();
+  await services.user.logout();
+  answerLate(TEACHER);
+  await asked;
+  expect(shell.settings).not.toHaveProperty('token');
+  await expect(services.user.checkLoginState()).resolves.toBe(false);
+});
+
 test('the report of a class that has ended goes out once', async () => {
   const { services, asked } = startEntrance(
     {},

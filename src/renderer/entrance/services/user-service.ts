@@ -1,4 +1,4 @@
-import type { RoleCode, UserRecord } from '@common/records';
+import type { UserRecord } from '@common/records';
 import type { SettingsRecord } from '@common/settings';
 import { entranceIpc } from '@foundation/bridge';
 import { isStudent, isTeacher, RoleConstants } from '@foundation/constants';
@@ -6,40 +6,23 @@ import { FailureCodes, HttpFailure } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
 import { toast } from '@foundation/ui';
-import { TinyEventEmitter } from '@foundation/utilities';
 import { QrLogin } from '@platform/qr-login';
 import type { EntranceStore } from '../store';
 import { entranceText } from '../texts';
 import { failureText } from './failure-text';
 import { POLL_LIMIT, startPoll } from './poll';
 import { serverAddress } from './server-address';
-import {
-  UserModel,
-  type DeviceFacts,
-  type LoginFields,
-  type PasswordFields,
-  type QrConfiguration,
-  type ReportOrigin,
-} from './user-model';
-
-/** 0 logged in, 1 not, -1 not confirmed: a stored token that nobody has checked, a code that ran out. */
-export type LoginState = 0 | 1 | -1;
-
-interface UserEvents {
-  /** After every answer about the QR code on the login page. */
-  'login-callback': [state: LoginState];
-  'bindWechat-callback': [isBound: boolean, message?: string];
-}
+import { UserCommands, type LoginState } from './user-commands';
+import { UserModel, type LoginFields, type PasswordFields, type QrConfiguration } from './user-model';
 
 const NOT_BOUND_YET = 1;
 const REPORT_TOPIC = 'preStartLive:entrance';
 
 /** Who uses the client: logging in and out, the account, and reports in the user's name. */
-export class UserService extends TinyEventEmitter<UserEvents> {
+export class UserService extends UserCommands {
   /** The last check of the login got no answer: the stored token may still be good. */
   isServerSilent = false;
 
-  private token: string;
   private unionId: string;
   private role: number | undefined;
   private loginState: LoginState;
@@ -50,9 +33,9 @@ export class UserService extends TinyEventEmitter<UserEvents> {
 
   constructor(
     private readonly store: EntranceStore,
-    private readonly userModel = new UserModel(),
+    userModel = new UserModel(),
   ) {
-    super();
+    super(userModel);
     const { token = '', unionid = '', role } = entranceIpc.getLoginData();
     this.token = token;
     this.unionId = unionid;
@@ -125,8 +108,10 @@ export class UserService extends TinyEventEmitter<UserEvents> {
   }
 
   async getUserInfo(): Promise<UserRecord> {
+    const { token } = this;
     const user = await this.userModel.getUserInfo();
-    this.keepUser(user);
+    // A late answer must not bring back who has logged out.
+    if (token === this.token) this.keepUser(user);
     return user;
   }
 
@@ -166,64 +151,9 @@ export class UserService extends TinyEventEmitter<UserEvents> {
     return true;
   }
 
-  /** For servers that want a picture code before they send an SMS: the picture, then the SMS. */
-  async getGphCodeInfo() {
-    const { token } = await this.userModel.getPreLoginInfo();
-    this.token = token;
-    return this.userModel.getGphCodeInfo(token);
-  }
-
-  getVerifyCode() {
-    return this.userModel.getVerifyCode();
-  }
-
-  getSmsCode(phone: string, pictureCode: string, nationCode: string) {
-    return this.userModel.getSmsCode(phone, pictureCode, this.token, nationCode);
-  }
-
-  getNotVerifySmsCode(phone: string, nationCode: string) {
-    return this.userModel.getNotVerifySmsCode(phone, nationCode);
-  }
-
-  bindPhone(phone: string, smsCode: string) {
-    return this.userModel.bindPhone(phone, smsCode, this.token);
-  }
-
-  checkPhoneSms(phone: string, smsCode: string) {
-    return this.userModel.checkPhoneSms(phone, smsCode, this.token);
-  }
-
   changePassword(fields: PasswordFields) {
     const phone = this.store.userInfo.phone_number ?? '';
     return this.userModel.changePassword({ ...fields, token: this.token, phone });
-  }
-
-  errorReport(content: string, userId?: string, originType?: ReportOrigin) {
-    return this.userModel.errorReport(content, userId, originType);
-  }
-
-  errorReportUpdate(id: string, originType: ReportOrigin, content: string) {
-    return this.userModel.errorReportUpdate(id, originType, content);
-  }
-
-  /** Reports the class that has just ended; without one it sends nothing. */
-  async autoErrorReport(content: string, userId = '', originType: ReportOrigin = 0, role?: RoleCode) {
-    const stored = LocalStore.getSingleData('autoReportData');
-    if (!stored) return undefined;
-    LocalStore.clearData('autoReportData');
-    return this.userModel.autoErrorReport(content, userId, originType, role, JSON.parse(stored));
-  }
-
-  getErrorReport(id: string) {
-    return this.userModel.getErrorReport(id);
-  }
-
-  getQuickQuestions() {
-    return this.userModel.getQuickQuestions();
-  }
-
-  deviceDetection(facts: DeviceFacts) {
-    return this.userModel.deviceDetection(facts);
   }
 
   /** Without a role it changes between teacher and student. */

@@ -1,0 +1,77 @@
+import type { RoleCode } from '@common/records';
+import { LocalStore } from '@foundation/settings';
+import { TinyEventEmitter } from '@foundation/utilities';
+import type { DeviceFacts, ReportOrigin, UserModel } from './user-model';
+
+/** 0 logged in, 1 not, -1 not confirmed: a stored token that nobody has checked, a code that ran out. */
+export type LoginState = 0 | 1 | -1;
+
+interface UserEvents {
+  /** After every answer about the QR code on the login page. */
+  'login-callback': [state: LoginState];
+  'bindWechat-callback': [isBound: boolean, message?: string];
+}
+
+/** What the server is asked in the user's name and nothing here has to remember. */
+export class UserCommands extends TinyEventEmitter<UserEvents> {
+  protected token = '';
+
+  constructor(protected readonly userModel: UserModel) {
+    super();
+  }
+
+  /** For servers that want a picture code before they send an SMS: the picture, then the SMS. */
+  async getGphCodeInfo() {
+    const { token } = await this.userModel.getPreLoginInfo();
+    this.token = token;
+    return this.userModel.getGphCodeInfo(token);
+  }
+
+  getVerifyCode() {
+    return this.userModel.getVerifyCode();
+  }
+
+  getSmsCode(phone: string, pictureCode: string, nationCode: string) {
+    return this.userModel.getSmsCode(phone, pictureCode, this.token, nationCode);
+  }
+
+  getNotVerifySmsCode(phone: string, nationCode: string) {
+    return this.userModel.getNotVerifySmsCode(phone, nationCode);
+  }
+
+  bindPhone(phone: string, smsCode: string) {
+    return this.userModel.bindPhone(phone, smsCode, this.token);
+  }
+
+  checkPhoneSms(phone: string, smsCode: string) {
+    return this.userModel.checkPhoneSms(phone, smsCode, this.token);
+  }
+
+  errorReport(content: string, userId?: string, originType?: ReportOrigin) {
+    return this.userModel.errorReport(content, userId, originType);
+  }
+
+  errorReportUpdate(id: string, originType: ReportOrigin, content: string) {
+    return this.userModel.errorReportUpdate(id, originType, content);
+  }
+
+  /** Reports the class that has just ended; without one it sends nothing. */
+  async autoErrorReport(content: string, userId = '', originType: ReportOrigin = 0, role?: RoleCode) {
+    const stored = LocalStore.getSingleData('autoReportData');
+    if (!stored) return undefined;
+    LocalStore.clearData('autoReportData');
+    return this.userModel.autoErrorReport(content, userId, originType, role, JSON.parse(stored));
+  }
+
+  getErrorReport(id: string) {
+    return this.userModel.getErrorReport(id);
+  }
+
+  getQuickQuestions() {
+    return this.userModel.getQuickQuestions();
+  }
+
+  deviceDetection(facts: DeviceFacts) {
+    return this.userModel.deviceDetection(facts);
+  }
+}
