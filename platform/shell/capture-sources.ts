@@ -5,7 +5,7 @@ import type { BrowserWindow } from './window';
 /** Other programs' windows are chosen in the browser's own picker. */
 const OTHER_WINDOWS = '其他窗口…';
 
-/** What a page can offer to share: the answer is needed at once, so pictures are those of the last look. */
+/** What a page can offer to share. The answer is needed at once, so its pictures are those of the last one. */
 export class CaptureSources {
   private readonly pictures = new WeakMap<BrowserWindow, string>();
 
@@ -30,7 +30,7 @@ export class CaptureSources {
   }
 
   /** Takes the picture that the next list will show. */
-  async look(window: BrowserWindow): Promise<void> {
+  private async look(window: BrowserWindow): Promise<void> {
     if (!window.isVisible()) return;
     const options = { format: 'jpeg', quality: 40, optimizeForSpeed: true };
     const picture = await window.session.send('Page.captureScreenshot', options).catch(() => undefined);

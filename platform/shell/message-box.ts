@@ -1,14 +1,17 @@
-import type { MessageBoxOptions } from './contract';
+import type { MessageBoxOptions, WindowOptions } from './contract';
+import type { MessageHub } from './hub';
+import type { PageServer } from './page-server';
+import type { BrowserWindow } from './window';
 
 const SPECIAL: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
 const escaped = (text: string) => text.replace(/[&<>"]/g, (sign) => SPECIAL[sign]!);
 
-export const BOX_SIZE = { width: 360, height: 180 };
+const BOX_SIZE = { width: 360, height: 180 };
 /** Channel on which the box's page sends the index of the pressed button. */
-export const BOX_CHANNEL = 'pressed';
+const BOX_CHANNEL = 'pressed';
 
 /** The whole page of a message box; it needs none of the client's scripts. */
-export function messageBoxPage({ title, message, buttons }: MessageBoxOptions): string {
+function messageBoxPage({ title, message, buttons }: MessageBoxOptions): string {
   const row = buttons
     .map((text, index) => `<button data-index="${index}">${escaped(text)}</button>`)
     .join('');
@@ -19,7 +22,7 @@ export function messageBoxPage({ title, message, buttons }: MessageBoxOptions): 
   body { box-sizing: border-box; height: 100%; margin: 0; padding: 24px; display: flex; flex-direction: column;
     background: #fff; color: #18202f; user-select: none; }
   main { flex: 1; overflow: auto; white-space: pre-line; overflow-wrap: anywhere; }
-  footer { display: flex; justify-content: flex-end; gap: 12px; padding-top: 16px; }
+  footer { display: flex; flex-wrap: wrap; justify-content: flex-end; gap: 12px; padding-top: 16px; }
   button { min-width: 88px; height: 36px; padding: 0 16px; font: inherit; color: inherit; background: #fff;
     border: 1px solid #ccd3df; border-radius: 8px; }
   button:first-child { color: #fff; background: #1f63ee; border-color: #1f63ee; }
@@ -35,4 +38,26 @@ export function messageBoxPage({ title, message, buttons }: MessageBoxOptions): 
   }
   buttons[0]?.focus();
 </script>`;
+}
+
+interface BoxParts {
+  hub: MessageHub;
+  server: PageServer;
+  open(options: WindowOptions): Promise<BrowserWindow>;
+}
+
+/** Index of the pressed button; -1 when the box was closed without one. */
+export async function showMessageBox(options: MessageBoxOptions, parts: BoxParts): Promise<number> {
+  const { hub, server, open } = parts;
+  const { title, owner } = options;
+  const page = server.addPage(messageBoxPage(options));
+  const fixed = { useContentSize: true, resizable: false, minimizable: false, maximizable: false };
+  const box = await open({ ...BOX_SIZE, ...fixed, title, page, parent: owner });
+  const pressed = await new Promise<number>((done) => {
+    hub.listen(box, (channel, [index]) => channel === BOX_CHANNEL && done(Number(index)));
+    box.on('closed', () => done(-1));
+  });
+  server.removePage(page);
+  await box.destroy();
+  return pressed;
 }

@@ -19,11 +19,14 @@ export class OutsideFrame {
     if (method !== 'Target.attachedToTarget' || params.targetInfo.type !== 'iframe') return;
     const { sessionId } = params;
     this.sessionId = sessionId;
-    this.pipe.listen(sessionId, (name) => {
-      if (name === 'Page.loadEventFired')
-        void this.run('location.href').then((url) => this.loaded(String(url)));
+    const frameId = params.targetInfo.targetId;
+    this.pipe.listen(sessionId, (name, event) => {
+      const isLoaded = name === 'Page.lifecycleEvent' && event.name === 'load' && event.frameId === frameId;
+      if (isLoaded) void this.run('location.href').then((address) => this.loaded(String(address)));
     });
     this.pipe.send('Page.enable', {}, sessionId).catch(() => {});
+    // These events are told afterwards too, when the frame was faster.
+    this.pipe.send('Page.setLifecycleEventsEnabled', { enabled: true }, sessionId).catch(() => {});
   }
 
   async run(expression: string): Promise<unknown> {

@@ -18,7 +18,7 @@ import { keepWithParent } from './family';
 import type { MessageHub } from './hub';
 import { inBackground } from './in-background';
 import type { RunningBrowser } from './launch';
-import { BOX_CHANNEL, BOX_SIZE, messageBoxPage } from './message-box';
+import { showMessageBox } from './message-box';
 import { WindowOpener } from './opener';
 import { PageCpu } from './page-cpu';
 import { PAGE_ORIGIN, type PageServer } from './page-server';
@@ -131,7 +131,6 @@ export class ChromiumShell implements DesktopShell {
   private handleReport(window: BrowserWindow, report: PageReport): void {
     if (report.kind === 'begun') this.wishes.tell(window);
     if (report.kind === 'shortcut') this.wishes.pressed(report.accelerator);
-    if (report.kind === 'painted') inBackground(this.sources.look(window));
     window.pageReported(report);
   }
 
@@ -148,7 +147,6 @@ export class ChromiumShell implements DesktopShell {
       const window = await this.opener.open(options, ++this.lastContentId);
       this.parts.windows.set(window.contentId, window);
       window.on('closed', () => this.windowClosed(window));
-      window.on('blur', () => inBackground(this.sources.look(window)));
       keepWithParent(window, this.parts.windows);
       return window;
     });
@@ -182,25 +180,9 @@ export class ChromiumShell implements DesktopShell {
   devToolsAddress = () => this.parts.browser.devToolsAddress;
   on = (name: string, listener: () => void) => void this.emitter.on(name, listener);
 
-  async messageBox(options: MessageBoxOptions): Promise<number> {
+  messageBox(options: MessageBoxOptions): Promise<number> {
     const { hub, server } = this.parts;
-    const page = server.addPage(messageBoxPage(options));
-    const { title, owner } = options;
-    const look = {
-      ...BOX_SIZE,
-      useContentSize: true,
-      resizable: false,
-      minimizable: false,
-      maximizable: false,
-    };
-    const box = await this.open({ ...look, title, page, parent: owner });
-    const pressed = await new Promise<number>((done) => {
-      hub.listen(box, (channel, [index]) => channel === BOX_CHANNEL && done(Number(index)));
-      box.on('closed', () => done(-1));
-    });
-    server.removePage(page);
-    await box.destroy();
-    return pressed;
+    return showMessageBox(options, { hub, server, open: (look) => this.open(look) });
   }
 
   async setFrameCookie(address: string, name: string, value: string): Promise<void> {

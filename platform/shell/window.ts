@@ -4,6 +4,7 @@ import { Closing } from './closing';
 import type { ShellWindow, TopLevel, WindowOptions } from './contract';
 import type { ToolWindow } from './desktop-tool';
 import type { DevToolsPipe, DevToolsSession } from './devtools';
+import { Drag } from './drag';
 import { Frame } from './frame';
 import { nodeBase64 } from './node-base64';
 import type { OutsideFrame } from './outside-frame';
@@ -38,8 +39,7 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
   private readonly rules: SizeRules;
   private steps: Promise<void> = Promise.resolve();
   private focused = false;
-  /** Where the user has dragged the window while it still followed. */
-  private dragTo: Partial<Bounds> | undefined;
+  private readonly drag: Drag;
 
   constructor(
     readonly contentId: number,
@@ -58,6 +58,7 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
     });
     this.appearance = new Appearance(this.frame, tool, this);
     this.rules = new SizeRules(options, this.frame);
+    this.drag = new Drag(this.frame);
   }
 
   isDestroyed = () => this.closing.isOver;
@@ -160,7 +161,7 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
     if (report.kind === 'loaded') this.pageLoaded();
     if (report.kind === 'painted') this.emit('ready');
     if (report.kind === 'view') this.pageSeen(report.view);
-    if (report.kind === 'drag') this.pageDragged({ x: report.x, y: report.y });
+    if (report.kind === 'drag') this.drag.follow({ x: report.x, y: report.y });
   }
 
   private pageLoaded(): void {
@@ -178,24 +179,11 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
 
   private pageSeen(view: PageView): void {
     if (this.options.hiddenPage) return;
+    this.title = view.title;
     this.frame.follow(view);
     if (view.focused === this.focused) return;
     this.focused = view.focused;
     this.emit(view.focused ? 'focus' : 'blur');
-  }
-
-  private pageDragged(place: Partial<Bounds>): void {
-    if (this.frame.state !== 'normal') return;
-    const isFollowing = this.dragTo !== undefined;
-    this.dragTo = place;
-    if (isFollowing) return;
-    void this.step(async () => {
-      while (this.dragTo) {
-        const next = this.dragTo;
-        await this.frame.move(next);
-        if (this.dragTo === next) this.dragTo = undefined;
-      }
-    });
   }
 
   targetGone(): void {

@@ -13,6 +13,7 @@ export interface MessageHead {
 
 /** Place and state of a window as its page sees them. */
 export interface PageView {
+  title: string;
   x: number;
   y: number;
   outerWidth: number;

@@ -7,6 +7,7 @@ const FIRST_PICTURE_LIMIT_MS = 300;
 
 function currentView(): PageView {
   return {
+    title: document.title,
     x: screenX,
     y: screenY,
     outerWidth,
