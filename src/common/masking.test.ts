@@ -23,6 +23,7 @@ test.each<[unknown, string]>([
   ],
   ['https://h.example/a?token=abc', 'https://h.example/a'],
   ['design: blue, signed in', 'design: blue, signed in'],
+  [{ at: new Date(0) }, '{"at":"1970-01-01T00:00:00.000Z"}'],
   [undefined, 'undefined'],
 ])('%j is logged without its secrets', (value, expected) => {
   expect(maskedText(value)).toBe(expected);

@@ -45,6 +45,8 @@ function mask(value: unknown, parents: object[]): unknown {
   const within = [...parents, value];
   if (Array.isArray(value)) return value.map((item) => mask(item, within));
   if (ArrayBuffer.isView(value)) return `[${value.byteLength} bytes]`;
+  // Dates, addresses, devices and the like have no fields of their own.
+  if ('toJSON' in value && typeof value.toJSON === 'function') return mask(value.toJSON(), within);
   return Object.fromEntries(
     Object.entries(value).map(([name, field]) => [
       name,
