@@ -104,12 +104,14 @@ type ChatLists = Pick<ReturnType<typeof useStudentModule.initialState>, 'discuss
 
 /** In both lists: they hold the same messages, but another window's copies are two. */
 function linesOf(state: ChatLists, realId: string): DiscussMessage[] {
-  // The raw lists are searched: looking at thousands of lines must not make each of them reactive.
-  const found = (list: ChatLine[]) =>
-    toRaw(list).flatMap((line, index) =>
-      'realId' in line && line.realId === realId ? [list[index] as DiscussMessage] : [],
-    );
-  return [...found(state.discussMsgList), ...found(state.allMsgList)];
+  const found: DiscussMessage[] = [];
+  for (const list of [state.discussMsgList, state.allMsgList]) {
+    // The raw list is searched: looking at thousands of lines must not make each of them reactive.
+    toRaw(list).forEach((line, index) => {
+      if ('realId' in line && line.realId === realId) found.push(list[index] as DiscussMessage);
+    });
+  }
+  return found;
 }
 
 function putInFront(state: ChatLists, history: HistoryMessage[]): void {
