@@ -29,10 +29,11 @@ const bench: Bench = async () => {
   const pages = await startTestPages();
   const script = await bundleForPage('tests/support/av-member.ts', 'av');
 
-  async function enter(roomId: number, userId: string): Promise<Page> {
+  async function enter(roomId: number, userId: string, volume = 100): Promise<Page> {
     const userSig = cloud.services.signatures.sign(String(APP_ID), userId);
     const page = await pages.open({ script });
-    await page.evaluate(takePart, { address: cloud.origin, appId: APP_ID, roomId, userId, userSig });
+    const account = { address: cloud.origin, appId: APP_ID, roomId, userId, userSig };
+    await page.evaluate(takePart, [account, volume] as const);
     return page;
   }
 
@@ -47,9 +48,8 @@ const bench: Bench = async () => {
     await host.context().close();
 
     const members: Page[] = [];
-    for (let seat = 0; seat < FULL_ROOM; seat++) members.push(await enter(2, `lu_member${seat}`));
-    for (const page of members.slice(SPEAKERS)) {
-      await page.evaluate(() => member.engine.setAudioCaptureVolume(0));
+    for (let seat = 0; seat < FULL_ROOM; seat++) {
+      members.push(await enter(2, `lu_member${seat}`, seat < SPEAKERS ? 100 : 0));
     }
     await wait(SETTLING_MS);
     const before = await Promise.all(members.map((page) => page.evaluate(countPictures)));
@@ -72,13 +72,14 @@ const bench: Bench = async () => {
 export default bench;
 
 /** Runs in the page: sound, a small picture of the own camera, and one of everybody else. */
-async function takePart(account: AvAccount): Promise<void> {
+async function takePart([account, volume]: readonly [AvAccount, number]): Promise<void> {
   member = await av.AvMember.create(account);
   const { engine } = member;
   const tile = (id: string) => av.addView(id, 'width: 160px; height: 90px; display: inline-block');
   engine.setVideoEncoderParam({ videoResolution: 2, videoFps: 15, videoBitrate: 100 });
   engine.startLocalPreview(tile('own'));
   engine.startLocalAudio();
+  engine.setAudioCaptureVolume(volume);
   engine.enableAudioVolumeEvaluation(200);
   engine.on('onUserVideoAvailable', (userId) => engine.startRemoteView(userId, tile(userId)));
   await member.next('onFirstVideoFrame', ['']);

@@ -36,6 +36,7 @@ async function realCamera(deviceId: string, size: CaptureSize): Promise<CameraSo
   const video: MediaTrackConstraints = { ...constraintsOf(size), deviceId: { exact: deviceId } };
   const stream = await navigator.mediaDevices.getUserMedia({ video });
   const track = stream.getVideoTracks()[0]!;
+  let current = size;
   return {
     deviceId,
     track,
@@ -43,7 +44,11 @@ async function realCamera(deviceId: string, size: CaptureSize): Promise<CameraSo
       width: track.getSettings().width ?? size.width,
       height: track.getSettings().height ?? size.height,
     }),
-    resize: (next) => track.applyConstraints(constraintsOf(next)).then(() => true),
+    async resize(next) {
+      if (JSON.stringify(next) !== JSON.stringify(current)) await track.applyConstraints(constraintsOf(next));
+      current = next;
+      return true;
+    },
     stop: () => track.stop(),
   };
 }

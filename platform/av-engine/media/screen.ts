@@ -103,6 +103,7 @@ export class ScreenCapture {
     this.running = false;
     const { stream } = this;
     this.stream = undefined;
+    this.options.onPause(false);
     this.options.onPicture();
     if (stream) stopTracks(stream);
     this.options.events.emitLater('onScreenCaptureStopped', reason);

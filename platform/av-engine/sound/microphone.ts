@@ -100,10 +100,11 @@ export class Microphone {
     void this.settle().then(() => this.path?.context.close());
   }
 
-  /** Music and unfiltered sound have no silence to wait for. */
   private tell(): void {
-    const speech = this.quality !== AudioQuality.TRTCAudioQualityMusic && this.processing.noiseSuppression;
-    this.path?.gate.setActive(speech && this.users.has('room') && this.source !== undefined);
+    // Music and unfiltered sound have no silence to wait for.
+    const isSpeech = this.quality !== AudioQuality.TRTCAudioQualityMusic && this.processing.noiseSuppression;
+    const isOn = this.users.has('room') && this.source !== undefined && this.captureVolume > 0;
+    this.path?.gate.setActive(isSpeech && isOn);
     this.options.onSound();
   }
 

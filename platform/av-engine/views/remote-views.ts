@@ -42,7 +42,7 @@ export class RemoteViews {
     this.attention.forget(entry.picture.element);
     entry.picture.start(view);
     const width = shownWidth(entry.picture.element);
-    this.wishes.setPicture(userId, kind, { on: true, small: isSmall(streamType), width });
+    this.wishes.setPicture(userId, kind, { on: view !== null, small: isSmall(streamType), width });
     this.refresh(userId);
   }
 
