@@ -70,8 +70,8 @@ export const useOperateAuthModule = defineSharedStore(StoreModulePaths.operateAu
   actions: {
     ...memberActions,
     ...podiumActions,
-    addCameraOpenId(userId: string): void {
-      useOperateAuthModule().commit('ADD_CAMERA_OPEN_LIST', userId);
+    addCameraOpenId(ids: string | string[]): void {
+      useOperateAuthModule().commit('ADD_CAMERA_OPEN_LIST', ids);
     },
     removeCameraOpenId(userId: string): void {
       useOperateAuthModule().commit('REMOVE_CAMERA_OPEN_LIST', userId);
