@@ -41,7 +41,7 @@ export default {
   you1: 'You',
   sure: 'Confirm',
   user: 'User',
-  inform: 'Notice',
+  inform: 'Tips',
   violation: 'Violation notice',
   liveConfirm: 'Start the class?',
   davivConfirm: 'Start the live?',

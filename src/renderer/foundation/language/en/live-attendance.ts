@@ -9,7 +9,7 @@ export default {
     selectTime: 'Select Time',
     min: 'min',
     mins: 'mins',
-    minute: 'minute',
+    minute: 'min ',
     minutesCircle: 'min',
     seconds: 's',
     confirmStart: 'Start',

@@ -21,7 +21,7 @@ export default {
   l_countOff: 'Off',
   l_free: 'Free',
   l_day: ' days ',
-  l_hour: ' h ',
+  l_hour: 'h ',
   l_startLiveTips: 'It is time to start the live',
   l_virtualImageLimit: 'Maximum 10 background images can be uploaded, please delete and re-upload',
   l_nothreshold: 'No threshold',

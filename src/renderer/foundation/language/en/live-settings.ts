@@ -9,7 +9,7 @@ export default {
   l_claritySwitchTo: 'Video definition switched to ',
   l_iconRedRemind: 'A red icon means a poor network that may affect the live',
   l_iconBlueRemind: 'A blue icon means a good network',
-  l_inputEndLiveRemind: 'Enter “结束直播” to confirm',
+  l_inputEndLiveRemind: 'Enter “End the live” to confirm',
   l_prompt: 'Tips',
   l_confirmSpace: 'Confirm',
   l_uploadImageType: 'Please upload image type files~~support jpg/jpeg, png, gif',

@@ -13,7 +13,7 @@ export default {
   c_erasser: '橡皮擦',
   c_boardDelete: '清屏',
   c_undo: '撤销',
-  c_redo: '恢复',
+  c_redo: '重做',
   c_arrow: '箭头',
   c_box: '方框',
   c_ellipse: '圆框',
