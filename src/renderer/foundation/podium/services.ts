@@ -38,7 +38,7 @@ export interface PodiumServices {
     ): Promise<unknown>;
   };
   quorvoMsg: {
-    /** Nothing when the message could not be made. */
+    /** Nothing when the message could not be made. Its event comes after the call has returned. */
     sentCustomMsg(message: { type: ImCustomMsgKind; data: object }): SentMessage | undefined;
     on(event: MessageEvent, handler: (answer: SentMessage) => void): () => void;
   };
