@@ -89,6 +89,7 @@ test('sources are listed at once, desktops first, under lasting ids and with the
     const read = () => engine.getScreenCaptureSources(200, 120, 20, 20);
     const first = read();
     list.unshift({ ...window, id: 'new' });
+    await new Promise((resolve) => setTimeout(resolve, 300));
     const [, , picture] = read();
     const { buffer, width, height, length } = picture!.thumbBGRA;
     return {

@@ -1,6 +1,5 @@
 import type { CaptureSource } from '@common/channels';
 import type { AvHost, ScreenSource, SourcePicture } from '../contract';
-import { decodePng } from './png';
 
 const DESKTOP = 1;
 const NO_PICTURE: SourcePicture = { buffer: new Uint8ClampedArray(), width: 0, height: 0, length: 0 };
@@ -11,9 +10,13 @@ const DRAWN: CaptureSource[] = [
   { id: 'drawn-window', display_id: '', name: 'Window', type: 0, thumbnail: '' },
 ];
 
-/** What can be shared: desktops first, each source under one id for the life of the page. */
+/**
+ * What can be shared: desktops first, each source under one id for the life of the page. The list cannot
+ * wait for pictures to be read, so it shows those of the list before.
+ */
 export class ScreenSources {
   private readonly numbers = new Map<string, string>();
+  private readonly pictures = new Map<string, { address: string; image?: ImageBitmap }>();
   private prepared: CaptureSource[] | undefined;
 
   constructor(private readonly host: AvHost) {}
@@ -32,9 +35,22 @@ export class ScreenSources {
         sourceName: source.name,
         type: source.type,
         isMinimizeWindow: false,
-        thumbBGRA: picture(source, thumb),
-        iconBGRA: picture({ ...source, thumbnail: '' }, icon),
+        thumbBGRA: drawPicture(source.type, this.pictureOf(source), thumb),
+        iconBGRA: drawPicture(source.type, undefined, icon),
       }));
+  }
+
+  private pictureOf({ id, thumbnail: address }: CaptureSource): ImageBitmap | undefined {
+    const before = this.pictures.get(id);
+    if (address && before?.address !== address) {
+      const next: { address: string; image?: ImageBitmap } = { address, image: before?.image };
+      this.pictures.set(id, next);
+      readPicture(address).then(
+        (image) => (next.image = image),
+        (error) => console.warn('A source has no readable picture', error),
+      );
+    }
+    return before?.image;
   }
 
   private complete(sources: CaptureSource[]): CaptureSource[] {
@@ -48,12 +64,19 @@ export class ScreenSources {
   }
 }
 
+async function readPicture(address: string): Promise<ImageBitmap> {
+  return createImageBitmap(await (await fetch(address)).blob());
+}
+
 /** The source's own picture within the asked size, or a drawn screen. */
-function picture({ type, thumbnail }: CaptureSource, [width, height]: [number, number]): SourcePicture {
+function drawPicture(
+  type: number,
+  image: ImageBitmap | undefined,
+  [width, height]: [number, number],
+): SourcePicture {
   if (!width || !height) return NO_PICTURE;
   const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
   if (!context) return NO_PICTURE;
-  const image = decodePng(thumbnail);
   if (image) drawInside(context, image, width, height);
   else drawScreen(context, type === DESKTOP, width, height);
   const { data } = context.getImageData(0, 0, width, height);
@@ -62,18 +85,16 @@ function picture({ type, thumbnail }: CaptureSource, [width, height]: [number, n
 
 function drawInside(
   context: OffscreenCanvasRenderingContext2D,
-  image: ImageData,
+  image: ImageBitmap,
   width: number,
   height: number,
 ) {
-  const whole = new OffscreenCanvas(image.width, image.height);
-  whole.getContext('2d')?.putImageData(image, 0, 0);
   const scale = Math.min(width / image.width, height / image.height);
   const [w, h] = [image.width * scale, image.height * scale];
   context.fillStyle = '#1f2126';
   context.fillRect(0, 0, width, height);
   context.imageSmoothingQuality = 'high';
-  context.drawImage(whole, (width - w) / 2, (height - h) / 2, w, h);
+  context.drawImage(image, (width - w) / 2, (height - h) / 2, w, h);
 }
 
 function drawScreen(
