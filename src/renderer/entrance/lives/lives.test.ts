@@ -28,7 +28,8 @@ beforeEach(() => {
 });
 afterEach(async () => {
   toast.closeAll();
-  await vi.runOnlyPendingTimersAsync();
+  // Long enough to give up on a window that never comes.
+  await vi.advanceTimersByTimeAsync(10_000);
   vi.useRealTimers();
   vi.restoreAllMocks();
   vi.unstubAllGlobals();
@@ -113,6 +114,20 @@ test.each<[string, Partial<SettingsRecord>, string, string | undefined, string]>
   expect(copied).toBe(left);
   expect(shell.settings.privateKey).toBeUndefined();
   expect(document.body.textContent!.includes('进入直播间失败')).toBe(name.includes('without a key'));
+});
+
+test('a link that was opened during a class is followed when the class is over', async () => {
+  const { enter, asked, shell } = startEntrance({ [INVITATION]: () => liveRecord() });
+  enter(() => useInvitation(async () => {}));
+  copied = TEXT;
+  shell.receive('reload');
+  await wait(2000);
+  expect(asked(INVITATION)).toEqual([]);
+
+  shell.settings.privateKey = 'K';
+  shell.receive('reload');
+  await wait(2000);
+  expect(asked(INVITATION)).toMatchObject([{ private_key: 'K' }]);
 });
 
 test('one invitation at a time; a refused one leaves nothing behind', async () => {

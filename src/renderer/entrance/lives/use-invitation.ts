@@ -4,15 +4,21 @@ import type { LiveRecord } from '@common/records';
 import { t } from '@foundation/language';
 import { LocalStore } from '@foundation/settings';
 import { toast } from '@foundation/ui';
+import { hasRoom } from '../lessons/enter/open-room';
 import { useEntrance } from '../page';
 import { useEntranceStore } from '../store';
 
 /** Stands in every invitation that was written to be copied. */
 const INVITATION_MARK = 'quorvo-ilc';
 const LOCK_MS = 1000;
+/** A room that only loads anew is back by then. */
+const RETURN_MS = 1500;
 
-/** Unreadable while another program has the focus. */
-const readClipboard = () => navigator.clipboard.readText().catch(() => '');
+/** An invitation that was copied; unreadable while another program has the focus. */
+async function copiedInvitation(): Promise<string> {
+  const text = await navigator.clipboard.readText().catch(() => '');
+  return text.includes(INVITATION_MARK) ? text : '';
+}
 
 /** Brings the user into the live of an invitation: a link that was opened, now or before the login, or a copied text. */
 export function useInvitation(enterLiving: (live: LiveRecord) => Promise<void>) {
@@ -21,6 +27,7 @@ export function useInvitation(enterLiving: (live: LiveRecord) => Promise<void>) 
   const inviteLoading = ref(false);
   /** One invitation at a time; another one meanwhile is dropped. */
   let jumpLock = false;
+  let returning: ReturnType<typeof setTimeout> | undefined;
 
   async function findLive(key: string): Promise<LiveRecord> {
     const {
@@ -34,20 +41,19 @@ export function useInvitation(enterLiving: (live: LiveRecord) => Promise<void>) 
   }
 
   async function enterImmediatly(request?: { result: { privateKey: string } }): Promise<void> {
-    const text = await readClipboard();
-    const stored = LocalStore.getSingleData('privateKey');
-    const isCopied = !stored && !request && text.includes(INVITATION_MARK);
-    if (!stored && !request && !isCopied) return;
+    const opened = LocalStore.getSingleData('privateKey') || request?.result.privateKey;
+    const copied = opened ? '' : await copiedInvitation();
+    if (!opened && !copied) return;
     LocalStore.clearData('privateKey');
     if (jumpLock) return ipc.consoleLog('[jump lock ]', 'info');
 
     jumpLock = true;
     inviteLoading.value = true;
     try {
-      const key = stored || (isCopied ? privateKeyOf(text) : request?.result.privateKey);
+      const key = opened || privateKeyOf(copied);
       if (!key) throw new Error('The invitation has no key');
       // A text without a key stays: it may be the user's own.
-      if (isCopied) await navigator.clipboard.writeText('');
+      if (copied) await navigator.clipboard.writeText('');
       LocalStore.setData({ showBecomeTeacher: true });
       const live = await findLive(key);
       inviteLoading.value = false;
@@ -61,6 +67,16 @@ export function useInvitation(enterLiving: (live: LiveRecord) => Promise<void>) 
     setTimeout(() => (jumpLock = false), LOCK_MS);
   }
 
+  /** A link that was opened during a class has waited for its end. */
+  function onReturn(): void {
+    clearTimeout(returning);
+    returning = setTimeout(() => {
+      if (LocalStore.getSingleData('privateKey') && !hasRoom(ipc)) void enterImmediatly();
+    }, RETURN_MS);
+  }
+
   onScopeDispose(ipc.registerIpcEvent('becomeTeacherEnterLive', enterImmediatly));
+  onScopeDispose(ipc.registerIpcEvent('reload', onReturn));
+  onScopeDispose(() => clearTimeout(returning));
   return { inviteLoading, enterImmediatly };
 }

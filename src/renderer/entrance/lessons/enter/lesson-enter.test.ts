@@ -130,7 +130,7 @@ test('a weak machine is told of until the user has had enough', async () => {
   await press();
   await choose('不再提醒');
   await choose('继续使用');
-  await vi.advanceTimersByTimeAsync(1000);
+  await vi.advanceTimersByTimeAsync(7000);
   expect(opened()).toBe(1);
 
   await press();
@@ -139,14 +139,19 @@ test('a weak machine is told of until the user has had enough', async () => {
   expect(opened()).toBe(2);
 });
 
-test('a room that is open keeps the lesson that it was opened for', async () => {
-  const entrance = startEntrance({}, { bigClass: 'the open one' });
-  const ask = entrance.shell.sendSync;
+test('a room keeps the lesson that it was opened for, on its way and while it is open', async () => {
+  const entrance = startEntrance();
+  const { settings, sendSync } = entrance.shell;
+  const press = async (id: string) => {
+    const lesson = mergeLessonRoles([lessonRecord({ id })])[0]!;
+    entrance.enter(() => useLessonEnter(() => lesson)).enterClassRoom();
+    await vi.advanceTimersByTimeAsync(1500);
+    return JSON.parse(settings.bigClass!).id;
+  };
+  expect(await press('first')).toBe('first');
+  expect(await press('second')).toBe('first');
   entrance.shell.sendSync = (channel, ...values) =>
-    channel === 'windowInfo' && values[0] === 'publicClass' ? false : ask(channel, ...values);
-  const lesson = mergeLessonRoles([lessonRecord()])[0]!;
-  entrance.enter(() => useLessonEnter(() => lesson)).enterClassRoom();
-  await vi.advanceTimersByTimeAsync(2000);
-  expect(entrance.shell.settings.bigClass).toBe('the open one');
-  expect(entrance.shell.sent.some(({ channel }) => channel === 'createBigClass')).toBe(false);
+    channel === 'windowInfo' && values[0] === 'bigClass' ? true : sendSync(channel, ...values);
+  expect(await press('third')).toBe('first');
+  expect(entrance.shell.sent.filter(({ channel }) => channel === 'createBigClass')).toHaveLength(1);
 });

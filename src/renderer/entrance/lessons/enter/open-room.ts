@@ -3,13 +3,21 @@ import type { EntranceIpc } from '@foundation/bridge';
 
 const ROOMS = ['bigClass', 'publicClass'] as const;
 const OPENING_DELAY_MS = 1000;
+/** A window is there within this time, or it never comes. */
+const ARRIVAL_MS = 5000;
+const LOOK_MS = 100;
 
 let isOpening = false;
 
+const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
+
+/** Whether a room is open or on its way: it still reads the record that was stored for it. */
+export const hasRoom = (ipc: EntranceIpc): boolean =>
+  isOpening || ROOMS.some((name) => ipc.getWindowInfo(name, 'isVisible') !== undefined);
+
 /**
  * Hands a lesson or live over to its room: `storeRecord` leaves the record where the room reads it, then
- * the window opens. False, with nothing changed, while another room is open or on its way: that one
- * still reads the record that was stored for it.
+ * the window opens. False, with nothing changed, while there is another room.
  */
 export async function openRoom(
   ipc: EntranceIpc,
@@ -17,12 +25,14 @@ export async function openRoom(
   role: RoleCode,
   storeRecord: () => void,
 ): Promise<boolean> {
-  if (isOpening || ROOMS.some((name) => ipc.getWindowInfo(name, 'isVisible') !== undefined)) return false;
+  if (hasRoom(ipc)) return false;
   isOpening = true;
   ipc.setClientRole(role);
   storeRecord();
-  await new Promise((resolve) => setTimeout(resolve, OPENING_DELAY_MS));
-  isOpening = false;
+  await wait(OPENING_DELAY_MS);
   ipc.createRenderes(room);
+  const limit = Date.now() + ARRIVAL_MS;
+  while (Date.now() < limit && ipc.getWindowInfo(room, 'isVisible') === undefined) await wait(LOOK_MS);
+  isOpening = false;
   return true;
 }

@@ -37,15 +37,15 @@ export function useLessonEnter(lesson: () => ListedLesson) {
   async function enterLiving(entered: ListedLesson): Promise<void> {
     const refusal = await refusalOf(entered, services.lesson);
     if (refusal) return showTips(refusal.text, refusal.kind);
-    const isOpened = await openRoom(ipc, 'bigClass', entered.role, () =>
-      ipc.setLessonData('bigClass', entered),
-    );
-    if (!isOpened) return showTips(entranceText('roomIsOpen'));
-    services.sensorsLog.sentLog(AnalyticsEventNames.ENTER_LESSON, {
-      class_id: entered.id,
-      app_id: entered.app_id,
-      pc_live_state: entered.lesson_state,
+    const isOpened = await openRoom(ipc, 'bigClass', entered.role, () => {
+      ipc.setLessonData('bigClass', entered);
+      services.sensorsLog.sentLog(AnalyticsEventNames.ENTER_LESSON, {
+        class_id: entered.id,
+        app_id: entered.app_id,
+        pc_live_state: entered.lesson_state,
+      });
     });
+    if (!isOpened) showTips(entranceText('roomIsOpen'));
   }
 
   async function enter(entered: ListedLesson): Promise<void> {
