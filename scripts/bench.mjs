@@ -1,14 +1,13 @@
 import { mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { buildAll, dist } from './build.mjs';
-import { main, root, setUp } from './setup.mjs';
+import { dist, prepare } from './build.mjs';
+import { main, root } from './tools.mjs';
 
 /** `npm run bench [-- name …]`: measures speed, one file in tests/bench after the other. */
 
 await main(async () => {
-  setUp();
-  await buildAll();
+  await prepare();
   const { build } = await import('esbuild');
   const folder = join(root, dist, 'bench');
   const asked = process.argv.slice(2);

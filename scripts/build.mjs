@@ -1,8 +1,10 @@
+import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { main, root, setUp } from './setup.mjs';
+import { setUp } from './setup.mjs';
+import { alone, main, root } from './tools.mjs';
 
 /** Builds into dist/ what has changed since the last build: the pages, and the programs that Node runs. */
 
@@ -75,16 +77,29 @@ async function buildPages() {
   await build({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' });
 }
 
-export async function buildAll() {
-  await Promise.all([
-    buildWhenStale('programs', ['main-process', 'platform', 'src/common'], buildPrograms),
-    buildWhenStale('pages', ['src', 'platform'], buildPages),
-  ]);
+/** Installs what is missing and builds what is stale. */
+export async function prepare(needs) {
+  await alone(async () => {
+    await setUp(needs);
+    await Promise.all([
+      buildWhenStale('programs', ['main-process', 'platform', 'src/common'], buildPrograms),
+      buildWhenStale('pages', ['src', 'platform'], buildPages),
+    ]);
+  });
+}
+
+/** Runs a built program with this command's own arguments until it ends. */
+export async function runProgram(name) {
+  const program = join(root, dist, `${name}.js`);
+  const child = spawn(process.execPath, ['--enable-source-maps', program, ...process.argv.slice(2)], {
+    stdio: 'inherit',
+  });
+  // The terminal sends Ctrl+C to both; the program ends by itself and this script with it.
+  process.on('SIGINT', () => {});
+  process.on('SIGTERM', () => child.kill('SIGTERM'));
+  return await new Promise((done) => child.on('exit', (code) => done(code ?? 1)));
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1]).href) {
-  await main(async () => {
-    setUp({ browser: false });
-    await buildAll();
-  });
+  await main(() => prepare({ browser: false }));
 }

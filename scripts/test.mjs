@@ -1,8 +1,8 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { buildAll } from './build.mjs';
-import { main, root, run, setUp } from './setup.mjs';
+import { prepare } from './build.mjs';
+import { main, root, run } from './tools.mjs';
 
 /** `npm test`: types, lint, formatting, unit tests, tests in the real client; one closing line counts them. */
 
@@ -16,11 +16,11 @@ function runTool([tool, ...args]) {
   return run(process.execPath, [join(root, 'node_modules', tool), ...args]);
 }
 
-function runTests(filter) {
+async function runTests(filter) {
   const folder = mkdtempSync(join(tmpdir(), 'test-'));
   const report = join(folder, 'report.json');
   try {
-    const status = runTool([
+    const status = await runTool([
       'vitest/vitest.mjs',
       'run',
       '--reporter=default',
@@ -40,15 +40,14 @@ function runTests(filter) {
 }
 
 await main(async () => {
-  setUp();
-  await buildAll();
+  await prepare();
   const total = { passed: 0, failed: 0 };
   for (const [name, command] of Object.entries(CHECKS)) {
-    const ok = runTool(command) === 0;
+    const ok = (await runTool(command)) === 0;
     console.log(`${ok ? '✓' : '✗'} ${name}`);
     total[ok ? 'passed' : 'failed'] += 1;
   }
-  const tests = runTests(process.argv.slice(2));
+  const tests = await runTests(process.argv.slice(2));
   console.log(`\n${total.passed + tests.passed} passed, ${total.failed + tests.failed} failed`);
   return total.failed + tests.failed === 0 ? 0 : 1;
 });
