@@ -1,3 +1,5 @@
+import type { Size } from '@common/geometry';
+
 /**
  * What a system can do for the browser's windows beyond the browser's own means. Without such a tool
  * frames stay, hidden windows are minimised ones and nothing is always on top.
@@ -16,6 +18,8 @@ export interface ToolWindow {
   setOnTop(flag: boolean): Promise<void>;
   /** Keeps the window above its parent, minimised and restored with it. */
   setParent(parent: ToolWindow | undefined): Promise<void>;
+  /** In the display's own pixels; null frees the window. */
+  setSizeLimits(limits: { least: Size; most: Size } | null): Promise<void>;
   /** No taskbar entry, on all workspaces. */
   makeOverlay(): Promise<void>;
 }

@@ -53,14 +53,13 @@ export class WindowOpener {
         : new OutsideFrame(pipe, session, options.frameUserAgent, (address) =>
             window.emit('frame-loaded', address),
           );
-    const workArea = (around: Bounds) => this.parts.displays.around(around).workArea;
     const window = new BrowserWindow(contentId, options, {
       pipe,
       session,
       link,
       tool,
       outsideFrame,
-      workArea,
+      displayAround: (place) => this.parts.displays.around(place),
     });
     const lock = new PageLock(session, options.page, policy);
     session.listen((method, params) => {

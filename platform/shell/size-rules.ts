@@ -1,5 +1,6 @@
 import type { Bounds, Size } from '@common/geometry';
 import type { WindowOptions } from './contract';
+import type { ToolWindow } from './desktop-tool';
 import type { Frame } from './frame';
 
 /** The browser lets the user pull at every frame; the size is set back once the frame rests. */
@@ -13,6 +14,8 @@ export interface Rules {
   ratio: number | null;
 }
 
+const NO_LIMIT = 32_767;
+
 /** Least size, fixed size and ratio of a window. */
 export class SizeRules {
   private readonly rules: Rules;
@@ -23,19 +26,39 @@ export class SizeRules {
   constructor(
     { minWidth = 0, minHeight = 0, resizable = true, maximizable = true }: WindowOptions,
     private readonly frame: Frame,
+    private readonly tool: ToolWindow | undefined,
+    /** The display's own pixels for each of ours. */
+    private readonly scale: () => number,
   ) {
     this.rules = { least: { width: minWidth, height: minHeight }, resizable, maximizable, ratio: null };
   }
 
-  change(rules: Partial<Rules>): Promise<void> {
+  async change(rules: Partial<Rules>): Promise<void> {
     Object.assign(this.rules, rules);
-    this.sizeWasGiven();
-    return this.apply();
+    await this.takeSize();
+    await this.apply();
   }
 
-  sizeWasGiven(): void {
+  /** The program is free of the rules for the user. */
+  async place(wanted: Partial<Bounds>): Promise<void> {
+    await this.tool?.setSizeLimits(null);
+    await this.frame.move(wanted);
+    await this.takeSize();
+  }
+
+  private async takeSize(): Promise<void> {
     const { width, height } = this.frame.bounds;
     this.given = { width, height };
+    const { least, resizable } = this.rules;
+    const scale = this.scale();
+    const scaled = (size: Size, round: (value: number) => number) => ({
+      width: round(size.width * scale),
+      height: round(size.height * scale),
+    });
+    await this.tool?.setSizeLimits({
+      least: scaled(resizable ? least : this.given, Math.floor),
+      most: resizable ? { width: NO_LIMIT, height: NO_LIMIT } : scaled(this.given, Math.ceil),
+    });
   }
 
   /** The window has another size or state than before. */

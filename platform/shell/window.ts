@@ -1,4 +1,4 @@
-import type { Bounds, Size } from '@common/geometry';
+import type { Bounds, DisplayInfo, Size } from '@common/geometry';
 import { Appearance } from './appearance';
 import { Closing } from './closing';
 import type { ShellWindow, TopLevel, WindowOptions } from './contract';
@@ -21,7 +21,7 @@ export interface WindowParts {
   /** The system's own means, where it has any for this window. */
   tool: ToolWindow | undefined;
   outsideFrame: OutsideFrame | undefined;
-  workArea(around: Bounds): Bounds;
+  displayAround(place: Bounds): DisplayInfo;
 }
 
 /** One client window (or hidden page) of the browser. */
@@ -57,7 +57,7 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
       this.rules.frameChanged();
     });
     this.appearance = new Appearance(this.frame, tool, this);
-    this.rules = new SizeRules(options, this.frame);
+    this.rules = new SizeRules(options, this.frame, tool, () => this.display().scaleFactor);
     this.drag = new Drag(this.frame);
   }
 
@@ -108,10 +108,12 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
   center(): Promise<void> {
     return this.place(() => {
       const { width, height } = this.frame.bounds;
-      const area = this.parts.workArea(this.frame.bounds);
+      const area = this.display().workArea;
       return { x: area.x + (area.width - width) / 2, y: area.y + (area.height - height) / 2 };
     });
   }
+
+  private display = () => this.parts.displayAround(this.frame.bounds);
 
   setBounds = (bounds: Partial<Bounds>) => this.place(() => bounds);
   setContentSize = ({ width, height }: Size) =>
@@ -121,10 +123,7 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
     });
 
   private place(wanted: () => Partial<Bounds>): Promise<void> {
-    return this.step(async () => {
-      await this.frame.move(wanted());
-      this.rules.sizeWasGiven();
-    });
+    return this.step(() => this.rules.place(wanted()));
   }
 
   setMinimumSize = (size: Size) => this.step(() => this.rules.change({ least: size }));

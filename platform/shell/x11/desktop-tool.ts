@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
+import type { Size } from '@common/geometry';
 import type { DesktopTool, ToolWindow } from '../desktop-tool';
 import { words, XConnection } from './connection';
 
@@ -7,6 +8,14 @@ const FIND_CHECK_MS = 5;
 /** X numbers its predefined types. */
 const CARDINAL = 6;
 const WINDOW = 33;
+const SIZE_HINTS = 41;
+/** Parts of the size hints that count; without a place the manager would choose one at each show. */
+const HAS_PLACE = 5;
+const HAS_LEAST_SIZE = 16;
+const HAS_MOST_SIZE = 32;
+const HAS_GRAVITY = 512;
+const STATIC_GRAVITY = 10;
+const NO_SIZE: Size = { width: 0, height: 0 };
 
 /** Undefined without an X server and a window manager that knows today's hints. */
 export async function openX11Tool(): Promise<DesktopTool | undefined> {
@@ -88,6 +97,24 @@ class X11Window implements ToolWindow {
     } else {
       await this.connection.deleteProperty(this.id, 'WM_TRANSIENT_FOR');
     }
+  }
+
+  async setSizeLimits(limits: { least: Size; most: Size } | null): Promise<void> {
+    const { least, most } = limits ?? { least: NO_SIZE, most: NO_SIZE };
+    const flags = HAS_PLACE | HAS_GRAVITY | (limits ? HAS_LEAST_SIZE | HAS_MOST_SIZE : 0);
+    const place = [0, 0, 0, 0];
+    const stepsRatioAndBase = [0, 0, 0, 0, 0, 0, 0, 0];
+    const value = words(
+      flags,
+      ...place,
+      least.width,
+      least.height,
+      most.width,
+      most.height,
+      ...stepsRatioAndBase,
+      STATIC_GRAVITY,
+    );
+    await this.connection.setProperty(this.id, 'WM_NORMAL_HINTS', { type: SIZE_HINTS, format: 32, value });
   }
 
   async makeOverlay(): Promise<void> {
