@@ -4,7 +4,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSy
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { setUp } from './setup.mjs';
-import { alone, main, root } from './tools.mjs';
+import { alone, main, root, run } from './tools.mjs';
 
 /** Builds into dist/ what has changed since the last build: the pages, and the programs that Node runs. */
 
@@ -72,9 +72,11 @@ async function buildPrograms() {
   });
 }
 
+/** In a process of its own, since the builder turns its process to production. */
 async function buildPages() {
-  const { build } = await import('vite');
-  await build({ configFile: join(root, 'vite.config.ts'), logLevel: 'warn' });
+  const builder = join(root, 'node_modules', 'vite', 'bin', 'vite.js');
+  const status = await run(process.execPath, [builder, 'build', '--logLevel=warn']);
+  if (status !== 0) throw new Error('The pages could not be built.');
 }
 
 /** Installs what is missing and builds what is stale. */

@@ -1,5 +1,4 @@
-import { readFileSync } from 'node:fs';
-import { execFileSync } from 'node:child_process';
+import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, normalize } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { expect, test } from 'vitest';
@@ -43,21 +42,24 @@ function importsOf(file: string): string[] {
   return [...found].map((match) => match[1] ?? match[2]!);
 }
 
-/** Path below the project's root, or undefined for packages. */
+/** Path below the project's root, or undefined for packages. Files of `static` belong to everybody. */
 function resolveImport(file: string, source: string): string | undefined {
   for (const [alias, folder] of Object.entries(ALIASES)) {
     if (source.startsWith(alias)) return folder + source.slice(alias.length);
   }
-  return source.startsWith('.') ? normalize(join(dirname(file), source)) : undefined;
+  const path = source.startsWith('.') ? normalize(join(dirname(file), source)) : undefined;
+  return path?.startsWith('static') ? undefined : path;
 }
 
 test('imports go downwards only', () => {
-  const files = execFileSync('git', ['ls-files', '-co', '--exclude-standard', '*.ts', '*.vue'], {
-    cwd: root,
-    encoding: 'utf8',
-  })
-    .split('\n')
-    .filter((file) => file && !file.endsWith('.test.ts'));
+  const files = ['main-process', 'platform', 'src']
+    .flatMap((folder) =>
+      readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' }).map((file) =>
+        join(folder, file),
+      ),
+    )
+    .filter((file) => /\.(ts|vue)$/.test(file) && !file.endsWith('.test.ts'))
+    .map((file) => file.replaceAll('\\', '/'));
 
   const wrong: string[] = [];
   for (const file of files) {
