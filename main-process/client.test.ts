@@ -96,6 +96,20 @@ test.each([
   expect(pages().filter((page) => page === 'bigClass.html')).toHaveLength(1);
 });
 
+test('a pulled class keeps its shape, and its size when it is only moved', async () => {
+  const shell = await start();
+  await shell.message('entrance', 'createBigClass', 'entrance');
+  const room = shell.window('bigClass');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  await room.unmaximize();
+  await room.setBounds({ width: 1300 });
+  for (let moves = 0; moves < 3; moves += 1) {
+    await vi.advanceTimersByTimeAsync(200);
+    expect(room.getBounds()).toMatchObject({ width: 1300, height: 731 });
+    room.emit('move');
+  }
+});
+
 test('a closed live takes its picture viewer and composer pictures with it', async () => {
   const shell = await start({ settings: { privateKey: 'K', isDisableClosePublicClass: 1 } });
   await shell.message('entrance', 'createPublicClass', 'entrance');
@@ -210,7 +224,7 @@ test('a crashed class is reported to its user, then the client ends without aski
 
 test('the debug menu changes the environment and starts anew', async () => {
   const shell = await start({ config: { environment: 'current', isOpenLog: true } });
-  shell.answer = 4;
+  shell.answers.push(3, 1);
   await shell.message('entrance', 'openDebugMenu');
   expect(await client.outcome).toBe('restart');
   expect(readFileSync(join(client.folder, 'static', 'file', 'config.json'), 'utf8')).toBe(

@@ -77,7 +77,7 @@ export function handleCrashes(client: Client): void {
   };
 
   windows.on('gone', (page, reason) => {
-    print('error', { type: 'render-process-gone', page, reason });
+    print('error', { type: 'render-process-gone监控上报', page, reason });
     const action = actions[page];
     if (action) follow(action(reason));
     else if (page.startsWith('bigClass')) stopRecording(client);

@@ -14,6 +14,8 @@ test.each<[PageName, string, unknown[], boolean]>([
   ['bigClass', 'minimize', [{ name: 'publicClass' }], false],
   ['bigClass', 'minimize', [], false],
   ['bigClass', 'removeFile', ['a.png'], false],
+  ['bigClass', 'bigClassDisplayWindow', ['bigClassInteraction'], true],
+  ['bigClass', 'bigClassDisplayWindow', ['entrance'], false],
   ['bigClassMemberList', 'displayWindow', ['bigClassMemberList', false], true],
   ['bigClassMemberList', 'displayWindow', ['bigClassMemberList', true], false],
   ['bigClassMemberList', 'displayWindow', ['bigClass', false], false],

@@ -1,4 +1,5 @@
 import { ENVIRONMENTS } from '@common/environment';
+import type { ShellWindow } from '@platform/shell/contract';
 import type { Client } from '../client';
 import { staticFilePath } from '../files/folders';
 import { createLogArchive, readLogSpan } from '../logs/log-archive';
@@ -21,22 +22,22 @@ function isOpenable(address: unknown): address is string {
 export function systemChannels(client: Client): ChannelPart {
   const { shell, store, windows, folders, print, follow } = client;
 
-  async function openDebugMenu(): Promise<void> {
+  async function changeEnvironment(): Promise<void> {
+    const names = Object.keys(ENVIRONMENTS);
+    const message = `The client starts anew. Now: ${client.config.read(['environment']).environment}`;
+    const chosen = names[await shell.messageBox({ title: 'Change Environment', message, buttons: names })];
+    if (!chosen) return;
+    client.config.setEnvironment(chosen);
+    client.end('restart');
+  }
+
+  async function openDebugMenu(sender: ShellWindow): Promise<void> {
     const entries = [
-      ...debugActions(client).map(({ name, run }) => ({ name, run })),
-      ...Object.keys(ENVIRONMENTS).map((name) => ({
-        name,
-        run() {
-          client.config.setEnvironment(name);
-          client.end('restart');
-        },
-      })),
+      ...debugActions(client, () => sender),
+      { name: 'Change Environment', run: () => follow(changeEnvironment()) },
     ];
-    const chosen = await shell.messageBox({
-      title: 'Debuger',
-      message: 'Change Environment: current, test, inside',
-      buttons: entries.map(({ name }) => name),
-    });
+    const buttons = entries.map(({ name }) => name);
+    const chosen = await shell.messageBox({ title: 'Debuger', message: sender.options.title, buttons });
     entries[chosen]?.run();
   }
 

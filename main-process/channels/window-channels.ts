@@ -1,5 +1,5 @@
 import { wait } from '../wait';
-import type { WindowQuestion } from '@common/channels';
+import type { WindowOperation, WindowQuestion } from '@common/channels';
 import { createChannelOf, PAGE_NAMES, type PageName } from '@common/pages';
 import type { Client } from '../client';
 import { PAGES } from '../windows/page-table';
@@ -8,6 +8,8 @@ import type { ChannelPart, MessageHandlers } from './hub';
 
 const REOPEN_AFTER_MS = 500;
 const PARENT_RESTORE_MS = 100;
+
+const OPERATIONS = ['minimize', 'restore', 'maximize', 'unmaximize', 'setFullScreen'] as const;
 
 const QUESTIONS: readonly WindowQuestion[] = [
   'isFullScreen',
@@ -19,7 +21,7 @@ const QUESTIONS: readonly WindowQuestion[] = [
 
 /** Opening, closing, moving and asking windows by their page's name. */
 export function windowChannels(client: Client): ChannelPart {
-  const { windows, sharing, store } = client;
+  const { windows, sharing, store, print } = client;
 
   const createChannels: MessageHandlers = Object.fromEntries(
     PAGE_NAMES.map((page) => [
@@ -28,6 +30,16 @@ export function windowChannels(client: Client): ChannelPart {
         PAGES[page].subWindow
           ? windows.createSubWindow(page, argument)
           : windows.createWindow(page, argument),
+    ]),
+  );
+
+  const operations: MessageHandlers = Object.fromEntries(
+    OPERATIONS.map((operation) => [
+      operation,
+      (_sender: unknown, { name, args }: WindowOperation) => {
+        print('info', `[registerWindowEvents] ${operation} ${name}`);
+        return windows.get(name)?.[operation](Boolean(args?.[0]));
+      },
     ]),
   );
 
@@ -40,17 +52,13 @@ export function windowChannels(client: Client): ChannelPart {
   return {
     messages: {
       ...createChannels,
+      ...operations,
 
       async close(_sender, { name, type }) {
         await windows.get(name)?.close();
         if (type === 'reload') await reopen(name);
       },
       resizeWindow: (_sender, page, kind) => windows.resize(page, kind),
-      minimize: (_sender, { name }) => windows.get(name)?.minimize(),
-      restore: (_sender, { name }) => windows.get(name)?.restore(),
-      maximize: (_sender, { name }) => windows.get(name)?.maximize(),
-      unmaximize: (_sender, { name }) => windows.get(name)?.unmaximize(),
-      setFullScreen: (_sender, { name, args = [] }) => windows.get(name)?.setFullScreen(Boolean(args[0])),
       setAlwaysOnTop: (_sender, { name, args = [] }) =>
         windows.get(name)?.setAlwaysOnTop(Boolean(args[0]), 'screen'),
 
@@ -71,6 +79,8 @@ export function windowChannels(client: Client): ChannelPart {
         const window = windows.get(page);
         if (!window || !type) return;
         const wasVisible = window.isVisible();
+        // Its next `displayWindow` may name no place.
+        if (!wasVisible) await windows.placeSubWindow(page, data);
         const isShowing = type === 'toggle' ? !wasVisible : type === 'show';
         if (!isShowing) return await window.hide();
         const parent = windows.get('bigClass');

@@ -54,7 +54,9 @@ async function openFirstWindows(client: Client, options: RunOptions): Promise<vo
   keepShortcuts(client);
   client.shell.on('resume', () => windows.send('entrance', 'screenReload'));
   windows.on('opened', (page, window) => {
-    if (page === 'entrance') window.on('ready', options.onReady);
+    if (page !== 'entrance') return;
+    // Once, however often the page is loaded anew.
+    client.follow(new Promise<void>((ready) => window.on('ready', ready)).then(options.onReady));
   });
   await windows.createWindow('entrance');
   if (!windows.get('entrance')) throw new Error('The entrance page is missing; build the client again');

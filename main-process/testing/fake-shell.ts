@@ -101,8 +101,8 @@ export class FakeShell implements DesktopShell {
   readonly opened: FakeWindow[] = [];
   readonly shortcuts = new Map<string, () => void>();
   readonly addresses: string[] = [];
-  /** Button that a message box is answered with. */
-  answer = 0;
+  /** Buttons that the next message boxes are answered with; the first one after them. */
+  readonly answers: number[] = [];
 
   constructor(readonly options: ShellStartOptions) {}
 
@@ -140,7 +140,7 @@ export class FakeShell implements DesktopShell {
   displays = () => [this.primaryDisplay()];
   captureSources = () => [];
   pageCpu = () => 0;
-  messageBox = async () => this.answer;
+  messageBox = async () => this.answers.shift() ?? 0;
   setFrameCookie = async () => undefined;
   openExternal = async (address: string) => void this.addresses.push(address);
   startPowerSaveBlocker = () => 1;

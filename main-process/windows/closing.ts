@@ -14,7 +14,6 @@ const isRoom = (page: PageName): page is keyof typeof ROOM_GUARDS => page in ROO
 /** Which windows refuse to close, and what follows when one has closed. */
 export function guardClosing(client: Client): void {
   const { windows, store, print } = client;
-  const isRoomOpen = () => Boolean(windows.get('bigClass') ?? windows.get('publicClass'));
 
   function mayClose(page: PageName): boolean {
     if (isRoom(page)) {
@@ -23,8 +22,8 @@ export function guardClosing(client: Client): void {
       windows.send(page, question);
       return false;
     }
-    // The entrance waits behind an open room.
-    if (page === 'entrance') return !isRoomOpen();
+    // The entrance waits behind an open class.
+    if (page === 'entrance') return !windows.get('bigClass');
     if (PAGES[page].subWindow) {
       print('info', `${page} 窗口即将销毁`);
       windows.send(page, 'closeRequest');

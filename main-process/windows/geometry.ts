@@ -52,7 +52,6 @@ export function pullBigClass(before: Size, pulled: Size, scaleFactor = 1): Size 
 
 /** The same for the public class, which never outgrows the screen's free area. */
 export function pullPublicClass(before: Size, pulled: Size, largest: Size): Size {
-  if (pulled.width === before.width && pulled.height === before.height) return pulled;
   const byWidth = (width: number): Size => ({ width, height: width / PUBLIC_CLASS_RATIO });
   const byHeight = (height: number): Size => ({ width: height * PUBLIC_CLASS_RATIO, height });
   const fit = ({ width, height }: Size): Size =>

@@ -33,25 +33,22 @@ function reportStatus(window: ShellWindow, statuses: Status[]): void {
 
 /** Brings the window to its ratio after each pull at its frame. */
 function keepRatio(client: Client, window: ShellWindow, rule: (before: Size, pulled: Size) => Size): void {
-  const contentSize = ({ width, height } = window.getContentBounds()): Size => ({ width, height });
-  let last = contentSize();
+  let last: Size = { width: 0, height: 0 };
   let rest: NodeJS.Timeout | undefined;
 
   function settle(): void {
     if (window.isMaximized() || window.isFullScreen() || window.isMinimized() || !window.isVisible()) return;
-    const pulled = contentSize();
-    const wanted = rule(last, pulled);
-    last = wanted;
-    if (wanted.width !== pulled.width || wanted.height !== pulled.height) {
-      client.follow(window.setContentSize(wanted));
-    }
+    const { width, height } = window.getContentBounds();
+    // Whole pixels never meet the ratio exactly: a window that was only moved would shrink each time.
+    if (width === last.width && height === last.height) return;
+    last = rule(last, { width, height });
+    if (width !== last.width || height !== last.height) client.follow(window.setContentSize(last));
   }
   const move = () => {
     clearTimeout(rest);
     rest = setTimeout(settle, REST_MS);
   };
-  window.on('resize', move);
-  window.on('move', move);
+  for (const event of ['show', 'resize', 'move'] as const) window.on(event, move);
   window.on('closed', () => clearTimeout(rest));
 }
 

@@ -6,23 +6,25 @@ interface DebugAction {
   run(): void;
 }
 
-export function debugActions({ windows, follow }: Client): DebugAction[] {
-  const reload = () => follow(windows.focused()?.reload());
+/** What developers do with a window; `target` says with which. */
+export function debugActions({ windows, follow }: Client, target = () => windows.focused()): DebugAction[] {
+  const reload = () => follow(target()?.reload());
   return [
     {
       name: 'Reload',
       keys: 'CommandOrControl+R',
       run() {
-        // A room has to leave its services in order first.
-        if (windows.get('bigClass')?.isFocused()) windows.send('bigClass', 'reloadRoom');
+        const room = windows.get('bigClass');
+        // A class has to leave its services in order first.
+        if (room && room === target()) room.send('reloadRoom');
         else reload();
       },
     },
     { name: 'Force reload', keys: 'CommandOrControl+Shift+R', run: reload },
     {
-      name: 'Developer tools',
+      name: 'DevTools',
       keys: 'CommandOrControl+Shift+I',
-      run: () => follow(windows.focused()?.openDeveloperTools()),
+      run: () => follow(target()?.openDeveloperTools()),
     },
   ];
 }

@@ -99,7 +99,7 @@ export class WindowManager extends EventEmitter<WindowEvents> {
   async createSubWindow(page: PageName, placement?: unknown): Promise<void> {
     const entry = PAGES[page];
     const parent = entry.parent && this.get(entry.parent);
-    if (!parent) return;
+    if (!parent || !this.isFree(page)) return;
     if (entry.parent === 'bigClass' && parent.isMinimized()) await parent.restore();
     const window = await this.open(page, parent);
     if (!window) return;
