@@ -172,13 +172,14 @@ export class SignallingClient {
 
   private async comeBack(): Promise<void> {
     if (this.failures++ === 0) this.options.onState?.('connecting');
-    try {
-      await this.connect();
-      this.failures = 0;
-      this.options.onState?.('connected');
-    } catch {
-      // `lost` has already arranged the next try, or reported the end.
-    }
+    // After a failure `lost` has already arranged the next try, or reported the end.
+    const isBack = await this.connect().then(
+      () => true,
+      () => false,
+    );
+    if (!isBack) return;
+    this.failures = 0;
+    this.options.onState?.('connected');
   }
 
   private end(state: SignallingState, error?: SignallingError): void {

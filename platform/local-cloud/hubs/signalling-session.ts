@@ -11,9 +11,17 @@ interface Kept {
   text: string;
 }
 
+/** One text for all of them; each adds only the number of its own push. */
+export function pushToAll(sessions: Iterable<Session<any>>, event: string, data?: unknown): void {
+  const text = JSON.stringify({ event, data } satisfies PushFrame).slice(1);
+  for (const session of sessions) session.pushText(text);
+}
+
 /** One client in its seat. It outlives short breaks of the connection. */
 export class Session<State> {
   private lastPush = 0;
+  /** Last push that found a connection. */
+  private lastSent = 0;
   private readonly pushes = new Map<number, Kept>();
   private readonly answers = new Map<number, Kept>();
   private current: WebSocket | undefined;
@@ -36,24 +44,31 @@ export class Session<State> {
 
   /** Reaches the client once and in order, even if its connection is broken at the moment. */
   push(event: string, data?: unknown): void {
-    if (this.over) return;
-    const n = ++this.lastPush;
-    const text = JSON.stringify({ n, event, data } satisfies PushFrame);
-    keep(this.pushes, n, text, KEEP_PUSHES_MS);
-    this.current?.send(text);
+    pushToAll([this], event, data);
   }
 
-  canResumeAfter(received: number): boolean {
+  /** `text`: the frame without its number and its opening brace. */
+  pushText(text: string): void {
+    if (this.over) return;
+    const n = ++this.lastPush;
+    keep(this.pushes, n, text, KEEP_PUSHES_MS);
+    if (this.current) this.send(this.current, n, text);
+  }
+
+  canResumeAfter(received = this.lastSent): boolean {
     return received === this.lastPush || this.pushes.has(received + 1);
   }
 
-  /** Hands over what the client has missed. */
-  attach(socket: WebSocket, received: number): void {
+  /**
+   * Hands over what the client has missed. One that does not say what it has received knows nothing of
+   * numbers: it gets what found no connection, and its requests may count from 1 again.
+   */
+  attach(socket: WebSocket, received?: number): void {
     clearTimeout(this.graceTimer);
     this.current = socket;
-    for (const [n, { text }] of this.pushes) {
-      if (n > received) socket.send(text);
-    }
+    if (received === undefined) this.answers.clear();
+    const seen = received ?? this.lastSent;
+    for (const [n, { text }] of this.pushes) if (n > seen) this.send(socket, n, text);
   }
 
   /** The connection has broken; `expire` runs unless the client is back in time. */
@@ -75,6 +90,11 @@ export class Session<State> {
 
   keepAnswer(id: number, text: string): void {
     keep(this.answers, id, text, KEEP_ANSWERS_MS);
+  }
+
+  private send(socket: WebSocket, n: number, text: string): void {
+    this.lastSent = n;
+    socket.send(`{"n":${n},${text}`);
   }
 }
 

@@ -225,10 +225,10 @@ function readRequest(text: string): RequestFrame | undefined {
   }
 }
 
-/** Clients that only speak the plain frames get a session that nobody can come back to. */
-function greetingFields(data: any): { client: string; received: number } {
+/** Clients that only speak the plain frames may leave both out. */
+function greetingFields(data: any): { client: string; received?: number } {
   return {
     client: typeof data?.client === 'string' && data.client ? data.client : randomUUID(),
-    received: Number.isSafeInteger(data?.received) ? data.received : 0,
+    ...(Number.isSafeInteger(data?.received) ? { received: data.received } : {}),
   };
 }
