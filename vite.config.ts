@@ -19,6 +19,8 @@ export default defineConfig({
   base: './',
   publicDir: false,
   plugins: [vue()],
+  // Views are composition functions only.
+  define: { __VUE_OPTIONS_API__: false, __VUE_PROD_DEVTOOLS__: false },
   resolve: {
     alias: {
       '@common': folder('./src/common'),
@@ -33,6 +35,10 @@ export default defineConfig({
     target: 'chrome120',
     reportCompressedSize: false,
     chunkSizeWarningLimit: 2000,
-    rollupOptions: { input: pages },
+    rollupOptions: {
+      input: pages,
+      // What a page doesn't use of the kit stays out of it, styles included.
+      treeshake: { moduleSideEffects: (id) => !/\.vue$|\/foundation\/ui\/.*\.ts$/.test(id) },
+    },
   },
 });

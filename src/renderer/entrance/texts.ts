@@ -19,6 +19,17 @@ const TEXTS = {
   noCourses: { zh: '暂无课程', en: 'No courses yet' },
   removeSearch: { zh: '删除', en: 'Remove' },
   gotIt: { zh: '我知道了', en: 'Got it' },
+  dropHere: { zh: '松开即可上传到文件盘', en: 'Drop to upload to your drive' },
+  dropHint: { zh: '也可以把文件拖到这里', en: 'Or drop files here' },
+  interrupted: {
+    zh: '上次有文件未上传完成，请重新上传：{names}',
+    en: 'Not fully uploaded last time, please upload again: {names}',
+  },
+  unreadable: { zh: '无法读取该文件', en: 'The file cannot be read' },
+  select: { zh: '选择', en: 'Select' },
+  selectAll: { zh: '全选', en: 'Select all' },
+  previousPage: { zh: '上一页', en: 'Previous page' },
+  nextPage: { zh: '下一页', en: 'Next page' },
 };
 
 export const entranceText = (key: keyof typeof TEXTS): string => TEXTS[key][translator.locale];

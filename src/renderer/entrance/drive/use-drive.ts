@@ -4,7 +4,7 @@ import { t } from '@foundation/language';
 import { LocalStore } from '@foundation/settings';
 import { toast } from '@foundation/ui';
 import { useEntrance } from '../page';
-import { driveText } from './drive-texts';
+import { entranceText } from '../texts';
 import { useDeletion } from './use-deletion';
 import { useFileChoice } from './use-file-choice';
 import { useFileList } from './use-file-list';
@@ -68,7 +68,10 @@ export function useDrive(isOpen: () => boolean, isBindPhone: () => boolean) {
       if (!open) return;
       void list.open({ page: 1 });
       if (interrupted.length > 0) {
-        toast.warning(driveText('interrupted', interrupted.join(', ')), { duration: LONG_NOTICE_MS });
+        toast.warning(
+          entranceText('interrupted').replace('{names}', () => interrupted.join(', ')),
+          { duration: LONG_NOTICE_MS },
+        );
       }
       interrupted = [];
     },

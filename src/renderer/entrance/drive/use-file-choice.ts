@@ -3,7 +3,7 @@ import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { getFileExtension } from '@foundation/utilities';
 import { useEntrance } from '../page';
-import { driveText } from './drive-texts';
+import { entranceText } from '../texts';
 
 const MEGABYTE = 1024 * 1024;
 
@@ -24,7 +24,7 @@ export function useFileChoice(start: (file: File) => Promise<boolean>, available
     } catch (error) {
       // A folder, or a file that has gone meanwhile.
       ipc.consoleLog(error);
-      return driveText('unreadable');
+      return entranceText('unreadable');
     }
   }
 

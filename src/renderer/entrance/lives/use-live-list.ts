@@ -1,4 +1,4 @@
-import { ref, shallowRef, watch } from 'vue';
+import { computed, ref, shallowRef, watch } from 'vue';
 import type { LiveRecord } from '@common/records';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
@@ -93,6 +93,8 @@ export function useLiveList() {
     page,
     lessonState,
     typed,
+    /** An empty list says nothing about other lives. */
+    isNarrowed: computed(() => lessonState.value !== ALL_STATES || typed.value !== ''),
     isLoading,
     failure,
     search,

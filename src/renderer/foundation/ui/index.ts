@@ -1,33 +1,43 @@
+/** What pages use of the kit; a page loads only the parts that it names. */
+
 export { SvgIcon } from '../icons';
+export { uiText } from './texts';
+export { zIndexOf } from './layers';
+export * from './directives';
+
+export { default as UiButton } from './controls/UiButton.vue';
+export { default as UiIconButton } from './controls/UiIconButton.vue';
+export { default as UiInput } from './controls/UiInput.vue';
+export { default as UiTextarea } from './controls/UiTextarea.vue';
+export { default as UiCheckbox } from './controls/UiCheckbox.vue';
+export { default as UiRadioGroup } from './controls/UiRadioGroup.vue';
+export { default as SwitchBtn } from './controls/SwitchBtn.vue';
+export { default as UiField } from './controls/UiField.vue';
+export { lengthBetween, matches, required, useForm, type Rule } from './controls/form';
+
+export { default as UiTabs } from './display/UiTabs.vue';
+export { default as UiBadge } from './display/UiBadge.vue';
+export { default as UiProgress } from './display/UiProgress.vue';
+export { default as ProgressRing } from './display/ProgressRing.vue';
+export { default as UiSpinner } from './display/UiSpinner.vue';
+export { default as UiPagination } from './display/UiPagination.vue';
+export { default as UiEmpty } from './display/UiEmpty.vue';
+export { default as UiVirtualList } from './virtual-list/UiVirtualList.vue';
+
 export { toast, setToastRelay, type Toast, type ToastOptions, type ToastRelay } from './toast/toast';
 export { confirm, dismissConfirm } from './overlays/confirm';
 export { default as CustomDialog } from './overlays/CustomDialog.vue';
 export { default as DialogFrame } from './overlays/DialogFrame.vue';
-export { default as UiButton } from './controls/UiButton.vue';
-export { default as UiIconButton } from './controls/UiIconButton.vue';
-export { default as UiInput } from './controls/UiInput.vue';
-export { default as UiField } from './controls/UiField.vue';
-export { zIndexOf } from './layers';
-export { default as SwitchBtn } from './controls/SwitchBtn.vue';
-export { default as UiCheckbox } from './controls/UiCheckbox.vue';
-export { default as UiRadioGroup } from './controls/UiRadioGroup.vue';
-export { default as UiTextarea } from './controls/UiTextarea.vue';
-export { lengthBetween, matches, required, useForm, type Rule } from './controls/form';
-export { default as ProgressRing } from './display/ProgressRing.vue';
-export { default as UiBadge } from './display/UiBadge.vue';
-export { default as UiEmpty } from './display/UiEmpty.vue';
-export { default as UiPagination } from './display/UiPagination.vue';
-export { default as UiProgress } from './display/UiProgress.vue';
-export { default as UiSpinner } from './display/UiSpinner.vue';
-export { default as UiTabs } from './display/UiTabs.vue';
-export { default as UiVirtualList } from './virtual-list/UiVirtualList.vue';
+export { default as UiPopover } from './overlays/UiPopover.vue';
+export { openMenu, type MenuItem } from './overlays/menu';
+export { useModalFocus } from './overlays/modal-focus';
+export { useOutsideClose } from './overlays/outside';
+
+export { default as PenStylePicker } from './pen-style/PenStylePicker.vue';
+export type { PenStyle } from './pen-style/pen-style';
+export { CountdownStatus, createCountdown, type CountdownMessage } from './countdown';
+
 export { default as Mp3Progress } from './media/Mp3Progress.vue';
 export { default as VideoPlayer } from './media/VideoPlayer.vue';
 export { default as VolumeControl } from './media/VolumeControl.vue';
 export { useMedia } from './media/use-media';
-export { openMenu, type MenuItem } from './overlays/menu';
-export { default as UiPopover } from './overlays/UiPopover.vue';
-export { CountdownStatus, createCountdown, type CountdownMessage } from './countdown';
-export * from './directives';
-export { default as PenStylePicker } from './pen-style/PenStylePicker.vue';
-export type { PenStyle } from './pen-style/pen-style';

@@ -5,6 +5,11 @@ import { LoadingRows, usePages } from './use-pages';
 
 const PAGE_SIZE = 10;
 
+/** One for each id: a course that slipped to the next page meanwhile, or has the user in two roles, comes twice. */
+export const mergeCourses = (courses: readonly CourseRecord[]): CourseRecord[] => [
+  ...new Map(courses.map((course) => [course.id, course])).values(),
+];
+
 /** All courses of the user. `select` is told about the first one and about those that were jumped to. */
 export function useCourseList(select: (course: CourseRecord) => void) {
   const { services } = useEntrance();
@@ -18,9 +23,7 @@ export function useCourseList(select: (course: CourseRecord) => void) {
   const { loadingRow, scrollLoad, restart } = usePages(
     (page) => services.lesson.getCourseList(2, page, PAGE_SIZE),
     ({ class_list }, isFirst) => {
-      const all = isFirst ? class_list : [...courses.value, ...class_list];
-      // A course that slipped to the next page meanwhile comes twice.
-      courses.value = [...new Map(all.map((course) => [course.id, course])).values()];
+      courses.value = mergeCourses(isFirst ? class_list : [...courses.value, ...class_list]);
       if (!hasSelected && class_list[0]) select(class_list[0]);
       hasSelected ||= class_list.length > 0;
       return class_list.length > 0;

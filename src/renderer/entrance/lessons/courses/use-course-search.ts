@@ -6,6 +6,7 @@ import type { CourseRecord } from '../../services/course-records';
 import { failureText } from '../../services/failure-text';
 import { useRecovery } from '../../use-recovery';
 import { mergeLessonRoles, type ListedLesson } from '../enter/lesson-records';
+import { mergeCourses } from './use-course-list';
 import { usePages } from './use-pages';
 
 /** Filters have codes of their own; records say it differently. */
@@ -47,7 +48,7 @@ export function useCourseSearch(searchStr: () => string) {
         getLessons(1),
       ]);
       if (!isLatest()) return;
-      courses.value = found.class_list;
+      courses.value = mergeCourses(found.class_list);
       restart(firstLessons);
       failure.value = '';
     } catch (error) {

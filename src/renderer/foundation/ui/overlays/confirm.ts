@@ -1,13 +1,13 @@
 import { createApp, h, ref } from 'vue';
 import CustomDialog from './CustomDialog.vue';
-import type { CustomDialogProps, DialogResult } from './custom-dialog';
+import type { CustomDialogProps, DialogAnswer } from './custom-dialog';
 
 interface OpenQuestion {
   confirmType: string | undefined;
   withdraw(): void;
 }
 
-const questions: OpenQuestion[] = [];
+const questions = new Set<OpenQuestion>();
 
 /** Longer than the dialog takes to fade out. */
 const REMOVAL_DELAY_MS = 400;
@@ -20,24 +20,20 @@ export function confirm(options: CustomDialogProps = {}): Promise<'moreButtonCli
   return new Promise((resolve, reject) => {
     const dialog = ref<InstanceType<typeof CustomDialog>>();
 
-    const remove = () => {
-      questions.splice(questions.indexOf(question), 1);
-      setTimeout(() => app.unmount(), REMOVAL_DELAY_MS);
-    };
-
-    const settle = (result: DialogResult) => {
-      remove();
-      if (result === 'moreButtonClick') resolve(result);
-      else if (result === true) resolve(undefined);
-      else reject();
-    };
-
     const question: OpenQuestion = {
       confirmType: options.confirmType,
       withdraw() {
+        questions.delete(question);
         dialog.value?.hide('notReject');
-        remove();
+        setTimeout(() => app.unmount(), REMOVAL_DELAY_MS);
       },
+    };
+
+    const settle = (answer: DialogAnswer) => {
+      question.withdraw();
+      if (answer === 'moreButtonClick') resolve(answer);
+      else if (answer) resolve(undefined);
+      else reject();
     };
 
     const app = createApp({
@@ -53,12 +49,12 @@ export function confirm(options: CustomDialogProps = {}): Promise<'moreButtonCli
         }),
     });
     app.mount(document.createElement('div'));
-    questions.push(question);
+    questions.add(question);
     dialog.value?.show();
   });
 }
 
 /** Takes the first open question of this `confirmType` away; its promise never settles. */
 export function dismissConfirm(confirmType: string): void {
-  questions.find((question) => question.confirmType === confirmType)?.withdraw();
+  [...questions].find((question) => question.confirmType === confirmType)?.withdraw();
 }

@@ -31,5 +31,5 @@ export interface CustomDialogProps {
   isLoading?: boolean;
 }
 
-/** Confirmed, cancelled, the third button, or closed without any answer. */
-export type DialogResult = boolean | 'moreButtonClick' | 'notReject';
+/** Confirmed, cancelled, or the third button. */
+export type DialogAnswer = boolean | 'moreButtonClick';

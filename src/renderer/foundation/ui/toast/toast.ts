@@ -70,6 +70,7 @@ export class Toast {
   set visible(visible: boolean) {
     if (visible === this.visible) return;
     if (visible) {
+      showToasts(open, this.options.parent ?? document.body);
       open.push(this);
       this.startTimer();
       return;
@@ -96,7 +97,8 @@ export class Toast {
   startTimer(): void {
     this.stopTimer();
     const { duration = DEFAULT_DURATION_MS, button, stay } = this.options;
-    const waits = button || stay || (this.progress !== null && this.progress < 100);
+    const isDone = this.progress === 100;
+    const waits = !isDone && (button || stay || this.progress !== null);
     if (!waits && duration > 0) this.timer = setTimeout(() => this.close(), duration);
   }
 }
@@ -106,10 +108,7 @@ type Shortcut = (message: string | ToastOptions, options?: ToastOptions) => Toas
 function show(given: string | ToastOptions, more?: ToastOptions): Toast {
   const options = { ...(typeof given === 'string' ? { message: given } : given), ...more };
   const created = new Toast(options);
-  if (options.dontUseToastIpcSender || !relay?.(options)) {
-    showToasts(open, options.parent ?? document.body);
-    created.visible = true;
-  }
+  created.visible = options.dontUseToastIpcSender || !relay?.(options);
   return created;
 }
 
