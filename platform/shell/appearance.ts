@@ -1,8 +1,11 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { ToolWindow } from './desktop-tool';
 import type { Frame, FrameChange, FrameState } from './frame';
 import type { WindowEmitter } from './window-emitter';
 
 const SHOWN_SOON_MS = 500;
+/** A page that takes longer is shown as it is. */
+const PAINT_LIMIT_MS = 2000;
 
 type Shape = Exclude<FrameState, 'minimized'>;
 
@@ -16,12 +19,16 @@ export class Appearance {
   /** What a hidden or minimised window will be when it comes back. */
   private shape: Shape = 'normal';
   private isReturning = false;
+  /** Nobody wants to see an empty window. */
+  private readonly painted: Promise<void>;
 
   constructor(
     private readonly frame: Frame,
     private readonly tool: ToolWindow | undefined,
     private readonly events: WindowEmitter,
-  ) {}
+  ) {
+    this.painted = new Promise((done) => events.on('ready', done));
+  }
 
   get isMinimized(): boolean {
     return !this.hidden && this.frame.state === 'minimized';
@@ -37,7 +44,10 @@ export class Appearance {
 
   async show(wasHidden: boolean, quiet: boolean): Promise<void> {
     this.isReturning = wasHidden;
-    if (wasHidden) await this.tool?.show(quiet);
+    if (wasHidden && this.tool) {
+      await Promise.race([this.painted, wait(PAINT_LIMIT_MS, undefined, { ref: false })]);
+      await this.tool.show(quiet);
+    }
     await this.frame.unminimize();
     if (this.shape !== 'normal') await this.frame.setState(this.shape);
     this.isReturning = false;
@@ -48,8 +58,9 @@ export class Appearance {
    * Most windows are shown as soon as their page stands; without a means to hide them they had better
    * not fly to the taskbar and back.
    */
-  async startHidden(isShownSoon: boolean): Promise<void> {
-    if (this.tool) return this.tool.hide();
+  startHidden(isShownSoon: boolean): void {
+    this.hidden = true;
+    if (this.tool) return;
     const minimize = () => void (this.hidden && this.frame.setState('minimized').catch(() => {}));
     if (isShownSoon) this.events.on('ready', () => setTimeout(minimize, SHOWN_SOON_MS));
     else minimize();

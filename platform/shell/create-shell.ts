@@ -19,12 +19,27 @@ export async function createShell(options: ShellStartOptions): Promise<DesktopSh
     call: (token, body) => hub.call(token, body),
   });
   try {
-    const [pageScript, tool, browser] = await Promise.all([
+    const opened = server
+      .listen()
+      .then((port) => startBrowser(options, { port, startAddress: server.startAddress }));
+    const desktop = options.headless ? undefined : openX11Tool();
+    const [pageScript, browser, tool, startToolWindow] = await Promise.all([
       readFile(options.pageScript, 'utf8'),
-      options.headless ? undefined : openX11Tool(),
-      server.listen().then((port) => startBrowser(options, port)),
+      opened,
+      desktop,
+      desktop?.then((found) => found?.catchWindow(server.mark, opened)),
     ]);
-    const shell = new ChromiumShell({ options, windows, hub, server, browser, pageScript, tool, fileKey });
+    const shell = new ChromiumShell({
+      options,
+      windows,
+      hub,
+      server,
+      browser,
+      pageScript,
+      tool,
+      startToolWindow,
+      fileKey,
+    });
     await shell.start();
     return shell;
   } catch (error) {

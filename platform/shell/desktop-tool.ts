@@ -5,8 +5,11 @@ import type { Size } from '@common/geometry';
  * frames stay, hidden windows are minimised ones and nothing is always on top.
  */
 export interface DesktopTool {
-  /** The system's newest window whose title ends so. */
-  find(title: string): Promise<ToolWindow | undefined>;
+  /**
+   * The window that the browser opens next with this text in its title. It is caught before anybody
+   * sees it and stays hidden until `show`.
+   */
+  catchWindow(title: string, opened: Promise<unknown>): Promise<ToolWindow | undefined>;
   close(): void;
 }
 
@@ -15,6 +18,8 @@ export interface ToolWindow {
   /** `quiet`: without taking the focus. */
   show(quiet: boolean): Promise<void>;
   removeFrame(): Promise<void>;
+  /** Seen where the page has not painted yet; "#rrggbb". */
+  setBackground(color: string): void;
   setOnTop(flag: boolean): Promise<void>;
   /** Keeps the window above its parent, minimised and restored with it. */
   setParent(parent: ToolWindow | undefined): Promise<void>;

@@ -4,9 +4,8 @@ import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { ShellStartOptions } from './contract';
 import { DevToolsPipe, DevToolsSession } from './devtools';
-import { PAGE_ORIGIN, START_PATH } from './page-server';
 import { prepareProfile } from './profile';
-import { switchesOf } from './switches';
+import { switchesOf, type PageAddresses } from './switches';
 import { Targets } from './targets';
 
 /** A client that was killed leaves its browser a moment to end; until then the profile is taken. */
@@ -24,14 +23,17 @@ export interface RunningBrowser {
   kill(): void;
 }
 
-export async function startBrowser(options: ShellStartOptions, pagePort: number): Promise<RunningBrowser> {
+export async function startBrowser(
+  options: ShellStartOptions,
+  pages: PageAddresses,
+): Promise<RunningBrowser> {
   const profile = join(options.dataFolder, 'browser');
   await prepareProfile(profile);
-  const switches = switchesOf(options, profile, pagePort);
+  const switches = switchesOf(options, profile, pages);
   for (let attempt = 1; ; attempt++) {
     const child = await spawnBrowser(options.chromium, switches);
     const errors = new ErrorText(child.stderr!);
-    const browser = await connect(child);
+    const browser = await connect(child, pages.startAddress);
     if (browser) {
       const address = options.debugPort === undefined ? undefined : await errors.devToolsAddress;
       return { ...browser, devToolsAddress: address };
@@ -55,11 +57,14 @@ function spawnBrowser(program: string, switches: string[]): Promise<ChildProcess
   });
 }
 
-async function connect(child: ChildProcess): Promise<Omit<RunningBrowser, 'devToolsAddress'> | undefined> {
+async function connect(
+  child: ChildProcess,
+  startAddress: string,
+): Promise<Omit<RunningBrowser, 'devToolsAddress'> | undefined> {
   const ended = new Promise<void>((done) => child.once('exit', () => done()));
   const pipe = new DevToolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
   const targets = new Targets(pipe);
-  const start = targets.order(PAGE_ORIGIN + START_PATH);
+  const start = targets.order(startAddress);
   pipe.listen('', (method, params) => targets.handle(method, params));
   const attached = pipe
     .send('Target.setDiscoverTargets', { discover: true })

@@ -14,6 +14,7 @@ import { PAGE_ORIGIN } from './page-server';
 import { BrowserWindow } from './window';
 import { PAGE_TO_MAIN, type PageReport, type PageSettings } from './wire';
 
+const OPAQUE_COLOR = /^#(..)(..)(..)$/;
 const DEFAULT_SIZE = { width: 800, height: 600 };
 
 export interface OpenerParts extends PageMakerParts {
@@ -37,8 +38,7 @@ export class WindowOpener {
   async open(options: WindowOptions, contentId: number): Promise<BrowserWindow> {
     const { pipe, hub, policy, onReport } = this.parts;
     const place = this.placeOf(options);
-    const { session, title, load } = await this.pages.make(options, contentId, place);
-    const tool = options.hiddenPage ? undefined : await this.parts.tool?.find(title);
+    const { session, toolWindow: tool, load } = await this.pages.make(options, contentId, place);
 
     const link: PageLink = new PageLink(session, {
       message: (head, valuesText) => hub.message(window, head, valuesText),
@@ -101,7 +101,7 @@ export class WindowOpener {
     session.tell('Page.addScriptToEvaluateOnNewDocument', {
       source: `(function (shellSettings) {${pageScript}\n})(${JSON.stringify(settings)})`,
     });
-    const color = /^#(..)(..)(..)$/.exec(backgroundColor ?? '');
+    const color = OPAQUE_COLOR.exec(backgroundColor ?? '');
     if (color) {
       const [r, g, b] = color.slice(1).map((part) => parseInt(part, 16));
       session.tell('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b } });
@@ -111,7 +111,9 @@ export class WindowOpener {
   /** Gives the empty window its place and look before its page comes. */
   private async dress(window: BrowserWindow, tool: ToolWindow | undefined, place: Bounds): Promise<void> {
     const { options } = window;
-    if (options.show === false) await window.startHidden();
+    const isShown = options.show !== false;
+    if (OPAQUE_COLOR.test(options.backgroundColor ?? '')) tool?.setBackground(options.backgroundColor!);
+    if (tool || !isShown) window.startHidden();
     if (tool && options.frame === false) await tool.removeFrame();
     if (options.overlay) await tool?.makeOverlay();
     if (options.parent) inBackground(window.setParent(options.parent));
@@ -127,5 +129,6 @@ export class WindowOpener {
         height: place.height + (isPageSize ? border.height : 0),
       }),
     );
+    if (tool && isShown) inBackground(window.show());
   }
 }

@@ -1,8 +1,8 @@
-import { randomBytes } from 'node:crypto';
 import type { Bounds } from '@common/geometry';
 import type { WindowOptions } from './contract';
+import type { DesktopTool, ToolWindow } from './desktop-tool';
 import { DevToolsSession, type DevToolsPipe } from './devtools';
-import { PAGE_ORIGIN, START_PATH, type PageServer } from './page-server';
+import { PAGE_ORIGIN, type PageServer } from './page-server';
 import type { Targets } from './targets';
 import type { BrowserWindow } from './window';
 
@@ -12,37 +12,34 @@ export interface PageMakerParts {
   server: PageServer;
   /** The window that the browser started with; it waits for the first page. */
   startSession: DevToolsSession;
+  startToolWindow: ToolWindow | undefined;
+  tool: DesktopTool | undefined;
   windows: ReadonlyMap<number, BrowserWindow>;
 }
 
 /** A page that stands empty until it has been prepared. */
 export interface EmptyPage {
   session: DevToolsSession;
-  /** By which the system's window can be found while it is empty. */
-  title: string;
+  toolWindow: ToolWindow | undefined;
   load(): void;
 }
 
 export class PageMaker {
-  /** Tells this client's windows from those of another one on the same desktop. */
-  private readonly mark = randomBytes(4).toString('hex');
-  private startSession: DevToolsSession | undefined;
+  private isStartTaken = false;
 
-  constructor(private readonly parts: PageMakerParts) {
-    this.startSession = parts.startSession;
-  }
+  constructor(private readonly parts: PageMakerParts) {}
 
   async make({ page, hiddenPage }: WindowOptions, contentId: number, place: Bounds): Promise<EmptyPage> {
-    const { pipe, server } = this.parts;
-    if (this.startSession && !hiddenPage) {
-      const session = this.startSession;
-      this.startSession = undefined;
-      return { session, title: START_PATH, load: () => server.answerStart(page) };
+    const { pipe, server, startSession, startToolWindow, tool } = this.parts;
+    if (!this.isStartTaken && !hiddenPage) {
+      this.isStartTaken = true;
+      return { session: startSession, toolWindow: startToolWindow, load: () => server.answerStart(page) };
     }
-    const title = `about:blank#client-window-${this.mark}-${contentId}`;
-    const targetId = hiddenPage ? await this.makeHidden() : await this.openWindow(title, place);
-    const session = await DevToolsSession.attach(pipe, targetId);
-    return { session, title, load: () => session.tell('Page.navigate', { url: `${PAGE_ORIGIN}/${page}` }) };
+    const opened = hiddenPage ? this.makeHidden() : this.openWindow(contentId, place);
+    const caught = hiddenPage ? undefined : tool?.catchWindow(server.mark, opened);
+    const session = await DevToolsSession.attach(pipe, await opened);
+    const load = () => session.tell('Page.navigate', { url: `${PAGE_ORIGIN}/${page}` });
+    return { session, toolWindow: await caught, load };
   }
 
   private async makeHidden(): Promise<string> {
@@ -51,8 +48,10 @@ export class PageMaker {
   }
 
   /** Only a page can open a window without a browser's controls. */
-  private async openWindow(address: string, { x, y, width, height }: Bounds): Promise<string> {
-    const target = this.parts.targets.order(address);
+  private async openWindow(contentId: number, { x, y, width, height }: Bounds): Promise<string> {
+    const { server, targets } = this.parts;
+    const address = `about:blank#${server.mark}-${contentId}`;
+    const target = targets.order(address);
     const features = `popup,noopener,left=${x},top=${y},width=${width},height=${height}`;
     await this.openingPage().session.evaluate(`void open('${address}', '', '${features}')`, true);
     return target;

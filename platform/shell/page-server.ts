@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { realpath, stat } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
@@ -8,8 +9,6 @@ import type { ShellPolicy } from './contract';
 
 export const PAGE_HOST = 'app.localhost';
 export const PAGE_ORIGIN = `http://${PAGE_HOST}`;
-/** Asked for by the browser's first window, which waits for the answer until a client window takes it over. */
-export const START_PATH = '/shell/start';
 
 const TYPES: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -39,6 +38,10 @@ export interface PageServerOptions {
 
 /** Serves the client's own pages to the client's own browser, and nobody else. */
 export class PageServer {
+  /** Tells this client's windows from those of another one on the same desktop. */
+  readonly mark = `client-${randomBytes(4).toString('hex')}`;
+  /** Asked for by the browser's first window, which waits for the answer until a client window takes it over. */
+  readonly startAddress = `${PAGE_ORIGIN}/shell/${this.mark}`;
   private readonly server: Server;
   private readonly ownPages = new Map<string, string>();
   private lastPage = 0;
@@ -87,7 +90,7 @@ export class PageServer {
     const url = new URL(request.url ?? '/', PAGE_ORIGIN);
     if (url.pathname === '/shell/call') return this.answerCall(request, response);
     if (request.method !== 'GET' && request.method !== 'HEAD') return refuse(response, 405);
-    if (url.pathname === START_PATH) {
+    if (url.href === this.startAddress) {
       response.writeHead(302, { location: `/${await this.firstPage}` });
       response.end();
       return;

@@ -10,7 +10,7 @@ import type {
   ShellWindow,
   WindowOptions,
 } from './contract';
-import type { DesktopTool } from './desktop-tool';
+import type { DesktopTool, ToolWindow } from './desktop-tool';
 import { Displays } from './displays';
 import { Downloads, userDownloads } from './downloads';
 import { openExternal } from './external';
@@ -50,6 +50,7 @@ export interface ShellParts {
   server: PageServer;
   browser: RunningBrowser;
   tool: DesktopTool | undefined;
+  startToolWindow: ToolWindow | undefined;
   pageScript: string;
   fileKey: string;
 }

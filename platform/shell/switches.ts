@@ -1,8 +1,15 @@
 import type { ShellStartOptions } from './contract';
-import { PAGE_HOST, PAGE_ORIGIN, START_PATH } from './page-server';
+import { PAGE_HOST } from './page-server';
 
 /** Switches that hold a list: a second one of the same name would replace the first. */
 const LISTS = ['--host-resolver-rules', '--disable-features', '--enable-features'];
+
+export interface PageAddresses {
+  /** Where the page server listens. */
+  port: number;
+  /** What the first window asks for. */
+  startAddress: string;
+}
 
 function joinLists(switches: string[]): string[] {
   const joined = new Map<string, string>();
@@ -15,13 +22,13 @@ function joinLists(switches: string[]): string[] {
   return [...joined.values()];
 }
 
-export function switchesOf(options: ShellStartOptions, profile: string, pagePort: number): string[] {
+export function switchesOf(options: ShellStartOptions, profile: string, pages: PageAddresses): string[] {
   const isLinux = process.platform === 'linux';
   return joinLists([
     '--remote-debugging-pipe',
     `--user-data-dir=${profile}`,
-    `--app=${PAGE_ORIGIN}${START_PATH}`,
-    `--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${pagePort}`,
+    `--app=${pages.startAddress}`,
+    `--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${pages.port}`,
     // Without it a warning about the rule above stands in every window.
     '--test-type',
     '--no-first-run',

@@ -92,10 +92,9 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
   }
 
   /** Before the page has come: nobody has seen the window yet. */
-  startHidden(): Promise<void> {
-    this.appearance.hidden = true;
+  startHidden(): void {
     const isShownSoon = !this.options.parent && !this.options.overlay;
-    return this.appearance.startHidden(isShownSoon);
+    this.appearance.startHidden(isShownSoon);
   }
 
   minimize = () => this.step(() => this.appearance.minimize());

@@ -69,6 +69,9 @@ export interface Property {
 
 export class XConnection {
   root = 0;
+  /** Free for this program's own windows. */
+  private firstId = 0;
+  private windowMade: ((window: number) => void) | undefined;
   private received = Buffer.alloc(0);
   private sequence = 0;
   private readonly waiting = new Map<number, (reply: Buffer) => void>();
@@ -115,6 +118,7 @@ export class XConnection {
     const vendorLength = bytes.readUInt16LE(24);
     const formats = bytes.readUInt8(29);
     this.root = bytes.readUInt32LE(40 + padded(vendorLength) + formats * 8);
+    this.firstId = bytes.readUInt32LE(12);
     this.received = bytes.subarray(length);
     return true;
   }
@@ -127,11 +131,27 @@ export class XConnection {
       const message = this.received.subarray(0, length);
       this.received = this.received.subarray(length);
       // An error (0) answers its request too: with nothing.
-      if (message[0]! > 1) continue;
+      if (message[0]! > 1) {
+        this.readEvent(message);
+        continue;
+      }
       const sequence = message.readUInt16LE(2);
       this.waiting.get(sequence)?.(isReply ? message : Buffer.alloc(32));
       this.waiting.delete(sequence);
     }
+  }
+
+  private readEvent(event: Buffer): void {
+    const isWindowMade = event[0] === 16;
+    const isMenuOrTip = event[22] === 1;
+    if (isWindowMade && !isMenuOrTip) this.windowMade?.(event.readUInt32LE(8));
+  }
+
+  /** Hears of every program's new windows, long before they are seen. */
+  watchNewWindows(listener: ((window: number) => void) | undefined): void {
+    this.windowMade = listener;
+    const [eventMask, substructureNotify] = [0x800, 0x80000];
+    this.send(request(2, 0, words(this.root, eventMask, listener ? substructureNotify : 0)));
   }
 
   private send(bytes: Buffer): void {
@@ -176,6 +196,29 @@ export class XConnection {
   async deleteProperty(window: number, name: string): Promise<void> {
     const property = await this.atom(name);
     this.send(request(19, 0, words(window, property)));
+  }
+
+  /** A window that is never seen; what stands in it is not seen either. */
+  makeHiddenWindow(): number {
+    const [size, inputAndOutput] = [0x00010001, 0x00010000];
+    this.send(request(1, 0, words(this.firstId, this.root, 0, size, inputAndOutput, 0, 0)));
+    return this.firstId;
+  }
+
+  async isTopmost(window: number): Promise<boolean> {
+    const reply = await this.ask(request(15, 0, words(window)));
+    return reply.readUInt32LE(12) === this.root;
+  }
+
+  /** Keeps its place on the screen when both parents begin at the same corner. */
+  async moveInto(parent: number, window: number): Promise<void> {
+    const place = (await this.ask(request(14, 0, words(window)))).readUInt32LE(12);
+    this.send(request(7, 0, words(window, parent, place)));
+  }
+
+  setBackground(window: number, pixel: number): void {
+    const backgroundPixel = 2;
+    this.send(request(2, 0, words(window, backgroundPixel, pixel)));
   }
 
   map(window: number): void {

@@ -3,8 +3,8 @@ import type { Size } from '@common/geometry';
 import type { DesktopTool, ToolWindow } from '../desktop-tool';
 import { words, XConnection } from './connection';
 
-const FIND_LIMIT_MS = 500;
-const FIND_CHECK_MS = 5;
+const CATCH_LIMIT_MS = 500;
+const CATCH_CHECK_MS = 2;
 /** X numbers its predefined types. */
 const CARDINAL = 6;
 const WINDOW = 33;
@@ -28,22 +28,40 @@ export async function openX11Tool(): Promise<DesktopTool | undefined> {
 }
 
 class X11Tool implements DesktopTool {
-  constructor(private readonly connection: XConnection) {}
+  private readonly hiddenPlace: number;
 
-  async find(title: string): Promise<ToolWindow | undefined> {
+  constructor(private readonly connection: XConnection) {
+    this.hiddenPlace = connection.makeHiddenWindow();
+  }
+
+  async catchWindow(title: string, opened: Promise<unknown>): Promise<ToolWindow | undefined> {
     const { connection } = this;
-    const limit = Date.now() + FIND_LIMIT_MS;
-    while (Date.now() < limit) {
-      const list = await connection.getProperty(connection.root, '_NET_CLIENT_LIST');
-      // The newest stands last.
-      for (let at = list.length - 4; at >= 0; at -= 4) {
-        const id = list.readUInt32LE(at);
-        const name = await connection.getProperty(id, '_NET_WM_NAME');
-        if (name.toString().endsWith(title)) return new X11Window(connection, id);
+    const made: number[] = [];
+    connection.watchNewWindows((window) => made.push(window));
+    let limit = Infinity;
+    const beginLimit = () => (limit = Date.now() + CATCH_LIMIT_MS);
+    opened.then(beginLimit, beginLimit);
+    try {
+      while (Date.now() < limit) {
+        for (const id of made) {
+          const name = await connection.getProperty(id, '_NET_WM_NAME');
+          if (name.includes(title)) return await this.hold(id);
+        }
+        await wait(CATCH_CHECK_MS);
       }
-      await wait(FIND_CHECK_MS);
+      return undefined;
+    } finally {
+      connection.watchNewWindows(undefined);
     }
-    return undefined;
+  }
+
+  /** The manager learns of a window when it is to be seen, and not before. */
+  private async hold(id: number): Promise<ToolWindow> {
+    const { connection, hiddenPlace } = this;
+    const isInTime = await connection.isTopmost(id);
+    if (isInTime) await connection.moveInto(hiddenPlace, id);
+    else connection.unmap(id);
+    return new X11Window(connection, id, isInTime);
   }
 
   close(): void {
@@ -52,13 +70,15 @@ class X11Tool implements DesktopTool {
 }
 
 class X11Window implements ToolWindow {
-  private shown = true;
+  private shown = false;
   /** The manager forgets the states of a hidden window. */
   private readonly states = new Set<string>();
 
   constructor(
     private readonly connection: XConnection,
     readonly id: number,
+    /** The window manager does not know it yet. */
+    private isHeld: boolean,
   ) {}
 
   async hide(): Promise<void> {
@@ -72,6 +92,8 @@ class X11Window implements ToolWindow {
       await connection.setProperty(id, '_NET_WM_USER_TIME', { type: CARDINAL, format: 32, value: words(0) });
     }
     this.shown = true;
+    if (this.isHeld) await connection.moveInto(connection.root, id);
+    this.isHeld = false;
     connection.map(id);
     for (const state of this.states) await this.setState(state, true);
   }
@@ -84,6 +106,11 @@ class X11Window implements ToolWindow {
       format: 32,
       value: onlyDecorations,
     });
+  }
+
+  setBackground(color: string): void {
+    const opaque = 0xff000000;
+    this.connection.setBackground(this.id, opaque + Number.parseInt(color.slice(1), 16));
   }
 
   setOnTop(flag: boolean): Promise<void> {
@@ -121,8 +148,6 @@ class X11Window implements ToolWindow {
     for (const state of ['ABOVE', 'STICKY', 'SKIP_TASKBAR', 'SKIP_PAGER']) {
       await this.setState(`_NET_WM_STATE_${state}`, true);
     }
-    const allWorkspaces = 0xffffffff;
-    await this.connection.tellManager(this.id, '_NET_WM_DESKTOP', allWorkspaces, 1);
   }
 
   private async setState(state: string, flag: boolean): Promise<void> {
