@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
@@ -8,9 +8,13 @@ import { fileURLToPath } from 'node:url';
 
 export const root = fileURLToPath(new URL('..', import.meta.url));
 
-const CACHE = join(root, '.cache');
-const LOCK = join(CACHE, 'setup.lock');
-const LOCK_CHECK_MS = 100;
+/** Who installs or builds, or is about to, has a file here, named by the process and its start. */
+const CLAIMS = join(root, '.cache', 'setup');
+const CLAIM = join(CLAIMS, `${process.pid}-${Date.now()}`);
+const SIGN_OF_LIFE_MS = 1000;
+/** Its process number may belong to another program by now. */
+const LONGEST_SILENCE_MS = 15 * SIGN_OF_LIFE_MS;
+const CLAIM_CHECK_MS = 100;
 
 /** Exit code of a command whose output is shown. */
 export function run(command, args, options = {}) {
@@ -29,33 +33,42 @@ function isRunning(id) {
   }
 }
 
-function lockOwner() {
-  try {
-    return Number(readFileSync(LOCK, 'utf8'));
-  } catch {
-    return 0;
+/** Process number of another claim; what killed starts have left is removed. */
+function otherClaim() {
+  for (const name of readdirSync(CLAIMS)) {
+    const path = join(CLAIMS, name);
+    if (path === CLAIM) continue;
+    const lastSign = statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+    const owner = Number.parseInt(name);
+    if (isRunning(owner) && Date.now() - lastSign < LONGEST_SILENCE_MS) return owner;
+    rmSync(path, { force: true });
   }
+  return undefined;
 }
+
+const claim = () => writeFileSync(CLAIM, '.');
 
 /** Several clients can be started at once, but only one of them may install and build. */
 export async function alone(action) {
-  mkdirSync(CACHE, { recursive: true });
-  for (let waited = 0; ; waited += LOCK_CHECK_MS) {
-    try {
-      writeFileSync(LOCK, String(process.pid), { flag: 'wx' });
-      break;
-    } catch (error) {
-      if (error.code !== 'EEXIST') throw error;
+  mkdirSync(CLAIMS, { recursive: true });
+  for (let tries = 1; ; tries += 1) {
+    let other = otherClaim();
+    if (!other) {
+      claim();
+      // Of two that claim at the same time at least one sees the other here.
+      other = otherClaim();
+      if (!other) break;
+      rmSync(CLAIM);
     }
-    const owner = lockOwner();
-    if (owner && !isRunning(owner)) rmSync(LOCK, { force: true });
-    if (waited === 10 * LOCK_CHECK_MS) console.log(`Process ${owner} installs or builds; waiting for it …`);
-    await wait(LOCK_CHECK_MS);
+    if (tries === 10) console.log(`Process ${other} installs or builds; waiting for it …`);
+    await wait(CLAIM_CHECK_MS * (1 + Math.random()));
   }
+  const signs = setInterval(claim, SIGN_OF_LIFE_MS);
   try {
     return await action();
   } finally {
-    rmSync(LOCK, { force: true });
+    clearInterval(signs);
+    rmSync(CLAIM, { force: true });
   }
 }
 
