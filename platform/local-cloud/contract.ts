@@ -82,6 +82,8 @@ export interface RoomMessenger {
     message: { extension: string; description: string; data: string; from?: string },
   ): void;
   text(appId: string, groupId: string, text: string): void;
+  /** Tells of somebody who came by another way than a client of this platform. */
+  joined(appId: string, groupId: string, userId: string): void;
   /** Members whose IM connection stands now. */
   onlineUsers(appId: string, groupId: string): string[];
   /** A member's last IM connection in that group has ended for good. */

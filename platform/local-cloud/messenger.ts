@@ -24,6 +24,10 @@ export function createMessengerRelay(log: CloudServices['log']) {
       if (target) target.text(appId, groupId, text);
       else unheard(groupId);
     },
+    joined(appId, groupId, userId) {
+      if (target) target.joined(appId, groupId, userId);
+      else unheard(groupId);
+    },
     onlineUsers: (appId, groupId) => target?.onlineUsers(appId, groupId) ?? [],
     onGone: (listener) => void listeners.push(listener),
   };

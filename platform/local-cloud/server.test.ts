@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -9,7 +9,7 @@ import { startLocalCloud, type LocalCloud } from './server';
 import { startTestPlatform } from './test-platform';
 
 const echo: AreaFactory = () => ({
-  routes: { 'sample/echo': (request) => request.fields },
+  routes: { 'open/echo': (request) => request.fields },
   hubs: [
     {
       path: '/sample/socket',
@@ -48,7 +48,7 @@ test('nested forms and JSON reach a handler alike, body over query', async () =>
   };
   const form =
     'token=body&ids%5B0%5D=a&ids[1]=b%2Bc&buz_data[alive_id]=live_1&buz_data[rows][0][id]=1&buz_data[rows][1][id]=2&buz_data[empty]=';
-  const asForm = await post('sample/echo?token=query', form);
+  const asForm = await post('open/echo?token=query', form);
   expect(asForm.envelope).toEqual({ code: 0, msg: 'ok', data: expected });
   expect(asForm.response.headers.get('access-control-allow-origin')).toBe('http://app.localhost');
 
@@ -56,10 +56,11 @@ test('nested forms and JSON reach a handler alike, body over query', async () =>
     ...expected,
     buz_data: { ...expected.buz_data, rows: [{ id: 1 }, { id: 2 }] },
   });
-  expect((await post('sample/echo?token=query', json, 'application/json')).envelope.data).toEqual(expected);
+  expect((await post('open/echo?token=query', json, 'application/json')).envelope.data).toEqual(expected);
 });
 
-test('an unknown address is a clear error, never a success', async () => {
+test('an unknown address is a clear error, and a known one asks who is there', async () => {
+  expect((await post('base/qv.big_class.skin_module', '')).envelope.code).toBe(401);
   const { envelope } = await post('no/such?language=en', '');
   expect(envelope).toMatchObject({ code: 404, msg: 'No such address: no/such' });
 });
@@ -108,12 +109,14 @@ test('outside tests prepare answers and read what was asked', async () => {
   }
 });
 
-test('what somebody changed is there after a restart, under the new address', async () => {
+test('what was answered is stored already, and there after a restart, under the new address', async () => {
   const platform = await startTestPlatform();
   try {
     const teacher = await platform.login('13800000001');
     const rename = { material_id: 'm_demo1', title: '新名字.pdf' };
     await teacher.get('user/qv.big_class.user.edit_courseware', rename);
+    const stored = await readFile(join(platform.cloud.services.dataFolder, 'state.json'), 'utf8');
+    expect(stored).toContain(rename.title);
     // Somebody else has taken the old port meanwhile.
     const { port } = platform.cloud;
     await platform.cloud.close();

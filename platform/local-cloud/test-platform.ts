@@ -32,6 +32,7 @@ export function createEars() {
     notice: (_appId, groupId, field) => hear(groupId, 'notice', field),
     custom: (_appId, groupId, message) => hear(groupId, message.description, message.data),
     text: (_appId, groupId, text) => hear(groupId, 'text', text),
+    joined: (_appId, groupId, userId) => hear(groupId, 'joined', userId),
     onlineUsers: () => [],
     onGone: (listener) => listeners.push(listener),
   };

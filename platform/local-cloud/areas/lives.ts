@@ -1,11 +1,11 @@
 import type { LiveRecord } from '@common/records';
-import type { AreaFactory } from '../contract';
+import type { AreaFactory, CloudRequest } from '../contract';
 import { durationText, timeText } from '../world/clock';
 import type { Live, Person } from '../world/model';
 import { byUrgency } from './support/lesson-records';
 import { contains, pageOf } from './support/paging';
 import { askingPerson } from './support/people';
-import { notThere } from './support/refusals';
+import { noRight, notThere } from './support/refusals';
 import { find } from '../world/find';
 
 /** Switches that pages ask for by name; a name that is missing here is off. */
@@ -41,9 +41,10 @@ export const lives: AreaFactory = ({ world, origin }) => {
     };
   }
 
-  function findLive(aliveId: unknown): Live {
+  function findOwnLive(request: CloudRequest, aliveId: unknown): Live {
     const live = find(world.data.lives, String(aliveId));
     if (!live) throw notThere('直播不存在', 'There is no such live');
+    if (!live.lecturers.includes(request.unionid())) throw noRight();
     return live;
   }
 
@@ -84,8 +85,7 @@ export const lives: AreaFactory = ({ world, origin }) => {
         ),
 
       '_alive/pc_teacher/get_teacher_data_report': (request) => {
-        request.unionid();
-        const live = findLive(request.text('alive_id'));
+        const live = findOwnLive(request, request.text('alive_id'));
         return {
           total_time: durationText(live.total_seconds),
           qr_url: qrPicture(viewersPage(live)),
@@ -95,8 +95,7 @@ export const lives: AreaFactory = ({ world, origin }) => {
       },
 
       '_alive/pc_teacher/teacher_go_to_alive': (request) => {
-        request.unionid();
-        const live = findLive(request.record('bizData').alive_id);
+        const live = findOwnLive(request, request.record('bizData').alive_id);
         const address = viewersPage(live);
         return {
           page_url: address,

@@ -6,6 +6,7 @@ import { sendJson } from '../http/answer';
 import { mediaType, sendFile } from '../http/file';
 import { keyOf, LARGEST_OBJECT_BYTES, ObjectTooLarge, openObjects } from '../storage/objects';
 import { MINUTE, SECOND } from '../world/clock';
+import { find } from '../world/find';
 import { newToken } from '../world/world';
 
 const PREFIX = '/local/storage/';
@@ -19,15 +20,22 @@ function refuse(response: ServerResponse, status: number, code: string, message:
 /** Object storage and the credentials for it. */
 export const storage: AreaFactory = ({ world, origin, dataFolder }) => {
   const objects = openObjects(join(dataFolder, 'storage'));
-  const expiryByToken = new Map<string, number>();
+  const grants = new Map<string, { unionid: string; expiry: number }>();
+
+  /** Files of a person lie in a folder with the person's id. */
+  function isOfOthers(key: string, unionid: string): boolean {
+    const [_bucket, _room, owner] = key.split('/');
+    return owner !== unionid && find(world.data.people, owner) !== undefined;
+  }
 
   function issue(request: CloudRequest) {
-    request.unionid();
+    const unionid = request.unionid();
     const now = world.now();
-    for (const [token, expiry] of expiryByToken) if (expiry <= now) expiryByToken.delete(token);
+    for (const [token, { expiry }] of grants) if (expiry <= now) grants.delete(token);
     const token = newToken();
-    expiryByToken.set(token, now + CREDENTIALS_LIFETIME);
-    return { token, now, expiry: now + CREDENTIALS_LIFETIME };
+    const expiry = now + CREDENTIALS_LIFETIME;
+    grants.set(token, { unionid, expiry });
+    return { token, now, expiry };
   }
 
   function credentials(request: CloudRequest) {
@@ -64,9 +72,9 @@ export const storage: AreaFactory = ({ world, origin, dataFolder }) => {
         if (!key) {
           refuse(response, 400, 'InvalidKey', 'This is no usable object key');
         } else if (request.method === 'PUT') {
-          const expiry = expiryByToken.get(String(request.headers['x-storage-token'])) ?? 0;
-          if (expiry <= world.now()) {
-            refuse(response, 403, 'AccessDenied', 'The credentials are unknown or have expired');
+          const grant = grants.get(String(request.headers['x-storage-token']));
+          if (!grant || grant.expiry <= world.now() || isOfOthers(key, grant.unionid)) {
+            refuse(response, 403, 'AccessDenied', 'The credentials do not allow this or have expired');
             return true;
           }
           try {

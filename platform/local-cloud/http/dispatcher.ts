@@ -8,6 +8,10 @@ import type { PreparedAnswer, TestDesk } from './test-hooks';
 
 const TEST_HOOK_PREFIX = 'local/test/';
 
+/** All that works before a login; everything else belongs to a person. */
+const OPEN_TO_ALL =
+  /^((open|client|log|report|local|v1)\/|api\/qv\.scan|other\/qv\.big_class\.other\.(send_sms|get_verify)_code)/;
+
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 function notFound(path: string): Refusal {
@@ -41,7 +45,7 @@ export function createDispatcher(parts: CloudArea[], services: CloudServices, de
     try {
       const text = (await readBody(request)).toString('utf8');
       const result = await hook(request.method ?? 'GET', text ? JSON.parse(text) : undefined, address);
-      world.changed();
+      await world.changed();
       sendJson(response, result ?? {});
     } catch (error) {
       sendJson(response, { error: error instanceof Error ? error.message : String(error) }, 400);
@@ -60,8 +64,8 @@ export function createDispatcher(parts: CloudArea[], services: CloudServices, de
       const cloudRequest = createCloudRequest(request, address, await readFields(request), world);
       ({ fields } = cloudRequest);
       person = world.sessionOwner(cloudRequest.token);
-      if (prepared?.code !== undefined) {
-        const { code, msg = '', data = {} } = prepared;
+      if (prepared && ('code' in prepared || 'data' in prepared)) {
+        const { code = 0, msg = '', data = {} } = prepared;
         return { envelope: { code, msg, data }, fields, person };
       }
       const handler = routes.get(path);
@@ -69,8 +73,10 @@ export function createDispatcher(parts: CloudArea[], services: CloudServices, de
         log('warn', `Unknown address ${path}`);
         throw notFound(path);
       }
+      if (!OPEN_TO_ALL.test(path)) cloudRequest.unionid();
       const envelope = success(await handler(cloudRequest));
-      world.changed();
+      // What has been answered is there after any end of this server.
+      await world.changed();
       return { envelope, fields, person };
     } catch (error) {
       const language = address.searchParams.get('language') === 'en' ? 'en' : 'zh';

@@ -1,6 +1,8 @@
 import type { GatewayCaller } from './gateway';
 
 const LONGEST_JOURNAL = 20_000;
+/** Actions that name nobody are meant for all. */
+const EVERYBODY = '';
 
 /** What outside tests may see and cause in the message gateway. */
 export class GatewayTestDesk {
@@ -16,25 +18,26 @@ export class GatewayTestDesk {
   }
 
   isClosedTo(userId: string): boolean {
-    return Date.now() < (this.closedUntil.get(userId) ?? 0);
+    return [userId, EVERYBODY].some((key) => Date.now() < (this.closedUntil.get(key) ?? 0));
   }
 
   /** Counts down the requests that are to fail. */
   refuses(userId: string): boolean {
-    const left = this.refusals.get(userId) ?? 0;
-    if (left > 0) this.refusals.set(userId, left - 1);
-    return left > 0;
+    const key = [userId, EVERYBODY].find((one) => (this.refusals.get(one) ?? 0) > 0);
+    if (key !== undefined) this.refusals.set(key, this.refusals.get(key)! - 1);
+    return key !== undefined;
   }
 
   answer(method: string, body: any): unknown {
     if (method === 'GET') return this.journal;
-    const userId = String(body?.userId ?? '');
-    if (!userId) throw new Error('Name a userId');
-    if (body.do === 'refuse') {
+    const userId = String(body?.userId ?? EVERYBODY);
+    if (body?.do === 'refuse') {
       this.refusals.set(userId, Number(body.count ?? 1));
-    } else if (body.do === 'drop') {
+    } else if (body?.do === 'drop') {
       this.closedUntil.set(userId, Date.now() + Number(body.seconds ?? 0) * 1000);
-      for (const caller of this.callers()) if (caller.userId === userId) caller.connection.terminate();
+      for (const caller of this.callers()) {
+        if (userId === EVERYBODY || caller.userId === userId) caller.connection.terminate();
+      }
     } else throw new Error('"do" is drop or refuse');
     return {};
   }

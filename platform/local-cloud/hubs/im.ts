@@ -40,7 +40,7 @@ export const createImHub: AreaFactory = (services) => {
           log('error', `After ${userId} left: ${error instanceof Error ? error.stack : error}`);
         }
       }
-      world.changed();
+      void world.changed();
     },
   });
 
@@ -133,6 +133,7 @@ export const createImHub: AreaFactory = (services) => {
     custom: (appId, groupId, { from, ...payload }) =>
       say(appId, groupId, serverMessage('TIMCustomElem', groupId, payload, from)),
     text: (appId, groupId, text) => say(appId, groupId, serverMessage('TIMTextElem', groupId, { text })),
+    joined: (appId, groupId, userId) => say(appId, groupId, tip(groupId, JOINED, userId)),
     onlineUsers: (appId, groupId) => groups.find(appId, groupId)?.userIds() ?? [],
     onGone: (listener) => void goneListeners.push(listener),
   };

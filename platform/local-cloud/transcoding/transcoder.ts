@@ -65,7 +65,7 @@ function createTranscoder({ world, origin, dataFolder, log }: CloudServices) {
         })
         .finally(() => {
           running.delete(id);
-          world.changed();
+          void world.changed();
         });
       running.set(id, job);
     }

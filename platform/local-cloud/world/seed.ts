@@ -1,4 +1,4 @@
-import { MODEL_VERSION, type Lesson, type WorldData } from './model';
+import { MODEL_VERSION, type WorldData } from './model';
 import { DEMO_COURSES, FIXED_COURSES, toCourse } from './seed-courses';
 import { demoLessons, fixedLessons } from './seed-lessons';
 import { seedLives } from './seed-lives';
@@ -41,41 +41,4 @@ export function seed({ now, origin, demoData }: SeedOptions): WorldData {
     clientSettings: {},
     unseen: demoData ? { lessons: ['un_t1'], lives: ['un_t1'] } : { lessons: [], lives: [] },
   };
-}
-
-const isTaught = (lesson: Lesson, now: number) =>
-  lesson.begun_by !== '' && lesson.state === 1 && now < lesson.stop_at;
-
-/**
- * Data of an earlier run with the demo's times moved to now. A class that is being taught goes on as it
- * was; a demo class that is over can be taught once more.
- */
-export function moveTimes(stored: WorldData, fresh: WorldData, now: number): WorldData {
-  for (const [id, lesson] of Object.entries(fresh.lessons)) {
-    const old = stored.lessons[id];
-    if (!old) stored.lessons[id] = lesson;
-    else if (!isTaught(old, now)) {
-      const { start_at, stop_at, state, actual_start_at, play_url, is_close_loop } = lesson;
-      Object.assign(old, {
-        start_at,
-        stop_at,
-        state,
-        actual_start_at,
-        play_url,
-        is_close_loop,
-        begun_by: '',
-      });
-    }
-  }
-  for (const [id, live] of Object.entries(fresh.lives)) {
-    const old = stored.lives[id];
-    if (!old) stored.lives[id] = live;
-    else
-      Object.assign(old, { start_at: live.start_at, state: live.state, total_seconds: live.total_seconds });
-  }
-  for (const [id, { ready_at }] of Object.entries(fresh.materials)) {
-    const old = stored.materials[id];
-    if (old && ready_at > now) old.ready_at = ready_at;
-  }
-  return stored;
 }

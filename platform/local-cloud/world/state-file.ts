@@ -2,16 +2,14 @@ import { mkdir, open, readFile, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { MODEL_VERSION, type WorldData } from './model';
 
-const SAVE_AFTER_MS = 500;
 /** Stands in the file for the server's own address, whose port may be another one next time. */
 const ORIGIN_MARK = 'http://platform.invalid';
 
 export interface StateFile {
   /** What an earlier run left, if it can be used. */
   stored: WorldData | undefined;
-  /** Writes soon, and only when the text differs from the last one. */
-  save(read: () => WorldData): void;
-  close(): Promise<void>;
+  /** Resolves once the data of now is on the disk; equal data is not written again. */
+  save(read: () => WorldData): Promise<void>;
 }
 
 async function readStored(
@@ -46,9 +44,8 @@ export async function openStateFile(
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const path = join(folder, 'state.json');
   let written = '';
-  let timer: NodeJS.Timeout | undefined;
-  let pending: (() => WorldData) | undefined;
   let writing = Promise.resolve();
+  let next: Promise<void> | undefined;
 
   // A whole new file takes the old one's place, so a crash leaves one of the two.
   async function write(text: string): Promise<void> {
@@ -62,29 +59,24 @@ export async function openStateFile(
     await rename(`${path}.new`, path);
   }
 
-  function flush(): Promise<void> {
-    clearTimeout(timer);
-    timer = undefined;
-    const text = pending ? JSON.stringify(pending()).replaceAll(origin, ORIGIN_MARK) : written;
-    pending = undefined;
-    if (text !== written) {
+  async function writeChanges(data: WorldData): Promise<void> {
+    const text = JSON.stringify(data).replaceAll(origin, ORIGIN_MARK);
+    if (text === written) return;
+    try {
+      await write(text);
       written = text;
-      writing = writing
-        .then(() => write(text))
-        .catch((error) => {
-          written = '';
-          log(`The data could not be stored: ${error}`);
-        });
+    } catch (error) {
+      log(`The data could not be stored: ${error}`);
     }
-    return writing;
   }
 
   return {
     stored: await readStored(path, origin, log),
-    save(read) {
-      pending = read;
-      timer ??= setTimeout(() => void flush(), SAVE_AFTER_MS);
-    },
-    close: flush,
+    // One write serves everybody who asked while the one before was under way.
+    save: (read) =>
+      (next ??= writing.then(() => {
+        next = undefined;
+        return (writing = writeChanges(read()));
+      })),
   };
 }

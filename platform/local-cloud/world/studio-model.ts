@@ -28,6 +28,7 @@ export interface Connection {
   connected_at: number;
   camera_on: Flag;
   mic_on: Flag;
+  sort: number;
 }
 
 export interface Viewer {

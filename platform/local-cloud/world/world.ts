@@ -1,6 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
 import type { WorldData } from './model';
-import { moveTimes, seed } from './seed';
+import { takeUp } from './next-run';
+import { seed } from './seed';
 import { openStateFile } from './state-file';
 
 /** All data of the local platform. */
@@ -8,8 +9,11 @@ export interface World {
   /** Milliseconds since 1970; tests may move it. */
   now(): number;
   readonly data: WorldData;
-  /** Something may have changed: it is stored soon. Requests, test hooks and `later` say so by themselves. */
-  changed(): void;
+  /**
+   * Something may have changed: resolves when it is stored. Requests, test hooks and `later` say so by
+   * themselves.
+   */
+  changed(): Promise<void>;
   /** Runs later, unless the server closes or the data is seeded again before. Returns how to call it off. */
   later(milliseconds: number, action: () => void): () => void;
   /** A number that no record has had. */
@@ -40,7 +44,7 @@ const digest = (token: string) => createHash('sha256').update(token).digest('hex
 export async function openWorld({ dataFolder, origin, now, demoData, log }: WorldOptions): Promise<World> {
   const file = await openStateFile(dataFolder, origin, log);
   const fresh = () => seed({ now: now(), origin, demoData });
-  let data = file.stored ? moveTimes(file.stored, fresh(), now()) : fresh();
+  let data = file.stored ? takeUp(file.stored, fresh(), now()) : fresh();
 
   const timers = new Set<NodeJS.Timeout>();
   const resetListeners: (() => void)[] = [];
@@ -49,7 +53,7 @@ export async function openWorld({ dataFolder, origin, now, demoData, log }: Worl
     timers.forEach(clearTimeout);
     timers.clear();
   };
-  changed();
+  void changed();
 
   return {
     now,
@@ -61,7 +65,7 @@ export async function openWorld({ dataFolder, origin, now, demoData, log }: Worl
       const timer = setTimeout(() => {
         timers.delete(timer);
         action();
-        changed();
+        void changed();
       }, milliseconds);
       timers.add(timer);
       return () => {
@@ -83,12 +87,12 @@ export async function openWorld({ dataFolder, origin, now, demoData, log }: Worl
       const { sessions, lastId } = data;
       data = { ...fresh(), sessions, lastId };
       resetListeners.forEach((listener) => listener());
-      changed();
+      void changed();
     },
     onReset: (listener) => void resetListeners.push(listener),
     async close() {
       dropTimers();
-      await file.close();
+      await changed();
     },
   };
 }

@@ -49,13 +49,14 @@ test('stored objects come back with their type, in parts, and cannot act as page
   expect((await fetch(Location, { headers: { Range: 'bytes=99-' } })).status).toBe(416);
 });
 
-test('storage refuses unknown and expired credentials, and keys that lead elsewhere', async () => {
+test('storage refuses bad credentials, folders of others, and keys that lead elsewhere', async () => {
   const token = await storageToken();
   const refused = await put('a/b.txt', 'x', 'guessed');
   expect([refused.status, (await refused.json()).Code]).toEqual([403, 'AccessDenied']);
   for (const key of ['..%2f..%2fstate.json', 'a%5c..%5cb', 'a//b', 'a/%00']) {
     expect((await put(key, 'x', token)).status, key).toBe(400);
   }
+  expect((await put('big_class/un_t2/file/1/a.pdf', 'x', token)).status).toBe(403);
   ahead += 31 * 60_000;
   expect((await put('a/b.txt', 'x', token)).status).toBe(403);
 });

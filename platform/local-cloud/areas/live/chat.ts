@@ -38,7 +38,9 @@ export function addRecord({ studio }: Pick<Seat, 'studio'>, record: ChatRecord):
 /** Up to `size` rows beside the anchor, oldest first; `finish` = there are no more that way. */
 export function pageBeside(rows: ChatRecord[], anchor: string, isNewer: boolean, size: number) {
   const index = rows.findIndex(({ comment_id }) => comment_id === anchor);
-  const found = anchor && index >= 0 ? (isNewer ? rows.slice(index + 1) : rows.slice(0, index)) : rows;
+  // An unknown anchor was sent a moment ago and is not stored yet: everything here is older.
+  const place = anchor && index < 0 ? rows.length : index;
+  const found = anchor ? (isNewer ? rows.slice(place + 1) : rows.slice(0, place)) : rows;
   // With an anchor the page lies next to it; without one, "newer" means the newest page.
   const fromStart = isNewer === (anchor !== '');
   return { rows: fromStart ? found.slice(0, size) : found.slice(-size), finish: found.length <= size };

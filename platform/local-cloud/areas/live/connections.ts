@@ -12,6 +12,7 @@ const AGREED = 2;
 const LINKED = 3;
 const APPLIED = 1;
 const INVITED = 2;
+const BEHIND_TEACHERS = 50;
 
 /** One caller sends words, the others numbers. */
 const modeOf = (value: FieldValue | undefined): 1 | 2 => (['2', 'voice'].includes(textOf(value)) ? 2 : 1);
@@ -40,6 +41,13 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
     deadlines.set(key(place.live, userId), world.later(ANSWER_WITHIN, expire));
   }
 
+  function remove({ live, studio }: Place, userId: string): Connection | undefined {
+    const connection = studio.connections[userId];
+    stopClock(live, userId);
+    delete studio.connections[userId];
+    return connection;
+  }
+
   function create({ studio }: Place, userId: string, type: 1 | 2, mode: 1 | 2): void {
     studio.connections[userId] = {
       state: WAITING,
@@ -52,6 +60,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       connected_at: 0,
       camera_on: mode === 1 ? 1 : 0,
       mic_on: 1,
+      sort: BEHIND_TEACHERS,
     };
   }
 
@@ -73,6 +82,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       mic_on: connection.mic_on,
       camera_on: connection.camera_on,
       can_switch_camera: 1,
+      sort: connection.sort,
       applied_at: time(connection.applied_at),
       invited_at: time(connection.invited_at),
       agreed_at: time(connection.agreed_at),
@@ -96,7 +106,6 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
         role_name: '学员',
         user_type: 0,
         on_stage: row.connect_state === LINKED ? 1 : 0,
-        sort: 50,
       })),
 
     /** A teacher's side. */
@@ -118,12 +127,14 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       studios.sync(place.live, 'agree_apply', { to_user_id: userId, timeout: ANSWER_WITHIN });
     },
     end(place: Place, userId: string): void {
-      const connection = place.studio.connections[userId];
+      const connection = remove(place, userId);
       if (!connection) return;
-      stopClock(place.live, userId);
-      delete place.studio.connections[userId];
       const isInvitation = connection.state === WAITING && connection.type === INVITED;
       studios.sync(place.live, isInvitation ? 'cancel_invite' : 'updateOnlineList');
+    },
+    /** Muting ends whatever there is. */
+    mute(place: Place, userId: string): void {
+      if (remove(place, userId)) studios.sync(place.live, 'updateOnlineList');
     },
 
     /** The student's side. */
@@ -137,7 +148,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       ]);
     },
     withdraw(place: Place, userId: string): void {
-      delete place.studio.connections[userId];
+      remove(place, userId);
       studios.sync(place.live, 'cancel_apply', { from_user_id: userId });
     },
     accept(place: Place, userId: string, mode: FieldValue | undefined): void {
@@ -155,8 +166,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       });
     },
     refuse(place: Place, userId: string): void {
-      stopClock(place.live, userId);
-      delete place.studio.connections[userId];
+      remove(place, userId);
       studios.sync(place.live, 'reject_connect', { connect_type: 2, from_user_name: nameOf(place, userId) });
     },
     connected(place: Place, userId: string): void {
@@ -168,9 +178,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       studios.sync(place.live, 'updateOnlineList', fields);
     },
     interrupt(place: Place, userId: string): void {
-      if (!place.studio.connections[userId]) return;
-      stopClock(place.live, userId);
-      delete place.studio.connections[userId];
+      if (!remove(place, userId)) return;
       const fields = { ext_desc: 'interrupt_connect', from_user_name: nameOf(place, userId) };
       studios.sync(place.live, 'updateOnlineList', fields);
     },

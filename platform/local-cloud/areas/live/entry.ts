@@ -1,12 +1,15 @@
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import type { CloudServices, Routes } from '../../contract';
-import { SECOND } from '../../world/clock';
-import { dropStream, endPush } from './push';
+import { MINUTE, SECOND } from '../../world/clock';
+import { dropStream } from './push';
 import type { Seat, Studios } from './studios';
+
+/** By then a page that lives has its IM connection, which speaks for it from then on. */
+const PRESENCE_WITHOUT_CONNECTION = 5 * MINUTE;
 
 /** A teacher opens the live room, perhaps while another client of the same teacher is still in it. */
 export function entryRoutes(services: CloudServices, studios: Studios): Routes {
-  const { world, signatures, origin } = services;
+  const { world, signatures, messenger, origin } = services;
 
   function roomRecord({ live, studio, person, me }: Seat) {
     const host = live.is_round_table ? world.data.people[live.lecturers[0]!]?.real_user_id : '';
@@ -93,10 +96,15 @@ export function entryRoutes(services: CloudServices, studios: Studios): Routes {
     '_live_client_sever/_live_client/v2/room_info': (request) => roomRecord(studios.take(request)),
 
     '_live_client_sever/_live_client/set_current_teacher': (request) => {
-      const { studio, me } = studios.take(request);
+      const { live, studio, me } = studios.take(request);
       const client = request.text('request_union_id');
-      studio.presences[me] = { request_union_id: client, entered: false };
+      const presence = { request_union_id: client, entered: false };
+      studio.presences[me] = presence;
       studio.clients[me] = client;
+      world.later(PRESENCE_WITHOUT_CONNECTION, () => {
+        const isConnected = messenger.onlineUsers(PUBLIC_CLASS_APP_ID, live.room_id).includes(me);
+        if (!isConnected && studio.presences[me] === presence) delete studio.presences[me];
+      });
       return {};
     },
 
@@ -119,9 +127,14 @@ export function entryRoutes(services: CloudServices, studios: Studios): Routes {
       return {};
     },
 
+    // A group ends by itself with its last member.
+    '_live_client_sever/_live_client/destroy_imgroup': (request) => {
+      studios.take(request);
+      return {};
+    },
     '_alive/client/check_alive_graylist': () => ({}),
     '_live_client_sever/_live_client/popups/details': () => [],
-    '_alive/afs/doc': () => [{ title: '帮助中心', url: `${origin()}/local/help` }],
+    '_alive/afs/doc': () => [`${origin()}/local/help`],
     '_alive/afs/sharelink': () => [],
 
     '_live_client_sever/_live_client/background_info': (request) => {
@@ -145,21 +158,4 @@ export function entryRoutes(services: CloudServices, studios: Studios): Routes {
       };
     },
   };
-}
-
-/** A teacher's last connection has ended without a word. */
-export function teacherGone(
-  { live, studio }: Pick<Seat, 'live' | 'studio'>,
-  me: string,
-  studios: Studios,
-  now: number,
-) {
-  delete studio.presences[me];
-  delete studio.stage[me];
-  dropStream(studio, me);
-  if (studio.push.state && studio.push.user_id === me) {
-    endPush(live, studio, now);
-    studios.sync(live, 'pauseStreaming');
-  }
-  studios.sync(live, 'updateOnlineList');
 }

@@ -87,6 +87,20 @@ test('a take-over replaces the presenter without a pause; a lost presenter ends 
   expect((await room()).push_state).toBe(0);
 });
 
+test('a start under way keeps others from starting, and ends with its presenter', async () => {
+  await enter(host, 'pc1');
+  await enter(guest, 'pc2');
+  await get(host, `${HOME}/start_live`);
+  await get(host, '_alive/client/change_lecturer');
+  const startOther = () => guest.ask(`${HOME}/start_live`, { ...LIVE, user_id: 'u_t2' });
+  expect((await startOther()).code).toBe(1);
+
+  await get(host, `${HOME}/v2/leave_room`, { request_union_id: 'pc1' });
+  ears.gone(APP, TEACHERS, 'u_t1');
+  expect((await room(guest)).main_user_id).toBe('');
+  expect((await startOther()).code).toBe(0);
+});
+
 test('the layout brings the streams of whiteboard and screen on stage', async () => {
   await enter(host, 'pc1');
   ears.kinds();
@@ -115,6 +129,8 @@ test('a student applies, is agreed on, comes on stage and is muted', async () =>
   const onStage = async () =>
     (await get(host, `${HOME}/online_teacher_list`)).filter((entry: any) => entry.role_type === 2);
   expect(await onStage()).toMatchObject([{ user_id: 'u_s1', on_stage: 1, connect_state: 3 }]);
+  await get(host, `${HOME}/update_sort`, { user_ids: ['u_s1', 'u_t1'] });
+  expect(await onStage()).toMatchObject([{ sort: 1 }]);
 
   await host.get('_alive/client/forbid_user', {
     app_id: 'demoshop',
@@ -122,9 +138,11 @@ test('a student applies, is agreed on, comes on stage and is muted', async () =>
   });
   expect(await onStage()).toEqual([]);
   expect(ears.kinds()).toEqual([
+    'joined',
     'connect_switch',
     'apply_connect',
     'agree_apply',
+    'updateOnlineList',
     'updateOnlineList',
     'updateOnlineList',
   ]);

@@ -4,11 +4,11 @@ import { chatRoutes } from './chat';
 import { clientSettingsRoutes } from './client-settings';
 import { connectionRoutes } from './connection-routes';
 import { createConnections } from './connections';
-import { entryRoutes, teacherGone } from './entry';
+import { entryRoutes } from './entry';
 import { goodsRoutes } from './goods';
 import { libraryRoutes } from './library';
 import { previewRoutes } from './previews';
-import { pushRoutes } from './push';
+import { createPush, dropStream } from './push';
 import { signInRoutes } from './sign-in';
 import { slideRoutes } from './slides';
 import { stageRoutes } from './stage';
@@ -21,31 +21,29 @@ export const live: AreaFactory = (services) => {
   const { world, messenger } = services;
   const studios = createStudios(services);
   const connections = createConnections(services, studios);
-
-  // Nobody is connected to a server that has just started, and nothing is on air.
-  for (const { studio } of Object.values(world.data.lives)) {
-    if (!studio) continue;
-    Object.assign(studio, { presences: {}, stage: {}, connections: {}, rushed_by: '', main_user_id: '' });
-    studio.push = { state: 0, user_id: '', since: 0 };
-    for (const viewer of Object.values(studio.viewers)) viewer.online = false;
-  }
+  const push = createPush(services, studios);
 
   messenger.onGone((appId, groupId, userId) => {
     if (appId !== PUBLIC_CLASS_APP_ID) return;
     const live = Object.values(world.data.lives).find(({ room_id }) => room_id === groupId);
-    if (!live?.studio?.presences[userId]) return;
-    teacherGone({ live, studio: live.studio }, userId, studios, world.now());
-    world.changed();
+    if (!live?.studio) return;
+    const { studio } = live;
+    delete studio.presences[userId];
+    delete studio.stage[userId];
+    dropStream(studio, userId);
+    push.presenterGone(live, studio, userId);
+    studios.sync(live, 'updateOnlineList');
+    void world.changed();
   });
 
   return {
     routes: {
       ...entryRoutes(services, studios),
-      ...pushRoutes(services, studios),
+      ...push.routes,
       ...stageRoutes(services, studios, connections),
       ...connectionRoutes(studios, connections),
       ...slideRoutes(services, studios),
-      ...chatRoutes(world, studios, connections.end),
+      ...chatRoutes(world, studios, connections.mute),
       ...signInRoutes(world, studios),
       ...goodsRoutes(services, studios),
       ...previewRoutes(services, studios),

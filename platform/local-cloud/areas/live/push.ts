@@ -9,8 +9,12 @@ import { numberOf, textOf, type Seat, type Studios } from './studios';
 const PUSH_STARTS_AFTER = 1.2 * SECOND;
 const TEMPLATE_FIELDS = /^(is_round_table|camera_(x|y|width|height)|append_stream(_(id|x|y|width|height))?)$/;
 
-export function endPush(live: Live, studio: Studio, now: number): void {
-  if (studio.push.state) live.total_seconds += Math.max(0, Math.round((now - studio.push.since) / SECOND));
+/** The running push counts too. */
+export const secondsOnAir = ({ total_seconds }: Live, { push }: Studio, now: number) =>
+  total_seconds + (push.state ? Math.max(0, Math.round((now - push.since) / SECOND)) : 0);
+
+function endPush(live: Live, studio: Studio, now: number): void {
+  live.total_seconds = secondsOnAir(live, studio, now);
   studio.push = { state: 0, user_id: '', since: 0 };
   studio.main_user_id = '';
 }
@@ -23,7 +27,7 @@ export function dropStream(studio: Studio, userId: string): void {
 }
 
 /** Start, layout, pause and end of a live. */
-export function pushRoutes({ world }: CloudServices, studios: Studios): Routes {
+export function createPush({ world }: CloudServices, studios: Studios) {
   /** Starts under way, by live. */
   const starting = new Map<string, { userId: string; callOff: () => void }>();
 
@@ -32,12 +36,20 @@ export function pushRoutes({ world }: CloudServices, studios: Studios): Routes {
     starting.delete(live.alive_id);
   }
 
+  /** Who is on air, or about to be. */
+  const presenter = (live: Live, { push }: Studio) => starting.get(live.alive_id)?.userId ?? push.user_id;
+
+  function end(live: Live, studio: Studio): void {
+    dropStart(live);
+    endPush(live, studio, world.now());
+    studios.sync(live, 'pauseStreaming');
+  }
+
   function start({ live, studio, me }: Seat): object {
     if (live.state === 2) throw plainRefusal('直播已结束', 'This live is over');
-    const { push } = studio;
-    const isOthers = push.state && push.user_id !== me && studio.rushed_by !== me;
-    if (isOthers) {
-      const name = studios.teacherOf(push.user_id)?.nickname ?? '';
+    const other = presenter(live, studio);
+    if (other && other !== me && studio.rushed_by !== me) {
+      const name = studios.teacherOf(other)?.nickname ?? '';
       throw plainRefusal(`${name}正在直播中`, `${name} is live now`);
     }
     dropStart(live);
@@ -55,17 +67,14 @@ export function pushRoutes({ world }: CloudServices, studios: Studios): Routes {
   }
 
   function stop({ live, studio, me, fields }: Seat): object {
-    const starter = starting.get(live.alive_id)?.userId ?? studio.push.user_id;
     const client = textOf(fields.request_union_id);
     // Teachers who only looked on send this too when they close.
-    if (starter !== me || (client && studio.clients[me] && client !== studio.clients[me])) return {};
-    dropStart(live);
-    endPush(live, studio, world.now());
-    studios.sync(live, 'pauseStreaming');
+    const isOlder = client && studio.clients[me] && client !== studio.clients[me];
+    if (presenter(live, studio) === me && !isOlder) end(live, studio);
     return {};
   }
 
-  return {
+  const routes: Routes = {
     '_live_client_sever/_live_client/v2/update_template': (request) => {
       const { live, studio, me } = studios.take(request);
       const before = studio.template;
@@ -102,7 +111,9 @@ export function pushRoutes({ world }: CloudServices, studios: Studios): Routes {
 
     '_alive/client/manual_stop': (request) => {
       const { live, studio, me } = studios.take(request);
-      if (studio.push.state && studio.push.user_id !== me) throw noRight('只有正在直播的讲师可以结束直播');
+      if (![me, ''].includes(presenter(live, studio))) {
+        throw noRight('只有正在直播的讲师可以结束直播', 'Only the teacher who is live can end it');
+      }
       dropStart(live);
       endPush(live, studio, world.now());
       live.state = 2;
@@ -114,7 +125,7 @@ export function pushRoutes({ world }: CloudServices, studios: Studios): Routes {
       const { live, studio } = studios.take(request);
       return {
         title: live.title,
-        total_time: durationText(live.total_seconds),
+        total_time: durationText(secondsOnAir(live, studio, world.now())),
         pv: studio.views,
         comment_count: studio.chat.length,
       };
@@ -140,9 +151,23 @@ export function pushRoutes({ world }: CloudServices, studios: Studios): Routes {
       });
       return {};
     },
+    '_live_client_sever/_live_client/set_background': (request) => {
+      const { studio, fields } = studios.take(request);
+      studio.background = { type: 2, color: numberOf(fields.background_color), image: '' };
+      return {};
+    },
     '_live_client_sever/_live_client/update_quality': (request) => {
       studios.take(request);
       return {};
+    },
+  };
+
+  return {
+    routes,
+    /** A presenter whose last connection has ended leaves nobody on air. */
+    presenterGone(live: Live, studio: Studio, userId: string): void {
+      if (presenter(live, studio) === userId) end(live, studio);
+      else if (studio.main_user_id === userId) studio.main_user_id = '';
     },
   };
 }

@@ -1,5 +1,6 @@
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import type { CloudServices, Routes } from '../../contract';
+import { find } from '../../world/find';
 import type { Live } from '../../world/model';
 import type { Studio } from '../../world/studio-model';
 import { noRight, plainRefusal } from '../support/refusals';
@@ -67,7 +68,8 @@ export function stageRoutes({ world }: CloudServices, studios: Studios, connecti
   const device = (value: string) => (value === '1' || value === 'true' ? 1 : 0);
 
   /** The asking teacher, or somebody whom a lecturer names. */
-  const placeOf = ({ studio }: Seat, userId: string) => studio.stage[userId] ?? studio.connections[userId];
+  const placeOf = ({ studio }: Seat, userId: string) =>
+    find(studio.stage, userId) ?? find(studio.connections, userId);
 
   return {
     '_live_client_sever/_live_client/online_teacher_list': (request) => {
@@ -110,13 +112,23 @@ export function stageRoutes({ world }: CloudServices, studios: Studios, connecti
       return {};
     },
 
+    '_live_client_sever/_live_client/ctrl_device': (request) => {
+      const seat = studios.take(request);
+      const place = placeOf(seat, request.text('ctrl_userid'));
+      if (!place) throw noRight('该成员不在台上', 'This member is not on stage');
+      place[request.text('device_type') === '2' ? 'mic_on' : 'camera_on'] = device(
+        request.text('switch_state'),
+      );
+      return {};
+    },
+
     '_live_client_sever/_live_client/update_sort': (request) => {
-      const { live, studio } = studios.take(request);
+      const seat = studios.take(request);
       request.list('user_ids').forEach((id, index) => {
-        const place = studio.stage[String(id)];
+        const place = placeOf(seat, String(id));
         if (place) place.sort = index + 1;
       });
-      studios.sync(live, 'updateOnlineList');
+      studios.sync(seat.live, 'updateOnlineList');
       return {};
     },
   };

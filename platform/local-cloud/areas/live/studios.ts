@@ -27,16 +27,17 @@ export const numberOf = (value: FieldValue | undefined, fallback = 0): number =>
 
 /** Who asks in which live, and what the platform itself says in its two groups. */
 export function createStudios({ world, messenger }: CloudServices) {
-  /** Chat commands name the viewers' group only. */
+  /** Some commands name a group only: chat the viewers' one, others the teachers'. */
   const byGroup = (groupId: string) =>
-    Object.values(world.data.lives).find(({ group_id }) => group_id === groupId);
+    Object.values(world.data.lives).find(({ room_id, group_id }) => [room_id, group_id].includes(groupId));
 
   function take(request: CloudRequest, { aboutOthers = false } = {}): Seat {
     const person = askingPerson(world, request);
     const wrapped = [request.fields.buz_data, request.fields.bizData].find(isRecord);
     const fields = { ...request.fields, ...wrapped };
     const live =
-      find(world.data.lives, textOf(fields.alive_id)) ?? byGroup(textOf(fields.room_id ?? fields.roomId));
+      find(world.data.lives, textOf(fields.alive_id)) ??
+      byGroup(textOf(fields.room_id ?? fields.roomId ?? fields.wy_roomid));
     if (!live) throw notThere('直播不存在', 'There is no such live');
     const isStranger =
       !aboutOthers && textOf(request.body.user_id) && request.body.user_id !== person.real_user_id;
@@ -74,6 +75,9 @@ export function createStudios({ world, messenger }: CloudServices) {
     },
     notice(live: Live, field: string): void {
       messenger.notice(PUBLIC_CLASS_APP_ID, live.group_id, field);
+    },
+    viewerJoined(live: Live, userId: string): void {
+      messenger.joined(PUBLIC_CLASS_APP_ID, live.group_id, userId);
     },
     /** A chat record as a viewer's client would send it. */
     chat(live: Live, record: object): void {

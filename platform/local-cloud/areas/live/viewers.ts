@@ -58,6 +58,7 @@ export function createViewerActs({ world }: CloudServices, studios: Studios, con
       enter: () => {
         studio.viewers[userId] = { user_id: userId, nickname, avatar, online: true };
         studio.views += 1;
+        studios.viewerJoined(live, userId);
       },
       leave: () => {
         connections.interrupt(place, userId);

@@ -40,7 +40,7 @@ export function qrPage({ world }: CloudServices, tickets: QrTickets): RawHandler
       } else {
         world.startSession(person.unionid, token);
       }
-      world.changed();
+      await world.changed();
       sendPage(response, '已确认', '<p class="done">✓</p><p>已确认，请回到客户端</p>', STYLE);
       return true;
     }

@@ -1,7 +1,7 @@
 import { Refusal, type CloudServices, type Routes } from '../../contract';
 import { MINUTE, SECOND, timeText } from '../../world/clock';
 import type { Lesson } from '../../world/model';
-import type { Seats } from './seats';
+import { MOST_DELAYS, type Seats } from './seats';
 import { badFields } from '../support/refusals';
 
 const WARNING_BEFORE_END = 5 * MINUTE;
@@ -15,7 +15,13 @@ export function classStateRoutes({ world, origin }: CloudServices, seats: Seats)
     lesson.state = 2;
     lesson.stop_at = Math.min(lesson.stop_at, world.now());
     if (lesson.room)
-      Object.assign(lesson.room, { tools: [], question: undefined, timer: undefined, sharer: '' });
+      Object.assign(lesson.room, {
+        tools: [],
+        question: undefined,
+        timer: undefined,
+        sharer: '',
+        multiShare: {},
+      });
     planned.get(lesson.id)?.forEach((callOff) => callOff());
   }
 
@@ -63,19 +69,22 @@ export function classStateRoutes({ world, origin }: CloudServices, seats: Seats)
     },
 
     'manage/qv.big_class.lesson.state': (request) => {
-      const { lesson, me } = seats.teach(request);
+      const { lesson, room, me } = seats.teach(request);
       const wanted = request.number('lesson_state');
       if (wanted === 1 && lesson.state === 2) {
         throw new Refusal(1002, { zh: '课程已结束', en: 'This class is over' });
       }
       if (wanted !== 1 && wanted !== 2) throw badFields('课程状态无效', 'There is no such state');
+      if (wanted === 1 && !lesson.begun_by) {
+        lesson.begun_by = me.user_id;
+        Object.assign(room, { delays_left: MOST_DELAYS, ends_on_time: false });
+      }
       if (wanted === 2) {
         finish(lesson);
       } else if (lesson.state === 0) {
         Object.assign(lesson, { state: 1, actual_start_at: world.now() });
         planEnd(lesson);
       }
-      if (wanted === 1) lesson.begun_by ||= me.user_id;
       return {
         actual_start_time: lesson.actual_start_at ? timeText(lesson.actual_start_at) : '',
         stop_time: timeText(lesson.stop_at),

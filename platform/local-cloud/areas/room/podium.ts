@@ -31,10 +31,17 @@ function putOnBoard(member: Member, fields: Fields): void {
 
 /** Podium, videos on the board, rewards and names. */
 export function podiumRoutes(seats: Seats): Routes {
+  /** The teacher has a place of his own, which nobody gets or takes. */
+  function candidate(seat: Seat, userId: string): Member {
+    const member = userId ? seats.target(seat, userId) : undefined;
+    if (!member || member.role === 0) throw badFields('请选择一名学员', 'Choose a student');
+    return member;
+  }
+
   return {
     'manage/qv.big_class.student_platform.state': (request) => {
       const seat = seats.teach(request);
-      const member = seats.target(seat, request.text('user_id'));
+      const member = candidate(seat, request.text('user_id'));
       if (request.text('state') !== '1') {
         goDown(member);
       } else {
@@ -51,8 +58,8 @@ export function podiumRoutes(seats: Seats): Routes {
 
     'manage/qv.big_class.student_platform.one': (request) => {
       const seat = seats.teach(request);
-      const before = seats.target(seat, request.text('before_user_id'));
-      const after = seats.target(seat, request.text('after_user_id'));
+      const before = candidate(seat, request.text('before_user_id'));
+      const after = candidate(seat, request.text('after_user_id'));
       goDown(before);
       goUp(seat, after);
       return {};

@@ -19,11 +19,6 @@ export const room: AreaFactory = (services) => {
   const { world, messenger } = services;
   const seats = createSeats(services);
 
-  // Nobody is connected to a server that has just started.
-  for (const lesson of Object.values(world.data.lessons)) {
-    for (const member of Object.values(lesson.room?.members ?? {})) member.is_online = 0;
-  }
-
   messenger.onGone((appId, groupId, userId) => {
     if (appId !== BIG_CLASS_APP_ID) return;
     const lesson = Object.values(world.data.lessons).find(({ room_id }) => room_id === groupId);
@@ -31,7 +26,7 @@ export const room: AreaFactory = (services) => {
     if (!lesson?.room || !member) return;
     member.is_online = 0;
     if (lesson.room.sharer === userId) lesson.room.sharer = '';
-    world.changed();
+    void world.changed();
     seats.notice({ lesson }, { stateType: 'is_online', userId });
   });
 

@@ -11,6 +11,9 @@ import { find } from '../../world/find';
 /** Clients tell by these marks who somebody is. */
 const MARKS: Record<RoleCode, string> = { 0: 'lt', 1: 'lu', 2: 'la' };
 
+/** How often a class can be prolonged. */
+export const MOST_DELAYS = 2;
+
 /** Podium sizes by `platform_user`. */
 export const SEATS = [1, 6, 8, 12, 16];
 
@@ -55,7 +58,7 @@ const emptyRoom = (): Room => ({
   global_forbid_board: 0,
   global_update_nickname: 0,
   is_hidden_video: 0,
-  delays_left: 2,
+  delays_left: MOST_DELAYS,
   ends_on_time: false,
   recording: 'none',
   board: {},

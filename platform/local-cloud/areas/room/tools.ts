@@ -12,6 +12,10 @@ const SHOWN_AT_ENTRY = [1, RESPONDER, RANDOM_SELECT, 4, 7, 8];
 const ENDED = 3;
 const RACE_MS = 10 * SECOND;
 
+/** A race ends by itself when nobody answers. */
+const stateOf = ({ tools_type, state, started_at }: OpenTool, now: number) =>
+  tools_type === RESPONDER && state === 2 && now >= started_at + RACE_MS ? ENDED : state;
+
 function extraData(tool: OpenTool, now: number): object {
   if (tool.tools_type === RESPONDER) {
     const left = Math.max(0, Math.ceil((tool.started_at + RACE_MS - now) / SECOND));
@@ -41,15 +45,6 @@ export function toolRoutes({ world }: CloudServices, seats: Seats): Routes {
 
   function close({ room }: Seat, kind: number): void {
     room.tools = room.tools.filter((tool) => tool.tools_type !== kind);
-  }
-
-  /** A race ends by itself when nobody answers. */
-  function startRace(tool: OpenTool): void {
-    delete tool.winner;
-    const { started_at } = tool;
-    world.later(RACE_MS, () => {
-      if (tool.state === 2 && tool.started_at === started_at) tool.state = ENDED;
-    });
   }
 
   function open(request: CloudRequest): { unique_key: string } {
@@ -91,7 +86,7 @@ export function toolRoutes({ world }: CloudServices, seats: Seats): Routes {
       tool.continue_time = request.number('continue_time') || tool.continue_time;
       if (state === 2) {
         tool.started_at = world.now();
-        if (kind === RESPONDER) startRace(tool);
+        if (kind === RESPONDER) delete tool.winner;
         if (kind === SIGN_IN) startSignIn(seat, tool);
       }
       return {};
@@ -103,7 +98,7 @@ export function toolRoutes({ world }: CloudServices, seats: Seats): Routes {
       return {
         list: shown.map((tool) => ({
           tools_type: tool.tools_type,
-          state: String(tool.state),
+          state: String(stateOf(tool, world.now())),
           unique_key: tool.unique_key,
           operate_user_id: tool.operate_user_id,
           extra_data: extraData(tool, world.now()),
@@ -114,7 +109,7 @@ export function toolRoutes({ world }: CloudServices, seats: Seats): Routes {
     'tools/qv.big_class.tools.rob_answer': (request) => {
       const seat = seats.take(request);
       const tool = toolOf(seat, RESPONDER);
-      const isFirst = tool?.state === 2 && tool.unique_key === request.text('key') && !tool.winner;
+      const isFirst = tool?.unique_key === request.text('key') && stateOf(tool, world.now()) === 2;
       if (isFirst) {
         tool.winner = { lesson_user_id: seat.me.user_id, username: seat.me.user_name };
         tool.state = ENDED;

@@ -1,0 +1,54 @@
+import { HOUR } from './clock';
+import type { Lesson, Live, WorldData } from './model';
+import type { Studio } from './studio-model';
+
+/** After that long a live of an earlier run can be held once more. */
+const LONGEST_LIVE = 12 * HOUR;
+
+const isTaught = (lesson: Lesson, now: number) =>
+  lesson.begun_by !== '' && lesson.state === 1 && now < lesson.stop_at;
+const isHeld = (live: Live, now: number) => live.state === 1 && now < live.start_at + LONGEST_LIVE;
+
+/** Nobody is connected to a server that has just started, and nothing is on air. */
+function clearStudio(studio: Studio): void {
+  Object.assign(studio, { presences: {}, stage: {}, connections: {}, rushed_by: '', main_user_id: '' });
+  studio.push = { state: 0, user_id: '', since: 0 };
+  for (const viewer of Object.values(studio.viewers)) viewer.online = false;
+}
+
+function takeUpLesson(old: Lesson, fresh: Lesson, now: number): void {
+  for (const member of Object.values(old.room?.members ?? {})) member.is_online = 0;
+  if (isTaught(old, now)) return;
+  const { start_at, stop_at, state, actual_start_at, play_url, is_close_loop } = fresh;
+  Object.assign(old, { start_at, stop_at, state, actual_start_at, play_url, is_close_loop, begun_by: '' });
+}
+
+function takeUpLive(old: Live, fresh: Live, now: number): void {
+  if (old.studio) {
+    clearStudio(old.studio);
+    Object.assign(old.studio.viewers, fresh.studio?.viewers);
+  }
+  if (isHeld(old, now)) return;
+  const { start_at, state, total_seconds } = fresh;
+  Object.assign(old, { start_at, state, total_seconds });
+}
+
+/**
+ * Data of an earlier run with the demo's times moved to now. A class or live that was under way goes on as
+ * it was; one that is over can be held once more.
+ */
+export function takeUp(stored: WorldData, fresh: WorldData, now: number): WorldData {
+  for (const [id, lesson] of Object.entries(fresh.lessons)) {
+    const old = (stored.lessons[id] ??= lesson);
+    if (old !== lesson) takeUpLesson(old, lesson, now);
+  }
+  for (const [id, live] of Object.entries(fresh.lives)) {
+    const old = (stored.lives[id] ??= live);
+    if (old !== live) takeUpLive(old, live, now);
+  }
+  for (const [id, { ready_at }] of Object.entries(fresh.materials)) {
+    const old = stored.materials[id];
+    if (old && ready_at > now) old.ready_at = ready_at;
+  }
+  return stored;
+}
