@@ -121,7 +121,7 @@ export default {
   c_notNow: 'Not now',
   c_tutorCancelledRemoteControlling: 'The teacher has cancelled remote control',
   c_endRemoteControlling: 'End remote control',
-  c_quitRemoteControlling: 'Remote control has been quit',
+  c_quitRemoteControlling: 'You have left remote control',
   c_requiresBrowsingScreens: 'requests to view your screen',
   c_videoZoomInWhileScreenSharing: 'Video zoom in is prohibited while screen sharing',
   c_chooseWindowShare: 'Choose the window to share',
