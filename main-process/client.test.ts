@@ -34,6 +34,21 @@ test('a start opens the entrance and the hidden recording page', async () => {
   expect(client.setting('shareRecordWindowId')).toBe(shell.window('shareRecord').contentId);
 });
 
+test('who holds settings or config.json is told once when somebody else writes them', async () => {
+  const shell = await start({ config: { debug: false } });
+  const told = () => sentTo('entrance', 'storeChanged').length;
+  shell.request('entrance', 'storeGet');
+  await shell.message('entrance', 'storeSet', { role: 0 });
+  expect(told()).toBe(0);
+  await shell.message('shareRecord', 'storeSet', { role: 1 });
+  await shell.message('shareRecord', 'storeClear', ['role']);
+  expect(told()).toBe(1);
+
+  expect(shell.request('entrance', 'getLocalConfig')).toEqual({ debug: false });
+  writeFileSync(join(client.folder, 'static', 'file', 'config.json'), '{"isOpenLog":true}');
+  await vi.waitFor(() => expect(told()).toBe(2));
+});
+
 test.each([
   ['1.3.9', undefined],
   [undefined, undefined],
@@ -72,7 +87,7 @@ test('a class takes the place of the entrance until it may close', async () => {
   await shell.message('bigClass', 'createBigClassMemberList');
   await shell.window('bigClassMemberList').close();
   expect(sentTo('bigClassMemberList', 'closeRequest')).toHaveLength(1);
-  shell.request('bigClass', 'storeSet', { isDisableCloseBigClass: 0 });
+  await shell.message('bigClass', 'storeSet', { isDisableCloseBigClass: 0 });
   await shell.message('bigClass', 'close', { name: 'bigClass', type: 'close' });
   expect(pages()).toEqual(['entrance.html', 'shareRecord.html']);
   expect(shell.window('entrance').isVisible()).toBe(true);
@@ -120,7 +135,7 @@ test('a closed live takes its picture viewer and composer pictures with it', asy
 
   await shell.message('publicClass', 'closePublicClass', 'close');
   expect([isOpen('publicClass'), existsSync(pictures)]).toEqual([true, true]);
-  shell.request('publicClass', 'storeSet', { isDisableClosePublicClass: 0 });
+  await shell.message('publicClass', 'storeSet', { isDisableClosePublicClass: 0 });
   await shell.message('publicClass', 'closePublicClass', 'close');
   await vi.waitFor(() => expect(existsSync(pictures)).toBe(false));
   expect(pages()).toEqual(['entrance.html', 'shareRecord.html']);

@@ -2,6 +2,7 @@ import { fileChannels } from './file-channels';
 import type { ChannelPartFactory } from './hub';
 import { imageViewerChannels } from './image-viewer-channels';
 import { robotChannels } from './robot-channels';
+import { settingsChannels } from './settings-channels';
 import { systemChannels } from './system-channels';
 import { windowChannels } from './window-channels';
 
@@ -10,6 +11,7 @@ import { windowChannels } from './window-channels';
  * part: it may listen to messages that others handle too, and to `client.windows` for what opens and closes.
  */
 export const CHANNEL_PARTS: ChannelPartFactory[] = [
+  settingsChannels,
   systemChannels,
   windowChannels,
   fileChannels,

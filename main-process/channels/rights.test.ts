@@ -28,7 +28,7 @@ test.each<[PageName, string, unknown[], boolean]>([
     false,
   ],
   ['publicClass', 'setAlwaysOnTop', [{ name: 'publicClass', args: [true] }], true],
-  ['imgViewer', 'storeGet', [['language']], true],
+  ['imgViewer', 'storeGet', [], true],
   ['imgViewer', 'openExternal', ['https://a.example'], false],
   ['shareRecord', 'closeClient', [], false],
   ['entrance', 'constructor', [], false],

@@ -36,7 +36,6 @@ const EVERYBODY = all(
   'windowInfo',
   'consoleLog',
   'storeGet',
-  'storeHas',
   'storeSet',
   'storeClear',
   'systemInfo',

@@ -18,7 +18,7 @@ function isOpenable(address: unknown): address is string {
   return URL.canParse(address) && /^https?:$/.test(new URL(address).protocol);
 }
 
-/** Settings, figures of the machine, logs and everything else that concerns no window. */
+/** Figures of the machine, logs and everything else that concerns no window. */
 export function systemChannels(client: Client): ChannelPart {
   const { shell, store, windows, folders, print, follow } = client;
 
@@ -74,17 +74,12 @@ export function systemChannels(client: Client): ChannelPart {
     },
 
     requests: {
-      getLocalConfig: (_sender, keys) => client.config.read(keys),
       getLocale: systemLanguage,
       getStaticFilePath: (_sender, name, kind) => staticFilePath(client.programFolder, name, kind),
       // The browser asks for these rights itself, at the first use.
       AskScreenAccess: () => false,
       AskCameraAccess: () => false,
       AskSystemVersion: macVersion,
-      storeGet: (_sender, keys) => store.getData(...keys),
-      storeHas: (_sender, key) => store.has(key),
-      storeSet: (_sender, record) => store.setData(record),
-      storeClear: (_sender, keys) => store.clearData(...keys),
       systemInfo: (sender) => readSystemFigures(shell.pageCpu(sender)),
       displays: () => shell.displays(),
       captureSources: () => shell.captureSources(),

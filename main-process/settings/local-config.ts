@@ -1,4 +1,5 @@
-import { readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { readFileSync, renameSync, watch, writeFileSync } from 'node:fs';
+import { basename, dirname } from 'node:path';
 import type { LocalConfig } from '@common/channels';
 import { ENVIRONMENTS } from '@common/environment';
 import type { Print } from '../logs/logger';
@@ -12,10 +13,27 @@ export class LocalConfigFile {
     private readonly platform?: string,
   ) {}
 
-  read(keys: (keyof LocalConfig)[]): Partial<LocalConfig> {
+  read(keys?: (keyof LocalConfig)[]): Partial<LocalConfig> {
     const content = { ...this.content(), platform: this.platform };
-    const known = keys.filter((key) => (content[key] ?? '') !== '');
+    const asked = keys ?? (Object.keys(content) as (keyof LocalConfig)[]);
+    const known = asked.filter((key) => (content[key] ?? '') !== '');
     return Object.fromEntries(known.map((key) => [key, content[key]]));
+  }
+
+  /** Tells when somebody has written the file, until the returned function is called. */
+  watch(changed: () => void): () => void {
+    const complain = (error: unknown) => this.print('warn', `config.json is not watched: ${error}`);
+    try {
+      // Editors put a new file in the old one's place, so the folder is watched.
+      const watcher = watch(dirname(this.path), { persistent: false }, (_event, file) => {
+        if (file === basename(this.path)) changed();
+      });
+      watcher.on('error', complain);
+      return () => watcher.close();
+    } catch (error) {
+      complain(error);
+      return () => {};
+    }
   }
 
   /** Throws when the file is broken: writing it anew would lose what it held. */

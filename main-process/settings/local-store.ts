@@ -1,3 +1,4 @@
+import { EventEmitter } from 'node:events';
 import { networkInterfaces, release, type } from 'node:os';
 import { join } from 'node:path';
 import type { KnownSettings, SettingsRecord } from '@common/settings';
@@ -16,7 +17,7 @@ export function deviceNumber(interfaces = networkInterfaces()): string {
  * The one settings store of all windows. It lives in memory, so that pages can read and write it at
  * once; the file follows.
  */
-export class LocalStore {
+export class LocalStore extends EventEmitter<{ changed: [] }> {
   private readonly values: Map<string, unknown>;
   private readonly file: SettingsFile;
   private keyStore: KeyStore | undefined;
@@ -28,6 +29,7 @@ export class LocalStore {
     private readonly dataFolder: string,
     private readonly print: Print,
   ) {
+    super();
     this.file = new SettingsFile(
       join(dataFolder, 'settings.json'),
       () => this.fileContent(),
@@ -67,6 +69,10 @@ export class LocalStore {
     return key ? this.values.get(key) : '';
   }
 
+  getAll(): Partial<SettingsRecord> {
+    return Object.fromEntries(this.values);
+  }
+
   has(key: string): boolean {
     return this.values.has(key);
   }
@@ -79,12 +85,14 @@ export class LocalStore {
     this.print('silly', `setData ${fields.map(([key]) => key).join(' ')}`);
     if (fields.some(([key]) => key === 'token')) this.keepToken();
     this.file.touch();
+    this.emit('changed');
   }
 
   clearData(...keys: string[]): void {
     for (const key of keys) this.values.delete(key);
     if (keys.includes('token')) this.keepToken();
     this.file.touch();
+    this.emit('changed');
   }
 
   /** Settles when everything is on disk. */

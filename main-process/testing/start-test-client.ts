@@ -64,8 +64,8 @@ export async function startTestClient(
     folder,
     logged,
     startAgain: (...given) => startAgain(given),
-    setting: (key) => (shell.request('entrance', 'storeGet', [key]) as Record<string, unknown>)[key],
-    set: (record) => void shell.request('entrance', 'storeSet', record),
+    setting: (key) => (shell.request('entrance', 'storeGet') as Record<string, unknown>)[key],
+    set: (record) => void shell.message('entrance', 'storeSet', record),
     outcome,
     async stop() {
       stopping.abort();

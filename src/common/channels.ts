@@ -85,6 +85,8 @@ export type MessagesToMain = {
   allowRemoteControl: [allowed: boolean];
   checkForUpdate: [feed: string];
   reportXLog: [LogArchiveRequest];
+  storeSet: [Partial<SettingsRecord>];
+  storeClear: [keys: string[]];
   /* Answered later on the sender's own channel. */
   saveImage: [dataUrl: string, stamp: string | number];
   saveImageGray: [dataUrl: string, stamp: string | number];
@@ -96,7 +98,8 @@ export type MessagesToMain = {
 
 /** Page → main, the page waits for the answer. */
 export interface RequestsToMain {
-  getLocalConfig: { values: [keys: (keyof LocalConfig)[]]; answer: Partial<LocalConfig> };
+  /** Everything, like `storeGet`; both are kept by the page until `storeChanged`. */
+  getLocalConfig: { values: []; answer: Partial<LocalConfig> };
   getLocale: { values: []; answer: string };
   getStaticFilePath: { values: [name: string, kind?: 'platformStatic']; answer: string };
   getStaticImg: {
@@ -112,10 +115,7 @@ export interface RequestsToMain {
   removeFile: { values: [name: string, kind?: number]; answer: boolean };
   fileExistsSync: { values: [path: string]; answer: boolean };
   registerGetImgViewerId: { values: []; answer: number | undefined };
-  storeGet: { values: [keys: string[]]; answer: Partial<SettingsRecord> };
-  storeHas: { values: [key: string]; answer: boolean };
-  storeSet: { values: [Partial<SettingsRecord>]; answer: void };
-  storeClear: { values: [keys: string[]]; answer: void };
+  storeGet: { values: []; answer: Partial<SettingsRecord> };
   systemInfo: { values: []; answer: SystemFigures };
   displays: { values: []; answer: DisplayInfo[] };
   captureSources: { values: []; answer: CaptureSource[] };
@@ -189,6 +189,8 @@ export interface MessagesToPages {
   closeCapture: [];
   hideCapture: [];
   screenReload: [];
+  /** Settings or `config.json` are no longer what this page was last given. Told once, until it asks again. */
+  storeChanged: [];
   /** The system's close button of a sub-window that never closes: run the page's own close icon. */
   closeRequest: [];
   shareRecord: [{ type: string; data: unknown }];

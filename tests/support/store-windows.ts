@@ -62,6 +62,7 @@ export async function openStoreWindows(): Promise<StoreWindows> {
   for (const name of ['bigClass', ...SUB_PAGES] as MirrorPage[]) {
     writeFileSync(join(pagesFolder, `${name}.html`), pageText(name));
     windows.set(name, await shell.openWindow({ title: name, page: `${name}.html` }));
+    for (const window of windows.values()) window.send('storeChanged');
   }
 
   const browser = await chromium.connectOverCDP(shell.devToolsAddress()!);

@@ -20,6 +20,7 @@ import { maskSecrets } from '@common/masking';
 import type { PageName, SubWindowName } from '@common/pages';
 import type { ShellMessageEvent } from '@common/shell-page';
 import { LocalStore } from '../settings/local-store';
+import { mainCopy } from '../settings/main-copies';
 import type { MessageHandler, ReceivedChannel, ReceivedMessages } from './page-messages';
 import { windowIdOf } from './window-ids';
 
@@ -99,7 +100,10 @@ export class BridgeBase {
   }
 
   getLocalConfig<Key extends keyof LocalConfig>(...keys: Key[]): Partial<Pick<LocalConfig, Key>> {
-    return this.request('getLocalConfig', keys) ?? {};
+    const config = mainCopy('getLocalConfig');
+    return Object.fromEntries(
+      keys.filter((key) => key in config).map((key) => [key, config[key]]),
+    ) as Partial<Pick<LocalConfig, Key>>;
   }
 
   /** Nothing when the window isn't open. */

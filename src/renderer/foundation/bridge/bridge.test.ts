@@ -87,10 +87,12 @@ test('a sub-window that never reports itself is logged once', () => {
 });
 
 test('the close guard is gone before the class asks to be closed', () => {
-  shell.settings.isDisableCloseBigClass = 1;
-  shell.send = () => expect(shell.settings.isDisableCloseBigClass).toBe(0);
-  expect.assertions(1);
+  const send = vi.spyOn(shell, 'send');
   new BigClassIpc().closeBigClass();
+  expect(send.mock.calls).toEqual([
+    ['storeSet', { isDisableCloseBigClass: 0 }],
+    ['close', { name: 'bigClass', type: 'close' }],
+  ]);
 });
 
 test('rooms find the record that was entered', () => {

@@ -1,5 +1,6 @@
 import type { SettingsRecord } from '@common/settings';
 import { maskSecrets } from '@common/masking';
+import { mainCopy } from './main-copies';
 
 /**
  * Keys whose values have a known type, or any other key. A plain `keyof SettingsRecord` would lose the
@@ -10,11 +11,14 @@ export type SettingKey = KnownKey | (string & {});
 
 export type Settings<Key extends SettingKey> = { [Name in Key]?: SettingsRecord[Name] };
 
-/** The settings that all windows share. Every call sees what any window wrote last. */
+/** The settings that all windows share: what one writes, the others see with its next message. */
 export const LocalStore = {
   /** Keys that were never stored are absent. */
   getData<Key extends SettingKey>(...keys: Key[]): Settings<Key> {
-    return window.shell.sendSync('storeGet', keys) ?? {};
+    const settings = mainCopy('storeGet');
+    const stored = keys.filter((key) => Object.hasOwn(settings, key));
+    // Callers may change what they get.
+    return Object.fromEntries(stored.map((key) => [key, structuredClone(settings[key])])) as Settings<Key>;
   },
 
   getSingleData<Key extends SettingKey>(key: Key): SettingsRecord[Key] | undefined {
@@ -32,16 +36,21 @@ export const LocalStore = {
   },
 
   has(key: SettingKey): boolean {
-    return Boolean(window.shell.sendSync('storeHas', key));
+    return Object.hasOwn(mainCopy('storeGet'), key);
   },
 
   /** Undefined fields are left as they are. */
   setData(settings: Partial<SettingsRecord>): void {
     console.debug('setData', maskSecrets(settings));
-    window.shell.sendSync('storeSet', settings);
+    // Through JSON, as it will be read after a restart.
+    const values: Partial<SettingsRecord> = JSON.parse(JSON.stringify(settings));
+    window.shell.send('storeSet', values);
+    Object.assign(mainCopy('storeGet'), values);
   },
 
   clearData(...keys: SettingKey[]): void {
-    window.shell.sendSync('storeClear', keys);
+    window.shell.send('storeClear', keys);
+    const settings = mainCopy('storeGet');
+    for (const key of keys) delete settings[key];
   },
 };

@@ -21,7 +21,7 @@ export interface FakeShell extends ShellPageApi {
   /** The store of all windows, live. */
   settings: Partial<SettingsRecord>;
   config: Partial<LocalConfig>;
-  /** Everything that the page sent without waiting, oldest first. */
+  /** Everything that the page sent without waiting but settings, oldest first. */
   sent: SentMessage[];
   /** Lets a message arrive at the page. */
   receive(channel: string, values?: unknown[], senderId?: number): void;
@@ -47,13 +47,15 @@ export function installFakeShell(options: FakeShellOptions = {}): FakeShell {
   const sent: SentMessage[] = [];
 
   const answers: Record<string, (...values: any[]) => unknown> = {
-    storeGet: (keys: string[]) => pick(settings, keys),
-    storeHas: (key: string) => key in settings,
-    storeSet: (record: object) => void Object.assign(settings, JSON.parse(JSON.stringify(record))),
-    storeClear: (keys: string[]) => keys.forEach((key) => delete settings[key]),
-    getLocalConfig: (keys: string[]) => pick(config, keys),
+    storeGet: () => settings,
+    getLocalConfig: () => config,
     systemInfo: () => ({ ...SYSTEM, ...options.system }),
     ...options.answers,
+  };
+
+  const writes: Record<string, (values: any) => void> = {
+    storeSet: (record: object) => void Object.assign(settings, record),
+    storeClear: (keys: string[]) => keys.forEach((key) => delete settings[key]),
   };
 
   const shell: FakeShell = {
@@ -61,7 +63,10 @@ export function installFakeShell(options: FakeShellOptions = {}): FakeShell {
     config,
     sent,
     can: { frameless: true, hide: true, onTop: true, globalKeys: true, sourceList: true },
-    send: (channel, ...values) => void sent.push({ to: 0, channel, values }),
+    send(channel, ...values) {
+      if (writes[channel]) writes[channel](values[0]);
+      else sent.push({ to: 0, channel, values });
+    },
     sendSync: (channel, ...values) => answers[channel]?.(...values),
     sendTo: (to, channel, ...values) => void sent.push({ to, channel, values }),
     on(channel, listener) {
@@ -81,10 +86,8 @@ export function installFakeShell(options: FakeShellOptions = {}): FakeShell {
     },
   };
   (globalThis as { window?: { shell?: ShellPageApi } }).window ??= globalThis as never;
+  // The page forgets what an earlier shell told it.
+  (window.shell as Partial<FakeShell> | undefined)?.receive?.('storeChanged');
   window.shell = shell;
   return shell;
-}
-
-function pick(record: object, keys: string[]): object {
-  return Object.fromEntries(Object.entries(record).filter(([key]) => keys.includes(key)));
 }
