@@ -17,6 +17,7 @@ export class PageLink {
   isWaiting = false;
   private loaded = false;
   private queue: string[] = [];
+  private isQueueFull = false;
   /** Number of the last message that was handled. */
   private handled = 0;
   private waiting: { number: number; go(): void }[] = [];
@@ -55,6 +56,7 @@ export class PageLink {
     this.events.report(report);
     if (report.kind === 'loaded') {
       this.loaded = true;
+      this.isQueueFull = false;
       for (const expression of this.queue.splice(0)) this.deliver(expression);
     }
   }
@@ -67,9 +69,14 @@ export class PageLink {
 
   send(senderId: number, channel: string, valuesText: string): void {
     const expression = `${MAIN_TO_PAGE}(${senderId},${JSON.stringify(channel)},${JSON.stringify(valuesText)})`;
-    if (this.loaded) this.deliver(expression);
-    else if (this.queue.length < QUEUE_LIMIT) this.queue.push(expression);
-    else console.warn(`Message "${channel}" dropped: the page has not loaded and ${QUEUE_LIMIT} wait for it`);
+    if (this.loaded) {
+      this.deliver(expression);
+    } else if (this.queue.length < QUEUE_LIMIT) {
+      this.queue.push(expression);
+    } else if (!this.isQueueFull) {
+      this.isQueueFull = true;
+      console.warn(`A page that loads has ${QUEUE_LIMIT} messages to read; "${channel}" and later ones are lost`);
+    }
   }
 
   private deliver(expression: string): void {

@@ -67,7 +67,7 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
   isMaximized = () => this.appearance.is('maximized');
   isFullScreen = () => this.appearance.is('fullscreen');
   isAlwaysOnTop = () => this.appearance.onTop;
-  isFocused = () => this.focused;
+  isFocused = () => this.focused && this.isVisible();
   getBounds = (): Bounds => ({ ...this.frame.bounds });
   getContentBounds = (): Bounds => this.frame.contentBounds;
 
@@ -155,11 +155,17 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
   }
 
   pageReported(report: PageReport): void {
-    if (report.kind === 'begun') this.closing.pageBegun();
+    if (report.kind === 'begun') this.pageBegun();
     if (report.kind === 'loaded') this.pageLoaded();
     if (report.kind === 'painted') this.emit('ready');
     if (report.kind === 'view') this.pageSeen(report.view);
     if (report.kind === 'drag') this.drag.follow({ x: report.x, y: report.y });
+  }
+
+  private pageBegun(): void {
+    // A page that has gone can be loaded anew.
+    this.isGone = false;
+    this.closing.pageBegun();
   }
 
   private pageLoaded(): void {

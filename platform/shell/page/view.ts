@@ -1,6 +1,6 @@
 import type { PageReport, PageView } from '../wire';
 
-/** No event tells that a window was moved; only the focused one can be. */
+/** No event tells that a window was moved: it can be while it has the focus and the pointer is at its frame. */
 const PLACE_CHECK_MS = 200;
 /** A window that is not drawn never gets an animation frame. */
 const FIRST_PICTURE_LIMIT_MS = 300;
@@ -22,15 +22,13 @@ function currentView(): PageView {
 /** Tells main whatever the user or the system does to the window. */
 export function reportView(report: (report: PageReport) => void): void {
   let last = '';
-  let timer: ReturnType<typeof setInterval> | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let isPointerOutside = false;
 
   function check(): void {
     const view = currentView();
-    if (view.focused && timer === undefined) timer = setInterval(check, PLACE_CHECK_MS);
-    if (!view.focused) {
-      clearInterval(timer);
-      timer = undefined;
-    }
+    clearTimeout(timer);
+    if (view.focused && isPointerOutside) timer = setTimeout(check, PLACE_CHECK_MS);
     const text = JSON.stringify(view);
     if (text === last) return;
     last = text;
@@ -39,6 +37,12 @@ export function reportView(report: (report: PageReport) => void): void {
 
   for (const name of ['focus', 'blur', 'resize']) addEventListener(name, check);
   document.addEventListener('visibilitychange', check);
+  for (const name of ['mouseenter', 'mouseleave']) {
+    document.addEventListener(name, () => {
+      isPointerOutside = name === 'mouseleave';
+      check();
+    });
+  }
   addEventListener('DOMContentLoaded', () => {
     check();
     let told = false;
