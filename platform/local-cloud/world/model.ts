@@ -3,7 +3,7 @@ import type { Room } from './room-model';
 import type { Studio } from './studio-model';
 
 /** Stored data of another number is set aside. Times are milliseconds since 1970. */
-export const MODEL_VERSION = 4;
+export const MODEL_VERSION = 5;
 
 export interface Person {
   unionid: string;

@@ -9,7 +9,7 @@ const isTaught = (lesson: Lesson, now: number) =>
   lesson.begun_by !== '' && lesson.state === 1 && now < lesson.stop_at;
 const isHeld = (live: Live, now: number) => live.state === 1 && now < live.start_at + LONGEST_LIVE;
 
-/** Nobody is connected to a server that has just started, and nothing is on air. */
+/** Nobody but the demo's own people is there when a server starts, and nothing is on air. */
 function clearStudio(studio: Studio): void {
   Object.assign(studio, { presences: {}, stage: {}, connections: {}, rushed_by: '', main_user_id: '' });
   studio.push = { state: 0, user_id: '', since: 0 };
@@ -17,7 +17,9 @@ function clearStudio(studio: Studio): void {
 }
 
 function takeUpLesson(old: Lesson, fresh: Lesson, now: number): void {
-  for (const member of Object.values(old.room?.members ?? {})) member.is_online = 0;
+  for (const [id, member] of Object.entries(old.room?.members ?? {})) {
+    member.is_online = fresh.room?.members[id]?.is_online ?? 0;
+  }
   if (isTaught(old, now)) return;
   const { start_at, stop_at, state, actual_start_at, play_url, is_close_loop } = fresh;
   Object.assign(old, { start_at, stop_at, state, actual_start_at, play_url, is_close_loop, begun_by: '' });
@@ -27,6 +29,7 @@ function takeUpLive(old: Live, fresh: Live, now: number): void {
   if (old.studio) {
     clearStudio(old.studio);
     Object.assign(old.studio.viewers, fresh.studio?.viewers);
+    Object.assign(old.studio.connections, fresh.studio?.connections);
   }
   if (isHeld(old, now)) return;
   const { start_at, state, total_seconds } = fresh;

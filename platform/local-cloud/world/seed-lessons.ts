@@ -9,6 +9,9 @@ export type Schedule = Pick<
   'start_at' | 'stop_at' | 'state' | 'actual_start_at' | 'play_url' | 'is_close_loop'
 >;
 
+/** Runs whenever the server starts, with students who are there. */
+export const FULL_CLASS = '50399';
+
 const CLASS_MATES = ['s1', 's2', 's3', 's4', 's5', 's6', 's7', 's8'];
 
 const people = (...rows: [role: RoleCode, ...keys: string[]][]): Lesson['people'] =>
@@ -116,6 +119,12 @@ export function demoLessons(context: SeedContext): Lesson[] {
     ...schedule(now + 35 * MINUTE, 45, now),
     platform_user: 4,
     people: cast([1]),
+  });
+  lessons.push({
+    ...base(FULL_CLASS, '9503991', '503', '随堂答疑：受力分析图怎么画', cover('physics', 'running')),
+    ...schedule(now - 18 * MINUTE, 90, now),
+    platform_user: 2,
+    people: cast([0]),
   });
   return lessons;
 }

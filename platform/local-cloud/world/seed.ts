@@ -1,10 +1,11 @@
 import { MODEL_VERSION, type WorldData } from './model';
 import { DEMO_COURSES, FIXED_COURSES, toCourse } from './seed-courses';
-import { demoLessons, fixedLessons } from './seed-lessons';
+import { demoLessons, fixedLessons, FULL_CLASS } from './seed-lessons';
 import { seedLives } from './seed-lives';
 import { seedMaterials } from './seed-materials';
 import { picture, seedPeople, seedShops } from './seed-people';
-import { seedStudio } from './seed-studio';
+import { fillRoom } from './seed-room';
+import { addAudience, seedStudio } from './seed-studio';
 
 export interface SeedOptions {
   now: number;
@@ -21,20 +22,30 @@ export function seed({ now, origin, demoData }: SeedOptions): WorldData {
   const sample = (name: string) => `${origin}/local/sample/${name}`;
   const lessonContext = { now, cover, replay: sample('lesson.mp4') };
   const courses = [...FIXED_COURSES, ...(demoData ? DEMO_COURSES : [])];
-  const lessons = [...fixedLessons(lessonContext), ...(demoData ? demoLessons(lessonContext) : [])];
+  const lessons = byKey(
+    [...fixedLessons(lessonContext), ...(demoData ? demoLessons(lessonContext) : [])],
+    'id',
+  );
   const lives = byKey(seedLives({ now, cover }, demoData), 'alive_id');
-  lives.live_1!.studio = seedStudio(now, (name) => picture(origin, 'avatar', name));
+  const people = seedPeople(origin);
+  const studioContext = { now, origin, sample };
+  const studio = seedStudio(studioContext);
+  lives.live_1!.studio = studio;
+  if (demoData) {
+    addAudience(studio, studioContext);
+    fillRoom(lessons[FULL_CLASS]!, people, now);
+  }
   return {
     version: MODEL_VERSION,
     lastId: 0,
     sessions: {},
-    people: seedPeople(origin),
+    people,
     shops: seedShops(origin),
     courses: byKey(
       courses.map((row) => toCourse(row, cover)),
       'id',
     ),
-    lessons: byKey(lessons, 'id'),
+    lessons,
     lives,
     materials: byKey(seedMaterials({ now, sample }, demoData), 'id'),
     feedback: {},

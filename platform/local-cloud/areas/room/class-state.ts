@@ -1,7 +1,8 @@
 import { Refusal, type CloudServices, type Routes } from '../../contract';
 import { MINUTE, SECOND, timeText } from '../../world/clock';
 import type { Lesson } from '../../world/model';
-import { MOST_DELAYS, type Seats } from './seats';
+import { MOST_DELAYS } from '../../world/open-room';
+import type { Seats } from './seats';
 import { badFields } from '../support/refusals';
 
 const WARNING_BEFORE_END = 5 * MINUTE;

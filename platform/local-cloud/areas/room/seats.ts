@@ -1,74 +1,20 @@
 import type { MemberRecord, RoleCode } from '@common/records';
 import type { CloudRequest, CloudServices } from '../../contract';
 import { BIG_CLASS_APP_ID } from '../../app-ids';
-import type { Lesson, Person } from '../../world/model';
+import type { Lesson } from '../../world/model';
+import { memberId, openRoom } from '../../world/open-room';
 import type { Member, Room } from '../../world/room-model';
 import { rolesOf } from '../support/lesson-records';
 import { askingPerson } from '../support/people';
 import { noRight, notThere } from '../support/refusals';
 import { find } from '../../world/find';
 
-/** Clients tell by these marks who somebody is. */
-const MARKS: Record<RoleCode, string> = { 0: 'lt', 1: 'lu', 2: 'la' };
-
-/** How often a class can be prolonged. */
-export const MOST_DELAYS = 2;
-
 /** Podium sizes by `platform_user`. */
 export const SEATS = [1, 6, 8, 12, 16];
-
-const memberId = (lesson: Lesson, unionid: string, role: RoleCode) =>
-  `${MARKS[role]}_${lesson.id}_${unionid.replace(/^un_/, '')}`;
 
 export function roleOf({ role, is_assistant }: Pick<Member, 'role' | 'is_assistant'>): RoleCode {
   return is_assistant ? 2 : role;
 }
-
-function newMember(lesson: Lesson, person: Person, role: RoleCode): Member {
-  const isStaff = role !== 1;
-  const forbidden = isStaff ? 0 : 1;
-  return {
-    user_id: memberId(lesson, person.unionid, role),
-    unionid: person.unionid,
-    user_name: person.nickname,
-    avatar: person.headimgurl,
-    real_user_id: person.real_user_id,
-    role: role === 0 ? 0 : 1,
-    is_assistant: role === 2 ? 1 : 0,
-    is_online: 0,
-    enter_state: 0,
-    terminal_type: 1,
-    on_platform: role === 0 ? 1 : 0,
-    platform_order: 0,
-    is_forbid_words: 0,
-    is_forbid_camera: forbidden,
-    is_forbid_microphone: forbidden,
-    is_forbid_board: forbidden,
-    on_board: 0,
-    on_board_mode: 0,
-    reward: 0,
-    drag_data: '',
-  };
-}
-
-const emptyRoom = (): Room => ({
-  members: {},
-  global_forbid_words: 0,
-  global_forbid_microphone: 0,
-  global_forbid_board: 0,
-  global_update_nickname: 0,
-  is_hidden_video: 0,
-  delays_left: MOST_DELAYS,
-  ends_on_time: false,
-  recording: 'none',
-  board: {},
-  tools: [],
-  toolCache: {},
-  signIns: [],
-  sharer: '',
-  multiShare: {},
-  chat: [],
-});
 
 /** What travels: the record without what only this server needs. */
 export function memberRecord(member: Member): MemberRecord {
@@ -85,15 +31,6 @@ export interface Seat {
 
 /** Who asks in which class, and whether they may. */
 export function createSeats({ world, messenger }: CloudServices) {
-  function roomOf(lesson: Lesson): Room {
-    const room = (lesson.room ??= emptyRoom());
-    for (const { unionid, role } of lesson.people) {
-      const person = world.data.people[unionid];
-      if (person) room.members[memberId(lesson, unionid, role)] ??= newMember(lesson, person, role);
-    }
-    return room;
-  }
-
   function take(request: CloudRequest): Seat {
     const person = askingPerson(world, request);
     const lesson = find(world.data.lessons, request.text('lesson_id'));
@@ -102,7 +39,7 @@ export function createSeats({ world, messenger }: CloudServices) {
     // Somebody with two roles stores the chosen one just before the room opens.
     const role = roles.find((own) => String(own) === request.query.role) ?? roles[0];
     if (role === undefined) throw noRight('你不在这节课中', 'You are not in this class');
-    const room = roomOf(lesson);
+    const room = openRoom(lesson, world.data.people);
     return { lesson, room, role, me: room.members[memberId(lesson, person.unionid, role)]! };
   }
 
