@@ -75,7 +75,7 @@ export const IconContext = {
   'icon_No.3': own.medal(3),
   icon_spread: line.ChevronsDown,
   icon_yes: line.Check,
-  iconlianmai_guaduan: disc(TINT.red, line.PhoneOff, 0.5),
+  iconlianmai_guaduan: disc(TINT.red, own.HangUp, 0.56),
   iconlianmai_jieshou: disc(TINT.green, line.Phone, 0.5),
   iconlianmai_quxiao: disc(TINT.grey, line.X),
   image: sheet(TINT.green, line.Image),

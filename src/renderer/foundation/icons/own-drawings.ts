@@ -32,6 +32,16 @@ export const Arrow: Drawing = [['path', { d: 'M5 19 19 5M10.5 5H19v8.5' }]];
 export const Oval: Drawing = [['ellipse', { cx: 12, cy: 12, rx: 9.5, ry: 7 }]];
 export const Rect: Drawing = [['rect', { x: 3, y: 5, width: 18, height: 14, rx: 1.5 }]];
 
+/** A handset laid down. */
+export const HangUp: Drawing = [
+  [
+    'path',
+    {
+      d: 'M2 15v-2.6C4.6 9.6 8.1 8 12 8s7.4 1.6 10 4.4V15a2 2 0 0 1-2.6 1.9l-2.5-.8a2 2 0 0 1-1.4-1.9v-1.6a12.5 12.5 0 0 0-7 0v1.6a2 2 0 0 1-1.4 1.9l-2.5.8A2 2 0 0 1 2 15z',
+    },
+  ],
+];
+
 export const Mirror: Drawing = [
   ['path', { d: 'M12 3v2.5M12 10.7v2.6M12 18.5V21' }],
   ['path', { d: 'M8.5 6.5v11H3.2a.7.7 0 0 1-.6-1z', 'stroke-linejoin': 'round' }],
