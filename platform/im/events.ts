@@ -22,7 +22,15 @@ export class ImEventList {
 
   raise<Name extends ImEventName>(name: Name, data: ImEvents[Name]): void {
     for (const { name: wanted, handler, context } of [...this.registrations]) {
-      if (wanted === name) handler.call(context, { name, data });
+      if (wanted !== name) continue;
+      try {
+        handler.call(context, { name, data });
+      } catch (error) {
+        // The page hears of it, while the other handlers and the connection go on.
+        setTimeout(() => {
+          throw error;
+        });
+      }
     }
   }
 }

@@ -1,5 +1,6 @@
 import type { AreaFactory } from '../../contract';
 import { sendBody, sendPage } from '../../http/page';
+import { retweetPage } from './retweet';
 
 /** Pages of the platform that open in frames or in the system browser. */
 
@@ -49,6 +50,7 @@ const QR_FRAME_STYLE =
 
 export const staticPages: AreaFactory = () => ({
   raw: [
+    retweetPage,
     (_request, response, address) => {
       if (address.pathname === '/static/css/wxLogin.css') {
         sendBody(response, 'text/css; charset=utf-8', QR_FRAME_STYLE);
