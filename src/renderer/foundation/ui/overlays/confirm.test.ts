@@ -83,3 +83,12 @@ test('the focus goes into the dialog and back', async () => {
   await closed;
   expect(document.activeElement).toBe(opener);
 });
+
+test('a question stands above the dialog that it comes up over', async () => {
+  confirm({ zIndex: 'mainDialog' });
+  await nextTick();
+  confirm();
+  await nextTick();
+  const frames = [...document.querySelectorAll<HTMLElement>('.dialog-frame')];
+  expect(frames.map((frame) => frame.style.zIndex)).toEqual(['514', '514']);
+});

@@ -1,8 +1,14 @@
-import { onBeforeUnmount, watch, type Ref } from 'vue';
+import { onBeforeUnmount, ref, watch, type Ref } from 'vue';
+import { zIndexOf, type GlobalLayer } from '../layers';
 import { reachableIn } from './focus';
 
+interface OpenDialog {
+  box: HTMLElement;
+  zIndex: number;
+}
+
 /** Open dialogs, the topmost last: it alone answers the keyboard. */
-const open: HTMLElement[] = [];
+const open: OpenDialog[] = [];
 
 /** Keeps Tab inside the box, going round at both ends. */
 function turnRound(box: HTMLElement, event: KeyboardEvent): void {
@@ -18,19 +24,21 @@ function turnRound(box: HTMLElement, event: KeyboardEvent): void {
 
 /**
  * While the box is shown it holds the focus: first the element marked `autofocus`, else the box itself.
- * Esc calls `onEscape`. Afterwards the focus returns to where it was.
+ * Esc calls `onEscape`. Afterwards the focus returns to where it was. Gives the z-index to stand at.
  */
 export function useModalFocus(
   box: Readonly<Ref<HTMLElement | null>>,
   isOpen: () => boolean,
   onEscape: () => void,
-): void {
-  let held: HTMLElement | undefined;
+  layer: () => GlobalLayer = () => 'mainDialog',
+): Readonly<Ref<number>> {
+  const zIndex = ref(zIndexOf('global', layer())!);
+  let held: OpenDialog | undefined;
   let before: Element | null = null;
 
   function onKeydown(event: KeyboardEvent): void {
     if (!held || open.at(-1) !== held || event.defaultPrevented || event.isComposing) return;
-    if (event.key === 'Tab') turnRound(held, event);
+    if (event.key === 'Tab') turnRound(held.box, event);
     if (event.key === 'Escape') {
       event.preventDefault();
       onEscape();
@@ -38,9 +46,11 @@ export function useModalFocus(
   }
 
   function hold(element: HTMLElement): void {
-    held = element;
     before = document.activeElement;
-    open.push(element);
+    // A question that comes up over a dialog of a higher layer must not hide behind it.
+    zIndex.value = Math.max(zIndexOf('global', layer())!, ...open.map((dialog) => dialog.zIndex));
+    held = { box: element, zIndex: zIndex.value };
+    open.push(held);
     document.addEventListener('keydown', onKeydown);
     (element.querySelector<HTMLElement>('[autofocus]') ?? element).focus({ preventScroll: true });
   }
@@ -59,4 +69,5 @@ export function useModalFocus(
     { immediate: true, flush: 'post' },
   );
   onBeforeUnmount(release);
+  return zIndex;
 }
