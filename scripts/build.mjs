@@ -1,4 +1,3 @@
-import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -12,6 +11,7 @@ const NODE_PROGRAMS = { main: 'main-process/main.ts', platform: 'platform/local-
 const SHELL_PAGE_SCRIPT = 'platform/shell/page/script.ts';
 /** Several builds of one work tree can stand side by side: DIST names the folder below the root. */
 export const dist = process.env.DIST || 'dist';
+const PARENT_CHECK_MS = 1000;
 const SETTINGS = ['package-lock.json', 'tsconfig.json', 'vite.config.ts', 'scripts/build.mjs'];
 
 function* filesBelow(path) {
@@ -90,16 +90,20 @@ export async function prepare(needs) {
   });
 }
 
-/** Runs a built program with this command's own arguments until it ends. */
+/** Runs a built program with this command's own arguments. */
 export async function runProgram(name) {
-  const program = join(root, dist, `${name}.js`);
-  const child = spawn(process.execPath, ['--enable-source-maps', program, ...process.argv.slice(2)], {
-    stdio: 'inherit',
-  });
-  // The terminal sends Ctrl+C to both; the program ends by itself and this script with it.
-  process.on('SIGINT', () => {});
-  process.on('SIGTERM', () => child.kill('SIGTERM'));
-  return await new Promise((done) => child.on('exit', (code) => done(code ?? 1)));
+  if (process.env.npm_lifecycle_event) endWithNpm();
+  process.setSourceMapsEnabled(true);
+  await import(pathToFileURL(join(root, dist, `${name}.js`)).href);
+}
+
+/** Whoever ends npm from outside ends only the shell between npm and this process with it. */
+function endWithNpm() {
+  const shell = process.ppid;
+  const check = () => {
+    if (process.ppid !== shell) process.kill(process.pid, 'SIGTERM');
+  };
+  setInterval(check, PARENT_CHECK_MS).unref();
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1]).href) {

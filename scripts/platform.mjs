@@ -5,5 +5,5 @@ import { main } from './tools.mjs';
 
 await main(async () => {
   await prepare({ browser: false });
-  return await runProgram('platform');
+  await runProgram('platform');
 });

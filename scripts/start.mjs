@@ -5,5 +5,5 @@ import { main } from './tools.mjs';
 
 await main(async () => {
   await prepare();
-  return await runProgram('main');
+  await runProgram('main');
 });

@@ -75,7 +75,7 @@ export async function alone(action) {
 /** Runs a script's main part; its errors are for people, so only their text is shown. */
 export async function main(action) {
   try {
-    process.exitCode = (await action()) ?? 0;
+    process.exitCode = (await action()) ?? process.exitCode;
   } catch (error) {
     console.error(error instanceof Error ? error.message : error);
     process.exitCode = 1;

@@ -11,6 +11,8 @@ export interface StartArguments {
   deepLink?: string;
 }
 
+const LINK = /^[a-z][a-z\d+.-]*:\/\//i;
+
 function platformOrigin(value: string): string {
   if (!/^https?:\/\//.test(value) || !URL.canParse(value)) {
     throw new Error(`--platform=${value} is no address; write --platform=http://127.0.0.1:PORT`);
@@ -29,12 +31,12 @@ export function readArguments(given: string[]): StartArguments {
   const result: StartArguments = { headless: false };
   for (const [index, argument] of given.entries()) {
     const [, name = '', value = ''] = /^--([a-z-]+)(?:=(.*))?$/s.exec(argument) ?? [];
-    if (name === 'headless') result.headless = true;
+    if (argument === '--headless') result.headless = true;
     else if (name === 'data-dir' && value) result.dataFolder = resolve(value);
     else if (name === 'platform') result.platform = platformOrigin(value);
     else if (name === 'debug-port') result.debugPort = port(value);
     else if (name === 'chromium' && value) result.chromium = resolve(value);
-    else if (index === given.length - 1 && !argument.startsWith('--')) result.deepLink = argument;
+    else if (index === given.length - 1 && LINK.test(argument)) result.deepLink = argument;
     else {
       throw new Error(
         `${argument} is not understood. Possible: --data-dir=DIR --platform=ADDRESS --headless --debug-port=PORT --chromium=PATH [LINK]`,

@@ -37,7 +37,9 @@ test.each([
   ['--debug-port=x'],
   ['--data-dir='],
   ['--unknown'],
-  ['link', '--headless'],
+  ['--headless=no'],
+  ['8787'],
+  ['velmora:///?a=1', '--headless'],
 ])('the arguments %s are refused with a reason', (...given) => {
   expect(() => readArguments(given)).toThrow(/is no|not understood/);
 });
