@@ -56,7 +56,7 @@ export interface Lesson {
   state: 0 | 1 | 2;
   /** 0 until the class begins. */
   actual_start_at: number;
-  /** Member who began it; "" while the demo's timetable alone says that it runs. */
+  /** Who of the staff began or joined it; "" while the demo's timetable alone says that it runs. */
   begun_by: string;
   platform_user: 0 | 1 | 2 | 3 | 4;
   play_url: string;

@@ -1,5 +1,6 @@
 import { HOUR } from './clock';
 import type { Lesson, Live, WorldData } from './model';
+import { MOST_DELAYS } from './open-room';
 import type { Studio } from './studio-model';
 
 /** After that long a live of an earlier run can be held once more. */
@@ -23,6 +24,7 @@ function takeUpLesson(old: Lesson, fresh: Lesson, now: number): void {
   if (isTaught(old, now)) return;
   const { start_at, stop_at, state, actual_start_at, play_url, is_close_loop } = fresh;
   Object.assign(old, { start_at, stop_at, state, actual_start_at, play_url, is_close_loop, begun_by: '' });
+  if (old.room) Object.assign(old.room, { delays_left: MOST_DELAYS, ends_on_time: false });
 }
 
 function takeUpLive(old: Live, fresh: Live, now: number): void {

@@ -1,7 +1,6 @@
 import { Refusal, type CloudServices, type Routes } from '../../contract';
 import { MINUTE, SECOND, timeText } from '../../world/clock';
 import type { Lesson } from '../../world/model';
-import { MOST_DELAYS } from '../../world/open-room';
 import type { Seats } from './seats';
 import { badFields } from '../support/refusals';
 
@@ -27,8 +26,9 @@ export function classStateRoutes({ world, origin }: CloudServices, seats: Seats)
   }
 
   function atTheEnd(lesson: Lesson): void {
-    const { room } = lesson;
-    if (lesson.state !== 1 || !room || (room.delays_left > 0 && !room.ends_on_time)) return;
+    const { state, room, begun_by } = lesson;
+    const canGoOn = begun_by !== '' && room && room.delays_left > 0 && !room.ends_on_time;
+    if (state !== 1 || canGoOn) return;
     finish(lesson);
     seats.notice({ lesson }, { stateType: 'class_over' });
   }
@@ -57,34 +57,30 @@ export function classStateRoutes({ world, origin }: CloudServices, seats: Seats)
     world.later(REPLAY_TAKES, () => (lesson.play_url = `${origin()}/local/sample/lesson.mp4`));
   }
 
+  function checkTime({ state, stop_at }: Lesson): void {
+    if (state === 1 || (state === 0 && world.now() <= stop_at)) return;
+    throw new Refusal(1002, { zh: '已过上课时间，无法开始上课', en: 'The time of this class has passed' });
+  }
+
   return {
     'manage/qv.big_class.lesson.before_test': (request) => {
-      const { lesson } = seats.teach(request);
-      if (lesson.state === 2 || (lesson.state === 0 && world.now() > lesson.stop_at)) {
-        throw new Refusal(1002, {
-          zh: '已过上课时间，无法开始上课',
-          en: 'The time of this class has passed',
-        });
-      }
+      checkTime(seats.teach(request).lesson);
       return {};
     },
 
     'manage/qv.big_class.lesson.state': (request) => {
-      const { lesson, room, me } = seats.teach(request);
+      const { lesson, me } = seats.teach(request);
       const wanted = request.number('lesson_state');
-      if (wanted === 1 && lesson.state === 2) {
-        throw new Refusal(1002, { zh: '课程已结束', en: 'This class is over' });
-      }
       if (wanted !== 1 && wanted !== 2) throw badFields('课程状态无效', 'There is no such state');
-      if (wanted === 1 && !lesson.begun_by) {
-        lesson.begun_by = me.user_id;
-        Object.assign(room, { delays_left: MOST_DELAYS, ends_on_time: false });
-      }
       if (wanted === 2) {
         finish(lesson);
-      } else if (lesson.state === 0) {
-        Object.assign(lesson, { state: 1, actual_start_at: world.now() });
-        planEnd(lesson);
+      } else {
+        checkTime(lesson);
+        lesson.begun_by ||= me.user_id;
+        if (lesson.state === 0) {
+          Object.assign(lesson, { state: 1, actual_start_at: world.now() });
+          planEnd(lesson);
+        }
       }
       return {
         actual_start_time: lesson.actual_start_at ? timeText(lesson.actual_start_at) : '',

@@ -11,7 +11,8 @@ const PRESENCE_WITHOUT_CONNECTION = 5 * MINUTE;
 export function entryRoutes(services: CloudServices, seats: Seats): Routes {
   const { world, signatures, messenger } = services;
 
-  function appear({ lesson, me }: Seat, terminal: number): void {
+  function appear({ lesson, me, role }: Seat, terminal: number): void {
+    if (lesson.state === 1 && role !== 1) lesson.begun_by ||= me.user_id;
     me.is_online = 1;
     me.enter_state = 1;
     me.terminal_type = terminal === 2 ? 2 : 1;
