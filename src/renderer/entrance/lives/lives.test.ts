@@ -97,6 +97,17 @@ test.each<[string, Partial<LiveRecord>, 'room' | 'code' | string]>([
   if (!isRoom && outcome !== 'code') expect(document.body.textContent).toContain(outcome);
 });
 
+test('a second press while a live opens changes nothing', async () => {
+  const { enter, shell } = startEntrance();
+  const { enterLiving } = enter(useLiveEnter);
+  void enterLiving(liveRecord());
+  void enterLiving(liveRecord({ alive_id: 'live_2' }));
+  await wait(1000);
+  expect(shell.sent.filter(({ channel }) => channel === 'createPublicClass')).toHaveLength(1);
+  expect(shell.settings.public_class_alive_id).toBe('live_1');
+  expect(document.querySelector('.toast')).toBeNull();
+});
+
 const TEXT = 'Come: quorvo-ilc://?privateKey=a%20b&x=1 see you';
 
 test.each<[string, Partial<SettingsRecord>, string, string | undefined, string]>([

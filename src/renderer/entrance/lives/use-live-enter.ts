@@ -6,7 +6,7 @@ import { LocalStore } from '@foundation/settings';
 import { toast } from '@foundation/ui';
 import { throttle } from '@foundation/utilities';
 import { openRoom } from '../lessons/enter/open-room';
-import { useTips } from '../lessons/enter/use-tips';
+import { closeTips, showTips } from '../lessons/enter/tips';
 import { useEntrance } from '../page';
 import { entranceText } from '../texts';
 
@@ -38,7 +38,6 @@ export const miniProgramEvent = (live: LiveRecord) => ({
 /** The way from the list into a live's room. */
 export function useLiveEnter() {
   const { ipc, services } = useEntrance();
-  const showTips = useTips();
   /** The live whose window is on its way. */
   const enteringId = ref('');
   /** A vertical live that begins in the mini program. */
@@ -53,6 +52,7 @@ export function useLiveEnter() {
     if (live.state === ENDED) return showTips(t('noReplay'));
     enteringId.value = live.alive_id;
     const isOpened = await openRoom(ipc, 'publicClass', RoleConstants.TEACHER, () => {
+      rememberLive(live);
       ipc.setLessonData('publicClass', live);
       markEntered(live);
     });
@@ -61,9 +61,11 @@ export function useLiveEnter() {
   }
 
   async function enterLiving(live: LiveRecord): Promise<void> {
+    if (enteringId.value) return;
+    closeTips();
     if (live.alive_state === ENDED) return showEnded();
-    rememberLive(live);
     if (live.alive_mode !== VERTICAL || live.live_type === ENTERPRISE) return enterPublicLiving(live);
+    rememberLive(live);
     popupItem.value = live;
     services.sensorsLog.sentLog(AnalyticsEventNames.VIEW_POPUP, {
       ...miniProgramEvent(live),

@@ -10,8 +10,8 @@ import { answerOf } from './dialog-answer';
 import { refusalOf } from './entry-gates';
 import { enterButtonType, type ListedLesson } from './lesson-records';
 import { openRoom } from './open-room';
+import { closeTips, showTips } from './tips';
 import { useEarlyEntry } from './use-early-entry';
-import { useTips } from './use-tips';
 
 const DOUBLE_CLICK_MS = 800;
 
@@ -19,7 +19,6 @@ const DOUBLE_CLICK_MS = 800;
 export function useLessonEnter(lesson: () => ListedLesson) {
   const page = useEntrance();
   const { ipc, services } = page;
-  const showTips = useTips();
   const isAllowEnterRoom = useEarlyEntry(lesson);
   const isEntering = ref(false);
 
@@ -51,6 +50,7 @@ export function useLessonEnter(lesson: () => ListedLesson) {
   async function enter(entered: ListedLesson): Promise<void> {
     if (isEntering.value) return;
     isEntering.value = true;
+    closeTips();
     try {
       if (!(await canIEnterClassRoom(page, entered))) return;
       const chosen = await chooseRole(entered);
