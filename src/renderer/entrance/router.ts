@@ -1,15 +1,15 @@
 import { createMemoryHistory, createRouter, type Router } from 'vue-router';
 import { entranceIpc } from '@foundation/bridge';
-
-export const LOGIN = 'login';
-export const CLASS_LIST = 'classList';
+import LoginPage from './login/LoginPage.vue';
+import { CLASS_LIST, LOGIN } from './route-names';
 
 export function createEntranceRouter(): Router {
   const router = createRouter({
     history: createMemoryHistory(),
     routes: [
       { path: '/', redirect: '/login' },
-      { path: '/login', name: LOGIN, component: () => import('./login/LoginPage.vue') },
+      // Every start passes it: it decides whether the user is still logged in.
+      { path: '/login', name: LOGIN, component: LoginPage },
       { path: '/classList', name: CLASS_LIST, component: () => import('./home/CourseHome.vue') },
     ],
   });

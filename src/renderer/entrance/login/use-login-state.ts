@@ -3,7 +3,7 @@ import { useRouter } from 'vue-router';
 import { LoginTypes } from '@foundation/constants';
 import { LocalStore } from '@foundation/settings';
 import { useEntrance } from '../page';
-import { CLASS_LIST, LOGIN } from '../router';
+import { CLASS_LIST, LOGIN } from '../route-names';
 import { useRecovery } from '../use-recovery';
 
 export type LoginType = (typeof LoginTypes)[keyof typeof LoginTypes];

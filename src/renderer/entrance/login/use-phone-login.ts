@@ -4,7 +4,7 @@ import { t } from '@foundation/language';
 import { required, toast, useForm } from '@foundation/ui';
 import { LOGIN_PHONE, phoneRules, smsCodeRules } from '../account/phone-fields';
 import { useEntrance } from '../page';
-import { CLASS_LIST } from '../router';
+import { CLASS_LIST } from '../route-names';
 import { failureText } from '../services/failure-text';
 
 export const PhoneLoginTypes = { SMS_CODE: 1, PASSWORD: 2 } as const;

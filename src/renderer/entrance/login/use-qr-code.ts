@@ -3,7 +3,7 @@ import { useRouter } from 'vue-router';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useEntrance } from '../page';
-import { CLASS_LIST } from '../router';
+import { CLASS_LIST } from '../route-names';
 import { useRecovery } from '../use-recovery';
 
 export const QrStates = { LOADING: 0, SHOWN: 1, FAILED: 2 } as const;

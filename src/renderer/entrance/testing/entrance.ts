@@ -8,7 +8,7 @@ import { entranceIpc } from '@foundation/bridge';
 import { createPage } from '@foundation/services';
 import { installFakeShell } from '@foundation/testing/fake-shell';
 import type { EntrancePage } from '../page';
-import { CLASS_LIST, LOGIN } from '../router';
+import { CLASS_LIST, LOGIN } from '../route-names';
 import { EntranceServices } from '../services/entrance-services';
 import { useEntranceStore } from '../store';
 
