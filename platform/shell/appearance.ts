@@ -86,7 +86,7 @@ export class Appearance {
   }
 
   async setOnTop(flag: boolean): Promise<void> {
-    if (!this.tool) return;
+    if (!this.tool?.isManaged) return;
     await this.tool.setOnTop(flag);
     this.onTop = flag;
   }

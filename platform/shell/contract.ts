@@ -31,6 +31,7 @@ export interface WindowOptions {
   hasShadow?: boolean;
   alwaysOnTop?: boolean;
   enableLargerThanScreen?: boolean;
+  /** "#rrggbb" or "#aarrggbb": seen until the page has painted. */
   backgroundColor?: string;
   /** Static file shown as the window's icon. */
   icon?: string;

@@ -14,12 +14,14 @@ export interface DesktopTool {
 }
 
 export interface ToolWindow {
+  /** A window manager keeps windows on top, and children with their parent. */
+  readonly isManaged: boolean;
   hide(): Promise<void>;
   /** `quiet`: without taking the focus. */
   show(quiet: boolean): Promise<void>;
   removeFrame(): Promise<void>;
-  /** Seen where the page has not painted yet; "#rrggbb". */
-  setBackground(color: string): void;
+  /** Seen where the page has not painted yet; 0xrrggbb. */
+  setBackground(color: number): void;
   setOnTop(flag: boolean): Promise<void>;
   /** Keeps the window above its parent, minimised and restored with it. */
   setParent(parent: ToolWindow | undefined): Promise<void>;

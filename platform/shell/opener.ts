@@ -14,8 +14,13 @@ import { PAGE_ORIGIN } from './page-server';
 import { BrowserWindow } from './window';
 import { PAGE_TO_MAIN, type PageReport, type PageSettings } from './wire';
 
-const OPAQUE_COLOR = /^#(..)(..)(..)$/;
 const DEFAULT_SIZE = { width: 800, height: 600 };
+
+/** Windows cannot be transparent: of "#aarrggbb" the colour alone counts. */
+function opaqueColor(text: string): number {
+  const color = /^#(?:..)?([\da-f]{6})$/i.exec(text)?.[1] ?? 'ffffff';
+  return Number.parseInt(color, 16);
+}
 
 export interface OpenerParts extends PageMakerParts {
   displays: Displays;
@@ -68,7 +73,7 @@ export class WindowOpener {
       lock.handle(method, params);
       outsideFrame?.handle(method, params);
     });
-    this.prepare(session, options);
+    this.prepare(session, options, tool);
     if (!options.hiddenPage) await this.dress(window, tool, place);
     load();
     return window;
@@ -85,12 +90,16 @@ export class WindowOpener {
     return { x, y, width, height };
   }
 
-  private prepare(session: DevToolsSession, { title, icon = '', backgroundColor }: WindowOptions): void {
-    const { pageScript, fileKey, tool } = this.parts;
+  private prepare(
+    session: DevToolsSession,
+    { title, icon = '', backgroundColor = '' }: WindowOptions,
+    tool: ToolWindow | undefined,
+  ): void {
+    const { pageScript, fileKey } = this.parts;
     const can: ShellAbilities = {
       frameless: tool !== undefined,
       hide: tool !== undefined,
-      onTop: tool !== undefined,
+      onTop: tool?.isManaged === true,
       globalKeys: false,
       sourceList: false,
     };
@@ -101,18 +110,17 @@ export class WindowOpener {
     session.tell('Page.addScriptToEvaluateOnNewDocument', {
       source: `(function (shellSettings) {${pageScript}\n})(${JSON.stringify(settings)})`,
     });
-    const color = OPAQUE_COLOR.exec(backgroundColor ?? '');
-    if (color) {
-      const [r, g, b] = color.slice(1).map((part) => parseInt(part, 16));
-      session.tell('Emulation.setDefaultBackgroundColorOverride', { color: { r, g, b } });
-    }
+    const color = opaqueColor(backgroundColor);
+    session.tell('Emulation.setDefaultBackgroundColorOverride', {
+      color: { r: color >> 16, g: (color >> 8) & 255, b: color & 255 },
+    });
+    tool?.setBackground(color);
   }
 
   /** Gives the empty window its place and look before its page comes. */
   private async dress(window: BrowserWindow, tool: ToolWindow | undefined, place: Bounds): Promise<void> {
     const { options } = window;
     const isShown = options.show !== false;
-    if (OPAQUE_COLOR.test(options.backgroundColor ?? '')) tool?.setBackground(options.backgroundColor!);
     if (tool || !isShown) window.startHidden();
     if (tool && options.frame === false) await tool.removeFrame();
     if (options.overlay) await tool?.makeOverlay();

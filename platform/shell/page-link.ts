@@ -75,7 +75,9 @@ export class PageLink {
       this.queue.push(expression);
     } else if (!this.isQueueFull) {
       this.isQueueFull = true;
-      console.warn(`A page that loads has ${QUEUE_LIMIT} messages to read; "${channel}" and later ones are lost`);
+      console.warn(
+        `A page that loads has ${QUEUE_LIMIT} messages to read; "${channel}" and later ones are lost`,
+      );
     }
   }
 

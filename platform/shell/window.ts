@@ -151,7 +151,7 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
 
   /** The system keeps the window with its parent. */
   get isHeldBySystem(): boolean {
-    return this.parts.tool !== undefined;
+    return this.parts.tool?.isManaged === true;
   }
 
   pageReported(report: PageReport): void {

@@ -17,20 +17,21 @@ const HAS_GRAVITY = 512;
 const STATIC_GRAVITY = 10;
 const NO_SIZE: Size = { width: 0, height: 0 };
 
-/** Undefined without an X server and a window manager that knows today's hints. */
+/** Undefined without an X server. */
 export async function openX11Tool(): Promise<DesktopTool | undefined> {
   const connection = await XConnection.open();
   if (!connection) return undefined;
   const manager = await connection.getProperty(connection.root, '_NET_SUPPORTING_WM_CHECK');
-  if (manager.length) return new X11Tool(connection);
-  connection.close();
-  return undefined;
+  return new X11Tool(connection, manager.length > 0);
 }
 
 class X11Tool implements DesktopTool {
   private readonly hiddenPlace: number;
 
-  constructor(private readonly connection: XConnection) {
+  constructor(
+    private readonly connection: XConnection,
+    private readonly hasManager: boolean,
+  ) {
     this.hiddenPlace = connection.makeHiddenWindow();
   }
 
@@ -61,7 +62,7 @@ class X11Tool implements DesktopTool {
     const isInTime = await connection.isTopmost(id);
     if (isInTime) await connection.moveInto(hiddenPlace, id);
     else connection.unmap(id);
-    return new X11Window(connection, id, isInTime);
+    return new X11Window(connection, id, this.hasManager, isInTime);
   }
 
   close(): void {
@@ -77,6 +78,7 @@ class X11Window implements ToolWindow {
   constructor(
     private readonly connection: XConnection,
     readonly id: number,
+    readonly isManaged: boolean,
     /** The window manager does not know it yet. */
     private isHeld: boolean,
   ) {}
@@ -108,9 +110,9 @@ class X11Window implements ToolWindow {
     });
   }
 
-  setBackground(color: string): void {
+  setBackground(color: number): void {
     const opaque = 0xff000000;
-    this.connection.setBackground(this.id, opaque + Number.parseInt(color.slice(1), 16));
+    this.connection.setBackground(this.id, opaque + color);
   }
 
   setOnTop(flag: boolean): Promise<void> {
