@@ -8,22 +8,42 @@ import { notThere } from './support/refusals';
 import { find } from '../world/find';
 
 const QUESTIONS = {
-  alive: [
-    '无法进入直播间',
-    '画面卡顿或模糊',
-    '听不到声音或有杂音',
-    '课件无法打开',
-    '连麦失败',
-    '聊天消息发不出去',
-  ],
-  big_class: [
-    '无法进入教室',
-    '学生看不到我',
-    '听不到学生声音',
-    '白板无法书写',
-    '课件加载失败',
-    '屏幕共享异常',
-  ],
+  zh: {
+    alive: [
+      '无法进入直播间',
+      '画面卡顿或模糊',
+      '听不到声音或有杂音',
+      '课件无法打开',
+      '连麦失败',
+      '聊天消息发不出去',
+    ],
+    big_class: [
+      '无法进入教室',
+      '学生看不到我',
+      '听不到学生声音',
+      '白板无法书写',
+      '课件加载失败',
+      '屏幕共享异常',
+    ],
+  },
+  en: {
+    alive: [
+      'Cannot enter the live room',
+      'Video freezes or is blurred',
+      'Sound is missing or noisy',
+      'Courseware does not open',
+      'Connecting fails',
+      'Messages are not sent',
+    ],
+    big_class: [
+      'Cannot enter the classroom',
+      'Students cannot see me',
+      'I cannot hear the students',
+      'Whiteboard does not work',
+      'Courseware does not load',
+      'Screen sharing fails',
+    ],
+  },
 };
 
 const EMPTY_PICTURE = Buffer.from('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7', 'base64');
@@ -63,7 +83,7 @@ export const feedback: AreaFactory = ({ world, dataFolder, log }) => {
 
   return {
     routes: {
-      'log/qv.big_class.common.question': () => QUESTIONS,
+      'log/qv.big_class.common.question': ({ language }) => QUESTIONS[language],
       'log/qv.big_class.user.feedback_add': (request) => {
         const id = String(world.nextId());
         world.data.feedback[id] = {
