@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSy
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { setUp } from './setup.mjs';
-import { alone, main, root, run } from './tools.mjs';
+import { alone, main, root, run, together } from './tools.mjs';
 
 /** Builds into dist/ what has changed since the last build: the pages, and the programs that Node runs. */
 
@@ -83,7 +83,7 @@ async function buildPages() {
 export async function prepare(needs) {
   await alone(async () => {
     await setUp(needs);
-    await Promise.all([
+    await together([
       buildWhenStale('programs', ['main-process', 'platform', 'src/common'], buildPrograms),
       buildWhenStale('pages', ['src', 'platform'], buildPages),
     ]);

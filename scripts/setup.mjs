@@ -2,11 +2,12 @@ import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { root, run } from './tools.mjs';
+import { root, run, together } from './tools.mjs';
 
 /** Brings a fresh machine to the point where the client can be built and run. Needs Node alone. */
 
 const LEAST_NODE = 20;
+const LONGEST_UPDATE_S = 600;
 const INSTALLED = join(root, 'node_modules', '.installed');
 const BROWSER_NAMES = [
   'chromium',
@@ -53,14 +54,14 @@ function findMissing() {
     process.argv.some((argument) => argument.startsWith('--chromium=')) ||
     BROWSER_NAMES.some(isOnPath);
   if (!hasBrowser) {
-    const effect = 'no Chromium, Chrome or Edge was found; --chromium=PATH names one elsewhere';
+    const effect = 'No Chromium, Chrome or Edge was found; --chromium=PATH names one elsewhere.';
     missing.push({ packages: ['chromium'], effect, isNeeded: true });
   }
   if (!answer('fc-list', [':lang=zh'])) {
-    missing.push({ packages: ['fonts-noto-cjk', 'fontconfig'], effect: 'Chinese texts may show as boxes' });
+    missing.push({ packages: ['fonts-noto-cjk', 'fontconfig'], effect: 'Chinese texts may show as boxes.' });
   }
   if (process.env.DISPLAY && !isOnPath('xdotool')) {
-    missing.push({ packages: ['xdotool'], effect: 'nobody can be given control of a shared screen' });
+    missing.push({ packages: ['xdotool'], effect: 'Nobody can be given control of a shared screen.' });
   }
   return missing;
 }
@@ -71,8 +72,10 @@ function packagesToInstall() {
   const names = missing.flatMap(({ packages }) => packages);
   const isDebianRoot = process.getuid() === 0 && existsSync('/etc/debian_version');
   if (missing.length === 0 || isDebianRoot) return names;
-  const effects = missing.map(({ packages, effect }) => `\n  without ${packages[0]}: ${effect}`).join('');
-  const advice = `Please install (Debian, Ubuntu: sudo apt install ${names.join(' ')})${effects}`;
+  const advice = [
+    ...missing.map(({ effect }) => effect),
+    `This helps on Debian and Ubuntu: sudo apt install ${names.join(' ')}`,
+  ].join('\n');
   if (missing.some(({ isNeeded }) => isNeeded)) throw new Error(advice);
   console.log(advice);
   return [];
@@ -85,10 +88,14 @@ async function installSystemPackages(names) {
     env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
     stdio: ['ignore', 'ignore', 'inherit'],
   };
+  // A machine that has just started may be busy with its own updates.
+  const patient = ['-o', `DPkg::Lock::Timeout=${LONGEST_UPDATE_S}`];
   await run('apt-get', ['update'], quiet);
-  if ((await run('apt-get', ['install', '-y', '--no-install-recommends', ...names], quiet)) !== 0) {
-    throw new Error(`These packages could not be installed: ${names.join(', ')}`);
-  }
+  const install = ['install', '-y', '--no-install-recommends', ...patient, ...names];
+  if ((await run('apt-get', install, quiet)) === 0) return;
+  const trouble = `These packages could not be installed: ${names.join(', ')}`;
+  if (findMissing().some(({ isNeeded }) => isNeeded)) throw new Error(trouble);
+  console.log(trouble);
 }
 
 export async function setUp({ browser = true } = {}) {
@@ -97,5 +104,5 @@ export async function setUp({ browser = true } = {}) {
   }
   // On other systems the client itself finds the browser and says what to install.
   const names = browser && process.platform === 'linux' ? packagesToInstall() : [];
-  await Promise.all([installSystemPackages(names), installPackages()]);
+  await together([installSystemPackages(names), installPackages()]);
 }

@@ -25,6 +25,12 @@ export function run(command, args, options = {}) {
   });
 }
 
+/** Fails like the first that fails, but only when none of them works any more. */
+export async function together(actions) {
+  const failed = (await Promise.allSettled(actions)).find(({ status }) => status === 'rejected');
+  if (failed) throw failed.reason;
+}
+
 function isRunning(id) {
   try {
     return process.kill(id, 0);
