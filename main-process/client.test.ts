@@ -151,7 +151,7 @@ test('sub-windows are placed over the class and shown on request', async () => {
   expect(sentTo('bigClass', 'bigClassSubWinCreated')).toEqual([['bigClassMemberList']]);
   expect([list.isVisible(), list.getBounds()]).toEqual([false, { x: 45, y: 20, width: 452, height: 562 }]);
   list.emit('ready');
-  expect(list.isVisible()).toBe(true);
+  await vi.waitFor(() => expect(list.isVisible()).toBe(true));
 
   const toggle = () =>
     shell.message('bigClass', 'bigClassDisplayWindow', 'bigClassMemberList', {

@@ -16,6 +16,9 @@ export function pageOf(window: ShellWindow): PageName | undefined {
   return PAGE_NAMES.find((page) => window.options.page === `${page}.html`);
 }
 
+/** Once: a page that is loaded anew must not bring its hidden window back. */
+const firstReady = (window: ShellWindow) => new Promise<void>((ready) => window.on('ready', ready));
+
 interface WindowEvents {
   opened: [page: PageName, window: ShellWindow];
   closed: [page: PageName];
@@ -86,13 +89,10 @@ export class WindowManager extends EventEmitter<WindowEvents> {
     const window = await this.open(page);
     if (!window) return;
     const entry = PAGES[page];
-    const show = async () => {
-      if (entry.maximize) await window.maximize();
-      if (!entry.hide) await window.show();
-      if (from === 'entrance' && page !== 'entrance') await this.get('entrance')?.hide();
-    };
-    if (entry.whiteScreenOptimize) window.on('ready', () => this.client.follow(show()));
-    else await show();
+    if (entry.whiteScreenOptimize) await firstReady(window);
+    if (entry.maximize) await window.maximize();
+    if (!entry.hide) await window.show();
+    if (from === 'entrance' && page !== 'entrance') await this.get('entrance')?.hide();
   }
 
   /** A child of its page's parent window; `placement` also asks to show it. */
@@ -103,6 +103,7 @@ export class WindowManager extends EventEmitter<WindowEvents> {
     if (entry.parent === 'bigClass' && parent.isMinimized()) await parent.restore();
     const window = await this.open(page, parent);
     if (!window) return;
+    const ready = firstReady(window);
     // The room may have closed meanwhile.
     if (parent.isDestroyed()) return await window.destroy();
 
@@ -118,7 +119,9 @@ export class WindowManager extends EventEmitter<WindowEvents> {
     if (isKeptHidden && typeof placement === 'object' && placement) {
       await this.placeSubWindow(page, placement);
     }
-    if (!isKeptHidden || placement) window.on('ready', () => this.client.follow(window.show()));
+    if (isKeptHidden && !placement) return;
+    await ready;
+    await window.show();
   }
 
   async placeSubWindow(page: PageName, placement: Placement = {}): Promise<void> {
