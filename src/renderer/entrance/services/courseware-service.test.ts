@@ -63,3 +63,10 @@ test('an upload without credentials fails instead of waiting', async () => {
   };
   await expect(upload([], getToken)).resolves.toMatchObject({ outcomes: ['failed'] });
 });
+
+test('the drive is that of the user who has logged in since the start', async () => {
+  const { services, shell, asked } = startEntrance({ 'user.get_material_summary': () => ({}) });
+  Object.assign(shell.settings, { token: 'fresh', unionid: 'un_t1' });
+  await services.courseWareService.getSummary();
+  expect(asked('user.get_material_summary')).toMatchObject([{ token: 'fresh' }]);
+});

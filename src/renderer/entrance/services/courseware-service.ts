@@ -21,15 +21,11 @@ const DEFAULT_REGION = 'ap-shanghai';
 
 /** Files of the user: uploads into the object storage, and the personal drive. */
 export class CoursewareService {
-  private unionId = '';
-  private token = '';
   private cos?: ObjectStorage;
   private bucket = '';
   private region = '';
 
-  constructor(private readonly model = new CoursewareModel()) {
-    this.readLoginData();
-  }
+  constructor(private readonly model = new CoursewareModel()) {}
 
   /** Fresh credentials for the storage. A failure leaves the client as it was. */
   async initCos(): Promise<void> {
@@ -44,8 +40,6 @@ export class CoursewareService {
   }
 
   async uploadFile(file: UploadFile, callbacks: UploadCallbacks, attempt = 1): Promise<void> {
-    // The service is older than the login of this run.
-    this.readLoginData();
     if (!this.cos) await this.initCos();
     if (!this.cos) {
       callbacks.error(new Error('The storage gave no credentials'), false);
@@ -83,7 +77,6 @@ export class CoursewareService {
   }
 
   getPersonalUploadedFiles(keyword: string, uploadCount: number, page: number, pageSize: number) {
-    this.readLoginData();
     const isBound = this.getBindPhoneStatus();
     return this.model.getUploadedFiles({
       token: this.token,
@@ -119,10 +112,13 @@ export class CoursewareService {
     return Boolean(LocalStore.getSingleData('user_is_bindPhone'));
   }
 
-  private readLoginData(): void {
-    const { unionid = '', token = '' } = entranceIpc.getLoginData();
-    this.unionId = unionid;
-    this.token = token;
+  /** The service is older than the login of this run, so both are read when they are needed. */
+  private get unionId(): string {
+    return entranceIpc.getLoginData().unionid ?? '';
+  }
+
+  private get token(): string {
+    return entranceIpc.getLoginData().token ?? '';
   }
 }
 
