@@ -8,6 +8,10 @@ const TEXTS = {
     zh: '你可以在文件盘中管理本人上传的课件，之前在班课中上传的课件都已放到文件盘中啦～',
     en: 'Manage the courseware you upload here. Everything you uploaded in your classes is already inside.',
   },
+  serverSilent: {
+    zh: '暂时连接不上服务器，恢复后会自动登录',
+    en: 'The server can’t be reached. You’ll be logged in as soon as it is back.',
+  },
   updateFailed: { zh: '更新失败，请稍后重试', en: 'The update failed, please try again later' },
   rights: { zh: '版权所有', en: 'All rights reserved' },
   roomIsOpen: {

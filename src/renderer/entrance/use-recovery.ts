@@ -1,6 +1,6 @@
 import { onScopeDispose, watch } from 'vue';
 
-const RETRY_MS = 10_000;
+const RETRY_MS = 5000;
 
 /** What has failed to load is tried again when the network returns, and now and then for a server that was down. */
 export function useRecovery(hasFailed: () => boolean, retry: () => void): void {

@@ -24,10 +24,10 @@ export function useBindPhone(onBound: () => void) {
     loading.value = true;
     try {
       await services.user.bindPhone(values.phoneNumber, values.smsCode);
-      toast.success(t('bindPhoneSuccessfully'));
       services.user.accountChanged({ phone_number: values.phoneNumber, is_bind_phone: 1 });
       cancel();
       onBound();
+      toast.success(t('bindPhoneSuccessfully'));
       if (isPasswordWanted) store.changeVerifyPhoneState(true);
     } catch (error) {
       toast.error(failureText(error));

@@ -1,8 +1,9 @@
-import { onMounted, onScopeDispose } from 'vue';
+import { onMounted, onScopeDispose, ref } from 'vue';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useEntrance } from '../page';
 import { useEntranceStore } from '../store';
+import { QrStates, type QrState } from './qr-states';
 
 export const BIND_CONTAINER = 'bind_container';
 
@@ -10,8 +11,19 @@ export const BIND_CONTAINER = 'bind_container';
 export function useBindWechat(onBound: () => void) {
   const { ipc, services } = useEntrance();
   const store = useEntranceStore();
+  const qrState = ref<QrState>(QrStates.LOADING);
 
   const hide = () => store.changeBindWechatState(false);
+
+  async function getQrCode(): Promise<void> {
+    qrState.value = QrStates.LOADING;
+    try {
+      await services.user.getBindWechatQrCode(BIND_CONTAINER);
+    } catch (error) {
+      ipc.consoleLog(error);
+      qrState.value = QrStates.FAILED;
+    }
+  }
 
   function bindWechatCallback(isBound: boolean, message = ''): void {
     hide();
@@ -19,14 +31,14 @@ export function useBindWechat(onBound: () => void) {
       toast.error(message);
       return;
     }
-    toast.success(t('bindWechatSuccessfully'));
     services.user.accountChanged({ is_bind_wx: 1 });
     onBound();
+    toast.success(t('bindWechatSuccessfully'));
   }
 
   onScopeDispose(services.user.on('bindWechat-callback', bindWechatCallback));
   onScopeDispose(() => services.user.clearBindWechatTimer());
-  onMounted(() => services.user.getBindWechatQrCode(BIND_CONTAINER).catch((error) => ipc.consoleLog(error)));
+  onMounted(getQrCode);
 
-  return { hide };
+  return { qrState, getQrCode, hide };
 }

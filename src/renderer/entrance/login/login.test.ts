@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { QrStates } from '../account/qr-states';
 import { refusal, SILENCE, startEntrance, TEACHER } from '../testing/entrance';
 import { useDebugMenu } from './use-debug-menu';
 import { useLoginState, type LoginType } from './use-login-state';
 import { usePhoneLogin } from './use-phone-login';
-import { QrStates, useQrCode } from './use-qr-code';
+import { useQrCode } from './use-qr-code';
 
 const CHECK = 'wechat.training_login';
 

@@ -42,5 +42,9 @@ export function useLoginState(setLoginType?: (type: LoginType) => void) {
   onMounted(initLogin);
   // Who was logged in before the network went gets in again without doing anything.
   useRecovery(() => isServerSilent.value, initLogin);
-  return { initLogin, handleLogout };
+  return {
+    /** Somebody was logged in, but the server can't be asked. */
+    isServerSilent,
+    handleLogout,
+  };
 }

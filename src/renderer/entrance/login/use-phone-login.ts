@@ -32,6 +32,7 @@ export function usePhoneLogin() {
   async function login(): Promise<void> {
     if (loading.value) return;
     loading.value = true;
+    toast.closeAll();
     const { phone, smsCode, password } = values;
     try {
       await services.user.login(
@@ -41,7 +42,6 @@ export function usePhoneLogin() {
       );
       await router.push({ name: CLASS_LIST });
     } catch (error) {
-      toast.closeAll();
       toast.error(failureText(error));
     } finally {
       loading.value = false;

@@ -2,12 +2,10 @@ import { onMounted, onScopeDispose, ref } from 'vue';
 import { useRouter } from 'vue-router';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
+import { QrStates, type QrState } from '../account/qr-states';
 import { useEntrance } from '../page';
 import { CLASS_LIST } from '../route-names';
 import { useRecovery } from '../use-recovery';
-
-export const QrStates = { LOADING: 0, SHOWN: 1, FAILED: 2 } as const;
-export type QrState = (typeof QrStates)[keyof typeof QrStates];
 
 export const LOGIN_CONTAINER = 'login_container';
 
@@ -44,5 +42,5 @@ export function useQrCode() {
   useRecovery(() => qrState.value === QrStates.FAILED, fetchCode);
   onMounted(getQrCode);
 
-  return { qrState, refreshQrCode, showQrCode: () => (qrState.value = QrStates.SHOWN) };
+  return { qrState, refreshQrCode };
 }
