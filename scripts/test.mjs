@@ -16,6 +16,12 @@ function runTool([tool, ...args]) {
   return run(process.execPath, [join(root, 'node_modules', tool), ...args]);
 }
 
+async function runCheck([name, command]) {
+  const isPassed = (await runTool(command)) === 0;
+  console.log(`${isPassed ? '✓' : '✗'} ${name}`);
+  return isPassed;
+}
+
 async function runTests(filter) {
   const folder = mkdtempSync(join(tmpdir(), 'test-'));
   const report = join(folder, 'report.json');
@@ -41,13 +47,10 @@ async function runTests(filter) {
 
 await main(async () => {
   await prepare();
-  const total = { passed: 0, failed: 0 };
-  for (const [name, command] of Object.entries(CHECKS)) {
-    const ok = (await runTool(command)) === 0;
-    console.log(`${ok ? '✓' : '✗'} ${name}`);
-    total[ok ? 'passed' : 'failed'] += 1;
-  }
+  const checks = await Promise.all(Object.entries(CHECKS).map(runCheck));
   const tests = await runTests(process.argv.slice(2));
-  console.log(`\n${total.passed + tests.passed} passed, ${total.failed + tests.failed} failed`);
-  return total.failed + tests.failed === 0 ? 0 : 1;
+  const passed = tests.passed + checks.filter((isPassed) => isPassed).length;
+  const failed = tests.failed + checks.filter((isPassed) => !isPassed).length;
+  console.log(`\n${passed} passed, ${failed} failed`);
+  return failed === 0 ? 0 : 1;
 });
