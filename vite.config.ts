@@ -37,8 +37,8 @@ export default defineConfig({
     chunkSizeWarningLimit: 2000,
     rollupOptions: {
       input: pages,
-      // What a page doesn't use of the kit stays out of it, styles included.
-      treeshake: { moduleSideEffects: (id) => !/\.vue$|\/foundation\/ui\/.*\.ts$/.test(id) },
+      // What a page doesn't use of the foundation stays out of it, styles included.
+      treeshake: { moduleSideEffects: (id) => !/\.vue$|\/foundation\/.*\.ts$/.test(id) },
     },
   },
 });

@@ -1,14 +1,10 @@
+import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { BigClassHttp } from '../http/clients';
 import { installFakeShell, type FakeShell } from '../testing/fake-shell';
+import { useBoardModule, useRootStore } from '../store';
 import { LessonDataService } from './lesson-data';
 
-const store = {
-  setLessonState: vi.fn(),
-  setBeforeTime: vi.fn(),
-  getSelfUserId: () => 'lt_1',
-  getBoardSyncStatus: (boardId: string) => (boardId === 'free' ? false : undefined),
-};
 const post = vi.spyOn(BigClassHttp, 'post');
 let shell: FakeShell;
 let lesson: LessonDataService;
@@ -17,7 +13,8 @@ beforeEach(() => {
   vi.clearAllMocks();
   post.mockResolvedValue({});
   shell = installFakeShell({ settings: { bigClass: '{"id":"1001","app_id":"shop","title":"Algebra"}' } });
-  lesson = new LessonDataService(store);
+  setActivePinia(createPinia());
+  lesson = new LessonDataService();
 });
 
 test('fields are read by short names or their own', () => {
@@ -34,8 +31,7 @@ test.each([
   [1800, 1800, 0],
 ])('%d seconds before class', (seconds, beforeTime, state) => {
   lesson.updateBeforeClassLessonState(seconds);
-  expect(store.setBeforeTime).toHaveBeenCalledWith(beforeTime);
-  expect(store.setLessonState).toHaveBeenCalledWith(state);
+  expect(useRootStore()).toMatchObject({ beforeTime, lessonState: state });
   expect(lesson.getLessonData('lessonState')).toEqual({ lessonState: state });
   expect(JSON.parse(shell.settings.bigClass!)).toMatchObject({ id: '1001', lesson_state: state });
 });
@@ -49,6 +45,8 @@ test('the configuration is asked for until it comes, then remembered', async () 
 });
 
 test('a board follows the teacher until it is set free', async () => {
+  const pageInfo = { boardPage: 0, boardMaxPage: 0, boardSyncStatus: false };
+  useBoardModule().commit('setBoardPageInfo', { boardId: 'free', pageInfo });
   expect(lesson.getBoardSyncStatus('new')).toBe(true);
   expect(lesson.getBoardSyncStatus('free')).toBe(false);
   await lesson.updateBoardSyncStatus('free', false, 3);

@@ -1,6 +1,7 @@
 import { bigClassIpc, type StoredLesson } from '../bridge/big-class-ipc';
 import { LessonStates, type LessonState } from '../constants/lessons';
 import { BigClassHttp } from '../http/clients';
+import { useBoardModule, usePersonalInfoModule, useRootStore } from '../store';
 import type {
   BoardPages,
   ClassroomSkin,
@@ -31,15 +32,6 @@ type LessonValues<Name extends LessonName> = {
   [Key in Name]: FieldOf<Key> extends keyof StoredLesson ? StoredLesson[FieldOf<Key>] : never;
 };
 
-/** What the lesson needs of the big class's store. */
-export interface LessonStore {
-  setLessonState(state: LessonState): void;
-  setBeforeTime(seconds: number): void;
-  getSelfUserId(): string;
-  /** Undefined for a board of which nothing is known. */
-  getBoardSyncStatus(boardId: string): boolean | undefined;
-}
-
 const INTERACTIVE_STAGE_SECONDS = 1800;
 
 /**
@@ -48,16 +40,8 @@ const INTERACTIVE_STAGE_SECONDS = 1800;
  * answer or reject with an `HttpFailure`.
  */
 export class LessonDataService {
-  private lesson: StoredLesson;
+  private lesson = bigClassIpc.getLessonData();
   private grayConfig: GrayConfig | null = null;
-
-  constructor(
-    private readonly store: LessonStore,
-    private readonly ipc = bigClassIpc,
-    private readonly http = BigClassHttp,
-  ) {
-    this.lesson = ipc.getLessonData();
-  }
 
   /** `getLessonData('lessonId', 'appId')` gives these two, `getLessonData()` the whole record. */
   getLessonData(): StoredLesson;
@@ -70,17 +54,17 @@ export class LessonDataService {
   }
 
   changeLocalLessonData(fields: Partial<StoredLesson>): void {
-    this.lesson = this.ipc.setLessonData(fields);
+    this.lesson = bigClassIpc.setLessonData(fields);
   }
 
   changeLessonState(state: LessonState): void {
     this.changeLocalLessonData({ lesson_state: state });
-    this.store.setLessonState(state);
+    useRootStore().commit('setLessonState', state);
   }
 
   updateBeforeClassLessonState(secondsToStart: number): void {
     const seconds = Math.max(0, secondsToStart);
-    this.store.setBeforeTime(seconds);
+    useRootStore().commit('setBeforeTime', seconds);
     this.changeLessonState(
       seconds < INTERACTIVE_STAGE_SECONDS ? LessonStates.INTERACTIVE_STAGE : LessonStates.BEFORE_CLASS,
     );
@@ -88,37 +72,37 @@ export class LessonDataService {
 
   /** A board follows the teacher's page until somebody says otherwise. */
   getBoardSyncStatus(boardId: string): boolean {
-    return this.store.getBoardSyncStatus(boardId) ?? true;
+    return useBoardModule().boardPageInfo[boardId]?.boardSyncStatus ?? true;
   }
 
   operateTimer(timerId: number | string, state: TimerAction, remainder: number, permissionToken?: string) {
-    return this.http.post<Pick<LessonTimer, 'timer_id'>>('course/qv.big_class.lesson_timer.operate', {
+    return BigClassHttp.post<Pick<LessonTimer, 'timer_id'>>('course/qv.big_class.lesson_timer.operate', {
       timer_id: timerId,
       state,
       remainder,
       ...this.ids(),
-      operate_user_id: this.store.getSelfUserId(),
+      operate_user_id: usePersonalInfoModule().getSelfUserId,
       permission_token: permissionToken,
     });
   }
 
   /** An empty list when the lesson has no timer. */
   getTimer() {
-    return this.http.post<LessonTimer | []>('course/qv.big_class.lesson_timer.get_timer', this.ids());
+    return BigClassHttp.post<LessonTimer | []>('course/qv.big_class.lesson_timer.get_timer', this.ids());
   }
 
   getCourseBackground() {
-    return this.http.post<ClassroomSkin>('base/qv.big_class.skin_module', { app_id: this.lesson.app_id });
+    return BigClassHttp.post<ClassroomSkin>('base/qv.big_class.skin_module', { app_id: this.lesson.app_id });
   }
 
   getPlatformNumber() {
-    return this.http.post<PlatformNumber>('course/qv.big_class.lesson.get_platform_user', this.ids());
+    return BigClassHttp.post<PlatformNumber>('course/qv.big_class.lesson.get_platform_user', this.ids());
   }
 
   /** Asked until the first answer, then remembered; null while the server doesn't give it. */
   async getGrayConfig(): Promise<GrayConfig | null> {
     try {
-      this.grayConfig ??= await this.http.post<GrayConfig>('base/qv.big_class.get_conf', {
+      this.grayConfig ??= await BigClassHttp.post<GrayConfig>('base/qv.big_class.get_conf', {
         app_id: this.lesson.app_id,
         grey_key_set: ['bclass_trtc_render_mode', 'enable_double_stream'],
         biz_key_set: ['video_resolution', 'audio_3A_conf', 'is_hidden_video', 'is_member_list_export'],
@@ -130,7 +114,7 @@ export class LessonDataService {
   }
 
   updateBoardSyncStatus(boardId: string, isSynchronised: boolean, page: number) {
-    return this.http.post('course/qv.big_class.lesson.update_whiteboard_status', {
+    return BigClassHttp.post('course/qv.big_class.lesson.update_whiteboard_status', {
       ...this.ids(),
       is_sync_wb: isSynchronised ? 1 : 0,
       wb_id: boardId,
@@ -139,7 +123,7 @@ export class LessonDataService {
   }
 
   updateBoardMaxPage(boardId: string, page: number) {
-    return this.http.post('course/qv.big_class.lesson.whiteboard_page', {
+    return BigClassHttp.post('course/qv.big_class.lesson.whiteboard_page', {
       ...this.ids(),
       page_no: page,
       wb_id: boardId,
@@ -147,24 +131,24 @@ export class LessonDataService {
   }
 
   updateBoardPage(boardId: string, page: number, isFirst: boolean) {
-    return this.http.post('course/qv.big_class.lesson.turn_page', {
+    return BigClassHttp.post('course/qv.big_class.lesson.turn_page', {
       ...this.ids(),
       page_no: page,
       wb_id: boardId,
       is_first: isFirst ? 1 : 0,
-      user_id: this.store.getSelfUserId(),
+      user_id: usePersonalInfoModule().getSelfUserId,
     });
   }
 
   getBoardPageInfo() {
-    return this.http.post<BoardPages>('base/qv.big_class.get_page_info', {
+    return BigClassHttp.post<BoardPages>('base/qv.big_class.get_page_info', {
       ...this.ids(),
-      user_id: this.store.getSelfUserId(),
+      user_id: usePersonalInfoModule().getSelfUserId,
     });
   }
 
   updateAlterNicknameSwitchStatus(status: 0 | 1) {
-    return this.http.post('manage/qv.big_class.update_nickname_switch', {
+    return BigClassHttp.post('manage/qv.big_class.update_nickname_switch', {
       switch: status,
       room_id: this.lesson.room_id,
       ...this.ids(),
@@ -172,7 +156,7 @@ export class LessonDataService {
   }
 
   updateNickname({ userId, newNickname }: { userId: string; newNickname: string }) {
-    return this.http.post<NicknameAnswer>('manage/qv.big_class.update_nickname', {
+    return BigClassHttp.post<NicknameAnswer>('manage/qv.big_class.update_nickname', {
       ...this.ids(),
       class_id: this.lesson.class_id,
       room_id: this.lesson.room_id,

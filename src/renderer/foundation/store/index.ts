@@ -8,7 +8,6 @@ export * from './business/status-bar';
 export * from './business/tools';
 export * from './chat-records';
 export { defineSharedStore, setter } from './define-shared-store';
-export { lessonStore } from './lesson-store';
 export * from './members';
 export { mirrorToSubWindows } from './mirror/main-window';
 export { followBigClass, type StoreCopy } from './mirror/sub-window';

@@ -65,15 +65,7 @@ test('a lesson command arrives with its lists, and its answer is given back', as
     method: 'POST',
     body: JSON.stringify({ path, code: 0, data: { enable_double_stream: 1 } }),
   });
-  const config = await page.evaluate(() => {
-    const store = {
-      setLessonState() {},
-      setBeforeTime() {},
-      getSelfUserId: () => 'lt_1',
-      getBoardSyncStatus: () => undefined,
-    };
-    return new foundation.LessonDataService(store).getGrayConfig();
-  });
+  const config = await page.evaluate(() => new foundation.LessonDataService().getGrayConfig());
   expect(config).toEqual({ enable_double_stream: 1 });
   expect((await journal(path))[0]!.fields).toMatchObject({
     app_id: 'demoshop',
