@@ -82,13 +82,18 @@ test('a failure that arrives after the scan changes nothing', async () => {
   await expect(services.user.checkLoginState()).resolves.toBe(true);
 });
 
-test('a code that arrives after the user has turned to the phone is not waited for', async () => {
-  const { services, asked } = startEntrance({ ...QR_CODE, [CHECK]: () => TEACHER });
-  const code = services.user.getQrCode('code');
+test('a code that arrives after the user has turned away is not waited for', async () => {
+  const { services, asked } = startEntrance({
+    ...QR_CODE,
+    get_bind_wx_qrcode: QR_CODE['wechat.get_config'],
+    [CHECK]: () => TEACHER,
+  });
+  const codes = [services.user.getQrCode('code'), services.user.getBindWechatQrCode('code')];
   services.user.clearLoginTimer();
-  await code;
+  services.user.clearBindWechatTimer();
+  await Promise.all(codes);
   await seconds(10);
-  expect(asked(CHECK)).toEqual([]);
+  expect([...asked(CHECK), ...asked('phone_check_wx_bind')]).toEqual([]);
 });
 
 test.each([

@@ -7,6 +7,7 @@ import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
 import { toast } from '@foundation/ui';
 import { QrLogin } from '@platform/qr-login';
+import { latestOnly } from '../latest-only';
 import type { EntranceStore } from '../store';
 import { entranceText } from '../texts';
 import { failureText } from './failure-text';
@@ -27,7 +28,8 @@ export class UserService extends UserCommands {
   private role: number | undefined;
   private loginState: LoginState;
   /** Each code takes the place of the one before; what arrives for an older one is dropped. */
-  private qrCodeNumber = 0;
+  private readonly beginLoginCode = latestOnly();
+  private readonly beginBindCode = latestOnly();
   private stopLoginPoll = () => {};
   private stopBindWechatPoll = () => {};
 
@@ -61,34 +63,36 @@ export class UserService extends UserCommands {
 
   /** Shows a code in the element and waits for its scan. Gives "success" or what went wrong. */
   async getQrCode(containerId: string): Promise<unknown> {
-    this.clearLoginTimer();
-    const number = this.qrCodeNumber;
+    this.stopLoginPoll();
+    const isLatest = this.beginLoginCode();
     try {
       const { token, ...configuration } = await this.userModel.getPreLoginInfo();
-      if (number !== this.qrCodeNumber) return 'success';
+      if (!isLatest()) return 'success';
       showQrCode(containerId, configuration);
       this.pollLoginState(token);
       return 'success';
     } catch (error) {
-      if (number !== this.qrCodeNumber) return 'success';
+      if (!isLatest()) return 'success';
       publicClassReport({ key: 'wechat_qrcode_failure', content: error, topic: REPORT_TOPIC });
       return error;
     }
   }
 
   clearLoginTimer(): void {
-    this.qrCodeNumber += 1;
+    this.beginLoginCode();
     this.stopLoginPoll();
   }
 
   async getBindWechatQrCode(containerId: string, phone?: string): Promise<void> {
+    this.stopBindWechatPoll();
+    const isLatest = this.beginBindCode();
     const configuration = await this.userModel.getPreBindWechatInfo(this.token);
+    if (!isLatest()) return;
     showQrCode(containerId, configuration);
     this.pollBindWechatState(phone);
   }
 
-  pollBindWechatState(phone?: string): void {
-    this.clearBindWechatTimer();
+  private pollBindWechatState(phone?: string): void {
     this.stopBindWechatPoll = startPoll({
       ask: async (count) => {
         if (count === POLL_LIMIT) throw new Error(entranceText('bindWechatTimeout'));
@@ -104,6 +108,7 @@ export class UserService extends UserCommands {
   }
 
   clearBindWechatTimer(): void {
+    this.beginBindCode();
     this.stopBindWechatPoll();
   }
 
