@@ -76,13 +76,32 @@ test('pages reach each other in order, with bytes, and know who speaks', async (
   expect(await client.heard('heard')).toEqual([0, 'hello']);
 });
 
-test('a page that loads anew is heard and hears again', async () => {
+test('a page without a window takes part like any other', async () => {
+  const page = await client.open('answering', { hiddenPage: true });
+  const answer = `new Promise((done) => {
+    shell.once('back', (event, ...values) => done([event.senderId, ...values]));
+    shell.sendTo(${page.contentId}, 'first', 'hidden');
+  })`;
+  expect(await run('asking', answer)).toEqual([page.contentId, 'first', 'hidden']);
+  await page.destroy();
+});
+
+test('the only page is heard, hears and opens windows again after a crash', async () => {
   const window = client.shell.windowById(1)!;
+  await client.shell.windowById(2)!.destroy();
+  const log = vi.spyOn(console, 'warn').mockReturnValue();
   const loaded = new Promise<void>((done) => window.on('ready', done));
+  const gone = new Promise((done) => window.on('gone', done));
+  void client.command('asking', 'Page.crash');
+  await gone;
+  // One warning, however many are too many.
+  for (let count = 0; count < 200; count++) window.send('early');
+  expect(log).toHaveBeenCalledOnce();
   await window.reload();
   await loaded;
   await run('asking', `shell.on('again', () => shell.send('still here', shell.sendSync('ask').list[0])); 0`);
   window.send('again');
   expect(await client.heard('still here')).toEqual([1]);
   await until(() => asked.before > 300);
+  await (await client.open('answering')).destroy();
 });

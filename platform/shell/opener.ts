@@ -73,8 +73,10 @@ export class WindowOpener {
       lock.handle(method, params);
       outsideFrame?.handle(method, params);
     });
-    this.prepare(session, options, tool);
-    if (!options.hiddenPage) await this.dress(window, tool, place);
+    await Promise.all([
+      this.prepare(session, options, tool),
+      options.hiddenPage ? undefined : this.dress(window, tool, place),
+    ]);
     load();
     return window;
   }
@@ -90,11 +92,12 @@ export class WindowOpener {
     return { x, y, width, height };
   }
 
-  private prepare(
+  /** Settles when the empty page has everything; loading the next one would overtake it. */
+  private async prepare(
     session: DevToolsSession,
     { title, icon = '', backgroundColor = '' }: WindowOptions,
     tool: ToolWindow | undefined,
-  ): void {
+  ): Promise<void> {
     const { pageScript, fileKey } = this.parts;
     const can: ShellAbilities = {
       frameless: tool !== undefined,
@@ -107,14 +110,14 @@ export class WindowOpener {
     session.tell('Page.enable');
     session.tell('Runtime.enable');
     session.tell('Runtime.addBinding', { name: PAGE_TO_MAIN });
-    session.tell('Page.addScriptToEvaluateOnNewDocument', {
-      source: `(function (shellSettings) {${pageScript}\n})(${JSON.stringify(settings)})`,
-    });
     const color = opaqueColor(backgroundColor);
     session.tell('Emulation.setDefaultBackgroundColorOverride', {
       color: { r: color >> 16, g: (color >> 8) & 255, b: color & 255 },
     });
     tool?.setBackground(color);
+    await session.send('Page.addScriptToEvaluateOnNewDocument', {
+      source: `(function (shellSettings) {${pageScript}\n})(${JSON.stringify(settings)})`,
+    });
   }
 
   /** Gives the empty window its place and look before its page comes. */
