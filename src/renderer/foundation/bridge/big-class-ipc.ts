@@ -1,4 +1,4 @@
-import type { CloseType, LogArchiveRequest } from '@common/channels';
+import type { CloseType } from '@common/channels';
 import type { Placement } from '@common/geometry';
 import { createChannelOf, type PageName, type SubWindowName } from '@common/pages';
 import type { Flag, LessonRecord } from '@common/records';
@@ -67,10 +67,6 @@ export class BigClassIpc extends BridgeBase {
 
   isOpenStudyLog(): boolean {
     return Boolean(this.getLocalConfig('isOpenStudyLog').isOpenStudyLog);
-  }
-
-  reportXLog(request: LogArchiveRequest): void {
-    this.send('reportXLog', request);
   }
 
   handleKickedOut(): void {

@@ -1,6 +1,7 @@
 import type {
   CaptureSource,
   LocalConfig,
+  LogArchiveRequest,
   LogLevel,
   MainChannel,
   MessagesToMain,
@@ -18,7 +19,7 @@ import {
 import type { Bounds, Placement } from '@common/geometry';
 import { maskSecrets } from '@common/masking';
 import type { PageName, SubWindowName } from '@common/pages';
-import type { ShellMessageEvent } from '@common/shell-page';
+import type { ShellListener, ShellMessageEvent } from '@common/shell-page';
 import { LocalStore } from '../settings/local-store';
 import { mainCopy } from '../settings/main-copies';
 import type { MessageHandler, ReceivedChannel, ReceivedMessages } from './page-messages';
@@ -55,7 +56,7 @@ export class BridgeBase {
     channel: Channel,
     handler: MessageHandler<ReceivedMessages[Channel]>,
   ): () => void {
-    return this._registerIpcEvent<Channel>(channel, (_senderId, ...values) => handler(...values));
+    return this._registerIpcEvent<Channel>(channel, (_event, ...values) => handler(...values));
   }
 
   registerIpcEventOnce<Channel extends ReceivedChannel>(
@@ -69,13 +70,12 @@ export class BridgeBase {
     return stop;
   }
 
-  /** Like `registerIpcEvent`, for questions: `sendToWindowId(senderId, …)` answers the window that asked. */
+  /** The event comes first: `sendToWindowId(event.senderId, …)` answers the window that asked. */
   _registerIpcEvent<Channel extends ReceivedChannel>(
     channel: Channel,
-    handler: MessageHandler<[senderId: number, ...values: ReceivedMessages[Channel]]>,
+    handler: MessageHandler<[event: ShellMessageEvent, ...values: ReceivedMessages[Channel]]>,
   ): () => void {
-    const listener = (event: ShellMessageEvent, ...values: any) =>
-      handler(event.senderId, ...(values as ReceivedMessages[Channel]));
+    const listener = handler as ShellListener;
     window.shell.on(channel, listener);
     return () => window.shell.off(channel, listener);
   }
@@ -148,6 +148,11 @@ export class BridgeBase {
     this.send('consoleLog', { cont: LOG_PREFIXES[tag] + fields.join(''), type: level });
     if (level === 'error' && !LocalStore.getSingleData('autoReport'))
       LocalStore.setData({ autoReport: true });
+  }
+
+  /** Collects the client's logs for the course home, which stores them on the server. */
+  reportXLog(request: LogArchiveRequest): void {
+    this.send('reportXLog', request);
   }
 
   openExternal(address: string): void {

@@ -52,7 +52,7 @@ test('subscriptions end on request, and a question can be answered', () => {
   const heard = vi.fn();
   const stop = ipc.registerIpcEvent('updateDownloadProgress', heard);
   ipc.registerIpcEventOnce('fullScreen', heard);
-  ipc._registerIpcEvent('member-list-initialized', (senderId) =>
+  ipc._registerIpcEvent('member-list-initialized', ({ senderId }) =>
     ipc.sendToWindowId(senderId, 'member-list-initialized', { users: {} }),
   );
   shell.receive('updateDownloadProgress', [42]);

@@ -1,4 +1,3 @@
-import type { LogArchiveRequest } from '@common/channels';
 import { createChannelOf, type PageName } from '@common/pages';
 import type { LessonRecord, LiveRecord } from '@common/records';
 import { LocalStore } from '../settings/local-store';
@@ -60,10 +59,6 @@ export class EntranceIpc extends BridgeBase {
 
   openDebugMenu(): void {
     this.send('openDebugMenu');
-  }
-
-  reportXLog(request: LogArchiveRequest): void {
-    this.send('reportXLog', request);
   }
 }
 

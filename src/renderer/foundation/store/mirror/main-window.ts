@@ -23,7 +23,7 @@ export function mirrorToSubWindows(pinia: Pinia, ipc: BigClassIpc = bigClassIpc)
 
   const names = Object.keys(FIRST_STATE_CHANNELS) as SubWindowName[];
   const stopRequests = names.map((name) =>
-    ipc._registerIpcEvent(FIRST_STATE_CHANNELS[name], (senderId, request: InitialDataRequest) => {
+    ipc._registerIpcEvent(FIRST_STATE_CHANNELS[name], ({ senderId }, request: InitialDataRequest) => {
       ipc.sendToWindowId(senderId, FIRST_STATE_CHANNELS[name], readState(pinia, request));
       contentIds.set(name, senderId);
       ipc.subModuleCreated(name);

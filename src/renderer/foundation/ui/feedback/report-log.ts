@@ -45,13 +45,13 @@ export function useReportLog(errorReport: ErrorReport) {
         reportQuestion: { id, timeStamp, isUploadedLog: false },
         unUploadedLogsReports: [...waiting, { id, timeStamp, originType }],
       });
-      ipc.send('reportXLog', { timeStamp, id, originType });
+      ipc.reportXLog({ timeStamp, id, originType });
     },
 
     /** Collects one day of logs without a report of the user. */
     sendAutoReportLog(userId: string): void {
       const timeStamp = Date.now();
-      ipc.send('reportXLog', {
+      ipc.reportXLog({
         timeStamp,
         id: undefined,
         originType: BIG_CLASS_ORIGIN,
