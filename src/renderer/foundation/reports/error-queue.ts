@@ -81,10 +81,8 @@ export class ErrorReportQueue {
   }
 
   private sendNext(): void {
-    if (this.inFlight >= MAXIMUM_IN_FLIGHT) return;
-    const record = this.waiting.shift();
-    if (record) void this.send(record);
-    else this.stopPump();
+    if (this.waiting.length === 0) this.stopPump();
+    else if (this.inFlight < MAXIMUM_IN_FLIGHT) void this.send(this.waiting.shift()!);
   }
 
   private async send(record: ErrorRecord): Promise<void> {

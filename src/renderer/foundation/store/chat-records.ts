@@ -1,5 +1,5 @@
 import type { Flag } from '@common/records';
-import type { ChatMessageState, ImCustomMsgKinds, LocalChatKinds } from '../constants/im-messages';
+import { ImCustomMsgKinds, type ChatMessageState, type LocalChatKinds } from '../constants/im-messages';
 
 /** One chat message, as both the class and its discussion window keep it. */
 export interface DiscussMessage {
@@ -63,22 +63,14 @@ export interface RaisedHand {
   time: number;
 }
 
-const QUOTE_FIELDS = {
-  src_msg_id: 'srcId',
-  src_msg_content: 'srcContent',
-  src_user_name: 'srcUserName',
-  src_user_id: 'srcUserId',
-} as const;
-
 export function fromHistory(message: HistoryMessage): DiscussMessage {
-  const line: HistoryMessage = { ...message };
-  for (const [name, field] of Object.entries(QUOTE_FIELDS) as [
-    keyof typeof QUOTE_FIELDS,
-    (typeof QUOTE_FIELDS)[keyof typeof QUOTE_FIELDS],
-  ][]) {
-    if (line[field] || line[name] === undefined) continue;
-    line[field] = line[name];
-    delete line[name];
-  }
-  return { ...line, type: 1 };
+  const { src_msg_id, src_msg_content, src_user_name, src_user_id, ...line } = message;
+  return {
+    ...line,
+    type: ImCustomMsgKinds.TEXT_MSG,
+    srcId: line.srcId || src_msg_id,
+    srcContent: line.srcContent || src_msg_content,
+    srcUserName: line.srcUserName || src_user_name,
+    srcUserId: line.srcUserId || src_user_id,
+  };
 }

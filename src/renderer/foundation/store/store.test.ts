@@ -149,11 +149,7 @@ test('history stands before the talk, oldest first, with its quotes', () => {
     message(2),
     { ...message(1), src_msg_id: 'a', src_user_id: 'b', srcUserId: 'c' },
   ]);
-  expect(chat.allMsgList).toEqual([
-    { ...message(1), srcId: 'a', src_user_id: 'b', srcUserId: 'c' },
-    message(2),
-    message(3),
-  ]);
+  expect(chat.allMsgList).toEqual([{ ...message(1), srcId: 'a', srcUserId: 'c' }, message(2), message(3)]);
   chat.commit('revokeMsg', { realId: '2' });
   expect(chat.allMsgList[1]).toHaveProperty('isRevoked', true);
 });

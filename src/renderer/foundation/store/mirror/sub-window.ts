@@ -26,7 +26,8 @@ export function followBigClass(
   ipc: SubWindowIpc = subWindowIpc,
 ): StoreCopy {
   const channel = FIRST_STATE_CHANNELS[page];
-  const { promise: ready, resolve: becomeReady } = newPromise();
+  let becomeReady = () => {};
+  const ready = new Promise<void>((resolve) => (becomeReady = resolve));
   let hasState = false;
 
   const stops = [
@@ -65,10 +66,4 @@ function repeatCommit(pinia: Pinia, { commit, payload }: MirroredCommit, ipc: Su
   } catch (error) {
     ipc.consoleLog(`${commit} could not be repeated: ${error}`);
   }
-}
-
-function newPromise(): { promise: Promise<void>; resolve: () => void } {
-  let resolve = () => {};
-  const promise = new Promise<void>((done) => (resolve = done));
-  return { promise, resolve };
 }
