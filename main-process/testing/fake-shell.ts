@@ -75,8 +75,6 @@ export class FakeWindow extends EventEmitter<ShellWindowEvents> implements Shell
   setContentSize = (size: Size) => this.setBounds(size);
   setMinimumSize = async (size: Size) => void (this.leastSize = size);
   setResizable = async (flag: boolean) => void (this.resizable = flag);
-  setMaximizable = async () => undefined;
-  setAspectRatio = async () => undefined;
   setParent = async (parent: ShellWindow | null) => void (this.parent = parent);
   reload = async () => undefined;
   openDeveloperTools = async () => undefined;

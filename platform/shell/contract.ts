@@ -102,9 +102,6 @@ export interface ShellWindow {
   setContentSize(size: Size): Promise<void>;
   setMinimumSize(size: Size): Promise<void>;
   setResizable(flag: boolean): Promise<void>;
-  setMaximizable(flag: boolean): Promise<void>;
-  /** Width by height that the shell restores after each pull at the frame; null frees it. */
-  setAspectRatio(ratio: number | null): Promise<void>;
   setParent(parent: ShellWindow | null): Promise<void>;
   reload(): Promise<void>;
   openDeveloperTools(): Promise<void>;

@@ -6,19 +6,17 @@ import type { Frame } from './frame';
 /** The browser lets the user pull at every frame; the size is set back once the frame rests. */
 const REST_MS = 150;
 
-export interface Rules {
+interface Rules {
   least: Size;
   resizable: boolean;
-  maximizable: boolean;
-  /** Width by height of the page's area. */
-  ratio: number | null;
 }
 
 const NO_LIMIT = 32_767;
 
-/** Least size, fixed size and ratio of a window. */
+/** Least size and fixed size of a window. */
 export class SizeRules {
   private readonly rules: Rules;
+  private readonly maximizable: boolean;
   /** Last size that the program gave. */
   private given: Size | undefined;
   private timer: NodeJS.Timeout | undefined;
@@ -30,7 +28,8 @@ export class SizeRules {
     /** The display's own pixels for each of ours. */
     private readonly scale: () => number,
   ) {
-    this.rules = { least: { width: minWidth, height: minHeight }, resizable, maximizable, ratio: null };
+    this.rules = { least: { width: minWidth, height: minHeight }, resizable };
+    this.maximizable = maximizable;
   }
 
   async change(rules: Partial<Rules>): Promise<void> {
@@ -73,21 +72,16 @@ export class SizeRules {
 
   private async apply(): Promise<void> {
     const { state, bounds } = this.frame;
-    if (state === 'maximized' && !this.rules.maximizable) await this.frame.setState('normal');
+    const mayFillScreen = this.maximizable && this.rules.resizable;
+    if (state === 'maximized' && !mayFillScreen) await this.frame.setState('normal');
     if (state !== 'normal') return;
     const { width, height } = this.allowed(bounds);
     if (width !== bounds.width || height !== bounds.height) await this.frame.move({ width, height });
   }
 
   private allowed({ width, height }: Bounds): Size {
-    const { least, resizable, ratio } = this.rules;
+    const { least, resizable } = this.rules;
     if (!resizable && this.given) return this.given;
-    const size = { width: Math.max(width, least.width), height: Math.max(height, least.height) };
-    if (!ratio) return size;
-    const { border } = this.frame;
-    const leastWidth = Math.round((least.height - border.height) * ratio) + border.width;
-    size.width = Math.max(size.width, leastWidth);
-    size.height = Math.round((size.width - border.width) / ratio) + border.height;
-    return size;
+    return { width: Math.max(width, least.width), height: Math.max(height, least.height) };
   }
 }

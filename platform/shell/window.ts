@@ -127,8 +127,6 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
 
   setMinimumSize = (size: Size) => this.step(() => this.rules.change({ least: size }));
   setResizable = (flag: boolean) => this.step(() => this.rules.change({ resizable: flag }));
-  setMaximizable = (flag: boolean) => this.step(() => this.rules.change({ maximizable: flag }));
-  setAspectRatio = (ratio: number | null) => this.step(() => this.rules.change({ ratio }));
 
   setParent(parent: ShellWindow | null): Promise<void> {
     this.parent = parent instanceof BrowserWindow ? parent : undefined;

@@ -112,9 +112,9 @@ test('sizes that the user may not give are set back', async () => {
   await pull(600, 600);
   await until(isSize(600, 600));
   await until(isSize(400, 500));
-  await window.setResizable(true);
-  await window.setAspectRatio(2);
-  await until(isSize(600, 300));
+  await window.maximize();
+  await until(() => !window.isMaximized());
+  await until(isSize(400, 500));
   await window.destroy();
 });
 
