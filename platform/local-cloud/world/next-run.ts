@@ -55,5 +55,9 @@ export function takeUp(stored: WorldData, fresh: WorldData, now: number): WorldD
     const old = stored.materials[id];
     if (old && ready_at > now) old.ready_at = ready_at;
   }
+  // An earlier run may have had the fixed records only.
+  stored.courses = { ...fresh.courses, ...stored.courses };
+  stored.people = { ...fresh.people, ...stored.people };
+  stored.shops = { ...fresh.shops, ...stored.shops };
   return stored;
 }
