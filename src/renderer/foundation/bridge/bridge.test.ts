@@ -32,13 +32,11 @@ test('a tagged record is one line of the log, and its first error asks for a rep
   expect(shell.sent.at(-1)!.values).toMatchObject([{ cont: expect.stringContaining('Error: No camera') }]);
 });
 
-test('messages reach the window that is open now', async () => {
+test('messages reach the window that is open now', () => {
   const ipc = new BridgeBase();
   ipc.sendToEntrance('file_1');
-  await Promise.resolve();
   shell.settings.currentWindowIds = { entrance: 3 };
   ipc.sendToEntrance('file_2');
-  await Promise.resolve();
   shell.settings.currentWindowIds = { entrance: 8 };
   ipc.sendToEntrance('file_3');
   expect(shell.sent).toEqual([

@@ -18,14 +18,14 @@ const MEGABYTE = 1024 * 1024;
 const VIDEO: FileKind = { type: 3, icon: 'mp4', limit: 500 * MEGABYTE, tooLarge: 'mp4ExceedLimitMsg' };
 const AUDIO: FileKind = { type: 2, icon: 'music', limit: 500 * MEGABYTE, tooLarge: 'audioExceedLimitMsg' };
 const PICTURE: FileKind = { type: 1, icon: 'image', limit: 5 * MEGABYTE, tooLarge: 'imageExceedLimitMsg' };
-const document = (icon: IconName): FileKind => ({
+const documentKind = (icon: IconName): FileKind => ({
   type: 5,
   icon,
   limit: 100 * MEGABYTE,
   tooLarge: 'otherExceedLimitMsg',
 });
-const SLIDES = document('ppt');
-const TEXT = document('doc');
+const SLIDES = documentKind('ppt');
+const TEXT = documentKind('doc');
 
 /** Courseware that the platform takes, by suffix. */
 const KINDS = new Map<string, FileKind>([
@@ -35,7 +35,7 @@ const KINDS = new Map<string, FileKind>([
   ['bmp', PICTURE],
   ['gif', PICTURE],
   ['mp4', VIDEO],
-  ['pdf', document('pdf')],
+  ['pdf', documentKind('pdf')],
   ['ppt', SLIDES],
   ['pptx', SLIDES],
   ['doc', TEXT],

@@ -53,7 +53,9 @@ export function useRights({ courseManage, quorvoMsg }: PodiumServices) {
     } else toast.error(t('c_boardAuthDisableMsg'));
   }
 
-  function _changeDiscussAuth(userId: string, flag: Flag): void {
+  /** Of a member, or of somebody of whom only the id is known. */
+  function _changeDiscussAuth(user: Member | string, flag: Flag): void {
+    const userId = typeof user === 'string' ? user : user.user_id;
     send(Kinds.FORBIDDEN_WORD_MSG, { userId, stateType: 'is_forbid_words', flag });
   }
 

@@ -13,37 +13,40 @@ interface Registration {
  * `onScopeDispose(chat.on('message', show))`.
  */
 export class TinyEventEmitter<Events extends { [Name in keyof Events]: any[] } = Record<string, any[]>> {
-  private readonly registrations = new Map<keyof Events, Registration[]>();
+  private readonly registrations = new Map<keyof Events, readonly Registration[]>();
 
   on<Name extends keyof Events>(name: Name, handler: Handler<Events[Name]>): () => void {
-    return this.register(name, handler, false);
+    return this.add(name, { handler, once: false });
   }
 
   once<Name extends keyof Events>(name: Name, handler: Handler<Events[Name]>): () => void {
-    return this.register(name, handler, true);
+    return this.add(name, { handler, once: true });
   }
 
   emit<Name extends keyof Events>(name: Name, ...values: Events[Name]): void {
-    for (const registration of [...(this.registrations.get(name) ?? [])]) {
-      if (registration.once) this.unregister(name, registration);
+    for (const registration of this.registrations.get(name) ?? []) {
+      if (registration.once) this.remove(name, (one) => one === registration);
       registration.handler.apply(this, values);
     }
   }
 
   /** Removes every registration of the handler, one-time ones too. */
   removeListener<Name extends keyof Events>(name: Name, handler: Handler<Events[Name]>): void {
-    const kept = this.registrations.get(name)?.filter((registration) => registration.handler !== handler);
-    if (kept) this.registrations.set(name, kept);
+    this.remove(name, (one) => one.handler === handler);
   }
 
-  private register<Name extends keyof Events>(name: Name, handler: Handler<Events[Name]>, once: boolean) {
-    const registration = { handler, once };
+  /* Lists are replaced, never changed: an event in progress goes on with the one that it began with. */
+
+  private add(name: keyof Events, registration: Registration): () => void {
     this.registrations.set(name, [...(this.registrations.get(name) ?? []), registration]);
-    return () => this.unregister(name, registration);
+    return () => this.remove(name, (one) => one === registration);
   }
 
-  private unregister(name: keyof Events, registration: Registration): void {
-    const kept = this.registrations.get(name)?.filter((one) => one !== registration);
-    if (kept) this.registrations.set(name, kept);
+  private remove(name: keyof Events, isGone: (one: Registration) => boolean): void {
+    const list = this.registrations.get(name) ?? [];
+    this.registrations.set(
+      name,
+      list.filter((one) => !isGone(one)),
+    );
   }
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { collectLeaves, firstFulfilled, pickValues, randomPick } from './lists';
+import { collectObjectEntries, firstFulfilled, pickValues, randomPick } from './lists';
 import { loadSounds, sortUsersByName } from './sort-users';
 
 test('records are picked in the order of their ids', () => {
@@ -17,8 +17,8 @@ test('random picks are distinct', () => {
 
 test('leaves of a nested table', () => {
   const table = { one: 'a', more: { two: 'b', three: 'c' } };
-  expect(collectLeaves(table, 'key')).toEqual(['one', 'two', 'three']);
-  expect(collectLeaves(table, 'value')).toEqual(['a', 'b', 'c']);
+  expect(collectObjectEntries(table, 'key')).toEqual(['one', 'two', 'three']);
+  expect(collectObjectEntries(table, 'value')).toEqual(['a', 'b', 'c']);
 });
 
 test('the first promise that fulfils wins, else the last reason', async () => {

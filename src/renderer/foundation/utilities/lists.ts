@@ -26,13 +26,16 @@ export function randomPick<Item>(count: number, list: readonly Item[]): Item[] {
   return picked;
 }
 
-/** Keys or values of all leaves of a nested table, depth first. */
-export function collectLeaves(table: object, mode: 'key'): string[];
-export function collectLeaves(table: object, mode: 'value'): unknown[];
-export function collectLeaves(table: object, mode: 'key' | 'value'): unknown[] {
-  return Object.entries(table).flatMap(([key, value]) =>
+/** Keys or values of all leaves of a nested table, depth first; without a mode its own pairs. */
+export function collectObjectEntries(table: object): [key: string, value: unknown][];
+export function collectObjectEntries(table: object, mode: 'key'): string[];
+export function collectObjectEntries(table: object, mode: 'value'): unknown[];
+export function collectObjectEntries(table: object, mode?: 'key' | 'value'): unknown[] {
+  const pairs = Object.entries(table);
+  if (!mode) return pairs;
+  return pairs.flatMap(([key, value]) =>
     typeof value === 'object' && value !== null
-      ? collectLeaves(value, mode as 'value')
+      ? collectObjectEntries(value, mode as 'value')
       : [mode === 'key' ? key : value],
   );
 }
