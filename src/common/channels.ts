@@ -203,4 +203,3 @@ export interface MessagesToPages {
 
 export type MainChannel = keyof MessagesToMain;
 export type RequestChannel = keyof RequestsToMain;
-export type PageChannel = keyof MessagesToPages;

@@ -16,8 +16,8 @@ export interface ServerSettings {
   liveComponent?: string;
 }
 
-export type EnvironmentName = LocalConfig['environment'];
-export type ServerTable = Record<ServerSection, ServerSettings>;
+type EnvironmentName = LocalConfig['environment'];
+type ServerTable = Record<ServerSection, ServerSettings>;
 
 const DOMAIN = 'velmora.example';
 
@@ -49,7 +49,7 @@ export const ENVIRONMENTS: Record<EnvironmentName, ServerTable> = {
  * All sections on one platform server. The port stands inside `hostname`, because the error queue and
  * some links never add one.
  */
-export function platformTable(platform: string): ServerTable {
+function platformTable(platform: string): ServerTable {
   const address = new URL(platform);
   const server: ServerSettings = {
     protocol: address.protocol === 'https:' ? 'https' : 'http',

@@ -25,8 +25,6 @@ export function applyChanges(member: Partial<MemberRecord>, changes: readonly Me
   }
 }
 
-export const isAssistantRecord = (member: Readonly<MemberRecord>): boolean => Boolean(member.is_assistant);
-
 /** Everybody in the members' list who is neither teacher nor assistant. */
 export const isStudentRecord = (member: Readonly<MemberRecord>): boolean =>
   member.role === 1 && !member.is_assistant;

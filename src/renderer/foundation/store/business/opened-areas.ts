@@ -1,10 +1,6 @@
 import { bigClassIpc } from '../../bridge/big-class-ipc';
 
-/** Side areas that a lesson opens again: each keeps the ids of the last lessons in which it was open. */
-export interface OpenedAreas {
-  studentList: string[];
-  discussion: string[];
-}
+/* Side areas that a lesson opens again: each keeps the ids of the last lessons in which it was open. */
 
 const STORAGE_KEY = 'opened_area';
 const KEPT_LESSONS = 5;
@@ -18,15 +14,15 @@ export function toggleLesson(lessons: readonly string[]): string[] {
     : [...lessons, id].slice(-KEPT_LESSONS);
 }
 
-export function saveOpenedAreas(areas: OpenedAreas): void {
-  localStorage.setItem(STORAGE_KEY, JSON.stringify(areas));
+export function saveOpenedAreas(studentList: readonly string[], discussion: readonly string[]): void {
+  localStorage.setItem(STORAGE_KEY, JSON.stringify({ studentList, discussion }));
 }
 
 /** The members' list alone is opened again. */
 export function readOpenedStudentList(): string[] {
   if (typeof localStorage === 'undefined') return [];
   try {
-    const { studentList }: Partial<OpenedAreas> = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '{}');
+    const { studentList } = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '{}');
     return Array.isArray(studentList) ? studentList : [];
   } catch {
     return [];

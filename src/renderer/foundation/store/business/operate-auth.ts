@@ -3,7 +3,7 @@ import { pickValues } from '../../utilities/lists';
 import { sortUsersByName } from '../../utilities/sort-users';
 import { defineSharedStore } from '../define-shared-store';
 import { mergeIds, withoutId } from '../id-lists';
-import { isAssistantRecord, isStudentRecord } from '../members';
+import { isStudentRecord } from '../members';
 import { StoreModulePaths } from '../paths';
 import { useClassGlobalModule } from '../shared/class-global';
 import { useUsersModule } from '../shared/users';
@@ -15,8 +15,7 @@ const membersOnline = () => membersOf(useClassGlobalModule().onlineUserIdList);
 /** Assistants are listed with the students' role. */
 const withStudentRole = (one: MemberRecord) => one.role === 1;
 const studentsOnline = () => membersOnline().filter(isStudentRecord);
-const assistantsOnline = () =>
-  membersOnline().filter((one) => withStudentRole(one) && isAssistantRecord(one));
+const assistantsOnline = () => membersOnline().filter((one) => withStudentRole(one) && one.is_assistant);
 const teachersOnline = () => membersOf(useClassGlobalModule().teacherIdsList).filter((one) => one.is_online);
 const offPodium = () => {
   const { onPlatformUserIdList: seated } = useClassGlobalModule();

@@ -127,11 +127,11 @@ export const useToolsModule = defineSharedStore(StoreModulePaths.toolsModule, {
     },
     toggleStudentListShow(state) {
       state.openedStudentList = toggleLesson(state.openedStudentList);
-      saveOpenedAreas({ studentList: state.openedStudentList, discussion: state.openedDiscussionAreaList });
+      saveOpenedAreas(state.openedStudentList, state.openedDiscussionAreaList);
     },
     toggleCommentShow(state) {
       state.openedDiscussionAreaList = toggleLesson(state.openedDiscussionAreaList);
-      saveOpenedAreas({ studentList: state.openedStudentList, discussion: state.openedDiscussionAreaList });
+      saveOpenedAreas(state.openedStudentList, state.openedDiscussionAreaList);
     },
   },
   actions: {

@@ -3,7 +3,7 @@ import { CarouselModes } from '../../constants/tools';
 import { OnBoardMode } from '../../utilities/resize-handles';
 import { defineSharedStore, setter } from '../define-shared-store';
 import { mergeIds, withoutId } from '../id-lists';
-import { findMember, isAssistantRecord, isStudentRecord, type Members } from '../members';
+import { findMember, isStudentRecord, type Members } from '../members';
 import { StoreModulePaths } from '../paths';
 import { useUsersModule } from './users';
 
@@ -136,10 +136,7 @@ export const useClassGlobalModule = defineSharedStore(StoreModulePaths.classGlob
       { platform_user_ids: ids, userList }: { platform_user_ids: string[]; userList: Members },
     ) {
       if (ids.length === 0) return;
-      state.assistantPlatformIdsList = ids.filter((id) => {
-        const member = findMember(userList, id);
-        return member && isAssistantRecord(member);
-      });
+      state.assistantPlatformIdsList = ids.filter((id) => findMember(userList, id)?.is_assistant);
     },
     ADD_ON_BOARD_IDS_LIST(state, { list, onBoardDetail = {}, isInit = false }: BoardAddition) {
       const board = state.boardUserIdObj;
