@@ -1,6 +1,6 @@
 import type { Pinia } from 'pinia';
 import type { SubWindowName } from '@common/pages';
-import { bigClassIpc, type BigClassIpc } from '../../bridge/big-class-ipc';
+import { bigClassIpc } from '../../bridge/big-class-ipc';
 import type { InitialData, InitialDataRequest } from '../../bridge/page-messages';
 import { SubWindowChannels } from '../../bridge/sub-window-channels';
 import { hasModule, onCommit, stateOf } from '../modules';
@@ -11,28 +11,27 @@ import { FIRST_STATE_CHANNELS, routeOf } from './routes';
  * state of that moment and from then on every commit, in order; messages to one window never overtake each
  * other, so nothing is missing between the two and nothing comes twice.
  */
-export function mirrorToSubWindows(pinia: Pinia, ipc: BigClassIpc = bigClassIpc): () => void {
+export function mirrorToSubWindows(pinia: Pinia): () => void {
   const contentIds = new Map<SubWindowName, number>();
 
   const stopCommits = onCommit(pinia, (commit, payload) => {
-    const route = routeOf(commit);
-    for (const name of route?.windows ?? []) {
-      ipc.sendToWindowId(contentIds.get(name), route!.channel, { commit, payload });
-    }
+    const [channel, ...windows] = routeOf(commit) ?? [];
+    for (const name of windows)
+      bigClassIpc.sendToWindowId(contentIds.get(name), channel!, { commit, payload });
   });
 
   const names = Object.keys(FIRST_STATE_CHANNELS) as SubWindowName[];
   const stopRequests = names.map((name) =>
-    ipc._registerIpcEvent(FIRST_STATE_CHANNELS[name], ({ senderId }, request: InitialDataRequest) => {
-      ipc.sendToWindowId(senderId, FIRST_STATE_CHANNELS[name], readState(pinia, request));
+    bigClassIpc._registerIpcEvent(FIRST_STATE_CHANNELS[name], ({ senderId }, request: InitialDataRequest) => {
+      bigClassIpc.sendToWindowId(senderId, FIRST_STATE_CHANNELS[name], readState(pinia, request));
       contentIds.set(name, senderId);
-      ipc.subModuleCreated(name);
-      ipc.consoleLog(`【窗口】初始化----name:${name},msg:子窗口初始化完成`, 'info');
+      bigClassIpc.subModuleCreated(name);
+      bigClassIpc.consoleLog(`【窗口】初始化----name:${name},msg:子窗口初始化完成`, 'info');
     }),
   );
 
   // Sub-windows that outlived a reload of the class follow this page from now on.
-  for (const name of names) ipc.sendToTargetWindow(name, SubWindowChannels.resendInitData);
+  for (const name of names) bigClassIpc.sendToTargetWindow(name, SubWindowChannels.resendInitData);
 
   return () => [stopCommits, ...stopRequests].forEach((stop) => stop());
 }

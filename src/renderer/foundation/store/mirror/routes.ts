@@ -3,45 +3,30 @@ import { SubWindowChannels } from '../../bridge/sub-window-channels';
 
 const { initialized, storeChanges } = SubWindowChannels;
 
-interface Route {
-  channel: (typeof storeChanges)[keyof typeof storeChanges];
-  windows: SubWindowName[];
-}
+type Route = [channel: (typeof storeChanges)[keyof typeof storeChanges], ...windows: SubWindowName[]];
 
 /** Where each module's commits go; single commits of the root have rows of their own. */
 const ROUTES: Record<string, Route> = {
-  'shareModules/usersModule': {
-    channel: storeChanges.user,
-    windows: ['bigClassMemberList', 'bigClassInteraction'],
-  },
-  'shareModules/authModule': {
-    channel: storeChanges.auth,
-    windows: ['bigClassScreenShareStatusBar'],
-  },
-  'shareModules/studentModule': {
-    channel: storeChanges.textMessage,
-    windows: ['bigClassInteraction', 'bigClassScreenShareStatusBar'],
-  },
-  'shareModules/screenShareModule': {
-    channel: storeChanges.screenShare,
-    windows: ['bigClassScreenShareStatusBar', 'bigClassScreenShareWindowSelect'],
-  },
-  'shareModules/personalInfoModule': {
-    channel: storeChanges.personalUserInfo,
-    windows: ['bigClassInteraction', 'bigClassScreenShareStatusBar'],
-  },
-  'shareModules/classGlobalModule': {
-    channel: storeChanges.classGlobal,
-    windows: ['bigClassMemberList', 'bigClassInteraction'],
-  },
-  setLessonState: {
-    channel: storeChanges.global,
-    windows: ['bigClassMemberList', 'bigClassInteraction'],
-  },
-  setSubWinCreated: {
-    channel: storeChanges.global,
-    windows: ['bigClassScreenShareWindowSelect'],
-  },
+  'shareModules/usersModule': [storeChanges.user, 'bigClassMemberList', 'bigClassInteraction'],
+  'shareModules/authModule': [storeChanges.auth, 'bigClassScreenShareStatusBar'],
+  'shareModules/studentModule': [
+    storeChanges.textMessage,
+    'bigClassInteraction',
+    'bigClassScreenShareStatusBar',
+  ],
+  'shareModules/screenShareModule': [
+    storeChanges.screenShare,
+    'bigClassScreenShareStatusBar',
+    'bigClassScreenShareWindowSelect',
+  ],
+  'shareModules/personalInfoModule': [
+    storeChanges.personalUserInfo,
+    'bigClassInteraction',
+    'bigClassScreenShareStatusBar',
+  ],
+  'shareModules/classGlobalModule': [storeChanges.classGlobal, 'bigClassMemberList', 'bigClassInteraction'],
+  setLessonState: [storeChanges.global, 'bigClassMemberList', 'bigClassInteraction'],
+  setSubWinCreated: [storeChanges.global, 'bigClassScreenShareWindowSelect'],
 };
 
 /** "shareModules/usersModule/addUser" → ["shareModules/usersModule", "addUser"] */
@@ -64,4 +49,4 @@ export const FIRST_STATE_CHANNELS = {
   bigClassScreenShareWindowSelect: initialized.windowSelect,
 } as const satisfies Record<SubWindowName, string>;
 
-export const COMMIT_CHANNELS = [...new Set(Object.values(ROUTES).map(({ channel }) => channel))];
+export const COMMIT_CHANNELS = [...new Set(Object.values(ROUTES).map(([channel]) => channel))];

@@ -2,7 +2,7 @@ import type { Pinia } from 'pinia';
 import type { SubWindowName } from '@common/pages';
 import type { InitialData, MirroredCommit, SubWindowRequest } from '../../bridge/page-messages';
 import { SubWindowChannels } from '../../bridge/sub-window-channels';
-import { subWindowIpc, type SubWindowIpc } from '../../bridge/sub-window-ipc';
+import { subWindowIpc } from '../../bridge/sub-window-ipc';
 import { ROOT_PATH } from '../define-shared-store';
 import { commitByName, hasModule, stateOf, type StateRequest } from '../modules';
 import { COMMIT_CHANNELS, FIRST_STATE_CHANNELS, splitCommit } from './routes';
@@ -19,19 +19,14 @@ export interface StoreCopy {
  * Makes this window's store a copy of the big class's: the asked fields first, then every commit that the
  * class passes on to this window.
  */
-export function followBigClass(
-  page: SubWindowName,
-  request: StateRequest,
-  pinia: Pinia,
-  ipc: SubWindowIpc = subWindowIpc,
-): StoreCopy {
+export function followBigClass(page: SubWindowName, request: StateRequest, pinia: Pinia): StoreCopy {
   const channel = FIRST_STATE_CHANNELS[page];
   let becomeReady = () => {};
   const ready = new Promise<void>((resolve) => (becomeReady = resolve));
   let hasState = false;
 
   const stops = [
-    ipc.registerIpcEvent(channel, (state: InitialData) => {
+    subWindowIpc.registerIpcEvent(channel, (state: InitialData) => {
       for (const [path, fields] of Object.entries(state)) {
         if (hasModule(path)) Object.assign(stateOf(pinia, path), fields);
       }
@@ -39,16 +34,16 @@ export function followBigClass(
       becomeReady();
     }),
     ...COMMIT_CHANNELS.map((name) =>
-      ipc.registerIpcEvent(name, (change: MirroredCommit | SubWindowRequest) => {
+      subWindowIpc.registerIpcEvent(name, (change: MirroredCommit | SubWindowRequest) => {
         // Whatever comes before the first state is part of it.
-        if (hasState && 'commit' in change) repeatCommit(pinia, change, ipc);
+        if (hasState && 'commit' in change) repeatCommit(pinia, change);
       }),
     ),
-    ipc.registerIpcEvent(SubWindowChannels.resendInitData, refresh),
+    subWindowIpc.registerIpcEvent(SubWindowChannels.resendInitData, refresh),
   ];
 
   function refresh(): void {
-    ipc.notifyBigClassRenderer(channel, request as Record<string, string[]>);
+    subWindowIpc.notifyBigClassRenderer(channel, request as Record<string, string[]>);
   }
   // A page that is still loading gets few messages at a time.
   if (document.readyState === 'complete') refresh();
@@ -57,13 +52,13 @@ export function followBigClass(
   return { ready, refresh, stop: () => stops.forEach((stop) => stop()) };
 }
 
-function repeatCommit(pinia: Pinia, { commit, payload }: MirroredCommit, ipc: SubWindowIpc): void {
+function repeatCommit(pinia: Pinia, { commit, payload }: MirroredCommit): void {
   const [module, name] = splitCommit(commit);
   const path = module || ROOT_PATH;
   try {
     if (!hasModule(path)) throw new Error(`No module "${path}"`);
     commitByName(pinia, path, name, payload);
   } catch (error) {
-    ipc.consoleLog(`${commit} could not be repeated: ${error}`);
+    subWindowIpc.consoleLog(`${commit} could not be repeated: ${error}`);
   }
 }
