@@ -1,7 +1,7 @@
-import { translator } from '@foundation/language';
+import { ownTexts } from '@foundation/language';
 
 /** Texts that only the entrance has and the shared tables lack. */
-const TEXTS = {
+export const entranceText = ownTexts({
   bindWechatTimeout: { zh: '绑定微信超时，请稍后再试', en: 'Linking WeChat timed out, please try again' },
   driveGuideTitle: { zh: '新增文件盘功能', en: 'Meet your drive' },
   driveGuideText: {
@@ -34,6 +34,4 @@ const TEXTS = {
   selectAll: { zh: '全选', en: 'Select all' },
   previousPage: { zh: '上一页', en: 'Previous page' },
   nextPage: { zh: '下一页', en: 'Next page' },
-};
-
-export const entranceText = (key: keyof typeof TEXTS): string => TEXTS[key][translator.locale];
+});

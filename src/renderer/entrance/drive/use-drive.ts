@@ -68,10 +68,9 @@ export function useDrive(isOpen: () => boolean, isBindPhone: () => boolean) {
       if (!open) return;
       void list.open({ page: 1 });
       if (interrupted.length > 0) {
-        toast.warning(
-          entranceText('interrupted').replace('{names}', () => interrupted.join(', ')),
-          { duration: LONG_NOTICE_MS },
-        );
+        toast.warning(entranceText('interrupted', { names: interrupted.join(', ') }), {
+          duration: LONG_NOTICE_MS,
+        });
       }
       interrupted = [];
     },

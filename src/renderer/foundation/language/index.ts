@@ -1,7 +1,7 @@
 import { BridgeBase } from '../bridge/bridge-base';
 import { LocalStore } from '../settings/local-store';
 import en from './en';
-import { translate, type Language, type TextKey, type TextValues } from './translator';
+import { fill, translate, type Language, type TextKey, type TextValues } from './translator';
 import zh from './zh';
 
 export { isSystemNotice } from './system-notices';
@@ -15,6 +15,15 @@ const texts = { zh, en }[locale];
 export function t(key: TextKey, values?: TextValues): string {
   return translate(texts, key, values);
 }
+
+/**
+ * Texts that one area has beside the shared tables:
+ * `const boardText = ownTexts({ undo: { zh: '撤销', en: 'Undo' } }); boardText('undo')`.
+ */
+export const ownTexts =
+  <Key extends string>(table: Record<Key, Record<Language, string>>) =>
+  (key: Key, values?: TextValues): string =>
+    fill(table[key][locale], values);
 
 export const translator = {
   locale,

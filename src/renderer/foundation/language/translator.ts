@@ -18,12 +18,13 @@ function findText(texts: object, path: string[]): string | undefined {
   return typeof found === 'string' ? found : undefined;
 }
 
-/**
- * The text of a key, its placeholders (`{name}`, `${name}`) filled from `values`. Placeholders without
- * a value stay as they are; a key that the table doesn't hold is its own text.
- */
-export function translate(texts: Texts, key: string, values: TextValues = {}): string {
-  const text = findText(texts, [key]) ?? findText(texts, key.split('.')) ?? key;
+/** The text of a key, filled. A key that the table doesn't hold is its own text. */
+export function translate(texts: Texts, key: string, values?: TextValues): string {
+  return fill(findText(texts, [key]) ?? findText(texts, key.split('.')) ?? key, values);
+}
+
+/** Puts values in the place of `{name}` and `${name}`. Placeholders without a value stay as they are. */
+export function fill(text: string, values: TextValues = {}): string {
   return text.replace(/\$?\{(\w+)\}/g, (placeholder, name: string) =>
     Object.hasOwn(values, name) ? String(values[name]) : placeholder,
   );

@@ -1,7 +1,7 @@
-import { translator } from '../language';
+import { ownTexts } from '../language';
 
 /** The few texts that belong to the kit itself: names of small controls, read out or shown on hover. */
-const TEXTS = {
+export const uiText = ownTexts({
   clear: { zh: '清空', en: 'Clear' },
   showPassword: { zh: '显示密码', en: 'Show password' },
   hidePassword: { zh: '隐藏密码', en: 'Hide password' },
@@ -18,6 +18,4 @@ const TEXTS = {
   unmute: { zh: '取消静音', en: 'Unmute' },
   fullScreen: { zh: '全屏', en: 'Full screen' },
   leaveFullScreen: { zh: '退出全屏', en: 'Leave full screen' },
-};
-
-export const uiText = (key: keyof typeof TEXTS): string => TEXTS[key][translator.locale];
+});
