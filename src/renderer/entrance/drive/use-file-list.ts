@@ -7,7 +7,7 @@ import {
   type FileRow,
   type ListedFiles,
 } from '@foundation/courseware';
-import { latestOnly } from '../latest-only';
+import { latestOnly } from '@foundation/utilities';
 import { useEntrance } from '../page';
 import { failureText } from '../services/failure-text';
 import { useRecovery } from '../use-recovery';

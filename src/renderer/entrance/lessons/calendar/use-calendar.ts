@@ -1,5 +1,5 @@
 import { computed, ref, shallowRef, watch } from 'vue';
-import { latestOnly } from '../../latest-only';
+import { latestOnly } from '@foundation/utilities';
 import { useEntrance } from '../../page';
 import { useRecovery } from '../../use-recovery';
 import { dayKey, isSameMonth, monthOf, startOfDay, visibleCalendar, type Month } from './month';

@@ -1,5 +1,5 @@
 import { ref, shallowRef, watch, type Ref } from 'vue';
-import { latestOnly } from '../../latest-only';
+import { latestOnly } from '@foundation/utilities';
 import { useEntrance } from '../../page';
 import { failureText } from '../../services/failure-text';
 import { useRecovery } from '../../use-recovery';

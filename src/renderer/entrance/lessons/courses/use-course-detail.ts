@@ -1,6 +1,6 @@
 import { ref, shallowRef, watch } from 'vue';
 import { LessonStates } from '@foundation/constants';
-import { latestOnly } from '../../latest-only';
+import { latestOnly } from '@foundation/utilities';
 import { useEntrance } from '../../page';
 import type { CourseRecord } from '../../services/course-records';
 import { failureText } from '../../services/failure-text';

@@ -1,5 +1,5 @@
 import { ref, shallowRef } from 'vue';
-import { latestOnly } from '../../latest-only';
+import { latestOnly } from '@foundation/utilities';
 import { useEntrance } from '../../page';
 import type { RoleFilter } from '../../services/course-model';
 import type { CourseRecord } from '../../services/course-records';

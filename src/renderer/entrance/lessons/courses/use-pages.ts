@@ -1,5 +1,5 @@
 import { ref } from 'vue';
-import { latestOnly } from '../../latest-only';
+import { latestOnly } from '@foundation/utilities';
 import { useEntrance } from '../../page';
 import { useRecovery } from '../../use-recovery';
 
