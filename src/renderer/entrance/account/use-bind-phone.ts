@@ -1,8 +1,8 @@
 import { computed, ref } from 'vue';
+import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast, useForm } from '@foundation/ui';
 import { useEntrance } from '../page';
-import { failureText } from '../services/failure-text';
 import { useEntranceStore } from '../store';
 import { MOBILE_PHONE, phoneRules, smsCodeRules } from './phone-fields';
 

@@ -1,9 +1,9 @@
 import { computed, ref } from 'vue';
+import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { LocalStore } from '@foundation/settings';
 import { lengthBetween, matches, required, toast, useForm } from '@foundation/ui';
 import { useEntrance } from '../page';
-import { failureText } from '../services/failure-text';
 import { useEntranceStore } from '../store';
 import { PASSWORD_LENGTH } from './phone-fields';
 

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue';
 import { t } from '@foundation/language';
-import { FailureCodes, HttpFailure, messageOf } from '@foundation/http';
+import { failureText } from '@foundation/http';
 import { LocalStore } from '@foundation/settings';
 import { useEntrance } from '../page';
 import { useEntranceStore } from '../store';
@@ -33,8 +33,7 @@ export function useVerifyPhone() {
       cancel();
       store.changeSetPasswordState(true);
     } catch (error) {
-      const isSilent = error instanceof HttpFailure && error.code === FailureCodes.NO_ANSWER;
-      errMsg.value = isSilent ? t('networkError') : messageOf(error);
+      errMsg.value = failureText(error, t('networkError'));
     } finally {
       loading.value = false;
     }

@@ -7,9 +7,9 @@ import {
   type FileRow,
   type ListedFiles,
 } from '@foundation/courseware';
+import { failureText } from '@foundation/http';
 import { latestOnly } from '@foundation/utilities';
 import { useEntrance } from '../page';
-import { failureText } from '../services/failure-text';
 import { useRecovery } from '../use-recovery';
 import type { Uploads } from './use-uploads';
 

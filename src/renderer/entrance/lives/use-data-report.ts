@@ -1,9 +1,9 @@
 import { onScopeDispose, ref, shallowRef } from 'vue';
 import type { LiveRecord } from '@common/records';
+import { failureText } from '@foundation/http';
 import { translator } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useEntrance } from '../page';
-import { failureText } from '../services/failure-text';
 import { rememberLive } from './use-live-enter';
 
 const SWITCH = 'elive_teacher_share_qrcode';

@@ -1,11 +1,11 @@
 import { computed, ref, shallowRef, watch } from 'vue';
 import type { LiveRecord } from '@common/records';
+import { failureText } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
 import { toast } from '@foundation/ui';
 import { debounceFn, latestOnly } from '@foundation/utilities';
 import { useEntrance } from '../page';
-import { failureText } from '../services/failure-text';
 import { useEntranceStore } from '../store';
 import { useRecovery } from '../use-recovery';
 import { enteredKey } from './use-live-enter';

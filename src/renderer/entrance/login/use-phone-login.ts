@@ -1,11 +1,11 @@
 import { computed, ref, watch } from 'vue';
 import { useRouter } from 'vue-router';
+import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { required, toast, useForm } from '@foundation/ui';
 import { LOGIN_PHONE, phoneRules, smsCodeRules } from '../account/phone-fields';
 import { useEntrance } from '../page';
 import { CLASS_LIST } from '../route-names';
-import { failureText } from '../services/failure-text';
 
 export const PhoneLoginTypes = { SMS_CODE: 1, PASSWORD: 2 } as const;
 export type PhoneLoginType = (typeof PhoneLoginTypes)[keyof typeof PhoneLoginTypes];

@@ -1,6 +1,6 @@
+import { failureText } from '@foundation/http';
 import { TinyEventEmitter } from '@foundation/utilities';
 import { CourseModel, type RoleFilter } from './course-model';
-import { failureText } from './failure-text';
 
 interface LessonEvents {
   /** Show this course in the list of all courses. */

@@ -1,6 +1,6 @@
 import { computed, onMounted, onScopeDispose, ref, watch } from 'vue';
 import { t } from '@foundation/language';
-import { FailureCodes, HttpFailure, messageOf } from '@foundation/http';
+import { failureText } from '@foundation/http';
 import { toast } from '@foundation/ui';
 import { useEntrance } from '../page';
 import type { VersionNews } from '../services/updater-service';
@@ -36,8 +36,7 @@ export function useUpdate() {
       if (answer.mode === 'must') closeIcon.value = false;
       if (answer.version) tell(answer, isStart);
     } catch (error) {
-      const isSilent = error instanceof HttpFailure && error.code === FailureCodes.NO_ANSWER;
-      errText.value = isSilent ? t('failObVInfo') : messageOf(error);
+      errText.value = failureText(error, t('failObVInfo'));
     } finally {
       isLoading.value = false;
     }

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { installFakeShell, type FakeShell } from '../testing/fake-shell';
 import { HttpClient } from './http-client';
+import { failureText, HttpFailure } from './http-failure';
 
 const reportError = vi.hoisted(() => vi.fn());
 vi.mock('../reports/error-queue', async (original) => ({ ...(await original<object>()), reportError }));
@@ -112,4 +113,14 @@ test('a request through the main process waits for its own answer', async () => 
   ]);
   shell.receive(`${values[4]}Finished`, ['{"code":0,"data":7}']);
   await expect(answered).resolves.toBe(7);
+});
+
+test.each<[string, unknown, string]>([
+  ['the server’s own', new HttpFailure({ url: PATH, code: 5, msg: 'Full' }), 'Full'],
+  ['those of a plain refusal', { msg: 'Not now' }, 'Not now'],
+  ['none', new HttpFailure({ url: PATH, code: 5, msg: '' }), '操作失败，请重试'],
+  ['a broken connection’s', new HttpFailure({ url: PATH, code: -11, msg: 'Failed to fetch' }), '请稍候'],
+  ['a broken answer’s', new HttpFailure({ url: PATH, code: -10, msg: 'Unexpected token' }), '请稍候'],
+])('users read words that they understand: %s', (_whose, error, words) => {
+  expect(failureText(error, '请稍候')).toBe(words);
 });

@@ -1,3 +1,5 @@
+import { t } from '../language';
+
 export const FailureCodes = { UNREADABLE: -10, NO_ANSWER: -11 } as const;
 
 export interface FailureRecord {
@@ -30,7 +32,18 @@ export class HttpFailure extends Error implements FailureRecord {
   }
 }
 
-/** Words for the user, whatever was thrown: `catch (error) { toast.error(messageOf(error)) }`. */
 export function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error ?? '');
+  if (error instanceof Error) return error.message;
+  const { msg = error } = Object(error) as { msg?: unknown };
+  return String(msg ?? '');
+}
+
+/**
+ * Words for the user, whatever was thrown: the server's own when it refused, `silentText` when it could not
+ * be reached or understood. `catch (error) { toast.error(failureText(error)) }`
+ */
+export function failureText(error: unknown, silentText: string = t('networkAnomaly')): string {
+  const { NO_ANSWER, UNREADABLE } = FailureCodes;
+  const isSilent = error instanceof HttpFailure && (error.code === NO_ANSWER || error.code === UNREADABLE);
+  return isSilent ? silentText : messageOf(error) || t('l_operationFail');
 }

@@ -1,3 +1,3 @@
 export * from './clients';
 export * from './http-client';
-export * from './http-failure';
+export { FailureCodes, failureText, HttpFailure, type FailureRecord } from './http-failure';

@@ -1,6 +1,7 @@
 import type { Flag } from '@common/records';
 import { ImCustomMsgKinds as Kinds, type ImCustomMsgKind } from '../constants/im-messages';
 import { isTeacher } from '../constants/members';
+import { failureText } from '../http';
 import { t } from '../language';
 import {
   useAuthModule,
@@ -12,7 +13,7 @@ import {
   type BoardPlacement,
 } from '../store';
 import { toast } from '../ui/toast/toast';
-import { isMember, seatRoleOf, showRefusal, type Member, type PodiumServices } from './services';
+import { isMember, seatRoleOf, type Member, type PodiumServices } from './services';
 
 export interface BoardChange {
   userInfo: Member;
@@ -32,11 +33,11 @@ export function useRights({ courseManage, quorvoMsg }: PodiumServices) {
         const role = seatRoleOf(userInfo);
         const answer = await courseManage.checkMicOrCameraAuth(userInfo.user_id, isAllowed, role, 1);
         if (!answer.operation_flag) {
-          showRefusal(answer);
+          toast.error(failureText(answer));
           return;
         }
       } catch (refusal) {
-        showRefusal(refusal);
+        toast.error(failureText(refusal));
         return;
       }
     }
@@ -87,7 +88,7 @@ export function useRights({ courseManage, quorvoMsg }: PodiumServices) {
       const role = seatRoleOf(userInfo);
       await courseManage.updatePodiumList(userId, role, flag, mode, toDragText(dragData), dragAction);
     } catch (refusal) {
-      showRefusal(refusal);
+      toast.error(failureText(refusal));
       place(before);
       return false;
     }

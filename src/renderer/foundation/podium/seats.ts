@@ -1,6 +1,7 @@
 import type { Flag, MemberRecord } from '@common/records';
 import { bigClassIpc } from '../bridge/big-class-ipc';
 import { ImCustomMsgKinds as Kinds, type ImCustomMsgKind } from '../constants/im-messages';
+import { failureText } from '../http';
 import { t } from '../language';
 import {
   useAuthModule,
@@ -12,14 +13,7 @@ import {
 } from '../store';
 import { toast } from '../ui/toast/toast';
 import { videoDragStore } from '../video-drag/video-drag-store';
-import {
-  isMember,
-  seatRoleOf,
-  showRefusal,
-  type Member,
-  type PodiumServices,
-  type SentMessage,
-} from './services';
+import { isMember, seatRoleOf, type Member, type PodiumServices, type SentMessage } from './services';
 import { podiumText } from './texts';
 
 /** A member goes onto the podium (1) or off it (0). */
@@ -96,7 +90,7 @@ export function useSeats({ courseManage, quorvoMsg, quorvoTrtc }: PodiumServices
       if (!flag) await leaveSeat(userInfo);
       else if (!(await takeSeat(userInfo))) return false;
     } catch (refusal) {
-      showRefusal(refusal);
+      toast.error(failureText(refusal));
       return false;
     }
     const moved = flag ? withPodiumRights(userInfo) : userInfo;

@@ -1,7 +1,5 @@
 import type { Flag, MemberRecord } from '@common/records';
 import type { ImCustomMsgKind } from '../constants/im-messages';
-import { t } from '../language';
-import { toast } from '../ui/toast/toast';
 import type { OnBoardMode } from '../utilities/resize-handles';
 
 /** 1 student, 2 assistant. */
@@ -57,8 +55,3 @@ export const seatRoleOf = (member: Member): SeatRole => (member.is_assistant ? 2
 
 export const isMember = (member?: Partial<Member> | null): member is Member =>
   Boolean(member && Object.keys(member).length > 0);
-
-export function showRefusal(refusal: unknown): void {
-  const { msg } = (refusal ?? {}) as { msg?: string };
-  toast.error(msg || t('l_operationFail'));
-}

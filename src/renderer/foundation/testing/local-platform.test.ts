@@ -44,11 +44,11 @@ afterAll(async () => {
 
 test('a page logs in, is known afterwards, and learns why it is refused', async () => {
   const answers = await page.evaluate(async () => {
-    const { HttpClient, LocalStore, messageOf } = foundation;
+    const { HttpClient, LocalStore, failureText } = foundation;
     const http = new HttpClient('entrance');
     const login = (password: string) =>
       http.post<{ token: string }>('open/qv.big_class.login', { phone: '13800000001', type: 2, password });
-    const refusal = await login('wrong').catch(messageOf);
+    const refusal = await login('wrong').catch(failureText);
     LocalStore.setData(await login('demo1234'));
     const user = await http.post<object>('open/qv.big_class.wechat.training_login');
     return { refusal, user };

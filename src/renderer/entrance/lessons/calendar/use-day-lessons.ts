@@ -1,7 +1,7 @@
 import { ref, shallowRef, watch, type Ref } from 'vue';
+import { failureText } from '@foundation/http';
 import { latestOnly } from '@foundation/utilities';
 import { useEntrance } from '../../page';
-import { failureText } from '../../services/failure-text';
 import { useRecovery } from '../../use-recovery';
 import { mergeLessonRoles, type ListedLesson } from '../enter/lesson-records';
 import { dayKey } from './month';

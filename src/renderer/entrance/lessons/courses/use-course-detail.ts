@@ -1,9 +1,9 @@
 import { ref, shallowRef, watch } from 'vue';
 import { LessonStates } from '@foundation/constants';
+import { failureText } from '@foundation/http';
 import { latestOnly } from '@foundation/utilities';
 import { useEntrance } from '../../page';
 import type { CourseRecord } from '../../services/course-records';
-import { failureText } from '../../services/failure-text';
 import { useRecovery } from '../../use-recovery';
 import { mergeLessonRoles, type ListedLesson } from '../enter/lesson-records';
 

@@ -1,7 +1,7 @@
 import type { LessonRecord } from '@common/records';
 import { EARLY_ENTRY_MINUTES, isStudent, isTeacher, LessonStates } from '@foundation/constants';
+import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
-import { failureText } from '../../services/failure-text';
 import type { LessonService } from '../../services/lesson-service';
 
 /** What the user is told instead of entering. */
