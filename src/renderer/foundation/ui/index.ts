@@ -21,6 +21,8 @@ export { default as UiProgress } from './display/UiProgress.vue';
 export { default as ProgressRing } from './display/ProgressRing.vue';
 export { default as UiSpinner } from './display/UiSpinner.vue';
 export { default as UiPagination } from './display/UiPagination.vue';
+export { default as LoadedPicture } from './display/LoadedPicture.vue';
+export { default as UserAvatar } from './display/UserAvatar.vue';
 export { default as UiEmpty } from './display/UiEmpty.vue';
 export { default as UiVirtualList } from './virtual-list/UiVirtualList.vue';
 
