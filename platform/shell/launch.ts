@@ -35,8 +35,11 @@ export async function startBrowser(
     const errors = new ErrorText(child.stderr!);
     const browser = await connect(child, pages.startAddress);
     if (browser) {
-      const address = options.debugPort === undefined ? undefined : await errors.devToolsAddress;
-      return { ...browser, devToolsAddress: address };
+      if (options.debugPort === undefined) return { ...browser, devToolsAddress: undefined };
+      const devToolsAddress = await errors.devToolsAddress;
+      if (devToolsAddress) return { ...browser, devToolsAddress };
+      browser.kill();
+      throw new Error(`The DevTools port ${options.debugPort} cannot be opened; is it in use?`);
     }
     // A start that only speaks to a running browser of the same profile ends with 0.
     if (child.exitCode !== 0 || attempt === TRIES) {
@@ -84,7 +87,8 @@ async function connect(
 /** The end of what the browser complains about; a debug port is told there too. */
 class ErrorText {
   text = '';
-  readonly devToolsAddress: Promise<string>;
+  /** Undefined when the browser cannot open the port. */
+  readonly devToolsAddress: Promise<string | undefined>;
 
   constructor(stream: Readable) {
     stream.setEncoding('utf8');
@@ -92,8 +96,9 @@ class ErrorText {
       stream.on('data', (piece: string) => {
         this.text = (this.text + piece).slice(-ERROR_LENGTH);
         const address = /DevTools listening on (ws:\S+)\s/.exec(this.text)?.[1];
-        if (address) done(address);
+        if (address || this.text.includes('Cannot start http server for devtools')) done(address);
       });
+      stream.on('end', () => done(undefined));
     });
   }
 }
