@@ -84,7 +84,6 @@ export function createParts({ address, host, devices, journal }: EngineOptions) 
   const microphone: Microphone = new Microphone({ devices, onSound: soundChanged, onProblem });
   const screen: ScreenCapture = new ScreenCapture({
     events,
-    wantsSound: () => own.computerSound,
     onPicture() {
       picturesChanged();
       screenView.refresh(screen.picture?.track);

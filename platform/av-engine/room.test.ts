@@ -194,6 +194,23 @@ test('an audience member publishes nothing until it becomes an anchor', async ()
   expect(before).toEqual(['onRemoteUserEnterRoom']);
 });
 
+test('a role that changes while the entry is on its way counts', async () => {
+  const anna = await room.enter(8, 'lt_anna');
+  const ben = await room.open(8, 'lu_ben', { scene: 1, role: 21 });
+  await ben.evaluate(() => {
+    const { engine } = member;
+    const { send } = WebSocket.prototype;
+    WebSocket.prototype.send = function (greeting) {
+      WebSocket.prototype.send = send;
+      send.call(this, greeting);
+      engine.switchRole(20);
+    };
+    engine.startLocalPreview(null);
+    return member.enter(account);
+  });
+  await anna.evaluate(() => member.next('onUserVideoAvailable', ['lu_ben', 1]));
+});
+
 test('a public class holds the stream of its whiteboard, and test mode can raise events', async () => {
   const page = await room.enter(7, 'u_anna');
   expect(await page.evaluate(() => member.next('onRemoteUserEnterRoom'))).toEqual([

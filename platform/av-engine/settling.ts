@@ -1,6 +1,6 @@
 /**
  * Turns "bring the real state to the wanted one" into something that can be called at any moment: runs
- * never overlap, and a call during a run leads to one more.
+ * never overlap, a call during a run leads to one more, and the calls of one turn to a single one.
  */
 export function settling(step: () => Promise<void>): () => Promise<void> {
   let running: Promise<void> | undefined;
@@ -8,6 +8,7 @@ export function settling(step: () => Promise<void>): () => Promise<void> {
 
   async function run(): Promise<void> {
     do {
+      await Promise.resolve();
       again = false;
       await step();
     } while (again);

@@ -1,4 +1,5 @@
 import type { DeviceChange, DeviceKind, DeviceRecord } from '../contract';
+import { settling } from '../settling';
 
 const KINDS: Record<MediaDeviceKind, DeviceKind> = {
   videoinput: 'camera',
@@ -31,6 +32,8 @@ export class DeviceCatalog {
   private defaults: Partial<Record<DeviceKind, string>> = {};
   private readonly chosen: Partial<Record<DeviceKind, string>> = {};
   private readonly listeners = new Set<DeviceListener>();
+  /** Reads the lists again and tells what has changed, once however often it is asked meanwhile. */
+  readonly refresh = settling(() => this.compare());
 
   constructor(private readonly onlyDrawn: boolean) {}
 
@@ -62,7 +65,7 @@ export class DeviceCatalog {
     return true;
   }
 
-  private async refresh(): Promise<void> {
+  private async compare(): Promise<void> {
     const before = { ...this.lists };
     const currentBefore = DEVICE_KINDS.map((kind) => this.current(kind).deviceId);
     await this.read();

@@ -117,7 +117,8 @@ export class Camera {
     try {
       if (!deviceId) throw new DOMException('There is no camera', 'NotFoundError');
       const source = await openCamera(deviceId, this.captureSize, studio, label);
-      source.track.addEventListener('ended', () => void this.settle());
+      // When it was unplugged, the next one is to be opened.
+      source.track.addEventListener('ended', () => void this.options.devices.refresh().then(this.settle));
       return source;
     } catch (error) {
       this.failedDevice = deviceId;

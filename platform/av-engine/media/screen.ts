@@ -4,8 +4,6 @@ import type { OutgoingTrack } from './outgoing';
 
 export interface ScreenOptions {
   events: EngineEventHub;
-  /** The computer's sound is to be captured with the picture. */
-  wantsSound(): boolean;
   /** Another picture, another sound, or none any more. */
   onPicture(): void;
   onPause(paused: boolean): void;
@@ -47,8 +45,6 @@ export class ScreenCapture {
   async start(): Promise<void> {
     this.running = true;
     const turn = ++this.turn;
-    // The call for the computer's sound comes right after the one for the picture.
-    await Promise.resolve();
     let stream: MediaStream;
     try {
       stream = await this.choose();
@@ -82,11 +78,12 @@ export class ScreenCapture {
     this.options.events.emitLater('onScreenCaptureResumed', CAPTURE_RESUMED);
   }
 
+  /** The computer's sound comes along always: it is switched on and off while the share runs. */
   private choose(): Promise<MediaStream> {
     const sound: SoundConstraints = { restrictOwnAudio: true };
     return navigator.mediaDevices.getDisplayMedia({
       video: { displaySurface: this.targetType === 1 ? 'monitor' : 'window' },
-      audio: this.options.wantsSound() ? sound : false,
+      audio: sound,
     });
   }
 

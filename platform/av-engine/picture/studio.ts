@@ -30,6 +30,8 @@ export class PictureStudio {
   draw(order: DrawOrder): MadePicture {
     const id = this.begin();
     const track = new MediaStreamTrackGenerator({ kind: 'video' });
+    // As for a camera, the encoder would leave specks where a sharp edge has passed.
+    track.contentHint = 'detail';
     this.send({ do: 'draw', id, writable: track.writable, order }, [track.writable]);
     return { track, stop: () => this.end(id, track) };
   }
@@ -37,6 +39,7 @@ export class PictureStudio {
   change(source: MediaStreamTrack, effects: PictureEffects): ChangedPicture {
     const id = this.begin();
     const track = new MediaStreamTrackGenerator({ kind: 'video' });
+    track.contentHint = source.contentHint;
     const { readable } = new MediaStreamTrackProcessor({ track: source });
     this.send({ do: 'change', id, readable, writable: track.writable, effects, files: modelFiles() }, [
       readable,

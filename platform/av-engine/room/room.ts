@@ -16,6 +16,8 @@ import type { Members } from './members';
 
 /** A picture that comes back at once, as when it moves to another view, is not reported as gone. */
 const GONE_AFTER_MS = 100;
+/** Requests that wait for the entry, too. */
+const KEPT: (keyof AvRequests)[] = ['command', 'role'];
 
 export interface RoomOptions {
   /** "http://127.0.0.1:1234" */
@@ -43,10 +45,6 @@ export class Room {
 
   constructor(private readonly options: RoomOptions) {}
 
-  get isEntered(): boolean {
-    return this.entered;
-  }
-
   get isConnected(): boolean {
     return this.entered && this.client?.connected === true;
   }
@@ -66,8 +64,11 @@ export class Room {
           this.entered = true;
           events.emit('onEnterRoom', Math.max(1, Math.round(performance.now() - started)));
         }
-        if (!resumed && this.client === client) this.takeSeat(answer);
-        for (const [op, data] of this.waiting.splice(0)) this.request(op, data);
+        if (this.client !== client) return;
+        // What else was asked of a hub that knows this client no longer is told anew.
+        const waiting = this.waiting.splice(0).filter(([op]) => resumed || KEPT.includes(op));
+        for (const [op, data] of waiting) this.request(op, data);
+        if (!resumed) this.takeSeat(answer);
       },
       onState: (state) => this.stateChanged(state),
     });
@@ -110,10 +111,10 @@ export class Room {
     this.goneTimer = setTimeout(() => this.tell(this.options.outgoing.state()), GONE_AFTER_MS);
   }
 
-  /** Kept back while the connection is broken; the order stays. */
+  /** Kept back while there is no connection; the order stays. */
   request<Op extends keyof AvRequests>(op: Op, data: AvRequests[Op]): void {
-    if (!this.entered) return;
-    if (!this.client?.connected) {
+    if (!this.client) return;
+    if (!this.client.connected) {
       this.waiting.push([op, data] as AnyRequest);
       return;
     }
@@ -140,7 +141,6 @@ export class Room {
 
   /** The hub knows nothing of this client, or no longer. */
   private takeSeat(answer: EnterAnswer): void {
-    this.waiting = this.waiting.filter(([op]) => op === 'command');
     this.told = '';
     this.options.onEntered(answer);
     this.options.members.meet(answer);

@@ -34,7 +34,7 @@ export class SoundTests {
   async startSpeaker(address: string): Promise<void> {
     this.stopSpeaker();
     const player = this.loudspeakers.createPlayer();
-    const test = { player, stop: () => player.pause() };
+    const test = { player, stop: () => this.loudspeakers.discard(player) };
     this.speakerTest = test;
     player.src = address;
     player.onended = () => this.speakerTest === test && this.stopSpeaker();
@@ -65,7 +65,7 @@ export class SoundTests {
     );
     return () => {
       clearInterval(timer);
-      player.pause();
+      this.loudspeakers.discard(player);
       void context.close();
     };
   }

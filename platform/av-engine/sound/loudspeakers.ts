@@ -5,6 +5,8 @@ import type { EngineEventHub } from '../events';
 /** Plays the others, each through an element of its own, on the chosen speaker. */
 export class Loudspeakers {
   private readonly players = new Map<string, HTMLAudioElement>();
+  /** Those of the users and of test sounds. */
+  private readonly playing = new Set<HTMLAudioElement>();
   private playoutVolume = 100;
   private deviceVolume = 100;
 
@@ -20,12 +22,10 @@ export class Loudspeakers {
   /** The user's sound, or none any more. */
   play(userId: string, track: MediaStreamTrack | undefined): void {
     const before = this.players.get(userId);
-    const playing = before?.srcObject instanceof MediaStream ? before.srcObject.getTracks()[0] : undefined;
-    if (playing === track) return;
-    if (before) {
-      before.srcObject = null;
-      this.players.delete(userId);
-    }
+    const current = before?.srcObject instanceof MediaStream ? before.srcObject.getTracks()[0] : undefined;
+    if (current === track) return;
+    if (before) this.discard(before);
+    this.players.delete(userId);
     if (!track) return;
     const player = this.createPlayer();
     player.addEventListener('playing', () => this.events.emit('onFirstAudioFrame', userId), { once: true });
@@ -34,22 +34,29 @@ export class Loudspeakers {
     start(player);
   }
 
-  /** A player that follows volume and speaker, for one user or a test sound. */
+  /** A player that follows volume and speaker until it is discarded. */
   createPlayer(): HTMLAudioElement {
     const player = new Audio();
+    this.playing.add(player);
     player.volume = this.share();
     void this.useSpeaker(player);
     return player;
   }
 
+  discard(player: HTMLAudioElement): void {
+    this.playing.delete(player);
+    player.pause();
+    player.srcObject = null;
+  }
+
   setVolumes({ playout = this.playoutVolume, device = this.deviceVolume }): void {
     this.playoutVolume = playout;
     this.deviceVolume = device;
-    this.players.forEach((player) => (player.volume = this.share()));
+    this.playing.forEach((player) => (player.volume = this.share()));
   }
 
   deviceChanged(): void {
-    this.players.forEach((player) => void this.useSpeaker(player));
+    this.playing.forEach((player) => void this.useSpeaker(player));
   }
 
   private share(): number {

@@ -135,7 +135,8 @@ export class Microphone {
       const source = await openMicrophone(path.context, key, deviceId, this.processing, stereo);
       path.output.channelCount = stereo ? 2 : 1;
       source.node.connect(path.input);
-      source.track?.addEventListener('ended', () => void this.settle());
+      // When it was unplugged, the next one is to be opened.
+      source.track?.addEventListener('ended', () => void this.options.devices.refresh().then(this.settle));
       return source;
     } catch (error) {
       this.failed = key;

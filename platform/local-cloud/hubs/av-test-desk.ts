@@ -8,9 +8,17 @@ const LONGEST_JOURNAL = 2000;
 export class AvTestDesk {
   private readonly refused = new Set<string>();
   private readonly journal = new Map<string, string[]>();
+  /** By user id; "" is everybody. */
+  private readonly sources = new Map<string, unknown[]>();
 
   takeRefusal(userId: string): boolean {
     return this.refused.delete(userId);
+  }
+
+  /** Who enters later gets the prepared capture sources too. */
+  welcome(session: AvSession): void {
+    const list = this.sources.get(session.state.record.userId) ?? this.sources.get('');
+    if (list) push(session, 'sources', { list });
   }
 
   record(userId: string, calls: unknown): void {
@@ -34,15 +42,21 @@ export class AvTestDesk {
     const userId = String(body?.userId ?? '');
     const named = sessions.filter(({ state }) => !userId || state.record.userId === userId);
     if (body?.do === 'refuse') this.refused.add(userId);
+    else if (body?.do === 'sources') this.prepareSources(userId, body.list, named);
     else if (named.length === 0) throw new Error(`${userId || 'Nobody'} is not in a room`);
     else named.forEach((session) => steer(hub, session, body));
     return {};
+  }
+
+  private prepareSources(userId: string, list: unknown[] | undefined, present: AvSession[]): void {
+    if (list) this.sources.set(userId, list);
+    else this.sources.delete(userId);
+    present.forEach((session) => push(session, 'sources', { list: list ?? null }));
   }
 }
 
 function steer(hub: SignallingHub<AvMember>, session: AvSession, body: any): void {
   if (body.do === 'drop') hub.drop(session.seat, Number(body.seconds ?? 0));
-  else if (body.do === 'sources') push(session, 'sources', { list: body.list ?? null });
   else if (typeof body.event === 'string')
     push(session, 'raise', { event: body.event, args: body.args ?? [] });
   else throw new Error('Say what to do: an event, "drop", "sources" or "refuse"');

@@ -52,6 +52,7 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode }) => {
     if (!resumed) {
       rooms.set(room.key, room);
       room.enter(session);
+      desk.welcome(session);
     }
     const members = room.members().filter(({ userId }) => userId !== record.userId);
     return { entry: record.entry, members, journal: testMode };
