@@ -4,6 +4,7 @@ import type { SavedPicture } from '@common/channels';
 import { fileWithin, pathOfAppAddress, pathOfFileAddress } from './safe-paths';
 
 const LARGEST_PICTURE = 10 * 1024 * 1024;
+const TOO_LARGE = 'The picture is larger than 10 MB';
 const DOWNLOAD_TIMEOUT_MS = 10_000;
 
 /** First bytes of the kinds that pages can show: PNG, JPEG, GIF, WebP, BMP. */
@@ -12,7 +13,7 @@ const PICTURE_STARTS = [/^\x89PNG/, /^\xff\xd8\xff/, /^GIF8/, /^RIFF.{4}WEBP/s, 
 function checkPicture(bytes: Buffer): Buffer {
   const start = bytes.subarray(0, 12).toString('latin1');
   if (!PICTURE_STARTS.some((kind) => kind.test(start))) throw new Error('This is no picture');
-  if (bytes.length > LARGEST_PICTURE) throw new Error('The picture is larger than 10 MB');
+  if (bytes.length > LARGEST_PICTURE) throw new Error(TOO_LARGE);
   return bytes;
 }
 
@@ -29,10 +30,10 @@ async function download(address: string): Promise<Buffer> {
   let size = 0;
   for await (const chunk of response.body as unknown as AsyncIterable<Uint8Array>) {
     size += chunk.length;
-    if (size > LARGEST_PICTURE) break;
+    if (size > LARGEST_PICTURE) throw new Error(TOO_LARGE);
     chunks.push(chunk);
   }
-  return checkPicture(size > LARGEST_PICTURE ? Buffer.alloc(size) : Buffer.concat(chunks));
+  return checkPicture(Buffer.concat(chunks));
 }
 
 /** Saves under the page's own stamp; the same stamp means the same picture. */
