@@ -1,8 +1,7 @@
 import { mkdirSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { join } from 'node:path';
-import { demoAccountsText } from '@platform/local-cloud/demo-accounts';
-import { startLocalCloud, type LocalCloud } from '@platform/local-cloud/server';
+import type { LocalCloud } from '@platform/local-cloud/server';
 import { claimInstance, createShell, findChromium } from '@platform/shell';
 import { clientFolders } from './files/folders';
 import { createLogger } from './logs/logger';
@@ -15,6 +14,15 @@ const programFolder = join(buildFolder, '..');
 
 const hasDisplay = () =>
   process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+
+/** Its program too is loaded only here: the browser starts meanwhile. */
+async function openCloud(dataFolder: string): Promise<LocalCloud> {
+  const { demoAccountsText } = await import('@platform/local-cloud/demo-accounts');
+  const { startLocalCloud } = await import('@platform/local-cloud/server');
+  const cloud = await startLocalCloud({ port: 0, dataFolder });
+  console.log(demoAccountsText());
+  return cloud;
+}
 
 async function main(): Promise<void> {
   const given = readArguments(process.argv.slice(2));
@@ -32,13 +40,10 @@ async function main(): Promise<void> {
   // A class must not end with one failed step; what failed stands in the log.
   process.on('uncaughtException', (error) => print('error', error));
 
-  let cloud: LocalCloud | undefined;
+  let cloud: Promise<LocalCloud> | undefined;
   try {
     const chromium = findChromium(given.chromium);
-    if (!given.platform) {
-      cloud = await startLocalCloud({ port: 0, dataFolder: join(folders.data, 'platform') });
-      console.log(demoAccountsText());
-    }
+    if (!given.platform) cloud = openCloud(join(folders.data, 'platform'));
     const isHeadless = given.headless || !hasDisplay();
     if (isHeadless && !given.headless)
       console.log('There is no display: the client runs without visible windows.');
@@ -52,7 +57,7 @@ async function main(): Promise<void> {
         programFolder,
         pagesFolder: join(buildFolder, 'pages'),
         pageScript: join(buildFolder, 'shell-page.js'),
-        platform: given.platform ?? cloud?.origin,
+        platform: cloud?.then(({ origin }) => origin) ?? Promise.resolve(given.platform),
         chromium,
         isHeadless,
         debugPort: given.debugPort,
@@ -69,7 +74,10 @@ async function main(): Promise<void> {
     // Ctrl+C ends the browser too, even one that has only begun.
     if (!stop.signal.aborted) throw error;
   } finally {
-    await cloud?.close();
+    await cloud?.then(
+      (opened) => opened.close(),
+      () => undefined,
+    );
     await instance.release();
   }
 }

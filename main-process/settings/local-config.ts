@@ -10,7 +10,7 @@ export class LocalConfigFile {
     private readonly path: string,
     private readonly print: Print,
     /** Platform that this run was started against; the file never holds it. */
-    private readonly platform?: string,
+    public platform?: string,
   ) {}
 
   read(keys?: (keyof LocalConfig)[]): Partial<LocalConfig> {

@@ -21,7 +21,7 @@ export interface ClientOptions {
   /** The shell's built script for pages. */
   pageScript: string;
   /** Address of the platform; without it `config.json` names the servers. */
-  platform?: string;
+  platform?: Promise<string | undefined>;
   chromium: string;
   isHeadless: boolean;
   debugPort?: number;
@@ -32,12 +32,12 @@ export interface ClientOptions {
 /** Starts the shell and connects it with everything that answers pages. */
 export async function createClient(options: ClientOptions): Promise<Client> {
   const { store, folders, programFolder, pagesFolder, isHeadless, print, end } = options;
-  const config = new LocalConfigFile(staticFilePath(programFolder, 'config.json'), print, options.platform);
+  const config = new LocalConfigFile(staticFilePath(programFolder, 'config.json'), print);
   const readableFolders = [folders.backgrounds, folders.composerImages, join(programFolder, 'static')];
 
   // Windows speak only after the client stands.
   const hub: Partial<ShellHandlers> = {};
-  const shell = await options.createShell({
+  const started = options.createShell({
     dataFolder: folders.data,
     pagesFolder,
     pageScript: options.pageScript,
@@ -51,6 +51,8 @@ export async function createClient(options: ClientOptions): Promise<Client> {
     },
     policy: createPolicy(config, readableFolders),
   });
+  const [shell, platform] = await Promise.all([started, options.platform]);
+  config.platform = platform;
 
   const core = {
     shell,
