@@ -10,7 +10,7 @@ export const entranceText = ownTexts({
   },
   serverSilent: {
     zh: '暂时连接不上服务器，恢复后会自动登录',
-    en: 'The server can’t be reached. You’ll be logged in as soon as it is back.',
+    en: 'No connection to the server. You will be logged in when it is back.',
   },
   updateFailed: { zh: '更新失败，请稍后重试', en: 'The update failed, please try again later' },
   rights: { zh: '版权所有', en: 'All rights reserved' },
