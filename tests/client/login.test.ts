@@ -29,12 +29,12 @@ const sizeOf = (page: Page) => page.evaluate(() => [innerWidth, innerHeight]);
 test('a scanned code opens the course home, which stays until the user logs out', async () => {
   const first = await start();
   await first.frameLocator('#login_container iframe').getByRole('button').click();
-  await first.getByText('林晓雯').waitFor();
+  await first.getByRole('button', { name: '林晓雯' }).waitFor();
   await vi.waitFor(async () => expect(await sizeOf(first)).toEqual([1200, 640]));
   await stop();
 
   const second = await start();
-  await second.getByText('林晓雯').waitFor();
+  await second.getByRole('button', { name: '林晓雯' }).waitFor();
   await second.getByRole('button', { name: '我知道了' }).click();
   await second.getByRole('button', { name: '设置' }).hover();
   await second.getByRole('menuitem', { name: '退出登录' }).click();
