@@ -1,3 +1,4 @@
+import { existsSync, readFileSync } from 'node:fs';
 import { mkdir, open, rename } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, extname, join } from 'node:path';
@@ -5,9 +6,12 @@ import type { DevToolsPipe } from './devtools';
 
 type Done = (download: { state: string; fileName: string }) => void;
 
-/** Where the user's programs save what they download. */
-export function userDownloads(): string {
-  return process.env.XDG_DOWNLOAD_DIR || join(homedir(), 'Downloads');
+/** Where the user's programs save what they download; Linux desktops name the folder in their own language. */
+export function userDownloads(home = homedir()): string {
+  const settings = join(process.env.XDG_CONFIG_HOME || join(home, '.config'), 'user-dirs.dirs');
+  const text = existsSync(settings) ? readFileSync(settings, 'utf8') : '';
+  const named = /^XDG_DOWNLOAD_DIR="(.+)"/m.exec(text)?.[1];
+  return named?.replace('$HOME', home) ?? join(home, 'Downloads');
 }
 
 /** Saves what pages download under a name of its own, so that no file of the user is written over. */

@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs';
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { claimInstance } from './instance';
 
@@ -14,21 +15,28 @@ beforeEach(async () => {
 afterEach(() => rm(join(folder, '..'), { recursive: true }));
 
 test('the first start of several at once gets the arguments of the others', async () => {
-  const claims = await Promise.all(
-    ['one', 'two', 'three'].map((name) => claimInstance(folder, [name, '课'])),
-  );
-  expect(claims.filter(({ first }) => first)).toHaveLength(1);
-  const first = claims.find((claim) => claim.first)!;
   const heard: string[][] = [];
-  first.onSecond((args) => heard.push(args));
+  async function start(...args: string[]) {
+    const claim = await claimInstance(folder, args);
+    if (claim.first) claim.onSecond((others) => heard.push(others));
+    return claim;
+  }
+  const claims = await Promise.all(['one', 'two', 'three'].map((name) => start(name, '课')));
+  expect(claims.filter(({ first }) => first)).toHaveLength(1);
   expect(heard).toHaveLength(2);
-  expect((await claimInstance(folder, ['late'])).first).toBe(false);
+  expect((await start('late')).first).toBe(false);
   expect(heard.at(-1)).toEqual(['late']);
+  await claims.find(({ first }) => first)!.release();
+});
 
-  await first.release();
-  const next = await claimInstance(folder, []);
-  expect(next.first).toBe(true);
-  await next.release();
+test('a start while the client ends becomes the next client', async () => {
+  const ending = await claimInstance(folder, []);
+  const next = claimInstance(folder, []);
+  await wait(50);
+  await ending.release();
+  expect((await next).first).toBe(true);
+  expect((await readdir(folder)).sort()).toEqual(['instance.sock']);
+  await (await next).release();
 });
 
 test('what a killed client has left is taken over', async () => {

@@ -1,20 +1,24 @@
 import { createHash } from 'node:crypto';
 import { mkdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
-import { createConnection, createServer, type Server, type Socket } from 'node:net';
+import { createConnection, createServer, type Socket } from 'node:net';
 import { join, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 
 export interface Instance {
   /** false: the running client has taken the arguments, this process can end. */
   readonly first: boolean;
-  /** Hears the arguments of each later start, those that came before it was set included. */
-  onSecond(listener: (args: string[]) => void): void;
+  /**
+   * Hears the arguments of each later start. While nobody listens such a start waits, and becomes the
+   * first itself when this one is released.
+   */
+  onSecond(listener: ((args: string[]) => void) | undefined): void;
   release(): Promise<void>;
 }
 
 const SOCKET = 'instance.sock';
 const LOCK = 'instance.lock';
-const ANSWER_LIMIT_MS = 5000;
+/** A client may still be starting, or ending. */
+const ANSWER_LIMIT_MS = 20_000;
 const LOCK_CHECK_MS = 20;
 const LONGEST_CLAIM_MS = 2 * ANSWER_LIMIT_MS;
 /** Arguments are short; whoever sends more is no client. */
@@ -96,11 +100,23 @@ function handOver(folder: string, args: string[]): Promise<boolean> {
 }
 
 async function listenForOthers(folder: string): Promise<Instance> {
-  const early: string[][] = [];
-  let tell: (args: string[]) => void = (args) => void early.push(args);
-  const server = createServer({ allowHalfOpen: true }, (socket) =>
-    readArguments(socket, (args) => tell(args)),
-  );
+  const waiting = new Map<Socket, string[]>();
+  let tell: ((args: string[]) => void) | undefined;
+  function takeOver(): void {
+    if (!tell) return;
+    for (const [socket, args] of waiting) {
+      waiting.delete(socket);
+      socket.end('taken');
+      tell(args);
+    }
+  }
+  const server = createServer({ allowHalfOpen: true }, (socket) => {
+    socket.on('close', () => waiting.delete(socket));
+    readArguments(socket, (args) => {
+      waiting.set(socket, args);
+      takeOver();
+    });
+  });
   await new Promise<void>((done, fail) => {
     server.once('error', fail);
     withSocket(folder, (address) => server.listen(address, done));
@@ -110,9 +126,14 @@ async function listenForOthers(folder: string): Promise<Instance> {
     first: true,
     onSecond(listener) {
       tell = listener;
-      early.splice(0).forEach(listener);
+      takeOver();
     },
-    release: () => withSocket(folder, () => closeServer(server)),
+    release() {
+      // Node removes the socket's file itself, before the waiting starts look for it.
+      const closed = withSocket(folder, () => new Promise<void>((done) => server.close(() => done())));
+      for (const socket of waiting.keys()) socket.destroy();
+      return closed;
+    },
   };
 }
 
@@ -127,7 +148,6 @@ function readArguments(socket: Socket, done: (args: string[]) => void): void {
   socket.on('end', () => {
     const args: unknown = parse(text);
     if (!Array.isArray(args) || !args.every((one) => typeof one === 'string')) return socket.destroy();
-    socket.end('taken');
     done(args);
   });
 }
@@ -138,9 +158,4 @@ function parse(text: string): unknown {
   } catch {
     return undefined;
   }
-}
-
-/** Node removes the socket's file itself. */
-function closeServer(server: Server): Promise<void> {
-  return new Promise((done) => server.close(() => done()));
 }
