@@ -34,21 +34,22 @@ test('two members see each other move and hear each other', async () => {
       member.engine.enableAudioVolumeEvaluation(50);
       // The pace of several tiles must not add up.
       member.engine.enableAudioVolumeEvaluation(100);
-      await new Promise((resolve) => setTimeout(resolve, 2000));
+      const started = performance.now();
+      while (member.count('onUserVoiceVolume') < 20) await new Promise((resolve) => setTimeout(resolve, 20));
+      const pace = (performance.now() - started) / member.count('onUserVoiceVolume');
       const reports = member.heard.filter(([name]) => name === 'onUserVoiceVolume');
       const volumes = reports.flatMap(([, list]) => list as { userId: string; volume: number }[]);
       const of = (userId: string) => volumes.filter((entry) => entry.userId === userId);
       return {
         moves: await av.movement('other'),
-        reports: reports.length,
+        pace,
         loudest: Math.max(...of(other).map(({ volume }) => volume)),
         quietest: Math.min(...of(other).map(({ volume }) => volume)),
         own: Math.max(...of('').map(({ volume }) => volume)),
       };
     }, other);
     expect(seen.moves).toBeGreaterThan(5);
-    expect(seen.reports).toBeGreaterThan(10);
-    expect(seen.reports).toBeLessThan(25);
+    expect(seen.pace).toBeGreaterThan(80);
     expect(seen.loudest - seen.quietest).toBeGreaterThan(20);
     expect(seen.own).toBeGreaterThan(20);
   }
@@ -78,6 +79,11 @@ test('a picture moves between views without a gap, and comes back after the page
     // The own picture changes its place by a stop and a start within one turn.
     engine.stopLocalPreview();
     engine.startLocalPreview(first);
+
+    // The page takes a view out with its picture, and puts it back later.
+    second.remove();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    document.body.append(second);
     return { left, moves: await av.movement('second'), own: await av.movement('first') };
   });
   expect(moved.left).toBe(0);

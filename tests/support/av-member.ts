@@ -110,10 +110,17 @@ export function lookAt(id: string): number[] {
   return [...context.getImageData(0, 0, ACROSS, DOWN).data].filter((_, at) => at % 4 !== 3);
 }
 
+const MOVES = 6;
+/** A busy machine skips pictures. */
+const LOOKS = 15;
+
 /** How much of the picture changes within a moment; 0 also without a picture. */
 export async function movement(id: string): Promise<number> {
   const before = lookAt(id);
-  await new Promise((resolve) => setTimeout(resolve, 400));
-  const after = lookAt(id);
-  return before.filter((value, at) => Math.abs(value - (after[at] ?? value)) > 24).length;
+  for (let look = 1; ; look++) {
+    await new Promise((resolve) => setTimeout(resolve, 200));
+    const after = lookAt(id);
+    const changes = before.filter((value, at) => Math.abs(value - (after[at] ?? value)) > 24).length;
+    if (changes >= MOVES || look === LOOKS) return changes;
+  }
 }

@@ -55,7 +55,8 @@ class EffectsPlugin implements EnginePlugin {
   setParameter(text: string): void {
     for (const [key, value] of Object.entries(JSON.parse(text))) {
       // The later one of the two kinds of background counts.
-      if (key === 'segmentation.virtualbackground') this.parameters.delete('segmentation.bg_img_path');
+      if (key === 'segmentation.virtualbackground' && value)
+        this.parameters.delete('segmentation.bg_img_path');
       this.parameters.set(key, value);
     }
     this.changed();

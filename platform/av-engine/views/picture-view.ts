@@ -18,6 +18,7 @@ export class PictureView {
   private params: RenderParams;
   private pictureMirrored = false;
   private awaited = false;
+  private still = false;
 
   constructor(private readonly options: PictureViewOptions) {
     this.params = { fillMode: options.fillMode, mirrorType: VideoMirrorType.TRTCVideoMirrorType_Disable };
@@ -27,6 +28,8 @@ export class PictureView {
     video.disablePictureInPicture = true;
     Object.assign(video.style, { display: 'block', width: '100%', height: '100%' });
     video.addEventListener('loadeddata', () => this.reportPicture());
+    // The browser pauses what leaves the page, and a view may come back with its picture.
+    new IntersectionObserver(() => this.still || this.play()).observe(video);
     this.applyParams();
   }
 
@@ -72,10 +75,12 @@ export class PictureView {
   }
 
   pause(): void {
+    this.still = true;
     this.video.pause();
   }
 
   play(): void {
+    this.still = false;
     if (!this.track || !this.view) return;
     // Rejected when the next change comes before the first picture.
     this.video.play().catch(() => {});
