@@ -83,6 +83,8 @@ export async function runClient(options: RunOptions): Promise<'quit' | 'restart'
     // A browser that ends meanwhile leaves its windows unopened.
     return await Promise.race([ended, openFirstWindows(client, options).then(() => ended)]);
   } finally {
+    // Who starts the client now gets the next run of it.
+    options.instance.onSecond(undefined);
     // Windows that end with the browser are no longer a reason to open others.
     client.windows.removeAllListeners();
     await client.shell.quit();

@@ -34,7 +34,7 @@ export async function startTestClient(
   writeFileSync(join(folders.data, 'settings.json'), JSON.stringify(options.settings ?? {}));
 
   let shell!: FakeShell;
-  let startAgain!: (given: string[]) => void;
+  let startAgain: ((given: string[]) => void) | undefined;
   const logged: string[] = [];
   const stopping = new AbortController();
   const outcome = runClient({
@@ -63,7 +63,7 @@ export async function startTestClient(
     shell,
     folder,
     logged,
-    startAgain: (...given) => startAgain(given),
+    startAgain: (...given) => startAgain?.(given),
     setting: (key) => (shell.request('entrance', 'storeGet') as Record<string, unknown>)[key],
     set: (record) => void shell.message('entrance', 'storeSet', record),
     outcome,
