@@ -1,72 +1,10 @@
-import { readFile } from 'node:fs/promises';
 import { connect, type Socket } from 'node:net';
-import { homedir } from 'node:os';
-import { join } from 'node:path';
-
-/**
- * The few requests of the X11 protocol that place hints on windows of another program. Numbers are
- * those of the protocol; every length counts words of four bytes.
- */
+import { greetingFor } from './greeting';
+import { padded, request, words } from './packets';
 
 const CONNECT_LIMIT_MS = 1000;
-const MAGIC_COOKIE = 'MIT-MAGIC-COOKIE-1';
 
-const padded = (length: number) => (length + 3) & ~3;
-
-/** Numbers as X11 sends them. */
-export function words(...values: number[]): Buffer {
-  const bytes = Buffer.alloc(values.length * 4);
-  values.forEach((value, index) => bytes.writeUInt32LE(value >>> 0, index * 4));
-  return bytes;
-}
-
-function request(code: number, detail: number, body: Buffer): Buffer {
-  const bytes = Buffer.alloc(padded(4 + body.length));
-  bytes.writeUInt8(code, 0);
-  bytes.writeUInt8(detail, 1);
-  bytes.writeUInt16LE(bytes.length / 4, 2);
-  body.copy(bytes, 4);
-  return bytes;
-}
-
-/** The cookie that lets this user's programs onto the display; none where the server asks for none. */
-async function readCookie(display: string): Promise<Buffer> {
-  const path = process.env.XAUTHORITY ?? join(homedir(), '.Xauthority');
-  const file = await readFile(path).catch(() => Buffer.alloc(0));
-  let at = 0;
-  const field = () => {
-    const start = at + 2;
-    at = start + file.readUInt16BE(at);
-    return file.subarray(start, at);
-  };
-  while (at + 2 < file.length) {
-    at += 2;
-    field();
-    const [number, name, data] = [field().toString(), field().toString(), field()];
-    if (name === MAGIC_COOKIE && (number === display || number === '')) return data;
-  }
-  return Buffer.alloc(0);
-}
-
-function greeting(cookie: Buffer): Buffer {
-  const name = Buffer.from(cookie.length ? MAGIC_COOKIE : '');
-  const bytes = Buffer.alloc(12 + padded(name.length) + padded(cookie.length));
-  bytes.write('l');
-  bytes.writeUInt16LE(11, 2);
-  bytes.writeUInt16LE(name.length, 6);
-  bytes.writeUInt16LE(cookie.length, 8);
-  name.copy(bytes, 12);
-  cookie.copy(bytes, 12 + padded(name.length));
-  return bytes;
-}
-
-export interface Property {
-  type: number;
-  /** 8 for bytes, 32 for words. */
-  format: 8 | 32;
-  value: Buffer;
-}
-
+/** The few requests of the X11 protocol that place hints on windows of another program. */
 export class XConnection {
   root = 0;
   /** Free for this program's own windows. */
@@ -83,12 +21,12 @@ export class XConnection {
   static async open(name = process.env.DISPLAY ?? ''): Promise<XConnection | undefined> {
     const display = /^(?:unix)?:(\d+)(?:\.\d+)?$/.exec(name)?.[1];
     if (!display) return undefined;
-    const cookie = await readCookie(display).catch(() => Buffer.alloc(0));
+    const greeting = await greetingFor(display);
     const socket = connect(`/tmp/.X11-unix/X${display}`);
     const connection = new XConnection(socket);
     return new Promise((done) => {
       const timer = setTimeout(() => socket.destroy(), CONNECT_LIMIT_MS);
-      socket.on('connect', () => socket.write(greeting(cookie)));
+      socket.on('connect', () => socket.write(greeting));
       socket.on('data', (piece) => {
         connection.received = Buffer.concat([connection.received, piece]);
         if (connection.root) connection.readReplies();
@@ -187,10 +125,10 @@ export class XConnection {
     return reply.subarray(32, 32 + (reply.readUInt32LE(16) * format) / 8);
   }
 
-  async setProperty(window: number, name: string, { type, format, value }: Property): Promise<void> {
+  async setProperty(window: number, name: string, type: number, ...values: number[]): Promise<void> {
     const property = await this.atom(name);
-    const head = words(window, property, type, format, (value.length * 8) / format);
-    this.send(request(18, 0, Buffer.concat([head, value])));
+    const bitsOfEach = 32;
+    this.send(request(18, 0, words(window, property, type, bitsOfEach, values.length, ...values)));
   }
 
   async deleteProperty(window: number, name: string): Promise<void> {

@@ -1,11 +1,12 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Size } from '@common/geometry';
 import type { DesktopTool, ToolWindow } from '../desktop-tool';
-import { words, XConnection } from './connection';
+import { XConnection } from './connection';
 
 const CATCH_LIMIT_MS = 500;
 const CATCH_CHECK_MS = 2;
 /** X numbers its predefined types. */
+const ATOM = 4;
 const CARDINAL = 6;
 const WINDOW = 33;
 const SIZE_HINTS = 41;
@@ -15,6 +16,7 @@ const HAS_LEAST_SIZE = 16;
 const HAS_MOST_SIZE = 32;
 const HAS_GRAVITY = 512;
 const STATIC_GRAVITY = 10;
+const ALL_WORKSPACES = 0xffffffff;
 const NO_SIZE: Size = { width: 0, height: 0 };
 
 /** Undefined without an X server. */
@@ -72,8 +74,9 @@ class X11Tool implements DesktopTool {
 
 class X11Window implements ToolWindow {
   private shown = false;
-  /** The manager forgets the states of a hidden window. */
-  private readonly states = new Set<string>();
+  /** Numbers of the states that a hidden window will have again: its manager forgets them. */
+  private states = new Set<number>();
+  private isOverlay = false;
 
   constructor(
     private readonly connection: XConnection,
@@ -84,30 +87,31 @@ class X11Window implements ToolWindow {
   ) {}
 
   async hide(): Promise<void> {
+    if (!this.shown) return;
     this.shown = false;
+    const states = await this.connection.getProperty(this.id, '_NET_WM_STATE');
+    this.states = new Set(
+      Array.from({ length: states.length / 4 }, (_, index) => states.readUInt32LE(index * 4)),
+    );
+    this.states.delete(await this.connection.atom('_NET_WM_STATE_HIDDEN'));
     this.connection.unmap(this.id);
   }
 
   async show(quiet: boolean): Promise<void> {
     const { connection, id } = this;
-    if (quiet) {
-      await connection.setProperty(id, '_NET_WM_USER_TIME', { type: CARDINAL, format: 32, value: words(0) });
-    }
+    if (quiet) await connection.setProperty(id, '_NET_WM_USER_TIME', CARDINAL, 0);
+    await connection.setProperty(id, '_NET_WM_STATE', ATOM, ...this.states);
+    if (this.isOverlay) await connection.setProperty(id, '_NET_WM_DESKTOP', CARDINAL, ALL_WORKSPACES);
     this.shown = true;
     if (this.isHeld) await connection.moveInto(connection.root, id);
     this.isHeld = false;
     connection.map(id);
-    for (const state of this.states) await this.setState(state, true);
   }
 
   async removeFrame(): Promise<void> {
     const type = await this.connection.atom('_MOTIF_WM_HINTS');
-    const onlyDecorations = words(2, 0, 0, 0, 0);
-    await this.connection.setProperty(this.id, '_MOTIF_WM_HINTS', {
-      type,
-      format: 32,
-      value: onlyDecorations,
-    });
+    const onlyDecorations = [2, 0, 0, 0, 0];
+    await this.connection.setProperty(this.id, '_MOTIF_WM_HINTS', type, ...onlyDecorations);
   }
 
   setBackground(color: number): void {
@@ -121,8 +125,7 @@ class X11Window implements ToolWindow {
 
   async setParent(parent: ToolWindow | undefined): Promise<void> {
     if (parent instanceof X11Window) {
-      const value = words(parent.id);
-      await this.connection.setProperty(this.id, 'WM_TRANSIENT_FOR', { type: WINDOW, format: 32, value });
+      await this.connection.setProperty(this.id, 'WM_TRANSIENT_FOR', WINDOW, parent.id);
     } else {
       await this.connection.deleteProperty(this.id, 'WM_TRANSIENT_FOR');
     }
@@ -133,7 +136,10 @@ class X11Window implements ToolWindow {
     const flags = HAS_PLACE | HAS_GRAVITY | (limits ? HAS_LEAST_SIZE | HAS_MOST_SIZE : 0);
     const place = [0, 0, 0, 0];
     const stepsRatioAndBase = [0, 0, 0, 0, 0, 0, 0, 0];
-    const value = words(
+    await this.connection.setProperty(
+      this.id,
+      'WM_NORMAL_HINTS',
+      SIZE_HINTS,
       flags,
       ...place,
       least.width,
@@ -143,20 +149,18 @@ class X11Window implements ToolWindow {
       ...stepsRatioAndBase,
       STATIC_GRAVITY,
     );
-    await this.connection.setProperty(this.id, 'WM_NORMAL_HINTS', { type: SIZE_HINTS, format: 32, value });
   }
 
   async makeOverlay(): Promise<void> {
-    for (const state of ['ABOVE', 'STICKY', 'SKIP_TASKBAR', 'SKIP_PAGER']) {
+    this.isOverlay = true;
+    for (const state of ['ABOVE', 'SKIP_TASKBAR', 'SKIP_PAGER']) {
       await this.setState(`_NET_WM_STATE_${state}`, true);
     }
   }
 
   private async setState(state: string, flag: boolean): Promise<void> {
-    if (flag) this.states.add(state);
-    else this.states.delete(state);
-    if (!this.shown) return;
     const atom = await this.connection.atom(state);
+    if (!this.shown) return void (flag ? this.states.add(atom) : this.states.delete(atom));
     await this.connection.tellManager(this.id, '_NET_WM_STATE', flag ? 1 : 0, atom, 0, 1, 0);
   }
 }
