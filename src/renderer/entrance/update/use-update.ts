@@ -7,6 +7,9 @@ import type { VersionNews } from '../services/updater-service';
 import { useEntranceStore } from '../store';
 import { entranceText } from '../texts';
 
+/** An update of which nothing more is heard has failed. */
+const LONGEST_SILENCE_MS = 30_000;
+
 /** Looks for a newer client when the page starts and each time the update view opens, and installs it. */
 export function useUpdate() {
   const { ipc, services } = useEntrance();
@@ -18,6 +21,7 @@ export function useUpdate() {
   const closeIcon = ref(true);
   const isUpdateProgress = ref(false);
   const percentage = ref(0);
+  let silence: ReturnType<typeof setTimeout> | undefined;
 
   function tell(answer: VersionNews, isStart: boolean): void {
     if (isStart) {
@@ -43,13 +47,25 @@ export function useUpdate() {
   }
 
   function close(): void {
+    clearTimeout(silence);
     isUpdateProgress.value = false;
     store.changeVersionModalState('');
   }
 
+  function fail(): void {
+    if (isUpdateProgress.value) toast.error(entranceText('updateFailed'));
+    close();
+  }
+
+  function showProgress(percent: number): void {
+    percentage.value = Math.floor(percent);
+    clearTimeout(silence);
+    if (isUpdateProgress.value) silence = setTimeout(fail, LONGEST_SILENCE_MS);
+  }
+
   function update(): void {
-    percentage.value = 0;
     isUpdateProgress.value = true;
+    showProgress(0);
     services.updater.checkForUpdate();
   }
 
@@ -64,15 +80,9 @@ export function useUpdate() {
       if (view === 'update') void init();
     },
   );
-  onScopeDispose(
-    ipc.registerIpcEvent('updateDownloadProgress', (percent) => (percentage.value = Math.floor(percent))),
-  );
-  onScopeDispose(
-    ipc.registerIpcEvent('updateError', () => {
-      if (isUpdateProgress.value) toast.error(entranceText('updateFailed'));
-      close();
-    }),
-  );
+  onScopeDispose(ipc.registerIpcEvent('updateDownloadProgress', showProgress));
+  onScopeDispose(ipc.registerIpcEvent('updateError', fail));
+  onScopeDispose(() => clearTimeout(silence));
   onMounted(() => init(true));
 
   return {

@@ -1,0 +1,69 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { toast } from '@foundation/ui';
+import { SILENCE, startEntrance } from '../testing/entrance';
+import { useUpdate } from './use-update';
+
+const NEWS = {
+  is_update: 1,
+  is_alert: 1,
+  version: '1.11.0',
+  remark: '',
+  update_button_state: 1,
+  url: 'http://feed',
+};
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+  vi.restoreAllMocks();
+});
+
+async function start(answer: object, settings = {}) {
+  const entrance = startEntrance({ 'client.check_version': () => answer }, settings);
+  const update = entrance.enter(useUpdate);
+  await vi.advanceTimersByTimeAsync(100);
+  return { ...entrance, update };
+}
+
+test.each([
+  ['an alert', NEWS, 'update', true, 2],
+  ['quiet news', { ...NEWS, is_alert: 0 }, '', true, 1],
+  ['no news', { version: '' }, '', false, 1],
+])('%s at the start', async (_name, answer, view, isNew, questions) => {
+  const { store, asked } = await start(answer);
+  expect(store).toMatchObject({ versionModalState: view, hasNewVersion: isNew });
+  expect(asked('client.check_version')).toHaveLength(questions);
+});
+
+test('a client that must be updated keeps its dialog for good', async () => {
+  const { update } = await start({ ...NEWS, is_must_update: 1 });
+  expect(update.news.value?.mode).toBe('must');
+  expect(update.closeIcon.value).toBe(false);
+});
+
+test('a check that fails shows only to who has asked', async () => {
+  const { store, update } = await start(Promise.reject(SILENCE));
+  expect(store.versionModalState).toBe('');
+  store.changeVersionModalState('update');
+  await vi.advanceTimersByTimeAsync(100);
+  expect(update.errText.value).toBe('版本信息获取失败，请检查网络连接');
+});
+
+test.each([
+  ['fails', (receive: (channel: string) => void) => receive('updateError')],
+  ['falls silent', () => void vi.advanceTimersByTime(30_000)],
+])('an update that %s ends with a word', async (_name, end) => {
+  const { store, update, shell } = await start(NEWS);
+  const said = vi.spyOn(toast, 'error');
+  update.update();
+  expect(shell.sent).toContainEqual({ to: 0, channel: 'checkForUpdate', values: ['http://feed'] });
+  vi.advanceTimersByTime(29_000);
+  shell.receive('updateDownloadProgress', [42.7]);
+  vi.advanceTimersByTime(29_000);
+  expect([update.percentage.value, update.isUpdateProgress.value]).toEqual([42, true]);
+  end((channel) => shell.receive(channel));
+  expect(store.versionModalState).toBe('');
+  expect(said.mock.calls).toEqual([['更新失败，请稍后重试']]);
+});
