@@ -53,13 +53,13 @@ async function openFirstWindows(client: Client, options: RunOptions): Promise<vo
   handleCrashes(client);
   keepShortcuts(client);
   client.shell.on('resume', () => windows.send('entrance', 'screenReload'));
-  windows.on('opened', (page, window) => {
-    if (page !== 'entrance') return;
-    // Once, however often the page is loaded anew.
-    client.follow(new Promise<void>((ready) => window.on('ready', ready)).then(options.onReady));
+  const painted = new Promise<void>((done) => {
+    windows.on('opened', (page, window) => page === 'entrance' && window.on('ready', done));
   });
   await windows.createWindow('entrance');
   if (!windows.get('entrance')) throw new Error('The entrance page is missing; build the client again');
+  // Its window stands by now, its page perhaps not.
+  client.follow(painted.then(options.onReady));
   acceptLink(client, options.deepLink);
   options.instance.onSecond((given) => {
     acceptLink(client, given.at(-1));

@@ -87,6 +87,7 @@ export interface ShellWindow {
   getBounds(): Bounds;
   getContentBounds(): Bounds;
 
+  /** A new window waits for its page's first picture. */
   show(): Promise<void>;
   showInactive(): Promise<void>;
   hide(): Promise<void>;

@@ -59,6 +59,7 @@ export class MessageHub {
     sender.link.isWaiting = false;
     return pack([value], nodeBase64);
   }
+
   private async senderOf(given: Buffer): Promise<BrowserWindow | undefined> {
     const limit = Date.now() + TOKEN_LIMIT_MS;
     for (;;) {

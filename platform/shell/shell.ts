@@ -183,7 +183,8 @@ export class ChromiumShell implements DesktopShell {
 
   messageBox(options: MessageBoxOptions): Promise<number> {
     const { hub, server } = this.parts;
-    return showMessageBox(options, { hub, server, open: (look) => this.open(look) });
+    const icon = this.openWindows()[0]?.options.icon;
+    return showMessageBox(options, { hub, server, open: (look) => this.open({ ...look, icon }) });
   }
 
   async setFrameCookie(address: string, name: string, value: string): Promise<void> {

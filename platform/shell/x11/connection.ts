@@ -143,7 +143,7 @@ export class XConnection {
     return this.firstId;
   }
 
-  async isTopmost(window: number): Promise<boolean> {
+  async isTopLevel(window: number): Promise<boolean> {
     const reply = await this.ask(request(15, 0, words(window)));
     return reply.readUInt32LE(12) === this.root;
   }

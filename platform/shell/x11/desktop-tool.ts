@@ -61,7 +61,7 @@ class X11Tool implements DesktopTool {
   /** The manager learns of a window when it is to be seen, and not before. */
   private async hold(id: number): Promise<ToolWindow> {
     const { connection, hiddenPlace } = this;
-    const isInTime = await connection.isTopmost(id);
+    const isInTime = await connection.isTopLevel(id);
     if (isInTime) await connection.moveInto(hiddenPlace, id);
     else connection.unmap(id);
     return new X11Window(connection, id, this.hasManager, isInTime);
