@@ -29,6 +29,7 @@ export class Microphone {
   private source: MicrophoneSource | undefined;
   private computerSound: AudioNode | undefined;
   private failed = '';
+  private opening = false;
   private readonly settle = settling(() => this.apply());
 
   constructor(private readonly options: MicrophoneOptions) {}
@@ -44,8 +45,11 @@ export class Microphone {
 
   /** Nothing but silence would leave. */
   get isSilent(): boolean {
-    if (this.computerSound) return false;
-    return this.captureVolume * this.deviceVolume === 0 || this.path?.gate.isClosed === true;
+    return !this.computerSound && (this.isTurnedDown || this.path?.gate.isClosed === true);
+  }
+
+  private get isTurnedDown(): boolean {
+    return this.captureVolume * this.deviceVolume === 0;
   }
 
   open(user: MicrophoneUser, quality = this.quality): void {
@@ -82,17 +86,14 @@ export class Microphone {
   mixIn(track: MediaStreamTrack | undefined): void {
     this.computerSound?.disconnect();
     this.computerSound = undefined;
-    if (track) {
-      const path = this.openPath();
-      void path.context.resume();
-      this.computerSound = path.mixIn(track);
-    }
+    if (track) this.computerSound = this.openPath().mixIn(track);
     this.tell();
   }
 
   /** What the others hear, or what the device hears whatever they do. */
   level(of: 'sent' | 'device'): number {
-    return this.source ? (this.path?.meters[of].volume() ?? 0) : 0;
+    if (!this.source || (of === 'sent' && this.isTurnedDown)) return 0;
+    return this.path?.meters[of].volume() ?? 0;
   }
 
   destroy(): void {
@@ -105,7 +106,16 @@ export class Microphone {
     const isSpeech = this.quality !== AudioQuality.TRTCAudioQualityMusic && this.processing.noiseSuppression;
     const isOn = this.users.has('room') && this.source !== undefined && this.captureVolume > 0;
     this.path?.gate.setActive(isSpeech && isOn);
+    this.rest();
     this.options.onSound();
+  }
+
+  /** Most members of a class are turned down most of the time, and silence costs as much work as sound. */
+  private rest(): void {
+    if (this.opening) return;
+    const isHeard = this.users.has('test') || (this.source && !this.isTurnedDown) || this.computerSound;
+    if (isHeard) void this.path?.context.resume();
+    else void this.path?.context.suspend();
   }
 
   private async apply(): Promise<void> {
@@ -115,9 +125,10 @@ export class Microphone {
     const before = this.source;
     if (key && key === this.failed) return;
     if (before ? before.key === key && before.track?.readyState !== 'ended' : !key) return;
+    this.opening = true;
     this.source = key ? await this.openSource(key, deviceId, stereo) : undefined;
+    this.opening = false;
     before?.stop();
-    if (!this.source && !this.computerSound) await this.path?.context.suspend();
     this.tell();
   }
 
