@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils';
 import { expect, test } from 'vitest';
+import { nextTick } from 'vue';
 import { matches, required, useForm } from './form';
 import SwitchBtn from './SwitchBtn.vue';
 import UiInput from './UiInput.vue';
@@ -24,6 +25,17 @@ test('a form says what is wrong first, field by field or all at once', () => {
   expect(validate()).toBe(true);
   reset();
   expect([values, errors]).toEqual([{ password: '', again: '' }, {}]);
+});
+
+test('the message of a field goes while the user mends it', async () => {
+  const { values, errors, validate } = useForm({ phone: '' }, { phone: [matches(/^1\d$/, 'no phone')] });
+  validate('phone');
+  values.phone = '1';
+  await nextTick();
+  expect(errors.phone).toBe('no phone');
+  values.phone = '13';
+  await nextTick();
+  expect(errors.phone).toBeUndefined();
 });
 
 test('refused letters disappear from an input even when its value stays the same', async () => {

@@ -1,4 +1,4 @@
-import { reactive } from 'vue';
+import { reactive, watch } from 'vue';
 
 /** Says what is wrong with a value, or nothing. */
 export type Rule<Values> = (value: string, values: Values) => string | undefined;
@@ -34,6 +34,11 @@ export function useForm<Values extends Record<string, string>>(
     errors[name] = messages.find((message) => message !== undefined);
     return errors[name] === undefined;
   }
+
+  // A message goes as soon as the user has mended what it names.
+  watch(values, () => {
+    for (const name of Object.keys(errors)) if (errors[name]) check(name);
+  });
 
   return {
     values,
