@@ -163,3 +163,33 @@ test('a speaker test reports its volume, and a missing file an error', async () 
   });
   expect(errors).toEqual([-1321]);
 });
+
+test('an unplugged microphone is reported once, and the next one takes its place', async () => {
+  const page = await room.enter(5, 'lt_anna');
+  const seen = await page.evaluate(async () => {
+    const { engine } = member;
+    const [gone, next] = engine.getMicDevicesList().map(({ deviceId }) => deviceId);
+    const listed: boolean[] = [];
+    engine.on('onDeviceChange', () =>
+      listed.push(engine.getMicDevicesList().some(({ deviceId }) => deviceId === gone)),
+    );
+    const { mediaDevices } = navigator;
+    const left = (await mediaDevices.enumerateDevices()).filter(({ deviceId }) => deviceId !== gone);
+    mediaDevices.enumerateDevices = async () => left;
+    // The browser says it several times.
+    for (let times = 0; times < 2; times++) mediaDevices.dispatchEvent(new Event('devicechange'));
+    await member.next('onDeviceChange', [next, 'microphone', 'active']);
+    engine.startMicDeviceTest(50);
+    const since = member.heard.length;
+    while (
+      !member.heard.slice(since).some(([name, volume]) => name === 'onTestMicVolume' && Number(volume) > 20)
+    ) {
+      await new Promise((resolve) => setTimeout(resolve, 20));
+    }
+    const changes = member.heard
+      .filter(([name]) => name === 'onDeviceChange')
+      .map(([, , , change]) => change);
+    return { changes, listed, current: engine.getCurrentMicDevice().deviceId === next };
+  });
+  expect(seen).toEqual({ changes: ['removed', 'active'], listed: [false, false], current: true });
+});
