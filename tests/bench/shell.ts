@@ -1,4 +1,11 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
 import { startBareBrowser } from '../support/bare-browser';
 import { median, type Bench, type BenchRow } from '../support/bench';
 import { memoryOf, processorTimeOf } from '../support/process-figures';
@@ -13,6 +20,27 @@ const PAGES = {
   first: '',
   other: `<script>shell.on('ping', (event) => shell.sendTo(event.senderId, 'pong'))</script>`,
 };
+
+const program = fileURLToPath(new URL(`../../${process.env.DIST || 'dist'}/main.js`, import.meta.url));
+
+/** The whole client as its user starts it, Node and the platform inside included; the first start is new. */
+async function clientStarts(): Promise<number[]> {
+  const folder = await mkdtemp(join(tmpdir(), 'start-bench-'));
+  const times: number[] = [];
+  for (let count = 0; count <= STARTS; count++) {
+    const begin = performance.now();
+    const client = spawn(process.execPath, [program, `--data-dir=${folder}`, '--headless'], {
+      stdio: ['ignore', 'pipe', 'ignore'],
+    });
+    const ended = once(client, 'exit');
+    for await (const line of createInterface(client.stdout)) if (line === 'Ready') break;
+    times.push(performance.now() - begin);
+    client.kill();
+    await ended;
+  }
+  await rm(folder, { recursive: true });
+  return times.slice(1);
+}
 
 /** Code for a page: median of a call's time in it. */
 const timed = (call: string) => `(async () => {
@@ -35,6 +63,7 @@ const bench: Bench = async () => {
     );
   }
 
+  const clientMs = median(await clientStarts());
   const ownStarts: number[] = [];
   const bareStarts: number[] = [];
   for (let count = 0; count < STARTS; count++) {
@@ -48,13 +77,9 @@ const bench: Bench = async () => {
     ownStarts.push(performance.now() - begin);
     await client.close();
   }
-  add(
-    'start to the first usable page',
-    'ms',
-    median(ownStarts),
-    median(bareStarts),
-    'within twice the bare one',
-  );
+  const bareMs = median(bareStarts);
+  add('start of the client to its usable entrance', 'ms', clientMs, bareMs, 'within twice the bare one');
+  add('start of the shell to its first page', 'ms', median(ownStarts), bareMs);
 
   const bare = await startBareBrowser();
   const client = await (await prepareTestShell(PAGES, { debugPort: 0, onRequest: () => 1 }))();
