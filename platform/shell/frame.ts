@@ -12,6 +12,8 @@ const REST_MS = 250;
 /** No system's frame is larger; the page's figures can be of different moments. */
 const LARGEST_BORDER: Size = { width: 64, height: 160 };
 
+type PageSizes = Pick<PageView, 'outerWidth' | 'outerHeight' | 'innerWidth' | 'innerHeight'>;
+
 export interface FrameChange {
   before: FrameState;
   after: FrameState;
@@ -42,12 +44,17 @@ export class Frame {
 
   /** First look, before the page can tell anything. */
   async measure(page: DevToolsSession): Promise<void> {
-    const [width, height] = await page.evaluate('[outerWidth - innerWidth, outerHeight - innerHeight]');
-    this.takeBorder({ width, height });
+    const view = await page.evaluate('({ outerWidth, outerHeight, innerWidth, innerHeight })');
     await this.look();
+    this.takeBorder(view);
   }
 
-  private takeBorder({ width, height }: Size): void {
+  private takeBorder({ outerWidth, outerHeight, innerWidth, innerHeight }: PageSizes): void {
+    // After a new size the page may tell the old one of its window, and the difference is no border.
+    const { bounds } = this;
+    if (Math.abs(outerWidth - bounds.width) > 1 || Math.abs(outerHeight - bounds.height) > 1) return;
+    const width = outerWidth - innerWidth;
+    const height = outerHeight - innerHeight;
     const isSound =
       width >= 0 && width <= LARGEST_BORDER.width && height >= 0 && height <= LARGEST_BORDER.height;
     if (isSound) this.border = { width, height };
@@ -55,11 +62,9 @@ export class Frame {
 
   /** The page tells when something happens to its window; the browser knows what. */
   follow(view: PageView): void {
-    this.takeBorder({
-      width: view.outerWidth - view.innerWidth,
-      height: view.outerHeight - view.innerHeight,
-    });
-    this.look().catch(() => {});
+    this.look()
+      .then(() => this.takeBorder(view))
+      .catch(() => {});
   }
 
   get contentBounds(): Bounds {
