@@ -10,7 +10,7 @@ const ADDRESS =
   /^\/local\/pages\/(\w+)\/(?:(picture|thumbnail)\/(\d{1,4}(?:_\d{1,2})?)\.jpg|h5\/(index\.html|steps\.json))$/;
 
 const SLIDE_STYLE = `html,body{height:100%;overflow:hidden;background:#1e2330}img{width:100vw;height:100vh;object-fit:contain;display:block}
-nav{position:fixed;right:12px;bottom:10px;display:flex;gap:6px;align-items:center;padding:4px 8px;border-radius:16px;background:#1e2330b3;color:#fff;opacity:.3;transition:opacity .15s}
+nav{position:fixed;right:12px;bottom:10px;display:flex;gap:6px;align-items:center;padding:4px 8px;border-radius:16px;background:#1e2330b3;color:#fff;opacity:.7;transition:opacity .15s}
 nav:hover,nav:focus-within{opacity:1}nav button{width:26px;height:26px;padding:0;border-radius:13px;background:#fff3;font-size:16px;line-height:1}nav button:disabled{opacity:.35;cursor:default}`;
 
 /** Turns with the buttons, a click on the slide and the arrow keys. */
