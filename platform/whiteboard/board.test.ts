@@ -270,6 +270,27 @@ test('a video plays for everybody as its owner plays it', async () => {
   await eventually(() => video(student)).toEqual({ isPlaying: false, time: -1 });
 });
 
+test('a broken connection ends no board: both sides get what they missed, however much it is', async () => {
+  const teacher = await room.enter('909', 'lt_1', { isOnline: false });
+  const student = await room.enter('909', 'lu_2', { isOnline: false });
+  await student.context().setOffline(true);
+  const file = { title: 'long '.repeat(700), resolution: '', pages: 1 };
+  await teacher.evaluate((added) => {
+    for (let index = 0; index < 25; index += 1) board.addTranscodeFile({ ...added, url: `${index}` }, false);
+  }, file);
+  await drag(student, [
+    [100, 100],
+    [200, 200],
+  ]);
+  await namesOf(student);
+  await student.evaluate(() => board.refresh());
+  await eventually(() => student.evaluate(() => member.events.length)).toBe(2);
+  expect(await namesOf(student)).toEqual(['REFRESH', 'HISTROYDATA_SYNCCOMPLETED']);
+  await student.context().setOffline(false);
+  await eventually(() => student.evaluate(() => board.getFileInfoList().length)).toBe(26);
+  await expectEqualBoards(teacher, student);
+});
+
 test('the last strokes before a window closes reach those who come later, and no stranger', async () => {
   const teacher = await room.enter('908', 'lt_1', { isOnline: false });
   await drag(teacher, [

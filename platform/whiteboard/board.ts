@@ -6,6 +6,7 @@ import { BoardEventQueue, type BoardEventName, type BoardEvents, type ElementRec
 import { BoardFiles, WarningCode } from './files';
 import { addPicture, type PictureSource } from './pictures';
 import { takeSnapshot } from './snapshot';
+import { HistoryRefusal } from './sync/history';
 import { Toolbox } from './toolbox';
 import { BoardView } from './view';
 
@@ -316,8 +317,11 @@ export class TEduBoard implements Whiteboard {
     try {
       await this.core.join();
     } catch (error) {
-      this.events.emit('TEB_ERROR', HISTORY_FAILED, error instanceof Error ? error.message : String(error));
-      return;
+      // A board that stands already outlives a broken connection: later readings bring what is missing.
+      if (!event || error instanceof HistoryRefusal) {
+        this.events.emit('TEB_ERROR', HISTORY_FAILED, error instanceof Error ? error.message : String(error));
+        return;
+      }
     }
     if (this.isGone) return;
     if (event) this.events.emit(event);

@@ -1,4 +1,11 @@
-import { isSyncRecord, type BoardAction, type SyncRecord, type SyncValue, type TranscodeState } from './wire';
+import {
+  isSyncRecord,
+  type BoardAction,
+  type HistoryAnswer,
+  type SyncRecord,
+  type SyncValue,
+  type TranscodeState,
+} from './wire';
 import { apply } from './model/apply';
 import type { Change } from './model/changes';
 import { BoardState } from './model/state';
@@ -9,6 +16,8 @@ import { transcode, upload } from './sync/uploads';
 
 /** Between reading the history and hearing the room's messages something may have passed. */
 const SECOND_READ_MS = 2000;
+/** Later the room's messages bring everything, unless a connection breaks: nobody may notice what is missing. */
+const NEXT_READ_MS = 5000;
 /** What is to come back may still be on its way to the history. */
 const LACKING_MS = 500;
 /** Keeps each record well below what one message may hold. */
@@ -58,7 +67,7 @@ export class BoardCore {
   private lastRead = 0;
   /** Records that came before the history had been read for the first time. */
   private held: SyncRecord[] | undefined = [];
-  private secondRead?: ReturnType<typeof setTimeout>;
+  private nextRead?: ReturnType<typeof setTimeout>;
   private lackingRead?: ReturnType<typeof setTimeout>;
   private closed = false;
 
@@ -136,21 +145,18 @@ export class BoardCore {
   /** Reads everything that the class has drawn so far. */
   async join(): Promise<void> {
     try {
-      await this.read(0, 'history');
+      this.takeHistory(await this.history.readAll(), 'history');
     } finally {
       const held = this.held ?? [];
       this.held = undefined;
       for (const record of held) this.receive(record, 'history');
     }
-    clearTimeout(this.secondRead);
-    if (!this.closed) {
-      this.secondRead = setTimeout(() => void this.readMore(this.lastRead), SECOND_READ_MS);
-    }
+    this.readLater(SECOND_READ_MS);
   }
 
   close(): void {
     this.closed = true;
-    clearTimeout(this.secondRead);
+    clearTimeout(this.nextRead);
     clearTimeout(this.lackingRead);
     this.inbox.close();
     this.history.close();
@@ -191,8 +197,7 @@ export class BoardCore {
     this.hooks.onChanges(changes, origin);
   }
 
-  private async read(after: number, origin: Origin): Promise<void> {
-    const { records, last, now } = await this.history.read(after);
+  private takeHistory({ records, last, now }: HistoryAnswer, origin: Origin): void {
     if (this.closed) return;
     for (const record of records) {
       if (isSyncRecord(record)) this.receive(record, origin, now - record.at);
@@ -202,9 +207,17 @@ export class BoardCore {
 
   private async readMore(after: number): Promise<void> {
     try {
-      await this.read(after, 'others');
+      this.takeHistory(await this.history.read(after), 'others');
     } catch {
-      // The next gap or the caller's refresh reads again.
+      // The next reading brings it.
     }
+  }
+
+  private readLater(wait: number): void {
+    clearTimeout(this.nextRead);
+    if (this.closed) return;
+    this.nextRead = setTimeout(() => {
+      void this.readMore(this.lastRead).then(() => this.readLater(NEXT_READ_MS));
+    }, wait);
   }
 }

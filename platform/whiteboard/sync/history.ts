@@ -13,6 +13,7 @@ const ANSWER_MS = 4000;
 /** Pen strokes leave in many small parts; the history takes them together. */
 const PAUSE_MS = 150;
 const RETRY_MS = 2000;
+const ASK_AGAIN_MS = 500;
 /** The browser lets closing windows send 64 KiB: one parcel on its way and the last one. */
 const PARCEL_BYTES = 30_000;
 
@@ -26,6 +27,13 @@ export function boardHeaders({ appId, userId, signature }: HistoryAccess): Recor
     [BOARD_HEADERS.userId]: encodeURIComponent(userId),
     [BOARD_HEADERS.signature]: signature,
   };
+}
+
+/** The server answers, but not with the records. */
+export class HistoryRefusal extends Error {
+  constructor(status: number) {
+    super(`The board's history answered ${status}`);
+  }
 }
 
 /** The class's records on the server, for members who come late. */
@@ -51,8 +59,21 @@ export class History {
       headers: boardHeaders(this.access),
       signal: AbortSignal.timeout(ANSWER_MS),
     });
-    if (!response.ok) throw new Error(`The board's history answered ${response.status}`);
+    if (!response.ok) throw new HistoryRefusal(response.status);
     return (await response.json()) as HistoryAnswer;
+  }
+
+  /** Everything; a connection that breaks for a moment does not count. */
+  async readAll(): Promise<HistoryAnswer> {
+    const end = performance.now() + ANSWER_MS;
+    for (;;) {
+      try {
+        return await this.read(0);
+      } catch (error) {
+        if (error instanceof HistoryRefusal || performance.now() + ASK_AGAIN_MS > end) throw error;
+        await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
+      }
+    }
   }
 
   write(record: SyncRecord): void {
@@ -105,6 +126,8 @@ export class History {
         body: `{"records":[${records.join()}]}`,
         keepalive: true,
       });
+      // Until its answer has been read the parcel counts against what closing windows may send.
+      await response.arrayBuffer();
       return response.status;
     } catch {
       return 503;
