@@ -18,7 +18,10 @@ export function installAnalytics(): void {
         body: JSON.stringify({ event, properties: maskSecrets(properties) }),
         // The click that closes a window counts too.
         keepalive: true,
-      }).catch((error: unknown) => console.warn('An analytics event was not sent', error));
+      })
+        // Unread answers count against what a page may send like this: soon nothing more would leave.
+        .then((response) => response.arrayBuffer())
+        .catch((error: unknown) => console.warn('An analytics event was not sent', error));
     },
   };
 }

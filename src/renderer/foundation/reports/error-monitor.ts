@@ -40,7 +40,10 @@ export function captureException(error: unknown, { logger = 'page', extra = {} }
       method: 'POST',
       body: JSON.stringify(maskSecrets(report)),
       keepalive: true,
-    }).catch(() => undefined);
+    })
+      // Unread answers count against what a page may send like this: soon nothing more would leave.
+      .then((response) => response.arrayBuffer())
+      .catch(() => undefined);
   } catch (failure) {
     console.warn('An error was not reported', failure);
   }
