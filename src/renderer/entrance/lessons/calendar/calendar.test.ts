@@ -48,12 +48,11 @@ test('a day of a neighbour month takes the calendar there, and today leads back'
   expect(calendar.showReturnToday.value).toBe(false);
 });
 
-test('a refresh after midnight moves today, not the chosen day', () => {
+test('midnight moves today, not the chosen day', async () => {
   vi.useFakeTimers({ now: new Date(2026, 0, 15, 23, 59) });
   const { enter } = startEntrance();
   const calendar = enter(useCalendar);
-  vi.setSystemTime(new Date(2026, 0, 16, 0, 1));
-  calendar.refresh();
+  await vi.advanceTimersByTimeAsync(60_000);
   expect(dayKey(calendar.today.value)).toBe('2026-01-16');
   expect(dayKey(calendar.selectedDay.value)).toBe('2026-01-15');
 });

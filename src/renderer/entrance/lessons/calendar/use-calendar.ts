@@ -1,4 +1,5 @@
-import { computed, ref, shallowRef, watch } from 'vue';
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue';
+import { addDays } from '@foundation/utilities';
 import { latestOnly } from '@foundation/utilities';
 import { useEntrance } from '../../page';
 import { useRecovery } from '../../use-recovery';
@@ -15,6 +16,7 @@ export function useCalendar() {
   const monthLessonNumbers = shallowRef<Record<string, { count: number }>>({});
   const hasFailed = ref(false);
   const weeks = computed(() => visibleCalendar(shownMonth.value));
+  let midnight: ReturnType<typeof setTimeout> | undefined;
   const begin = latestOnly();
 
   async function getThisMonthLessonNumber(): Promise<void> {
@@ -44,10 +46,18 @@ export function useCalendar() {
   /** The day that began since the last look becomes today; the chosen one stays. */
   function refresh(): void {
     today.value = startOfDay(new Date());
+    waitForMidnight();
     void getThisMonthLessonNumber();
   }
 
+  function waitForMidnight(): void {
+    clearTimeout(midnight);
+    midnight = setTimeout(refresh, addDays(today.value, 1).getTime() - Date.now());
+  }
+
   watch([weeks, selectedDay], getThisMonthLessonNumber, { immediate: true });
+  waitForMidnight();
+  onScopeDispose(() => clearTimeout(midnight));
   useRecovery(() => hasFailed.value, getThisMonthLessonNumber);
 
   return {
