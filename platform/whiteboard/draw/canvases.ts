@@ -19,8 +19,8 @@ function isSettled(element: BoardElement): boolean {
 }
 
 /**
- * Two canvases: finished elements stand on one, strokes still in the hand on the other. All changes of
- * a frame are painted together, and only where something changed.
+ * Two canvases: finished elements stand on one, on the other what still changes in somebody's hand. All
+ * changes of a frame are painted together, and only where something changed.
  */
 export class Canvases {
   readonly settled = document.createElement('canvas');
@@ -34,7 +34,7 @@ export class Canvases {
   private stale: PaintedBox[] = [];
   private additions: BoardElement[] = [];
   private readonly growing = new Set<StrokeElement>();
-  private draft?: BoardElement;
+  private held: ReadonlySet<BoardElement> = new Set();
   private liveArea?: Box;
   private frame = 0;
   private sharpening?: ReturnType<typeof setTimeout>;
@@ -71,9 +71,9 @@ export class Canvases {
     this.schedule();
   }
 
-  /** A shape that is still being drawn out; it belongs to nobody's board yet. */
-  preview(draft: BoardElement | undefined): void {
-    this.draft = draft;
+  /** What the own hand draws out, moves or sizes; it stands above the others until it is let go. */
+  hold(elements: BoardElement[]): void {
+    this.held = new Set(elements);
     this.schedule();
   }
 
@@ -145,20 +145,21 @@ export class Canvases {
     context.clearRect(left, top, width, height);
     this.scale(context);
     for (const element of this.elements()) {
-      if (!isSettled(element) || !intersects(areaOf(paintedBox(element), this.sheet), area)) continue;
+      if (!isSettled(element) || this.held.has(element)) continue;
+      if (!intersects(areaOf(paintedBox(element), this.sheet), area)) continue;
       paintElement(context, element, this.sheet, this.pictures.get);
     }
     context.restore();
   }
 
   private paintLive(): void {
-    for (const element of this.growing) if (element.hidden) this.growing.delete(element);
-    if (this.growing.size === 0 && !this.liveArea && !this.draft) return;
+    const elements = [...this.growing, ...this.held].filter(({ hidden }) => !hidden);
+    if (elements.length === 0 && !this.liveArea) return;
     const context = this.live.getContext('2d')!;
     this.scale(context);
     if (this.liveArea) context.clearRect(this.liveArea.x, this.liveArea.y, this.liveArea.w, this.liveArea.h);
     this.liveArea = undefined;
-    for (const element of this.draft ? [...this.growing, this.draft] : this.growing) {
+    for (const element of elements) {
       paintElement(context, element, this.sheet, this.pictures.get);
       const area = areaOf(paintedBox(element), this.sheet);
       this.liveArea = this.liveArea ? union(this.liveArea, area) : area;

@@ -30,7 +30,7 @@ export const STYLE = `
 }
 
 .text {
-  position: absolute; box-sizing: content-box; margin: 0; padding: 0; border: 0; resize: none; overflow: hidden;
+  position: absolute; box-sizing: content-box; margin: 0; padding: 0; border: 0; resize: none; overflow: clip;
   field-sizing: content; min-width: 1em; white-space: pre-wrap; overflow-wrap: anywhere; background: none;
   font-family: ${TEXT_FONT}; line-height: ${TEXT_LINE_HEIGHT}; pointer-events: auto; user-select: text;
   outline: calc(1.5px / var(--zoom)) solid #2d7ff9; outline-offset: calc(5px / var(--zoom));

@@ -44,17 +44,18 @@ export class SelectTool implements Tool {
     if (!grip) return;
     const { surface } = this.host;
     const distance = Math.hypot((at.x - grip.from.x) * surface.aspect, at.y - grip.from.y);
-    grip.moved ||= distance > surface.pixelsToGrid(CLICK_PIXELS);
-    if (!grip.moved) return;
+    const isStart = !grip.moved;
+    if (isStart && distance <= surface.pixelsToGrid(CLICK_PIXELS)) return;
+    grip.moved = true;
     if (grip.kind === 'frame') {
       this.frame.show(between(grip.from, at), true);
       return;
     }
-    const before = this.selected.map(paintedBox);
+    if (isStart) surface.canvases.redraw(this.selected.map(paintedBox));
+    surface.canvases.hold(this.selected);
     const boxes =
       grip.kind === 'move' ? moved(grip.boxes, grip.from, at) : sized(grip.boxes, grip.corner, grip.from, at);
     this.selected.forEach((element, index) => (element.box = boxes[index]!));
-    surface.canvases.redraw([...before, ...this.selected.map(paintedBox)]);
     this.frame.show(this.around());
   }
 
@@ -67,6 +68,7 @@ export class SelectTool implements Tool {
       const frame = between(grip.from, at);
       this.select(grip.moved ? this.host.changeable().filter(({ box }) => intersects(box, frame)) : []);
     } else if (grip.moved) {
+      this.host.surface.canvases.hold([]);
       this.keep(grip.boxes);
     } else if (grip.kind === 'move') {
       this.select(this.elementsAt(at));
@@ -98,6 +100,7 @@ export class SelectTool implements Tool {
     this.grip = undefined;
     if (!grip?.moved || grip.kind === 'frame') return;
     this.selected.forEach((element, index) => (element.box = grip.boxes[index]!));
+    this.host.surface.canvases.hold([]);
     this.host.surface.canvases.redraw();
   }
 

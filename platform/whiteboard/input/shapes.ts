@@ -21,7 +21,7 @@ export class ShapeTool implements Tool {
     const point = points.at(-1);
     if (!this.from || !point) return;
     this.to = this.corner(this.from, point, event.shiftKey);
-    this.host.surface.canvases.preview(this.draft(this.from, this.to));
+    this.host.surface.canvases.hold([this.draft(this.from, this.to)]);
   }
 
   up({ x, y, event }: PointerStep): void {
@@ -47,7 +47,7 @@ export class ShapeTool implements Tool {
   leave(): void {
     this.from = undefined;
     this.to = undefined;
-    this.host.surface.canvases.preview(undefined);
+    this.host.surface.canvases.hold([]);
   }
 
   private corner(from: Point, point: Point, regular: boolean): Point {

@@ -124,6 +124,8 @@ export class MediaBox {
   drawOn(context: CanvasRenderingContext2D, width: number, height: number): void {
     const element = this.video?.element;
     if (!element || element.readyState < HTMLMediaElement.HAVE_CURRENT_DATA) return;
+    context.fillStyle = '#000';
+    context.fillRect(0, 0, width, height);
     drawWhole(context, element, element.videoWidth, element.videoHeight, width, height);
   }
 
