@@ -12,11 +12,11 @@ export const login: AreaFactory = (services) => {
   const tickets = createQrTickets(world.now);
 
   /** What the QR frame shows: this server's own page takes the place of the scanning phone. */
-  const frame = (token: string) => ({
+  const frame = (token: string, { language }: CloudRequest) => ({
     appid: 'local',
     scope: 'login',
     state: token.slice(0, 8),
-    redirect_uri: `${origin()}/local/qr?token=${token}`,
+    redirect_uri: `${origin()}/local/qr?token=${token}&language=${language}`,
   });
 
   async function loginByPhone(request: CloudRequest) {
@@ -34,9 +34,9 @@ export const login: AreaFactory = (services) => {
 
   return {
     routes: {
-      'open/qv.big_class.wechat.get_config': () => {
+      'open/qv.big_class.wechat.get_config': (request) => {
         const token = tickets.create();
-        return { token, ...frame(token) };
+        return { token, ...frame(token, request) };
       },
       'open/qv.big_class.wechat.training_login': (request) => {
         if (tickets.find(request.token)) {
@@ -52,7 +52,7 @@ export const login: AreaFactory = (services) => {
       'other/qv.big_class.other.send_sms_code_not_verify': sendPhoneCode,
       'other/qv.big_class.other.send_sms_code': sendPhoneCode,
       'other/qv.big_class.other.get_verify_code': () => ({}),
-      'user/qv.big_class.get_bind_wx_qrcode': (request) => frame(tickets.create(request.unionid())),
+      'user/qv.big_class.get_bind_wx_qrcode': (request) => frame(tickets.create(request.unionid()), request),
       ...accountRoutes(world),
     },
     raw: [qrPage(services, tickets)],

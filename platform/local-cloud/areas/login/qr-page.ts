@@ -13,6 +13,23 @@ select{font:inherit;font-size:12px;width:76px;border:1px solid #d5dae4;border-ra
 button{font-size:12px;padding:3px 0;flex:1;border-radius:4px}
 p{margin:0 8px}.done{font-size:34px;line-height:1.3;color:#1dab6b}`;
 
+const TEXTS = {
+  zh: {
+    expired: '二维码已失效，请刷新',
+    done: '已确认，请回到客户端',
+    title: '扫码登录',
+    logIn: '确认登录',
+    link: '确认绑定',
+  },
+  en: {
+    expired: 'This code has expired, please refresh',
+    done: 'Confirmed, please go back to the client',
+    title: 'Log in',
+    logIn: 'Log in',
+    link: 'Link',
+  },
+};
+
 /** Stands in for the phone that scans the code: "confirm as …" logs that person in, or links WeChat. */
 export function qrPage({ world }: CloudServices, tickets: QrTickets): RawHandler {
   function whoCanConfirm(linksFor: string) {
@@ -22,11 +39,13 @@ export function qrPage({ world }: CloudServices, tickets: QrTickets): RawHandler
 
   return async (request, response, address) => {
     if (address.pathname !== '/local/qr') return false;
+    const language = address.searchParams.get('language') === 'en' ? 'en' : 'zh';
+    const texts = TEXTS[language];
     const fields = request.method === 'POST' ? await readFields(request) : {};
     const token = String(fields.token ?? address.searchParams.get('token') ?? '');
     const ticket = tickets.find(token);
     if (!ticket) {
-      sendPage(response, '二维码已失效', '<p>二维码已失效，请刷新</p>', STYLE, 404);
+      sendPage(response, texts.title, `<p>${texts.expired}</p>`, STYLE, 404);
       return true;
     }
 
@@ -41,7 +60,7 @@ export function qrPage({ world }: CloudServices, tickets: QrTickets): RawHandler
         world.startSession(person.unionid, token);
       }
       await world.changed();
-      sendPage(response, '已确认', '<p class="done">✓</p><p>已确认，请回到客户端</p>', STYLE);
+      sendPage(response, texts.title, `<p class="done">✓</p><p>${texts.done}</p>`, STYLE);
       return true;
     }
 
@@ -51,11 +70,11 @@ export function qrPage({ world }: CloudServices, tickets: QrTickets): RawHandler
     const code = await drawQrCode(`${address.origin}/local/qr?token=${token}`, { type: 'svg', margin: 1 });
     sendPage(
       response,
-      '扫码登录',
-      `${code}<form method="post" action="/local/qr">
+      texts.title,
+      `${code}<form method="post" action="/local/qr?language=${language}">
 <input type="hidden" name="token" value="${escapeMarkup(token)}">
 <select name="unionid" aria-label="confirm as …">${options.join('')}</select>
-<button title="confirm as …">确认登录</button></form>`,
+<button title="confirm as …">${ticket.linksFor ? texts.link : texts.logIn}</button></form>`,
       STYLE,
     );
     return true;
