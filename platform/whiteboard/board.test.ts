@@ -222,6 +222,8 @@ test('a converted document shows its pages; one that fails is reported four time
 
   const blank = await pictureOf(page);
   const { resultUrl: url, title, pages, resolution } = result;
+  // The next page is loaded ahead; when that fails, it loads on its turn.
+  await page.route('**/picture/2.jpg', (route) => route.abort(), { times: 1 });
   await page.evaluate((file) => board.addTranscodeFile(file), { url, title, pages, resolution });
   const statuses = () =>
     page.evaluate(() =>
@@ -231,6 +233,8 @@ test('a converted document shows its pages; one that fails is reported four time
   expect(await pictureOf(page)).not.toBe(blank);
   const stepCounts = () => page.evaluate(() => board.getFileInfo(board.getCurrentFile())!.slideStepData);
   await eventually(stepCounts).toEqual([1, 1, 1, 4, 1]);
+  await page.evaluate(() => board.nextBoard());
+  await eventually(statuses).toEqual([1, 2, 1, 2]);
 
   await room.platform.hook('board', { do: 'fail', url: url.replace('h5/index.html', 'picture/5.jpg') });
   await page.evaluate(

@@ -7,6 +7,7 @@ import { BoardFiles, WarningCode } from './files';
 import { addPicture, type PictureSource } from './pictures';
 import { takeSnapshot } from './snapshot';
 import { HistoryRefusal } from './sync/history';
+import { removal } from './sync/undo';
 import { Toolbox } from './toolbox';
 import { BoardView } from './view';
 
@@ -262,7 +263,7 @@ export class TEduBoard implements Whiteboard {
     if (outline.music.has(id)) this.core.act({ action: 704, el: id });
     if (!element || element.hidden) return;
     this.core.act({ action: 7, els: [id] });
-    this.core.remember(element.boardId, { back: { action: 8, els: [id] }, again: { action: 7, els: [id] } });
+    this.core.remember(element.boardId, removal([id]));
   }
 
   // Video and music

@@ -1,18 +1,10 @@
-import {
-  isSyncRecord,
-  type BoardAction,
-  type HistoryAnswer,
-  type SyncRecord,
-  type SyncValue,
-  type TranscodeState,
-} from './wire';
+import { isSyncRecord, type BoardAction, type HistoryAnswer, type SyncRecord, type SyncValue } from './wire';
 import { apply } from './model/apply';
 import type { Change } from './model/changes';
 import { BoardState } from './model/state';
 import { History, type HistoryAccess } from './sync/history';
 import { Inbox } from './sync/inbox';
 import { UndoLists, type Undoable } from './sync/undo';
-import { transcode, upload } from './sync/uploads';
 
 /** Between reading the history and hearing the room's messages something may have passed. */
 const SECOND_READ_MS = 2000;
@@ -72,7 +64,7 @@ export class BoardCore {
   private closed = false;
 
   constructor(
-    private readonly access: HistoryAccess,
+    readonly access: HistoryAccess,
     private readonly hooks: CoreHooks,
   ) {
     this.history = new History(access, (status) => hooks.onRefused(status));
@@ -82,18 +74,6 @@ export class BoardCore {
   newElementId(): string {
     this.elements += 1;
     return `${this.instance}.${this.elements}`;
-  }
-
-  newPageId(fid: string): string {
-    return `${crypto.randomUUID().slice(0, 8)}${fid.startsWith('#') ? '' : '#'}${fid}`;
-  }
-
-  upload(file: File, kind: 'files' | 'documents', onProgress: (part: number) => void): Promise<string> {
-    return upload(this.access, file, kind, onProgress);
-  }
-
-  followDocument(task: string, onState: (state: TranscodeState) => void): Promise<void> {
-    return transcode(this.access, task, onState);
   }
 
   /** An own change: applied, then handed out and stored unless it is private. */

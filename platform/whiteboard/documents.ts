@@ -1,5 +1,6 @@
 import type { BoardCore } from './core';
 import type { BoardEventQueue, TranscodeProgress } from './events';
+import { transcode, upload } from './sync/uploads';
 
 /** Has a document turned into page pictures and tells how far it is; the caller adds the result. */
 export async function transcodeDocument(
@@ -22,9 +23,11 @@ export async function transcodeDocument(
       ...state,
     });
   try {
-    const task = await core.upload(file, 'documents', (part) => tell({ progress: Math.round(part * 100) }));
+    const task = await upload(core.access, file, 'documents', (part) =>
+      tell({ progress: Math.round(part * 100) }),
+    );
     tell({ status: 'CREATED' });
-    await core.followDocument(task, tell);
+    await transcode(core.access, task, tell);
   } catch (error) {
     tell({ status: 'ERROR', message: error instanceof Error ? error.message : String(error) });
   }

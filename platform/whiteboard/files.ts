@@ -110,7 +110,7 @@ export class BoardFiles {
 
   addBoard(): string {
     const fid = this.core.state.file().id;
-    const id = this.core.newPageId(fid);
+    const id = `${crypto.randomUUID().slice(0, 8)}${fid.startsWith('#') ? '' : '#'}${fid}`;
     this.core.act({ action: 101, fid, id });
     this.goTo(id);
     // Callers read the new page count in the line after the call.

@@ -1,5 +1,7 @@
 import type { BoardCore } from './core';
 import type { BoardEventQueue } from './events';
+import { addition } from './sync/undo';
+import { upload } from './sync/uploads';
 import { GRID, type Extent, type Point } from './wire';
 
 /** A new picture covers at most this part of the board. */
@@ -43,13 +45,13 @@ export async function addPicture(
   try {
     const file = typeof source !== 'string' ? source.data : isData ? await asFile(source) : undefined;
     const url = file
-      ? await core.upload(file, 'files', (percent) => {
+      ? await upload(core.access, file, 'files', (percent) => {
           if (percent < 1) events.emit('TEB_FILEUPLOADPROGRESS', { percent });
         })
       : String(source);
     const box = await fitPicture(url, aspect);
     core.act({ action: 5, el: id, url, ...box }, { boardId });
-    core.remember(boardId, { back: { action: 7, els: [id] }, again: { action: 8, els: [id] } });
+    core.remember(boardId, addition([id]));
   } catch (error) {
     events.emit('TEB_WARNING', 0, error instanceof Error ? error.message : String(error));
   } finally {

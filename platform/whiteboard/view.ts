@@ -178,7 +178,9 @@ export class BoardView {
     const { state } = this.core;
     if (state.steps.has(file.id)) return;
     state.steps.set(file.id, []);
-    const steps = await readSteps(file);
+    const steps = await readSteps(file).catch(() => undefined);
+    // The next page turn asks again.
+    if (!steps) return void state.steps.delete(file.id);
     state.steps.set(file.id, steps);
     if (state.outline.currentFile === file.id && steps.some((count) => count > 1)) this.tellStep();
   }

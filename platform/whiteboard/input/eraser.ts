@@ -1,5 +1,6 @@
 import type { Point } from '../wire';
 import { touches } from '../model/hit';
+import { removal } from '../sync/undo';
 import type { Tool, ToolHost } from './tool';
 
 /** Wipes whole elements that it passes over. One stroke of the hand is one step to undo. */
@@ -39,9 +40,8 @@ export class Eraser implements Tool {
   leave(): void {
     this.last = undefined;
     if (this.wiped.length === 0) return;
-    const els = this.wiped;
+    this.host.remember(removal(this.wiped));
     this.wiped = [];
-    this.host.remember({ back: { action: 8, els }, again: { action: 7, els } });
   }
 }
 

@@ -1,6 +1,7 @@
 import { packPoints, type Point } from '../wire';
 import { toGrid, type StrokeElement } from '../model/elements';
 import { extendStroke } from '../model/strokes';
+import { addition } from '../sync/undo';
 import type { Tool, ToolHost } from './tool';
 
 /** Others see the line grow at this pace. */
@@ -67,8 +68,7 @@ export class Pen implements Tool {
     line.element.finished = true;
     this.send(line);
     this.host.surface.canvases.add(line.element);
-    const els = [line.element.id];
-    this.host.remember({ back: { action: 7, els }, again: { action: 8, els } });
+    this.host.remember(addition([line.element.id]));
   }
 
   private send(line: Line): void {

@@ -1,5 +1,6 @@
 import type { Point } from '../wire';
 import { boxAround, toGrid, type ShapeElement } from '../model/elements';
+import { addition } from '../sync/undo';
 import type { PointerStep, Tool, ToolHost } from './tool';
 
 /** A line, oval or rectangle drawn out from corner to corner; with Shift as wide as high. */
@@ -41,7 +42,7 @@ export class ShapeTool implements Tool {
       c: color,
       ...(this.shape === 4 && this.host.lineArrow() ? { arrow: 1 as const } : {}),
     });
-    this.host.remember({ back: { action: 7, els: [id] }, again: { action: 8, els: [id] } });
+    this.host.remember(addition([id]));
   }
 
   leave(): void {

@@ -2,6 +2,7 @@ import { GRID, type Point } from '../wire';
 import { toPixels } from '../draw/paint';
 import { TEXT_FONT } from '../draw/style';
 import { TEXT_LINE_HEIGHT, toGrid } from '../model/elements';
+import { addition } from '../sync/undo';
 import type { PointerStep, Tool, ToolHost } from './tool';
 
 const LONGEST_TEXT = 1000;
@@ -56,7 +57,7 @@ export class TextTool implements Tool {
     const id = this.host.newElementId();
     const { size, color } = this.style;
     this.host.act({ action: 4, el: id, at: this.at, w: this.widthOf(text), text, size, c: color });
-    this.host.remember({ back: { action: 7, els: [id] }, again: { action: 8, els: [id] } });
+    this.host.remember(addition([id]));
   }
 
   private fontPixels(): number {

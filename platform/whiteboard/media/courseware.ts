@@ -26,15 +26,11 @@ export function thumbnail(file: BoardFile, page: Page): string {
   return page.number > 0 ? `${folderOf(file.url)}/thumbnail/${page.number}.jpg` : BLANK;
 }
 
-/** Steps of each page; every page has one where the file says nothing. */
+/** Steps of each page; every page has one where the file says nothing. Rejects without a connection. */
 export async function readSteps(file: BoardFile): Promise<number[]> {
-  try {
-    const response = await fetch(`${folderOf(file.url)}/h5/steps.json`);
-    const steps: unknown = response.ok ? await response.json() : [];
-    return Array.isArray(steps) ? steps.map((count) => Math.max(1, Number(count) || 1)) : [];
-  } catch {
-    return [];
-  }
+  const response = await fetch(`${folderOf(file.url)}/h5/steps.json`);
+  const steps: unknown = response.ok ? await response.json().catch(() => []) : [];
+  return Array.isArray(steps) ? steps.map((count) => Math.max(1, Number(count) || 1)) : [];
 }
 
 export type PageStatus = 'loading' | 'loaded' | 'failed' | 'timeout';
@@ -119,8 +115,15 @@ export class CoursewareView {
       .map((page) => pagePicture(file.url, page, 0));
     if (step + 1 < steps) addresses.unshift(pagePicture(file.url, number, step + 1));
     this.neighbours = new Map(
-      addresses.map((address) => [address, this.neighbours.get(address) ?? load(address)]),
+      addresses.map((address) => [address, this.neighbours.get(address) ?? this.loadAhead(address)]),
     );
+  }
+
+  private loadAhead(address: string): HTMLImageElement {
+    const picture = load(address);
+    // When its page is turned to, it is loaded anew.
+    picture.onerror = () => this.neighbours.delete(address);
+    return picture;
   }
 }
 

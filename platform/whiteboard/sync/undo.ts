@@ -6,6 +6,15 @@ export interface Undoable {
   again: BoardAction;
 }
 
+export const addition = (els: string[]): Undoable => ({
+  back: { action: 7, els },
+  again: { action: 8, els },
+});
+export const removal = (els: string[]): Undoable => ({
+  back: { action: 8, els },
+  again: { action: 7, els },
+});
+
 /** The own actions on each board, one by one. */
 export class UndoLists {
   private readonly lists = new Map<string, { steps: Undoable[]; next: number }>();
