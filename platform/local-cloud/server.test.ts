@@ -1,4 +1,5 @@
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { get } from 'node:http';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -73,6 +74,29 @@ test('a hub gets the sockets of its path', async () => {
     socket.on('error', reject);
   });
   expect(answer).toBe('heard hello');
+});
+
+test.each([
+  ['the client', { origin: 'http://app.localhost' }, true],
+  ['the own pages', { origin: 'http://127.0.0.1:8787', host: 'localhost:8787' }, true],
+  ['another web site', { origin: 'https://localhost.example' }, false],
+  ['a frame that hides its site', { origin: 'null' }, false],
+  ['a site whose name was made to lead here', { host: 'site.example:8787' }, false],
+])('%s: answered or not, also over sockets', async (_who, headers, isAnswered) => {
+  const status = await new Promise((resolve, reject) =>
+    get(`${cloud.origin}/local/help`, { headers }, (response) => resolve(response.statusCode)).on(
+      'error',
+      reject,
+    ),
+  );
+  expect(status).toBe(isAnswered ? 200 : 403);
+  const socket = new WebSocket(`${cloud.origin.replace('http', 'ws')}/sample/socket`, { headers });
+  const isOpen = await new Promise((resolve) => {
+    socket.on('open', () => resolve(true));
+    socket.on('error', () => resolve(false));
+  });
+  socket.terminate();
+  expect(isOpen).toBe(isAnswered);
 });
 
 test('test hooks answer in test mode only', async () => {

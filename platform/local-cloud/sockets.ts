@@ -1,6 +1,7 @@
 import type { Server } from 'node:http';
 import { WebSocketServer } from 'ws';
 import type { CloudServices, SocketHub } from './contract';
+import { isLocalRequest } from './http/local-request';
 
 const LARGEST_FRAME_BYTES = 16 * 1024 * 1024;
 
@@ -14,6 +15,10 @@ export function acceptSockets(server: Server, hubs: SocketHub[], log: CloudServi
     const path = bare(new URL(request.url ?? '/', 'http://localhost').pathname);
     const hub = hubs.find((candidate) => bare(candidate.path) === path);
     socket.on('error', () => socket.destroy());
+    if (!isLocalRequest(request)) {
+      socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
+      return;
+    }
     if (!hub) {
       log('warn', `No socket at ${path}`);
       socket.end('HTTP/1.1 404 Not Found\r\nConnection: close\r\n\r\n');

@@ -3,6 +3,7 @@ import type { Envelope } from '@common/records';
 import { Refusal, type CloudArea, type CloudServices, type Fields, type RouteHandler } from '../contract';
 import { allowOrigin, answerPreflight, failure, SERVER_FAULT, sendJson, success } from './answer';
 import { readBody, readFields } from './body';
+import { isLocalRequest } from './local-request';
 import { createCloudRequest } from './request';
 import type { PreparedAnswer, TestDesk } from './test-hooks';
 
@@ -106,6 +107,9 @@ export function createDispatcher(parts: CloudArea[], services: CloudServices, de
   async function answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const address = new URL(request.url ?? '/', services.origin());
     const path = address.pathname.slice(1);
+    if (!isLocalRequest(request)) {
+      return sendJson(response, { message: 'Only this machine may ask' }, 403);
+    }
     allowOrigin(request, response);
     if (request.method === 'OPTIONS') return answerPreflight(request, response);
     if (path.startsWith(TEST_HOOK_PREFIX)) return answerTestHook(request, response, address);
