@@ -143,6 +143,11 @@ export function subjectOf(action: BoardAction, boardId: string): string | undefi
   }
 }
 
+/** The file that a board belongs to; "DEFAULT" for the boards of the default file. */
+export function fileOf(boardId: string): string {
+  return boardId.slice(boardId.lastIndexOf('#') + 1);
+}
+
 /** "instance.number" */
 export function splitElementId(id: string): { instance: string; number: number } {
   const dot = id.lastIndexOf('.');

@@ -1,5 +1,6 @@
 import {
   covers,
+  fileOf,
   isLater,
   packPoints,
   subjectOf,
@@ -12,7 +13,6 @@ import {
 type StrokePart = Extract<BoardAction, { action: 2 }>;
 
 const stampOf = ({ seq: [instance], value: { clock } }: StoredRecord): Stamp => ({ clock, instance });
-const elementOf = (action: BoardAction) => ('el' in action ? action.el : undefined);
 
 /** The parts of one finished line as a single record. */
 export function joinParts(parts: StoredRecord[]): StoredRecord {
@@ -24,34 +24,21 @@ export function joinParts(parts: StoredRecord[]): StoredRecord {
   return { ...parts.at(-1)!, value: { ...inOrder[0]!.value, actions: [whole] } };
 }
 
-/** Files that have been deleted for good, with their boards. */
-function deletedFiles(records: StoredRecord[]): Set<string> {
-  const last = new Map<string, { stamp: Stamp; isDeletion: boolean }>();
-  for (const record of records) {
-    const [action] = record.value.actions;
-    if (action.action !== 201 && action.action !== 202) continue;
-    const stamp = stampOf(record);
-    if (isLater(stamp, last.get(action.fid)?.stamp)) {
-      last.set(action.fid, { stamp, isDeletion: action.action === 202 });
-    }
-  }
-  return new Set([...last].filter(([, { isDeletion }]) => isDeletion).map(([fid]) => fid));
+/** Keeps the later stamp of each name. */
+function note(stamps: Map<string, Stamp>, name: string, stamp: Stamp): void {
+  if (isLater(stamp, stamps.get(name))) stamps.set(name, stamp);
 }
 
-/** Elements that are hidden, and sounds that are gone. Should one come back, the boards ask again. */
-function goneElements(records: StoredRecord[]): Set<string> {
+/** Elements that are hidden. Should one come back, the boards ask again. */
+function hiddenElements(records: StoredRecord[]): Set<string> {
   const hidden = new Map<string, Stamp>();
   const shown = new Map<string, Stamp>();
-  const note = (changes: Map<string, Stamp>, id: string, stamp: Stamp) => {
-    if (isLater(stamp, changes.get(id))) changes.set(id, stamp);
-  };
   const clearings = records.filter(({ value }) => value.actions[0].action === 9);
   for (const record of records) {
     const stamp = stampOf(record);
     const [action] = record.value.actions;
     if (action.action === 7) for (const id of action.els) note(hidden, id, stamp);
     else if (action.action === 8) for (const id of action.els) note(shown, id, stamp);
-    else if (action.action === 704) note(hidden, action.el, stamp);
     else if (action.action < 6 && 'el' in action) {
       for (const clearing of clearings) {
         const [clear] = clearing.value.actions as [Extract<BoardAction, { action: 9 }>];
@@ -63,27 +50,30 @@ function goneElements(records: StoredRecord[]): Set<string> {
   return new Set([...hidden].filter(([id, stamp]) => isLater(stamp, shown.get(id))).map(([id]) => id));
 }
 
-/** What a newcomer has to read: everything but what later records made void. */
+/**
+ * What a newcomer has to read: everything but what later records made void. Those that wipe stay in: what
+ * they wipe may still be on its way here.
+ */
 export function withoutVoid(records: StoredRecord[]): StoredRecord[] {
-  const files = deletedFiles(records);
-  const gone = goneElements(records);
+  const hidden = hiddenElements(records);
+  const deletions = new Map<string, Stamp>();
   const lastOf = new Map<string, StoredRecord>();
   for (const record of records) {
-    const subject = subjectOf(record.value.actions[0], record.value.boardId);
-    if (!subject) continue;
-    const last = lastOf.get(subject);
-    if (!last || isLater(stampOf(record), stampOf(last))) lastOf.set(subject, record);
+    const [action] = record.value.actions;
+    if (action.action === 202) note(deletions, action.fid, stampOf(record));
+    const subject = subjectOf(action, record.value.boardId);
+    const last = subject && lastOf.get(subject);
+    if (subject && (!last || isLater(stampOf(record), stampOf(last)))) lastOf.set(subject, record);
   }
   return records.filter((record) => {
     const { boardId, actions } = record.value;
     const [action] = actions;
     const subject = subjectOf(action, boardId);
-    if (subject && lastOf.get(subject) !== record) return false;
-    if (files.has('fid' in action ? action.fid : boardId.slice(boardId.lastIndexOf('#') + 1))) return false;
-    // What it has wiped is left out already.
-    if (action.action === 9) return false;
-    if (action.action === 7 || action.action === 8) return action.els.some((id) => !gone.has(id));
-    if (action.action === 6) return action.els.some(({ el }) => !gone.has(el));
-    return !gone.has(elementOf(action) ?? '');
+    if (subject) return lastOf.get(subject) === record;
+    if (action.action === 8) return action.els.some((id) => !hidden.has(id));
+    if (action.action === 6) return action.els.some(({ el }) => !hidden.has(el));
+    if (action.action > 5 || !('el' in action)) return true;
+    const deletion = deletions.get(fileOf(boardId));
+    return !hidden.has(action.el) && !(deletion && isLater(deletion, stampOf(record)));
   });
 }

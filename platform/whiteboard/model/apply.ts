@@ -44,15 +44,8 @@ function reorganise(
   const at = performance.now() - age;
   state.outline = state.log.add({ action, boardId, operator, stamp, isPrivate, at });
   const changes = changesBetween(before, state.outline);
-  for (const change of changes) {
-    if (change.kind === 'boardDeleted') state.drawings.drop(change.id);
-    else if (change.kind === 'fileDeleted') {
-      for (const id of before.files.get(change.fid)!.pages) state.drawings.drop(id);
-    } else if (change.kind === 'fileAdded') {
-      const { pages, added } = state.outline.files.get(change.fid)!;
-      for (const id of pages) state.drawings.drop(id, added);
-    }
-  }
+  for (const change of changes) if (change.kind === 'boardDeleted') state.drawings.deleteBoard(change.id);
+  if (action.action === 202) state.drawings.deleteFile(action.fid, stamp);
   return changes;
 }
 
@@ -128,24 +121,15 @@ function stroke(state: BoardState, action: StrokePart, context: ApplyContext): C
     finished: false,
     isWhole: false,
   };
-  if (!insert(state, element)) return [];
+  if (!state.drawings.insert(element)) return [];
   const changes = [{ action, clock }, ...(element.early ?? [])].map((part) =>
     takePart(element, part.action, part.clock),
   );
   return changes.at(-1)!;
 }
 
-/** A file that was deleted and added again begins empty: what was drawn on it before stays away. */
-function insert({ outline, drawings }: BoardState, element: BoardElement): boolean {
-  const page = outline.pages.get(element.boardId);
-  const added = page && outline.files.get(page.fileId)?.added;
-  if (drawings.find(element.id) || (added && isLater(added, element.created))) return false;
-  drawings.insert(element);
-  return true;
-}
-
 function addElement(state: BoardState, element: BoardElement): Change[] {
-  return insert(state, element) && !element.hidden ? [{ kind: 'added', element }] : [];
+  return state.drawings.insert(element) && !element.hidden ? [{ kind: 'added', element }] : [];
 }
 
 function redraws(elements: BoardElement[]): Change[] {

@@ -17,9 +17,9 @@ export type Change =
   | { kind: 'music' | 'musicAdded' | 'musicRemoved'; id: string };
 
 function* fileChanges(before: Outline, after: Outline): Generator<Change> {
-  for (const { id: fid, added, pages } of after.files.values()) {
+  for (const { id: fid, pages } of after.files.values()) {
     const old = before.files.get(fid);
-    if (!old || old.added !== added) {
+    if (!old) {
       yield { kind: 'fileAdded', fid };
       continue;
     }

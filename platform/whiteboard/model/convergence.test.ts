@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { BoardRecords } from '../../local-cloud/hubs/board-records';
 import { DEFAULT_FILE, type BoardAction, type StoredRecord } from '../wire';
+import { Inbox } from '../sync/inbox';
 import { apply } from './apply';
 import { BoardState } from './state';
 
@@ -18,6 +19,8 @@ type Dice = ReturnType<typeof createDice>;
 class Member {
   readonly state = new BoardState();
   readonly waiting: StoredRecord[] = [];
+  /** On their way to the history, in order. */
+  readonly unwritten: StoredRecord[] = [];
   private clock = 0;
   private sent = 0;
   private elements = 0;
@@ -25,11 +28,13 @@ class Member {
 
   constructor(readonly instance: string) {}
 
-  take(record: StoredRecord): void {
+  /** Answers whether elements are to come back that have not been heard of. */
+  take(record: StoredRecord): boolean {
     const { boardId, operator, clock, actions } = record.value;
     this.clock = Math.max(this.clock, clock);
     const stamp = { clock, instance: record.seq[0] };
-    for (const action of actions) apply(this.state, action, { boardId, operator, stamp, age: 0 });
+    const changes = apply(this.state, actions[0], { boardId, operator, stamp, age: 0 });
+    return changes.some(({ kind }) => kind === 'lacking');
   }
 
   /** Something that a member could do with the board as it stands here. */
@@ -90,6 +95,19 @@ class Member {
   }
 }
 
+/** Knows the others through the history alone. */
+class Newcomer extends Member {
+  private readonly inbox = new Inbox(this.instance, () => {});
+  private last = 0;
+
+  read(history: BoardRecords, after = this.last): void {
+    const records = history.read(after).filter((record) => this.inbox.isNew(record, true));
+    const isLacking = records.map((record) => this.take(record)).includes(true);
+    this.last = history.last;
+    if (isLacking && after > 0) this.read(history, 0);
+  }
+}
+
 test('members who act at once and hear of each other in any order end with the same board', () => {
   for (let seed = 1; seed <= 200; seed += 1) {
     const dice = createDice(seed);
@@ -99,22 +117,35 @@ test('members who act at once and hear of each other in any order end with the s
       const [record] = member.waiting.splice(dice.roll(member.waiting.length), 1);
       if (record) member.take(record);
     };
+    const write = ({ unwritten }: Member) => {
+      const record = unwritten.shift();
+      if (record) history.add(record, 0);
+    };
+    const newcomers: Newcomer[] = [];
     for (let turn = 0; turn < 120; turn += 1) {
       const member = dice.pick(members)!;
       const record = dice.roll(2) ? member.act(dice) : undefined;
       if (record) {
-        history.add(record, 0);
+        member.unwritten.push(record);
         for (const other of members) if (other !== member) other.waiting.push(record);
       }
       hear(dice.pick(members)!);
+      write(dice.pick(members)!);
+      if (turn % 40 === 39) {
+        newcomers.push(new Newcomer(`newcomer ${turn}`));
+        for (const newcomer of newcomers) newcomer.read(history);
+      }
     }
-    for (const member of members) while (member.waiting.length > 0) hear(member);
-    const newcomer = new Member('d');
-    for (const record of history.read(0)) newcomer.take(record);
+    for (const member of members) {
+      while (member.waiting.length > 0) hear(member);
+      while (member.unwritten.length > 0) write(member);
+    }
+    for (const newcomer of newcomers) newcomer.read(history);
 
-    const [first, ...others] = members;
+    const [first, ...others] = [...members, ...newcomers];
     expect(first!.view.files[0]![0]).toBe(DEFAULT_FILE);
-    for (const other of others) expect(other.view, `seed ${seed}`).toEqual(first!.view);
-    expect(newcomer.view, `seed ${seed}, newcomer`).toEqual(first!.view);
+    for (const other of others) {
+      expect(other.view, `seed ${seed}, ${other.instance}`).toEqual(first!.view);
+    }
   }
 });

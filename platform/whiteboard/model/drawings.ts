@@ -1,4 +1,4 @@
-import { covers, isLater, splitElementId, type SeenElements, type Stamp } from '../wire';
+import { covers, fileOf, isLater, splitElementId, type SeenElements, type Stamp } from '../wire';
 import type { BoardElement, Fate } from './elements';
 
 interface Drawing {
@@ -15,6 +15,8 @@ export class Drawings {
   private readonly awaited = new Map<string, Fate>();
   /** Highest element number of each instance. */
   private readonly highest = new Map<string, number>();
+  /** Last deletion of each file: what was drawn before stays away, also when the file comes back. */
+  private readonly deletions = new Map<string, Stamp>();
 
   on(boardId: string): readonly BoardElement[] {
     return this.boards.get(boardId)?.elements ?? [];
@@ -24,7 +26,10 @@ export class Drawings {
     return this.known.get(id);
   }
 
-  insert(element: BoardElement): void {
+  /** Answers whether it stands on its board now. */
+  insert(element: BoardElement): boolean {
+    const deletion = this.deletions.get(fileOf(element.boardId));
+    if (this.known.has(element.id) || (deletion && isLater(deletion, element.created))) return false;
     Object.assign(element, this.awaited.get(element.id));
     this.awaited.delete(element.id);
     const drawing = this.drawingOf(element.boardId);
@@ -37,6 +42,7 @@ export class Drawings {
     }
     const { instance, number } = splitElementId(element.id);
     this.highest.set(instance, Math.max(this.highest.get(instance) ?? 0, number));
+    return true;
   }
 
   /** Hides or brings back; of two changes the later wins, whenever it arrives. Answers who changed. */
@@ -66,14 +72,26 @@ export class Drawings {
     return Object.fromEntries([...instances].map((instance) => [instance, this.highest.get(instance)!]));
   }
 
-  /** The board is gone, or its file has been added anew at `since` and begins empty. */
-  drop(boardId: string, since?: Stamp): void {
-    const drawing = this.boards.get(boardId);
-    if (!drawing) return;
-    const isVoid = ({ created }: BoardElement) => !since || isLater(since, created);
-    for (const element of drawing.elements) if (isVoid(element)) this.known.delete(element.id);
-    drawing.elements = drawing.elements.filter((element) => !isVoid(element));
-    if (drawing.elements.length === 0) this.boards.delete(boardId);
+  deleteFile(fid: string, stamp: Stamp): void {
+    if (!isLater(stamp, this.deletions.get(fid))) return;
+    this.deletions.set(fid, stamp);
+    for (const [boardId, drawing] of this.boards) {
+      if (fileOf(boardId) === fid) {
+        this.forget(
+          drawing,
+          drawing.elements.filter(({ created }) => isLater(stamp, created)),
+        );
+      }
+    }
+  }
+
+  deleteBoard(boardId: string): void {
+    this.forget(this.drawingOf(boardId), this.on(boardId));
+  }
+
+  private forget(drawing: Drawing, elements: readonly BoardElement[]): void {
+    for (const { id } of elements) this.known.delete(id);
+    drawing.elements = drawing.elements.filter(({ id }) => this.known.has(id));
   }
 
   private drawingOf(boardId: string): Drawing {

@@ -35,8 +35,6 @@ export interface BoardFile {
   pages: string[];
   /** Page last shown. */
   currentPage: string;
-  /** Absent for the default file, which was always there. */
-  added?: Stamp;
   media?: MediaState;
 }
 
@@ -78,7 +76,7 @@ export class Outline {
     return this.pages.get(this.file().currentPage)!;
   }
 
-  private take({ action, boardId, operator, stamp, at }: OutlineChange): void {
+  private take({ action, boardId, operator, at }: OutlineChange): void {
     switch (action.action) {
       case 101:
         if (this.files.has(action.fid)) this.addPage(this.files.get(action.fid)!, action.id, 0);
@@ -88,7 +86,7 @@ export class Outline {
       case 201: {
         const { fid: id, kind, title, url, pages } = action;
         const ids = Array.from({ length: pages }, (_, index) => `${index + 1}#${id}`);
-        if (!this.files.has(id)) this.addFile({ id, kind, title, url, added: stamp }, ids);
+        if (!this.files.has(id)) this.addFile({ id, kind, title, url }, ids);
         return;
       }
       case 202:
