@@ -30,6 +30,7 @@ export function useBindPhone(onBound: () => void) {
       toast.success(t('bindPhoneSuccessfully'));
       if (isPasswordWanted) store.changeVerifyPhoneState(true);
     } catch (error) {
+      toast.closeAll();
       toast.error(failureText(error));
     } finally {
       loading.value = false;

@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue';
+import { computed, ref, watch } from 'vue';
 import { t } from '@foundation/language';
 import { failureText } from '@foundation/http';
 import { LocalStore } from '@foundation/settings';
@@ -14,6 +14,8 @@ export function useVerifyPhone() {
   const smsCode = ref('');
   const errMsg = ref('');
   const loading = ref(false);
+
+  watch(smsCode, () => (errMsg.value = ''), { flush: 'sync' });
 
   function validateForm(): boolean {
     if (!smsCode.value) errMsg.value = t('enterValidSMSCode');
