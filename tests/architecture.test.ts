@@ -18,7 +18,7 @@ const LAYERS: { from: RegExp; allowed: RegExp }[] = [
     allowed: /^(src\/common\/|platform\/local-cloud\/|platform\/[^/]+\/wire$)/,
   },
   {
-    from: /^platform\/(im|av-engine)\//,
+    from: /^platform\/(im|av-engine|whiteboard)\//,
     allowed: /^(src\/common\/|platform\/$1\/|platform\/(signalling|storage)\/)/,
   },
   { from: /^platform\/([^/]+)\//, allowed: /^(src\/common\/|platform\/$1\/)/ },

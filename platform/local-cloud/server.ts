@@ -58,7 +58,7 @@ export async function startLocalCloud(options: LocalCloudOptions): Promise<Local
     server.close();
     throw error;
   });
-  const messenger = createMessengerRelay(log);
+  const messenger = createMessengerRelay();
   const services: CloudServices = {
     world,
     signatures: createSignatures(now),

@@ -1,10 +1,9 @@
-import type { WireMessage } from '../../im/wire';
+import { IM_ERROR_CODES, type WireMessage } from '../../im/wire';
 import type { RoomMessenger } from '../contract';
 import type { ImGroup, ImGroups, ImMember, ImSession } from './im-groups';
 import { SignallingRefusal, type SignallingHub } from './signalling';
 
 const LONGEST_JOURNAL = 20_000;
-const DEFAULT_FAILURE = 10023;
 
 const asText = (value: unknown) => (typeof value === 'string' ? value : (JSON.stringify(value) ?? ''));
 
@@ -52,7 +51,7 @@ export class ImTestDesk {
       kick: toUser((session) => hub.replace(session)),
       fail: ({ userId, code, count }) =>
         void this.failures.set(asText(userId), {
-          code: Number(code) || DEFAULT_FAILURE,
+          code: Number(code) || IM_ERROR_CODES.rateLimit,
           count: Number(count) || 1,
         }),
     };

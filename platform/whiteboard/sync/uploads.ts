@@ -1,28 +1,25 @@
+import { transfer } from '../../storage/transfer';
 import type { TranscodeState } from '../wire';
 import { boardAddress, boardHeaders, type HistoryAccess } from './history';
 
 const ASK_MS = 500;
 
 /** Stores a file beside the board and gives its address; `onProgress` gets parts of 1. */
-export function upload(
+export async function upload(
   access: HistoryAccess,
   file: File,
   kind: 'files' | 'documents',
   onProgress: (part: number) => void,
 ): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const request = new XMLHttpRequest();
-    request.open('POST', `${boardAddress(access)}/${kind}?name=${encodeURIComponent(file.name)}`);
-    for (const [name, value] of Object.entries(boardHeaders(access))) request.setRequestHeader(name, value);
-    request.setRequestHeader('content-type', file.type || 'application/octet-stream');
-    request.upload.onprogress = ({ loaded, total }) => onProgress(total > 0 ? loaded / total : 0);
-    request.onerror = () => reject(new Error('The file could not be stored'));
-    request.onload = () => {
-      if (request.status === 200) resolve((JSON.parse(request.responseText) as { url: string }).url);
-      else reject(new Error(`The file was refused (${request.status})`));
-    };
-    request.send(file);
+  const address = `${boardAddress(access)}/${kind}?name=${encodeURIComponent(file.name)}`;
+  const { url } = await transfer({
+    method: 'POST',
+    address,
+    headers: boardHeaders(access),
+    body: file,
+    onProgress,
   });
+  return url;
 }
 
 /** Follows a document on its way to page pictures. */
