@@ -10,6 +10,7 @@ export const STYLE = `
 :host { position: absolute; overflow: hidden; z-index: 0; touch-action: none; user-select: none }
 .sheet { position: absolute; inset: 0; transform-origin: 0 0 }
 .layer { position: absolute; inset: 0; width: 100%; height: 100%; pointer-events: none }
+div.layer { container-type: size }
 .layer > img, .layer > video { position: absolute; inset: 0; width: 100%; height: 100%; object-fit: contain }
 .layer > video { background: #000 }
 

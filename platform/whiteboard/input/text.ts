@@ -33,7 +33,7 @@ export class TextTool implements Tool {
       left: `${(this.at.x / GRID) * 100}%`,
       top: `${(this.at.y / GRID) * 100}%`,
       maxWidth: `${(1 - this.at.x / GRID) * 99}%`,
-      fontSize: `${this.fontPixels()}px`,
+      fontSize: `${(size / GRID) * 100}cqh`,
       color,
     });
     box.addEventListener('keydown', (key) => {
@@ -60,16 +60,12 @@ export class TextTool implements Tool {
     this.host.remember(addition([id]));
   }
 
-  private fontPixels(): number {
-    const { clientWidth: width, clientHeight: height } = this.host.surface.frame;
-    return toPixels(this.style.size, { width, height });
-  }
-
   private widthOf(text: string): number {
+    const { clientWidth: width, clientHeight: height } = this.host.surface.frame;
     const context = document.createElement('canvas').getContext('2d')!;
-    context.font = `${this.fontPixels()}px ${TEXT_FONT}`;
+    context.font = `${toPixels(this.style.size, { width, height })}px ${TEXT_FONT}`;
     const widest = Math.max(...text.split('\n').map((line) => context.measureText(line).width));
-    return Math.ceil((widest / Math.max(1, this.host.surface.frame.clientWidth)) * GRID);
+    return Math.ceil((widest / Math.max(1, width)) * GRID);
   }
 }
 
