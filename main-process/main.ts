@@ -19,7 +19,8 @@ const hasDisplay = () =>
 async function openCloud(dataFolder: string): Promise<LocalCloud> {
   const { demoAccountsText } = await import('@platform/local-cloud/demo-accounts');
   const { startLocalCloud } = await import('@platform/local-cloud/server');
-  const cloud = await startLocalCloud({ port: 0, dataFolder });
+  const documentReader = join(buildFolder, 'document-reader.js');
+  const cloud = await startLocalCloud({ port: 0, dataFolder, documentReader });
   console.log(demoAccountsText());
   return cloud;
 }

@@ -7,7 +7,11 @@ import { alone, main, root, run, together } from './tools.mjs';
 
 /** Builds into dist/ what has changed since the last build: the pages, and the programs that Node runs. */
 
-const NODE_PROGRAMS = { main: 'main-process/main.ts', platform: 'platform/local-cloud/standalone.ts' };
+const NODE_PROGRAMS = {
+  main: 'main-process/main.ts',
+  platform: 'platform/local-cloud/standalone.ts',
+  'document-reader': 'platform/local-cloud/transcoding/document-reader.ts',
+};
 const SHELL_PAGE_SCRIPT = 'platform/shell/page/script.ts';
 /** Several builds of one work tree can stand side by side: DIST names the folder below the root. */
 export const dist = process.env.DIST || 'dist';

@@ -102,6 +102,8 @@ export interface CloudServices {
   /** Address under which clients reach the server: "http://127.0.0.1:1234". */
   origin(): string;
   dataFolder: string;
+  /** Built program that reads documents in a thread of its own; without it this thread does. */
+  documentReader?: string;
   testMode: boolean;
   log(level: 'info' | 'warn' | 'error', text: string): void;
 }

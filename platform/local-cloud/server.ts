@@ -13,6 +13,7 @@ export interface LocalCloudOptions {
   /** 0: the one of the last run, else any free one. */
   port: number;
   dataFolder: string;
+  documentReader?: CloudServices['documentReader'];
   /** Opens the test hooks, and the world holds the fixed demo records only. */
   testMode?: boolean;
   /** Plenty of lessons, lives and files; by default outside test mode. */
@@ -65,6 +66,7 @@ export async function startLocalCloud(options: LocalCloudOptions): Promise<Local
     messenger: messenger.relay,
     origin: () => origin,
     dataFolder,
+    documentReader: options.documentReader,
     testMode,
     log,
   };

@@ -1,5 +1,6 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
 import { demoAccountsText } from './demo-accounts';
 import { startLocalCloud } from './server';
@@ -16,7 +17,8 @@ function readArguments() {
   });
   const port = Number(values.port);
   if (!/^\d+$/.test(values.port) || port > 65535) throw new Error(`--port=${values.port} is no port`);
-  return { port, dataFolder: values['data-dir'], testMode: values.test };
+  const documentReader = fileURLToPath(new URL('document-reader.js', import.meta.url));
+  return { port, dataFolder: values['data-dir'], testMode: values.test, documentReader };
 }
 
 try {

@@ -1,4 +1,4 @@
-import { unzip } from 'fflate';
+import { unzip, type UnzipFileInfo } from 'fflate';
 import { parseXml, type Element } from './xml';
 
 const PICTURE_TYPES: Record<string, string> = {
@@ -9,6 +9,9 @@ const PICTURE_TYPES: Record<string, string> = {
   svg: 'image/svg+xml',
   webp: 'image/webp',
 };
+
+/** All parts together: a small file can hold more than the memory takes. */
+const MOST_BYTES = 512 * 1024 * 1024;
 
 /** An office file: a zip of XML parts that refer to each other by ids. */
 export interface OfficePackage {
@@ -30,8 +33,14 @@ function resolve(from: string, target: string): string {
 }
 
 export async function openPackage(bytes: Uint8Array): Promise<OfficePackage> {
+  let size = 0;
   const files = await new Promise<Record<string, Uint8Array>>((done, fail) => {
-    const filter = ({ name }: { name: string }) => /\.(xml|rels|png|jpe?g|gif|svg|webp)$/i.test(name);
+    const filter = ({ name, originalSize }: UnzipFileInfo) => {
+      if (!/\.(xml|rels|png|jpe?g|gif|svg|webp)$/i.test(name)) return false;
+      size += originalSize;
+      if (size > MOST_BYTES) throw new Error('The file holds too much');
+      return true;
+    };
     unzip(bytes, { filter }, (error, result) => (error ? fail(error) : done(result)));
   });
   const part = (path: string) => {

@@ -4,6 +4,8 @@ import { PdfPainter } from './pdf-painter';
 
 const WIDTH = 1280;
 const MOST_PAGES = 300;
+/** Two sheets of A3 at 600 dots to the inch; a few bytes can claim to be any size. */
+const LARGEST_PICTURE_PIXELS = 140_000_000;
 
 interface ObjectStore {
   get(id: string, done?: (value: unknown) => void): unknown;
@@ -15,7 +17,11 @@ export async function readPdf(bytes: Uint8Array): Promise<PageSet> {
   const { OPS } = await getResolvedPDFJS();
   const operators = Object.fromEntries(Object.entries(OPS).map(([name, code]) => [code, name]));
   // The outlines of all letters: no font of the reader's machine is needed.
-  const document = await getDocumentProxy(bytes, { disableFontFace: true, verbosity: 0 });
+  const document = await getDocumentProxy(bytes, {
+    disableFontFace: true,
+    maxImageSize: LARGEST_PICTURE_PIXELS,
+    verbosity: 0,
+  });
   const pages: string[] = [];
   let size = { width: WIDTH, height: 720 };
 

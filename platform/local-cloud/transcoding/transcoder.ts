@@ -7,7 +7,7 @@ import { keyOf, openObjects } from '../storage/objects';
 import { SECOND } from '../world/clock';
 import { find } from '../world/find';
 import type { Material } from '../world/model';
-import { readPages } from './read-pages';
+import { readPagesApart } from './read-apart';
 
 /** Long enough that people see the state "being converted". */
 const SHORTEST_WORK_MS = 2 * SECOND;
@@ -20,7 +20,7 @@ export const hasPages = (name: string) => ['pdf', 'doc', 'docx', 'ppt', 'pptx'].
  * Turns documents into page pictures, in the background. The pictures outlive a deleted file: boards of
  * earlier classes still show them.
  */
-function createTranscoder({ world, origin, dataFolder, log }: CloudServices) {
+function createTranscoder({ world, origin, dataFolder, documentReader, log }: CloudServices) {
   const objects = openObjects(join(dataFolder, 'storage'));
   const folder = (id: string) => join(dataFolder, 'pages', id);
   const pagePath = (id: string, name: string) => join(folder(id), `${name}.svg`);
@@ -35,7 +35,7 @@ function createTranscoder({ world, origin, dataFolder, log }: CloudServices) {
   }
 
   async function storePages(id: string, name: string, suffix: string, bytes: Uint8Array) {
-    const { width, height, pages, steps = [] } = await readPages(name, suffix, bytes);
+    const { width, height, pages, steps = [] } = await readPagesApart(documentReader, name, suffix, bytes);
     await mkdir(folder(id), { recursive: true });
     const drawings = pages.flatMap((page, index) => [
       [`${index + 1}`, page] as const,
