@@ -32,6 +32,28 @@ test('somebody logged in comes to the course home as soon as the server is back'
   expect(router.currentRoute.value.name).toBe('classList');
 });
 
+test('a login that has ended elsewhere leads to the login page and is told once', async () => {
+  let hasEnded = false;
+  const endable = (answer: unknown) => () => {
+    if (hasEnded) throw refusal(401, 'Log in again');
+    return answer;
+  };
+  const { enter, router, services } = startEntrance(
+    { [CHECK]: endable(TEACHER), 'class.list': endable({ class_list: [] }) },
+    { token: 'stored' },
+  );
+  await router.push({ name: 'classList' });
+  enter(() => useLoginState());
+  await vi.advanceTimersByTimeAsync(100);
+
+  hasEnded = true;
+  const requests = [1, 2].map((page) => services.lesson.getCourseList(2, page, 10, ''));
+  await Promise.allSettled(requests);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(router.currentRoute.value.name).toBe('login');
+  expect(document.body.textContent.match(/Log in again/g)).toHaveLength(1);
+});
+
 test('the code comes by itself once the server is back, and nothing is asked after the page has gone', async () => {
   let isSilent = true;
   const { enter, asked } = startEntrance({

@@ -1,7 +1,9 @@
-import { onMounted, ref } from 'vue';
+import { onMounted, onScopeDispose, ref } from 'vue';
 import { useRouter } from 'vue-router';
 import { LoginTypes } from '@foundation/constants';
+import { onLoginRefused, type HttpFailure } from '@foundation/http';
 import { LocalStore } from '@foundation/settings';
+import { toast } from '@foundation/ui';
 import { useEntrance } from '../page';
 import { CLASS_LIST, LOGIN } from '../route-names';
 import { useRecovery } from '../use-recovery';
@@ -34,6 +36,13 @@ export function useLoginState(setLoginType?: (type: LoginType) => void) {
     setLoginType(getLoginType());
     isServerSilent.value = services.user.isServerSilent;
   }
+
+  async function onRefusal({ msg }: HttpFailure): Promise<void> {
+    if (!services.user.doubtLogin()) return;
+    await initLogin();
+    if (router.currentRoute.value.name === LOGIN) toast.warning(msg);
+  }
+  if (!setLoginType) onScopeDispose(onLoginRefused(onRefusal));
 
   async function handleLogout(): Promise<void> {
     if (await services.user.logout()) await router.push({ name: LOGIN });

@@ -44,6 +44,13 @@ export class UserService extends UserCommands {
     this.loginState = token ? -1 : 1;
   }
 
+  /** The next check asks the server again; false while one is under way. */
+  doubtLogin(): boolean {
+    if (this.loginState !== 0) return false;
+    this.loginState = -1;
+    return true;
+  }
+
   async checkLoginState(): Promise<boolean> {
     if (this.loginState !== -1) return this.loginState === 0;
     const { token } = this;

@@ -3,6 +3,7 @@ import type { Envelope } from '@common/records';
 import { BridgeBase } from '../bridge/bridge-base';
 import { ErrorTypes, reportError, type ErrorType } from '../reports/error-queue';
 import { LocalStore } from '../settings/local-store';
+import { TinyEventEmitter } from '../utilities/emitter';
 import { randomId } from '../utilities/text';
 import { encodeForm } from './form';
 import { FailureCodes, HttpFailure, messageOf, type FailureRecord } from './http-failure';
@@ -24,6 +25,10 @@ const NEVER_LOGGED = 'open/qv.big_class.wechat.training_login';
 const SERVER_FAULT = 199;
 
 const ipc = new BridgeBase();
+const refusals = new TinyEventEmitter<{ login: [failure: HttpFailure] }>();
+
+/** Hears of every request that fails because the user's login has ended; gives the way to stop it. */
+export const onLoginRefused = (listener: (failure: HttpFailure) => void) => refusals.on('login', listener);
 
 /**
  * The platform's HTTP interface behind one section of the environment: `await http.post<Timer>(path,
@@ -134,7 +139,9 @@ export class HttpClient {
   private dataOf<Data>(url: string, { code, msg, bizCode = '', data }: Envelope<Data>): Data {
     if (code === 0) return data;
     const record = { url, msg, code, bizCode, data: data ?? '' };
-    throw this.fail(record, code === SERVER_FAULT ? ErrorTypes.BAD_ANSWER : undefined);
+    const failure = this.fail(record, code === SERVER_FAULT ? ErrorTypes.BAD_ANSWER : undefined);
+    if (code === FailureCodes.NO_LOGIN) refusals.emit('login', failure);
+    throw failure;
   }
 
   private fail(record: FailureRecord, errorType?: ErrorType): HttpFailure {

@@ -1,6 +1,7 @@
 import { t } from '../language';
 
-export const FailureCodes = { UNREADABLE: -10, NO_ANSWER: -11 } as const;
+/** Of the client itself, and the server's for a login that has ended. */
+export const FailureCodes = { UNREADABLE: -10, NO_ANSWER: -11, NO_LOGIN: 401 } as const;
 
 export interface FailureRecord {
   /** The path as the caller gave it. */
