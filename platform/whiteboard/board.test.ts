@@ -274,7 +274,7 @@ test('a video plays for everybody as its owner plays it', async () => {
   await eventually(() => video(student)).toEqual({ isPlaying: false, time: -1 });
 });
 
-test('a broken connection ends no board: both sides get what they missed, however much it is', async () => {
+test('a broken connection ends no board, only a refusal does; both sides get what they missed', async () => {
   const teacher = await room.enter('909', 'lt_1', { isOnline: false });
   const student = await room.enter('909', 'lu_2', { isOnline: false });
   await student.context().setOffline(true);
@@ -293,6 +293,9 @@ test('a broken connection ends no board: both sides get what they missed, howeve
   await student.context().setOffline(false);
   await eventually(() => student.evaluate(() => board.getFileInfoList().length)).toBe(26);
   await expectEqualBoards(teacher, student);
+
+  await room.platform.hook('board', { do: 'error', userId: 'lu_2' });
+  await eventually(() => namesOf(student)).toContain('ERROR');
 });
 
 test('the last strokes before a window closes reach those who come later, and no stranger', async () => {

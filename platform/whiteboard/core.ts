@@ -2,7 +2,7 @@ import { isSyncRecord, type BoardAction, type HistoryAnswer, type SyncRecord, ty
 import { apply } from './model/apply';
 import type { Change } from './model/changes';
 import { BoardState } from './model/state';
-import { History, type HistoryAccess } from './sync/history';
+import { History, HistoryRefusal, type HistoryAccess } from './sync/history';
 import { Inbox } from './sync/inbox';
 import { UndoLists, type Undoable } from './sync/undo';
 
@@ -185,19 +185,24 @@ export class BoardCore {
     this.lastRead = Math.max(this.lastRead, last);
   }
 
-  private async readMore(after: number): Promise<void> {
+  /** Answers whether it makes sense to go on reading. */
+  private async readMore(after: number): Promise<boolean> {
     try {
       this.takeHistory(await this.history.read(after), 'others');
-    } catch {
-      // The next reading brings it.
+    } catch (error) {
+      // Without an answer the next reading brings it.
+      if (!(error instanceof HistoryRefusal)) return true;
+      this.hooks.onRefused(error.status);
+      return false;
     }
+    return true;
   }
 
   private readLater(wait: number): void {
     clearTimeout(this.nextRead);
     if (this.closed) return;
-    this.nextRead = setTimeout(() => {
-      void this.readMore(this.lastRead).then(() => this.readLater(NEXT_READ_MS));
+    this.nextRead = setTimeout(async () => {
+      if (await this.readMore(this.lastRead)) this.readLater(NEXT_READ_MS);
     }, wait);
   }
 }

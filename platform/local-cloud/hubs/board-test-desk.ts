@@ -14,10 +14,9 @@ export class BoardTestDesk {
     return this.addresses.has(href);
   }
 
-  /** Status with which this member's next entry or refresh fails; its regular readings go on. */
-  async faultOf(userId: string, after: number): Promise<number | undefined> {
+  /** Status with which this member's next reading fails. */
+  async faultOf(userId: string): Promise<number | undefined> {
     if (this.delay > 0) await new Promise((resolve) => setTimeout(resolve, this.delay));
-    if (after > 0) return undefined;
     const status = this.errors.get(userId);
     this.errors.delete(userId);
     return status;

@@ -72,7 +72,7 @@ export const createBoardHub: AreaFactory = (services) => {
       }
       return sendJson(response, { last: history.add(acceptable(records, userId), world.now()) });
     }
-    const fault = await desk.faultOf(userId, after);
+    const fault = await desk.faultOf(userId);
     if (fault) return sendJson(response, { message: 'Failed as asked' }, fault);
     sendJson(response, { ...history.read(after), now: world.now() });
   }

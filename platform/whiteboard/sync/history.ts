@@ -29,9 +29,12 @@ export function boardHeaders({ appId, userId, signature }: HistoryAccess): Recor
   };
 }
 
+/** A gateway on the way says that there is no answer for now. */
+const NO_ANSWER = [502, 503, 504];
+
 /** The server answers, but not with the records. */
 export class HistoryRefusal extends Error {
-  constructor(status: number) {
+  constructor(readonly status: number) {
     super(`The board's history answered ${status}`);
   }
 }
@@ -59,6 +62,7 @@ export class History {
       headers: boardHeaders(this.access),
       signal: AbortSignal.timeout(ANSWER_MS),
     });
+    if (NO_ANSWER.includes(response.status)) throw new Error('The history cannot be reached');
     if (!response.ok) throw new HistoryRefusal(response.status);
     return (await response.json()) as HistoryAnswer;
   }
