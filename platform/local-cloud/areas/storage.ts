@@ -21,11 +21,14 @@ function refuse(response: ServerResponse, status: number, code: string, message:
 export const storage: AreaFactory = ({ world, origin, dataFolder }) => {
   const objects = openObjects(join(dataFolder, 'storage'));
   const grants = new Map<string, { unionid: string; expiry: number }>();
+  /** Who stored an object in this run: everybody who sees a picture knows its address. */
+  const owners = new Map<string, string>();
 
-  /** Files of a person lie in a folder with the person's id. */
+  /** Files of a person lie in a folder with the person's id; others belong to whoever stored them. */
   function isOfOthers(key: string, unionid: string): boolean {
     const [_bucket, _room, owner] = key.split('/');
-    return owner !== unionid && find(world.data.people, owner) !== undefined;
+    if (find(world.data.people, owner)) return owner !== unionid;
+    return owners.get(key) !== unionid && existsSync(objects.path(key));
   }
 
   function issue(request: CloudRequest) {
@@ -80,6 +83,7 @@ export const storage: AreaFactory = ({ world, origin, dataFolder }) => {
           try {
             if (Number(request.headers['content-length']) > LARGEST_OBJECT_BYTES) throw new ObjectTooLarge();
             await objects.store(key, request);
+            owners.set(key, grant.unionid);
             sendJson(response, { Location: origin() + address.pathname });
           } catch (error) {
             if (request.destroyed) return true;

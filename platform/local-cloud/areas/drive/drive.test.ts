@@ -49,6 +49,21 @@ test('stored objects come back with their type, in parts, and cannot act as page
   expect((await fetch(Location, { headers: { Range: 'bytes=99-' } })).status).toBe(416);
 });
 
+test('a classmate neither replaces a stored file nor adds to classes of others', async () => {
+  const pupil = await platform.login('13800000018');
+  const own = await storageToken();
+  const { sessionToken } = (await pupil.get('other/qv.big_class.class.get_cos_token')).credentials;
+  const key = 'big_class/app_demo/file/1/board.png';
+  const answers = [await put(key, 'x', own), await put(key, 'y', sessionToken), await put(key, 'z', own)];
+  expect(answers.map(({ status }) => status)).toEqual([200, 403, 200]);
+
+  const file = { lesson_id: '1002', file_name: 'a.png', file_url: 'http://a.example/a.png', file_size: 1 };
+  expect((await pupil.ask('courseware/qv.big_class.class.create_transcode', file)).code).toBe(403);
+  for (const lesson_id of ['1002', 'no class']) {
+    await teacher.get('courseware/qv.big_class.class.create_transcode', { ...file, lesson_id });
+  }
+});
+
 test('storage refuses bad credentials, folders of others, and keys that lead elsewhere', async () => {
   const token = await storageToken();
   const refused = await put('a/b.txt', 'x', 'guessed');

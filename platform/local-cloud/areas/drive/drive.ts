@@ -1,6 +1,6 @@
 import type { AreaFactory, CloudRequest } from '../../contract';
 import { transcoderOf } from '../../transcoding/transcoder';
-import type { Material } from '../../world/model';
+import type { Lesson, Material } from '../../world/model';
 import { rolesOf } from '../support/lesson-records';
 import { contains } from '../support/paging';
 import { badFields, noRight, notThere } from '../support/refusals';
@@ -48,11 +48,16 @@ export const drive: AreaFactory = (services) => {
     };
   }
 
-  function listLesson(request: CloudRequest) {
+  function ownLesson(request: CloudRequest): Lesson {
     const lesson = find(world.data.lessons, request.text('lesson_id'));
     if (!lesson) throw notThere('课节不存在', 'There is no such class');
     if (!rolesOf(lesson, request.unionid()).length)
       throw noRight('你不在这节课中', 'You are not in this class');
+    return lesson;
+  }
+
+  function listLesson(request: CloudRequest) {
+    const lesson = ownLesson(request);
     const found = Object.values(world.data.materials)
       .filter(({ lesson_id }) => lesson_id === lesson.id)
       .sort(newestFirst);
@@ -116,7 +121,8 @@ export const drive: AreaFactory = (services) => {
           name: request.text('file_name'),
           url: request.text('file_url'),
           size_bytes: request.number('file_size'),
-          lesson_id: find(world.data.lessons, request.text('lesson_id'))?.id ?? '',
+          // Files for the drive name a class that does not exist.
+          lesson_id: find(world.data.lessons, request.text('lesson_id')) ? ownLesson(request).id : '',
         }),
       'user/qv.big_class.user.del_courseware': remove,
       'courseware/qv.big_class.class.del_courseware': remove,
