@@ -276,7 +276,7 @@ test('a video plays for everybody as its owner plays it', async () => {
 
 test('a broken connection ends no board, only a refusal does; both sides get what they missed', async () => {
   const teacher = await room.enter('909', 'lt_1', { isOnline: false });
-  const student = await room.enter('909', 'lu_2', { isOnline: false });
+  const student = await room.enter('909', 'lu_9', { isOnline: false });
   await student.context().setOffline(true);
   const file = { title: 'long '.repeat(700), resolution: '', pages: 1 };
   await teacher.evaluate((added) => {
@@ -294,7 +294,7 @@ test('a broken connection ends no board, only a refusal does; both sides get wha
   await eventually(() => student.evaluate(() => board.getFileInfoList().length)).toBe(26);
   await expectEqualBoards(teacher, student);
 
-  await room.platform.hook('board', { do: 'error', userId: 'lu_2' });
+  await room.platform.hook('board', { do: 'error', userId: 'lu_9' });
   await eventually(() => namesOf(student)).toContain('ERROR');
 });
 
