@@ -3,11 +3,10 @@ import type { AreaFactory, CloudRequest, CloudServices } from '../contract';
 import { dayText, secondsUntil } from '../world/clock';
 import type { Lesson, Person } from '../world/model';
 import { courseRoutes } from './courses';
-import { byUrgency, lessonRecords, rolesOf } from './support/lesson-records';
+import { byUrgency, lessonRecords, ownLesson, rolesOf } from './support/lesson-records';
 import { contains, pageOf } from './support/paging';
 import { askingPerson } from './support/people';
-import { badFields, noRight, notThere } from './support/refusals';
-import { find } from '../world/find';
+import { badFields } from './support/refusals';
 
 /** Filter codes of the lists; they are not the codes inside the records. */
 const ROLE_FILTER: Record<string, RoleCode> = { 0: 0, 1: 1, 3: 2 };
@@ -90,11 +89,7 @@ export const lessons: AreaFactory = (services: CloudServices) => {
       },
 
       'user/qv.big_class.user.get_lesson_before_time': (request) => {
-        const person = askingPerson(world, request);
-        const lesson = find(world.data.lessons, request.text('lesson_id'));
-        if (!lesson) throw notThere('课节不存在', 'There is no such class');
-        if (!rolesOf(lesson, person.unionid).length)
-          throw noRight('你不在这节课中', 'You are not in this class');
+        const { lesson } = ownLesson(world, request);
         return { before_time: secondsUntil(lesson.start_at, world.now()) };
       },
 

@@ -3,7 +3,7 @@ import { Refusal, type CloudRequest, type FieldValue, type Fields } from '../con
 import type { World } from '../world/world';
 import { decodeFields } from './form';
 
-const isRecord = (value: FieldValue | undefined): value is Fields =>
+export const isRecord = (value: FieldValue | undefined): value is Fields =>
   typeof value === 'object' && !Array.isArray(value);
 
 /** What a handler sees. The world answers who a token belongs to. */

@@ -1,8 +1,8 @@
 import type { AreaFactory, CloudRequest } from '../../contract';
 import { transcoderOf } from '../../transcoding/transcoder';
-import type { Lesson, Material } from '../../world/model';
-import { rolesOf } from '../support/lesson-records';
-import { contains } from '../support/paging';
+import type { Material } from '../../world/model';
+import { ownLesson, rolesOf } from '../support/lesson-records';
+import { contains, pageOf } from '../support/paging';
 import { badFields, noRight, notThere } from '../support/refusals';
 import { idsOf, materialRecord, newMaterial } from './materials';
 import { pageFiles } from './page-files';
@@ -48,23 +48,14 @@ export const drive: AreaFactory = (services) => {
     };
   }
 
-  function ownLesson(request: CloudRequest): Lesson {
-    const lesson = find(world.data.lessons, request.text('lesson_id'));
-    if (!lesson) throw notThere('课节不存在', 'There is no such class');
-    if (!rolesOf(lesson, request.unionid()).length)
-      throw noRight('你不在这节课中', 'You are not in this class');
-    return lesson;
-  }
-
   function listLesson(request: CloudRequest) {
-    const lesson = ownLesson(request);
+    const { lesson } = ownLesson(world, request);
     const found = Object.values(world.data.materials)
       .filter(({ lesson_id }) => lesson_id === lesson.id)
       .sort(newestFirst);
-    const size = Math.max(1, request.number('page_size', 8));
-    const start = (Math.max(1, request.number('page', 1)) - 1) * size;
+    const page = pageOf(found, request.number('page', 1), request.number('page_size', 8));
     return {
-      list: found.slice(start, start + size).map((row) => materialRecord(row, world, origin(), false)),
+      list: page.map((row) => materialRecord(row, world, origin(), false)),
       total: found.length,
     };
   }
@@ -122,7 +113,9 @@ export const drive: AreaFactory = (services) => {
           url: request.text('file_url'),
           size_bytes: request.number('file_size'),
           // Files for the drive name a class that does not exist.
-          lesson_id: find(world.data.lessons, request.text('lesson_id')) ? ownLesson(request).id : '',
+          lesson_id: find(world.data.lessons, request.text('lesson_id'))
+            ? ownLesson(world, request).lesson.id
+            : '',
         }),
       'user/qv.big_class.user.del_courseware': remove,
       'courseware/qv.big_class.class.del_courseware': remove,

@@ -1,5 +1,6 @@
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import type { CloudRequest, CloudServices, FieldValue, Fields } from '../../contract';
+import { isRecord } from '../../http/request';
 import { find } from '../../world/find';
 import type { Live, Person } from '../../world/model';
 import { emptyStudio, type Studio } from '../../world/studio-model';
@@ -15,9 +16,6 @@ export interface Seat {
   /** What belongs to the command: some callers wrap it. */
   fields: Fields;
 }
-
-const isRecord = (value: FieldValue | undefined): value is Fields =>
-  typeof value === 'object' && !Array.isArray(value);
 
 export const textOf = (value: FieldValue | undefined): string => (typeof value === 'string' ? value : '');
 export const numberOf = (value: FieldValue | undefined, fallback = 0): number => {

@@ -4,7 +4,7 @@ import { BIG_CLASS_APP_ID } from '../../app-ids';
 import type { Lesson } from '../../world/model';
 import { memberId, openRoom } from '../../world/open-room';
 import type { Member, Room } from '../../world/room-model';
-import { rolesOf } from '../support/lesson-records';
+import { ownLesson } from '../support/lesson-records';
 import { askingPerson } from '../support/people';
 import { noRight, notThere } from '../support/refusals';
 import { find } from '../../world/find';
@@ -33,12 +33,9 @@ export interface Seat {
 export function createSeats({ world, messenger }: CloudServices) {
   function take(request: CloudRequest): Seat {
     const person = askingPerson(world, request);
-    const lesson = find(world.data.lessons, request.text('lesson_id'));
-    if (!lesson) throw notThere('课节不存在', 'There is no such class');
-    const roles = rolesOf(lesson, person.unionid);
+    const { lesson, roles } = ownLesson(world, request);
     // Somebody with two roles stores the chosen one just before the room opens.
-    const role = roles.find((own) => String(own) === request.query.role) ?? roles[0];
-    if (role === undefined) throw noRight('你不在这节课中', 'You are not in this class');
+    const role = roles.find((own) => String(own) === request.query.role) ?? roles[0]!;
     const room = openRoom(lesson, world.data.people);
     return { lesson, room, role, me: room.members[memberId(lesson, person.unionid, role)]! };
   }

@@ -1,10 +1,22 @@
 import type { LessonRecord, RoleCode, StaffEntry } from '@common/records';
+import type { CloudRequest } from '../../contract';
 import { secondsUntil, timeText } from '../../world/clock';
+import { find } from '../../world/find';
 import type { Lesson, Person } from '../../world/model';
 import type { World } from '../../world/world';
+import { noRight, notThere } from './refusals';
 
 export const rolesOf = (lesson: Lesson, unionid: string): RoleCode[] =>
   lesson.people.filter((entry) => entry.unionid === unionid).map(({ role }) => role);
+
+/** The lesson that a request names, for those who belong to it. */
+export function ownLesson(world: World, request: CloudRequest): { lesson: Lesson; roles: RoleCode[] } {
+  const lesson = find(world.data.lessons, request.text('lesson_id'));
+  if (!lesson) throw notThere('课节不存在', 'There is no such class');
+  const roles = rolesOf(lesson, request.unionid());
+  if (!roles.length) throw noRight('你不在这节课中', 'You are not in this class');
+  return { lesson, roles };
+}
 
 function staff(world: World, lesson: Lesson, role: RoleCode): StaffEntry[] {
   return lesson.people
