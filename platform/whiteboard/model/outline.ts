@@ -86,7 +86,8 @@ export class Outline {
       case 201: {
         const { fid: id, kind, title, url, pages } = action;
         const ids = Array.from({ length: pages }, (_, index) => `${index + 1}#${id}`);
-        if (!this.files.has(id)) this.addFile({ id, kind, title, url }, ids);
+        // Somebody may have given a page of this name to another file; without its first page none can be shown.
+        if (!this.files.has(id) && !this.pages.has(ids[0]!)) this.addFile({ id, kind, title, url }, ids);
         return;
       }
       case 202:

@@ -5,8 +5,9 @@ import { boxAround, union, type StrokeElement, type StrokePart } from './element
 /** Adds points (x, y, x, y …) where they belong. */
 export function extendStroke(element: StrokeElement, points: number[], start = element.points.length): void {
   if (points.length === 0) return;
-  if (start === element.points.length) element.points.push(...points);
-  else element.points.splice(start, 0, ...points);
+  // One by one: a very long line has more points than a call can take.
+  if (start === element.points.length) for (const value of points) element.points.push(value);
+  else element.points = [...element.points.slice(0, start), ...points, ...element.points.slice(start)];
   const box = boxAround(points);
   element.natural = element.points.length === points.length ? box : union(element.natural, box);
   if (!element.boxChanged) element.box = { ...element.natural };
