@@ -1,6 +1,6 @@
 import { onScopeDispose, ref, type Ref } from 'vue';
 
-/** Files dragged from the desktop onto `zone`; anywhere else the browser would try to open them. */
+/** Files dragged from the desktop onto `zone`. */
 export function useFileDrop(zone: Readonly<Ref<HTMLElement | null>>, take: (files: File[]) => void) {
   const isOver = ref(false);
 
