@@ -1,6 +1,6 @@
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { get } from 'node:http';
-import { createServer } from 'node:net';
+import { connect, createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -74,6 +74,13 @@ test('a hub gets the sockets of its path', async () => {
     socket.on('error', reject);
   });
   expect(answer).toBe('heard hello');
+});
+
+test('an address that is none is refused and ends nothing', async () => {
+  const socket = connect(cloud.port, '127.0.0.1');
+  socket.write('GET // HTTP/1.1\r\nHost: localhost\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n');
+  const answer = await new Promise((resolve) => socket.once('data', (text) => resolve(String(text))));
+  expect(answer).toContain('404');
 });
 
 test.each([

@@ -5,14 +5,14 @@ import { isLocalRequest } from './http/local-request';
 
 const LARGEST_FRAME_BYTES = 16 * 1024 * 1024;
 
-const bare = (path: string) => path.replace(/\/+$/, '');
+const bare = (address: string) => address.replace(/\?.*/, '').replace(/\/+$/, '');
 
 /** Hands each WebSocket to the hub of its path. */
 export function acceptSockets(server: Server, hubs: SocketHub[], log: CloudServices['log']) {
   const acceptor = new WebSocketServer({ noServer: true, maxPayload: LARGEST_FRAME_BYTES });
 
   server.on('upgrade', (request, socket, head) => {
-    const path = bare(new URL(request.url ?? '/', 'http://localhost').pathname);
+    const path = bare(request.url ?? '');
     const hub = hubs.find((candidate) => bare(candidate.path) === path);
     socket.on('error', () => socket.destroy());
     if (!isLocalRequest(request)) {
