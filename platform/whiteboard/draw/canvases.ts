@@ -45,8 +45,11 @@ export class Canvases {
     const pixelRatio = Math.min(devicePixelRatio * zoom, largest);
     const { width, height } = this.sheet;
     clearTimeout(this.sharpening);
-    if (sheet.width !== width || sheet.height !== height) this.adopt(sheet, pixelRatio);
-    else if (pixelRatio !== this.pixelRatio) {
+    const isOtherSize = sheet.width !== width || sheet.height !== height;
+    const isSharp = pixelRatio === this.pixelRatio;
+    // Another page is painted anew in any case.
+    if (isOtherSize || (!isSharp && this.everything)) this.adopt(sheet, pixelRatio);
+    else if (!isSharp) {
       this.sharpening = setTimeout(() => this.adopt(sheet, pixelRatio), SHARPEN_MS);
     }
   }
