@@ -58,7 +58,7 @@ export class TEduBoard implements Whiteboard {
       },
     );
     this.view = new BoardView(this.core, this.surface, this.events, server);
-    this.toolbox = new Toolbox(this.core, this.surface, userId);
+    this.toolbox = new Toolbox(this.core, this.surface);
     this.files = new BoardFiles(this.core, this.view, this.toolbox, this.events);
     this.setRatio(styleConfig?.config?.ratio ?? DEFAULT_RATIO);
     this.setGlobalBackgroundColor(styleConfig?.globalBackgroundColor ?? '#ffffff');
@@ -152,7 +152,7 @@ export class TEduBoard implements Whiteboard {
   readonly getToolType = () => this.toolbox.current;
 
   setLineStyle({ endArrow = 0 }: { endArrow?: number }): void {
-    this.toolbox.lineArrow = endArrow === 2;
+    this.toolbox.brush.hasArrow = endArrow === 2;
   }
 
   setBrushThin(thickness: number): void {

@@ -28,9 +28,8 @@ const TOOLS: Record<ToolNumber, { cursor: string; make(host: ToolHost): Tool }> 
 export class Toolbox {
   drawEnabled = true;
   accessibleUsers?: Set<string>;
-  readonly brush = { thickness: 50, color: '#ff0000' };
+  readonly brush = { thickness: 50, color: '#ff0000', hasArrow: false };
   readonly text = { size: 320, color: '#ff0000' };
-  lineArrow = false;
   zoomStep = 25;
   /** Off: tools without a picture of their own show a plain arrow. */
   systemCursors = true;
@@ -46,19 +45,15 @@ export class Toolbox {
   constructor(
     private readonly core: BoardCore,
     private readonly surface: Surface,
-    userId: string,
   ) {
     const { state } = core;
     const boardId = () => this.boardInHand ?? state.page().id;
     this.host = {
       state,
       surface,
-      userId,
       brush: this.brush,
       text: this.text,
-      lineArrow: () => this.lineArrow,
       zoomStep: () => this.zoomStep,
-      page: () => state.page(),
       changeable: () => {
         const users = this.accessibleUsers;
         return state.drawings

@@ -31,7 +31,7 @@ export class ShapeTool implements Tool {
     this.leave();
     if (!from || !to || (Math.abs(from.x - to.x) < 20 && Math.abs(from.y - to.y) < 20)) return;
     const id = this.host.newElementId();
-    const { thickness, color } = this.host.brush;
+    const { thickness, color, hasArrow } = this.host.brush;
     this.host.act({
       action: 3,
       el: id,
@@ -40,7 +40,7 @@ export class ShapeTool implements Tool {
       endPoint: to,
       w: thickness,
       c: color,
-      ...(this.shape === 4 && this.host.lineArrow() ? { arrow: 1 as const } : {}),
+      ...(this.shape === 4 && hasArrow ? { arrow: 1 as const } : {}),
     });
     this.host.remember(addition([id]));
   }
@@ -73,11 +73,12 @@ export class ShapeTool implements Tool {
   }
 
   private draft(from: Point, to: Point): ShapeElement {
+    const { thickness, color, hasArrow } = this.host.brush;
     const box = boxAround([from.x, from.y, to.x, to.y]);
     return {
       id: '',
       boardId: '',
-      owner: this.host.userId,
+      owner: '',
       created: { clock: 0, instance: '' },
       hidden: false,
       natural: box,
@@ -86,9 +87,9 @@ export class ShapeTool implements Tool {
       shape: this.shape,
       from,
       to,
-      thickness: this.host.brush.thickness,
-      color: this.host.brush.color,
-      arrow: this.shape === 4 && this.host.lineArrow(),
+      thickness,
+      color,
+      arrow: this.shape === 4 && hasArrow,
     };
   }
 }

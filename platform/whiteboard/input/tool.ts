@@ -3,7 +3,6 @@ import type { BoardAction, Point } from '../wire';
 import type { Surface } from '../draw/surface';
 import type { Change } from '../model/changes';
 import type { BoardElement } from '../model/elements';
-import type { Page } from '../model/outline';
 import type { BoardState } from '../model/state';
 import type { Undoable } from '../sync/undo';
 
@@ -31,12 +30,10 @@ export function clampScale(scale: number): number {
 export interface ToolHost {
   readonly state: BoardState;
   readonly surface: Surface;
-  readonly userId: string;
-  readonly brush: { thickness: number; color: string };
+  /** Only lines have an arrow. */
+  readonly brush: { thickness: number; color: string; hasArrow: boolean };
   readonly text: { size: number; color: string };
-  lineArrow(): boolean;
   zoomStep(): number;
-  page(): Page;
   /** Visible elements that this user may erase, move and size: students only their own. */
   changeable(): BoardElement[];
   newElementId(): string;

@@ -12,7 +12,7 @@ export class ZoomTool implements Tool {
   constructor(private readonly host: ToolHost) {}
 
   down({ event }: PointerStep): void {
-    const { centreX, centreY } = this.host.page();
+    const { centreX, centreY } = this.host.state.page();
     this.grip = { clientX: event.clientX, clientY: event.clientY, centreX, centreY, sharedAt: 0 };
   }
 
@@ -44,7 +44,7 @@ export class ZoomTool implements Tool {
   }
 
   private shift({ clientX, clientY }: PointerEvent, isShared: boolean): void {
-    const { scale } = this.host.page();
+    const { scale } = this.host.state.page();
     const grip = this.grip!;
     const { width, height } = this.host.surface.sheet.getBoundingClientRect();
     const x = grip.centreX - (clientX - grip.clientX) / width;
@@ -53,7 +53,7 @@ export class ZoomTool implements Tool {
   }
 
   private step(direction: 1 | -1, at: Point): void {
-    const { scale, centreX, centreY } = this.host.page();
+    const { scale, centreX, centreY } = this.host.state.page();
     const next = clampScale(scale + direction * this.host.zoomStep());
     if (next === scale) return;
     // The point under the pointer stays there.
