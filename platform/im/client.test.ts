@@ -12,7 +12,7 @@ declare const support: { enterGroups: typeof enterGroups };
 declare let member: ImMember;
 
 const APP = '1400100001';
-const ROOM = '901001';
+const ROOM = '7001';
 
 let folder: string;
 let cloud: LocalCloud;

@@ -10,6 +10,7 @@ import { ERROR_CODES } from '../../signalling/wire';
 import type { AreaFactory } from '../contract';
 import { AvRoom, push, readPublishedState, SILENT, type AvMember, type AvSession } from './av-room';
 import { AvTestDesk } from './av-test-desk';
+import { mayEnter } from './may-enter';
 import { SignallingHub, SignallingRefusal, type EndReason } from './signalling';
 
 const ANCHOR = 20;
@@ -22,7 +23,7 @@ const isId = (value: unknown) => Number.isSafeInteger(value) && Number(value) > 
 const badRequest = (message: string) => new SignallingRefusal(ERROR_CODES.badRequest, message);
 
 /** Presence, signalling and commands of the audio/video rooms; pictures and sound never pass here. */
-export const createAvHub: AreaFactory = ({ signatures, log, testMode }) => {
+export const createAvHub: AreaFactory = ({ signatures, log, testMode, world }) => {
   const rooms = new Map<string, AvRoom>();
   const desk = new AvTestDesk();
   let lastEntry = 0;
@@ -36,8 +37,10 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode }) => {
     if (!signatures.verify(appId, userId, String(data.userSig ?? ''))) {
       throw new SignallingRefusal(ERROR_CODES.badSignature, 'The signature is not valid');
     }
-    if (desk.takeRefusal(userId)) throw new SignallingRefusal(REFUSED_ENTRY, 'The entry was refused');
     const roomId = String(data.roomId);
+    if (desk.takeRefusal(userId) || !mayEnter(world, appId, roomId, userId)) {
+      throw new SignallingRefusal(REFUSED_ENTRY, 'The entry was refused');
+    }
     const state: AvMember = {
       room: rooms.get(`${appId}/${roomId}`) ?? new AvRoom(appId, roomId),
       record: { userId, entry: ++lastEntry, ...SILENT },

@@ -8,6 +8,7 @@ import { readBody } from '../http/body';
 import { createBoardFiles } from './board-files';
 import { BoardHistory } from './board-history';
 import { BoardTestDesk } from './board-test-desk';
+import { mayEnter } from './may-enter';
 
 const VIDEO_STATE = 701;
 const LASER = 13;
@@ -44,12 +45,18 @@ export const createBoardHub: AreaFactory = (services) => {
     return history;
   }
 
-  function memberOf({ headers }: IncomingMessage): { appId: string; userId: string } | undefined {
+  function memberOf(
+    { headers }: IncomingMessage,
+    classId: string,
+  ): { appId: string; userId: string } | undefined {
     const text = (name: string) => String(headers[name] ?? '');
     const appId = text(BOARD_HEADERS.appId);
     try {
       const userId = decodeURIComponent(text(BOARD_HEADERS.userId));
-      return signatures.verify(appId, userId, text(BOARD_HEADERS.signature)) ? { appId, userId } : undefined;
+      const isKnown = signatures.verify(appId, userId, text(BOARD_HEADERS.signature));
+      return isKnown && mayEnter(world, appId, decodeURIComponent(classId), userId)
+        ? { appId, userId }
+        : undefined;
     } catch {
       return undefined;
     }
@@ -86,7 +93,7 @@ export const createBoardHub: AreaFactory = (services) => {
         }
         const [, classId = '', kind, name] = ADDRESS.exec(address.pathname) ?? [];
         if (!kind) return false;
-        const member = memberOf(request);
+        const member = memberOf(request, classId);
         // Pictures are shown by plain elements, which send no headers; their names cannot be guessed.
         if (!member && !(kind === 'files' && name)) {
           sendJson(response, { message: 'The signature is not valid' }, 403);

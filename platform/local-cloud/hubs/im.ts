@@ -12,6 +12,7 @@ import { createImFiles } from './im-files';
 import { ImGroups, push, type ImMember, type ImSession } from './im-groups';
 import { readMessage, serverMessage } from './im-messages';
 import { ImTestDesk } from './im-test-desk';
+import { mayEnter } from './may-enter';
 import { SignallingHub, SignallingRefusal } from './signalling';
 
 const JOINED = 1;
@@ -92,6 +93,13 @@ export const createImHub: AreaFactory = (services) => {
       logout: (session) => hub.end(session, 'left'),
       join: (session, { groupId }: Data<'join'>) => {
         if (!groupId) throw new SignallingRefusal(ERROR_CODES.badRequest, 'Which group?');
+        const { appId, userId } = session.state;
+        if (!mayEnter(world, appId, String(groupId), userId)) {
+          throw new SignallingRefusal(
+            IM_ERROR_CODES.notInGroup,
+            'This group is for the members of its class',
+          );
+        }
         return { already: !groups.join(session, String(groupId)) };
       },
       quit(session, { groupId }: Data<'quit'>) {

@@ -11,6 +11,9 @@ export const MOST_DELAYS = 2;
 export const memberId = (lesson: Lesson, unionid: string, role: RoleCode) =>
   `${MARKS[role]}_${lesson.id}_${unionid.replace(/^un_/, '')}`;
 
+/** The page that records a class is a silent member of its own. */
+export const recorderId = (lesson: Lesson) => `7${lesson.room_id}`;
+
 function newMember(lesson: Lesson, person: Person, role: RoleCode): Member {
   const isStaff = role !== 1;
   const forbidden = isStaff ? 0 : 1;

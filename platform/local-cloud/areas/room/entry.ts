@@ -1,6 +1,7 @@
 import type { CloudRequest, CloudServices, Routes } from '../../contract';
 import { BIG_CLASS_APP_ID } from '../../app-ids';
 import { MINUTE, secondsUntil, timeText } from '../../world/clock';
+import { recorderId } from '../../world/open-room';
 import type { Member } from '../../world/room-model';
 import { memberRecord, type Seat, type Seats } from './seats';
 
@@ -108,7 +109,7 @@ export function entryRoutes(services: CloudServices, seats: Seats): Routes {
     'manage/qv.big_class.lesson.can_use_local_record': () => ({ can_use_local_record: 0 }),
     'base/qv.big_class.local_user_sign': (request) => {
       const { lesson } = seats.teach(request);
-      const userId = `7${lesson.room_id}`;
+      const userId = recorderId(lesson);
       return {
         user_id: userId,
         user_sign: signatures.sign(BIG_CLASS_APP_ID, userId),

@@ -51,3 +51,33 @@ test('a member who logs out of the messages leaves the class for everybody', asy
     await platform.close();
   }
 });
+
+test('a pupil of one class gets neither messages nor pictures nor boards of another', async () => {
+  const platform = await startTestPlatform();
+  try {
+    const pupil = await platform.login('13800000018');
+    const { self } = await pupil.get('base/qv.big_class.initialize', { lesson_id: '1001' });
+    const { SDKAPPID: appId, user_id: userId, sign: userSig } = self;
+    const { socket, ask } = await connect(platform.cloud.origin, self);
+    expect(await ask('join', { groupId: '902001' })).toMatchObject({ ok: false });
+    socket.close();
+
+    const enter = async (roomId: number) => {
+      const room = new WebSocket(`${platform.cloud.origin.replace('http', 'ws')}/local/av`);
+      room.on('open', () =>
+        room.send(JSON.stringify({ id: 1, op: 'enter', data: { appId, roomId, userId, userSig } })),
+      );
+      const answer = await new Promise((resolve) => room.once('message', resolve));
+      room.close();
+      return JSON.parse(String(answer)).ok;
+    };
+    expect([await enter(901001), await enter(902001)]).toEqual([true, false]);
+
+    const headers = { 'x-board-app': `${appId}`, 'x-board-user': userId, 'x-board-signature': userSig };
+    const board = async (classId: number) =>
+      (await fetch(`${platform.cloud.origin}/local/board/${classId}/records`, { headers })).status;
+    expect([await board(901001), await board(902001)]).toEqual([200, 403]);
+  } finally {
+    await platform.close();
+  }
+});

@@ -1,0 +1,14 @@
+import { BIG_CLASS_APP_ID } from '../app-ids';
+import { memberId, recorderId } from '../world/open-room';
+import type { World } from '../world/world';
+
+/**
+ * A signature says who somebody is, not where they belong: the room of a class is for its members. Other
+ * rooms come into being with whoever enters them.
+ */
+export function mayEnter({ data }: World, appId: string, roomId: string, userId: string): boolean {
+  if (appId !== BIG_CLASS_APP_ID) return true;
+  const lesson = Object.values(data.lessons).find(({ room_id }) => room_id === roomId);
+  if (!lesson || userId === recorderId(lesson)) return true;
+  return lesson.people.some(({ unionid, role }) => memberId(lesson, unionid, role) === userId);
+}
