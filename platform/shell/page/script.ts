@@ -1,5 +1,5 @@
 import { MAIN_TO_PAGE, PAGE_TO_MAIN, WISHES_TO_PAGE, type PageSettings } from '../wire';
-import { refuseDrops } from './drops';
+import { breakBrowserHabits } from './browser-habits';
 import { fileUrl } from './files';
 import { createKeys } from './keys';
 import { watchLeaving } from './leaving';
@@ -54,7 +54,7 @@ if (post && window.top === window && location.origin === shellSettings.origin) {
 
   report({ kind: 'begun', token });
   watchLeaving((address) => report({ kind: 'leave', address }));
-  refuseDrops();
+  breakBrowserHabits();
   moveByTitleBar((x, y) => report({ kind: 'drag', x, y }));
   addEventListener('DOMContentLoaded', () => {
     completeHead();
