@@ -1,6 +1,7 @@
 import { GRACE_MS } from '../../signalling/wire';
 import { MESSAGES_EVENT, type WireMessage } from '../../im/wire';
 import type { EndReason, Session } from './signalling';
+import { pushToAll } from './signalling-session';
 
 export interface ImMember {
   appId: string;
@@ -29,7 +30,8 @@ export class ImGroup {
 
   /** One after the other to everybody, so that all members see the same order. */
   send(message: WireMessage, sender?: ImSession): void {
-    for (const member of this.members) if (member !== sender) push(member, message);
+    const receivers = [...this.members].filter((member) => member !== sender);
+    pushToAll(receivers, MESSAGES_EVENT, [message]);
   }
 }
 
