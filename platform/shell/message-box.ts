@@ -7,7 +7,7 @@ const SPECIAL: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;'
 const escaped = (text: string) => text.replace(/[&<>"]/g, (sign) => SPECIAL[sign]!);
 
 const BOX_SIZE = { width: 360, height: 180 };
-/** Channel on which the box's page sends the index of the pressed button. */
+/** Channel on which the box's page sends the index of the pressed button, -1 for Esc. */
 const BOX_CHANNEL = 'pressed';
 
 /** The whole page of a message box; it needs none of the client's scripts. */
@@ -37,6 +37,7 @@ function messageBoxPage({ title, message, buttons }: MessageBoxOptions): string 
     button.onclick = () => shell.send('${BOX_CHANNEL}', Number(button.dataset.index));
   }
   buttons[0]?.focus();
+  onkeydown = ({ key }) => key === 'Escape' && shell.send('${BOX_CHANNEL}', -1);
 </script>`;
 }
 
