@@ -13,11 +13,11 @@ const SLIDE_STYLE = `html,body{height:100%;overflow:hidden;background:#1e2330}im
 nav{position:fixed;right:12px;bottom:10px;display:flex;gap:6px;align-items:center;padding:4px 8px;border-radius:16px;background:#1e2330b3;color:#fff;opacity:.7;transition:opacity .15s}
 nav:hover,nav:focus-within{opacity:1}nav button{width:26px;height:26px;padding:0;border-radius:13px;background:#fff3;font-size:16px;line-height:1}nav button:disabled{opacity:.35;cursor:default}`;
 
-/** Turns with the buttons, a click on the slide and the arrow keys. */
+/** Turns with the buttons, a click on the slide and the arrow keys; Esc is for the page around it. */
 const SLIDE_SCRIPT = `const main=document.querySelector('main'),picture=main.firstElementChild,place=document.querySelector('output'),[back,next]=document.querySelectorAll('button'),names=main.dataset.pictures.split(' '),last=names.length-1;let at;
 function show(wanted){at=Math.min(last,Math.max(0,wanted));picture.src='../picture/'+names[at]+'.jpg';place.textContent=parseInt(names[at])+' / '+parseInt(names[last]);back.disabled=at===0;next.disabled=at===last}
 back.onclick=()=>show(at-1);next.onclick=picture.onclick=()=>show(at+1);
-addEventListener('keydown',({key})=>{if(['ArrowRight','PageDown',' '].includes(key))show(at+1);if(['ArrowLeft','PageUp'].includes(key))show(at-1)});show(0)`;
+addEventListener('keydown',({key})=>{if(['ArrowRight','PageDown',' '].includes(key))show(at+1);if(['ArrowLeft','PageUp'].includes(key))show(at-1);if(key==='Escape')parent.postMessage(key,'*')});show(0)`;
 
 const nameOf = (page: number, step: number) => (step > 0 ? `${page}_${step}` : `${page}`);
 
