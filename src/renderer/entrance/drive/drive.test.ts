@@ -15,7 +15,8 @@ vi.mock('@platform/storage', () => ({
     }
   },
 }));
-vi.mock('@foundation/ui', () => ({
+vi.mock('@foundation/ui', async (load) => ({
+  ...(await load<object>()),
   confirm: vi.fn(async () => undefined),
   toast: { error: vi.fn(), warning: vi.fn(), success: vi.fn(), closeAll: vi.fn() },
 }));

@@ -8,9 +8,9 @@ import {
   type ListedFiles,
 } from '@foundation/courseware';
 import { failureText } from '@foundation/http';
+import { useRecovery } from '@foundation/ui';
 import { latestOnly } from '@foundation/utilities';
 import { useEntrance } from '../page';
-import { useRecovery } from '../use-recovery';
 import type { Uploads } from './use-uploads';
 
 const WATCH_MS = 10_000;

@@ -1,10 +1,9 @@
 import { computed, nextTick, onScopeDispose, ref, useTemplateRef, watch } from 'vue';
 import { t } from '@foundation/language';
 import { LocalStore } from '@foundation/settings';
-import { confirm, toast } from '@foundation/ui';
+import { confirm, toast, useLoad } from '@foundation/ui';
 import { useEntrance } from '../page';
 import { useEntranceStore } from '../store';
-import { useRecovery } from '../use-recovery';
 import { chooseFirstTab } from './first-tab';
 import {
   rememberTab,
@@ -29,33 +28,18 @@ export function useCourseHome() {
   const fileDish = useTemplateRef<FileDishHandle>('fileDish');
 
   const sidebarIndex = ref<Tab | typeof NO_TAB>(NO_TAB);
-  const isTeacher = ref(false);
-  const isBindPhone = ref(false);
-  /** The request for the first tab got no answer. */
-  const hasFailed = ref(false);
   const isGuideSeen = ref(LocalStore.getSingleData('noviceStatus') === false);
-
-  function refreshUserInfo(teacher: boolean, bound: boolean): void {
-    isTeacher.value = teacher;
-    isBindPhone.value = bound;
-  }
-  watch(
-    () => store.userInfo,
-    ({ is_teacher, is_bind_phone }) => refreshUserInfo(Boolean(is_teacher), Boolean(is_bind_phone)),
-    { immediate: true },
-  );
+  const isTeacher = computed(() => Boolean(store.userInfo.is_teacher));
+  const isBindPhone = computed(() => Boolean(store.userInfo.is_bind_phone));
   watch(isBindPhone, (bound) => LocalStore.setData({ user_is_bindPhone: bound }), { immediate: true });
 
-  async function handleFirstActiveSiderIndex(): Promise<void> {
-    try {
-      const first = await chooseFirstTab(services.lesson);
-      hasFailed.value = false;
+  const { failure, load: handleFirstActiveSiderIndex } = useLoad(
+    () => chooseFirstTab(services.lesson),
+    (first) => {
+      // The user may have been quicker.
       if (sidebarIndex.value === NO_TAB) sidebarIndex.value = first;
-    } catch (error) {
-      ipc.consoleLog(error);
-      hasFailed.value = true;
-    }
-  }
+    },
+  );
 
   async function handleSidebarChange(tab: Tab): Promise<void> {
     sidebarIndex.value = tab;
@@ -104,7 +88,6 @@ export function useCourseHome() {
   onScopeDispose(ipc.registerIpcEvent('kickedOutTip', kickedOutTip));
   onScopeDispose(ipc.registerIpcEvent('updatedAssistantTip', updatedAssistantTip));
   void handleFirstActiveSiderIndex();
-  useRecovery(() => hasFailed.value, handleFirstActiveSiderIndex);
 
   return {
     sidebarIndex,
@@ -112,14 +95,13 @@ export function useCourseHome() {
     isBindPhone,
     /** The lists need to know whose they are. */
     hasUser: computed(() => store.userInfo.unionid !== undefined),
-    hasFailed,
+    /** Why no tab could be chosen. */
+    failure,
     noviceStatus: computed(() => isTeacher.value && !isGuideSeen.value),
     handleFirstActiveSiderIndex,
-    refreshUserInfo,
     handleSidebarChange,
     refresh,
     enterFileDish: () => (sidebarIndex.value = Tabs.DRIVE),
     closeNovice,
-    gotoBigClass: () => (sidebarIndex.value = Tabs.CLASS),
   };
 }

@@ -1,13 +1,11 @@
 import { computed, ref, shallowRef, watch } from 'vue';
 import type { LiveRecord } from '@common/records';
-import { failureText } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
-import { toast } from '@foundation/ui';
-import { debounceFn, latestOnly } from '@foundation/utilities';
+import { toast, useLoad } from '@foundation/ui';
+import { debounceFn } from '@foundation/utilities';
 import { useEntrance } from '../page';
 import { useEntranceStore } from '../store';
-import { useRecovery } from '../use-recovery';
 import { enteredKey } from './use-live-enter';
 
 export const PAGE_SIZE = 12;
@@ -29,53 +27,60 @@ export function useLiveList() {
   const lessonState = ref(ALL_STATES);
   /** What stands in the search box; the list follows after a pause. */
   const typed = ref('');
-  const isLoading = ref(false);
-  const failure = ref('');
   let searchStr = '';
-  const begin = latestOnly();
+  let wanted = 1;
 
   function withEntered(list: LiveRecord[]): ListedLive[] {
     const entered = new Set(LocalStore.getSingleData('public_class_enter_arr'));
     return list.map((live) => ({ ...live, isEnter: live.state === 2 || entered.has(enteredKey(live)) }));
   }
 
-  async function getListData(wanted: number): Promise<void> {
-    const isLatest = begin();
-    isLoading.value = true;
+  async function getPublicList() {
+    const { phone_number } = store.userInfo;
+    const unionId = LocalStore.getSingleData('unionId');
     try {
-      const { lists, total: count } = await services.lesson.getPublicList(
+      return await services.lesson.getPublicList(
         lessonState.value,
         wanted,
         PAGE_SIZE,
         searchStr,
-        LocalStore.getSingleData('unionId'),
-        store.userInfo.phone_number,
+        unionId,
+        phone_number,
       );
-      if (!isLatest()) return;
+    } catch (error) {
+      ipc.consoleLog({ getPublicListError: error });
+      const key = 'live_streaming_list_failure';
+      publicClassReport({ key, topic: 'preStartLive:entrance', content: error });
+      throw error;
+    }
+  }
+
+  const { isLoading, failure, load } = useLoad(
+    getPublicList,
+    ({ lists, total: count }) => {
       lives.value = withEntered(lists ?? []);
       total.value = count || 0;
       page.value = wanted;
-      failure.value = '';
-    } catch (error) {
-      ipc.consoleLog({ getPublicListError: error });
-      publicClassReport({
-        key: 'live_streaming_list_failure',
-        topic: 'preStartLive:entrance',
-        content: error,
-      });
-      if (!isLatest()) return;
+    },
+    () => {
       if (wanted === page.value || wanted === 1) {
         // Entries of another filter must not pass for the answer.
         lives.value = [];
-        failure.value = failureText(error);
-      } else toast.error(failureText(error));
-    }
-    isLoading.value = false;
+        return;
+      }
+      toast.error(failure.value);
+      failure.value = '';
+    },
+  );
+
+  function handlePageChange(chosen: number): Promise<void> {
+    wanted = chosen;
+    return load();
   }
 
   function refresh(): void {
     searchStr = typed.value.trim();
-    void getListData(1);
+    void handlePageChange(1);
   }
 
   function search(): void {
@@ -84,7 +89,6 @@ export function useLiveList() {
 
   watch(typed, debounceFn(search, TYPING_PAUSE_MS));
   watch(lessonState, refresh);
-  useRecovery(() => failure.value !== '', refresh);
 
   return {
     lives,
@@ -98,6 +102,6 @@ export function useLiveList() {
     failure,
     search,
     refresh,
-    handlePageChange: getListData,
+    handlePageChange,
   };
 }

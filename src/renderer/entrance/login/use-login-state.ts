@@ -3,10 +3,9 @@ import { useRouter } from 'vue-router';
 import { LoginTypes } from '@foundation/constants';
 import { onLoginRefused, type HttpFailure } from '@foundation/http';
 import { LocalStore } from '@foundation/settings';
-import { toast } from '@foundation/ui';
+import { toast, useRecovery } from '@foundation/ui';
 import { useEntrance } from '../page';
 import { CLASS_LIST, LOGIN } from '../route-names';
-import { useRecovery } from '../use-recovery';
 
 export type LoginType = (typeof LoginTypes)[keyof typeof LoginTypes];
 

@@ -1,11 +1,10 @@
 import { onMounted, onScopeDispose, ref } from 'vue';
 import { useRouter } from 'vue-router';
 import { t } from '@foundation/language';
-import { toast } from '@foundation/ui';
+import { toast, useRecovery } from '@foundation/ui';
 import { QrStates, type QrState } from '../account/qr-states';
 import { useEntrance } from '../page';
 import { CLASS_LIST } from '../route-names';
-import { useRecovery } from '../use-recovery';
 
 export const LOGIN_CONTAINER = 'login_container';
 

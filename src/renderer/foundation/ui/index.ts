@@ -24,6 +24,9 @@ export { default as UiPagination } from './display/UiPagination.vue';
 export { default as LoadedPicture } from './display/LoadedPicture.vue';
 export { default as UserAvatar } from './display/UserAvatar.vue';
 export { default as UiEmpty } from './display/UiEmpty.vue';
+export { default as UiFailure } from './loading/UiFailure.vue';
+export { useLoad } from './loading/use-load';
+export { useRecovery } from './loading/use-recovery';
 export { default as UiVirtualList } from './virtual-list/UiVirtualList.vue';
 
 export { toast, setToastRelay, type Toast, type ToastOptions, type ToastRelay } from './toast/toast';

@@ -1,37 +1,28 @@
 import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue';
+import { useLoad } from '@foundation/ui';
 import { addDays } from '@foundation/utilities';
-import { latestOnly } from '@foundation/utilities';
 import { useEntrance } from '../../page';
-import { useRecovery } from '../../use-recovery';
 import { dayKey, isSameMonth, monthOf, startOfDay, visibleCalendar, type Month } from './month';
 
 const STEPS = { prev: -1, next: 1 } as const;
 
 /** A month with the number of lessons on each day, and the day that was chosen in it. */
 export function useCalendar() {
-  const { ipc, services } = useEntrance();
+  const { services } = useEntrance();
   const today = shallowRef(startOfDay(new Date()));
   const selectedDay = shallowRef(today.value);
   const shownMonth = ref<Month>(monthOf(today.value));
   const monthLessonNumbers = shallowRef<Record<string, { count: number }>>({});
-  const hasFailed = ref(false);
   const weeks = computed(() => visibleCalendar(shownMonth.value));
   let midnight: ReturnType<typeof setTimeout> | undefined;
-  const begin = latestOnly();
 
-  async function getThisMonthLessonNumber(): Promise<void> {
-    const isLatest = begin();
-    const days = weeks.value.flat();
-    try {
-      const numbers = await services.lesson.getLessonCount(dayKey(days[0]!), dayKey(days.at(-1)!));
-      if (!isLatest()) return;
-      monthLessonNumbers.value = numbers;
-      hasFailed.value = false;
-    } catch (error) {
-      ipc.consoleLog(error);
-      hasFailed.value = true;
-    }
-  }
+  const { load: getThisMonthLessonNumber } = useLoad(
+    () => {
+      const days = weeks.value.flat();
+      return services.lesson.getLessonCount(dayKey(days[0]!), dayKey(days.at(-1)!));
+    },
+    (numbers) => (monthLessonNumbers.value = numbers),
+  );
 
   function chooseDay(day: Date): void {
     selectedDay.value = day;
@@ -58,7 +49,6 @@ export function useCalendar() {
   watch([weeks, selectedDay], getThisMonthLessonNumber, { immediate: true });
   waitForMidnight();
   onScopeDispose(() => clearTimeout(midnight));
-  useRecovery(() => hasFailed.value, getThisMonthLessonNumber);
 
   return {
     today,

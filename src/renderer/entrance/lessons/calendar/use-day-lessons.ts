@@ -1,8 +1,6 @@
-import { ref, shallowRef, watch, type Ref } from 'vue';
-import { failureText } from '@foundation/http';
-import { latestOnly } from '@foundation/utilities';
+import { computed, shallowRef, watch, type Ref } from 'vue';
+import { useLoad } from '@foundation/ui';
 import { useEntrance } from '../../page';
-import { useRecovery } from '../../use-recovery';
 import { mergeLessonRoles, type ListedLesson } from '../enter/lesson-records';
 import { dayKey } from './month';
 
@@ -10,36 +8,23 @@ import { dayKey } from './month';
 export function useDayLessons(selectedDay: Readonly<Ref<Date>>) {
   const { services } = useEntrance();
   const todayLessons = shallowRef<ListedLesson[]>([]);
-  const isLoading = ref(false);
-  const failure = ref('');
-  const begin = latestOnly();
+  const day = computed(() => dayKey(selectedDay.value));
+  const clear = () => (todayLessons.value = []);
 
-  async function getTodayLessons(): Promise<void> {
-    const isLatest = begin();
-    const key = dayKey(selectedDay.value);
-    isLoading.value = true;
-    try {
-      const days = await services.lesson.getLessonCalendar(key, key);
-      if (!isLatest()) return;
-      todayLessons.value = mergeLessonRoles(days[key] ?? []);
-      failure.value = '';
-    } catch (error) {
-      if (!isLatest()) return;
-      todayLessons.value = [];
-      failure.value = failureText(error);
-    }
-    isLoading.value = false;
-  }
+  const { isLoading, failure, load } = useLoad(
+    () => services.lesson.getLessonCalendar(day.value, day.value),
+    (days) => (todayLessons.value = mergeLessonRoles(days[day.value] ?? [])),
+    clear,
+  );
 
   watch(
-    () => dayKey(selectedDay.value),
+    day,
     () => {
-      todayLessons.value = [];
+      clear();
       failure.value = '';
-      void getTodayLessons();
+      void load();
     },
     { immediate: true },
   );
-  useRecovery(() => failure.value !== '', getTodayLessons);
-  return { todayLessons, isLoading, failure, getTodayLessons };
+  return { todayLessons, isLoading, failure, getTodayLessons: load };
 }

@@ -1,10 +1,8 @@
-import { ref, shallowRef, watch } from 'vue';
-import { LessonStates } from '@foundation/constants';
-import { failureText } from '@foundation/http';
-import { latestOnly } from '@foundation/utilities';
+import { shallowRef, watch } from 'vue';
+import { ClassTypes, LessonStates } from '@foundation/constants';
+import { useLoad } from '@foundation/ui';
 import { useEntrance } from '../../page';
 import type { CourseRecord } from '../../services/course-records';
-import { useRecovery } from '../../use-recovery';
 import { mergeLessonRoles, type ListedLesson } from '../enter/lesson-records';
 
 /** A course, or a lesson that stands for its course. */
@@ -19,18 +17,17 @@ export interface Timetable {
   lessons: ListedLesson[];
 }
 
+const courseIdOf = (chosen: Selected): string => ('class_id' in chosen ? chosen.class_id : chosen.id);
+
 /** The chosen course with all that belongs to it. It stays when loading it again fails. */
 export function useCourseDetail(selected: () => Selected | undefined) {
-  const { services } = useEntrance();
+  const { lesson } = useEntrance().services;
   const detail = shallowRef<CourseRecord>();
   const timetable = shallowRef<Timetable[]>([]);
-  const isLoading = ref(false);
-  const failure = ref('');
-  const begin = latestOnly();
 
-  async function getTimetable({ app_id, id }: CourseRecord): Promise<Timetable[]> {
+  async function askTimetable({ app_id, id }: CourseRecord): Promise<Timetable[]> {
     const answers = await Promise.all(
-      SHOWN_STATES.map((state) => services.lesson.getCourseLessonList(app_id, id, state, 2, 1, ALL_LESSONS)),
+      SHOWN_STATES.map((state) => lesson.getCourseLessonList(app_id, id, state, 2, 1, ALL_LESSONS)),
     );
     return SHOWN_STATES.map((state, index) => ({
       state,
@@ -38,28 +35,25 @@ export function useCourseDetail(selected: () => Selected | undefined) {
     }));
   }
 
-  async function getCourseDetail(): Promise<void> {
-    const chosen = selected();
-    if (!chosen) return;
-    const isLatest = begin();
-    const courseId = 'class_id' in chosen ? chosen.class_id : chosen.id;
-    isLoading.value = true;
-    try {
-      const course = await services.lesson.getCourseDetail(chosen.app_id, courseId);
-      const lessons = course.class_type === 1 ? await getTimetable(course) : [];
-      if (!isLatest()) return;
+  const { isLoading, failure, load } = useLoad(
+    async () => {
+      const chosen = selected()!;
+      const course = await lesson.getCourseDetail(chosen.app_id, courseIdOf(chosen));
+      return { course, lessons: course.class_type === ClassTypes.COURSE ? await askTimetable(course) : [] };
+    },
+    ({ course, lessons }) => {
       detail.value = course;
       timetable.value = lessons;
-      failure.value = '';
-    } catch (error) {
-      if (!isLatest()) return;
-      failure.value = failureText(error);
-      if (detail.value?.id !== courseId) detail.value = undefined;
-    }
-    isLoading.value = false;
+    },
+    () => {
+      if (detail.value?.id !== courseIdOf(selected()!)) detail.value = undefined;
+    },
+  );
+
+  async function getCourseDetail(): Promise<void> {
+    if (selected()) await load();
   }
 
   watch(selected, getCourseDetail, { immediate: true });
-  useRecovery(() => failure.value !== '', getCourseDetail);
   return { detail, timetable, isLoading, failure, getCourseDetail };
 }

@@ -1,10 +1,8 @@
 import { ref, shallowRef } from 'vue';
-import { failureText } from '@foundation/http';
-import { latestOnly } from '@foundation/utilities';
+import { useLoad } from '@foundation/ui';
 import { useEntrance } from '../../page';
 import type { RoleFilter } from '../../services/course-model';
 import type { CourseRecord } from '../../services/course-records';
-import { useRecovery } from '../../use-recovery';
 import { mergeLessonRoles, type ListedLesson } from '../enter/lesson-records';
 import { mergeCourses } from './use-course-list';
 import { usePages } from './use-pages';
@@ -24,9 +22,6 @@ export function useCourseSearch(searchStr: () => string) {
   const lessonTotal = ref(0);
   const lessonState = ref<number>(StateFilters.ALL);
   const role = ref<RoleFilter>(RoleFilters.ALL);
-  const isSearching = ref(false);
-  const failure = ref('');
-  const begin = latestOnly();
 
   const getLessons = (page: number) =>
     services.lesson.getLessonList(role.value, lessonState.value, page, PAGE_SIZE, searchStr());
@@ -37,27 +32,27 @@ export function useCourseSearch(searchStr: () => string) {
     return list.length > 0 && lessons.value.length < total;
   });
 
-  async function onSearch(): Promise<void> {
-    const isLatest = begin();
-    lessonState.value = StateFilters.ALL;
-    role.value = RoleFilters.ALL;
-    isSearching.value = true;
-    try {
-      const [found, firstLessons] = await Promise.all([
-        services.lesson.getCourseList(2, 1, ALL_COURSES, searchStr()),
-        getLessons(1),
-      ]);
-      if (!isLatest()) return;
+  const {
+    isLoading: isSearching,
+    failure,
+    load,
+  } = useLoad(
+    () =>
+      Promise.all([services.lesson.getCourseList(2, 1, ALL_COURSES, searchStr()), getLessons(1)] as const),
+    ([found, firstLessons]) => {
       courses.value = mergeCourses(found.class_list);
       restart(firstLessons);
-      failure.value = '';
-    } catch (error) {
-      if (!isLatest()) return;
+    },
+    () => {
       courses.value = [];
       lessons.value = [];
-      failure.value = failureText(error);
-    }
-    isSearching.value = false;
+    },
+  );
+
+  function onSearch(): Promise<void> {
+    lessonState.value = StateFilters.ALL;
+    role.value = RoleFilters.ALL;
+    return load();
   }
 
   function filter(choice: { lessonState?: number; role?: RoleFilter }): void {
@@ -70,7 +65,6 @@ export function useCourseSearch(searchStr: () => string) {
     void scrollLoad();
   }
 
-  useRecovery(() => failure.value !== '', onSearch);
   return {
     courses,
     lessons,

@@ -1,7 +1,6 @@
 import { ref } from 'vue';
+import { useRecovery } from '@foundation/ui';
 import { latestOnly } from '@foundation/utilities';
-import { useEntrance } from '../../page';
-import { useRecovery } from '../../use-recovery';
 
 /** What stands below a list that grows while it is scrolled. */
 export const LoadingRows = { NOTHING: -1, LOADING: 0, NO_MORE: 1, FAILED: 2 } as const;
@@ -15,7 +14,6 @@ export function usePages<Answer>(
   load: (page: number) => Promise<Answer>,
   add: (answer: Answer, isFirst: boolean) => boolean,
 ) {
-  const { ipc } = useEntrance();
   const loadingRow = ref<LoadingRow>(LoadingRows.NOTHING);
   let page = 0;
   const begin = latestOnly();
@@ -32,8 +30,7 @@ export function usePages<Answer>(
     try {
       const answer = await load(page + 1);
       if (isLatest()) take(answer);
-    } catch (error) {
-      ipc.consoleLog(error);
+    } catch {
       if (isLatest()) loadingRow.value = LoadingRows.FAILED;
     }
   }

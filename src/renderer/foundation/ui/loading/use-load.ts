@@ -1,0 +1,40 @@
+import { ref } from 'vue';
+import { failureText } from '../../http/http-failure';
+import { latestOnly } from '../../utilities/latest-only';
+import { useRecovery } from './use-recovery';
+
+/**
+ * What a view loads, and loads again: only the latest answer counts, and after a failure it comes by itself as
+ * soon as it can. `clear` takes away what must not stay beside a failure.
+ *
+ *     const { isLoading, failure, load } = useLoad(() => lesson.getCourseList(), (courses) => …);
+ */
+export function useLoad<Answer>(
+  ask: () => Promise<Answer>,
+  show: (answer: Answer) => void,
+  clear = () => {},
+) {
+  const isLoading = ref(false);
+  /** In the user's words; empty after a success. */
+  const failure = ref('');
+  const begin = latestOnly();
+
+  async function load(): Promise<void> {
+    const isLatest = begin();
+    isLoading.value = true;
+    try {
+      const answer = await ask();
+      if (!isLatest()) return;
+      show(answer);
+      failure.value = '';
+    } catch (error) {
+      if (!isLatest()) return;
+      failure.value = failureText(error);
+      clear();
+    }
+    isLoading.value = false;
+  }
+
+  useRecovery(() => failure.value !== '', load);
+  return { isLoading, failure, load };
+}
