@@ -44,7 +44,8 @@ export interface GroupListener {
 /** Who is in which group. A group comes into being with its first member. */
 export class ImGroups {
   private readonly groups = new Map<string, ImGroup>();
-  private isClosed = false;
+  /** Of users whose other client has taken over, by group and user. */
+  private readonly departures = new Map<string, ReturnType<typeof setTimeout>>();
 
   constructor(private readonly listener: GroupListener) {}
 
@@ -75,16 +76,17 @@ export class ImGroups {
     group.members.delete(session);
     groups.delete(group);
     if (!group.members.size) this.groups.delete(`${appId}/${group.id}`);
+    const key = `${appId}/${group.id}/${userId}`;
+    clearTimeout(this.departures.get(key));
     const settle = () => {
-      if (!this.isClosed && !this.find(appId, group.id)?.has(userId)) {
-        this.listener.gone(appId, group.id, userId);
-      }
+      this.departures.delete(key);
+      if (!this.find(appId, group.id)?.has(userId)) this.listener.gone(appId, group.id, userId);
     };
-    if (reason === 'replaced') setTimeout(settle, GRACE_MS).unref();
+    if (reason === 'replaced') this.departures.set(key, setTimeout(settle, GRACE_MS));
     else settle();
   }
 
   close(): void {
-    this.isClosed = true;
+    this.departures.forEach((timer) => clearTimeout(timer));
   }
 }
