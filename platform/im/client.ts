@@ -98,8 +98,9 @@ export class PlatformImClient implements ImClient {
   }
 
   async quitGroup(groupID: string) {
-    await this.request('quit', { groupId: groupID });
+    // First, or a connection that breaks now would bring the member back into the group.
     this.groups.delete(groupID);
+    await this.request('quit', { groupId: groupID });
     return done({});
   }
 
@@ -155,6 +156,7 @@ export class PlatformImClient implements ImClient {
   private async greeted(profile: ImProfile, resumed: boolean): Promise<void> {
     this.profile = profile;
     if (resumed) return;
+    this.readiness.seatLost();
     await Promise.all([...this.groups].map((groupId) => this.request('join', { groupId })));
   }
 

@@ -40,6 +40,19 @@ test('a long break is told once, and "ready" comes before "connected"', () => {
   expect(raised.slice(1)).toEqual(['disconnected', 'connecting', 'SDK_NOT_READY', 'SDK_READY', 'connected']);
 });
 
+test('who has lost the seat in a short break begins anew, as after a long one', () => {
+  const { readiness, raised } = setUp();
+  readiness.seatLost();
+  readiness.loggedIn();
+  vi.advanceTimersByTime(1);
+  readiness.connectionChanged('disconnected');
+  readiness.connectionChanged('connecting');
+  readiness.seatLost();
+  vi.advanceTimersByTime(60_000);
+  readiness.connectionChanged('connected');
+  expect(raised.slice(1)).toEqual(['disconnected', 'connecting', 'SDK_NOT_READY', 'SDK_READY', 'connected']);
+});
+
 test('a signature that no longer counts is a lasting error until the next login', () => {
   const { readiness, raised } = setUp();
   readiness.loggedIn();

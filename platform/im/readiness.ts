@@ -15,17 +15,22 @@ export class Readiness {
   /** Rooms set their own state when the login resolves; only after that may they hear that all is ready. */
   loggedIn(): void {
     this.stop();
-    this.status = 'due';
     this.timer = setTimeout(() => this.becomeReady(), 0);
   }
 
   stop(): void {
     clearTimeout(this.timer);
+    this.status = 'due';
+  }
+
+  /** The others have seen this member leave, however short the break was here: its rooms begin anew. */
+  seatLost(): void {
+    if (this.status === 'ready') this.lose();
   }
 
   connectionChanged(state: SignallingState, error?: ImError): void {
     if (state === 'connecting') return this.tellNetwork(state);
-    this.stop();
+    clearTimeout(this.timer);
     if (state === 'disconnected') {
       // Others notice a member's absence after the same time.
       this.timer = setTimeout(() => this.lose(), GRACE_MS);
@@ -46,6 +51,7 @@ export class Readiness {
   }
 
   private lose(): void {
+    clearTimeout(this.timer);
     this.status = 'lost';
     this.raise('SDK_NOT_READY', undefined);
   }
