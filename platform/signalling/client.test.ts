@@ -2,12 +2,14 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { SignallingHub, SignallingRefusal, type EndReason } from '../local-cloud/hubs/signalling';
 import { serveHub, useNodeSockets, type HubServer } from '../../tests/support/hub-server';
 import { SignallingClient, type SignallingState } from './client';
+import { SILENCE_MS } from './wire';
 
 let server: HubServer;
 const clients: SignallingClient[] = [];
 
 beforeAll(useNodeSockets);
 afterEach(async () => {
+  vi.useRealTimers();
   clients.splice(0).forEach((client) => client.close());
   await server.close();
 });
@@ -95,7 +97,7 @@ test('during a break a request fails at once, or waits for the connection to com
   expect(await client.request('say', { number: 2 }, { waits: true })).toBe(1);
 });
 
-test('the newer client of a member takes the seat, even while the older one is away', async () => {
+test('the newer client of a member takes the seat and keeps it, however long the older one is away', async () => {
   const { hub, ends } = await startRoom();
   const older = member('anna');
   await older.client.open();
@@ -103,14 +105,33 @@ test('the newer client of a member takes the seat, even while the older one is a
   await vi.waitUntil(() => older.states.length > 0);
   expect(older.states).toEqual(['replaced']);
 
-  const away = member('ben');
-  await away.client.open();
-  hub.drop('ben', 0.1);
-  const newer = member('ben');
-  await vi.waitFor(() => newer.client.open(), { interval: 60 });
-  await vi.waitUntil(() => away.states.includes('replaced'));
-  expect(newer.client.connected).toBe(true);
-  expect(ends.map(([, reason]) => reason)).toEqual(['replaced', 'replaced']);
+  for (const secondsAway of [0.1, 0.8]) {
+    const away = member('ben');
+    await away.client.open();
+    hub.drop('ben', secondsAway);
+    const newer = member('ben');
+    await vi.waitFor(() => newer.client.open(), { interval: 60 });
+    await vi.waitUntil(() => away.states.includes('replaced'), { timeout: 3_000 });
+    expect(newer.client.connected).toBe(true);
+    newer.client.close();
+    await vi.waitUntil(() => hub.sessionIn('ben') === undefined);
+  }
+  expect(ends.map(([, reason]) => reason)).toEqual(['replaced', 'replaced', 'left', 'broken', 'left']);
+});
+
+test('on a line that has fallen silent a request fails in time, or lasts until the connection is back', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
+  await startRoom();
+  const { client, states } = member('patient');
+  await client.open();
+  const line = vi.spyOn(WebSocket.prototype, 'send').mockImplementation(() => {});
+  const failing = expect(client.request('say', { number: 1 })).rejects.toMatchObject({ code: 2801 });
+  const lasting = client.request('say', { number: 2 }, { lasts: true });
+  vi.advanceTimersByTime(SILENCE_MS);
+  await failing;
+  line.mockRestore();
+  expect(await vi.waitUntil(() => lasting)).toBe(1);
+  expect(states).toEqual(['disconnected', 'connecting', 'connected']);
 });
 
 test('a member leaves at once on purpose, and after the grace time when the connection broke', async () => {

@@ -66,7 +66,7 @@ export class SignallingClient {
    */
   async open(): Promise<any> {
     if (this.socket && this.greeted) return this.greet(this.socket);
-    this.dropSocket();
+    this.dropSocket(CLOSE_SILENT);
     const answer = await this.connect();
     this.staying = true;
     this.failures = 0;
@@ -75,12 +75,12 @@ export class SignallingClient {
 
   /**
    * Rejects after 10 s without an answer, and at once without a connection, unless it `waits` for a
-   * broken one to come back.
+   * broken one to come back. One that `lasts` fails only when the hub no longer knows this client.
    */
-  request(op: string, data?: object, { waits = false } = {}): Promise<any> {
+  request(op: string, data?: object, { waits = false, lasts = false } = {}): Promise<any> {
     if (!this.greeted && !(waits && this.staying)) return Promise.reject(noNetwork());
     return new Promise((resolve, fail) => {
-      this.requests.ask(op, data, this.greeted, { settle: (answer) => resolve(answer.data), fail });
+      this.requests.ask(op, data, this.greeted, { lasts, settle: (answer) => resolve(answer.data), fail });
     });
   }
 
@@ -91,7 +91,7 @@ export class SignallingClient {
     this.requests.failAll();
   }
 
-  private connect(): Promise<any> {
+  private connect(returns = false): Promise<any> {
     const socket = new WebSocket(this.options.address);
     this.socket = socket;
     this.lastHeard = Date.now();
@@ -104,7 +104,7 @@ export class SignallingClient {
       const timer = setTimeout(() => lose(CLOSE_SILENT), ANSWER_MS);
       socket.onopen = () => {
         clearTimeout(timer);
-        this.greet(socket).then(resolve, (error) => lose(CLOSE_SILENT, error));
+        this.greet(socket, returns).then(resolve, (error) => lose(CLOSE_SILENT, error));
       };
       socket.onmessage = (event) => {
         if (this.socket === socket) this.receive(JSON.parse(event.data));
@@ -116,9 +116,9 @@ export class SignallingClient {
     });
   }
 
-  private async greet(socket: WebSocket): Promise<any> {
+  private async greet(socket: WebSocket, returns = false): Promise<any> {
     const { op, data } = this.options.greeting();
-    const fields: GreetingFields = { client: this.client, received: this.received };
+    const fields: GreetingFields = { client: this.client, returns, received: this.received };
     const { data: answer, resumed = false } = await new Promise<Success>((resolve, fail) => {
       const settle = (answer: Success) => {
         this.accepted(answer);
@@ -173,7 +173,7 @@ export class SignallingClient {
   private async comeBack(): Promise<void> {
     if (this.failures++ === 0) this.options.onState?.('connecting');
     // After a failure `lost` has already arranged the next try, or reported the end.
-    const isBack = await this.connect().then(
+    const isBack = await this.connect(true).then(
       () => true,
       () => false,
     );

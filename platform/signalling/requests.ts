@@ -24,7 +24,8 @@ interface Request {
   /** Called in the turn in which the answer came. */
   settle(answer: Success): void;
   fail(error: SignallingError): void;
-  timer: ReturnType<typeof setTimeout>;
+  /** None for a request that lasts until it is answered. */
+  timer: ReturnType<typeof setTimeout> | undefined;
 }
 
 /** Requests without an answer yet, in the order in which they were made. */
@@ -39,11 +40,11 @@ export class Requests {
     op: string,
     data: object | undefined,
     now: boolean,
-    handlers: Pick<Request, 'settle' | 'fail'>,
+    { lasts = false, ...handlers }: Pick<Request, 'settle' | 'fail'> & { lasts?: boolean },
   ): number {
     const id = ++this.lastId;
     const frame = JSON.stringify({ id, op, data } satisfies RequestFrame);
-    const timer = setTimeout(() => this.fail(id, noNetwork('No answer')), ANSWER_MS);
+    const timer = lasts ? undefined : setTimeout(() => this.fail(id, noNetwork('No answer')), ANSWER_MS);
     this.waiting.set(id, { frame, wasSent: now, timer, ...handlers });
     if (now) this.send(frame);
     return id;

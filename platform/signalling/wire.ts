@@ -27,6 +27,8 @@ export interface PushFrame {
 export interface GreetingFields {
   /** Random id of the client: the same one comes back, another one takes the seat over. */
   client: string;
+  /** By itself after a break: it takes the seat from nobody who has sat down meanwhile. */
+  returns: boolean;
   /** Last push it has seen. */
   received: number;
 }

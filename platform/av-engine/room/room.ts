@@ -118,7 +118,9 @@ export class Room {
       this.waiting.push([op, data] as AnyRequest);
       return;
     }
-    this.client.request(op, data).catch((error) => console.warn(`The hub did not take "${op}"`, error));
+    this.client
+      .request(op, data, { lasts: true })
+      .catch((error) => console.warn(`The hub did not take "${op}"`, error));
   }
 
   /** Milliseconds to the hub and back. */

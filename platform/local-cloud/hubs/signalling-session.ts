@@ -1,10 +1,8 @@
 import type { WebSocket } from 'ws';
-import { ANSWER_MS, GRACE_MS, SILENCE_MS, TICK_MS, type PushFrame } from '../../signalling/wire';
+import { GRACE_MS, SILENCE_MS, TICK_MS, type PushFrame } from '../../signalling/wire';
 
 /** Longer than a dead connection can go unnoticed and then keep its session. */
-const KEEP_PUSHES_MS = SILENCE_MS + GRACE_MS + TICK_MS;
-/** After `ANSWER_MS` a client no longer asks again. */
-const KEEP_ANSWERS_MS = 2 * ANSWER_MS;
+const KEEP_MS = SILENCE_MS + GRACE_MS + TICK_MS;
 
 interface Kept {
   at: number;
@@ -51,7 +49,7 @@ export class Session<State> {
   pushText(text: string): void {
     if (this.over) return;
     const n = ++this.lastPush;
-    keep(this.pushes, n, text, KEEP_PUSHES_MS);
+    keep(this.pushes, n, text);
     if (this.current) this.send(this.current, n, text);
   }
 
@@ -89,7 +87,7 @@ export class Session<State> {
   }
 
   keepAnswer(id: number, text: string): void {
-    keep(this.answers, id, text, KEEP_ANSWERS_MS);
+    keep(this.answers, id, text);
   }
 
   private send(socket: WebSocket, n: number, text: string): void {
@@ -98,10 +96,10 @@ export class Session<State> {
   }
 }
 
-function keep(kept: Map<number, Kept>, key: number, text: string, lifetimeMs: number): void {
+function keep(kept: Map<number, Kept>, key: number, text: string): void {
   const now = Date.now();
   for (const [old, { at }] of kept) {
-    if (now - at < lifetimeMs) break;
+    if (now - at < KEEP_MS) break;
     kept.delete(old);
   }
   kept.set(key, { at: now, text });

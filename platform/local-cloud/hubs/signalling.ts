@@ -53,7 +53,6 @@ export interface SignallingService<State> {
 /** Codes with which a page says goodbye; all others mean a broken connection. */
 const GOODBYE_CODES = [1000, 1001, 1005];
 const MAX_MISSED_PONGS = SILENCE_MS / TICK_MS;
-const MAX_REPLACED_CLIENTS = 1000;
 const TICK_TEXT = JSON.stringify({ event: TICK } satisfies PushFrame);
 
 /** The server's side of `SignallingClient`, for any service with seats, requests and pushes. */
@@ -62,7 +61,6 @@ export class SignallingHub<State> implements SocketHub {
   private readonly seats = new Map<string, Session<State>>();
   private readonly callers = new WeakMap<WebSocket, Session<State>>();
   private readonly missedPongs = new Map<WebSocket, number>();
-  private readonly replacedClients = new Set<string>();
   private readonly closedSeats = new Map<string, number>();
   private readonly ticking: ReturnType<typeof setInterval>;
 
@@ -99,11 +97,7 @@ export class SignallingHub<State> implements SocketHub {
 
   /** Puts a client out of its seat for good, as an entry from elsewhere does. */
   replace(session: Session<State>): void {
-    const { socket, client } = session;
-    this.replacedClients.add(client);
-    if (this.replacedClients.size > MAX_REPLACED_CLIENTS) {
-      this.replacedClients.delete(this.replacedClients.values().next().value!);
-    }
+    const { socket } = session;
     this.end(session, 'replaced');
     if (socket) this.sendAway(socket);
   }
@@ -131,8 +125,7 @@ export class SignallingHub<State> implements SocketHub {
   }
 
   private greet(socket: WebSocket, { id, data }: RequestFrame): void {
-    const { client, received } = greetingFields(data);
-    if (this.replacedClients.has(client)) return this.sendAway(socket);
+    const { client, returns, received } = greetingFields(data);
     try {
       const { seat, state } = this.service.admit(data ?? {});
       if (Date.now() < (this.closedSeats.get(seat) ?? 0)) return socket.terminate();
@@ -141,6 +134,7 @@ export class SignallingHub<State> implements SocketHub {
       if (before && before.seat !== seat) this.end(before, 'left');
 
       let session = this.seats.get(seat);
+      if (returns && session && session.client !== client) return this.sendAway(socket);
       const resumed = session?.client === client && session.canResumeAfter(received);
       if (!session || !resumed) {
         if (session?.client === client) this.end(session, 'replaced');
@@ -225,10 +219,11 @@ function readRequest(text: string): RequestFrame | undefined {
   }
 }
 
-/** Clients that only speak the plain frames may leave both out. */
-function greetingFields(data: any): { client: string; received?: number } {
+/** Clients that only speak the plain frames may leave them out. */
+function greetingFields(data: any): { client: string; returns: boolean; received?: number } {
   return {
     client: typeof data?.client === 'string' && data.client ? data.client : randomUUID(),
+    returns: data?.returns === true,
     ...(Number.isSafeInteger(data?.received) ? { received: data.received } : {}),
   };
 }
