@@ -1,7 +1,6 @@
-import { computed, ref } from 'vue';
-import { failureText } from '@foundation/http';
+import { computed } from 'vue';
 import { t } from '@foundation/language';
-import { toast, useForm } from '@foundation/ui';
+import { toast, useForm, useSubmit } from '@foundation/ui';
 import { useEntrance } from '../page';
 import { useEntranceStore } from '../store';
 import { MOBILE_PHONE, phoneRules, smsCodeRules } from './phone-fields';
@@ -10,7 +9,6 @@ import { MOBILE_PHONE, phoneRules, smsCodeRules } from './phone-fields';
 export function useBindPhone(onBound: () => void) {
   const { services } = useEntrance();
   const store = useEntranceStore();
-  const loading = ref(false);
   const { values, errors, validate } = useForm(
     { phoneNumber: '', smsCode: '' },
     { phoneNumber: phoneRules(MOBILE_PHONE), smsCode: smsCodeRules() },
@@ -18,24 +16,15 @@ export function useBindPhone(onBound: () => void) {
 
   const cancel = () => store.changeBindPhoneState(0);
 
-  async function ok(): Promise<void> {
-    if (loading.value) return;
+  const { loading, submit } = useSubmit(async () => {
     const isPasswordWanted = store.bindPhoneState === 2;
-    loading.value = true;
-    try {
-      await services.user.bindPhone(values.phoneNumber, values.smsCode);
-      services.user.accountChanged({ phone_number: values.phoneNumber, is_bind_phone: 1 });
-      cancel();
-      onBound();
-      toast.success(t('bindPhoneSuccessfully'));
-      if (isPasswordWanted) store.changeVerifyPhoneState(true);
-    } catch (error) {
-      toast.closeAll();
-      toast.error(failureText(error));
-    } finally {
-      loading.value = false;
-    }
-  }
+    await services.user.bindPhone(values.phoneNumber, values.smsCode);
+    services.user.accountChanged({ phone_number: values.phoneNumber, is_bind_phone: 1 });
+    cancel();
+    onBound();
+    toast.success(t('bindPhoneSuccessfully'));
+    if (isPasswordWanted) store.changeVerifyPhoneState(true);
+  });
 
   return {
     values,
@@ -44,7 +33,7 @@ export function useBindPhone(onBound: () => void) {
     loading,
     canSubmit: computed(() => MOBILE_PHONE.test(values.phoneNumber) && values.smsCode !== ''),
     checkedPhone: () => (validate('phoneNumber') ? values.phoneNumber : undefined),
-    ok,
+    ok: submit,
     cancel,
   };
 }

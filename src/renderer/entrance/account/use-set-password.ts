@@ -1,8 +1,7 @@
-import { computed, ref } from 'vue';
-import { failureText } from '@foundation/http';
+import { computed } from 'vue';
 import { t } from '@foundation/language';
 import { LocalStore } from '@foundation/settings';
-import { lengthBetween, matches, required, toast, useForm } from '@foundation/ui';
+import { lengthBetween, matches, required, toast, useForm, useSubmit } from '@foundation/ui';
 import { useEntrance } from '../page';
 import { useEntranceStore } from '../store';
 import { PASSWORD_LENGTH } from './phone-fields';
@@ -21,7 +20,6 @@ export function useSetPassword() {
   const { services } = useEntrance();
   const store = useEntranceStore();
   const phoneCode = takeVerifiedCode();
-  const loading = ref(false);
   const strength = [
     lengthBetween(SHORTEST, PASSWORD_LENGTH, t('passwordLength')),
     matches(LETTER_AND_DIGIT, t('passwordPattern')),
@@ -40,25 +38,17 @@ export function useSetPassword() {
 
   const hide = () => store.changeSetPasswordState(false);
 
-  async function submitForm(): Promise<void> {
-    if (loading.value || !validate()) return;
-    loading.value = true;
-    try {
-      await services.user.changePassword({
-        password: values.pass,
-        confirem_password: values.checkPass,
-        phone_code: phoneCode,
-      });
-      toast.success(t('passwordSuccuss'));
-      services.user.accountChanged({ is_set_password: 1 });
-      hide();
-    } catch (error) {
-      toast.closeAll();
-      toast.error(failureText(error));
-    } finally {
-      loading.value = false;
-    }
-  }
+  const { loading, submit } = useSubmit(async () => {
+    if (!validate()) return;
+    await services.user.changePassword({
+      password: values.pass,
+      confirem_password: values.checkPass,
+      phone_code: phoneCode,
+    });
+    toast.success(t('passwordSuccuss'));
+    services.user.accountChanged({ is_set_password: 1 });
+    hide();
+  });
 
   return {
     values,
@@ -67,7 +57,7 @@ export function useSetPassword() {
     loading,
     isEdit: computed(() => Boolean(store.userInfo.is_set_password)),
     canSubmit: computed(() => Boolean(values.pass && values.checkPass && phoneCode)),
-    submitForm,
+    submitForm: submit,
     hide,
   };
 }

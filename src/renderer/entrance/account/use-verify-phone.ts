@@ -2,6 +2,7 @@ import { computed, ref, watch } from 'vue';
 import { t } from '@foundation/language';
 import { failureText } from '@foundation/http';
 import { LocalStore } from '@foundation/settings';
+import { useSubmit } from '@foundation/ui';
 import { useEntrance } from '../page';
 import { useEntranceStore } from '../store';
 import { SMS_CODE_LENGTH } from './phone-fields';
@@ -13,7 +14,6 @@ export function useVerifyPhone() {
   const phoneNumber = store.userInfo.phone_number ?? '';
   const smsCode = ref('');
   const errMsg = ref('');
-  const loading = ref(false);
 
   watch(smsCode, () => (errMsg.value = ''), { flush: 'sync' });
 
@@ -26,20 +26,16 @@ export function useVerifyPhone() {
 
   const cancel = () => store.changeVerifyPhoneState(false);
 
-  async function ok(): Promise<void> {
-    if (loading.value || !validateForm()) return;
-    loading.value = true;
-    try {
+  const { loading, submit } = useSubmit(
+    async () => {
+      if (!validateForm()) return;
       await services.user.checkPhoneSms(phoneNumber, smsCode.value);
       LocalStore.setData({ changePasswordCode: smsCode.value });
       cancel();
       store.changeSetPasswordState(true);
-    } catch (error) {
-      errMsg.value = failureText(error, t('networkError'));
-    } finally {
-      loading.value = false;
-    }
-  }
+    },
+    (error) => (errMsg.value = failureText(error, t('networkError'))),
+  );
 
   return {
     phoneNumber,
@@ -48,7 +44,7 @@ export function useVerifyPhone() {
     loading,
     canSubmit: computed(() => phoneNumber !== '' && smsCode.value !== ''),
     validateForm,
-    ok,
+    ok: submit,
     cancel,
   };
 }

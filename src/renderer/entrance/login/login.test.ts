@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { QrStates } from '../account/qr-states';
+import { useLoginGuard } from '../home/use-login-guard';
 import { refusal, SILENCE, startEntrance, TEACHER } from '../testing/entrance';
 import { useDebugMenu } from './use-debug-menu';
-import { useLoginState, type LoginType } from './use-login-state';
+import { useLoginPage } from './use-login-page';
 import { usePhoneLogin } from './use-phone-login';
 import { useQrCode } from './use-qr-code';
 
@@ -22,10 +23,9 @@ test('somebody logged in comes to the course home as soon as the server is back'
     { [CHECK]: () => (isSilent ? Promise.reject(SILENCE) : TEACHER) },
     { token: 'stored', loginType: 1 },
   );
-  const shown: LoginType[] = [];
-  enter(() => useLoginState((type) => shown.push(type)));
+  const { loginType } = enter(useLoginPage);
   await vi.advanceTimersByTimeAsync(100);
-  expect(shown).toEqual([1]);
+  expect(loginType.value).toBe(1);
 
   isSilent = false;
   await vi.advanceTimersByTimeAsync(10_000);
@@ -43,7 +43,7 @@ test('a login that has ended elsewhere leads to the login page and is told once'
     { token: 'stored' },
   );
   await router.push({ name: 'classList' });
-  enter(() => useLoginState());
+  enter(useLoginGuard);
   await vi.advanceTimersByTimeAsync(100);
 
   hasEnded = true;

@@ -1,8 +1,7 @@
 import { computed, ref, watch } from 'vue';
 import { useRouter } from 'vue-router';
-import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
-import { required, toast, useForm } from '@foundation/ui';
+import { required, toast, useForm, useSubmit } from '@foundation/ui';
 import { LOGIN_PHONE, phoneRules, smsCodeRules } from '../account/phone-fields';
 import { useEntrance } from '../page';
 import { CLASS_LIST } from '../route-names';
@@ -15,7 +14,6 @@ export function usePhoneLogin() {
   const { services } = useEntrance();
   const router = useRouter();
   const type = ref<PhoneLoginType>(PhoneLoginTypes.SMS_CODE);
-  const loading = ref(false);
   const { values, errors, validate } = useForm(
     { phone: '', smsCode: '', password: '' },
     {
@@ -29,24 +27,16 @@ export function usePhoneLogin() {
   // What was wrong in one form says nothing about the other.
   watch(type, () => Object.assign(errors, { phone: undefined, smsCode: undefined, password: undefined }));
 
-  async function login(): Promise<void> {
-    if (loading.value) return;
-    loading.value = true;
+  const { loading, submit } = useSubmit(async () => {
     toast.closeAll();
     const { phone, smsCode, password } = values;
-    try {
-      await services.user.login(
-        type.value === PhoneLoginTypes.PASSWORD
-          ? { phone, type: PhoneLoginTypes.PASSWORD, password }
-          : { phone, type: PhoneLoginTypes.SMS_CODE, phone_code: smsCode },
-      );
-      await router.push({ name: CLASS_LIST });
-    } catch (error) {
-      toast.error(failureText(error));
-    } finally {
-      loading.value = false;
-    }
-  }
+    await services.user.login(
+      type.value === PhoneLoginTypes.PASSWORD
+        ? { phone, type: PhoneLoginTypes.PASSWORD, password }
+        : { phone, type: PhoneLoginTypes.SMS_CODE, phone_code: smsCode },
+    );
+    await router.push({ name: CLASS_LIST });
+  });
 
   return {
     type,
@@ -57,6 +47,6 @@ export function usePhoneLogin() {
     canSubmit: computed(() => LOGIN_PHONE.test(values.phone) && secret.value !== ''),
     /** The number that an SMS code can go to; an unfit one gets its message. */
     checkedPhone: () => (validate('phone') ? values.phone : undefined),
-    login,
+    login: submit,
   };
 }

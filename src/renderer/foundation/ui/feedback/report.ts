@@ -1,6 +1,7 @@
 import { computed, onScopeDispose, ref } from 'vue';
 import { t, type TextKey } from '../../language';
 import { immediateDebounce } from '../../utilities/rate-limits';
+import { useSubmit } from '../controls/submit';
 import { toast } from '../toast/toast';
 import { useAttachments, type UploadFile } from './attachments';
 import { useReportLog, type ErrorReport, type ReportOrigin } from './report-log';
@@ -24,7 +25,6 @@ export function useReport(props: Readonly<Required<ReportDialogProps>>, close: (
   const warn = (key: TextKey) => toast.warning(t(key));
   const questions = ref<string[]>([]);
   const text = ref('');
-  const isSending = ref(false);
   let isGone = false;
 
   const attachments = useAttachments((...values) => props.uploadFile(...values), warn);
@@ -35,12 +35,8 @@ export function useReport(props: Readonly<Required<ReportDialogProps>>, close: (
     () => questions.value.length > 0 || text.value.trim() !== '' || attachments.list.length > 0,
   );
 
-  async function send(): Promise<void> {
-    // A delayed press may come while the report is on its way, or after it has arrived.
-    if (isGone || isSending.value || !canSend.value) return;
-    if (attachments.isLoading.value) return void warn('uploadingAlert');
-    isSending.value = true;
-    try {
+  const { loading: isSending, submit } = useSubmit(
+    async () => {
       await sendReportLog(
         {
           report_file: {
@@ -55,11 +51,15 @@ export function useReport(props: Readonly<Required<ReportDialogProps>>, close: (
       );
       toast.success(t('SendSuccessHandler'));
       close();
-    } catch {
-      toast.error(t('c_reportFailed'));
-    } finally {
-      isSending.value = false;
-    }
+    },
+    () => toast.error(t('c_reportFailed')),
+  );
+
+  function send(): void {
+    // A delayed press may come after the report has arrived.
+    if (isGone || !canSend.value) return;
+    if (attachments.isLoading.value) warn('uploadingAlert');
+    else void submit();
   }
 
   return { questions, text, attachments, canSend, isSending, send: immediateDebounce(send, SEND_WAIT_MS) };

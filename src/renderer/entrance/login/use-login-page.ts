@@ -1,0 +1,47 @@
+import { onMounted, ref } from 'vue';
+import { useRouter } from 'vue-router';
+import { LoginTypes } from '@foundation/constants';
+import { LocalStore } from '@foundation/settings';
+import { useRecovery } from '@foundation/ui';
+import { useEntrance } from '../page';
+import { CLASS_LIST } from '../route-names';
+
+type LoginType = (typeof LoginTypes)[keyof typeof LoginTypes];
+
+function getLoginType(): LoginType {
+  return LocalStore.getSingleData('loginType') === LoginTypes.PHONE ? LoginTypes.PHONE : LoginTypes.WECHAT;
+}
+
+/** Leads on to the course home with a valid stored login, else to the way of logging in that was used last. */
+export function useLoginPage() {
+  const { services } = useEntrance();
+  const router = useRouter();
+  const loginType = ref<LoginType>();
+  const isServerSilent = ref(false);
+
+  function setLoginType(type: LoginType): void {
+    loginType.value = type;
+    LocalStore.setData({ loginType: type });
+  }
+
+  async function initLogin(): Promise<void> {
+    if (await services.user.checkLoginState()) {
+      await router.push({ name: CLASS_LIST });
+      return;
+    }
+    if (loginType.value === undefined) setLoginType(getLoginType());
+    isServerSilent.value = services.user.isServerSilent;
+  }
+
+  onMounted(initLogin);
+  // Who was logged in before the network went gets in again without doing anything.
+  useRecovery(() => isServerSilent.value, initLogin);
+  return {
+    /** Unknown until the stored login has been checked; the page shows nothing of its own before. */
+    loginType,
+    /** Somebody was logged in, but the server can't be asked. */
+    isServerSilent,
+    switchLoginType: () =>
+      setLoginType(loginType.value === LoginTypes.WECHAT ? LoginTypes.PHONE : LoginTypes.WECHAT),
+  };
+}
