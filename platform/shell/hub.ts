@@ -7,7 +7,7 @@ import type { MessageHead } from './wire';
 import type { BrowserWindow } from './window';
 
 /** A page's request may overtake the report of its token: they travel on different ways. */
-const TOKEN_LIMIT_MS = 500;
+const TOKEN_CHECKS = 100;
 const TOKEN_CHECK_MS = 5;
 
 /** Hands the messages of pages to main and to each other. */
@@ -61,14 +61,14 @@ export class MessageHub {
   }
 
   private async senderOf(given: Buffer): Promise<BrowserWindow | undefined> {
-    const limit = Date.now() + TOKEN_LIMIT_MS;
-    for (;;) {
+    // Counted, not timed: a machine that wakes up has let the time pass without reading anything.
+    for (let check = 0; check < TOKEN_CHECKS; check++) {
       for (const window of this.windows.values()) {
         const { token } = window.link;
         if (token?.length === given.length && timingSafeEqual(token, given)) return window;
       }
-      if (Date.now() > limit) return undefined;
       await wait(TOKEN_CHECK_MS);
     }
+    return undefined;
   }
 }

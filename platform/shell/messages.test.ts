@@ -10,8 +10,9 @@ beforeAll(async () => {
       shell.on(channel, (event, ...values) => shell.sendTo(event.senderId, 'back', channel, ...values));
     }
   </script>`;
+  const asking = `<script>shell.on('early', (event, count) => shell.send('early', count))</script>`;
   client = await startTestShell(
-    { asking: '', answering },
+    { asking, answering },
     {
       onRequest(sender, channel, values) {
         if (channel !== 'ask') throw new Error('nobody answers this');
@@ -86,19 +87,35 @@ test('a page without a window takes part like any other', async () => {
   await page.destroy();
 });
 
+test('a page can write and ask to its last moment while it is loaded anew', async () => {
+  for (let round = 0; round < 5; round++) {
+    await run(
+      'asking',
+      `window.isOld = true;
+       setTimeout(() => {
+         location.reload();
+         setInterval(() => { shell.send('last words'); shell.sendSync('ask'); });
+       });`,
+    );
+    await until(() =>
+      run('asking', `!window.isOld && document.readyState === 'complete'`).catch(() => false),
+    );
+  }
+});
+
 test('the only page is heard, hears and opens windows again after a crash', async () => {
   const window = client.shell.windowById(1)!;
   await client.shell.windowById(2)!.destroy();
-  const log = vi.spyOn(console, 'warn').mockReturnValue();
   const loaded = new Promise<void>((done) => window.on('ready', done));
   const gone = new Promise((done) => window.on('gone', done));
   void client.command('asking', 'Page.crash');
   await gone;
-  // One warning, however many are too many.
-  for (let count = 0; count < 200; count++) window.send('early');
-  expect(log).toHaveBeenCalledOnce();
+  for (let count = 0; count < 200; count++) window.send('early', count);
   await window.reload();
   await loaded;
+  const early = () => client.messages.filter(([, channel]) => channel === 'early');
+  await until(() => early().length === 200);
+  expect(early().map((message) => message[2])).toEqual(Array.from({ length: 200 }, (_, count) => count));
   await run('asking', `shell.on('again', () => shell.send('still here', shell.sendSync('ask').list[0])); 0`);
   window.send('again');
   expect(await client.heard('still here')).toEqual([1]);

@@ -1,8 +1,12 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import type { DevToolsSession } from './devtools';
 import { MAIN_TO_PAGE, type MessageHead, type PageReport } from './wire';
 
-/** Messages kept for a page that is still loading. */
+/** Messages of other pages kept for one that is still loading; main's own are few and never lost. */
 const QUEUE_LIMIT = 100;
+/** A message that has not come after so many answers of the browser has been dropped. */
+const LAST_ANSWERS = 10;
+const NEXT_ANSWER_MS = 20;
 
 export interface PageLinkEvents {
   message(head: MessageHead, valuesText: string): void;
@@ -61,17 +65,28 @@ export class PageLink {
     }
   }
 
-  /** Settles when the page's message of that number has been handled. */
+  /**
+   * Settles when the page's message of that number has been handled. The browser drops the last messages of
+   * a document that is being replaced; its successor cannot begin while it still waits for an answer.
+   */
   async handledUntil(number: number): Promise<void> {
     if (this.handled >= number) return;
-    await new Promise<void>((go) => this.waiting.push({ number, go }));
+    const handled = new Promise<void>((go) => this.waiting.push({ number, go }));
+    await Promise.race([handled, this.droppedBefore(number)]);
+  }
+
+  private async droppedBefore(number: number): Promise<void> {
+    for (let answers = 0; answers < LAST_ANSWERS && this.handled < number; answers++) {
+      await wait(NEXT_ANSWER_MS);
+      await this.session.send('Page.getNavigationHistory').catch(() => {});
+    }
   }
 
   send(senderId: number, channel: string, valuesText: string): void {
     const expression = `${MAIN_TO_PAGE}(${senderId},${JSON.stringify(channel)},${JSON.stringify(valuesText)})`;
     if (this.loaded) {
       this.deliver(expression);
-    } else if (this.queue.length < QUEUE_LIMIT) {
+    } else if (senderId === 0 || this.queue.length < QUEUE_LIMIT) {
       this.queue.push(expression);
     } else if (!this.isQueueFull) {
       this.isQueueFull = true;
