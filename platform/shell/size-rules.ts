@@ -34,7 +34,7 @@ export class SizeRules {
 
   async change(rules: Partial<Rules>): Promise<void> {
     Object.assign(this.rules, rules);
-    await this.takeSize();
+    await this.takeSize(atLeast(this.frame.bounds, rules.least));
     await this.apply();
   }
 
@@ -42,20 +42,19 @@ export class SizeRules {
   async place(wanted: Partial<Bounds>): Promise<void> {
     await this.tool?.setSizeLimits(null);
     await this.frame.move(wanted);
-    await this.takeSize();
+    await this.takeSize(this.frame.bounds);
   }
 
-  private async takeSize(): Promise<void> {
-    const { width, height } = this.frame.bounds;
+  private async takeSize({ width, height }: Size): Promise<void> {
     this.given = { width, height };
-    const { least, resizable } = this.rules;
+    const { resizable } = this.rules;
     const scale = this.scale();
     const scaled = (size: Size, round: (value: number) => number) => ({
       width: round(size.width * scale),
       height: round(size.height * scale),
     });
     await this.tool?.setSizeLimits({
-      least: scaled(resizable ? least : this.given, Math.floor),
+      least: scaled(resizable ? this.least : this.given, Math.floor),
       most: resizable ? { width: NO_LIMIT, height: NO_LIMIT } : scaled(this.given, Math.ceil),
     });
   }
@@ -79,9 +78,18 @@ export class SizeRules {
     if (width !== bounds.width || height !== bounds.height) await this.frame.move({ width, height });
   }
 
-  private allowed({ width, height }: Bounds): Size {
-    const { least, resizable } = this.rules;
-    if (!resizable && this.given) return this.given;
-    return { width: Math.max(width, least.width), height: Math.max(height, least.height) };
+  private allowed(bounds: Bounds): Size {
+    return !this.rules.resizable && this.given ? this.given : atLeast(bounds, this.least);
   }
+
+  /** On a small screen the program itself makes a window smaller than its least size. */
+  private get least(): Size {
+    const { least } = this.rules;
+    const { width, height } = this.given ?? least;
+    return { width: Math.min(width, least.width), height: Math.min(height, least.height) };
+  }
+}
+
+function atLeast({ width, height }: Size, least: Size = { width: 0, height: 0 }): Size {
+  return { width: Math.max(width, least.width), height: Math.max(height, least.height) };
 }

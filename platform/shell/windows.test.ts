@@ -115,6 +115,17 @@ test('sizes that the user may not give are set back', async () => {
   await window.maximize();
   await until(() => !window.isMaximized());
   await until(isSize(400, 500));
+
+  // For a small screen the program goes below them itself, and nothing may pull the window back.
+  await window.setResizable(true);
+  await window.setBounds({ width: 380, height: 280 });
+  const sizes: number[] = [];
+  window.on('resize', () => sizes.push(window.getBounds().width));
+  await pull(360, 500);
+  await until(isSize(380, 500));
+  expect(sizes).toEqual([360, 380]);
+  await window.setMinimumSize({ width: 450, height: 300 });
+  await until(isSize(450, 500));
   await window.destroy();
 });
 
