@@ -172,9 +172,9 @@ export class Frame {
 
   private async change(bounds: object, isFollowed: () => boolean): Promise<void> {
     await this.pipe.send('Browser.setWindowBounds', { windowId: this.windowId, bounds });
-    const limit = Date.now() + FOLLOW_LIMIT_MS;
+    const limit = performance.now() + FOLLOW_LIMIT_MS;
     await this.look();
-    while (!isFollowed() && Date.now() < limit) {
+    while (!isFollowed() && performance.now() < limit) {
       await new Promise((done) => setTimeout(done, FOLLOW_CHECK_MS));
       await this.look();
     }

@@ -42,10 +42,10 @@ class X11Tool implements DesktopTool {
     const made: number[] = [];
     connection.watchNewWindows((window) => made.push(window));
     let limit = Infinity;
-    const beginLimit = () => (limit = Date.now() + CATCH_LIMIT_MS);
+    const beginLimit = () => (limit = performance.now() + CATCH_LIMIT_MS);
     opened.then(beginLimit, beginLimit);
     try {
-      while (Date.now() < limit) {
+      while (performance.now() < limit) {
         for (const id of made) {
           const name = await connection.getProperty(id, '_NET_WM_NAME');
           if (name.includes(title)) return await this.hold(id);

@@ -29,7 +29,7 @@ function outline(record: Record<string, unknown>): Record<string, unknown> {
 
 /** Sends an error to the error monitoring. Never throws, and an endless loop of errors stays quiet. */
 export function captureException(error: unknown, { logger = 'page', extra = {} }: CaptureOptions = {}): void {
-  const now = Date.now();
+  const now = performance.now();
   sentTimes = sentTimes.filter((time) => now - time < MINUTE_MS);
   if (sentTimes.length >= MAXIMUM_A_MINUTE) return;
   sentTimes.push(now);

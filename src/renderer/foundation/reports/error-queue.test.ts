@@ -84,9 +84,10 @@ test.each<
     ],
     3,
   ],
-])('repeats are dropped: %s', async (_name, reports, expected) => {
+])('repeats are dropped, also when the clock is set back: %s', async (_name, reports, expected) => {
   for (const [type, url, afterMs] of reports) {
-    vi.setSystemTime(Date.now() + afterMs);
+    await vi.advanceTimersByTimeAsync(afterMs);
+    vi.setSystemTime(Date.now() - 3_600_000);
     queue.reportError(type, { url });
   }
   await vi.advanceTimersByTimeAsync(3000);

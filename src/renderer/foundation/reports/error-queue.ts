@@ -66,7 +66,7 @@ export class ErrorReportQueue {
   private pump?: ReturnType<typeof setInterval>;
 
   reportError(type: ErrorType, fields: object): void {
-    const time = Date.now();
+    const time = performance.now();
     const { url } = fields as { url?: unknown };
     const isRepeat =
       type === this.last.type && (!url || url === this.last.url) && time - this.last.time <= REPEAT_MS;
@@ -74,7 +74,7 @@ export class ErrorReportQueue {
     this.last = { type, url: url || this.last.url, time };
 
     if (this.waiting.length < MAXIMUM_WAITING) {
-      const errTime = new Date(time).toLocaleString();
+      const errTime = new Date().toLocaleString();
       this.waiting.push({ error_type: type, error_msg: { errTime, ...maskSecrets(plainFields(fields)) } });
     }
     if (this.isEnabled) this.pump ??= setInterval(() => this.sendNext(), PUMP_MS);

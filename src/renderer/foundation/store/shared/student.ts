@@ -126,9 +126,9 @@ let burstStart: number | undefined;
 /** In the first pause of the talk, so that nobody reads a line that jumps; a long talk doesn't put it off. */
 function trimSoon(): void {
   const { commit } = useStudentModule();
-  burstStart ??= Date.now();
+  burstStart ??= performance.now();
   clearTimeout(trimTimer);
-  const patience = burstStart + TRIM_PATIENCE_MS - Date.now();
+  const patience = burstStart + TRIM_PATIENCE_MS - performance.now();
   trimTimer = setTimeout(
     () => {
       burstStart = undefined;
