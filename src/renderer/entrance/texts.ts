@@ -21,8 +21,6 @@ export const entranceText = ownTexts({
   previousMonth: { zh: '上个月', en: 'Previous month' },
   nextMonth: { zh: '下个月', en: 'Next month' },
   noCourses: { zh: '暂无课程', en: 'No courses yet' },
-  removeSearch: { zh: '删除', en: 'Remove' },
-  gotIt: { zh: '我知道了', en: 'Got it' },
   dropHere: { zh: '松开即可上传到文件盘', en: 'Drop to upload to your drive' },
   dropHint: { zh: '也可以把文件拖到这里', en: 'Or drop files here' },
   interrupted: {
@@ -31,7 +29,4 @@ export const entranceText = ownTexts({
   },
   unreadable: { zh: '无法读取该文件', en: 'The file cannot be read' },
   select: { zh: '选择', en: 'Select' },
-  selectAll: { zh: '全选', en: 'Select all' },
-  previousPage: { zh: '上一页', en: 'Previous page' },
-  nextPage: { zh: '下一页', en: 'Next page' },
 });

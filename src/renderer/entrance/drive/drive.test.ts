@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { nextTick, ref } from 'vue';
 import { FileStates, type ListedFile } from '@foundation/courseware';
-import { confirm, toast } from '@foundation/ui';
+import { isConfirmed, toast } from '@foundation/ui';
 import type { PutCallback, PutOptions, StorageError } from '@platform/storage';
 import { SILENCE, startEntrance } from '../testing/entrance';
 import { useDrive } from './use-drive';
@@ -17,7 +17,7 @@ vi.mock('@platform/storage', () => ({
 }));
 vi.mock('@foundation/ui', async (load) => ({
   ...(await load<object>()),
-  confirm: vi.fn(async () => undefined),
+  isConfirmed: vi.fn(async () => true),
   toast: { error: vi.fn(), warning: vi.fn(), success: vi.fn(), closeAll: vi.fn() },
 }));
 
@@ -189,11 +189,13 @@ test('ticked files are deleted together, after a question', async () => {
   const { drive, asked } = startDrive([listed('a'), listed('b'), listed('c')]);
   await vi.waitFor(() => expect(drive.rows.value).toHaveLength(3));
   drive.ticked.value = ['a', 'c'];
-  vi.mocked(confirm).mockRejectedValueOnce(undefined);
+  vi.mocked(isConfirmed).mockResolvedValueOnce(false);
   await drive.deleteMutiple();
   expect(asked('user.del_courseware')).toEqual([]);
   await drive.deleteMutiple();
-  expect(confirm).toHaveBeenLastCalledWith(expect.objectContaining({ title: '确定删除所选的2个文件吗？' }));
+  expect(isConfirmed).toHaveBeenLastCalledWith(
+    expect.objectContaining({ title: '确定删除所选的2个文件吗？' }),
+  );
   expect(drive.rows.value.map(({ fileKey }) => fileKey)).toEqual(['b']);
 });
 

@@ -1,7 +1,7 @@
 import { computed, ref, type Ref } from 'vue';
 import type { FileRow } from '@foundation/courseware';
 import { t } from '@foundation/language';
-import { confirm, toast } from '@foundation/ui';
+import { isConfirmed, toast } from '@foundation/ui';
 import { useEntrance } from '../page';
 
 /** Ticked rows and their deletion. `dropUploads` ends unfinished ones, `onDeleted` brings the list up to date. */
@@ -10,7 +10,7 @@ export function useDeletion(
   dropUploads: (...keys: string[]) => void,
   onDeleted: () => Promise<unknown>,
 ) {
-  const { ipc, services } = useEntrance();
+  const { services } = useEntrance();
   const ticked = ref<string[]>([]);
   /** Rows on their way out. */
   const deletedKeys = ref<string[]>([]);
@@ -19,11 +19,7 @@ export function useDeletion(
   );
 
   async function remove(keys: readonly string[], title: string): Promise<void> {
-    const isSure = await confirm({ title, type: 'error' }).then(
-      () => true,
-      () => false,
-    );
-    if (!isSure) return;
+    if (!(await isConfirmed({ title, type: 'error' }))) return;
     // An upload may have become a file while the user was asked.
     const ids = rows.value.flatMap(({ fileKey, materialId }) =>
       materialId && keys.includes(fileKey) ? materialId : [],
@@ -33,8 +29,7 @@ export function useDeletion(
     deletedKeys.value = [...keys];
     try {
       if (ids.length > 0) await services.courseWareService.deleteFile(ids);
-    } catch (error) {
-      ipc.consoleLog(error);
+    } catch {
       toast.error(t('deleteFailedMsg'));
     }
     await onDeleted();

@@ -76,7 +76,6 @@ export function useFileList(
   }
 
   function fail(error: unknown, { page, keyword }: Place): void {
-    ipc.consoleLog(error);
     failure.value = failureText(error);
     // Rows of another page would look like those of this one.
     if (shown.value?.page !== page || shown.value.keyword !== keyword) files.value = [];

@@ -6,7 +6,7 @@ import { useEntrance } from '../page';
 
 /** Edits one name at a time, without its suffix. `onRenamed` brings the list up to date. */
 export function useRename(onRenamed: () => Promise<unknown>) {
-  const { ipc, services } = useEntrance();
+  const { services } = useEntrance();
   const renamedKey = ref('');
   const rename = ref('');
   const isSaving = ref(false);
@@ -38,8 +38,7 @@ export function useRename(onRenamed: () => Promise<unknown>) {
       try {
         await services.courseWareService.renameFile(materialId, renamed(fileName, text));
         await onRenamed();
-      } catch (error) {
-        ipc.consoleLog(error);
+      } catch {
         toast.error(t('renameFailedMsg'));
       }
       isSaving.value = false;

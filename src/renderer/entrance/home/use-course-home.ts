@@ -1,7 +1,7 @@
 import { computed, nextTick, onScopeDispose, ref, useTemplateRef, watch } from 'vue';
 import { t } from '@foundation/language';
 import { LocalStore } from '@foundation/settings';
-import { confirm, toast, useLoad } from '@foundation/ui';
+import { isConfirmed, toast, useLoad } from '@foundation/ui';
 import { useEntrance } from '../page';
 import { useEntranceStore } from '../store';
 import { chooseFirstTab } from './first-tab';
@@ -52,10 +52,10 @@ export function useCourseHome() {
   /** Loads the open tab again and looks for news on the other one. */
   function refresh(): void {
     if (sidebarIndex.value === Tabs.LIVE) {
-      void checkHasNewLessonBig(store.unionId);
+      void checkHasNewLessonBig();
       liveList.value?.refresh();
     } else if (sidebarIndex.value === Tabs.CLASS) {
-      void checkHasNewLessonPub(store.unionId);
+      void checkHasNewLessonPub();
       bigClassList.value?.refresh();
     } else fileDish.value?.reloadFileList();
   }
@@ -70,8 +70,12 @@ export function useCourseHome() {
   }
 
   function kickedOutTip(): void {
-    const question = { title: t('c_loggedOtherDeviceTip'), confirmText: t('okay2'), cancelText: '' };
-    confirm({ ...question, isShadowClose: false }).catch(() => {});
+    void isConfirmed({
+      title: t('c_loggedOtherDeviceTip'),
+      confirmText: t('okay2'),
+      cancelText: '',
+      isShadowClose: false,
+    });
   }
 
   function updatedAssistantTip(): void {

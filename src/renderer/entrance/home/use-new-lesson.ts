@@ -5,22 +5,17 @@ import { useEntranceStore } from '../store';
 export function useNewLesson() {
   const { ipc, services } = useEntrance();
   const store = useEntranceStore();
+  const logFailure = (error: unknown) => ipc.consoleLog(error);
   return {
-    async checkHasNewLessonPub(unionId: string | null): Promise<void> {
-      try {
-        const { check_push } = await services.lesson.checkHasNewLessonPub(unionId ?? '');
-        store.changeHasNewLessonPub(Boolean(check_push));
-      } catch (error) {
-        ipc.consoleLog(error);
-      }
-    },
-    async checkHasNewLessonBig(unionId: string | null): Promise<void> {
-      try {
-        const { has_new_lesson } = await services.lesson.checkHasNewLessonBig(unionId ?? '');
-        store.changeHasNewLesson(Boolean(has_new_lesson));
-      } catch (error) {
-        ipc.consoleLog(error);
-      }
-    },
+    checkHasNewLessonPub: () =>
+      services.lesson
+        .checkHasNewLessonPub(store.unionId ?? '')
+        .then(({ check_push }) => store.changeHasNewLessonPub(Boolean(check_push)))
+        .catch(logFailure),
+    checkHasNewLessonBig: () =>
+      services.lesson
+        .checkHasNewLessonBig(store.unionId ?? '')
+        .then(({ has_new_lesson }) => store.changeHasNewLesson(Boolean(has_new_lesson)))
+        .catch(logFailure),
   };
 }

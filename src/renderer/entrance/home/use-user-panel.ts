@@ -1,6 +1,6 @@
 import { onMounted } from 'vue';
 import { t } from '@foundation/language';
-import { confirm } from '@foundation/ui';
+import { isConfirmed } from '@foundation/ui';
 import { useEntrance } from '../page';
 import { useEntranceStore } from '../store';
 
@@ -26,11 +26,8 @@ export function useUserPanel(close: () => void) {
       store.changeVerifyPhoneState(true);
       return;
     }
-    const isWanted = await confirm({ title: t('bindPhone'), confirmText: t('linkNow') }).then(
-      () => true,
-      () => false,
-    );
-    if (isWanted) store.changeBindPhoneState(2);
+    if (await isConfirmed({ title: t('bindPhone'), confirmText: t('linkNow') }))
+      store.changeBindPhoneState(2);
   }
 
   onMounted(() => services.user.getUserInfo().catch((error: unknown) => ipc.consoleLog(error)));

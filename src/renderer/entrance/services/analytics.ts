@@ -18,14 +18,13 @@ export class TechnicalSupportLog {
 
   /** Null until a live has been entered. */
   getLogOpt(): object | null {
-    const stored = LocalStore.getSingleData('publicClass');
-    if (!stored) return null;
-    const { app_id, alive_id, user_id }: Partial<LiveRecord> = JSON.parse(stored);
+    const live = LocalStore.getRecord<LiveRecord>('publicClass');
+    if (!live) return null;
     return {
       ...this.sensorsLog.getLogOpt(),
-      class_id: alive_id,
-      app_id,
-      c_user_id: user_id,
+      class_id: live.alive_id,
+      app_id: live.app_id,
+      c_user_id: live.user_id,
       page_module: 'PC客户端',
       l_program: 'PCclient',
       page_id: 'C#pcclient#alive#live_list_page',

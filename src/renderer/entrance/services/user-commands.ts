@@ -1,7 +1,7 @@
 import type { RoleCode } from '@common/records';
 import { LocalStore } from '@foundation/settings';
 import { TinyEventEmitter } from '@foundation/utilities';
-import type { DeviceFacts, ReportOrigin, UserModel } from './user-model';
+import type { DeviceFacts, ReportedLesson, ReportOrigin, UserModel } from './user-model';
 
 /** 0 logged in, 1 not, -1 not confirmed: a stored token that nobody has checked, a code that ran out. */
 export type LoginState = 0 | 1 | -1;
@@ -57,10 +57,10 @@ export class UserCommands extends TinyEventEmitter<UserEvents> {
 
   /** Reports the class that has just ended; without one it sends nothing. */
   async autoErrorReport(content: string, userId = '', originType: ReportOrigin = 0, role?: RoleCode) {
-    const stored = LocalStore.getSingleData('autoReportData');
-    if (!stored) return undefined;
+    const lesson = LocalStore.getRecord<ReportedLesson>('autoReportData');
+    if (!lesson) return undefined;
     LocalStore.clearData('autoReportData');
-    return this.userModel.autoErrorReport(content, userId, originType, role, JSON.parse(stored));
+    return this.userModel.autoErrorReport(content, userId, originType, role, lesson);
   }
 
   getErrorReport(id: string) {

@@ -24,6 +24,7 @@ export { default as UiSpinner } from './display/UiSpinner.vue';
 export { default as UiPagination } from './display/UiPagination.vue';
 export { default as LoadedPicture } from './display/LoadedPicture.vue';
 export { default as UserAvatar } from './display/UserAvatar.vue';
+export { default as RoomCover } from './display/RoomCover.vue';
 export { default as UiEmpty } from './display/UiEmpty.vue';
 export { default as UiFailure } from './loading/UiFailure.vue';
 export { useLoad } from './loading/use-load';
@@ -31,7 +32,7 @@ export { useRecovery } from './loading/use-recovery';
 export { default as UiVirtualList } from './virtual-list/UiVirtualList.vue';
 
 export { toast, setToastRelay, type Toast, type ToastOptions, type ToastRelay } from './toast/toast';
-export { confirm, dismissConfirm } from './overlays/confirm';
+export { confirm, dismissConfirm, isConfirmed } from './overlays/confirm';
 export { default as CustomDialog } from './overlays/CustomDialog.vue';
 export { default as DialogFrame } from './overlays/DialogFrame.vue';
 export { default as UiPopover } from './overlays/UiPopover.vue';

@@ -54,6 +54,13 @@ export function confirm(options: CustomDialogProps = {}): Promise<'moreButtonCli
   });
 }
 
+/** `if (await isConfirmed({ title: t('…') })) …`: for questions that end in nothing but yes or no. */
+export const isConfirmed = (options: CustomDialogProps): Promise<boolean> =>
+  confirm(options).then(
+    () => true,
+    () => false,
+  );
+
 /** Takes the first open question of this `confirmType` away; its promise never settles. */
 export function dismissConfirm(confirmType: string): void {
   [...questions].find((question) => question.confirmType === confirmType)?.withdraw();
