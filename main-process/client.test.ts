@@ -224,7 +224,9 @@ test('a crashed class is reported to its user, then the client ends without aski
   const shell = await start({ config: { environment: 'nowhere' }, settings: { isDisableCloseBigClass: 1 } });
   await shell.message('entrance', 'createBigClass', 'entrance');
   await shell.message('bigClass', 'createBigClassMemberList');
+  const reload = vi.spyOn(shell.window('bigClassMemberList'), 'reload');
   shell.window('bigClassMemberList').emit('gone', 'killed');
+  expect(reload).toHaveBeenCalledOnce();
   expect(sentTo('shareRecord', 'shareRecord')).toEqual([[{ type: 'stop', data: {} }]]);
 
   shell.window('shareRecord').emit('gone', 'killed');

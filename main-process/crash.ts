@@ -1,6 +1,7 @@
 import type { PageName } from '@common/pages';
 import type { Client } from './client';
 import { postReport } from './network/report-poster';
+import { PAGES } from './windows/page-table';
 import { openRecordingWindow, stopRecording } from './windows/recording-window';
 
 const CRASH = { kpi_key: 'live_renderer_crash', kpi_topic: 'startLive:crash' };
@@ -81,5 +82,7 @@ export function handleCrashes(client: Client): void {
     const action = actions[page];
     if (action) follow(action(reason));
     else if (page.startsWith('bigClass')) stopRecording(client);
+    // They close only with their room, so nobody could open them anew.
+    if (PAGES[page].subWindow) follow(windows.get(page)?.reload());
   });
 }
