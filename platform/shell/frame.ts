@@ -121,8 +121,9 @@ export class Frame {
   async setState(state: FrameState): Promise<void> {
     await this.look();
     if (this.state === state) return;
-    // The browser changes between the special states only by way of the normal one.
-    if (this.state !== 'normal' && state !== 'normal' && state !== 'minimized') {
+    // The browser changes between most special states only by way of the normal one.
+    const isDirect = this.state === 'maximized' && state === 'minimized';
+    if (this.state !== 'normal' && state !== 'normal' && !isDirect) {
       const before = this.state;
       await this.change({ windowState: 'normal' }, () => this.state !== before);
       if (this.state === state) return;

@@ -93,6 +93,14 @@ test('a window has the place, size and state that it was given, and tells of cha
   expect([window.isVisible(), window.isMinimized()]).toEqual([false, true]);
   await window.restore();
   expect(events).toEqual(['maximize', 'show', 'unmaximize', 'hide', 'show', 'minimize', 'restore']);
+
+  await window.setFullScreen(true);
+  await window.hide();
+  expect([window.isVisible(), window.isFullScreen()]).toEqual([false, true]);
+  await window.show();
+  expect([window.isVisible(), window.isFullScreen()]).toEqual([true, true]);
+  await window.minimize();
+  expect(window.isMinimized()).toBe(true);
   await window.destroy();
 });
 
