@@ -10,7 +10,8 @@ import { closeTips, showTips } from '../lessons/enter/tips';
 import { useEntrance } from '../page';
 import { entranceText } from '../texts';
 
-const ENDED = 2;
+/** Of `state` and `alive_state`. */
+export const ENDED = 2;
 const ENTERPRISE = 1;
 const VERTICAL = 1;
 const ENDED_TOAST_PAUSE_MS = 3000;

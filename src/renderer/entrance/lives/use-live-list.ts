@@ -6,7 +6,7 @@ import { toast, useLoad } from '@foundation/ui';
 import { debounceFn } from '@foundation/utilities';
 import { useEntrance } from '../page';
 import { useEntranceStore } from '../store';
-import { enteredKey } from './use-live-enter';
+import { ENDED, enteredKey } from './use-live-enter';
 
 export const PAGE_SIZE = 12;
 export const ALL_STATES = -1;
@@ -32,7 +32,7 @@ export function useLiveList() {
 
   function withEntered(list: LiveRecord[]): ListedLive[] {
     const entered = new Set(LocalStore.getSingleData('public_class_enter_arr'));
-    return list.map((live) => ({ ...live, isEnter: live.state === 2 || entered.has(enteredKey(live)) }));
+    return list.map((live) => ({ ...live, isEnter: live.state === ENDED || entered.has(enteredKey(live)) }));
   }
 
   async function getPublicList() {

@@ -5,6 +5,7 @@ import { toast, useRecovery } from '@foundation/ui';
 import { QrStates, type QrState } from '../account/qr-states';
 import { useEntrance } from '../page';
 import { CLASS_LIST } from '../route-names';
+import { LoginStates } from '../services/user-commands';
 
 export const LOGIN_CONTAINER = 'login_container';
 
@@ -32,8 +33,8 @@ export function useQrCode() {
 
   onScopeDispose(
     services.user.on('login-callback', (state) => {
-      if (state === 0) void router.push({ name: CLASS_LIST });
-      else if (state === -1) void getQrCode();
+      if (state === LoginStates.LOGGED_IN) void router.push({ name: CLASS_LIST });
+      else if (state === LoginStates.UNCONFIRMED) void getQrCode();
       else qrState.value = QrStates.SHOWN;
     }),
   );

@@ -3,8 +3,9 @@ import { LocalStore } from '@foundation/settings';
 import { TinyEventEmitter } from '@foundation/utilities';
 import type { DeviceFacts, ReportedLesson, ReportOrigin, UserModel } from './user-model';
 
-/** 0 logged in, 1 not, -1 not confirmed: a stored token that nobody has checked, a code that ran out. */
-export type LoginState = 0 | 1 | -1;
+/** Not confirmed: a stored token that nobody has checked yet, or a code that ran out. */
+export const LoginStates = { LOGGED_IN: 0, LOGGED_OUT: 1, UNCONFIRMED: -1 } as const;
+export type LoginState = (typeof LoginStates)[keyof typeof LoginStates];
 
 interface UserEvents {
   /** After every answer about the QR code on the login page. */

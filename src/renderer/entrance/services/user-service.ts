@@ -12,9 +12,10 @@ import type { EntranceStore } from '../store';
 import { entranceText } from '../texts';
 import { POLL_LIMIT, startPoll } from './poll';
 import { serverAddress } from './server-address';
-import { UserCommands, type LoginState } from './user-commands';
+import { LoginStates, UserCommands, type LoginState } from './user-commands';
 import { UserModel, type LoginFields, type PasswordFields, type QrConfiguration } from './user-model';
 
+const { LOGGED_IN, LOGGED_OUT, UNCONFIRMED } = LoginStates;
 const NOT_BOUND_YET = 1;
 const REPORT_TOPIC = 'preStartLive:entrance';
 
@@ -41,18 +42,18 @@ export class UserService extends UserCommands {
     this.token = token;
     this.unionId = unionid;
     this.role = role;
-    this.loginState = token ? -1 : 1;
+    this.loginState = token ? UNCONFIRMED : LOGGED_OUT;
   }
 
   /** The next check asks the server again; false while one is under way. */
   doubtLogin(): boolean {
-    if (this.loginState !== 0) return false;
-    this.loginState = -1;
+    if (this.loginState !== LOGGED_IN) return false;
+    this.loginState = UNCONFIRMED;
     return true;
   }
 
   async checkLoginState(): Promise<boolean> {
-    if (this.loginState !== -1) return this.loginState === 0;
+    if (this.loginState !== UNCONFIRMED) return this.loginState === LOGGED_IN;
     const { token } = this;
     try {
       const user = await this.userModel.checkLandingState(token);
@@ -137,7 +138,7 @@ export class UserService extends UserCommands {
       const answer = await this.userModel.login(fields);
       this.token = answer.token;
       this.unionId = answer.unionid;
-      this.loginState = -1;
+      this.loginState = UNCONFIRMED;
       // Somebody else may have been here before.
       this.store.changeUserInfo({});
       this.storeLogin('');
@@ -157,7 +158,7 @@ export class UserService extends UserCommands {
       return false;
     }
     this.token = '';
-    this.loginState = 1;
+    this.loginState = LOGGED_OUT;
     entranceIpc.clearLoginData();
     return true;
   }
@@ -189,16 +190,16 @@ export class UserService extends UserCommands {
       ask: () => this.userModel.checkLandingState(token),
       onAnswer: (user) => {
         this.keepUser({ ...user, token: user.token || token });
-        this.emit('login-callback', 0);
+        this.emit('login-callback', LOGGED_IN);
       },
-      onFailure: (_error, isOver) => this.emit('login-callback', isOver ? -1 : 1),
+      onFailure: (_error, isOver) => this.emit('login-callback', isOver ? UNCONFIRMED : LOGGED_OUT),
     });
   }
 
   private keepUser(user: UserRecord): void {
     this.token = user.token || this.token;
     this.unionId = user.unionid;
-    this.loginState = 0;
+    this.loginState = LOGGED_IN;
     this.storeLogin(user.headimgurl, {
       bUserId: user.b_user_id ?? '',
       openid: user.openid,

@@ -2,8 +2,9 @@ import type { IconName } from '../icons';
 import type { TextKey } from '../language';
 import { getFileExtension } from '../utilities';
 
-/** What the platform calls a file: 1 picture, 2 audio, 3 video, 5 document. */
-export type MaterialType = 1 | 2 | 3 | 5;
+/** What the platform calls a file. */
+export const MaterialTypes = { PICTURE: 1, AUDIO: 2, VIDEO: 3, DOCUMENT: 5 } as const;
+export type MaterialType = (typeof MaterialTypes)[keyof typeof MaterialTypes];
 
 export interface FileKind {
   type: MaterialType;
@@ -15,11 +16,26 @@ export interface FileKind {
 
 const MEGABYTE = 1024 * 1024;
 
-const VIDEO: FileKind = { type: 3, icon: 'mp4', limit: 500 * MEGABYTE, tooLarge: 'mp4ExceedLimitMsg' };
-const AUDIO: FileKind = { type: 2, icon: 'music', limit: 500 * MEGABYTE, tooLarge: 'audioExceedLimitMsg' };
-const PICTURE: FileKind = { type: 1, icon: 'image', limit: 5 * MEGABYTE, tooLarge: 'imageExceedLimitMsg' };
+const VIDEO: FileKind = {
+  type: MaterialTypes.VIDEO,
+  icon: 'mp4',
+  limit: 500 * MEGABYTE,
+  tooLarge: 'mp4ExceedLimitMsg',
+};
+const AUDIO: FileKind = {
+  type: MaterialTypes.AUDIO,
+  icon: 'music',
+  limit: 500 * MEGABYTE,
+  tooLarge: 'audioExceedLimitMsg',
+};
+const PICTURE: FileKind = {
+  type: MaterialTypes.PICTURE,
+  icon: 'image',
+  limit: 5 * MEGABYTE,
+  tooLarge: 'imageExceedLimitMsg',
+};
 const documentKind = (icon: IconName): FileKind => ({
-  type: 5,
+  type: MaterialTypes.DOCUMENT,
   icon,
   limit: 100 * MEGABYTE,
   tooLarge: 'otherExceedLimitMsg',

@@ -1,4 +1,4 @@
-import type { MaterialType } from './kinds';
+import { MaterialTypes, type MaterialType } from './kinds';
 
 export interface Measures {
   width?: number;
@@ -10,9 +10,9 @@ export interface Measures {
 const LIMIT_MS = 10_000;
 
 function createMedium(type: MaterialType): HTMLImageElement | HTMLMediaElement | undefined {
-  if (type === 1) return new Image();
-  if (type === 2) return document.createElement('audio');
-  if (type === 3) return document.createElement('video');
+  if (type === MaterialTypes.PICTURE) return new Image();
+  if (type === MaterialTypes.AUDIO) return document.createElement('audio');
+  if (type === MaterialTypes.VIDEO) return document.createElement('video');
   return undefined;
 }
 

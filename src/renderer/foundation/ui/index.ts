@@ -32,11 +32,13 @@ export { useRecovery } from './loading/use-recovery';
 export { default as UiVirtualList } from './virtual-list/UiVirtualList.vue';
 
 export { toast, setToastRelay, type Toast, type ToastOptions, type ToastRelay } from './toast/toast';
+export { answerOf } from './overlays/answer-of';
 export { confirm, dismissConfirm, isConfirmed } from './overlays/confirm';
 export { default as CustomDialog } from './overlays/CustomDialog.vue';
 export { default as DialogFrame } from './overlays/DialogFrame.vue';
 export { default as UiPopover } from './overlays/UiPopover.vue';
 export { openMenu, type MenuItem } from './overlays/menu';
+export { stepThrough } from './overlays/focus';
 export { useModalFocus } from './overlays/modal-focus';
 export { useOutsideClose } from './overlays/outside';
 

@@ -1,9 +1,9 @@
 import type { LessonRecord } from '@common/records';
 import { bigClassKpiReport } from '@foundation/reports';
 import { LocalStore, SystemInfo } from '@foundation/settings';
+import { answerOf } from '@foundation/ui';
 import type { EntrancePage } from '../../page';
 import type { DeviceVerdict } from '../../services/user-model';
-import { answerOf } from './dialog-answer';
 import LackOfPerformance from './LackOfPerformance.vue';
 
 export interface DeviceAnswer {

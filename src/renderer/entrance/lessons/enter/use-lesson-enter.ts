@@ -1,12 +1,12 @@
 import { computed, ref } from 'vue';
 import type { RoleCode } from '@common/records';
 import { AnalyticsEventNames, LessonStates } from '@foundation/constants';
+import { answerOf } from '@foundation/ui';
 import { throttle } from '@foundation/utilities';
 import { useEntrance } from '../../page';
 import { entranceText } from '../../texts';
 import ChooseRoleDialog from './ChooseRoleDialog.vue';
 import { canIEnterClassRoom } from './device-check';
-import { answerOf } from './dialog-answer';
 import { refusalOf } from './entry-gates';
 import { enterButtonType, type ListedLesson } from './lesson-records';
 import { openRoom } from './open-room';

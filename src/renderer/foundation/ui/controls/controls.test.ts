@@ -7,7 +7,7 @@ import SwitchBtn from './SwitchBtn.vue';
 import UiInput from './UiInput.vue';
 
 test('a form says what is wrong first, field by field or all at once', () => {
-  const { values, errors, validate, reset } = useForm(
+  const { values, errors, validate } = useForm(
     { password: '', again: '' },
     {
       password: [required('empty'), matches(/\d/, 'no digit')],
@@ -23,8 +23,6 @@ test('a form says what is wrong first, field by field or all at once', () => {
 
   values.password = values.again = 'abc1';
   expect(validate()).toBe(true);
-  reset();
-  expect([values, errors]).toEqual([{ password: '', again: '' }, {}]);
 });
 
 test('the message of a field goes while the user mends it', async () => {

@@ -50,9 +50,5 @@ export function useForm<Values extends Record<string, string>>(
         .map((each) => check(each))
         .every(Boolean);
     },
-    reset(): void {
-      Object.assign(values, initial);
-      for (const name of Object.keys(errors)) delete errors[name];
-    },
   };
 }

@@ -1,4 +1,5 @@
-import { createApp, h, ref } from 'vue';
+import { h, ref } from 'vue';
+import { mountDialog } from './answer-of';
 import CustomDialog from './CustomDialog.vue';
 import type { CustomDialogProps, DialogAnswer } from './custom-dialog';
 
@@ -8,9 +9,6 @@ interface OpenQuestion {
 }
 
 const questions = new Set<OpenQuestion>();
-
-/** Longer than the dialog takes to fade out. */
-const REMOVAL_DELAY_MS = 400;
 
 /**
  * Asks the user. Resolves when confirmed, with "moreButtonClick" for the third button, and rejects
@@ -25,7 +23,7 @@ export function confirm(options: CustomDialogProps = {}): Promise<'moreButtonCli
       withdraw() {
         questions.delete(question);
         dialog.value?.hide('notReject');
-        setTimeout(() => app.unmount(), REMOVAL_DELAY_MS);
+        remove();
       },
     };
 
@@ -36,19 +34,17 @@ export function confirm(options: CustomDialogProps = {}): Promise<'moreButtonCli
       else reject();
     };
 
-    const app = createApp({
-      render: () =>
-        h(CustomDialog, {
-          isConfirm: true,
-          type: 'warning',
-          width: 400,
-          ...options,
-          ref: dialog,
-          onConfirm: settle,
-          onHide: () => settle(false),
-        }),
-    });
-    app.mount(document.createElement('div'));
+    const remove = mountDialog(() =>
+      h(CustomDialog, {
+        isConfirm: true,
+        type: 'warning',
+        width: 400,
+        ...options,
+        ref: dialog,
+        onConfirm: settle,
+        onHide: () => settle(false),
+      }),
+    );
     questions.add(question);
     dialog.value?.show();
   });

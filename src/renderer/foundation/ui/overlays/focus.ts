@@ -8,6 +8,14 @@ export function reachableIn(box: Element): HTMLElement[] {
   );
 }
 
+/** For the arrow keys: to the next entry of a menu, going round at both ends. */
+export function stepThrough(menu: Element | null, distance: number): void {
+  const entries = [...(menu?.querySelectorAll<HTMLElement>('button:enabled') ?? [])];
+  const current = entries.indexOf(document.activeElement as HTMLElement);
+  const next = current < 0 && distance < 0 ? entries.length - 1 : current + distance;
+  entries[(next + entries.length) % entries.length]?.focus();
+}
+
 /**
  * A popup stands at the end of the page, yet Tab treats it as if it followed its control: into it from
  * the control, and from its last element on to what follows the control.
