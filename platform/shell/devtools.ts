@@ -2,6 +2,9 @@ import type { Readable, Writable } from 'node:stream';
 
 export type DevToolsListener = (method: string, params: any) => void;
 
+/** The browser stops reading for good at a command of 100 MB. */
+const LARGEST_COMMAND = 100_000_000;
+
 interface Waiting {
   method: string;
   done(result: any): void;
@@ -30,9 +33,15 @@ export class DevToolsPipe {
   send(method: string, params: object = {}, sessionId?: string): Promise<any> {
     if (this.closed) return Promise.reject(new Error(`${method}: the browser has ended`));
     const id = ++this.lastId;
+    const command = Buffer.from(`${JSON.stringify({ id, method, params, sessionId })}\0`);
+    if (command.length > LARGEST_COMMAND) {
+      const refusal = `${method}: ${command.length} bytes are more than the browser takes`;
+      console.error(refusal);
+      return Promise.reject(new Error(refusal));
+    }
     return new Promise((done, fail) => {
       this.waiting.set(id, { method, done, fail });
-      this.output.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
+      this.output.write(command);
     });
   }
 
@@ -48,7 +57,12 @@ export class DevToolsPipe {
       const text = Buffer.concat(this.pieces).toString('utf8');
       this.pieces = [];
       start = end + 1;
-      this.handle(JSON.parse(text));
+      try {
+        this.handle(JSON.parse(text));
+      } catch (error) {
+        // Whoever fails at one message must not cost the others that came with it.
+        console.error(error);
+      }
     }
     if (start < piece.length) this.pieces.push(piece.subarray(start));
   }
