@@ -2,7 +2,7 @@ import { onScopeDispose, ref, shallowRef } from 'vue';
 import type { LiveRecord } from '@common/records';
 import { failureText } from '@foundation/http';
 import { translator } from '@foundation/language';
-import { toast } from '@foundation/ui';
+import { toast, useLoad } from '@foundation/ui';
 import { useEntrance } from '../page';
 import { rememberLive } from './use-live-enter';
 
@@ -30,14 +30,10 @@ export function useDataReport() {
   const isGrayDataShare = ref(false);
   const dataShare = shallowRef<ShownReport>();
 
-  async function loadSwitch(): Promise<void> {
-    try {
-      const switches = await services.lesson.grayList({ [SWITCH]: ANY_SHOP });
-      isGrayDataShare.value = Boolean(switches[SWITCH]?.[ANY_SHOP]);
-    } catch (error) {
-      ipc.consoleLog(error);
-    }
-  }
+  const { load: loadSwitch } = useLoad(
+    () => services.lesson.grayList({ [SWITCH]: ANY_SHOP }),
+    (switches) => (isGrayDataShare.value = Boolean(switches[SWITCH]?.[ANY_SHOP])),
+  );
 
   async function showDataShare(live: Pick<LiveRecord, 'app_id' | 'alive_id'>): Promise<void> {
     if (!isGrayDataShare.value || !live.app_id || !live.alive_id) return;

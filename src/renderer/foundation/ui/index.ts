@@ -46,7 +46,9 @@ export { default as PenStylePicker } from './pen-style/PenStylePicker.vue';
 export type { PenStyle } from './pen-style/pen-style';
 export { CountdownStatus, createCountdown, type CountdownMessage } from './countdown';
 
+export { default as MediaTimeline } from './media/MediaTimeline.vue';
 export { default as Mp3Progress } from './media/Mp3Progress.vue';
+export { default as PlayButton } from './media/PlayButton.vue';
 export { default as VideoPlayer } from './media/VideoPlayer.vue';
 export { default as VolumeControl } from './media/VolumeControl.vue';
 export { useMedia } from './media/use-media';

@@ -1,4 +1,5 @@
 import { computed, reactive, watchEffect, type Ref } from 'vue';
+import { secondsToClock } from '../../utilities/time';
 
 const EVENTS = [
   'timeupdate',
@@ -54,6 +55,8 @@ export function useMedia(medium: Readonly<Ref<HTMLMediaElement | null>>) {
     state,
     /** 0 to 1. */
     position: computed(() => (state.duration ? state.currentTime / state.duration : 0)),
+    /** "00:01:05 / 01:10:00" */
+    clock: computed(() => `${secondsToClock(state.currentTime)} / ${secondsToClock(state.duration)}`),
 
     /** A file that cannot be played tells so by `hasFailed`. */
     toggle(): void {
