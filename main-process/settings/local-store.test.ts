@@ -1,4 +1,13 @@
-import { mkdtempSync, readFileSync, readdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  readdirSync,
+  rmdirSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -43,6 +52,18 @@ test('a power cut in the middle of a write leaves the settings before it', async
   await store.flush();
   writeFileSync(`${file()}.next`, '{"language":"z');
   expect(open().getData('language')).toEqual({ language: 'en' });
+});
+
+test('what a full disk refuses is written when it has room again', async () => {
+  // A folder in the place of the file refuses like a full disk.
+  mkdirSync(`${file()}.next`);
+  open().setData({ language: 'en' });
+  await vi.waitFor(() => expect(print).toHaveBeenCalledWith('error', expect.stringContaining('settings')));
+  rmdirSync(`${file()}.next`);
+  await vi.waitFor(
+    () => expect(open().getData('language', 'role')).toEqual({ language: 'en', role: 1 }),
+    3000,
+  );
 });
 
 test.each(['{"language":"z', '[]', ''])(

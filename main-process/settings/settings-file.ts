@@ -5,6 +5,8 @@ import { wait } from '../wait';
 
 /** Changes wait this long for others; with the write itself they are on disk within 50 ms. */
 const WRITE_DELAY_MS = 20;
+/** A full disk is emptied some time; until then everything stands in memory alone. */
+const RETRY_MS = 1000;
 
 type Content = Record<string, unknown>;
 
@@ -15,6 +17,8 @@ type Content = Record<string, unknown>;
 export class SettingsFile {
   private changed = false;
   private writing: Promise<void> | undefined;
+  /** Set while the last write has failed. */
+  private retry: NodeJS.Timeout | undefined;
 
   constructor(
     private readonly path: string,
@@ -47,25 +51,30 @@ export class SettingsFile {
 
   touch(): void {
     this.changed = true;
-    this.writing ??= this.writeWhileChanged(WRITE_DELAY_MS).catch(this.reportError);
+    this.writing ??= this.writeWhileChanged();
   }
 
-  /** Settles when everything is on disk. */
+  /** Settles when everything is on disk, or cannot be written. */
   async flush(): Promise<void> {
     await this.writing;
-    if (this.changed) await this.writeWhileChanged(0);
+    if (this.changed) await this.writeWhileChanged();
+    clearTimeout(this.retry);
   }
 
-  private async writeWhileChanged(delay: number): Promise<void> {
+  private async writeWhileChanged(): Promise<void> {
     try {
       while (this.changed) {
-        await wait(delay);
+        await wait(WRITE_DELAY_MS);
         this.changed = false;
         await this.write();
       }
+      clearTimeout(this.retry);
+      this.retry = undefined;
     } catch (error) {
       this.changed = true;
-      throw error;
+      if (!this.retry) this.reportError(error);
+      clearTimeout(this.retry);
+      this.retry = setTimeout(() => this.touch(), RETRY_MS);
     } finally {
       this.writing = undefined;
     }
