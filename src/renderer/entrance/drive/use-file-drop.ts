@@ -1,4 +1,5 @@
-import { onScopeDispose, ref, type Ref } from 'vue';
+import { ref, type Ref } from 'vue';
+import { useWindowEvent } from '@foundation/ui';
 
 /** Files dragged from the desktop onto `zone`. */
 export function useFileDrop(zone: Readonly<Ref<HTMLElement | null>>, take: (files: File[]) => void) {
@@ -22,13 +23,8 @@ export function useFileDrop(zone: Readonly<Ref<HTMLElement | null>>, take: (file
     isOver.value = false;
   }
 
-  addEventListener('dragover', onDragover);
-  addEventListener('dragleave', onDragleave);
-  addEventListener('drop', onDrop);
-  onScopeDispose(() => {
-    removeEventListener('dragover', onDragover);
-    removeEventListener('dragleave', onDragleave);
-    removeEventListener('drop', onDrop);
-  });
+  useWindowEvent('dragover', onDragover);
+  useWindowEvent('dragleave', onDragleave);
+  useWindowEvent('drop', onDrop);
   return isOver;
 }

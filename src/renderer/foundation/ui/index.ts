@@ -3,6 +3,7 @@
 export { SvgIcon } from '../icons';
 export { uiText } from './texts';
 export { zIndexOf } from './layers';
+export { useWindowEvent } from './window-event';
 export * from './directives';
 
 export { default as UiButton } from './controls/UiButton.vue';
