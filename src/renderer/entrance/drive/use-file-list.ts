@@ -5,11 +5,8 @@ import {
   rowOfUpload,
   type DriveSummary,
   type FileRow,
-  type ListedFiles,
 } from '@foundation/courseware';
-import { failureText } from '@foundation/http';
-import { useRecovery } from '@foundation/ui';
-import { latestOnly } from '@foundation/utilities';
+import { useLoad } from '@foundation/ui';
 import { useEntrance } from '../page';
 import type { Uploads } from './use-uploads';
 
@@ -29,8 +26,7 @@ export function useFileList(
   pageSize: Readonly<Ref<number>>,
   isBindPhone: () => boolean,
 ) {
-  const { ipc, services } = useEntrance();
-  const { courseWareService } = services;
+  const { courseWareService } = useEntrance().services;
 
   const currentPage = ref(1);
   /** What was searched for; leafing through the pages ends a search. */
@@ -42,13 +38,11 @@ export function useFileList(
     available_capacity: OWN_CAPACITY_MB,
     own_capacity: OWN_CAPACITY_MB,
   });
-  /** The user has been waiting for the list. */
-  const loading = ref(false);
-  const failure = ref('');
+  /** The user asked for the list a while ago. */
+  const isWaiting = ref(false);
   /** What `files` are. */
   const shown = shallowRef<Place>();
   let patience: ReturnType<typeof setTimeout> | undefined;
-  const begin = latestOnly();
 
   const shownUploads = computed(() => uploads.filter(({ fileName }) => fileName.includes(keyword.value)));
   const total = computed(() => fileTotal.value + shownUploads.value.length);
@@ -59,53 +53,46 @@ export function useFileList(
     return all.slice(0, pageSize.value);
   });
 
-  async function readCapacity(): Promise<void> {
-    try {
-      capacity.value = await courseWareService.getSummary();
-    } catch (error) {
-      ipc.consoleLog(error);
-    }
-  }
+  const { load: readCapacity } = useLoad(
+    () => courseWareService.getSummary(),
+    (summary) => (capacity.value = summary),
+  );
 
-  function show({ list, total }: ListedFiles, place: Place): void {
-    files.value = list.map((file) => rowOfListed(file, isBindPhone()));
-    fileTotal.value = total;
-    shown.value = place;
-    failure.value = '';
-    settle(new Set(files.value.map(({ fileKey }) => fileKey)));
-  }
-
-  function fail(error: unknown, { page, keyword }: Place): void {
-    failure.value = failureText(error);
-    // Rows of another page would look like those of this one.
-    if (shown.value?.page !== page || shown.value.keyword !== keyword) files.value = [];
-  }
-
-  /** Brings the shown page up to date. */
-  async function update(): Promise<void> {
-    const isLatest = begin();
-    const place: Place = { page: currentPage.value, keyword: keyword.value };
-    const unfinished = countUnfinished(place.keyword);
-    void readCapacity();
-    try {
+  const { isLoading, failure, load } = useLoad(
+    async () => {
+      const place: Place = { page: currentPage.value, keyword: keyword.value };
       const answer = await courseWareService.getPersonalUploadedFiles(
         place.keyword,
-        unfinished,
+        countUnfinished(place.keyword),
         place.page,
         pageSize.value,
       );
-      if (!isLatest()) return;
-      show(answer, place);
-    } catch (error) {
-      if (!isLatest()) return;
-      fail(error, place);
-    }
+      return { ...answer, place };
+    },
+    ({ list, total: count, place }) => {
+      files.value = list.map((file) => rowOfListed(file, isBindPhone()));
+      fileTotal.value = count;
+      shown.value = place;
+      settle(new Set(files.value.map(({ fileKey }) => fileKey)));
+    },
+    () => {
+      // Rows of another page would look like those of this one.
+      const { page, keyword: searched } = shown.value ?? {};
+      if (page !== currentPage.value || searched !== keyword.value) files.value = [];
+    },
+  );
+
+  /** Brings the shown page up to date. */
+  async function update(): Promise<void> {
+    void readCapacity();
+    await load();
+    if (isLoading.value) return;
     clearTimeout(patience);
-    loading.value = false;
+    isWaiting.value = false;
 
     // The last rows of the last page may have been deleted.
     const last = Math.max(1, Math.ceil(total.value / pageSize.value));
-    if (failure.value || place.page <= last) return;
+    if (failure.value || currentPage.value <= last) return;
     currentPage.value = last;
     await update();
   }
@@ -115,7 +102,7 @@ export function useFileList(
     currentPage.value = place.page ?? currentPage.value;
     keyword.value = place.keyword ?? '';
     clearTimeout(patience);
-    patience = setTimeout(() => (loading.value = true), PATIENCE_MS);
+    patience = setTimeout(() => (isWaiting.value = true), PATIENCE_MS);
     return update();
   }
 
@@ -126,7 +113,6 @@ export function useFileList(
     clearInterval(watching);
     clearTimeout(patience);
   });
-  useRecovery(() => failure.value !== '', update);
 
   return {
     rows,
@@ -134,7 +120,7 @@ export function useFileList(
     currentPage,
     keyword,
     capacity,
-    loading,
+    loading: computed(() => isWaiting.value && isLoading.value),
     failure,
     /** An empty list is one only when the platform has said so. */
     isKnown: computed(() => shown.value !== undefined),
