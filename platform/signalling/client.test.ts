@@ -1,4 +1,5 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { WebSocket } from 'ws';
 import { SignallingHub, SignallingRefusal, type EndReason } from '../local-cloud/hubs/signalling';
 import { serveHub, useNodeSockets, type HubServer } from '../../tests/support/hub-server';
 import { SignallingClient, type SignallingState } from './client';
@@ -132,6 +133,31 @@ test('on a line that has fallen silent a request fails in time, or lasts until t
   line.mockRestore();
   expect(await vi.waitUntil(() => lasting)).toBe(1);
   expect(states).toEqual(['disconnected', 'connecting', 'connected']);
+});
+
+test('a new session is known as new although the answer that began it was lost', async () => {
+  const { hub } = await startRoom();
+  const begun: boolean[] = [];
+  const client = new SignallingClient({
+    address: server.address,
+    greeting: () => ({ op: 'enter', data: { name: 'anna', secret: 'open' } }),
+    onPush: () => {},
+    onGreeted: (_answer, resumed) => void begun.push(!resumed),
+  });
+  clients.push(client);
+  await client.open();
+  const { send } = WebSocket.prototype;
+  const line = vi.spyOn(WebSocket.prototype, 'send').mockImplementation(function (this: WebSocket, text) {
+    if (String(text).includes('Hello')) this.terminate();
+    else send.call(this, text, {});
+  });
+  const before = hub.sessionIn('anna')!;
+  hub.drop('anna', 0);
+  hub.end(before, 'broken');
+  await vi.waitUntil(() => hub.sessionIn('anna'));
+  line.mockRestore();
+  await vi.waitUntil(() => client.connected);
+  expect(begun).toEqual([true, true]);
 });
 
 test('a member leaves at once on purpose, and after the grace time when the connection broke', async () => {

@@ -132,11 +132,11 @@ export class SignallingClient {
   }
 
   /** Must be done before the next frame is read: after a break the missed pushes follow. */
-  private accepted({ resumed }: Success): void {
+  private accepted({ resumed, start = 0 }: Success): void {
     const isNewSocket = !this.greeted;
     this.greeted = true;
     if (!resumed) {
-      this.received = 0;
+      this.received = start;
       // Nobody knows whether these were carried out.
       this.requests.failAll(true);
     }

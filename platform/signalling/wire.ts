@@ -13,13 +13,14 @@ export interface RequestFrame {
 }
 
 export type AnswerFrame =
-  | { id: number; ok: true; data?: unknown; resumed?: boolean }
+  /** `start`: the last number before the session's pushes. Both only answer a greeting. */
+  | { id: number; ok: true; data?: unknown; resumed?: boolean; start?: number }
   | { id: number; ok: false; code: number; message: string };
 
 export interface PushFrame {
   event: string;
   data?: unknown;
-  /** Place in the session, from 1; a tick has none. */
+  /** Counts up by one within the session; a tick has none. */
   n?: number;
 }
 

@@ -4,6 +4,13 @@ import { GRACE_MS, SILENCE_MS, TICK_MS, type PushFrame } from '../../signalling/
 /** Longer than a dead connection can go unnoticed and then keep its session. */
 const KEEP_MS = SILENCE_MS + GRACE_MS + TICK_MS;
 
+/**
+ * No session counts where another one does. A client whose new session began with an answer that got lost
+ * would otherwise take it for the old one, and never learn what has changed in between.
+ */
+const PUSHES_PER_SESSION = 1e9;
+let sessions = 0;
+
 interface Kept {
   at: number;
   text: string;
@@ -17,9 +24,10 @@ export function pushToAll(sessions: Iterable<Session<any>>, event: string, data?
 
 /** One client in its seat. It outlives short breaks of the connection. */
 export class Session<State> {
-  private lastPush = 0;
+  readonly start = ++sessions * PUSHES_PER_SESSION;
+  private lastPush = this.start;
   /** Last push that found a connection. */
-  private lastSent = 0;
+  private lastSent = this.start;
   private readonly pushes = new Map<number, Kept>();
   private readonly answers = new Map<number, Kept>();
   private current: WebSocket | undefined;

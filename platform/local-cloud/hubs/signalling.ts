@@ -143,7 +143,7 @@ export class SignallingHub<State> implements SocketHub {
         this.seats.set(seat, session);
       }
       const answer = this.service.greet(session, data ?? {}, resumed);
-      socket.send(success(id, answer, resumed));
+      socket.send(success(id, answer, { resumed, start: session.start }));
       if (session.socket !== socket) session.socket?.terminate();
       this.callers.set(socket, session);
       session.attach(socket, received);
@@ -206,8 +206,8 @@ export class SignallingHub<State> implements SocketHub {
   }
 }
 
-function success(id: number, data: unknown, resumed?: boolean): string {
-  return JSON.stringify({ id, ok: true, data, resumed } satisfies AnswerFrame);
+function success(id: number, data: unknown, greeting?: { resumed: boolean; start: number }): string {
+  return JSON.stringify({ id, ok: true, data, ...greeting } satisfies AnswerFrame);
 }
 
 function readRequest(text: string): RequestFrame | undefined {
