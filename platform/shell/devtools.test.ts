@@ -22,3 +22,13 @@ test('neither a listener that fails nor a huge command ends the talk with the br
   input.write(`{"id":${id},"result":7}\0`);
   expect(await answer).toBe(7);
 });
+
+test('nobody waits for the answer of a page that has gone', async () => {
+  const [output, input] = [new PassThrough(), new PassThrough()];
+  const pipe = new DevToolsPipe(output, input);
+  const [lost, other] = [pipe.send('lost', {}, 'gone'), pipe.send('other', {}, 'alive')];
+  input.write('{"method":"Target.detachedFromTarget","params":{"sessionId":"gone"}}\0');
+  await expect(lost).rejects.toThrow('the page has gone');
+  input.write('{"id":2,"result":"still there"}\0');
+  expect(await other).toBe('still there');
+});

@@ -7,6 +7,7 @@ const LARGEST_COMMAND = 100_000_000;
 
 interface Waiting {
   method: string;
+  sessionId: string | undefined;
   done(result: any): void;
   fail(error: Error): void;
 }
@@ -40,7 +41,7 @@ export class DevToolsPipe {
       return Promise.reject(new Error(refusal));
     }
     return new Promise((done, fail) => {
-      this.waiting.set(id, { method, done, fail });
+      this.waiting.set(id, { method, sessionId, done, fail });
       this.output.write(command);
     });
   }
@@ -69,7 +70,7 @@ export class DevToolsPipe {
 
   private handle(message: any): void {
     if (message.id === undefined) {
-      if (message.method === 'Target.detachedFromTarget') this.listeners.delete(message.params.sessionId);
+      if (message.method === 'Target.detachedFromTarget') this.endSession(message.params.sessionId);
       this.listeners.get(message.sessionId ?? '')?.(message.method, message.params);
       return;
     }
@@ -77,6 +78,16 @@ export class DevToolsPipe {
     this.waiting.delete(message.id);
     if (message.error) waiting?.fail(new Error(`${waiting.method}: ${message.error.message}`));
     else waiting?.done(message.result);
+  }
+
+  /** The browser leaves the last commands to a page that goes without an answer. */
+  private endSession(ended: string): void {
+    this.listeners.delete(ended);
+    for (const [id, { method, sessionId, fail }] of this.waiting) {
+      if (sessionId !== ended) continue;
+      this.waiting.delete(id);
+      fail(new Error(`${method}: the page has gone`));
+    }
   }
 
   private close(): void {
