@@ -125,6 +125,15 @@ test('a pulled class keeps its shape, and its size when it is only moved', async
   }
 });
 
+test('a class that has closed no longer keeps the machine awake', async () => {
+  const shell = await start();
+  await shell.message('entrance', 'createBigClass');
+  const stopped = vi.spyOn(shell, 'stopPowerSaveBlocker');
+  const id = shell.request('bigClass', 'powerStart', 'prevent-app-suspension');
+  await shell.message('bigClass', 'close', { name: 'bigClass' });
+  expect(stopped.mock.calls).toEqual([[id]]);
+});
+
 test('a closed live takes its picture viewer and composer pictures with it', async () => {
   const shell = await start({ settings: { privateKey: 'K', isDisableClosePublicClass: 1 } });
   await shell.message('entrance', 'createPublicClass', 'entrance');

@@ -49,6 +49,16 @@ export function systemChannels(client: Client): ChannelPart {
     }
   }
 
+  /** Who keeps the machine awake; a class can be left in the middle of it. */
+  const awake = new Map<number, ShellWindow>();
+  function letSleep(id: number): void {
+    awake.delete(id);
+    shell.stopPowerSaveBlocker(id);
+  }
+  windows.on('closed', () => {
+    for (const [id, window] of awake) if (window.isDestroyed()) letSleep(id);
+  });
+
   return {
     messages: {
       closeClient: quit,
@@ -83,8 +93,12 @@ export function systemChannels(client: Client): ChannelPart {
       systemInfo: (sender) => readSystemFigures(shell.pageCpu(sender)),
       displays: () => shell.displays(),
       captureSources: () => shell.captureSources(),
-      powerStart: (_sender, kind) => shell.startPowerSaveBlocker(kind),
-      powerStop: (_sender, id) => shell.stopPowerSaveBlocker(id),
+      powerStart(sender, kind) {
+        const id = shell.startPowerSaveBlocker(kind);
+        awake.set(id, sender);
+        return id;
+      },
+      powerStop: (_sender, id) => letSleep(id),
     },
   };
 }

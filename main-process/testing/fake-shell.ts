@@ -142,7 +142,7 @@ export class FakeShell implements DesktopShell {
   setFrameCookie = async () => undefined;
   openExternal = async (address: string) => void this.addresses.push(address);
   startPowerSaveBlocker = () => 1;
-  stopPowerSaveBlocker = () => undefined;
+  stopPowerSaveBlocker = (_id: number): void => undefined;
   registerShortcut = (keys: string, action: () => void) => void this.shortcuts.set(keys, action);
   unregisterShortcuts = () => this.shortcuts.clear();
   on = () => undefined;
