@@ -147,6 +147,39 @@ test('a second entry of the same user takes the place of the first', async () =>
   ]);
 });
 
+test('answers to an earlier entry that come late do not disturb the connection of the new one', async () => {
+  const ben = await room.enter(9, 'lu_ben');
+  // Ben's first answer leaves together with his second one.
+  await ben.evaluate(() => {
+    const { send } = WebSocket.prototype;
+    const held: (() => void)[] = [];
+    let answers = 0;
+    WebSocket.prototype.send = function (frame) {
+      if (!String(frame).includes('"op":"signal"')) return send.call(this, frame);
+      held.push(() => send.call(this, frame));
+      if (String(frame).includes('"type":"answer"')) answers++;
+      document.title = `${answers}`;
+      if (answers < 2) return;
+      WebSocket.prototype.send = send;
+      held.forEach((release) => release());
+    };
+  });
+  const anna = await room.open(9, 'lt_anna');
+  const warnings: string[] = [];
+  anna.on('console', (line) => line.type() === 'warning' && warnings.push(line.text()));
+  await anna.evaluate(async () => {
+    member.engine.startRemoteView('lu_ben', av.addView('other'));
+    await member.enter(account);
+  });
+  await ben.waitForFunction(() => document.title === '1');
+  await anna.evaluate(async () => {
+    member.engine.exitRoom();
+    await member.enter(account);
+    await member.next('onFirstVideoFrame', ['lu_ben']);
+  });
+  expect(warnings).toEqual([]);
+});
+
 test('commands arrive once and in order across a broken connection, and pictures go on', async () => {
   const anna = await room.enter(5, 'lt_anna');
   const ben = await room.enter(5, 'lu_ben');

@@ -10,6 +10,7 @@ import {
 import { Link } from './link';
 
 const RETRY_MS = 1000;
+const CONNECTIONS_PER_ENTRY = 10_000;
 
 export interface PeerOptions {
   record: MemberRecord;
@@ -29,11 +30,13 @@ export class Peer {
   private readonly theirWants = new Map<MediaKind, Want>();
   private readonly told = new Map<MediaKind, string>();
   private link: Link | undefined;
-  private connections = 0;
+  /** Number of the last one. Signals that come late from an earlier entry must not fit a connection of this one. */
+  private connections: number;
   private retryTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly options: PeerOptions) {
     this.record = { ...options.record };
+    this.connections = Math.max(options.ownEntry, options.record.entry) * CONNECTIONS_PER_ENTRY;
   }
 
   get userId(): string {

@@ -113,14 +113,16 @@ export class Room {
 
   /** Kept back while there is no connection; the order stays. */
   request<Op extends keyof AvRequests>(op: Op, data: AvRequests[Op]): void {
-    if (!this.client) return;
-    if (!this.client.connected) {
+    const { client } = this;
+    if (!client) return;
+    if (!client.connected) {
       this.waiting.push([op, data] as AnyRequest);
       return;
     }
-    this.client
-      .request(op, data, { lasts: true })
-      .catch((error) => console.warn(`The hub did not take "${op}"`, error));
+    client.request(op, data, { lasts: true }).catch((error) => {
+      // Who has left waits for no answer.
+      if (this.client === client) console.warn(`The hub did not take "${op}"`, error);
+    });
   }
 
   /** Milliseconds to the hub and back. */
