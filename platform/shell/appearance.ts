@@ -100,13 +100,13 @@ export class Appearance {
   }
 
   private stateChanged(before: FrameState, after: FrameState): void {
+    // Systems forget the state of a hidden window; it gets it back when it is shown. But where hidden means
+    // minimised, the user can fetch it from the taskbar.
+    if (this.hidden && (this.tool || before !== 'minimized')) return;
     const { events } = this;
     if (before === 'minimized') {
-      // A window that only counted as hidden was fetched from the taskbar.
       events.emit(this.hidden ? 'show' : 'restore');
       this.hidden = false;
-    } else if (this.hidden) {
-      // Systems forget the shape of a hidden window; it gets it back when it is shown.
     } else if (after === 'minimized') {
       events.emit('minimize');
     } else {

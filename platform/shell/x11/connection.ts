@@ -163,8 +163,11 @@ export class XConnection {
     this.send(request(8, 0, words(window)));
   }
 
+  /** Its manager hears of it also when the window is minimised; it would bring it back with its parent. */
   unmap(window: number): void {
     this.send(request(10, 0, words(window)));
+    const unmapNotify = 18;
+    this.tellRoot(words(unmapNotify, this.root, window, 0, 0, 0, 0, 0));
   }
 
   /** Asks the window manager for something that concerns a window. */
@@ -174,6 +177,10 @@ export class XConnection {
     event.writeUInt8(33, 0);
     event.writeUInt8(32, 1);
     words(window, type, ...data).copy(event, 4);
+    this.tellRoot(event);
+  }
+
+  private tellRoot(event: Buffer): void {
     const substructureRedirectAndNotify = 0x180000;
     this.send(request(25, 0, Buffer.concat([words(this.root, substructureRedirectAndNotify), event])));
   }
