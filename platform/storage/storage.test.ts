@@ -32,8 +32,8 @@ afterAll(async () => {
   await rm(folder, { recursive: true });
 });
 
-async function ask(path: string) {
-  const token = cloud.services.world.startSession('un_t1');
+async function ask(path: string, person = 'un_t1') {
+  const token = cloud.services.world.startSession(person);
   const { data } = await (await fetch(`${cloud.origin}/${path}?token=${token}`)).json();
   return data;
 }
@@ -92,7 +92,7 @@ test('a file goes up with progress; expired credentials are refused until there 
   expect((await upload()).error).toBeNull();
 });
 
-test('a video is read once and then sent; without a signature it fails', async () => {
+test('a video goes up, also one that somebody else has stored; without a signature it fails', async () => {
   const { auth } = await ask('get_sig_v4');
   const upload = (signature: string) =>
     page.evaluate(
@@ -114,6 +114,10 @@ test('a video is read once and then sent; without a signature it fails', async (
   expect(steps[0]).toEqual({ shacurr: 1, curr: 0 });
   expect(steps.at(-1)).toEqual({ shacurr: 1, curr: 1 });
   expect((await fetch(videoUrl)).headers.get('content-type')).toBe('video/mp4');
+  const { auth: another } = await ask('get_sig_v4', 'un_t2');
+  expect(await upload(another)).toMatchObject({
+    videoUrl: expect.stringMatching(/\/video\/[0-9a-f]{32}\.mp4$/),
+  });
   expect(await upload('guess')).toMatchObject({ failure: { message: expect.stringContaining('403') } });
 });
 

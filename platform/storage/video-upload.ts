@@ -45,10 +45,14 @@ export class VideoUploader {
   }
 }
 
-/** MD5 of the whole file, read piece by piece. */
+/**
+ * Digest of the whole file, read piece by piece. Each upload gets its own, because the same film may belong
+ * to several people.
+ */
 async function fingerprint(file: Blob, onProgress: (fraction: number) => void): Promise<string> {
   const { default: SparkMD5 } = await import('spark-md5');
   const hash = new SparkMD5.ArrayBuffer();
+  hash.append(crypto.getRandomValues(new Uint8Array(16)).buffer);
   for (let start = 0; start < file.size; start += SLICE_BYTES) {
     hash.append(await file.slice(start, start + SLICE_BYTES).arrayBuffer());
     onProgress(Math.min(1, (start + SLICE_BYTES) / file.size));
