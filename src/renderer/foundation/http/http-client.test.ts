@@ -84,7 +84,7 @@ test('a refusal can be an answer', async () => {
 
 test('no answer rejects with -11 and is reported', async () => {
   answer = () => Promise.reject(new TypeError('Failed to fetch'));
-  const failure = { url: PATH, code: -11, msg: 'Failed to fetch' };
+  const failure = { url: PATH, code: -11, msg: 'Failed to fetch', bizCode: '' };
   await expect(new HttpClient('bigClass').post(PATH)).rejects.toMatchObject(failure);
   expect(reportError).toHaveBeenCalledExactlyOnceWith(1000, failure);
 });

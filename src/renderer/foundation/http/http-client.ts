@@ -144,7 +144,8 @@ export class HttpClient {
     throw failure;
   }
 
-  private fail(record: FailureRecord, errorType?: ErrorType): HttpFailure {
+  private fail(given: FailureRecord, errorType?: ErrorType): HttpFailure {
+    const record = { bizCode: '', ...given };
     if (errorType) reportError(errorType, record);
     if (record.url !== NEVER_LOGGED) this.log(record, 'error');
     return new HttpFailure(record);

@@ -51,6 +51,10 @@ test('a press on the track reports and waits for the player to follow', async ()
   expect(filled.value).toBe(138);
 });
 
+test('the time shows the whole second that the button stands on', () => {
+  expect(slider({ width: 100, duration: 100, percentNow: 0.29 }).time.value).toBe('00:00:29');
+});
+
 test('the time follows the button while the medium plays on', async () => {
   const { grab, time, filled, props, scope } = slider({ duration: 7200 });
   grab(pointer('pointerdown'));

@@ -32,7 +32,8 @@ export function useProgressSlider(props: Required<ProgressSliderProps>, report: 
   const fractionOf = (length: number) => twoDecimals(length / props.width);
   const show = (fraction: number) => (filled.value = limit(twoDecimals(fraction * props.width)));
 
-  const time = computed(() => secondsToClock(fractionOf(filled.value) * props.duration));
+  // Rounded, because 0.29 of 100 s is a hair less than 29 s.
+  const time = computed(() => secondsToClock(twoDecimals(fractionOf(filled.value) * props.duration)));
 
   function drag(event: MouseEvent): void {
     filled.value = limit(startLength + event.clientX - startX);
