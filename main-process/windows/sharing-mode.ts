@@ -30,8 +30,9 @@ export class SharingMode {
     const statusBar = windows.get('bigClassScreenShareStatusBar');
     if (!room || !statusBar) return;
     this.sharing = true;
-    await room.unmaximize();
+    // A window in full screen can be a maximised one below it.
     await room.setFullScreen(false);
+    await room.unmaximize();
     await statusBar.setParent(null);
     await statusBar.setAlwaysOnTop(true, 'screen-saver');
     await room.setMinimumSize(LEAST_WHILE_SHARING);

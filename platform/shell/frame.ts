@@ -128,7 +128,12 @@ export class Frame {
       await this.change({ windowState: 'normal' }, () => this.state !== before);
       if (this.state === state) return;
     }
-    await this.change({ windowState: state }, () => this.state === state);
+    // The new size can come after the new state, and what follows builds on it.
+    const filled = state === 'normal' && this.state !== 'minimized' ? this.bounds : undefined;
+    await this.change(
+      { windowState: state },
+      () => this.state === state && !(filled && isSameSize(filled, this.bounds)),
+    );
   }
 
   /** Out of the taskbar, in whatever shape it had before. */
@@ -185,6 +190,8 @@ export class Frame {
     clearTimeout(this.rest);
   }
 }
+
+const isSameSize = (one: Size, other: Size) => one.width === other.width && one.height === other.height;
 
 function definedOnly<Value extends object>(values: Value): Value {
   return Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined)) as Value;
