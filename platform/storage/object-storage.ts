@@ -45,7 +45,7 @@ const ERROR_CODES: Record<number, string> = {
   413: 'EntityTooLarge',
 };
 
-/** Client of the platform's object storage. It repeats nothing: after a refusal callers get new credentials. */
+/** Client of the platform's object storage. After a refusal callers get new credentials and try again. */
 export class ObjectStorage {
   constructor(private readonly options: ObjectStorageOptions) {}
 

@@ -38,7 +38,7 @@ async function ask(path: string, person = 'un_t1') {
   return data;
 }
 
-test('a file goes up with progress; expired credentials are refused until there are new ones', async () => {
+test('a file goes up with progress, also over a broken connection; expired credentials are refused until there are new ones', async () => {
   const upload = async () => {
     const { credentials, cos_bucket, cos_app_id } = granted;
     return page.evaluate(
@@ -72,6 +72,7 @@ test('a file goes up with progress; expired credentials are refused until there 
   };
 
   let granted = await ask('other/qv.big_class.class.get_cos_token');
+  await page.route('**/local/storage/**', (route) => route.abort(), { times: 1 });
   const { progress, error, data } = await upload();
   expect(error).toBeNull();
   expect(progress.at(-1)).toBe(1);

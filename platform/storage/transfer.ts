@@ -14,8 +14,33 @@ export class TransferError extends Error {
   }
 }
 
-/** Sends a file and gives the server's JSON answer. `fetch` cannot tell how far an upload is. */
-export function transfer({ method, address, headers = {}, body, onProgress }: Transfer): Promise<any> {
+/** Waits before the next tries of an upload whose connection broke. */
+const RETRY_MS = [500, 2_000];
+
+/**
+ * Sends a file and gives the server's JSON answer. A PUT stores the same however often it comes, so it is
+ * tried again.
+ */
+export async function transfer(order: Transfer): Promise<any> {
+  const pauses = order.method === 'PUT' ? [...RETRY_MS] : [];
+  let furthest = 0;
+  const onProgress = (fraction: number) => {
+    if (fraction > furthest) order.onProgress?.((furthest = fraction));
+  };
+  for (;;) {
+    try {
+      return await send({ ...order, onProgress });
+    } catch (error) {
+      const isPassing = error instanceof TransferError && (error.status === 0 || error.status >= 500);
+      const pause = isPassing ? pauses.shift() : undefined;
+      if (pause === undefined) throw error;
+      await new Promise((resolve) => setTimeout(resolve, pause));
+    }
+  }
+}
+
+/** `fetch` cannot tell how far an upload is. */
+function send({ method, address, headers = {}, body, onProgress }: Transfer): Promise<any> {
   return new Promise((resolve, reject) => {
     const request = new XMLHttpRequest();
     request.open(method, address);
