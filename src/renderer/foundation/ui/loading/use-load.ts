@@ -1,5 +1,5 @@
 import { ref } from 'vue';
-import { failureText } from '../../http/http-failure';
+import { failureText, HttpFailure } from '../../http/http-failure';
 import { latestOnly } from '../../utilities/latest-only';
 import { useRecovery } from './use-recovery';
 
@@ -28,6 +28,8 @@ export function useLoad<Answer>(
       show(answer);
       failure.value = '';
     } catch (error) {
+      // A failed request is in the log already.
+      if (!(error instanceof HttpFailure)) console.error(error);
       if (!isLatest()) return;
       failure.value = failureText(error);
       clear();
