@@ -37,7 +37,7 @@ function messageBoxPage({ title, message, buttons }: MessageBoxOptions): string 
     button.onclick = () => shell.send('${BOX_CHANNEL}', Number(button.dataset.index));
   }
   buttons[0]?.focus();
-  onkeydown = ({ key }) => key === 'Escape' && shell.send('${BOX_CHANNEL}', -1);
+  addEventListener('keydown', ({ key }) => key === 'Escape' && shell.send('${BOX_CHANNEL}', -1));
 </script>`;
 }
 

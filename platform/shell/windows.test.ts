@@ -220,7 +220,9 @@ test('a message box answers with the pressed button, or with none when it is clo
   const pressed = ask();
   await isShown('page-1');
   expect(await run('page-1', 'document.body.innerText')).toContain('<b>1 & 2</b>');
-  await run('page-1', `document.querySelectorAll('button')[1].click()`);
+  await run('page-1', `document.querySelectorAll('button')[1].focus()`);
+  const enter = { key: 'Enter', text: '\r', windowsVirtualKeyCode: 13 };
+  void client.command('page-1', 'Input.dispatchKeyEvent', { type: 'keyDown', ...enter });
   expect(await pressed).toBe(1);
 
   const closed = ask();
