@@ -92,6 +92,22 @@ test('a picture moves between views without a gap, and comes back after the page
   expect(await newsOf(anna, 'lu_ben')).not.toContain('onUserVideoAvailable 0');
 });
 
+test('a hidden window draws nothing, new pictures neither, and goes on when it is back', async () => {
+  await room.enter(10, 'u_anna');
+  const ben = await room.enter(10, 'u_ben');
+  const isDrawing = await ben.evaluate(async () => {
+    const { engine } = member;
+    engine.setEnableRenderFrame(false);
+    const view = av.addView('anna');
+    engine.startRemoteView('u_anna', view);
+    await member.next('onFirstVideoFrame', ['u_anna']);
+    const before = !view.querySelector('video')!.paused;
+    engine.setEnableRenderFrame(true);
+    return [before, !view.querySelector('video')!.paused];
+  });
+  expect(isDrawing).toEqual([false, true]);
+});
+
 test('an entry that is refused says so, and leaving is always answered', async () => {
   const page = await room.open(3, 'lu_mallory');
   const heard = await page.evaluate(async () => {

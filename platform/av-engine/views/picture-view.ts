@@ -29,7 +29,7 @@ export class PictureView {
     Object.assign(video.style, { display: 'block', width: '100%', height: '100%' });
     video.addEventListener('loadeddata', () => this.reportPicture());
     // The browser pauses what leaves the page, and a view may come back with its picture.
-    new IntersectionObserver(() => this.still || this.play()).observe(video);
+    new IntersectionObserver(() => this.run()).observe(video);
     this.applyParams();
   }
 
@@ -47,7 +47,7 @@ export class PictureView {
     if (before !== this) before?.stop();
     occupants.set(view, this);
     if (view.firstChild !== this.video) view.prepend(this.video);
-    this.play();
+    this.run();
     // The picture may stand there already; the caller's turn ends first.
     setTimeout(() => this.reportPicture());
   }
@@ -66,7 +66,7 @@ export class PictureView {
     this.track = track;
     this.awaited = this.view !== null;
     this.video.srcObject = track ? new MediaStream([track]) : null;
-    this.play();
+    this.run();
   }
 
   setParams(params: RenderParams): void {
@@ -81,7 +81,11 @@ export class PictureView {
 
   play(): void {
     this.still = false;
-    if (!this.track || !this.view) return;
+    this.run();
+  }
+
+  private run(): void {
+    if (this.still || !this.track || !this.view) return;
     // Rejected when the next change comes before the first picture.
     this.video.play().catch(() => {});
   }

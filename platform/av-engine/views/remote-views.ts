@@ -105,6 +105,7 @@ export class RemoteViews {
     });
     const entry: Watched = { userId, kind, streamType, picture, hasPicture: false };
     picture.setParams(this.params.get(`${kind} ${userId}`) ?? {});
+    if (!this.drawing) picture.pause();
     return entry;
   }
 
