@@ -121,6 +121,23 @@ test("shortcuts reach main from any page, the browser's own keys nobody", async 
   await page.destroy();
 });
 
+test('an unlocked screen is told once, however many pages are open', async () => {
+  const page = await client.open('preview');
+  let count = 0;
+  client.shell.on('resume', () => count++);
+  for (const isScreenUnlocked of [false, true]) {
+    const state = { isUserActive: true, isScreenUnlocked };
+    const commands = ['room', 'preview'].map((name) =>
+      client.command(name, 'Emulation.setIdleOverride', state),
+    );
+    await Promise.all(commands);
+  }
+  await until(() => count > 0);
+  await new Promise((done) => setTimeout(done, 300));
+  expect(count).toBe(1);
+  await page.destroy();
+});
+
 test('displays and what can be shared of them are known at once', async () => {
   expect(client.shell.displays().map(({ bounds }) => bounds)).toEqual([
     { x: 0, y: 0, width: 1920, height: 1080 },

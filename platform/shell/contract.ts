@@ -189,6 +189,7 @@ export interface DesktopShell {
   /** Keys that work while a client window has the focus ("CommandOrControl+Shift+A"). */
   registerShortcut(accelerator: string, action: () => void): void;
   unregisterShortcuts(): void;
+  /** `resume`: the machine woke, or its screen was unlocked. */
   on(name: 'displays-changed' | 'resume', listener: () => void): void;
   /** The browser has ended, by itself or by `quit`. */
   on(name: 'ended', listener: () => void): void;

@@ -41,6 +41,7 @@ const PERMISSIONS = [
   'wakeLockScreen',
   'speakerSelection',
   'durableStorage',
+  'idleDetection',
 ];
 
 export interface ShellParts {
@@ -66,6 +67,7 @@ export class ChromiumShell implements DesktopShell {
   private opening: Promise<unknown> = Promise.resolve();
   private lastContentId = 0;
   private tick: NodeJS.Timeout | undefined;
+  private lastResume = 0;
 
   constructor(private readonly parts: ShellParts) {
     const { windows, browser, options } = parts;
@@ -95,10 +97,17 @@ export class ChromiumShell implements DesktopShell {
     let last = Date.now();
     this.tick = setInterval(() => {
       const now = Date.now();
-      if (now - last > TICK_MS + SLEPT_MS) this.emitter.emit('resume');
+      if (now - last > TICK_MS + SLEPT_MS) this.resumed();
       last = now;
       inBackground(this.lookAtDisplays());
     }, TICK_MS);
+  }
+
+  /** Once, however many pages tell of it. */
+  private resumed(): void {
+    if (Date.now() - this.lastResume < TICK_MS) return;
+    this.lastResume = Date.now();
+    this.emitter.emit('resume');
   }
 
   private async lookAtDisplays(): Promise<void> {
@@ -132,6 +141,7 @@ export class ChromiumShell implements DesktopShell {
   private handleReport(window: BrowserWindow, report: PageReport): void {
     if (report.kind === 'begun') this.wishes.tell(window);
     if (report.kind === 'shortcut') this.wishes.pressed(report.accelerator);
+    if (report.kind === 'unlocked') this.resumed();
     window.pageReported(report);
   }
 

@@ -36,7 +36,9 @@ export type PageReport =
   | { kind: 'drag'; x: number; y: number }
   /** The page would go to another address; "" stands for one with a form's data. */
   | { kind: 'leave'; address: string }
-  | { kind: 'shortcut'; accelerator: string };
+  | { kind: 'shortcut'; accelerator: string }
+  /** The user is back at a locked screen; every page says so. */
+  | { kind: 'unlocked' };
 
 /** Handed to the page script at its start. */
 export interface PageSettings {

@@ -5,6 +5,7 @@ import { createKeys } from './keys';
 import { watchLeaving } from './leaving';
 import { createMessages } from './messages';
 import { moveByTitleBar } from './title-bar';
+import { watchUnlock } from './unlock';
 import { reportView } from './view';
 import { createWakeLock } from './wake-lock';
 
@@ -55,6 +56,7 @@ if (post && window.top === window && location.origin === shellSettings.origin) {
   report({ kind: 'begun', token });
   watchLeaving((address) => report({ kind: 'leave', address }));
   breakBrowserHabits();
+  watchUnlock(() => report({ kind: 'unlocked' }));
   moveByTitleBar((x, y) => report({ kind: 'drag', x, y }));
   addEventListener('DOMContentLoaded', () => {
     completeHead();
