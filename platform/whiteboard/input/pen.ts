@@ -4,8 +4,8 @@ import { extendStroke } from '../model/strokes';
 import { addition } from '../sync/undo';
 import type { Tool, ToolHost } from './tool';
 
-/** Others see the line grow at this pace. */
-const PART_MS = 25;
+/** Others see the line grow with every frame. */
+const PART_MS = 15;
 const POINTS_PER_PART = 200;
 /** Closer points add nothing to the line but length to the messages. */
 const LEAST_DISTANCE = 8;
