@@ -18,6 +18,8 @@ export class Appearance {
   onTop = false;
   /** What a hidden or minimised window will be when it comes back. */
   private shape: Shape = 'normal';
+  /** What a window in full screen was before, and will be after it. */
+  private below: Shape = 'normal';
   private isReturning = false;
   /** Nobody wants to see an empty window. */
   private readonly painted: Promise<void>;
@@ -77,12 +79,13 @@ export class Appearance {
   }
 
   async take(shape: Shape): Promise<void> {
+    if (shape === 'fullscreen' && !this.is(shape)) this.below = this.is('maximized') ? 'maximized' : 'normal';
     if (this.hidden) this.shapeChanged(this.shape, shape);
     else await this.frame.setState(shape);
   }
 
   async leave(shape: Shape): Promise<void> {
-    if (this.is(shape)) await this.take('normal');
+    if (this.is(shape)) await this.take(shape === 'fullscreen' ? this.below : 'normal');
   }
 
   async setOnTop(flag: boolean): Promise<void> {

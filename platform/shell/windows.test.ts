@@ -94,6 +94,10 @@ test('a window has the place, size and state that it was given, and tells of cha
   await window.restore();
   expect(events).toEqual(['maximize', 'show', 'unmaximize', 'hide', 'show', 'minimize', 'restore']);
 
+  await window.maximize();
+  await window.setFullScreen(true);
+  await window.setFullScreen(false);
+  expect(window.isMaximized()).toBe(true);
   await window.setFullScreen(true);
   await window.hide();
   expect([window.isVisible(), window.isFullScreen()]).toEqual([false, true]);
