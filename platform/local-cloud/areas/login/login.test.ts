@@ -13,7 +13,8 @@ test.each([
   ['wrong password', { phone: '13800000001', type: 2, password: 'demo12345' }, 400],
   ['code', { phone: '13800000001', type: 1, phone_code: '123456' }, 0],
   ['wrong code', { phone: '13800000001', type: 1, phone_code: '654321' }, 400],
-  ['unknown phone', { phone: '13900000000', type: 1, phone_code: '123456' }, 400],
+  ['unknown phone', { phone: '13900000000', type: 2, password: 'demo1234' }, 400],
+  ['code but no phone', { phone: '', type: 1, phone_code: '123456' }, 1],
   ['account without phone', { phone: '', type: 2, password: '' }, 400],
 ])('phone login with %s', async (_name, fields, code) => {
   const answer = await platform.guest.ask(LOGIN, fields);
@@ -27,6 +28,18 @@ test.each([
       is_bind_phone: 1,
     });
   }
+});
+
+test('a code signs a new phone number up, once', async () => {
+  const fields = { phone: '13900000000', type: 1, phone_code: '123456' };
+  const { token, unionid } = await platform.guest.get(LOGIN, fields);
+  expect(await platform.guest.get(WHO, { token })).toMatchObject({
+    unionid,
+    phone_number: fields.phone,
+    is_bind_phone: 1,
+    is_set_password: 0,
+  });
+  expect(await platform.guest.get(LOGIN, fields)).toMatchObject({ unionid });
 });
 
 test('a QR code logs in whoever confirms it, once', async () => {

@@ -1,9 +1,9 @@
 import { Refusal, type AreaFactory, type CloudRequest } from '../../contract';
 import { passwordFits } from '../../world/passwords';
-import { askingPerson, personByPhone, userRecord } from '../support/people';
+import { askingPerson, personByPhone, signUp, userRecord } from '../support/people';
 import { badFields } from '../support/refusals';
 import { accountRoutes } from './account';
-import { checkPhoneCode, sendPhoneCode } from './phone-code';
+import { checkPhoneCode, checkPhoneNumber, sendPhoneCode } from './phone-code';
 import { qrPage } from './qr-page';
 import { createQrTickets } from './qr-tickets';
 
@@ -20,14 +20,16 @@ export const login: AreaFactory = (services) => {
   });
 
   async function loginByPhone(request: CloudRequest) {
-    const person = personByPhone(world, request.text('phone'));
+    const phone = request.text('phone');
+    let person = personByPhone(world, phone);
     if (request.number('type') === 2) {
       if (!person || !(await passwordFits(request.text('password'), person.password))) {
         throw badFields('手机号或密码错误', 'Wrong phone number or password');
       }
     } else {
+      checkPhoneNumber(request);
       checkPhoneCode(request);
-      if (!person) throw badFields('该手机号尚未注册', 'There is no account with this phone number');
+      person ??= signUp(world, phone);
     }
     return { token: world.startSession(person.unionid), unionid: person.unionid };
   }

@@ -4,10 +4,14 @@ import { badFields, plainRefusal } from '../support/refusals';
 
 const PHONE = /^1\d{10}$/;
 
-/** No phone network here: the code is always the same, and the start text names it. */
-export function sendPhoneCode(request: CloudRequest): object {
+export function checkPhoneNumber(request: CloudRequest): void {
   if (!PHONE.test(request.text('phone')))
     throw plainRefusal('请输入正确的手机号', 'Enter a valid phone number');
+}
+
+/** No phone network here: the code is always the same, and the start text names it. */
+export function sendPhoneCode(request: CloudRequest): object {
+  checkPhoneNumber(request);
   return {};
 }
 

@@ -56,6 +56,7 @@ export function qrPage({ world }: CloudServices, tickets: QrTickets): RawHandler
       if (ticket.linksFor) {
         person.is_bind_wx = 1;
         person.openid ||= `wx_${world.nextId()}`;
+        person.nickname ||= '微信用户';
       } else {
         world.startSession(person.unionid, token);
       }
@@ -65,7 +66,8 @@ export function qrPage({ world }: CloudServices, tickets: QrTickets): RawHandler
     }
 
     const options = people.map(
-      ({ unionid, nickname }) => `<option value="${unionid}">${escapeMarkup(nickname)}</option>`,
+      ({ unionid, nickname, phone }) =>
+        `<option value="${unionid}">${escapeMarkup(nickname || phone)}</option>`,
     );
     const code = await drawQrCode(`${address.origin}/local/qr?token=${token}`, { type: 'svg', margin: 1 });
     sendPage(

@@ -12,6 +12,26 @@ export function askingPerson(world: World, request: CloudRequest): Person {
 export const personByPhone = (world: World, phone: string): Person | undefined =>
   phone ? Object.values(world.data.people).find((person) => person.phone === phone) : undefined;
 
+/** A new account without a name, a picture or anything to teach. */
+export function signUp({ data, nextId }: World, phone: string): Person {
+  const id = nextId();
+  const person: Person = {
+    unionid: `un_${id}`,
+    real_user_id: `u_${id}`,
+    openid: '',
+    b_user_id: `b_${id}`,
+    nickname: '',
+    headimgurl: '',
+    phone,
+    password: '',
+    is_teacher: 0,
+    is_bind_wx: 0,
+    is_set_password: 0,
+  };
+  data.people[person.unionid] = person;
+  return person;
+}
+
 export function userRecord(person: Person, token: string): UserRecord {
   const { unionid, openid, nickname, headimgurl, b_user_id, is_teacher, is_bind_wx, is_set_password } =
     person;
