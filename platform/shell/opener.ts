@@ -82,14 +82,17 @@ export class WindowOpener {
   }
 
   /** Sizes of the page's area; frames come on top. */
-  private placeOf(options: WindowOptions): Bounds {
+  private placeOf({ x, y, ...options }: WindowOptions): Bounds {
     const { width = DEFAULT_SIZE.width, height = DEFAULT_SIZE.height } = options;
+    if (x !== undefined && y !== undefined) return { x, y, width, height };
     const { workArea } = this.parts.displays.primary;
-    const {
-      x = workArea.x + Math.max(0, Math.round((workArea.width - width) / 2)),
-      y = workArea.y + Math.max(0, Math.round((workArea.height - height) / 2)),
-    } = options;
-    return { x, y, width, height };
+    // On a small screen too the buttons at a window's edge have to be in reach.
+    const fitting = { width: Math.min(width, workArea.width), height: Math.min(height, workArea.height) };
+    return {
+      x: x ?? workArea.x + Math.round((workArea.width - fitting.width) / 2),
+      y: y ?? workArea.y + Math.round((workArea.height - fitting.height) / 2),
+      ...fitting,
+    };
   }
 
   /** Settles when the empty page has everything; loading the next one would overtake it. */

@@ -108,7 +108,11 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
     return this.place(() => {
       const { width, height } = this.frame.bounds;
       const area = this.display().workArea;
-      return { x: area.x + (area.width - width) / 2, y: area.y + (area.height - height) / 2 };
+      // What is larger than the screen begins at its edge, with the title bar in reach.
+      return {
+        x: area.x + Math.max(0, (area.width - width) / 2),
+        y: area.y + Math.max(0, (area.height - height) / 2),
+      };
     });
   }
 

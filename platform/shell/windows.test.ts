@@ -141,6 +141,17 @@ test('sizes that the user may not give are set back', async () => {
   await window.destroy();
 });
 
+test('the edges of a window are in reach on a small screen', async () => {
+  const { workArea } = client.shell.primaryDisplay();
+  const tooLarge = { width: workArea.width + 100, height: workArea.height + 100 };
+  const window = await client.open('child', { ...tooLarge, frame: false });
+  expect(window.getContentBounds()).toEqual(workArea);
+  await window.setContentSize(tooLarge);
+  await window.center();
+  expect(window.getBounds()).toMatchObject({ x: workArea.x, y: workArea.y });
+  await window.destroy();
+});
+
 test('children go with their parent', async () => {
   const parent = await client.open('other');
   const child = await client.open('child', { parent });
