@@ -18,9 +18,9 @@ export function maskPhone(text = ''): string {
   return text.replace(/(\d{3})\d{4}(\d{4})/, '$1****$2');
 }
 
-/** Shown for people without a name of their own. */
-export function defaultUserName(id = ''): string {
-  return `用户${id.slice(-4)}`;
+/** Shown for people without a name of their own; `title` in the language of the window. */
+export function defaultUserName(id = '', title = '用户'): string {
+  return title + id.slice(-4);
 }
 
 /** A value for `background`: addresses become pictures, colours stay as they are. */
