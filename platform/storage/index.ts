@@ -1,3 +1,4 @@
-export * from './object-storage';
-export { SecondProviderStorage, type SecondProviderOptions } from './second-provider';
-export { VideoUploader, type VideoUpload } from './video-upload';
+export type * from './contract';
+export { ObjectStorage } from './object-storage';
+export { SecondProviderStorage } from './second-provider';
+export { VideoUploader } from './video-upload';

@@ -1,42 +1,14 @@
 import { askCredentials } from './credentials';
 import { transfer, TransferError } from './transfer';
+import type {
+  FileStorage,
+  ObjectStorageOptions,
+  PutCallback,
+  PutOptions,
+  StorageCredentials,
+  StorageError,
+} from './contract';
 import { STORAGE_TOKEN_HEADER, storagePath, type StoredObject } from './wire';
-
-/** Temporary; the server refuses them after `ExpiredTime` (seconds). */
-export interface StorageCredentials {
-  TmpSecretId: string;
-  TmpSecretKey: string;
-  XCosSecurityToken: string;
-  StartTime: number;
-  ExpiredTime: number;
-}
-
-export interface ObjectStorageOptions {
-  /** Origin of the server behind the client: "http://127.0.0.1:1234". */
-  server: string;
-  /** Asked before every upload. Not calling back in time fails the upload. */
-  getAuthorization(options: object, callback: (credentials: StorageCredentials) => void): void;
-}
-
-export interface PutOptions {
-  Bucket: string;
-  Region: string;
-  Key: string;
-  Body: Blob | BufferSource;
-  /** `percent` runs from 0 to 1. */
-  onProgress?: (progress: { percent: number }) => void;
-}
-
-export interface StorageError {
-  /** 0 without an answer. */
-  statusCode: number;
-  Code: string;
-  error: { Code: string };
-  message: string;
-}
-
-/** Called once, never in the turn of the call. */
-export type PutCallback = (error: StorageError | null, data?: StoredObject) => void;
 
 const DENIED = 403;
 const ERROR_CODES: Record<number, string> = {
@@ -46,7 +18,7 @@ const ERROR_CODES: Record<number, string> = {
 };
 
 /** Client of the platform's object storage. After a refusal callers get new credentials and try again. */
-export class ObjectStorage {
+export class ObjectStorage implements FileStorage {
   constructor(private readonly options: ObjectStorageOptions) {}
 
   putObject(options: PutOptions, callback: PutCallback): void {

@@ -1,19 +1,9 @@
+import type { SecondProviderOptions, SecondStorage } from './contract';
 import { transfer } from './transfer';
 import { STORAGE_TOKEN_HEADER, storagePath } from './wire';
 
-export interface SecondProviderOptions {
-  /** Origin of the server behind the client. */
-  server: string;
-  accessKeyId: string;
-  accessKeySecret: string;
-  stsToken: string;
-  bucket: string;
-  region: string;
-  endpoint: string;
-}
-
 /** The storage that a live names instead of the usual one; here both are the platform's own. */
-export class SecondProviderStorage {
+export class SecondProviderStorage implements SecondStorage {
   constructor(private readonly options: SecondProviderOptions) {}
 
   put(key: string, file: Blob): Promise<{ name: string; url: string }> {

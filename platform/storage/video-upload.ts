@@ -1,18 +1,7 @@
+import type { VideoUpload } from './contract';
 import { askCredentials } from './credentials';
 import { transfer } from './transfer';
 import { STORAGE_TOKEN_HEADER, storagePath, VIDEO_BUCKET, type StoredObject } from './wire';
-
-export interface VideoUpload {
-  videoFile: File;
-  allowAudio?: 0 | 1;
-  isTranscode?: boolean;
-  getSignature(callback: (signature: string) => void): void;
-  /** `shacurr` runs from 0 to 1 while the file is read, then `curr` while it travels. */
-  progress?(progress: { shacurr: number; curr: number }): void;
-  /** Either this or `error` follows, once. */
-  finish(result: { videoUrl: string; fileId: string }): void;
-  error(failure: { message: string }): void;
-}
 
 const SLICE_BYTES = 4 * 1024 * 1024;
 

@@ -35,6 +35,8 @@ export interface LocalConfig {
   isOpenStudyLog: boolean;
   entranceGrayId: string;
   isOpenLog: boolean;
+  /** Whose services stand behind rooms and drive: a name of the foundation's table of clouds. */
+  cloud: string;
   /** Address of the platform this client was started against; set by the start, never in the file. */
   platform: string;
 }

@@ -8,12 +8,12 @@ import { SILENCE, startEntrance } from '../testing/entrance';
 import { useDrive } from './use-drive';
 
 const storage = vi.hoisted(() => ({ puts: [] as { options: PutOptions; callback: PutCallback }[] }));
-vi.mock('@platform/storage', () => ({
-  ObjectStorage: class {
-    putObject(options: PutOptions, callback: PutCallback) {
-      storage.puts.push({ options, callback });
-    }
-  },
+vi.mock('@foundation/cloud', () => ({
+  openCloud: () => ({
+    createStorage: async () => ({
+      putObject: (options: PutOptions, callback: PutCallback) => storage.puts.push({ options, callback }),
+    }),
+  }),
 }));
 vi.mock('@foundation/ui', async (load) => ({
   ...(await load<object>()),

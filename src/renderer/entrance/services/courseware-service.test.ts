@@ -3,16 +3,18 @@ import type { PutCallback, PutOptions, StorageError } from '@platform/storage';
 import { refusal, startEntrance } from '../testing/entrance';
 
 const stored = vi.hoisted(() => ({ answers: [] as (string | undefined)[], keys: [] as string[] }));
-vi.mock('@platform/storage', () => ({
-  ObjectStorage: class {
-    putObject({ Bucket, Key }: PutOptions, callback: PutCallback) {
-      stored.keys.push(`${Bucket}/${Key}`);
-      const refused = stored.answers.shift();
-      queueMicrotask(() =>
-        refused ? callback({ Code: refused } as StorageError) : callback(null, { Location: 'host/file' }),
-      );
-    }
-  },
+vi.mock('@foundation/cloud', () => ({
+  openCloud: () => ({
+    createStorage: async () => ({
+      putObject({ Bucket, Key }: PutOptions, callback: PutCallback) {
+        stored.keys.push(`${Bucket}/${Key}`);
+        const refused = stored.answers.shift();
+        queueMicrotask(() =>
+          refused ? callback({ Code: refused } as StorageError) : callback(null, { Location: 'host/file' }),
+        );
+      },
+    }),
+  }),
 }));
 
 const TOKEN = { cos_bucket: 'files', cos_app_id: '1', cos_region: null, credentials: {} };

@@ -1,8 +1,9 @@
 import { entranceIpc } from '@foundation/bridge';
+import { openCloud } from '@foundation/cloud';
 import type { MaterialRecord, MaterialType } from '@foundation/courseware';
 import { LocalStore } from '@foundation/settings';
 import { getFileExtension } from '@foundation/utilities';
-import { ObjectStorage } from '@platform/storage';
+import type { FileStorage } from '@platform/storage';
 import { CoursewareModel, type StorageToken } from './courseware-model';
 
 /** A file that carries the digest of its content is stored under that name. */
@@ -21,7 +22,7 @@ const DEFAULT_REGION = 'ap-shanghai';
 
 /** Files of the user: uploads into the object storage, and the personal drive. */
 export class CoursewareService {
-  private cos?: ObjectStorage;
+  private cos?: FileStorage;
   private bucket = '';
   private region = '';
 
@@ -33,7 +34,7 @@ export class CoursewareService {
       const answer = await this.model.getCosToken();
       this.bucket = `${answer.cos_bucket}-${answer.cos_app_id}`;
       this.region = answer.cos_region === null ? DEFAULT_REGION : answer.cos_region;
-      this.cos = createStorage(answer);
+      this.cos = await createStorage(answer);
     } catch (error) {
       entranceIpc.consoleLog(error);
     }
@@ -122,9 +123,8 @@ export class CoursewareService {
   }
 }
 
-function createStorage({ credentials, startTime, expiredTime }: StorageToken): ObjectStorage {
-  return new ObjectStorage({
-    server: entranceIpc.getServiceAddress('realTime'),
+function createStorage({ credentials, startTime, expiredTime }: StorageToken): Promise<FileStorage> {
+  return openCloud(entranceIpc).createStorage({
     getAuthorization(_options, callback) {
       if (!credentials) {
         entranceIpc.consoleLog('credentials invalid');

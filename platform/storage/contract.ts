@@ -1,0 +1,76 @@
+import type { StoredObject } from './wire';
+
+/** What drive, rooms and lives rely on of the file storage; a cloud's SDK can take its place. */
+
+/** Temporary; the server refuses them after `ExpiredTime` (seconds). */
+export interface StorageCredentials {
+  TmpSecretId: string;
+  TmpSecretKey: string;
+  XCosSecurityToken: string;
+  StartTime: number;
+  ExpiredTime: number;
+}
+
+export interface ObjectStorageOptions {
+  /** Origin of the server behind the client: "http://127.0.0.1:1234". */
+  server: string;
+  /** Asked before every upload. Not calling back in time fails the upload. */
+  getAuthorization(options: object, callback: (credentials: StorageCredentials) => void): void;
+}
+
+export interface PutOptions {
+  Bucket: string;
+  Region: string;
+  Key: string;
+  Body: Blob | BufferSource;
+  /** `percent` runs from 0 to 1. */
+  onProgress?: (progress: { percent: number }) => void;
+}
+
+export interface StorageError {
+  /** 0 without an answer. */
+  statusCode: number;
+  Code: string;
+  error: { Code: string };
+  message: string;
+}
+
+/** Called once, never in the turn of the call. */
+export type PutCallback = (error: StorageError | null, data?: StoredObject) => void;
+
+export interface FileStorage {
+  putObject(options: PutOptions, callback: PutCallback): void;
+  sliceUploadFile(options: PutOptions & { SliceSize?: number }, callback: PutCallback): void;
+}
+
+export interface SecondProviderOptions {
+  /** Origin of the server behind the client. */
+  server: string;
+  accessKeyId: string;
+  accessKeySecret: string;
+  stsToken: string;
+  bucket: string;
+  region: string;
+  endpoint: string;
+}
+
+export interface SecondStorage {
+  put(key: string, file: Blob): Promise<{ name: string; url: string }>;
+  multipartUpload(
+    key: string,
+    file: Blob,
+    options?: { progress?: (fraction: number) => void },
+  ): Promise<{ name: string; url: string }>;
+}
+
+export interface VideoUpload {
+  videoFile: File;
+  allowAudio?: 0 | 1;
+  isTranscode?: boolean;
+  getSignature(callback: (signature: string) => void): void;
+  /** `shacurr` runs from 0 to 1 while the file is read, then `curr` while it travels. */
+  progress?(progress: { shacurr: number; curr: number }): void;
+  /** Either this or `error` follows, once. */
+  finish(result: { videoUrl: string; fileId: string }): void;
+  error(failure: { message: string }): void;
+}

@@ -1,0 +1,29 @@
+import type { Cloud } from '.';
+
+/** The services of the platform's own server. */
+export const platformCloud = (server: string): Cloud => ({
+  async createImClient(options) {
+    const { createImClient } = await import('@platform/im');
+    return createImClient({ ...options, server });
+  },
+  async createAvPlatform(host) {
+    const { createLocalAvPlatform } = await import('@platform/av-engine');
+    return createLocalAvPlatform({ address: server, host });
+  },
+  async createBoard(settings) {
+    const { TEduBoard } = await import('@platform/whiteboard');
+    return new TEduBoard({ ...settings, server });
+  },
+  async createStorage(options) {
+    const { ObjectStorage } = await import('@platform/storage');
+    return new ObjectStorage({ ...options, server });
+  },
+  async createSecondStorage(options) {
+    const { SecondProviderStorage } = await import('@platform/storage');
+    return new SecondProviderStorage({ ...options, server });
+  },
+  async createVideoUploader() {
+    const { VideoUploader } = await import('@platform/storage');
+    return new VideoUploader(server);
+  },
+});
