@@ -109,7 +109,10 @@ const bench: Bench = async () => {
     );
     const pong = (ask: string) => timed(`await new Promise((done) => { ${ask} })`);
     const ownTrip = await client.run('first', pong(`shell.once('pong', done); shell.sendTo(2, 'ping')`));
-    const bareTrip = await bare.run(pong(`others.onmessage = done; others.postMessage('ping')`));
+    // Every window answers; answers to an earlier question don't count.
+    const bareTrip = await bare.run(
+      pong(`others.onmessage = ({ data }) => data === -(count + 1) && done(); others.postMessage(count + 1)`),
+    );
     add('message from page to page', 'ms', ownTrip / 2, bareTrip / 2);
 
     const before = [processorTimeOf(client.folder), processorTimeOf(bare.folder)] as const;

@@ -13,7 +13,7 @@ import { DevToolsPipe, DevToolsSession } from '../../platform/shell/devtools';
 const PAGE = `<!doctype html><title>bare</title><script>
   requestAnimationFrame(() => setTimeout(() => fetch('/ready')));
   const others = new BroadcastChannel('others');
-  if (location.pathname === '/other') others.onmessage = ({ data }) => data === 'ping' && others.postMessage('pong');
+  if (location.pathname === '/other') others.onmessage = ({ data }) => data > 0 && others.postMessage(-data);
 </script>`;
 
 export interface BareBrowser {
