@@ -86,7 +86,9 @@ const file = (name: string, size = 4) => {
 const nextPut = () =>
   vi.waitFor(() => storage.puts.shift() ?? Promise.reject(new Error('Nothing is uploaded')));
 
-beforeEach(() => vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] }));
+beforeEach(() =>
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'setTimeout', 'clearTimeout'] }),
+);
 afterEach(() => {
   storage.puts = [];
   vi.useRealTimers();
@@ -228,6 +230,6 @@ test('a list that cannot be loaded says so and comes back by itself', async () =
   isOpen.value = false;
   await nextTick();
   platform.isDown = false;
-  vi.advanceTimersByTime(10_000);
+  await vi.advanceTimersByTimeAsync(10_000);
   await vi.waitFor(() => expect(drive.failure.value).toBe(''));
 });

@@ -58,7 +58,10 @@ export function useLiveEnter() {
       markEntered(live);
     });
     enteringId.value = '';
-    if (!isOpened) showTips(entranceText('roomIsOpen'));
+    if (isOpened) return;
+    // Else the next live would greet its teacher as a guest of this one.
+    LocalStore.clearData('showBecomeTeacher');
+    showTips(entranceText('roomIsOpen'));
   }
 
   async function enterLiving(live: LiveRecord): Promise<void> {

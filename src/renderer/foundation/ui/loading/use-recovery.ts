@@ -1,24 +1,39 @@
 import { onScopeDispose, watch } from 'vue';
 
-const RETRY_MS = 5000;
+const FIRST_RETRY_MS = 5000;
+const LONGEST_RETRY_MS = 40_000;
 
-/** What has failed to load is tried again when the network returns, and now and then for a server that was down. */
+/**
+ * What has failed to load is tried again when the network returns, and now and then for a server that was
+ * down: ever more rarely, so that a server in trouble is left in peace.
+ */
 export function useRecovery(hasFailed: () => boolean, retry: () => Promise<unknown>): void {
-  let timer: ReturnType<typeof setInterval> | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let pause = FIRST_RETRY_MS;
+  let isWaiting = false;
   let isTrying = false;
+
+  function plan(): void {
+    clearTimeout(timer);
+    timer = setTimeout(tryAgain, pause);
+    pause = Math.min(2 * pause, LONGEST_RETRY_MS);
+  }
 
   /** One at a time: each new request drops the answer of the last, and a slow server would never be heard. */
   async function tryAgain(): Promise<void> {
     if (isTrying) return;
     isTrying = true;
     await retry().finally(() => (isTrying = false));
+    if (isWaiting) plan();
   }
 
   function wait(failed: boolean): void {
-    clearInterval(timer);
+    isWaiting = failed;
+    clearTimeout(timer);
     removeEventListener('online', tryAgain);
     if (!failed) return;
-    timer = setInterval(tryAgain, RETRY_MS);
+    pause = FIRST_RETRY_MS;
+    plan();
     addEventListener('online', tryAgain);
   }
 
