@@ -45,6 +45,7 @@ test('who holds settings or config.json is told once when somebody else writes t
   expect(told()).toBe(1);
 
   expect(shell.request('entrance', 'getLocalConfig')).toEqual({ debug: false });
+  expect(shell.request('entrance', 'getLocalConfig', ['environment'])).toEqual({});
   writeFileSync(join(client.folder, 'static', 'file', 'config.json'), '{"isOpenLog":true}');
   await vi.waitFor(() => expect(told()).toBe(2));
 });

@@ -34,9 +34,9 @@ export function settingsChannels({ shell, store, config }: Client): ChannelPart 
         holders.add(sender);
         return store.getAll();
       },
-      getLocalConfig(sender) {
+      getLocalConfig(sender, keys) {
         holders.add(sender);
-        return config.read();
+        return config.read(keys);
       },
     },
   };

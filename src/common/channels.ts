@@ -100,8 +100,8 @@ export type MessagesToMain = {
 
 /** Page → main, the page waits for the answer. */
 export interface RequestsToMain {
-  /** Everything, like `storeGet`; both are kept by the page until `storeChanged`. */
-  getLocalConfig: { values: []; answer: Partial<LocalConfig> };
+  /** Without keys everything, like `storeGet`; both are kept by the page until `storeChanged`. */
+  getLocalConfig: { values: [keys?: (keyof LocalConfig)[]]; answer: Partial<LocalConfig> };
   getLocale: { values: []; answer: string };
   getStaticFilePath: { values: [name: string, kind?: 'platformStatic']; answer: string };
   getStaticImg: {
