@@ -5,7 +5,7 @@ import type { LocalCloud } from '@platform/local-cloud/server';
 import { claimInstance, createShell, findChromium } from '@platform/shell';
 import { clientFolders } from './files/folders';
 import { createLogger } from './logs/logger';
-import { readArguments } from './start/arguments';
+import { OPERATOR, readArguments } from './start/arguments';
 import { runClient } from './start/run-client';
 
 /** Here the built program lies with its pages; `static` stands beside the folder. */
@@ -49,6 +49,7 @@ async function main(): Promise<void> {
     if (isHeadless && !given.headless)
       console.log('There is no display: the client runs without visible windows.');
 
+    const server = given.platform === OPERATOR ? undefined : given.platform;
     let { deepLink } = given;
     let outcome: 'quit' | 'restart';
     do {
@@ -58,7 +59,7 @@ async function main(): Promise<void> {
         programFolder,
         pagesFolder: join(buildFolder, 'pages'),
         pageScript: join(buildFolder, 'shell-page.js'),
-        platform: cloud?.then(({ origin }) => origin) ?? Promise.resolve(given.platform),
+        platform: cloud?.then(({ origin }) => origin) ?? Promise.resolve(server),
         chromium,
         isHeadless,
         debugPort: given.debugPort,

@@ -2,7 +2,7 @@ import { resolve } from 'node:path';
 
 export interface StartArguments {
   dataFolder?: string;
-  /** Origin of the platform to use; without it one runs inside the client. */
+  /** Origin of the platform to use, or `OPERATOR`; without it one runs inside the client. */
   platform?: string;
   headless: boolean;
   debugPort?: number;
@@ -13,9 +13,15 @@ export interface StartArguments {
 
 const LINK = /^[a-z][a-z\d+.-]*:\/\//i;
 
+/** The operator's servers, in the environment that `config.json` names. */
+export const OPERATOR = 'operator';
+
 function platformOrigin(value: string): string {
+  if (value === OPERATOR) return value;
   if (!/^https?:\/\//.test(value) || !URL.canParse(value)) {
-    throw new Error(`--platform=${value} is no address; write --platform=http://127.0.0.1:PORT`);
+    throw new Error(
+      `--platform=${value} is no address; write --platform=http://127.0.0.1:PORT or --platform=${OPERATOR}`,
+    );
   }
   return new URL(value).origin;
 }
