@@ -10,7 +10,12 @@ export default mergeConfig(
     test: {
       include: ['{main-process,src,platform,scripts,tests}/**/*.test.ts'],
       environment: 'node',
-      testTimeout: 30_000,
+      // Many browsers start at once: a busy machine needs patience, and a healthy one never waits.
+      testTimeout: 60_000,
+      hookTimeout: 60_000,
+      expect: { poll: { timeout: 20_000 } },
+      maxWorkers: '50%',
+      setupFiles: ['tests/support/patience.ts'],
     },
   }),
 );

@@ -24,12 +24,12 @@ test('sub-windows stay equal to the class through 10,000 commits, also one that 
 
   const read = (from: Page, path: StoreModulePath) => from.evaluate((one) => storePage.readModule(one), path);
   const chat = 'shareModules/studentModule';
-  await expect.poll(() => read(bigClass, chat), { timeout: 5000 }).toHaveProperty('allMsgList.length', 400);
+  await expect.poll(() => read(bigClass, chat)).toHaveProperty('allMsgList.length', 400);
 
   for (const [name, page] of subWindows) {
     for (const path of await page.evaluate((own) => storePage.MIRRORED[own], name)) {
       await expect
-        .poll(() => read(page, path), { message: `${name} ${path}`, timeout: 5000 })
+        .poll(() => read(page, path), { message: `${name} ${path}` })
         .toEqual(await read(bigClass, path));
     }
   }

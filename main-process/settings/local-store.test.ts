@@ -60,7 +60,7 @@ test('what a full disk refuses is written when it has room again', async () => {
   open().setData({ language: 'en' });
   await vi.waitFor(() => expect(print).toHaveBeenCalledWith('error', expect.stringContaining('settings')));
   rmdirSync(`${file()}.next`);
-  await vi.waitFor(() => expect(open().getData('language')).toEqual({ language: 'en' }), 3000);
+  await vi.waitFor(() => expect(open().getData('language')).toEqual({ language: 'en' }));
 });
 
 test.each(['{"language":"z', '[]', ''])(

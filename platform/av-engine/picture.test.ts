@@ -38,7 +38,6 @@ const distance = (one: number[], other: number[]) =>
 /** Waits until the place has that colour, or has lost it. */
 const waitForColor = (place: readonly [number, number], color: number[], same = true) =>
   vi.waitFor(async () => expect(distance(await colorAt(place), color) < 50).toBe(same), {
-    timeout: 20_000,
     interval: 100,
   });
 

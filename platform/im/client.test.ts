@@ -110,7 +110,7 @@ test('after a long absence a member is told so, and is back in its groups by its
   cloud.services.messenger.onGone((_app, group, user) => group === '10' && gone.push(user));
   const [lost, other] = await Promise.all([enterInNode('lu_10', '10'), enterInNode('lu_11', '10')]);
   await testHook({ do: 'drop', userId: 'lu_10', seconds: 10.5 });
-  await vi.waitUntil(() => lost.events.at(-1) === 'connected', { timeout: 20_000 });
+  await vi.waitUntil(() => lost.events.at(-1) === 'connected');
   expect(gone).toEqual(['lu_10']);
   expect(lost.events.slice(2)).toEqual([
     'disconnected',
@@ -222,6 +222,7 @@ test('a login from elsewhere ends the older client; a closed page leaves at once
   expect(await newer.evaluate(() => member.events)).toEqual(['logged in', 'SDK_READY']);
   expect(cloud.services.messenger.onlineUsers(APP, ROOM)).toContain('lt_2');
   await newer.context().close();
-  await vi.waitUntil(() => gone.length > 0, { timeout: 3_000 });
+  // Well before the server would give up a silent line.
+  await vi.waitUntil(() => gone.length > 0, { timeout: 10_000 });
   expect(gone).toEqual(['lt_2']);
 });

@@ -153,7 +153,8 @@ test('displays and what can be shared of them are known at once', async () => {
 
 test('the use of the processor is that of the asking page', async () => {
   const room = client.shell.windowById(1)!;
-  client.shell.pageCpu(room);
-  await client.run('room', `{ const end = Date.now() + 800; while (Date.now() < end); }`);
-  await until(() => client.shell.pageCpu(room) > 10);
+  await until(async () => {
+    await client.run('room', `{ const end = Date.now() + 300; while (Date.now() < end); }`);
+    return client.shell.pageCpu(room) > 10;
+  });
 });

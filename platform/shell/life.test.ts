@@ -46,8 +46,7 @@ afterAll(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }));
 const browserProcesses = () =>
   execFileSync('ps', ['-eo', 'pid,args'], { encoding: 'utf8' })
     .split('\n')
-    .filter((line) => line.includes(`--user-data-dir=${folder}`))
-    .map((line) => Number.parseInt(line, 10));
+    .filter((line) => line.includes(`--user-data-dir=${folder}`));
 
 async function startProgram(): Promise<{ program: ChildProcess; said(text: string): Promise<unknown> }> {
   const program = spawn(process.execPath, [join(folder, 'program.mjs'), folder], {
@@ -72,7 +71,9 @@ test('no browser outlives the main process, and the next start finds its profile
 test('the end of the browser ends the client', async () => {
   const { program, said } = await startProgram();
   const ended = new Promise((done) => program.once('exit', done));
-  process.kill(Math.min(...browserProcesses()), 'SIGKILL');
+  // The browser itself is the one without a type; its helpers have one.
+  const browser = browserProcesses().find((line) => !line.includes('--type='))!;
+  process.kill(Number.parseInt(browser, 10), 'SIGKILL');
   await said('ended');
   expect(await ended).toBe(0);
   await until(() => browserProcesses().length === 0);

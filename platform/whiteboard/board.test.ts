@@ -12,8 +12,6 @@ let room: BoardRoom;
 beforeAll(async () => (room = await openBoardRoom()));
 afterAll(() => room.close());
 
-/** Other people's machines may be busy. */
-const eventually = <Value>(read: () => Value) => expect.poll(read, { timeout: 10_000 });
 const stateOf = (page: Page) => page.evaluate(() => board.getState() as any);
 /** Events since the last look; pictures load when they like. */
 const namesOf = async (page: Page) =>
@@ -31,7 +29,7 @@ async function expectEqualBoards(...pages: Page[]): Promise<void> {
   const [first, ...others] = pages as [Page, ...Page[]];
   for (const other of others) {
     const compare = async () => expect(await stateOf(other)).toEqual(await stateOf(first));
-    await vi.waitFor(compare, 10_000);
+    await vi.waitFor(compare);
     expect(await pictureOf(other)).toBe(await pictureOf(first));
   }
 }
@@ -87,7 +85,7 @@ test('a cleared or wiped element comes back by undo, also for one who came in be
     [100, 300],
   ]);
   const count = async (page: Page) => (await stateOf(page)).boards[0].elements.length;
-  await eventually(() => count(student)).toBe(2);
+  await expect.poll(() => count(student)).toBe(2);
 
   // The student's eraser takes only its own line, however quick the hand.
   await student.evaluate(() => (board.setToolType(2), board.setBrushThin(150)));
@@ -99,14 +97,15 @@ test('a cleared or wiped element comes back by undo, also for one who came in be
     ],
     1,
   );
-  await eventually(() => count(teacher)).toBe(1);
+  await expect.poll(() => count(teacher)).toBe(1);
   await teacher.evaluate(() => board.clear());
+  await expect.poll(() => count(student)).toBe(0);
   const late = await room.enter('902', 'lu_3');
   expect(await count(late)).toBe(0);
 
   await teacher.evaluate(() => board.undo());
   await student.evaluate(() => board.undo());
-  await eventually(() => count(late)).toBe(2);
+  await expect.poll(() => count(late)).toBe(2);
   await expectEqualBoards(teacher, student, late);
 });
 
@@ -188,7 +187,7 @@ test('a member turns pages alone until the others turn one', async () => {
   const student = await room.enter('905', 'lu_2');
   const boards = await teacher.evaluate(() => [board.addBoard(), board.addBoard()]);
   const shown = () => student.evaluate(() => board.getCurrentBoard());
-  await eventually(shown).toBe(boards[1]);
+  await expect.poll(shown).toBe(boards[1]);
   await student.evaluate(() => {
     board.setDataSyncEnable(false);
     board.prevBoard();
@@ -201,7 +200,7 @@ test('a member turns pages alone until the others turn one', async () => {
   expect(await shown()).toBe(boards[0]);
   expect(await teacher.evaluate(() => board.getCurrentBoard())).toBe(boards[1]);
   await teacher.evaluate(() => board.gotoBoard('#DEFAULT'));
-  await eventually(shown).toBe('#DEFAULT');
+  await expect.poll(shown).toBe('#DEFAULT');
 });
 
 test('a converted document shows its pages; one that fails is reported four times at most', async () => {
@@ -229,12 +228,12 @@ test('a converted document shows its pages; one that fails is reported four time
     page.evaluate(() =>
       member.events.flatMap(([name, status]) => (name === 'TEB_H5PPT_STATUS_CHANGED' ? [status] : [])),
     );
-  await eventually(statuses).toEqual([1, 2]);
+  await expect.poll(statuses).toEqual([1, 2]);
   expect(await pictureOf(page)).not.toBe(blank);
   const stepCounts = () => page.evaluate(() => board.getFileInfo(board.getCurrentFile())!.slideStepData);
-  await eventually(stepCounts).toEqual([1, 1, 1, 4, 1]);
+  await expect.poll(stepCounts).toEqual([1, 1, 1, 4, 1]);
   await page.evaluate(() => board.nextBoard());
-  await eventually(statuses).toEqual([1, 2, 1, 2]);
+  await expect.poll(statuses).toEqual([1, 2, 1, 2]);
 
   await room.platform.hook('board', { do: 'fail', url: url.replace('h5/index.html', 'picture/5.jpg') });
   await page.evaluate(
@@ -245,7 +244,7 @@ test('a converted document shows its pages; one that fails is reported four time
     },
     await page.evaluate(() => board.getCurrentFile()),
   );
-  await eventually(statuses).toEqual([1, 5, 1, 5, 1, 5, 1, 5]);
+  await expect.poll(statuses).toEqual([1, 5, 1, 5, 1, 5, 1, 5]);
   await page.waitForTimeout(300);
   expect(await statuses()).toHaveLength(8);
 });
@@ -262,16 +261,16 @@ test('a video plays for everybody as its owner plays it', async () => {
       if (wish === 'jump') element!.currentTime = 8;
       return { isPlaying: element?.paused === false, time: element?.currentTime ?? -1 };
     }, act);
-  await eventually(async () => (await video(student)).time).toBe(0);
+  await expect.poll(async () => (await video(student)).time).toBe(0);
   await video(teacher, 'play');
-  await eventually(async () => (await video(student)).isPlaying).toBe(true);
+  await expect.poll(async () => (await video(student)).isPlaying).toBe(true);
   await video(teacher, 'jump');
-  await eventually(async () => (await video(student)).time).toBeGreaterThan(7.9);
+  await expect.poll(async () => (await video(student)).time).toBeGreaterThan(7.9);
   const late = await room.enter('907', 'lu_3', { isOnline: false });
-  await eventually(async () => (await video(late)).time).toBeGreaterThan(7.9);
+  await expect.poll(async () => (await video(late)).time).toBeGreaterThan(7.9);
 
   await teacher.evaluate(() => board.switchFile('#DEFAULT'));
-  await eventually(() => video(student)).toEqual({ isPlaying: false, time: -1 });
+  await expect.poll(() => video(student)).toEqual({ isPlaying: false, time: -1 });
 });
 
 test('a broken connection ends no board, only a refusal does; both sides get what they missed', async () => {
@@ -288,14 +287,14 @@ test('a broken connection ends no board, only a refusal does; both sides get wha
   ]);
   await namesOf(student);
   await student.evaluate(() => board.refresh());
-  await eventually(() => student.evaluate(() => member.events.length)).toBe(2);
+  await expect.poll(() => student.evaluate(() => member.events.length)).toBe(2);
   expect(await namesOf(student)).toEqual(['REFRESH', 'HISTROYDATA_SYNCCOMPLETED']);
   await student.context().setOffline(false);
-  await eventually(() => student.evaluate(() => board.getFileInfoList().length)).toBe(26);
+  await expect.poll(() => student.evaluate(() => board.getFileInfoList().length)).toBe(26);
   await expectEqualBoards(teacher, student);
 
   await room.platform.hook('board', { do: 'error', userId: 'lu_9' });
-  await eventually(() => namesOf(student)).toContain('ERROR');
+  await expect.poll(() => namesOf(student)).toContain('ERROR');
 });
 
 test('the last strokes before a window closes reach those who come later, and no stranger', async () => {
@@ -306,7 +305,7 @@ test('the last strokes before a window closes reach those who come later, and no
   ]);
   await teacher.close({ runBeforeUnload: true });
   const student = await room.enter('908', 'lu_2', { isOnline: false });
-  await eventually(async () => (await stateOf(student)).boards[0].elements[0]?.finished).toBe(true);
+  await expect.poll(async () => (await stateOf(student)).boards[0].elements[0]?.finished).toBe(true);
 
   const address = `${room.platform.cloud.origin}/local/board/908/records`;
   const headers = { 'x-board-user': 'lt_1', 'x-board-signature': '9999999999.00' };

@@ -33,8 +33,13 @@ test('slides and a picture reach the drive although the storage refuses at first
   await page
     .locator('.drive-tools input')
     .setInputFiles([samplePath('slides.pptx'), samplePath('board.jpg')]);
-  const tooLarge = { name: 'poster.png', mimeType: 'image/png', buffer: Buffer.alloc(5_242_881) };
-  await page.locator('.drive-tools input').setInputFiles(tooLarge);
+  // Made in the page: megabytes take seconds on their way through the debugging port.
+  await page.locator('.drive-tools input').evaluate((input: HTMLInputElement) => {
+    const chosen = new DataTransfer();
+    chosen.items.add(new File([new Uint8Array(5_242_881)], 'poster.png', { type: 'image/png' }));
+    input.files = chosen.files;
+    input.dispatchEvent(new Event('change'));
+  });
   await page.getByText('图片文件大小超过5M，请重新选择').waitFor();
 
   const row = (name: string) => page.getByRole('row').filter({ hasText: name });
@@ -49,4 +54,4 @@ test('slides and a picture reach the drive although the storage refuses at first
   await slides.getByText('1 / 5').waitFor();
   await slides.getByRole('button', { name: '下一页' }).click();
   await slides.getByText('2 / 5').waitFor();
-}, 60_000);
+});

@@ -40,4 +40,4 @@ test('a scanned code opens the course home, which stays until the user logs out'
   await second.getByRole('menuitem', { name: '退出登录' }).click();
   await second.locator('#login_container').waitFor();
   await vi.waitFor(async () => expect(await sizeOf(second)).toEqual([800, 500]));
-}, 60_000);
+});

@@ -19,18 +19,18 @@ test('a lesson and an invitation open their rooms, which lead back to the course
     await lesson.getByRole('button', { name: '进入教室' }).click();
     const classroom = await pageOf(client, 'bigClass');
     await classroom.getByRole('heading', { name: '一元一次方程的应用' }).waitFor();
-    await vi.waitFor(async () => expect(await isVisible()).toBe(false), 5000);
+    await vi.waitFor(async () => expect(await isVisible()).toBe(false));
     await classroom.getByRole('button', { name: '关闭' }).click();
-    await vi.waitFor(async () => expect(await isVisible()).toBe(true), 5000);
+    await vi.waitFor(async () => expect(await isVisible()).toBe(true));
 
     await startClient(folder, 'velmora:///?privateKey=demo-invite').ended;
     const live = await pageOf(client, 'publicClass');
     await live.getByRole('heading', { name: '三招搞定应用题' }).waitFor();
     await live.getByRole('button', { name: '关闭' }).click();
-    await vi.waitFor(async () => expect(await isVisible()).toBe(true), 5000);
+    await vi.waitFor(async () => expect(await isVisible()).toBe(true));
   } finally {
     client.process.kill();
     await client.ended;
     rmSync(folder, { recursive: true, force: true });
   }
-}, 60_000);
+});

@@ -22,6 +22,6 @@ test('one client lives in a data folder, and its browser ends with it', async ()
   );
 
   first.process.kill('SIGKILL');
-  await vi.waitFor(() => expect(processes()).toBe(0), 5000);
+  await vi.waitFor(() => expect(processes()).toBe(0));
   rmSync(folder, { recursive: true, force: true });
 });

@@ -58,5 +58,5 @@ export async function pageOf(client: StartedClient, name: PageName): Promise<Pag
     const page = pages.find((open) => open.url().endsWith(`/${name}.html`));
     if (!page) throw new Error(`The window ${name} is not open`);
     return page;
-  }, 10_000);
+  });
 }

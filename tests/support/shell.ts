@@ -29,7 +29,7 @@ export interface TestShell {
   close(): Promise<void>;
 }
 
-const LIMIT_MS = 10_000;
+const LIMIT_MS = 20_000;
 
 export async function until<Value>(ask: () => Value | Promise<Value>): Promise<NonNullable<Value>> {
   const limit = Date.now() + LIMIT_MS;

@@ -102,7 +102,7 @@ test('an uploaded deck is listed at once and then gets its pages', async () => {
     const row = await newest();
     expect(row).toMatchObject({ deal_state: 2, page_count: 5, resolution: '1280x720' });
     return row;
-  }, 10_000);
+  });
   expect(ready.result_url).toMatch(/\/h5\/index\.html$/);
   const page = await fetch(ready.result_url.replace('h5/index.html', 'picture/3.jpg'));
   expect(page.headers.get('content-type')).toBe('image/svg+xml');

@@ -38,7 +38,7 @@ async function enter(user: TestUser, client: string) {
 async function start(user: TestUser) {
   await get(user, `${HOME}/v2/join_live`, { camera_on: 1, mic_on: 1, user_type: 0 });
   await get(user, `${HOME}/start_live`, { wy_roomid: TEACHERS });
-  await vi.waitFor(() => expect(ears.kinds()).toContain('startLive'), 4000);
+  await vi.waitFor(() => expect(ears.kinds()).toContain('startLive'));
 }
 
 test('a live starts, and its own presenter alone can pause it', async () => {
@@ -78,7 +78,7 @@ test('a take-over replaces the presenter without a pause; a lost presenter ends 
   await vi.waitFor(() => {
     kinds.push(...ears.kinds());
     expect(kinds).toContain('startLive');
-  }, 4000);
+  });
   expect(kinds).not.toContain('pauseStreaming');
   expect((await room()).main_user_id).toBe('u_t2');
 

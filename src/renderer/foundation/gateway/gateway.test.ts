@@ -77,8 +77,8 @@ test('a chat record reaches every client of the room once, the sender too, also 
   const first = { user_id: 'u_1', msg_tag: 'a', msg_content: '你好 😀' };
   expect(await send(teacher, first)).toBe('sent');
 
-  await testHook({ do: 'drop', userId: 'u_2', seconds: 0 });
   await student.evaluate(() => (connector.connectorId = ''));
+  await testHook({ do: 'drop', userId: 'u_2', seconds: 0 });
   await student.waitForFunction(() => connector.connectorId);
   const second = { user_id: 'u_1', msg_tag: 'b' };
   expect(await send(teacher, second)).toBe('sent');

@@ -84,7 +84,7 @@ test('every kind of report arrives', async () => {
   const arrived = (path: string, fields: object[]) =>
     vi.waitFor(async () => {
       expect((await journal(path)).map((entry) => entry.fields)).toMatchObject(fields);
-    }, 5000);
+    });
   await arrived('local/analytics', [{ event: 'view_page', properties: { page_id: 'test' } }]);
   await arrived('local/monitor', [{ message: 'Broken view' }]);
   await arrived('report/alive_information', [

@@ -14,7 +14,7 @@ beforeAll(async () => {
   pages = await startTestPages();
   page = await pages.open({ script });
   await page.evaluate(() => listPage.open(10_000));
-}, 60_000);
+});
 afterAll(() => pages?.close());
 
 test('the end stays in view while rows come and grow, and few rows stand in the page', async () => {

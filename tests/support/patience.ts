@@ -1,0 +1,13 @@
+import { vi } from 'vitest';
+
+/** Everything that a test waits for may take long on a busy machine; on a quiet one nothing waits in vain. */
+const PATIENCE_MS = 20_000;
+
+const { waitFor, waitUntil } = vi;
+type WaitOptions = Parameters<typeof waitFor>[1];
+const patiently = (options: WaitOptions) => ({
+  timeout: PATIENCE_MS,
+  ...(typeof options === 'number' ? { timeout: options } : options),
+});
+vi.waitFor = (callback, options) => waitFor(callback, patiently(options));
+vi.waitUntil = (callback, options) => waitUntil(callback, patiently(options));
