@@ -243,7 +243,7 @@ export default {
   l_studentIsApplyingVoice: 'The student is applying for a voice connection',
   l_microSwitchFailed: 'Failed to switch the microphone, please try again',
   l_acceptApplication: 'Accept application',
-  l_leaveTemp: 'Leave for now',
+  l_leaveTemp: ' Away',
   l_waiting: 'Waiting...',
   l_watingVideoConnect: 'Waiting for the video connection',
   l_watingVoiceConnect: 'Waiting for the voice connection',

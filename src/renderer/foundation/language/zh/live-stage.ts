@@ -48,7 +48,7 @@ export default {
   l_yourMicro: '你的麦克风',
   l_yourCamera: '你的摄像头',
   l_roundTable: '圆桌会议直播',
-  l_micMode: '连麦直播',
+  l_micMode: '连麦模式',
   l_canConnect: '，可连麦互动',
   l_unMuted: '已解除禁言',
   l_muted: '已禁言',

@@ -1,12 +1,12 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { vDebounce, vLoading, vPopper, vZIndex } from '.';
+import { vDebounce, vLang, vLoading, vPopper, vZIndex } from '.';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-const directives = { debounce: vDebounce, loading: vLoading, popper: vPopper, zIndex: vZIndex };
+const directives = { debounce: vDebounce, lang: vLang, loading: vLoading, popper: vPopper, zIndex: vZIndex };
 const show = (template: string, data: Record<string, unknown> = {}) =>
   mount({ template, directives, props: Object.keys(data) }, { props: data, attachTo: document.body });
 
@@ -79,4 +79,10 @@ test.each([
   ['v-z-index.video="\'toast\'"', ''],
 ])('%s', (attribute, zIndex) => {
   expect((show(`<div ${attribute} />`).element as HTMLElement).style.zIndex).toBe(zIndex);
+});
+
+test('the language stays on an element whose classes change', async () => {
+  const view = show('<button v-lang :class="kind">x</button>', { kind: 'plain' });
+  await view.setProps({ kind: 'primary' });
+  expect(view.classes()).toEqual(['primary', 'zh']);
 });

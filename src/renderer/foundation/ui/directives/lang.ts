@@ -1,7 +1,10 @@
-import type { ObjectDirective } from 'vue';
+import type { FunctionDirective } from 'vue';
 import { translator } from '../../language';
 
-/** Adds the language as a class, for styles that differ: English words need wider buttons. */
-export const vLang: ObjectDirective<HTMLElement, void> = {
-  mounted: (element) => element.classList.add(translator.locale),
+/**
+ * Adds the language as a class, for styles that differ: English words need wider buttons. After each
+ * update again, because a bound `class` that changes replaces all classes.
+ */
+export const vLang: FunctionDirective<HTMLElement, void> = (element) => {
+  element.classList.add(translator.locale);
 };

@@ -52,8 +52,14 @@ export function useAttachments(upload: UploadFile, warn: (key: TextKey) => void)
     });
   }
 
+  /** A folder, or a file that has gone meanwhile, must not keep away those after it. */
+  function tellUnreadable(reason: unknown): void {
+    console.error('An attachment could not be read', reason);
+    warn('uploadFailReUploadMsg');
+  }
+
   function addAll(files: readonly File[]): Promise<void> {
-    for (const file of files) adding = adding.then(() => add(file));
+    for (const file of files) adding = adding.then(() => add(file)).catch(tellUnreadable);
     return adding;
   }
 

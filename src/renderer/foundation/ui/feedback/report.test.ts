@@ -98,6 +98,15 @@ test.each(['slow.png', 'refused.png'])('nothing is sent with %s still missing', 
   expect(errorReport).not.toHaveBeenCalled();
 });
 
+test('a file that cannot be read leaves room for the next one', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { attachments } = report();
+  const folder = Object.assign(file('folder'), { slice: () => ({ arrayBuffer: () => Promise.reject() }) });
+  await attachments.choose([folder, file('a.png')]);
+  expect(attachments.list.map((item) => item.realUrl)).toEqual(['https://store/a.png']);
+  expect(notices).toEqual(['warning: 上传失败，请重新上传']);
+});
+
 test('there is room for five files', async () => {
   const { attachments } = report();
   await attachments.choose(files('1'));

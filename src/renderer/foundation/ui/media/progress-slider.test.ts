@@ -51,6 +51,13 @@ test('a press on the track reports and waits for the player to follow', async ()
   expect(filled.value).toBe(138);
 });
 
+test('the button keeps its share of a slider that grows', async () => {
+  const { filled, props } = slider({ percentNow: 0.5 });
+  props.width = 600;
+  await nextTick();
+  expect(filled.value).toBe(300);
+});
+
 test('the time shows the whole second that the button stands on', () => {
   expect(slider({ width: 100, duration: 100, percentNow: 0.29 }).time.value).toBe('00:00:29');
 });

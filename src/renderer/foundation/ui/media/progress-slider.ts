@@ -73,8 +73,8 @@ export function useProgressSlider(props: Required<ProgressSliderProps>, report: 
 
   // While the user drags, the player's own progress must not pull the button away.
   watch(
-    () => props.percentNow,
-    (fraction) => isDragging.value || show(fraction),
+    () => [props.percentNow, props.width] as const,
+    ([fraction]) => isDragging.value || show(fraction),
     { immediate: true },
   );
   onScopeDispose(stop);
