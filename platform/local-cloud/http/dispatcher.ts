@@ -3,6 +3,7 @@ import type { Envelope } from '@common/records';
 import { Refusal, type CloudArea, type CloudServices, type Fields, type RouteHandler } from '../contract';
 import { allowOrigin, answerPreflight, failure, SERVER_FAULT, sendJson, success } from './answer';
 import { readBody, readFields } from './body';
+import { decodeFields } from './form';
 import { isLocalRequest } from './local-request';
 import { createCloudRequest } from './request';
 import type { PreparedAnswer, TestDesk } from './test-hooks';
@@ -126,7 +127,7 @@ export function createDispatcher(parts: CloudArea[], services: CloudServices, de
       time: new Date(started).toISOString(),
       method: request.method ?? 'GET',
       path,
-      fields: result?.fields ?? Object.fromEntries(address.searchParams),
+      fields: result?.fields ?? decodeFields(address.searchParams),
       person: result?.person ?? '',
       status: response.statusCode,
       answer: result?.envelope,

@@ -23,7 +23,7 @@ export interface World {
   /** Logs a person in; gives the token, which may be one that waited for this. */
   startSession(unionid: string, token?: string): string;
   endSession(token: string): void;
-  /** Seed data again, times from now; who is logged in stays so. */
+  /** Seed data again, times from now; who is logged in stays so, except people who had signed up. */
   reset(): void;
   onReset(listener: () => void): void;
   close(): Promise<void>;
@@ -85,7 +85,9 @@ export async function openWorld({ dataFolder, origin, now, demoData, log }: Worl
     reset() {
       dropTimers();
       const { sessions, lastId } = data;
-      data = { ...fresh(), sessions, lastId };
+      data = { ...fresh(), lastId };
+      const stays = ([, unionid]: [string, string]) => unionid in data.people;
+      data.sessions = Object.fromEntries(Object.entries(sessions).filter(stays));
       resetListeners.forEach((listener) => listener());
       void changed();
     },

@@ -40,6 +40,9 @@ test('a code signs a new phone number up, once', async () => {
     is_set_password: 0,
   });
   expect(await platform.guest.get(LOGIN, fields)).toMatchObject({ unionid });
+
+  await platform.hook('reset', {});
+  expect((await platform.guest.ask(WHO, { token })).code).toBe(401);
 });
 
 test('a QR code logs in whoever confirms it, once', async () => {

@@ -13,7 +13,6 @@ export function classStateRoutes({ world, origin }: CloudServices, seats: Seats)
 
   function finish(lesson: Lesson): void {
     lesson.state = 2;
-    lesson.stop_at = Math.min(lesson.stop_at, world.now());
     if (lesson.room)
       Object.assign(lesson.room, {
         tools: [],

@@ -109,7 +109,8 @@ test('a class begins once, can be prolonged, and is over for good', async () => 
   expect(self).toMatchObject({ lesson_state: 1, actual_start_time: begun.actual_start_time });
   expect(Date.parse(self.stop_time) - Date.parse(begun.stop_time)).toBe(1_800_000);
 
-  await state(2);
+  // Lists go on showing the planned times of a class that ended early.
+  expect((await state(2)).data.stop_time).toBe(self.stop_time);
   expect((await state(1)).code).toBe(1002);
   expect((await ask(teacher, 'manage/qv.big_class.lesson.before_test')).code).toBe(1002);
 });
