@@ -84,6 +84,15 @@ test('the focus goes into the dialog and back', async () => {
   expect(document.activeElement).toBe(opener);
 });
 
+test('Enter confirms, and the same press reaches nothing behind the dialog', async () => {
+  const closed = confirm();
+  await nextTick();
+  const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
+  document.querySelector('[role="dialog"]')!.dispatchEvent(enter);
+  await expect(closed).resolves.toBeUndefined();
+  expect(enter.defaultPrevented).toBe(true);
+});
+
 test('a question stands above the dialog that it comes up over', async () => {
   confirm({ zIndex: 'mainDialog' });
   await nextTick();
