@@ -99,6 +99,9 @@ test('a start under way keeps others from starting, and ends with its presenter'
   ears.gone(APP, TEACHERS, 'u_t1');
   expect((await room(guest)).main_user_id).toBe('');
   expect((await startOther()).code).toBe(0);
+
+  await platform.hook('reset', {});
+  await get(host, `${HOME}/start_live`);
 });
 
 test('the layout brings the streams of whiteboard and screen on stage', async () => {

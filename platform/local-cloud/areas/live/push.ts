@@ -30,6 +30,7 @@ export function dropStream(studio: Studio, userId: string): void {
 export function createPush({ world }: CloudServices, studios: Studios) {
   /** Starts under way, by live. */
   const starting = new Map<string, { userId: string; callOff: () => void }>();
+  world.onReset(() => starting.clear());
 
   function dropStart(live: Live): void {
     starting.get(live.alive_id)?.callOff();
