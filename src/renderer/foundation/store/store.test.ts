@@ -93,15 +93,19 @@ test('only students wait for their turn on the podium', () => {
 
 test('a new list of members also tells who has left', () => {
   enter('t', 's1', 's2');
+  for (const userId of ['s1', 's2']) {
+    useOperateAuthModule().addOnBoardId({ userId, onBoardDetail: { mode: 0 } });
+  }
   useOperateAuthModule().initUserList({
     user_data: { t: member('t', { role: 0 }), s1: member('s1', { is_online: 0 }), s2: member('s2') },
     online_user_ids: ['s2'],
     online_teacher_ids: ['t'],
     platform_user_ids: [],
-    board_user_ids: [],
-    on_board_detail: {},
+    board_user_ids: ['s2'],
+    on_board_detail: { s2: { on_board_mode: 0 } },
   });
   expect(useClassGlobalModule().onlineUserIdList).toEqual(['s2']);
+  expect(useClassGlobalModule().boardUserIdObj).toEqual({ list: ['s2'], mode: 0 });
 });
 
 test('videos stand freely on the board until one joins the grid', () => {

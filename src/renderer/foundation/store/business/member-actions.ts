@@ -27,10 +27,14 @@ export const memberActions = {
     const { commit } = useClassGlobalModule();
     const places = answer.on_board_detail ?? {};
     useUsersModule().commit('initUsers', answer.user_data);
-    // Whoever left while this client was cut off is only missing from the new list.
+    // Whoever left while this client was cut off is only missing from the new lists.
     const online = new Set(answer.online_user_ids);
     for (const id of useClassGlobalModule().onlineUserIdList) {
       if (!online.has(id)) commit('REMOVE_ONLINE_USER_ID', id);
+    }
+    const onBoard = Object.values(answer.board_user_ids);
+    for (const id of useClassGlobalModule().boardUserIdObj.list) {
+      if (!onBoard.includes(id)) commit('REMOVE_ON_BOARD_USER_ID', id);
     }
     commit('ADD_ONLINE_IDS_LIST', answer.online_user_ids);
     commit('INIT_ON_PLATFORM_LIST', answer.platform_user_ids);
@@ -39,7 +43,7 @@ export const memberActions = {
       userList: answer.user_data,
     });
     commit('ADD_ON_BOARD_IDS_LIST', {
-      list: Object.values(answer.board_user_ids),
+      list: onBoard,
       onBoardDetail: places,
       isInit: true,
     });
