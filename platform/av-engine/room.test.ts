@@ -266,13 +266,19 @@ test('a role that changes while the entry is on its way counts', async () => {
   await anna.evaluate(() => member.next('onUserVideoAvailable', ['lu_ben', 1]));
 });
 
-test('a public class holds the stream of its whiteboard, and test mode can raise events', async () => {
+test('a public class holds the stream of its whiteboard, and test mode raises events and lists sources', async () => {
   const page = await room.enter(7, 'u_anna');
   expect(await page.evaluate(() => member.next('onRemoteUserEnterRoom'))).toEqual([
     'tic_record_user_1400100001_7',
   ]);
   await room.steer({ userId: 'u_anna', event: 'onScreenCapturePaused', args: [2] });
   expect(await page.evaluate(() => member.next('onScreenCapturePaused'))).toEqual([2]);
+  const list = [{ sourceId: '7', sourceName: 'Screen', type: 1 }];
+  await room.steer({ userId: 'u_anna', do: 'sources', list });
+  await page.waitForFunction(() => member.engine.getScreenCaptureSources(200, 120).length === 1);
+  expect(await page.evaluate(() => member.engine.getScreenCaptureSources(200, 120)[0])).toMatchObject(
+    list[0]!,
+  );
   const { journal } = await room.look();
   expect(journal.u_anna).toContain('startLocalAudio()');
   const signature = await page.evaluate(() => account.userSig);

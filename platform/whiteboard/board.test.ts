@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { BoardMember } from '../../tests/support/board-member';
 import { drag, openBoardRoom, type BoardRoom } from '../../tests/support/board-room';
+import { BIG_CLASS_APP_ID } from '../local-cloud/app-ids';
 import { samplePath } from '../local-cloud/samples';
 
 declare const member: BoardMember;
@@ -293,8 +294,41 @@ test('a broken connection ends no board, only a refusal does; both sides get wha
   await expect.poll(() => student.evaluate(() => board.getFileInfoList().length)).toBe(26);
   await expectEqualBoards(teacher, student);
 
-  await room.platform.hook('board', { do: 'error', userId: 'lu_9' });
-  await expect.poll(() => namesOf(student)).toContain('ERROR');
+  // A status that alone would read as a passing fault.
+  await room.platform.hook('board', { do: 'error', userId: 'lu_9', code: 503 });
+  const errors = () =>
+    student.evaluate(() => member.events.flatMap(([name, code]) => (name === 'TEB_ERROR' ? [code] : [])));
+  await expect.poll(errors).toEqual([503]);
+});
+
+test('a simple client without a clock draws for those who are there and for those who come late', async () => {
+  const teacher = await room.enter('910', 'lt_1');
+  const recordOf = (number: number, action: object) => ({
+    seq: ['simple', number],
+    value: {
+      operator: 'lt_2',
+      boardId: '#DEFAULT',
+      actions: [{ el: `simple.${number}`, c: 'red', ...action }],
+    },
+  });
+  const at = { x: 100, y: 100 };
+  const records = [
+    recordOf(1, { action: 2, ...at, p: [100, 100, 50, 50], w: 50, end: 1 }),
+    recordOf(2, { action: 4, at, text: 'Hello', size: 320 }),
+  ];
+  const { cloud } = room.platform;
+  await fetch(`${cloud.origin}/local/board/910/records`, {
+    method: 'POST',
+    headers: {
+      'x-board-app': BIG_CLASS_APP_ID,
+      'x-board-user': 'lt_2',
+      'x-board-signature': cloud.services.signatures.sign(BIG_CLASS_APP_ID, 'lt_2'),
+    },
+    body: JSON.stringify({ records }),
+  });
+  await teacher.evaluate((sent) => sent.forEach(board.addSyncData), records);
+  expect((await stateOf(teacher)).boards[0].elements).toHaveLength(2);
+  await expectEqualBoards(teacher, await room.enter('910', 'lu_3', { isOnline: false }));
 });
 
 test('the last strokes before a window closes reach those who come later, and no stranger', async () => {

@@ -53,8 +53,7 @@ export class TEduBoard implements Whiteboard {
           if (origin === 'others') this.toolbox.follow();
         },
         onRecord: (record) => this.events.emitNow('TEB_SYNCDATA', record),
-        onRefused: (status) =>
-          this.events.emit('TEB_ERROR', HISTORY_REFUSED, `The history refuses: ${status}`),
+        onRefused: ({ code = HISTORY_REFUSED, message }) => this.events.emit('TEB_ERROR', code, message),
       },
     );
     this.view = new BoardView(this.core, this.surface, this.events, server);
@@ -320,7 +319,8 @@ export class TEduBoard implements Whiteboard {
     } catch (error) {
       // A board that stands already outlives a broken connection: later readings bring what is missing.
       if (!event || error instanceof HistoryRefusal) {
-        this.events.emit('TEB_ERROR', HISTORY_FAILED, error instanceof Error ? error.message : String(error));
+        const { code = HISTORY_FAILED } = error instanceof HistoryRefusal ? error : {};
+        this.events.emit('TEB_ERROR', code, error instanceof Error ? error.message : String(error));
         return;
       }
     }

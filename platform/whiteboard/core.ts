@@ -1,4 +1,11 @@
-import { isSyncRecord, type BoardAction, type HistoryAnswer, type SyncRecord, type SyncValue } from './wire';
+import {
+  isSyncRecord,
+  readRecord,
+  type BoardAction,
+  type HistoryAnswer,
+  type SyncRecord,
+  type SyncValue,
+} from './wire';
 import { apply } from './model/apply';
 import type { Change } from './model/changes';
 import { BoardState } from './model/state';
@@ -22,7 +29,7 @@ export type Origin = 'own' | 'others' | 'history';
 export interface CoreHooks {
   onChanges(changes: Change[], origin: Origin): void;
   onRecord(record: SyncRecord): void;
-  onRefused(status: number): void;
+  onRefused(refusal: HistoryRefusal): void;
 }
 
 export interface ActOptions {
@@ -58,7 +65,7 @@ export class BoardCore {
   private sent = 0;
   private lastRead = 0;
   /** Records that came before the history had been read for the first time. */
-  private held: SyncRecord[] | undefined = [];
+  private held: unknown[] | undefined = [];
   private nextRead?: ReturnType<typeof setTimeout>;
   private lackingRead?: ReturnType<typeof setTimeout>;
   private closed = false;
@@ -67,7 +74,7 @@ export class BoardCore {
     readonly access: HistoryAccess,
     private readonly hooks: CoreHooks,
   ) {
-    this.history = new History(access, (status) => hooks.onRefused(status));
+    this.history = new History(access, (refusal) => hooks.onRefused(refusal));
     this.inbox = new Inbox(this.instance, () => void this.readMore(this.lastRead));
   }
 
@@ -117,9 +124,8 @@ export class BoardCore {
 
   /** A record of somebody else, from wherever it came. */
   take(record: unknown): void {
-    if (!isSyncRecord(record)) return;
     if (this.held) this.held.push(record);
-    else this.receive(record, 'others');
+    else this.hear(record, 'others');
   }
 
   /** Reads everything that the class has drawn so far. */
@@ -129,7 +135,7 @@ export class BoardCore {
     } finally {
       const held = this.held ?? [];
       this.held = undefined;
-      for (const record of held) this.receive(record, 'history');
+      for (const record of held) this.hear(record, 'history');
     }
     this.readLater(SECOND_READ_MS);
   }
@@ -163,6 +169,11 @@ export class BoardCore {
     this.hooks.onRecord(record);
   }
 
+  private hear(message: unknown, origin: Origin): void {
+    const record = readRecord(message, this.clock + 1);
+    if (record) this.receive(record, origin);
+  }
+
   /** Only records out of the history have an age. */
   private receive(record: SyncRecord, origin: Origin, age?: number): void {
     if (!this.inbox.isNew(record, age !== undefined)) return;
@@ -192,7 +203,7 @@ export class BoardCore {
     } catch (error) {
       // Without an answer the next reading brings it.
       if (!(error instanceof HistoryRefusal)) return true;
-      this.hooks.onRefused(error.status);
+      this.hooks.onRefused(error);
       return false;
     }
     return true;

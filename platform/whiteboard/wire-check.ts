@@ -34,7 +34,7 @@ const media = { state: (value: unknown) => value === 'play' || value === 'pause'
 const ACTIONS: Record<number, Check> = {
   2: fields({ el: text, x: number, y: number, p: pairs, w: optional(number), c: optional(text) }),
   3: fields({ el: text, from: point, endPoint: point, w: number, c: text }),
-  4: fields({ el: text, at: point, w: number, text, size: number, c: text }),
+  4: fields({ el: text, at: point, w: optional(number), text, size: number, c: text }),
   5: fields({ el: text, at: point, size: extent, url: text }),
   6: fields({ els: listOf(fields({ el: text, at: point, size: extent })) }),
   7: fields({ els: listOf(text) }),
@@ -67,4 +67,13 @@ const isWellFormed = fields({
 
 export function isSyncRecord(value: unknown): value is SyncRecord {
   return isWellFormed(value);
+}
+
+/**
+ * A record from elsewhere, or nothing when it is broken. Simple clients keep no clock: what they do comes
+ * after everything known here.
+ */
+export function readRecord(record: any, nextClock: number): SyncRecord | undefined {
+  const complete = { ...record, value: { clock: nextClock, ...record?.value } };
+  return isSyncRecord(complete) ? complete : undefined;
 }

@@ -1,6 +1,6 @@
 /** What boards tell each other and the history. Coordinates are whole numbers 0 to 10000 of the board. */
 
-export { isSyncRecord } from './wire-check';
+export { isSyncRecord, readRecord } from './wire-check';
 
 export const GRID = 10_000;
 export const DEFAULT_FILE = '#DEFAULT';
@@ -49,7 +49,7 @@ export type DrawingAction =
       arrow?: 1;
     }
   /** Text; `w` is its width as its writer saw it, so that everybody reckons with the same box. */
-  | { action: 4; el: string; at: Point; w: number; text: string; size: number; c: string }
+  | { action: 4; el: string; at: Point; w?: number; text: string; size: number; c: string }
   /** Picture. */
   | { action: 5; el: string; at: Point; size: Extent; url: string }
   /** Elements moved or sized. */

@@ -17,18 +17,28 @@ const DRAWN: CaptureSource[] = [
 export class ScreenSources {
   private readonly numbers = new Map<string, string>();
   private readonly pictures = new Map<string, { address: string; image?: ImageBitmap }>();
-  private prepared: CaptureSource[] | undefined;
+  private prepared: Partial<ScreenSource>[] | undefined;
 
   constructor(private readonly host: AvHost) {}
 
-  /** Test mode: this list takes the place of the real one. */
-  prepare(list: CaptureSource[] | undefined): void {
+  /** Test mode: these records take the place of the real ones; what they leave out is drawn. */
+  prepare(list: Partial<ScreenSource>[] | undefined): void {
     this.prepared = list;
   }
 
   list(thumb: [width: number, height: number], icon: [width: number, height: number]): ScreenSource[] {
-    const sources = this.prepared ?? this.complete(this.host.captureSources?.() ?? []);
-    return sources
+    if (this.prepared) {
+      return this.prepared.map(({ type = DESKTOP, ...source }, index) => ({
+        sourceId: String(index + 1),
+        sourceName: '',
+        type,
+        isMinimizeWindow: false,
+        thumbBGRA: drawPicture(type, undefined, thumb),
+        iconBGRA: drawPicture(type, undefined, icon),
+        ...source,
+      }));
+    }
+    return this.complete(this.host.captureSources?.() ?? [])
       .toSorted((one, other) => other.type - one.type)
       .map((source) => ({
         sourceId: this.numberOf(source.id),

@@ -28,6 +28,10 @@ export class BoardHistory {
     return history;
   }
 
+  get nextClock(): number {
+    return this.records.nextClock;
+  }
+
   /** Answers the number of the last record. */
   add(records: SyncRecord[], at: number): number {
     const added = records.flatMap((record) => this.records.add(record, at) ?? []);

@@ -8,9 +8,15 @@ export class BoardRecords {
   /** Lines that are still being drawn. */
   private readonly parts = new Map<string, StoredRecord[]>();
   private lastNumber = 0;
+  private lastClock = 0;
 
   get last(): number {
     return this.lastNumber;
+  }
+
+  /** Later than everything that has come. */
+  get nextClock(): number {
+    return this.lastClock + 1;
   }
 
   /** Gives the record its number, or nothing when it has come before: after a lost answer it comes again. */
@@ -19,6 +25,7 @@ export class BoardRecords {
     if (this.known.has(key)) return undefined;
     this.known.add(key);
     this.lastNumber = n;
+    this.lastClock = Math.max(this.lastClock, record.value.clock);
     const stored = { ...record, n, at };
     this.keep(stored);
     return stored;

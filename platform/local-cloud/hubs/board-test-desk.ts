@@ -14,7 +14,7 @@ export class BoardTestDesk {
     return this.addresses.has(href);
   }
 
-  /** Status with which this member's next reading fails. */
+  /** Code of the error with which this member's next reading fails. */
   async faultOf(userId: string): Promise<number | undefined> {
     if (this.delay > 0) await new Promise((resolve) => setTimeout(resolve, this.delay));
     const status = this.errors.get(userId);

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
-import { BOARD_HEADERS, isSyncRecord, type SyncRecord } from '../../whiteboard/wire';
+import { BOARD_HEADERS, readRecord, type SyncRecord } from '../../whiteboard/wire';
 import type { AreaFactory } from '../contract';
 import { sendJson } from '../http/answer';
 import { readBody } from '../http/body';
@@ -15,12 +15,14 @@ const LASER = 13;
 const ADDRESS = /^\/local\/board\/([^/]+)\/(records|files|documents)(?:\/(\w+(?:\.[a-z]+)?))?$/;
 
 /** Who draws is told by the signature, never by the record; a student does not steer videos. */
-function acceptable(records: unknown, userId: string): SyncRecord[] {
+function acceptable(records: unknown, userId: string, nextClock: number): SyncRecord[] {
   if (!Array.isArray(records)) return [];
   const isStudent = userId.includes('lu_');
   return records
-    .map((record) => ({ seq: record?.seq, value: { ...record?.value, operator: userId } }))
-    .filter(isSyncRecord)
+    .flatMap((record, index) => {
+      const value = { ...record?.value, operator: userId };
+      return readRecord({ seq: record?.seq, value }, nextClock + index) ?? [];
+    })
     .filter(({ value: { actions } }) => {
       const [{ action }] = actions;
       return action !== LASER && !(isStudent && action === VIDEO_STATE);
@@ -77,10 +79,11 @@ export const createBoardHub: AreaFactory = (services) => {
       } catch {
         return sendJson(response, { message: 'The records cannot be read' }, 400);
       }
-      return sendJson(response, { last: history.add(acceptable(records, userId), world.now()) });
+      const added = acceptable(records, userId, history.nextClock);
+      return sendJson(response, { last: history.add(added, world.now()) });
     }
     const fault = await desk.faultOf(userId);
-    if (fault) return sendJson(response, { message: 'Failed as asked' }, fault);
+    if (fault) return sendJson(response, { code: fault, message: 'Failed as asked' }, 500);
     sendJson(response, { ...history.read(after), now: world.now() });
   }
 

@@ -12,6 +12,9 @@ import {
 import type { BoardState } from './state';
 import { takePart } from './strokes';
 
+/** Part of its size that a letter takes across, where the writer has not measured the text. */
+const USUAL_LETTER_WIDTH = 0.5;
+
 export interface ApplyContext {
   operator: string;
   boardId: string;
@@ -69,8 +72,10 @@ function draw(state: BoardState, action: DrawingAction, context: ApplyContext): 
       });
     }
     case 4: {
-      const { text, size, c: color, at, w } = action;
-      const box = { ...at, w, h: text.split('\n').length * size * TEXT_LINE_HEIGHT };
+      const { text, size, c: color, at } = action;
+      const lines = text.split('\n');
+      const w = action.w ?? Math.max(...lines.map(({ length }) => length)) * size * USUAL_LETTER_WIDTH;
+      const box = { ...at, w, h: lines.length * size * TEXT_LINE_HEIGHT };
       return addElement(state, { ...newElement(action.el, context, box), kind: 'text', text, size, color });
     }
     case 5: {

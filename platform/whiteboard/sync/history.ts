@@ -34,7 +34,11 @@ const NO_ANSWER = [502, 503, 504];
 
 /** The server answers, but not with the records. */
 export class HistoryRefusal extends Error {
-  constructor(readonly status: number) {
+  constructor(
+    status: number,
+    /** The server's own name for the fault, when it has one. */
+    readonly code?: number,
+  ) {
     super(`The board's history answered ${status}`);
   }
 }
@@ -52,7 +56,7 @@ export class History {
   constructor(
     private readonly access: HistoryAccess,
     /** The server takes nothing from this member; told once, for asking again would not help. */
-    private readonly onRefused: (status: number) => void,
+    private readonly onRefused: (refusal: HistoryRefusal) => void,
   ) {
     addEventListener('pagehide', this.sendAll);
   }
@@ -63,7 +67,10 @@ export class History {
       signal: AbortSignal.timeout(ANSWER_MS),
     });
     if (NO_ANSWER.includes(response.status)) throw new Error('The history cannot be reached');
-    if (!response.ok) throw new HistoryRefusal(response.status);
+    if (!response.ok) {
+      const { code } = await response.json().catch(() => ({}));
+      throw new HistoryRefusal(response.status, code);
+    }
     return (await response.json()) as HistoryAnswer;
   }
 
@@ -108,7 +115,7 @@ export class History {
     if (status >= 500) this.waiting.unshift(...parcel);
     else if (status >= 400 && !this.isRefused) {
       this.isRefused = true;
-      this.onRefused(status);
+      this.onRefused(new HistoryRefusal(status));
     }
     this.plan(status >= 500 ? RETRY_MS : PAUSE_MS);
   }
