@@ -1,23 +1,42 @@
-import { afterEach, expect, test, vi } from 'vitest';
+// @vitest-environment happy-dom
+import { createApp } from 'vue';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { installFakeShell } from '../testing/fake-shell';
-import { captureException } from './error-monitor';
+import { answerOf } from '../ui/overlays/answer-of';
+import { captureException, startErrorMonitor } from './error-monitor';
 
-afterEach(() => {
-  vi.unstubAllGlobals();
+const fetched = vi.fn(async (_address: string, _init: { body: string }) => new Response(''));
+const report = () => JSON.parse(fetched.mock.calls[0]![1].body);
+
+beforeEach(() => {
+  installFakeShell();
+  fetched.mockClear();
+  vi.stubGlobal('location', { pathname: '/bigClass.html' });
+  vi.stubGlobal('fetch', fetched);
 });
 
 test('an endless row of errors is cut off, and stores are sent as their sizes', () => {
-  installFakeShell();
-  vi.stubGlobal('location', { pathname: '/bigClass.html' });
-  const fetched = vi.fn(async (_address: string, _init: { body: string }) => new Response(''));
-  vi.stubGlobal('fetch', fetched);
   for (let index = 0; index < 50; index += 1) {
     captureException({ code: 7 }, { extra: { token: 'abc', users: { a: 1, b: 2 }, list: [1] } });
   }
   expect(fetched).toHaveBeenCalledTimes(20);
-  expect(JSON.parse(fetched.mock.calls[0]![1].body)).toMatchObject({
+  expect(report()).toMatchObject({
     message: '{"code":7}',
     page: '/bigClass.html',
     extra: { token: '***', users: 'record of 2', list: 'list of 1' },
   });
+});
+
+test('a minute later errors are reported again, those of dialogs like those of the page', () => {
+  vi.spyOn(performance, 'now').mockReturnValue(performance.now() + 60_000);
+  vi.spyOn(console, 'error').mockReturnValue();
+  startErrorMonitor(createApp({}));
+  const Dialog = {
+    name: 'ChooseRole',
+    render() {
+      throw new Error('No roles');
+    },
+  };
+  void answerOf(Dialog, () => ({}));
+  expect(report()).toMatchObject({ message: 'No roles', extra: { component: 'ChooseRole' } });
 });

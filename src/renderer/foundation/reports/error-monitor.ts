@@ -57,12 +57,20 @@ function componentOf(instance: ComponentPublicInstance | null): Record<string, u
   return { component: instance?.$options.name ?? instance?.$options.__name ?? '', ...instance?.$props };
 }
 
+let reportViewError: App['config']['errorHandler'];
+
 /** Reports every error that nobody catches, those of the page's views with their component. */
 export function startErrorMonitor(app: App): void {
   window.addEventListener('error', (event) => captureException(event.error ?? event.message));
   window.addEventListener('unhandledrejection', (event) => captureException(event.reason));
-  app.config.errorHandler = (error, instance, place) => {
+  reportViewError = (error, instance, place) => {
     console.error(error);
     captureException(error, { logger: 'view', extra: { place, ...componentOf(instance) } });
   };
+  monitorViews(app);
+}
+
+/** For dialogs, menus and notices, which stand beside the page's own views. */
+export function monitorViews(app: App): void {
+  app.config.errorHandler = reportViewError;
 }

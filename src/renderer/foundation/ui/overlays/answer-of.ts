@@ -1,4 +1,5 @@
 import { createApp, h, ref, type Component, type VNode } from 'vue';
+import { monitorViews } from '../../reports/error-monitor';
 
 /** Longer than a dialog takes to fade out. */
 const REMOVAL_DELAY_MS = 400;
@@ -6,6 +7,7 @@ const REMOVAL_DELAY_MS = 400;
 /** Shows a dialog that no view holds. The returned function takes it away once it has faded out. */
 export function mountDialog(render: () => VNode): () => void {
   const app = createApp({ render });
+  monitorViews(app);
   app.mount(document.createElement('div'));
   return () => setTimeout(() => app.unmount(), REMOVAL_DELAY_MS);
 }

@@ -1,5 +1,6 @@
 import { createApp, h } from 'vue';
 import type { IconName } from '../../icons';
+import { monitorViews } from '../../reports/error-monitor';
 import type { Anchor, Placement } from './placement';
 import UiMenu from './UiMenu.vue';
 
@@ -37,5 +38,6 @@ export function openMenu(
         },
       }),
   });
+  monitorViews(app);
   app.mount(place);
 }

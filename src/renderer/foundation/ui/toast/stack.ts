@@ -1,4 +1,5 @@
 import { computed, createApp, h } from 'vue';
+import { monitorViews } from '../../reports/error-monitor';
 import type { Toast } from './toast';
 import ToastStack from './ToastStack.vue';
 
@@ -22,5 +23,6 @@ export function showToasts(open: readonly Toast[], parent: HTMLElement): void {
   const app = createApp({
     render: () => h(ToastStack, { toasts: toasts.value, inParent, onFaded: removeWhenEmpty }),
   });
+  monitorViews(app);
   app.mount(place);
 }
