@@ -5,8 +5,9 @@ import { compareVersions } from './versions';
 
 test.each([
   ['velmora:///?privateKey=K', 'K'],
-  ['velmora://?privateKey=a%20b%2Fc', 'a b/c'],
+  ['velmora://?privateKey=a%20b%2Fc', 'a b%2Fc'],
   ['velmora:///?from=mail&privateKey=K&x=1', 'K'],
+  ['Join: velmora://?privateKey=K//copied from a class', 'K'],
   ['velmora:///?myprivateKey=K', undefined],
   ['velmora:///?privateKey=', undefined],
   ['velmora:///?privateKey=%E0%A4%A', undefined],
