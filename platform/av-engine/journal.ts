@@ -1,7 +1,7 @@
 import type { AvEngine } from './contract';
 
 const LONGEST = 500;
-/** Questions change nothing; commands come with every movement of the mouse. */
+/** Questions change nothing; commands come with every movement of the mouse, and the hub sees them anyway. */
 const UNINTERESTING = /^(get|on$|off$|sendCustomCmdMsg$)/;
 const SECRETS = ['userSig', 'privateMapKey'];
 
@@ -23,6 +23,11 @@ export class Journal {
   read(reader: (lines: string[]) => void): void {
     this.reader = reader;
     reader(this.lines.splice(0));
+  }
+
+  /** Nobody reads for now: what follows waits for the next reader. */
+  keep(): void {
+    this.reader = undefined;
   }
 
   note(name: string, values: unknown[]): void {

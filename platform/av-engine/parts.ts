@@ -65,6 +65,7 @@ export function createParts({ address, host, devices, journal }: EngineOptions) 
       if (isRead) journal.read((calls) => room.request('journal', { calls }));
     },
     onLeft() {
+      journal.keep();
       figures.stop();
       forgetPressure();
     },

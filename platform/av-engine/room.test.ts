@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import type { AvAccount, AvMember } from '../../tests/support/av-member';
 import { AvRoomPages } from '../../tests/support/av-room';
 
@@ -279,8 +279,20 @@ test('a public class holds the stream of its whiteboard, and test mode raises ev
   expect(await page.evaluate(() => member.engine.getScreenCaptureSources(200, 120)[0])).toMatchObject(
     list[0]!,
   );
+  await page.evaluate(async () => {
+    const { engine } = member;
+    engine.sendCustomCmdMsg(1, 'click');
+    engine.exitRoom();
+    engine.stopLocalPreview();
+    const since = member.heard.length;
+    void member.enter(account);
+    await member.next('onEnterRoom', [], since);
+  });
+  await vi.waitFor(async () => expect((await room.look()).journal.u_anna).toContain('stopLocalPreview()'));
   const { journal } = await room.look();
-  expect(journal.u_anna).toContain('startLocalAudio()');
+  expect(journal.u_anna).toEqual(
+    expect.arrayContaining(['startLocalAudio()', 'sendCustomCmdMsg(1, "click")', 'exitRoom()']),
+  );
   const signature = await page.evaluate(() => account.userSig);
   expect(JSON.stringify(journal)).not.toContain(signature);
 });

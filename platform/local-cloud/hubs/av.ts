@@ -102,7 +102,9 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world }) =
       command(session, { cmdId, text }) {
         if (!isId(cmdId) || typeof text !== 'string') throw badRequest('A command needs a number and a text');
         if (text.length > LARGEST_COMMAND) throw badRequest('The command is too long');
-        session.state.room.command(session.state.record.userId, cmdId, text);
+        const { room, record } = session.state;
+        room.command(record.userId, cmdId, text);
+        if (testMode) desk.record(record.userId, [`sendCustomCmdMsg(${cmdId}, ${JSON.stringify(text)})`]);
       },
       journal: (session, { calls }) => {
         if (testMode) desk.record(session.state.record.userId, calls);
