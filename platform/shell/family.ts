@@ -16,6 +16,10 @@ export function keepWithParent(parent: BrowserWindow, windows: ReadonlyMap<numbe
     for (const child of minimized) inBackground(child.restore());
     minimized.clear();
   });
+  // Systems forget a hidden window's children, and would let it cover them from now on.
+  parent.on('show', () => {
+    for (const child of children()) inBackground(child.setParent(parent));
+  });
   parent.on('closed', () => {
     for (const child of children()) inBackground(child.destroy());
   });

@@ -163,6 +163,11 @@ export class XConnection {
     this.send(request(8, 0, words(window)));
   }
 
+  raise(window: number): void {
+    const [stackMode, above] = [0x40, 0];
+    this.send(request(12, 0, words(window, stackMode, above)));
+  }
+
   /** Its manager hears of it also when the window is minimised; it would bring it back with its parent. */
   unmap(window: number): void {
     this.send(request(10, 0, words(window)));

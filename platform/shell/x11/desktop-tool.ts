@@ -126,6 +126,7 @@ class X11Window implements ToolWindow {
   async setParent(parent: ToolWindow | undefined): Promise<void> {
     if (parent instanceof X11Window) {
       await this.connection.setProperty(this.id, 'WM_TRANSIENT_FOR', WINDOW, parent.id);
+      if (this.shown) this.connection.raise(this.id);
     } else {
       await this.connection.deleteProperty(this.id, 'WM_TRANSIENT_FOR');
     }
