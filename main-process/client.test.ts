@@ -184,6 +184,7 @@ test('sharing the screen frees the status bar and gives the class back afterward
   await shell.message('bigClass', 'createBigClassScreenShareWindowSelect');
   await shell.message('bigClassScreenShareWindowSelect', 'createBigClassScreenShareStatusBar');
   const bar = shell.window('bigClassScreenShareStatusBar');
+  const before = room.getBounds();
 
   await shell.message('bigClass', 'big-class-screen-share-start');
   expect([room.isMaximized(), room.resizable, room.leastSize]).toEqual([
@@ -192,12 +193,14 @@ test('sharing the screen frees the status bar and gives the class back afterward
     { width: 256, height: 144 },
   ]);
   expect([bar.parent === room, bar.isAlwaysOnTop()]).toEqual([false, true]);
+  await room.setBounds({ x: 1500, y: 30, width: 368, height: 247 });
 
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   await shell.message('bigClassScreenShareStatusBar', 'big-class-screen-share-quit');
   expect(room.isVisible()).toBe(false);
   await vi.advanceTimersByTimeAsync(300);
   expect([room.isMaximized(), room.resizable, bar.parent === room]).toEqual([true, true, true]);
+  expect(room.getBounds()).toEqual(before);
   await vi.advanceTimersByTimeAsync(700);
   expect(room.isVisible()).toBe(true);
   expect(room.sent.slice(-3)).toEqual([

@@ -1,4 +1,5 @@
 import { wait } from '../wait';
+import type { Bounds } from '@common/geometry';
 import { WINDOW_SIZES } from '@common/window-sizes';
 import type { ShellWindow } from '@platform/shell/contract';
 import { BIG_CLASS_CHILDREN, type WindowManager } from './window-manager';
@@ -13,10 +14,14 @@ const isMac = process.platform === 'darwin';
 /** While the user shares the screen the status bar stands on its own and the big class shrinks beside it. */
 export class SharingMode {
   private sharing = false;
+  /** Of the class as no more than a window: its page makes it a strip at the screen's edge. */
+  private boundsBefore: Bounds | undefined;
 
   constructor(private readonly windows: WindowManager) {
     windows.on('closed', (page) => {
-      if (page === 'bigClass') this.sharing = false;
+      if (page !== 'bigClass') return;
+      this.sharing = false;
+      this.boundsBefore = undefined;
     });
   }
 
@@ -30,9 +35,11 @@ export class SharingMode {
     const statusBar = windows.get('bigClassScreenShareStatusBar');
     if (!room || !statusBar) return;
     this.sharing = true;
-    // A window in full screen can be a maximised one below it.
-    await room.setFullScreen(false);
-    await room.unmaximize();
+    // A window in full screen can be a maximised one below it. Both are asked for at once, ahead of the
+    // bounds that the page sends next.
+    await Promise.all([room.setFullScreen(false), room.unmaximize()]);
+    // Another share can take the place of this one.
+    this.boundsBefore ??= room.getBounds();
     await statusBar.setParent(null);
     await statusBar.setAlwaysOnTop(true, 'screen-saver');
     await room.setMinimumSize(LEAST_WHILE_SHARING);
@@ -55,6 +62,8 @@ export class SharingMode {
     if (room.isDestroyed()) return;
     await room.setMinimumSize(WINDOW_SIZES.bigClassLeast);
     await room.setResizable(true);
+    await room.setBounds(this.boundsBefore ?? {});
+    this.boundsBefore = undefined;
     await room.maximize();
     await statusBar.setParent(room);
     windowSelect.send('quit-screen-share');
