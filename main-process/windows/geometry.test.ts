@@ -52,6 +52,7 @@ test.each([
   ['higher', size(1440, 842), size(1440, 900), size(1539, 900)],
   ['at a corner', size(1440, 842), size(1500, 1000), size(1500, 877)],
   ['beyond the screen', size(1440, 842), size(1900, 842), size(1727, 1010)],
+  ['below its least width', size(1440, 842), size(1440, 630), size(1120, 654)],
   ['for the first time', size(0, 0), size(1440, 810), size(1385, 810)],
 ])('the public class pulled %s', (_name, before, pulled, expected) => {
   expect(pullPublicClass(before, pulled, SCREEN)).toEqual(expected);

@@ -1,4 +1,5 @@
 import type { Bounds, Placement, Size } from '@common/geometry';
+import { WINDOW_SIZES } from '@common/window-sizes';
 
 /** Where windows go and how large they are. Pure: the shell's figures come in, new ones go out. */
 
@@ -50,7 +51,7 @@ export function pullBigClass(before: Size, pulled: Size, scaleFactor = 1): Size 
   return { width: Math.trunc(width / scaleFactor), height: Math.trunc(height / scaleFactor) };
 }
 
-/** The same for the public class, which never outgrows the screen's free area. */
+/** The same for the public class, which stays usable and never outgrows the screen's free area. */
 export function pullPublicClass(before: Size, pulled: Size, largest: Size): Size {
   const byWidth = (width: number): Size => ({ width, height: width / PUBLIC_CLASS_RATIO });
   const byHeight = (height: number): Size => ({ width: height * PUBLIC_CLASS_RATIO, height });
@@ -63,6 +64,8 @@ export function pullPublicClass(before: Size, pulled: Size, largest: Size): Size
   else if (pulled.height === before.height) size = byWidth(pulled.width);
   else if (pulled.width === before.width) size = byHeight(pulled.height);
   else size = fit(pulled);
+  const leastWidth = Math.min(WINDOW_SIZES.publicClassLeast.width, limit.width);
+  if (size.width < leastWidth) size = byWidth(leastWidth);
   return { width: Math.trunc(size.width), height: Math.trunc(size.height) };
 }
 
