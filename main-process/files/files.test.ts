@@ -81,6 +81,7 @@ test('composer pictures are copied from wherever they may come', async () => {
       `file://${open}/a.png`,
       'http://app.localhost/b.png',
       `http://app.localhost/shell/file?path=${open}/a.png&key=1`,
+      `http://app.localhost/shell/file?path=file://${open}/a.png&key=1`,
     ].map((source) => pictures.save(source)),
   );
   expect(saved.map(({ size, type }) => [size, type])).toEqual([
@@ -89,9 +90,10 @@ test('composer pictures are copied from wherever they may come', async () => {
     [PNG.length, 'file'],
     [PNG.length, 'remote'],
     [PNG.length, 'remote'],
+    [PNG.length, 'remote'],
   ]);
   expect(readdirSync(folder).sort()).toEqual(
-    [1000, 1001, 1002, 1003, 1004].map((stamp) => `${stamp}_upload.png`),
+    [1000, 1001, 1002, 1003, 1004, 1005].map((stamp) => `${stamp}_upload.png`),
   );
 
   const own = `file://${saved[0]!.path}`;

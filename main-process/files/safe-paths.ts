@@ -38,5 +38,7 @@ export function pathOfAppAddress(address: string, pagesFolder: string): string |
   if (!URL.canParse(address)) return undefined;
   const { hostname, pathname, searchParams } = new URL(address);
   if (hostname !== APP_HOST) return undefined;
-  return searchParams.get('path') ?? join(pagesFolder, decodeURIComponent(pathname));
+  const shown = searchParams.get('path');
+  if (shown !== null) return pathOfFileAddress(shown) ?? shown;
+  return join(pagesFolder, decodeURIComponent(pathname));
 }
