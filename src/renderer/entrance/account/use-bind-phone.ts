@@ -17,6 +17,7 @@ export function useBindPhone(onBound: () => void) {
   const cancel = () => store.changeBindPhoneState(0);
 
   const { loading, submit } = useSubmit(async () => {
+    toast.closeAll();
     const isPasswordWanted = store.bindPhoneState === 2;
     await services.user.bindPhone(values.phoneNumber, values.smsCode);
     services.user.accountChanged({ phone_number: values.phoneNumber, is_bind_phone: 1 });

@@ -40,6 +40,7 @@ export function useSetPassword() {
 
   const { loading, submit } = useSubmit(async () => {
     if (!validate()) return;
+    toast.closeAll();
     await services.user.changePassword({
       password: values.pass,
       confirem_password: values.checkPass,
