@@ -274,6 +274,21 @@ test('a video plays for everybody as its owner plays it', async () => {
   await expect.poll(() => video(student)).toEqual({ isPlaying: false, time: -1 });
 });
 
+test('music tells each step of its way, with a wait before it sounds', async () => {
+  const page = await room.enter('911', 'lt_1');
+  const statuses = () =>
+    page.evaluate(() =>
+      member.events
+        .flatMap(([name, state]) => (name === 'TEB_AUDIO_STATUS_CHANGED' ? [(state as any).status] : []))
+        .filter((status) => status !== 5),
+    );
+  const address = `${room.platform.cloud.origin}/local/sample/lesson.mp4`;
+  const id = await page.evaluate((url) => board.addAudioElement(url), address);
+  await expect.poll(statuses).toEqual([2, 3]);
+  await page.evaluate((music) => board.playAudio(music), id);
+  await expect.poll(async () => (await statuses()).slice(0, 5)).toEqual([2, 3, 4, 9, 10]);
+});
+
 test('a broken connection ends no board, only a refusal does; both sides get what they missed', async () => {
   const teacher = await room.enter('909', 'lt_1', { isOnline: false });
   const student = await room.enter('909', 'lu_9', { isOnline: false });

@@ -34,6 +34,7 @@ export class SyncedPlayer {
   /** What everybody's player does. */
   private state: MediaCommand = 'pause';
   private isJumping = false;
+  private isWaiting = false;
   private isReported = true;
   private timer?: ReturnType<typeof setTimeout>;
   private readonly listeners = new AbortController();
@@ -42,20 +43,26 @@ export class SyncedPlayer {
     readonly element: HTMLMediaElement,
     private readonly options: PlayerOptions,
   ) {
-    const on = (name: string, status: number, action = () => {}) => {
+    const on = (name: string, status: number | undefined, action = () => {}) => {
       const listener = () => {
-        this.report(status);
+        if (status) this.report(status);
         action();
       };
       element.addEventListener(name, listener, { signal: this.listeners.signal });
     };
     on('error', MediaStatus.error, () => this.fail());
     on('loadedmetadata', MediaStatus.loaded, () => this.begin());
-    on('waiting', MediaStatus.waiting);
+    on('waiting', undefined, () => this.wait());
     on('timeupdate', MediaStatus.timeUpdate);
-    on('playing', MediaStatus.playing);
-    on('play', MediaStatus.played, () => this.tell('play'));
-    on('pause', MediaStatus.paused, () => element.ended || this.tell('pause'));
+    on('playing', MediaStatus.playing, () => (this.isWaiting = false));
+    on('play', MediaStatus.played, () => {
+      this.wait();
+      this.tell('play');
+    });
+    on('pause', MediaStatus.paused, () => {
+      this.isWaiting = false;
+      if (!element.ended) this.tell('pause');
+    });
     on('ended', MediaStatus.ended, () => (this.state = 'pause'));
     on('seeked', MediaStatus.seeked, () => {
       if (!this.isJumping) this.options.onOwn(this.state, element.currentTime);
@@ -124,6 +131,12 @@ export class SyncedPlayer {
   private fail(): void {
     clearTimeout(this.timer);
     this.options.reports.failed(this.element.src);
+  }
+
+  /** Once before each "playing": there callers go back to what they showed before the wait. */
+  private wait(): void {
+    if (!this.isWaiting) this.report(MediaStatus.waiting);
+    this.isWaiting = true;
   }
 
   private report(status: number): void {
