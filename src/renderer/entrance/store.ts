@@ -73,6 +73,15 @@ export const useEntranceStore = defineStore('entrance', {
     changeSwitchLanguage(flag: boolean) {
       this.switchLanguageState = flag;
     },
+    closeAccountDialogs() {
+      this.$patch({
+        bindPhoneState: 0,
+        bindWechatState: false,
+        setPasswordState: false,
+        verifyPhoneState: false,
+        switchLanguageState: false,
+      });
+    },
     changeisShowUpdateWindow(flag: boolean) {
       this.isShowUpdateWindow = flag;
     },
