@@ -28,6 +28,7 @@ test.each<[string, Answers[string], { token?: string }, boolean, boolean, number
   ['a valid login', () => TEACHER, { token: 'stored' }, true, false, 1],
   ['a login that ended', notScanned, { token: 'stored' }, false, false, 2],
   ['a silent server', () => Promise.reject(SILENCE), { token: 'stored' }, false, true, 2],
+  ['a server fault', () => Promise.reject(refusal(199)), { token: 'stored' }, false, true, 2],
   ['no stored login', () => TEACHER, {}, false, false, 0],
 ])('%s is told from the others', async (_name, answer, settings, isLoggedIn, isSilent, requests) => {
   const { services, asked } = startEntrance({ [CHECK]: answer }, settings);

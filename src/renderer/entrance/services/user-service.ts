@@ -18,10 +18,12 @@ import { UserModel, type LoginFields, type PasswordFields, type QrConfiguration 
 const { LOGGED_IN, LOGGED_OUT, UNCONFIRMED } = LoginStates;
 const NOT_BOUND_YET = 1;
 const REPORT_TOPIC = 'preStartLive:entrance';
+/** A server in trouble, which says nothing about the login. */
+const TROUBLE: unknown[] = [FailureCodes.NO_ANSWER, FailureCodes.UNREADABLE, 199];
 
 /** Who uses the client: logging in and out, the account, and reports in the user's name. */
 export class UserService extends UserCommands {
-  /** The last check of the login got no answer: the stored token may still be good. */
+  /** The last check of the login got no answer that counts: the stored token may still be good. */
   isServerSilent = false;
 
   private unionId: string;
@@ -63,7 +65,7 @@ export class UserService extends UserCommands {
       this.keepUser(user);
       return true;
     } catch (error) {
-      this.isServerSilent = error instanceof HttpFailure && error.code === FailureCodes.NO_ANSWER;
+      this.isServerSilent = error instanceof HttpFailure && TROUBLE.includes(error.code);
       return false;
     }
   }
