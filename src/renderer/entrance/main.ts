@@ -2,7 +2,6 @@ import '@foundation/theme/theme.css';
 import { createPinia } from 'pinia';
 import { createApp } from 'vue';
 import { entranceIpc } from '@foundation/bridge';
-import { translator } from '@foundation/language';
 import { installAnalytics, startErrorMonitor } from '@foundation/reports';
 import { createPage } from '@foundation/services';
 import EntranceApp from './EntranceApp.vue';
@@ -12,7 +11,6 @@ import { createEntranceRouter } from './router';
 import { EntranceServices } from './services/entrance-services';
 import { useEntranceStore } from './store';
 
-document.documentElement.lang = translator.locale;
 const pinia = createPinia();
 const services = new EntranceServices(useEntranceStore(pinia));
 // With a stored login the course home comes next: it loads while the server is asked.

@@ -10,6 +10,7 @@ export type { Language, TextKey, TextValues } from './translator';
 /** The window's language for as long as it lives. */
 const locale = startingLanguage();
 const texts = { zh, en }[locale];
+if (typeof document !== 'undefined') document.documentElement.lang = locale;
 
 /** Text of a key. `t('c_playbackSpeed', { x: 2 })` fills `{x}`; without a value it stays as it is. */
 export function t(key: TextKey, values?: TextValues): string {
