@@ -170,6 +170,8 @@ test('sub-windows are placed over the class and shown on request', async () => {
     });
   await toggle();
   expect(list.isVisible()).toBe(false);
+  await Promise.all([toggle(), toggle()]);
+  expect(list.isVisible()).toBe(false);
   await toggle();
   expect([list.isVisible(), list.getBounds().x]).toEqual([true, 40]);
 

@@ -69,27 +69,26 @@ export function windowChannels(client: Client): ChannelPart {
         await windows.get(key)?.setAlwaysOnTop(flag, 'screen');
       },
 
+      // A window's steps are asked for together: a request to hide it, coming next, has the last word.
       async displayWindow(_sender, page, show, bounds) {
         const window = windows.get(page);
-        if (show && bounds) await window?.setBounds(bounds);
-        await (show ? window?.show() : window?.hide());
+        const placed = show && bounds ? window?.setBounds(bounds) : undefined;
+        await Promise.all([placed, show ? window?.show() : window?.hide()]);
       },
 
       async bigClassDisplayWindow(_sender, page, { type, data } = {}) {
         const window = windows.get(page);
         if (!window || !type) return;
         const wasVisible = window.isVisible();
-        // Its next `displayWindow` may name no place.
-        if (!wasVisible) await windows.placeSubWindow(page, data);
         const isShowing = type === 'toggle' ? !wasVisible : type === 'show';
-        if (!isShowing) return await window.hide();
         const parent = windows.get('bigClass');
-        if (parent?.isMinimized()) {
+        if (isShowing && parent?.isMinimized()) {
           await parent.restore();
           await wait(PARENT_RESTORE_MS);
         }
-        await windows.placeSubWindow(page, data);
-        await window.show();
+        // Hidden ones too: their next `displayWindow` may name no place.
+        const placed = isShowing || !wasVisible ? windows.placeSubWindow(page, data) : undefined;
+        await Promise.all([placed, isShowing ? window.show() : window.hide()]);
       },
 
       setWindowBounds: (_sender, { windowName, bounds }) => windows.get(windowName)?.setBounds(bounds),

@@ -19,3 +19,14 @@ test.each([
   appearance.frameChanged({ before: 'minimized', after: 'normal', moved: false, resized: false });
   expect(appearance.isVisible).toBe(isVisible);
 });
+
+test('a window that is to be hidden first does what was asked for before', async () => {
+  const frame = {
+    state: 'maximized' as FrameState,
+    setState: async (state: FrameState) => void (frame.state = state),
+  };
+  const appearance = new Appearance(frame as Frame, undefined, new WindowEmitter());
+  appearance.hidden = true;
+  await appearance.leave('maximized');
+  expect(frame.state).toBe('normal');
+});

@@ -14,7 +14,10 @@ type Shape = Exclude<FrameState, 'minimized'>;
  * instead and counts as hidden.
  */
 export class Appearance {
+  /** As last asked for. */
   hidden = false;
+  /** As the steps that have run so far have left it. */
+  private isAway = false;
   onTop = false;
   /** What a hidden or minimised window will be when it comes back. */
   private shape: Shape = 'normal';
@@ -33,27 +36,29 @@ export class Appearance {
   }
 
   get isMinimized(): boolean {
-    return !this.hidden && this.frame.state === 'minimized';
+    return !this.hidden && !this.isAway && this.frame.state === 'minimized';
   }
 
   get isVisible(): boolean {
-    return !this.hidden && this.frame.state !== 'minimized';
+    return !this.hidden && (this.isAway || this.frame.state !== 'minimized');
   }
 
   is(shape: Shape): boolean {
-    return (this.hidden ? this.shape : this.frame.state) === shape;
+    return (this.isAway ? this.shape : this.frame.state) === shape;
   }
 
-  async show(wasHidden: boolean, quiet: boolean): Promise<void> {
-    this.isReturning = wasHidden;
-    if (wasHidden && this.tool) {
+  async show(quiet: boolean): Promise<void> {
+    const wasAway = this.isAway;
+    this.isReturning = wasAway;
+    if (wasAway && this.tool) {
       await Promise.race([this.painted, wait(PAINT_LIMIT_MS, undefined, { ref: false })]);
       await this.tool.show(quiet);
     }
     await this.frame.unminimize();
     if (this.shape !== 'normal') await this.frame.setState(this.shape);
     this.isReturning = false;
-    if (wasHidden) this.events.emit('show');
+    this.isAway = false;
+    if (wasAway) this.events.emit('show');
   }
 
   /**
@@ -62,6 +67,7 @@ export class Appearance {
    */
   startHidden(isShownSoon: boolean): void {
     this.hidden = true;
+    this.isAway = true;
     if (this.tool) return;
     const minimize = () => void (this.hidden && this.frame.setState('minimized').catch(() => {}));
     if (isShownSoon) this.events.on('ready', () => setTimeout(minimize, SHOWN_SOON_MS));
@@ -69,18 +75,19 @@ export class Appearance {
   }
 
   async hide(): Promise<void> {
+    this.isAway = true;
     if (this.tool) await this.tool.hide();
     else await this.frame.setState('minimized');
     this.events.emit('hide');
   }
 
   async minimize(): Promise<void> {
-    if (!this.hidden) await this.frame.setState('minimized');
+    if (!this.isAway) await this.frame.setState('minimized');
   }
 
   async take(shape: Shape): Promise<void> {
     if (shape === 'fullscreen' && !this.is(shape)) this.below = this.is('maximized') ? 'maximized' : 'normal';
-    if (this.hidden) this.shapeChanged(this.shape, shape);
+    if (this.isAway) this.shapeChanged(this.shape, shape);
     else await this.frame.setState(shape);
   }
 
@@ -105,11 +112,14 @@ export class Appearance {
   private stateChanged(before: FrameState, after: FrameState): void {
     // Systems forget the state of a hidden window; it gets it back when it is shown. But where hidden means
     // minimised, the user can fetch it from the taskbar.
-    if (this.hidden && (this.tool || before !== 'minimized')) return;
+    if (this.isAway && (this.tool || before !== 'minimized')) return;
     const { events } = this;
-    if (before === 'minimized') {
-      events.emit(this.hidden ? 'show' : 'restore');
+    if (this.isAway) {
       this.hidden = false;
+      this.isAway = false;
+      events.emit('show');
+    } else if (before === 'minimized') {
+      events.emit('restore');
     } else if (after === 'minimized') {
       events.emit('minimize');
     } else {

@@ -77,10 +77,9 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
   restore = () => this.appear(false);
 
   private appear(quiet: boolean): Promise<void> {
-    const wasHidden = this.appearance.hidden;
     this.appearance.hidden = false;
     return this.step(async () => {
-      await this.appearance.show(wasHidden, quiet);
+      await this.appearance.show(quiet);
       if (!quiet) await this.session.send('Page.bringToFront');
     });
   }
