@@ -19,7 +19,9 @@ export type StoreModulePath = (typeof StoreModulePaths)[keyof typeof StoreModule
 /** Commands between the big class and its sub-windows, beside the mirrored commits. */
 export const MutationNames = {
   ADD_NEXT_ON_PLATFORM_IDS_LIST: 'ADD_NEXT_ON_PLATFORM_IDS_LIST',
+  CHANGE_CAROUSEL_CONFIG: 'CHANGE_CAROUSEL_CONFIG',
   SYNC_CAROUSEL_STATE: 'SYNC_CAROUSEL_STATE',
+  RESET_NEXT_PLATFORM_LIST: 'RESET_NEXT_PLATFORM_LIST',
   REFRESH_USERS: 'REFRESH_USERS',
   EXPORT_USERS: 'EXPORT_USERS',
   ALLOW_ALTER_NICKNAME: 'ALLOW_ALTER_NICKNAME',

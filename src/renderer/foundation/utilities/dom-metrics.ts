@@ -18,6 +18,27 @@ export function resolveElement(target: HTMLElement | string | null | undefined):
   return typeof target === 'string' ? document.querySelector<HTMLElement>(target) : (target ?? null);
 }
 
+export function getStyle(element: Element | null | undefined): CSSStyleDeclaration | undefined {
+  if (element) return getComputedStyle(element);
+  console.error('error dom!');
+  return undefined;
+}
+
+export function addClasses(element: Element, names: readonly string[]): void {
+  element.classList.add(...names);
+}
+
+export function removeClasses(element: Element, names: readonly string[]): void {
+  element.classList.remove(...names);
+}
+
+export function assignProps<Target extends object, Source extends object>(
+  target: Target,
+  source: Source,
+): Target & Source {
+  return Object.assign(target, source);
+}
+
 /** All figures of an element's box in pixels; 0 for a hidden one, nothing when there is no element. */
 export function getBoxMetrics(target: HTMLElement | string): BoxMetrics | undefined {
   const element = resolveElement(target);
@@ -58,6 +79,10 @@ export function blurActive(): void {
 /** Tells a drag from a click with an unsteady hand. */
 export function isRealMove(offset: { x: number; y: number }): boolean {
   return Math.abs(offset.x) > MOVED_PX || Math.abs(offset.y) > MOVED_PX;
+}
+
+export function toPx(length: number): string {
+  return `${length}px`;
 }
 
 /** (1, 3) → "33.33%" */

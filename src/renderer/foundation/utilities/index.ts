@@ -3,6 +3,7 @@ export * from './dom-metrics';
 export * from './emitter';
 export * from './files';
 export * from './key-codes';
+export * from './kinds';
 export * from './latest-only';
 export * from './lists';
 export * from './platform';

@@ -8,6 +8,14 @@ export function randomId(): string {
   return Math.random().toString(16).slice(2);
 }
 
+export function charCodeOf(text: string): number {
+  return text.charCodeAt(0);
+}
+
+export function charFromCode(code: number): string {
+  return String.fromCharCode(code);
+}
+
 /** `userName` → `user_name` */
 export function camelToSnake(text: string): string {
   return text.replace(/[A-Z]/g, (letter) => `_${letter}`).toLowerCase();
