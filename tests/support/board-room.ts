@@ -1,14 +1,16 @@
 import type { Page } from 'playwright-core';
 import { BIG_CLASS_APP_ID } from '../../platform/local-cloud/app-ids';
 import { startTestPlatform, type TestPlatform } from '../../platform/local-cloud/test-platform';
-import { bundleForPage, startTestPages, type TestPages } from './pages';
+import { boardAddress, boardHeaders } from '../../platform/whiteboard/sync/history';
+import { bundleForPage, startTestPages } from './pages';
 
 /** Real pages with boards on a platform of their own. */
 export interface BoardRoom {
   platform: TestPlatform;
-  pages: TestPages;
   /** The page's `member` is the one that has entered. */
   enter(classId: string, userId: string, options?: EnterOptions): Promise<Page>;
+  /** Records of a client that has no board here go into the class's history. */
+  write(classId: string, userId: string, records: object[]): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -19,13 +21,14 @@ export interface EnterOptions {
   height?: number;
 }
 
-export async function openBoardRoom(switches: string[] = []): Promise<BoardRoom> {
+export async function openBoardRoom(): Promise<BoardRoom> {
   const platform = await startTestPlatform();
-  const pages = await startTestPages(switches);
+  const pages = await startTestPages();
   const script = await bundleForPage('tests/support/board-member.ts', 'support');
+  const { origin: server, services } = platform.cloud;
+  const sign = (userId: string) => services.signatures.sign(BIG_CLASS_APP_ID, userId);
   return {
     platform,
-    pages,
     async enter(classId, userId, { isOnline = true, width = 880, height = 400 } = {}) {
       const style = `width:${width}px;height:${height}px`;
       const page = await pages.open({
@@ -37,8 +40,8 @@ export async function openBoardRoom(switches: string[] = []): Promise<BoardRoom>
         classId,
         sdkAppId: BIG_CLASS_APP_ID,
         userId,
-        userSig: platform.cloud.services.signatures.sign(BIG_CLASS_APP_ID, userId),
-        server: platform.cloud.origin,
+        userSig: sign(userId),
+        server,
         styleConfig: { config: { ratio: '11:5' } },
       };
       await page.evaluate(
@@ -50,6 +53,11 @@ export async function openBoardRoom(switches: string[] = []): Promise<BoardRoom>
         [settings, isOnline] as const,
       );
       return page;
+    },
+    async write(classId, userId, records) {
+      const access = { server, classId, appId: BIG_CLASS_APP_ID, userId, signature: sign(userId) };
+      const body = JSON.stringify({ records });
+      await fetch(`${boardAddress(access)}/records`, { method: 'POST', headers: boardHeaders(access), body });
     },
     async close() {
       await pages.close();

@@ -5,7 +5,7 @@ import { join, normalize } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { chromium, type Browser, type Page } from 'playwright-core';
-import { findChromium } from './chromium';
+import { findChromium } from '../../platform/shell/chromium';
 import { PROJECT_PATH, pageAssets } from './page-assets';
 
 /** Real pages for layers that need a browser but not the whole client. */
