@@ -118,6 +118,7 @@ test('a request through the main process waits for its own answer', async () => 
 test.each<[string, unknown, string]>([
   ['the server’s own', new HttpFailure({ url: PATH, code: 5, msg: 'Full' }), 'Full'],
   ['those of a plain refusal', { msg: 'Not now' }, 'Not now'],
+  ['none of a plain refusal', { operation_flag: 0 }, '操作失败，请重试'],
   ['none', new HttpFailure({ url: PATH, code: 5, msg: '' }), '操作失败，请重试'],
   ['a broken connection’s', new HttpFailure({ url: PATH, code: -11, msg: 'Failed to fetch' }), '请稍候'],
   ['a broken answer’s', new HttpFailure({ url: PATH, code: -10, msg: 'Unexpected token' }), '请稍候'],

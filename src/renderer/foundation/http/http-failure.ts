@@ -35,8 +35,8 @@ export class HttpFailure extends Error implements FailureRecord {
 
 export function messageOf(error: unknown): string {
   if (error instanceof Error) return error.message;
-  const { msg = error } = Object(error) as { msg?: unknown };
-  return String(msg ?? '');
+  const words = typeof error === 'object' ? (error as { msg?: unknown } | null)?.msg : error;
+  return String(words ?? '');
 }
 
 /**
