@@ -1,5 +1,5 @@
 import type { TextKey } from '../language';
-import { fileKindOf, type FileKind } from './kinds';
+import { fileKindOf, MaterialTypes, type FileKind } from './kinds';
 import type { ListedFile } from './records';
 import type { UploadRecord } from './upload-records';
 
@@ -49,7 +49,7 @@ const DEAL_STATES: Partial<Record<number, FileState>> = {
 function stateOf({ state, deal_state }: ListedFile, kind: FileKind | undefined): FileState | undefined {
   if (state !== 0) return undefined;
   // Only documents are turned into pages.
-  if (kind && kind.type !== 5) return FileStates.READY;
+  if (kind && kind.type !== MaterialTypes.DOCUMENT) return FileStates.READY;
   return DEAL_STATES[deal_state] ?? FileStates.UPLOAD_FAILED;
 }
 

@@ -15,7 +15,7 @@ export interface ProgressSliderProps {
   disable?: boolean;
 }
 
-const twoDecimals = (value: number) => Math.round(value * 100) / 100;
+export const twoDecimals = (value: number) => Math.round(value * 100) / 100;
 
 /**
  * Rules of the slider. The filled length never exceeds the track without the button, so the largest

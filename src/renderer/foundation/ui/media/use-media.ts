@@ -1,5 +1,6 @@
 import { computed, reactive, watchEffect, type Ref } from 'vue';
 import { secondsToClock } from '../../utilities/time';
+import { twoDecimals } from './progress-slider';
 
 const EVENTS = [
   'timeupdate',
@@ -14,8 +15,6 @@ const EVENTS = [
   'error',
   'emptied',
 ];
-
-const twoDecimals = (value: number) => Math.round(value * 100) / 100;
 
 /** What a player shows of its `audio` or `video` element, and what its controls do. */
 export function useMedia(medium: Readonly<Ref<HTMLMediaElement | null>>) {
