@@ -59,20 +59,17 @@ export function useFileList(
   );
 
   const { isLoading, failure, load } = useLoad(
-    async () => {
-      const place: Place = { page: currentPage.value, keyword: keyword.value };
-      const answer = await courseWareService.getPersonalUploadedFiles(
-        place.keyword,
-        countUnfinished(place.keyword),
-        place.page,
+    () =>
+      courseWareService.getPersonalUploadedFiles(
+        keyword.value,
+        countUnfinished(keyword.value),
+        currentPage.value,
         pageSize.value,
-      );
-      return { ...answer, place };
-    },
-    ({ list, total: count, place }) => {
+      ),
+    ({ list, total: count }) => {
       files.value = list.map((file) => rowOfListed(file, isBindPhone()));
       fileTotal.value = count;
-      shown.value = place;
+      shown.value = { page: currentPage.value, keyword: keyword.value };
       settle(new Set(files.value.map(({ fileKey }) => fileKey)));
     },
     () => {
