@@ -17,23 +17,23 @@ function clearStudio(studio: Studio): void {
   for (const viewer of Object.values(studio.viewers)) viewer.online = false;
 }
 
-function takeUpLesson(old: Lesson, fresh: Lesson, now: number): void {
+function takeUpLesson(old: Lesson, fresh: Lesson | undefined, now: number): void {
   for (const [id, member] of Object.entries(old.room?.members ?? {})) {
-    member.is_online = fresh.room?.members[id]?.is_online ?? 0;
+    member.is_online = fresh?.room?.members[id]?.is_online ?? 0;
   }
-  if (isTaught(old, now)) return;
+  if (!fresh || isTaught(old, now)) return;
   const { start_at, stop_at, state, actual_start_at, play_url, is_close_loop } = fresh;
   Object.assign(old, { start_at, stop_at, state, actual_start_at, play_url, is_close_loop, begun_by: '' });
   if (old.room) Object.assign(old.room, { delays_left: MOST_DELAYS, ends_on_time: false });
 }
 
-function takeUpLive(old: Live, fresh: Live, now: number): void {
+function takeUpLive(old: Live, fresh: Live | undefined, now: number): void {
   if (old.studio) {
     clearStudio(old.studio);
-    Object.assign(old.studio.viewers, fresh.studio?.viewers);
-    Object.assign(old.studio.connections, fresh.studio?.connections);
+    Object.assign(old.studio.viewers, fresh?.studio?.viewers);
+    Object.assign(old.studio.connections, fresh?.studio?.connections);
   }
-  if (isHeld(old, now)) return;
+  if (!fresh || isHeld(old, now)) return;
   const { start_at, state, total_seconds } = fresh;
   Object.assign(old, { start_at, state, total_seconds });
 }
@@ -43,19 +43,15 @@ function takeUpLive(old: Live, fresh: Live, now: number): void {
  * it was; one that is over can be held once more.
  */
 export function takeUp(stored: WorldData, fresh: WorldData, now: number): WorldData {
-  for (const [id, lesson] of Object.entries(fresh.lessons)) {
-    const old = (stored.lessons[id] ??= lesson);
-    if (old !== lesson) takeUpLesson(old, lesson, now);
-  }
-  for (const [id, live] of Object.entries(fresh.lives)) {
-    const old = (stored.lives[id] ??= live);
-    if (old !== live) takeUpLive(old, live, now);
-  }
+  for (const [id, lesson] of Object.entries(stored.lessons)) takeUpLesson(lesson, fresh.lessons[id], now);
+  for (const [id, live] of Object.entries(stored.lives)) takeUpLive(live, fresh.lives[id], now);
   for (const [id, { ready_at }] of Object.entries(fresh.materials)) {
     const old = stored.materials[id];
     if (old && ready_at > now) old.ready_at = ready_at;
   }
   // An earlier run may have had the fixed records only.
+  stored.lessons = { ...fresh.lessons, ...stored.lessons };
+  stored.lives = { ...fresh.lives, ...stored.lives };
   stored.courses = { ...fresh.courses, ...stored.courses };
   stored.people = { ...fresh.people, ...stored.people };
   stored.shops = { ...fresh.shops, ...stored.shops };
