@@ -1,5 +1,5 @@
 /** Everybody on the local platform logs in with these; it listens on this machine only. */
-export const DEMO_PASSWORD = 'demo1234';
+const DEMO_PASSWORD = 'demo1234';
 /** Made beforehand: a start should not wait for it. */
 export const DEMO_PASSWORD_HASH =
   '135d0fc762508d14486a815b8187fc44.3cd5df36d1e543c91de0bde38b8500ddcfdb759390403f7ee674aa7c661ebed7';

@@ -93,10 +93,7 @@ export const lessons: AreaFactory = (services: CloudServices) => {
         return { before_time: secondsUntil(lesson.start_at, world.now()) };
       },
 
-      'manage/qv.big_class.account.judge': (request) => {
-        request.unionid();
-        return {};
-      },
+      'manage/qv.big_class.account.judge': () => ({}),
 
       'user/qv.big_class.user.has_new_lesson': (request) => ({
         has_new_lesson: world.data.unseen.lessons.includes(request.unionid()) ? 1 : 0,

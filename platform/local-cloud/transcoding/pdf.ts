@@ -7,11 +7,6 @@ const MOST_PAGES = 300;
 /** Two sheets of A3 at 600 dots to the inch; a few bytes can claim to be any size. */
 const LARGEST_PICTURE_PIXELS = 140_000_000;
 
-interface ObjectStore {
-  get(id: string, done?: (value: unknown) => void): unknown;
-  has(id: string): boolean;
-}
-
 /** Pages as they are printed; patterns, colour runs and soft masks are simplified. */
 export async function readPdf(bytes: Uint8Array): Promise<PageSet> {
   const { OPS } = await getResolvedPDFJS();
@@ -33,9 +28,8 @@ export async function readPdf(bytes: Uint8Array): Promise<PageSet> {
     if (number === 1) size = { width: WIDTH, height };
 
     const list = await page.getOperatorList();
-    const stores: Record<'own' | 'shared', ObjectStore> = { own: page.objs, shared: page.commonObjs };
     const get = (id: string) => {
-      const store = id.startsWith('g_') ? stores.shared : stores.own;
+      const store = id.startsWith('g_') ? page.commonObjs : page.objs;
       // Outlines are there with their font; pictures may still be on their way.
       if (id.includes('_path_')) return Promise.resolve(store.has(id) ? store.get(id) : '');
       return new Promise<unknown>((resolve) => void store.get(id, resolve));

@@ -60,10 +60,10 @@ export async function openStateFile(
   }
 
   async function writeChanges(data: WorldData): Promise<void> {
-    const text = JSON.stringify(data).replaceAll(origin, ORIGIN_MARK);
+    const text = JSON.stringify(data);
     if (text === written) return;
     try {
-      await write(text);
+      await write(text.replaceAll(origin, ORIGIN_MARK));
       written = text;
     } catch (error) {
       log(`The data could not be stored: ${error}`);

@@ -21,10 +21,7 @@ export function goodsRoutes({ world, origin }: CloudServices, studios: Studios):
   return {
     '_live_client_sever/qv.ecommerce.alive_goods_system.marketing.list.get/1.0.0': list,
     [`${HOME}/get_goods_lists`]: list,
-    [`${HOME}/qv.user.display_package.edit`]: (request) => {
-      request.unionid();
-      return {};
-    },
+    [`${HOME}/qv.user.display_package.edit`]: () => ({}),
     [`${HOME}/community/get_alive_community_info`]: (request) => {
       studios.take(request);
       return { is_bind_community: 0, community_item: { community_id: '', tag_name: '' } };

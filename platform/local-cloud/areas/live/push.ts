@@ -10,7 +10,7 @@ const PUSH_STARTS_AFTER = 1.2 * SECOND;
 const TEMPLATE_FIELDS = /^(is_round_table|camera_(x|y|width|height)|append_stream(_(id|x|y|width|height))?)$/;
 
 /** The running push counts too. */
-export const secondsOnAir = ({ total_seconds }: Live, { push }: Studio, now: number) =>
+const secondsOnAir = ({ total_seconds }: Live, { push }: Studio, now: number) =>
   total_seconds + (push.state ? Math.max(0, Math.round((now - push.since) / SECOND)) : 0);
 
 function endPush(live: Live, studio: Studio, now: number): void {

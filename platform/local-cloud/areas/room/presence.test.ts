@@ -1,10 +1,16 @@
-import { expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
-import { startTestPlatform } from '../../test-platform';
+import { startTestPlatform, type TestPlatform } from '../../test-platform';
+
+let platform: TestPlatform;
+beforeAll(async () => {
+  platform = await startTestPlatform();
+});
+afterAll(() => platform.close());
 
 /** The messages of one member's connection; just enough of a client to be present. */
-async function connect(origin: string, self: { SDKAPPID: number; user_id: string; sign: string }) {
-  const socket = new WebSocket(`${origin.replace('http', 'ws')}/local/im`);
+async function connect(self: { SDKAPPID: number; user_id: string; sign: string }) {
+  const socket = new WebSocket(`${platform.cloud.origin.replace('http', 'ws')}/local/im`);
   const pushes: any[] = [];
   const answers = new Map<number, (frame: any) => void>();
   socket.on('message', (text) => {
@@ -31,53 +37,43 @@ async function connect(origin: string, self: { SDKAPPID: number; user_id: string
 }
 
 test('a member who logs out of the messages leaves the class for everybody', async () => {
-  const platform = await startTestPlatform();
-  try {
-    const enter = async (phone: string) => {
-      const user = await platform.login(phone);
-      const { self } = await user.get('base/qv.big_class.initialize', { lesson_id: '1001' });
-      return { user, connection: await connect(platform.cloud.origin, self) };
-    };
-    const teacher = await enter('13800000001');
-    const student = await enter('13800000011');
-    await student.connection.ask('logout', {});
+  const enter = async (phone: string) => {
+    const user = await platform.login(phone);
+    const { self } = await user.get('base/qv.big_class.initialize', { lesson_id: '1001' });
+    return { user, connection: await connect(self) };
+  };
+  const teacher = await enter('13800000001');
+  const student = await enter('13800000011');
+  await student.connection.ask('logout', {});
 
-    await vi.waitFor(() => expect(JSON.stringify(teacher.connection.pushes)).toContain('is_online'));
-    const { online_user_ids } = await teacher.user.get('user/qv.big_class.user.list', { lesson_id: '1001' });
-    expect(online_user_ids).toEqual([]);
-    teacher.connection.socket.close();
-    student.connection.socket.close();
-  } finally {
-    await platform.close();
-  }
+  await vi.waitFor(() => expect(JSON.stringify(teacher.connection.pushes)).toContain('is_online'));
+  const { online_user_ids } = await teacher.user.get('user/qv.big_class.user.list', { lesson_id: '1001' });
+  expect(online_user_ids).toEqual([]);
+  teacher.connection.socket.close();
+  student.connection.socket.close();
 });
 
 test('a pupil of one class gets neither messages nor pictures nor boards of another', async () => {
-  const platform = await startTestPlatform();
-  try {
-    const pupil = await platform.login('13800000018');
-    const { self } = await pupil.get('base/qv.big_class.initialize', { lesson_id: '1001' });
-    const { SDKAPPID: appId, user_id: userId, sign: userSig } = self;
-    const { socket, ask } = await connect(platform.cloud.origin, self);
-    expect(await ask('join', { groupId: '902001' })).toMatchObject({ ok: false });
-    socket.close();
+  const pupil = await platform.login('13800000018');
+  const { self } = await pupil.get('base/qv.big_class.initialize', { lesson_id: '1001' });
+  const { SDKAPPID: appId, user_id: userId, sign: userSig } = self;
+  const { socket, ask } = await connect(self);
+  expect(await ask('join', { groupId: '902001' })).toMatchObject({ ok: false });
+  socket.close();
 
-    const enter = async (roomId: number) => {
-      const room = new WebSocket(`${platform.cloud.origin.replace('http', 'ws')}/local/av`);
-      room.on('open', () =>
-        room.send(JSON.stringify({ id: 1, op: 'enter', data: { appId, roomId, userId, userSig } })),
-      );
-      const answer = await new Promise((resolve) => room.once('message', resolve));
-      room.close();
-      return JSON.parse(String(answer)).ok;
-    };
-    expect([await enter(901001), await enter(902001)]).toEqual([true, false]);
+  const enter = async (roomId: number) => {
+    const room = new WebSocket(`${platform.cloud.origin.replace('http', 'ws')}/local/av`);
+    room.on('open', () =>
+      room.send(JSON.stringify({ id: 1, op: 'enter', data: { appId, roomId, userId, userSig } })),
+    );
+    const answer = await new Promise((resolve) => room.once('message', resolve));
+    room.close();
+    return JSON.parse(String(answer)).ok;
+  };
+  expect([await enter(901001), await enter(902001)]).toEqual([true, false]);
 
-    const headers = { 'x-board-app': `${appId}`, 'x-board-user': userId, 'x-board-signature': userSig };
-    const board = async (classId: number) =>
-      (await fetch(`${platform.cloud.origin}/local/board/${classId}/records`, { headers })).status;
-    expect([await board(901001), await board(902001)]).toEqual([200, 403]);
-  } finally {
-    await platform.close();
-  }
+  const headers = { 'x-board-app': `${appId}`, 'x-board-user': userId, 'x-board-signature': userSig };
+  const board = async (classId: number) =>
+    (await fetch(`${platform.cloud.origin}/local/board/${classId}/records`, { headers })).status;
+  expect([await board(901001), await board(902001)]).toEqual([200, 403]);
 });

@@ -5,7 +5,6 @@ import type { Lesson } from '../../world/model';
 import { memberId, openRoom } from '../../world/open-room';
 import type { Member, Room } from '../../world/room-model';
 import { ownLesson } from '../support/lesson-records';
-import { askingPerson } from '../support/people';
 import { noRight, notThere } from '../support/refusals';
 import { find } from '../../world/find';
 
@@ -32,12 +31,11 @@ export interface Seat {
 /** Who asks in which class, and whether they may. */
 export function createSeats({ world, messenger }: CloudServices) {
   function take(request: CloudRequest): Seat {
-    const person = askingPerson(world, request);
     const { lesson, roles } = ownLesson(world, request);
     // Somebody with two roles stores the chosen one just before the room opens.
     const role = roles.find((own) => String(own) === request.query.role) ?? roles[0]!;
     const room = openRoom(lesson, world.data.people);
-    return { lesson, room, role, me: room.members[memberId(lesson, person.unionid, role)]! };
+    return { lesson, room, role, me: room.members[memberId(lesson, request.unionid(), role)]! };
   }
 
   return {
