@@ -41,7 +41,6 @@ export { default as UiPopover } from './overlays/UiPopover.vue';
 export { openMenu, type MenuItem } from './overlays/menu';
 export { stepThrough } from './overlays/focus';
 export { useModalFocus } from './overlays/modal-focus';
-export { useOutsideClose } from './overlays/outside';
 
 export { default as PenStylePicker } from './pen-style/PenStylePicker.vue';
 export type { PenStyle } from './pen-style/pen-style';
