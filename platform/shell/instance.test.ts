@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
+import { createConnection } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -37,6 +38,18 @@ test('a start while the client ends becomes the next client', async () => {
   expect((await next).first).toBe(true);
   expect((await readdir(folder)).sort()).toEqual(['instance.sock']);
   await (await next).release();
+});
+
+test('a start that has not handed over its arguments yet holds nobody up', async () => {
+  const ending = await claimInstance(folder, []);
+  const before = process.cwd();
+  process.chdir(folder);
+  const next = createConnection('instance.sock');
+  process.chdir(before);
+  const refused = new Promise((done) => next.on('close', done));
+  await wait(50);
+  await ending.release();
+  await refused;
 });
 
 test('what a killed client has left is taken over', async () => {

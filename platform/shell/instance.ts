@@ -100,17 +100,20 @@ function handOver(folder: string, args: string[]): Promise<boolean> {
 }
 
 async function listenForOthers(folder: string): Promise<Instance> {
-  const waiting = new Map<Socket, string[]>();
+  /** Later starts with their arguments, or without while these are on their way. */
+  const waiting = new Map<Socket, string[] | undefined>();
   let tell: ((args: string[]) => void) | undefined;
   function takeOver(): void {
     if (!tell) return;
     for (const [socket, args] of waiting) {
+      if (!args) continue;
       waiting.delete(socket);
       socket.end('taken');
       tell(args);
     }
   }
   const server = createServer({ allowHalfOpen: true }, (socket) => {
+    waiting.set(socket, undefined);
     socket.on('close', () => waiting.delete(socket));
     readArguments(socket, (args) => {
       waiting.set(socket, args);
