@@ -30,7 +30,7 @@ beforeAll(async () => {
         mayMessage: () => true,
         readableFolders: () => [join(client.folder, 'pictures')],
         frameOrigins: () => [origin],
-        refererHosts: () => [new URL(videoOrigin).host],
+        refererHosts: () => [new URL(videoOrigin).hostname],
       },
     },
   );

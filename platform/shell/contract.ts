@@ -141,7 +141,7 @@ export interface ShellPolicy {
   readableFolders(): string[];
   /** Origins that may stand in frames. */
   frameOrigins(): string[];
-  /** Hosts, with their port if they name one, whose requests carry that host's own origin as `Referer`. */
+  /** Hosts whose requests carry that host's own origin as `Referer`. */
   refererHosts?(): string[];
 }
 

@@ -19,6 +19,7 @@ const DOCUMENT_TYPE = /html|xml/i;
  * of a page's requests down, so it happens only while one could lead away.
  */
 export class PageLock {
+  private readonly refererHosts: string[];
   /** The page may be led away without its own doing, or its requests need changes. */
   private isAlwaysOn: boolean;
   /** Until then the empty page of a new window may still be on its way. */
@@ -27,9 +28,10 @@ export class PageLock {
   constructor(
     private readonly session: DevToolsSession,
     private readonly page: string,
-    private readonly policy: ShellPolicy,
+    policy: ShellPolicy,
   ) {
-    this.isAlwaysOn = this.refererHosts().length > 0;
+    this.refererHosts = policy.refererHosts?.() ?? [];
+    this.isAlwaysOn = this.refererHosts.length > 0;
     if (this.isAlwaysOn) this.look();
   }
 
@@ -52,7 +54,7 @@ export class PageLock {
   }
 
   private look(): void {
-    const hosts = this.refererHosts().flatMap((host) => [`*://${host}/*`, `*://${host}:*/*`]);
+    const hosts = this.refererHosts.flatMap((host) => [`*://${host}/*`, `*://${host}:*/*`]);
     const patterns = [
       { urlPattern: '*', resourceType: 'Document' },
       ...hosts.map((urlPattern) => ({ urlPattern })),
@@ -67,10 +69,6 @@ export class PageLock {
     } else if (this.hasArrived && !address.startsWith('chrome-error:')) {
       this.session.tell('Page.navigate', { url: `${PAGE_ORIGIN}/${this.page}` });
     }
-  }
-
-  private refererHosts(): string[] {
-    return this.policy.refererHosts?.() ?? [];
   }
 
   private isOwnPage(address: string): boolean {
@@ -124,9 +122,8 @@ export class PageLock {
   }
 
   private withReferer({ url, headers }: PausedRequest['request']): object[] | undefined {
-    const { host, hostname, origin } = new URL(url);
-    const hosts = this.refererHosts();
-    if (!hosts.includes(host) && !hosts.includes(hostname)) return undefined;
+    const { hostname, origin } = new URL(url);
+    if (!this.refererHosts.includes(hostname)) return undefined;
     const others = Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'referer');
     return [...others, ['Referer', `${origin}/`]].map(([name, value]) => ({ name, value }));
   }
