@@ -67,7 +67,7 @@ export class ChromiumShell implements DesktopShell {
   private opening: Promise<unknown> = Promise.resolve();
   private lastContentId = 0;
   private tick: NodeJS.Timeout | undefined;
-  private lastResume = 0;
+  private lastResume = -Infinity;
 
   constructor(private readonly parts: ShellParts) {
     const { windows, browser, options } = parts;
@@ -105,8 +105,9 @@ export class ChromiumShell implements DesktopShell {
 
   /** Once, however many pages tell of it. */
   private resumed(): void {
-    if (Date.now() - this.lastResume < TICK_MS) return;
-    this.lastResume = Date.now();
+    const now = performance.now();
+    if (now - this.lastResume < TICK_MS) return;
+    this.lastResume = now;
     this.emitter.emit('resume');
   }
 
