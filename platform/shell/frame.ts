@@ -110,7 +110,7 @@ export class Frame {
       this.bounds = { x: seen.left, y: seen.top, width: seen.width, height: seen.height };
     }
     const moved = last.x !== this.bounds.x || last.y !== this.bounds.y;
-    const resized = last.width !== this.bounds.width || last.height !== this.bounds.height;
+    const resized = !isSameSize(last, this.bounds);
     if (before === this.state && !moved && !resized) return;
     this.changesSeen++;
     clearTimeout(this.rest);
@@ -161,14 +161,7 @@ export class Frame {
       this.bounds = target;
       return;
     }
-    if (
-      target.x === before.x &&
-      target.y === before.y &&
-      target.width === before.width &&
-      target.height === before.height
-    ) {
-      return;
-    }
+    if (target.x === before.x && target.y === before.y && isSameSize(target, before)) return;
     await this.setState('normal');
     const seen = this.changesSeen;
     const { x: left, y: top, ...size } = target;

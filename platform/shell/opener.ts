@@ -1,7 +1,7 @@
 import type { Bounds } from '@common/geometry';
 import type { ShellAbilities } from '@common/shell-page';
 import type { ShellPolicy, WindowOptions } from './contract';
-import type { DesktopTool, ToolWindow } from './desktop-tool';
+import type { ToolWindow } from './desktop-tool';
 import type { DevToolsSession } from './devtools';
 import type { Displays } from './displays';
 import type { MessageHub } from './hub';
@@ -24,7 +24,6 @@ function opaqueColor(text: string): number {
 
 export interface OpenerParts extends PageMakerParts {
   displays: Displays;
-  tool: DesktopTool | undefined;
   hub: MessageHub;
   policy: ShellPolicy;
   pageScript: string;

@@ -76,8 +76,9 @@ export class PageLink {
   }
 
   private async droppedBefore(number: number): Promise<void> {
-    for (let answers = 0; answers < LAST_ANSWERS && this.handled < number; answers++) {
+    for (let answers = 0; answers < LAST_ANSWERS; answers++) {
       await wait(NEXT_ANSWER_MS);
+      if (this.handled >= number) return;
       await this.session.send('Page.getNavigationHistory').catch(() => {});
     }
   }
