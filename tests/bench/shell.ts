@@ -33,7 +33,9 @@ async function clientStarts(): Promise<number[]> {
       stdio: ['ignore', 'pipe', 'ignore'],
     });
     const ended = once(client, 'exit');
-    for await (const line of createInterface(client.stdout)) if (line === 'Ready') break;
+    let line = '';
+    for await (line of createInterface(client.stdout)) if (line === 'Ready') break;
+    if (line !== 'Ready') throw new Error('The client ended at its start');
     times.push(performance.now() - begin);
     client.kill();
     await ended;
