@@ -47,17 +47,19 @@ test.each([
   expect(asked(COURSES)).toHaveLength(pages);
 });
 
-test('a page that failed is asked for again, and a refresh starts at the first', async () => {
+test('a page that failed is asked for again, ever more rarely, and a refresh starts at the first', async () => {
   let isDown = false;
   const answers = {
     [COURSES]: (fields: any) => (isDown ? Promise.reject(SILENCE) : threePages[COURSES]!(fields)),
   };
-  const { enter } = startEntrance(answers);
+  const { enter, asked } = startEntrance(answers);
   const list = enter(() => useCourseList(() => {}));
   await list.scrollLoad();
   isDown = true;
   await list.scrollLoad();
   expect(list.loadingRow.value).toBe(LoadingRows.FAILED);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(asked(COURSES)).toHaveLength(5);
   isDown = false;
   window.dispatchEvent(new Event('online'));
   await settle();

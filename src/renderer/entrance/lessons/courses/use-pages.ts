@@ -1,4 +1,4 @@
-import { ref } from 'vue';
+import { computed, ref } from 'vue';
 import { useRecovery } from '@foundation/ui';
 import { latestOnly } from '@foundation/utilities';
 
@@ -43,6 +43,10 @@ export function usePages<Answer>(
     if (first !== undefined) take(first);
   }
 
-  useRecovery(() => loadingRow.value === LoadingRows.FAILED, scrollLoad);
+  /** Stays true while the page is asked for again: a server in trouble is asked ever more rarely. */
+  const hasFailed = computed<boolean>((before = false) =>
+    loadingRow.value === LoadingRows.LOADING ? before : loadingRow.value === LoadingRows.FAILED,
+  );
+  useRecovery(() => hasFailed.value, scrollLoad);
   return { loadingRow, scrollLoad, restart };
 }
