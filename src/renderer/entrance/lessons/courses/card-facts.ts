@@ -3,9 +3,10 @@ import { t } from '@foundation/language';
 import type { CourseRecord } from '../../services/course-records';
 import { classSize, mergeLessonRoles, type ListedLesson } from '../enter/lesson-records';
 import { formatStartTime } from '../lesson-dates';
+import type { Selected } from './use-course-detail';
 
 /** What a card in the list of courses and in the search shows. */
-export interface CardFacts {
+interface CardFacts {
   id: string;
   title: string;
   cover: string;
@@ -21,12 +22,17 @@ export interface CardFacts {
   nextLessons: ListedLesson[];
 }
 
-export function courseCard(course: CourseRecord): CardFacts {
+export const cardFacts = (record: Selected): CardFacts =>
+  'hasMultiId' in record ? lessonCard(record) : courseCard(record);
+
+function courseCard(course: CourseRecord): CardFacts {
   const isSeries = course.class_type === ClassTypes.COURSE;
   const { start_time, lesson_start_at, stop_time, lesson_stop_at, lesson } = course;
   const next = isSeries
     ? [...(course.proceed_lesson ?? []), ...(course.wait_lesson ?? [])]
-    : [lesson ?? []].flat().filter(({ id }) => id);
+    : lesson?.id
+      ? [lesson]
+      : [];
   return {
     id: course.id,
     title: course.title,
@@ -41,7 +47,7 @@ export function courseCard(course: CourseRecord): CardFacts {
   };
 }
 
-export function lessonCard(lesson: ListedLesson): CardFacts {
+function lessonCard(lesson: ListedLesson): CardFacts {
   const isSeries = lesson.class_type === ClassTypes.COURSE;
   return {
     id: lesson.id,
