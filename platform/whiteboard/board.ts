@@ -56,7 +56,7 @@ export class TEduBoard implements Whiteboard {
         onRefused: ({ code = HISTORY_REFUSED, message }) => this.events.emit('TEB_ERROR', code, message),
       },
     );
-    this.view = new BoardView(this.core, this.surface, this.events, server);
+    this.view = new BoardView(this.core, this.surface, this.events);
     this.toolbox = new Toolbox(this.core, this.surface);
     this.files = new BoardFiles(this.core, this.view, this.toolbox, this.events);
     this.setRatio(styleConfig?.config?.ratio ?? DEFAULT_RATIO);
@@ -229,7 +229,7 @@ export class TEduBoard implements Whiteboard {
   }
 
   snapshot(): void {
-    const elements = this.core.state.drawings.on(this.getCurrentBoard());
+    const elements = this.core.state.drawings.visible(this.getCurrentBoard());
     this.events.emit('TEB_SNAPSHOT', { image: takeSnapshot(this.surface, this.view, elements) });
   }
 
@@ -249,9 +249,8 @@ export class TEduBoard implements Whiteboard {
 
   getElementList(boardId = this.getCurrentBoard()): ElementRecord[] {
     const { drawings, outline } = this.core.state;
-    const elements = drawings.on(boardId).filter(({ hidden }) => !hidden);
     return [
-      ...elements.map((element) => this.view.recordOf(element)),
+      ...drawings.visible(boardId).map((element) => this.view.recordOf(element)),
       ...[...outline.music.keys()].map((id) => this.view.media.record(id)),
     ];
   }
@@ -300,15 +299,12 @@ export class TEduBoard implements Whiteboard {
         id,
         scale,
         step,
-        elements: drawings
-          .on(id)
-          .filter(({ hidden }) => !hidden)
-          .map((element) => ({
-            id: element.id,
-            owner: element.owner,
-            box: element.box,
-            ...(element.kind === 'stroke' ? { points: element.points, finished: element.finished } : {}),
-          })),
+        elements: drawings.visible(id).map((element) => ({
+          id: element.id,
+          owner: element.owner,
+          box: element.box,
+          ...(element.kind === 'stroke' ? { points: element.points, finished: element.finished } : {}),
+        })),
       })),
     };
   }

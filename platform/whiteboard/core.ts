@@ -114,7 +114,7 @@ export class BoardCore {
 
   clear(): void {
     const boardId = this.state.page().id;
-    const visible = this.state.drawings.on(boardId).filter(({ hidden }) => !hidden);
+    const visible = this.state.drawings.visible(boardId);
     if (visible.length === 0) return;
     const els = visible.map(({ id }) => id);
     const seen = this.state.drawings.seenOf(visible);

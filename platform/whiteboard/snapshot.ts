@@ -23,7 +23,7 @@ export function takeSnapshot(surface: Surface, view: BoardView, elements: readon
     context.fillRect(0, 0, width, height);
     if (below) view.drawBelow(context, width, height);
     for (const element of elements) {
-      if (!element.hidden) paintElement(context, element, { width, height }, surface.canvases.pictures.get);
+      paintElement(context, element, { width, height }, surface.canvases.pictures.get);
     }
     return canvas.toDataURL('image/png');
   }

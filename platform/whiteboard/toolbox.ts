@@ -56,9 +56,7 @@ export class Toolbox {
       zoomStep: () => this.zoomStep,
       changeable: () => {
         const users = this.accessibleUsers;
-        return state.drawings
-          .on(state.page().id)
-          .filter(({ hidden, owner }) => !hidden && (!users || users.has(owner)));
+        return state.drawings.visible(state.page().id).filter(({ owner }) => !users || users.has(owner));
       },
       newElementId: () => core.newElementId(),
       act: (action) => core.act(action, { boardId: boardId() }),

@@ -21,10 +21,9 @@ export class BoardView {
     private readonly core: BoardCore,
     private readonly surface: Surface,
     private readonly events: BoardEventQueue,
-    server: string,
   ) {
     this.courseware = new CoursewareView(surface.courseware, (status, file) => this.pageStatus(status, file));
-    this.media = new MediaBox(core, surface.video, events, server);
+    this.media = new MediaBox(core, surface.video, events);
     this.lasers = new LaserDots(surface.tools);
   }
 

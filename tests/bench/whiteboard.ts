@@ -1,5 +1,4 @@
 import type { Page } from 'playwright-core';
-import { BIG_CLASS_APP_ID } from '../../platform/local-cloud/app-ids';
 import { median, type Bench, type BenchRow } from '../support/bench';
 import type { BoardMember } from '../support/board-member';
 import { drag, openBoardRoom, type BoardRoom } from '../support/board-room';
@@ -75,17 +74,6 @@ async function measureStroke(room: BoardRoom): Promise<BenchRow[]> {
   ];
 }
 
-async function fillHistory(room: BoardRoom): Promise<void> {
-  const { origin, services } = room.platform.cloud;
-  const headers = {
-    'x-board-app': BIG_CLASS_APP_ID,
-    'x-board-user': 'lt_9',
-    'x-board-signature': services.signatures.sign(BIG_CLASS_APP_ID, 'lt_9'),
-  };
-  const body = JSON.stringify({ records: busyBoard });
-  await fetch(`${origin}/local/board/${BUSY_CLASS}/records`, { method: 'POST', headers, body });
-}
-
 /** Frames a second and the handlers' time while the pen draws. */
 async function measureDrawing(page: Page): Promise<BenchRow[]> {
   await page.evaluate(() => {
@@ -123,7 +111,7 @@ const bench: Bench = async () => {
   const room = await openBoardRoom();
   try {
     const stroke = await measureStroke(room);
-    await fillHistory(room);
+    await room.write(BUSY_CLASS, 'lt_9', busyBoard);
     const page = await room.enter(BUSY_CLASS, 'lt_1', { width: 1200, height: 600 });
     const joining = await page.evaluate(() => member.joining);
     return [

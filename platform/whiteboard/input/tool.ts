@@ -1,7 +1,5 @@
-import type { ActOptions } from '../core';
 import type { BoardAction, Point } from '../wire';
 import type { Surface } from '../draw/surface';
-import type { Change } from '../model/changes';
 import type { BoardElement } from '../model/elements';
 import type { BoardState } from '../model/state';
 import type { Undoable } from '../sync/undo';
@@ -38,7 +36,7 @@ export interface ToolHost {
   changeable(): BoardElement[];
   newElementId(): string;
   /** Applies, hands out and stores an own action. */
-  act(action: BoardAction, options?: Pick<ActOptions, 'isShared'>): Change[];
+  act(action: BoardAction): void;
   /** Hands out and stores only: the state has it already. */
   tell(action: BoardAction): void;
   /** Keeps what `undo` needs. */

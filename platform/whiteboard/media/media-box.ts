@@ -18,7 +18,6 @@ export class MediaBox {
     private readonly core: BoardCore,
     private readonly layer: HTMLElement,
     private readonly events: BoardEventQueue,
-    private readonly server: string,
   ) {}
 
   showVideo(file: BoardFile | undefined): void {
@@ -139,8 +138,9 @@ export class MediaBox {
    * read back for snapshots; others are played as they are.
    */
   private load(element: HTMLMediaElement, url: string): void {
-    const isOurs = URL.canParse(url) && new URL(url).host === new URL(this.server).host;
+    const { server } = this.core.access;
+    const isOurs = URL.canParse(url) && new URL(url).host === new URL(server).host;
     if (isOurs) element.crossOrigin = 'anonymous';
-    element.src = isOurs ? url.replace(/^https?:\/\/[^/]+/i, this.server) : url;
+    element.src = isOurs ? url.replace(/^https?:\/\/[^/]+/i, server) : url;
   }
 }

@@ -41,11 +41,11 @@ function isDrawing(action: DrawingAction | OutlineAction): action is DrawingActi
 function reorganise(
   state: BoardState,
   action: OutlineAction,
-  { boardId, operator, stamp, isPrivate, age }: ApplyContext,
+  { boardId, stamp, isPrivate, age }: ApplyContext,
 ): Change[] {
   const before = state.outline;
   const at = performance.now() - age;
-  state.outline = state.log.add({ action, boardId, operator, stamp, isPrivate, at });
+  state.outline = state.log.add({ action, boardId, stamp, isPrivate, at });
   const changes = changesBetween(before, state.outline);
   for (const change of changes) if (change.kind === 'boardDeleted') state.drawings.deleteBoard(change.id);
   if (action.action === 202) state.drawings.deleteFile(action.fid, stamp);

@@ -87,8 +87,7 @@ class Member {
         scale,
         step,
         elements: drawings
-          .on(id)
-          .filter(({ hidden }) => !hidden)
+          .visible(id)
           .map((element) => [element.id, element.box, element.kind === 'stroke' && element.points]),
       })),
     };

@@ -22,6 +22,10 @@ export class Drawings {
     return this.boards.get(boardId)?.elements ?? [];
   }
 
+  visible(boardId: string): BoardElement[] {
+    return this.on(boardId).filter(({ hidden }) => !hidden);
+  }
+
   find(id: string): BoardElement | undefined {
     return this.known.get(id);
   }

@@ -41,14 +41,12 @@ export interface BoardFile {
 export interface MusicElement {
   id: string;
   url: string;
-  owner: string;
   media?: MediaState;
 }
 
 export interface OutlineChange {
   action: OutlineAction;
   boardId: string;
-  operator: string;
   stamp: Stamp;
   /** When it was made, by the own clock. */
   at: number;
@@ -76,7 +74,7 @@ export class Outline {
     return this.pages.get(this.file().currentPage)!;
   }
 
-  private take({ action, boardId, operator, at }: OutlineChange): void {
+  private take({ action, boardId, at }: OutlineChange): void {
     switch (action.action) {
       case 101:
         if (this.files.has(action.fid)) this.addPage(this.files.get(action.fid)!, action.id, 0);
@@ -119,7 +117,7 @@ export class Outline {
         return;
       }
       case 703:
-        this.music.set(action.el, { id: action.el, url: action.url, owner: operator });
+        this.music.set(action.el, { id: action.el, url: action.url });
         return;
       case 704:
         this.music.delete(action.el);

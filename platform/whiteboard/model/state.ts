@@ -1,5 +1,4 @@
-import type { Page } from './outline';
-import { Outline, OutlineLog } from './outline';
+import { Outline, OutlineLog, type Page } from './outline';
 import { Drawings } from './drawings';
 
 /** Everything that a board shows, as plain data. */
