@@ -3,7 +3,6 @@ import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { BoardMember } from '../../tests/support/board-member';
 import { drag, openBoardRoom, type BoardRoom } from '../../tests/support/board-room';
-import { BIG_CLASS_APP_ID } from '../local-cloud/app-ids';
 import { samplePath } from '../local-cloud/samples';
 
 declare const member: BoardMember;
@@ -330,17 +329,10 @@ test('a simple client without a clock draws for those who are there and for thos
   const records = [
     recordOf(1, { action: 2, ...at, p: [100, 100, 50, 50], w: 50, end: 1 }),
     recordOf(2, { action: 4, at, text: 'Hello', size: 320 }),
+    recordOf(3, { action: 4, at, text: 'Cleared', size: 320 }),
+    recordOf(4, { action: 9, els: ['simple.3'] }),
   ];
-  const { cloud } = room.platform;
-  await fetch(`${cloud.origin}/local/board/910/records`, {
-    method: 'POST',
-    headers: {
-      'x-board-app': BIG_CLASS_APP_ID,
-      'x-board-user': 'lt_2',
-      'x-board-signature': cloud.services.signatures.sign(BIG_CLASS_APP_ID, 'lt_2'),
-    },
-    body: JSON.stringify({ records }),
-  });
+  await room.write('910', 'lt_2', records);
   await teacher.evaluate((sent) => sent.forEach(board.addSyncData), records);
   expect((await stateOf(teacher)).boards[0].elements).toHaveLength(2);
   await expectEqualBoards(teacher, await room.enter('910', 'lu_3', { isOnline: false }));

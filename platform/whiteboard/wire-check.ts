@@ -71,9 +71,12 @@ export function isSyncRecord(value: unknown): value is SyncRecord {
 
 /**
  * A record from elsewhere, or nothing when it is broken. Simple clients keep no clock: what they do comes
- * after everything known here.
+ * after everything known here. Their clearings name the elements, which is the same as hiding them.
  */
 export function readRecord(record: any, nextClock: number): SyncRecord | undefined {
-  const complete = { ...record, value: { clock: nextClock, ...record?.value } };
+  const value = { clock: nextClock, ...record?.value };
+  const [action, ...others] = Array.isArray(value.actions) ? value.actions : [];
+  if (action?.action === 9 && action.els) value.actions = [{ action: 7, els: action.els }, ...others];
+  const complete = { ...record, value };
   return isSyncRecord(complete) ? complete : undefined;
 }
