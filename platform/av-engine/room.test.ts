@@ -212,8 +212,8 @@ test('commands arrive once and in order across a broken connection, and pictures
     await member.next('onConnectionRecovery');
   });
   await ben.evaluate(() => member.next('onRecvCustomCmdMsg'));
-  await room.steer({ userId: 'lt_anna', do: 'drop', seconds: 1 });
-  await room.steer({ userId: 'lu_ben', do: 'drop', seconds: 0 });
+  await room.platform.hook('av', { userId: 'lt_anna', do: 'drop', seconds: 1 });
+  await room.platform.hook('av', { userId: 'lu_ben', do: 'drop', seconds: 0 });
   const moves = await ben.evaluate(() => av.movement('other'));
   await sending;
 
@@ -271,10 +271,10 @@ test('a public class holds the stream of its whiteboard, and test mode raises ev
   expect(await page.evaluate(() => member.next('onRemoteUserEnterRoom'))).toEqual([
     'tic_record_user_1400100001_7',
   ]);
-  await room.steer({ userId: 'u_anna', event: 'onScreenCapturePaused', args: [2] });
+  await room.platform.hook('av', { userId: 'u_anna', event: 'onScreenCapturePaused', args: [2] });
   expect(await page.evaluate(() => member.next('onScreenCapturePaused'))).toEqual([2]);
   const list = [{ sourceId: '7', sourceName: 'Screen', type: 1 }];
-  await room.steer({ userId: 'u_anna', do: 'sources', list });
+  await room.platform.hook('av', { userId: 'u_anna', do: 'sources', list });
   await page.waitForFunction(() => member.engine.getScreenCaptureSources(200, 120).length === 1);
   expect(await page.evaluate(() => member.engine.getScreenCaptureSources(200, 120)[0])).toMatchObject(
     list[0]!,
@@ -288,8 +288,11 @@ test('a public class holds the stream of its whiteboard, and test mode raises ev
     void member.enter(account);
     await member.next('onEnterRoom', [], since);
   });
-  await vi.waitFor(async () => expect((await room.look()).journal.u_anna).toContain('stopLocalPreview()'));
-  const { journal } = await room.look();
+  const journal = await vi.waitFor(async () => {
+    const { journal } = await room.platform.hook('av');
+    expect(journal.u_anna).toContain('stopLocalPreview()');
+    return journal;
+  });
   expect(journal.u_anna).toEqual(
     expect.arrayContaining(['startLocalAudio()', 'sendCustomCmdMsg(1, "click")', 'exitRoom()']),
   );

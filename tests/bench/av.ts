@@ -1,16 +1,13 @@
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { readFile } from 'node:fs/promises';
 import type { Browser, Page } from 'playwright-core';
-import { startLocalCloud } from '../../platform/local-cloud/server';
 import type { AvAccount, AvMember } from '../support/av-member';
+import { AvRoomPages } from '../support/av-room';
 import { median, type Bench, type BenchRow } from '../support/bench';
-import { bundleForPage, startTestPages } from '../support/pages';
 
 declare const av: typeof import('../support/av-member');
-declare let member: AvMember;
+declare const member: AvMember;
+declare const account: AvAccount;
 
-const APP_ID = 1400100001;
 const GUESTS = 7;
 const FULL_ROOM = 16;
 /** The others have their microphones at 0, as in a class. */
@@ -24,16 +21,11 @@ const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resol
 
 /** How soon a newcomer sees the first picture, and what a full room costs the machine. */
 const bench: Bench = async () => {
-  const folder = await mkdtemp(join(tmpdir(), 'av-bench-'));
-  const cloud = await startLocalCloud({ port: 0, dataFolder: folder });
-  const pages = await startTestPages();
-  const script = await bundleForPage('tests/support/av-member.ts', 'av');
+  const room = await AvRoomPages.start();
 
   async function enter(roomId: number, userId: string, volume = 100): Promise<Page> {
-    const userSig = cloud.services.signatures.sign(String(APP_ID), userId);
-    const page = await pages.open({ script });
-    const account = { address: cloud.origin, appId: APP_ID, roomId, userId, userSig };
-    await page.evaluate(takePart, [account, volume] as const);
+    const page = await room.open(roomId, userId);
+    await page.evaluate(takePart, volume);
     return page;
   }
 
@@ -53,7 +45,7 @@ const bench: Bench = async () => {
     }
     await wait(SETTLING_MS);
     const before = await Promise.all(members.map((page) => page.evaluate(countPictures)));
-    const cost = await costOfEachMember(pages.browser);
+    const cost = await costOfEachMember(room.pages.browser);
     const after = await Promise.all(members.map((page) => page.evaluate(countPictures)));
     const rates = after.map(
       (count, seat) => (count - before[seat]!) / (FULL_ROOM - 1) / (MEASURED_MS / 1000),
@@ -64,16 +56,13 @@ const bench: Bench = async () => {
       { what: `${ROOM}: frame rate of the others`, figure: median(rates), unit: 'pictures/s' },
     ];
   } finally {
-    await pages.close();
-    await cloud.close();
-    await rm(folder, { recursive: true });
+    await room.close();
   }
 };
 export default bench;
 
 /** Runs in the page: sound, a small picture of the own camera, and one of everybody else. */
-async function takePart([account, volume]: readonly [AvAccount, number]): Promise<void> {
-  member = await av.AvMember.create(account);
+async function takePart(volume: number): Promise<void> {
   const { engine } = member;
   const tile = (id: string) => av.addView(id, 'width: 160px; height: 90px; display: inline-block');
   engine.setVideoEncoderParam({ videoResolution: 2, videoFps: 15, videoBitrate: 100 });

@@ -1,8 +1,6 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { startLocalCloud, type LocalCloud } from '../../platform/local-cloud/server';
+import { BIG_CLASS_APP_ID } from '../../platform/local-cloud/app-ids';
+import { startTestPlatform, type TestPlatform } from '../../platform/local-cloud/test-platform';
 import type { AvAccount, AvMember } from './av-member';
 import { bundleForPage, startTestPages, type TestPages } from './pages';
 
@@ -10,40 +8,37 @@ declare const av: typeof import('./av-member');
 declare let member: AvMember;
 declare let account: AvAccount;
 
-const APP_ID = 1400100001;
-
 /** Pages with an engine each, against the real hub. In a page, `member` and `account` are its own. */
 export class AvRoomPages {
   private readonly opened: Page[] = [];
 
   private constructor(
-    private readonly folder: string,
-    readonly cloud: LocalCloud,
-    private readonly pages: TestPages,
+    readonly platform: TestPlatform,
+    readonly pages: TestPages,
     private readonly script: string,
   ) {}
 
   static async start(switches: string[] = []): Promise<AvRoomPages> {
-    const folder = await mkdtemp(join(tmpdir(), 'av-'));
-    const [cloud, pages, script] = await Promise.all([
-      startLocalCloud({ port: 0, dataFolder: folder, testMode: true }),
+    const [platform, pages, script] = await Promise.all([
+      startTestPlatform(),
       startTestPages(switches),
       bundleForPage('tests/support/av-member.ts', 'av'),
     ]);
-    return new AvRoomPages(folder, cloud, pages, script);
+    return new AvRoomPages(platform, pages, script);
   }
 
   /** A page with an engine that has not entered yet. */
   async open(roomId: number, userId: string, options: Partial<AvAccount> = {}): Promise<Page> {
     const page = await this.pages.open({ script: this.script });
     this.opened.push(page);
-    const userSig = this.cloud.services.signatures.sign(String(APP_ID), userId);
+    const { origin, services } = this.platform.cloud;
+    const userSig = services.signatures.sign(BIG_CLASS_APP_ID, userId);
     await page.evaluate(
       async (given) => {
         account = given;
         member = await av.AvMember.create(given);
       },
-      { address: this.cloud.origin, appId: APP_ID, roomId, userId, userSig, ...options },
+      { address: origin, appId: Number(BIG_CLASS_APP_ID), roomId, userId, userSig, ...options },
     );
     return page;
   }
@@ -64,22 +59,8 @@ export class AvRoomPages {
     await Promise.all(this.opened.splice(0).map((page) => page.context().close()));
   }
 
-  async steer(order: object): Promise<void> {
-    const answer = await fetch(`${this.cloud.origin}/local/test/av`, {
-      method: 'POST',
-      body: JSON.stringify(order),
-    });
-    if (!answer.ok) throw new Error(await answer.text());
-  }
-
-  async look(): Promise<{ journal: Record<string, string[]> }> {
-    const answer = await fetch(`${this.cloud.origin}/local/test/av`);
-    return (await answer.json()) as { journal: Record<string, string[]> };
-  }
-
   async close(): Promise<void> {
     await this.pages.close();
-    await this.cloud.close();
-    await rm(this.folder, { recursive: true });
+    await this.platform.close();
   }
 }
