@@ -103,6 +103,7 @@ export class Outgoing {
   }
 
   private framerateLimit(kind: MediaKind): number {
+    if (kind === 'audio') return Infinity;
     return Math.max(LEAST_FRAMERATE, Math.floor(this.picturesPerSecond / (this.watchers[kind] || 1)));
   }
 

@@ -22,10 +22,6 @@ export class ScreenCapture {
 
   constructor(private readonly options: ScreenOptions) {}
 
-  get isRunning(): boolean {
-    return this.running;
-  }
-
   get sound(): MediaStreamTrack | undefined {
     return this.stream?.getAudioTracks()[0];
   }

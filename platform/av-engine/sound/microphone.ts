@@ -104,7 +104,7 @@ export class Microphone {
   private tell(): void {
     // Music and unfiltered sound have no silence to wait for.
     const isSpeech = this.quality !== AudioQuality.TRTCAudioQualityMusic && this.processing.noiseSuppression;
-    const isOn = this.users.has('room') && this.source !== undefined && this.captureVolume > 0;
+    const isOn = this.users.has('room') && this.source !== undefined && !this.isTurnedDown;
     this.path?.gate.setActive(isSpeech && isOn);
     this.rest();
     this.options.onSound();
