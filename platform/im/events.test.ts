@@ -2,7 +2,8 @@ import { expect, test, vi } from 'vitest';
 import { ImEventList } from './events';
 
 test('a handler that fails keeps nobody else from hearing, and its error is not lost', () => {
-  vi.useFakeTimers();
+  const reported = vi.fn();
+  vi.stubGlobal('reportError', reported);
   const events = new ImEventList();
   const heard: string[] = [];
   const hear = function (this: string) {
@@ -13,6 +14,6 @@ test('a handler that fails keeps nobody else from hearing, and its error is not 
   events.remove('KICKED_OUT', hear, 'chat');
   events.raise('KICKED_OUT', undefined);
   expect(heard).toEqual(['board']);
-  expect(() => vi.runAllTimers()).toThrow('broken view');
-  vi.useRealTimers();
+  expect(reported).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ message: 'broken view' }));
+  vi.unstubAllGlobals();
 });

@@ -27,9 +27,7 @@ export class ImEventList {
         handler.call(context, { name, data });
       } catch (error) {
         // The page hears of it, while the other handlers and the connection go on.
-        setTimeout(() => {
-          throw error;
-        });
+        reportError(error);
       }
     }
   }

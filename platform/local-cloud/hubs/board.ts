@@ -34,7 +34,7 @@ export const createBoardHub: AreaFactory = (services) => {
   const { signatures, dataFolder, log, world } = services;
   const histories = new Map<string, Promise<BoardHistory>>();
   const files = createBoardFiles(services);
-  const desk = new BoardTestDesk((appId, classId) => historyOf(appId, classId));
+  const desk = new BoardTestDesk(historyOf);
 
   function historyOf(appId: string, classId: string): Promise<BoardHistory> {
     const name = createHash('sha256').update(`${appId}\n${classId}`).digest('hex').slice(0, 32);
