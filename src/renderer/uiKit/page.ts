@@ -1,5 +1,6 @@
 import '@foundation/theme/theme.css';
+import { createPinia } from 'pinia';
 import { createApp } from 'vue';
 import UiKit from './UiKit.vue';
 
-createApp(UiKit).mount('#app');
+createApp(UiKit).use(createPinia()).mount('#app');
