@@ -24,6 +24,7 @@ export default defineConfig({
   resolve: {
     alias: {
       '@common': folder('./src/common'),
+      '@classroom': folder('./src/renderer/classroom'),
       '@foundation': folder('./src/renderer/foundation'),
       '@platform': folder('./platform'),
     },

@@ -6,6 +6,7 @@ import { expect, test } from 'vitest';
 const root = fileURLToPath(new URL('..', import.meta.url));
 const ALIASES: Record<string, string> = {
   '@common/': 'src/common/',
+  '@classroom/': 'src/renderer/classroom/',
   '@foundation/': 'src/renderer/foundation/',
   '@platform/': 'platform/',
 };
@@ -25,6 +26,14 @@ const LAYERS: { from: RegExp; allowed: RegExp }[] = [
   {
     from: /^src\/renderer\/foundation\//,
     allowed: /^(src\/common\/|src\/renderer\/foundation\/|platform\/(?!shell|local-cloud))/,
+  },
+  {
+    from: /^src\/renderer\/classroom\//,
+    allowed: /^(src\/common\/|src\/renderer\/(foundation|classroom)\/|platform\/(?!shell|local-cloud))/,
+  },
+  {
+    from: /^src\/renderer\/(bigClass|bigClassSubProcess)\//,
+    allowed: /^(src\/common\/|src\/renderer\/(foundation|classroom|$1)\/|platform\/(?!shell|local-cloud))/,
   },
   {
     from: /^src\/renderer\/([^/]+)\//,

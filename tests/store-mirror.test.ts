@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { Page } from 'playwright-core';
-import type { StoreModulePath } from '@foundation/store/paths';
+import type { StoreModulePath } from '@classroom/store/paths';
 import { openStoreWindows, type StoreWindows } from './support/store-windows';
 import type * as StorePage from './support/store-page';
 

@@ -6,9 +6,9 @@ import {
   onCommit,
   useClassGlobalModule,
   usePersonalInfoModule,
-} from '@foundation/store';
-import { commitByName, STORE_MODULES, stateOf, type StateRequest } from '@foundation/store/modules';
-import type { StoreModulePath } from '@foundation/store/paths';
+} from '@classroom/store';
+import { commitByName, STORE_MODULES, stateOf, type StateRequest } from '@classroom/store/modules';
+import type { StoreModulePath } from '@classroom/store/paths';
 
 /** The page side of `store-windows.ts`: windows of one browser that reach each other by their ids. */
 

@@ -5,11 +5,11 @@ import * as bridge from '@foundation/bridge';
 import * as constants from '@foundation/constants';
 import * as http from '@foundation/http';
 import * as language from '@foundation/language';
-import * as podium from '@foundation/podium';
+import * as podium from '@classroom/podium';
 import * as reports from '@foundation/reports';
 import * as services from '@foundation/services';
 import * as settings from '@foundation/settings';
-import * as store from '@foundation/store';
+import * as store from '@classroom/store';
 import * as ui from '@foundation/ui';
 import * as utilities from '@foundation/utilities';
 
@@ -22,5 +22,5 @@ reports.startErrorMonitor(app);
 reports.installAnalytics();
 app
   .use(createPinia())
-  .use(services.createPage({ ipc: bridge.bigClassIpc, services: {} }))
+  .use(services.createPage({ ipc: new bridge.BridgeBase(), services: {} }))
   .mount('#app');

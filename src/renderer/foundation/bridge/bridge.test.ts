@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { LiveRecord } from '@common/records';
 import { installFakeShell, type FakeShell } from '../testing/fake-shell';
-import { BigClassIpc } from './big-class-ipc';
 import { BridgeBase } from './bridge-base';
 import { EntranceIpc } from './entrance-ipc';
 
@@ -72,35 +71,10 @@ test('only what a section defines is returned, for the environment that runs', (
   expect(ipc.getConfig('admin', 'hostname')).toEqual({ hostname: '127.0.0.1:5000' });
 });
 
-test('a sub-window that never reports itself is logged once', () => {
-  const ipc = new BigClassIpc();
-  ipc.createSubModule('bigClassMemberList');
-  ipc.createSubModule('bigClassMemberList');
-  ipc.createSubModule('bigClassInteraction');
-  ipc.subModuleCreated('bigClassInteraction');
-  vi.advanceTimersByTime(5000);
-  expect(shell.sent.filter(({ channel }) => channel === 'consoleLog').map(({ values }) => values[0])).toEqual(
-    [{ cont: '【窗口】创建失败----name:bigClassMemberList,msg:窗口超时创建', type: 'info' }],
-  );
-});
-
-test('the close guard is gone before the class asks to be closed', () => {
-  const send = vi.spyOn(shell, 'send');
-  new BigClassIpc().closeBigClass();
-  expect(send.mock.calls).toEqual([
-    ['storeSet', { isDisableCloseBigClass: 0 }],
-    ['close', { name: 'bigClass', type: 'close' }],
-  ]);
-});
-
-test('rooms find the record that was entered', () => {
+test('a live finds the record that was entered', () => {
   new EntranceIpc().setLessonData('publicClass', { user_id: 'u_7', alive_id: 'live_1' } as LiveRecord);
   expect(shell.settings).toMatchObject({
     real_user_id: 'u_7',
     liveStreamFlag: expect.stringMatching(/^u_7_\d+$/),
   });
-
-  shell.settings.bigClass = '{"id":"1001","lesson_state":0}';
-  expect(new BigClassIpc().setLessonData({ lesson_state: 1 })).toEqual({ id: '1001', lesson_state: 1 });
-  expect(shell.settings.bigClass).toBe('{"id":"1001","lesson_state":1}');
 });

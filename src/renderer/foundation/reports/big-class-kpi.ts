@@ -1,4 +1,5 @@
-import { bigClassIpc } from '../bridge/big-class-ipc';
+import type { LessonRecord } from '@common/records';
+import { LocalStore } from '../settings/local-store';
 import { sendReport } from './report-form';
 
 /** A step of the big class: `bigClassKpiReport({ step: 'login' }, { kpi_key: 'imInit' })`. */
@@ -7,7 +8,7 @@ export function bigClassKpiReport(
   fields: Record<string, unknown> = {},
 ): void {
   void sendReport(() => {
-    const lesson = bigClassIpc.getLessonData();
+    const lesson: Partial<LessonRecord> = LocalStore.getRecord<LessonRecord>('bigClass') ?? {};
     return {
       client: 10,
       kpi_client: 3,

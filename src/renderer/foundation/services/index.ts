@@ -1,3 +1,1 @@
-export * from './lesson-answers';
-export * from './lesson-data';
 export * from './page';

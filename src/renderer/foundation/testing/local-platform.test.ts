@@ -65,7 +65,10 @@ test('a lesson command arrives with its lists, and its answer is given back', as
     method: 'POST',
     body: JSON.stringify({ path, code: 0, data: { enable_double_stream: 1 } }),
   });
-  const config = await page.evaluate(() => new foundation.LessonDataService().getGrayConfig());
+  const config = await page.evaluate((asked) => {
+    const fields = { app_id: 'demoshop', grey_key_set: ['bclass_trtc_render_mode', 'enable_double_stream'] };
+    return foundation.BigClassHttp.post(asked, fields);
+  }, path);
   expect(config).toEqual({ enable_double_stream: 1 });
   expect((await journal(path))[0]!.fields).toMatchObject({
     app_id: 'demoshop',

@@ -1,4 +1,4 @@
-import { MOVED_PX, STYLE_KEYS, type Axis } from './resize-handles';
+import { MOVED_PX, STYLE_KEYS, type Axis } from './dragging';
 
 type StyleKey = (typeof STYLE_KEYS)[number];
 

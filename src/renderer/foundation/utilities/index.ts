@@ -1,5 +1,6 @@
 export * from './colours';
 export * from './dom-metrics';
+export * from './dragging';
 export * from './emitter';
 export * from './files';
 export * from './key-codes';
@@ -8,7 +9,6 @@ export * from './latest-only';
 export * from './lists';
 export * from './platform';
 export * from './rate-limits';
-export * from './resize-handles';
 export * from './sort-users';
 export * from './text';
 export * from './time';

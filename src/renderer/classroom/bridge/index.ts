@@ -1,0 +1,3 @@
+export * from './big-class-ipc';
+export * from './sub-window-channels';
+export * from './sub-window-ipc';

@@ -1,0 +1,4 @@
+export * from './im-messages';
+export * from './member-record-keys';
+export * from './screen-share';
+export * from './tools';

@@ -1,0 +1,2 @@
+export * from './lesson-answers';
+export * from './lesson-data';

@@ -1,0 +1,134 @@
+import { createPinia, setActivePinia } from 'pinia';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Flag, MemberRecord } from '@common/records';
+import {
+  useClassGlobalModule,
+  useOperateAuthModule,
+  usePersonalInfoModule,
+  useRootStore,
+  useUsersModule,
+} from '../store';
+import { installFakeShell } from '@foundation/testing/fake-shell';
+import { toast } from '@foundation/ui/toast/toast';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { usePodium, type SentMessage } from '.';
+
+vi.mock('@foundation/ui/toast/toast', () => ({ toast: { error: vi.fn() } }));
+
+class Messages extends TinyEventEmitter<Record<string, [SentMessage]>> {
+  sent: { type: number; data: any }[] = [];
+  /** Answers each message after one of the same kind from somebody else. */
+  sentCustomMsg(message: { type: number; data: object }): SentMessage {
+    this.sent.push(message);
+    const own = { id: `m${this.sent.length}`, userId: 'teacher' };
+    queueMicrotask(() => {
+      this.emit(`sendCustomFail-${message.type}`, { id: 'm0', userId: 'assistant' });
+      this.emit(`sendCustomSuccess-${message.type}`, own);
+    });
+    return own;
+  }
+}
+
+const refusal = { msg: 'Not now' };
+let courseManage: Record<string, ReturnType<typeof vi.fn>>;
+let quorvoMsg: Messages;
+let podium: ReturnType<typeof usePodium>;
+
+const member = (user_id: string, fields: Partial<MemberRecord> = {}) =>
+  ({ user_id, role: 1, is_assistant: 0, is_online: 1, is_forbid_microphone: 1, ...fields }) as MemberRecord;
+
+function seat(seats: number, ids: string[]): void {
+  useRootStore().commit('setPlatformNum', seats);
+  ids.forEach((id) => useOperateAuthModule().addOnPlatformId(id));
+}
+
+beforeEach(() => {
+  installFakeShell();
+  setActivePinia(createPinia());
+  vi.mocked(toast.error).mockClear();
+  courseManage = {
+    getPlatformNumber: vi.fn(),
+    updatePlatformState: vi.fn().mockResolvedValue({}),
+    updatePlatformStateForOneVsOne: vi.fn().mockResolvedValue({}),
+    checkMicOrCameraAuth: vi.fn().mockResolvedValue({ operation_flag: 0, ...refusal }),
+    updatePodiumList: vi.fn().mockResolvedValue({}),
+  };
+  quorvoMsg = new Messages();
+  const quorvoTrtc = { stopRemoteView: vi.fn() };
+  podium = usePodium({ courseManage, quorvoMsg, quorvoTrtc } as never);
+
+  const members = [member('s1'), member('s2'), member('a1', { is_assistant: 1 })];
+  for (const one of members) useOperateAuthModule().addNewUser(one);
+  usePersonalInfoModule().initUserInfo({ user_id: 'teacher', role: 0 });
+  useRootStore().commit('setLessonState', 1);
+});
+
+const onPodium = () => useClassGlobalModule().onPlatformUserIdList;
+
+test.each([
+  { seats: 1, seated: ['s1'], newcomer: 's2', after: ['s2'] },
+  { seats: 1, seated: ['a1'], newcomer: 's2', after: ['a1'], toast: '台上人数已满，请先选择一名成员下台' },
+  { seats: 1, seated: ['s1'], newcomer: 'a1', after: ['s1'], toast: '台上人数已满，请先选择一名成员下台' },
+  { seats: 6, seated: ['s1'], newcomer: 's2', after: ['s1', 's2'] },
+  {
+    seats: 2,
+    seated: ['s1', 'a1'],
+    newcomer: 's2',
+    after: ['a1', 's1'],
+    toast: '台上人数已满，请先选择一名成员下台',
+  },
+])('$seats seats with $seated: $newcomer comes, $after sit there', async (row) => {
+  seat(row.seats, row.seated);
+  const isDone = await podium._changePodiumStatus(useUsersModule().users[row.newcomer], 1);
+  expect(onPodium()).toEqual(row.after);
+  expect(isDone).toBe(!row.toast);
+  expect(vi.mocked(toast.error).mock.calls).toEqual(row.toast ? [[row.toast]] : []);
+  if (row.toast) expect(quorvoMsg.sent).toEqual([]);
+});
+
+test('a newcomer may talk when all may, and a refusal leaves everybody where they are', async () => {
+  seat(6, []);
+  await podium._changePodiumStatus(useUsersModule().users.s1, 1);
+  expect(useUsersModule().users.s1).toMatchObject({ on_platform: 1, is_forbid_microphone: 0 });
+
+  courseManage.updatePlatformState!.mockRejectedValue(refusal);
+  expect(await podium._changePodiumStatus(useUsersModule().users.s1, 0)).toBe(false);
+  expect(onPodium()).toEqual(['s1']);
+  expect(toast.error).toHaveBeenCalledWith('Not now');
+});
+
+test('an assistant gives the microphone only with the leave of the server', async () => {
+  await podium._changeVoiceAuth(member('s1'), 0);
+  usePersonalInfoModule().commit('initRole', 2);
+  await podium._changeVoiceAuth(member('s2'), 0);
+  expect(quorvoMsg.sent.map(({ data }) => data.userInfo.user_id)).toEqual(['s1']);
+  expect(courseManage.checkMicOrCameraAuth).toHaveBeenCalledWith('s2', 1, 1, 1);
+});
+
+test.each<[string, Flag, string[]]>([
+  ['onto the board opens the microphone', 1, ['is_forbid_microphone 0', 'board 1']],
+  ['already there changes the place alone', 1, ['board 1']],
+])('a student who goes %s', async (_what, flag, expected) => {
+  const change = {
+    userInfo: member('s1'),
+    flag,
+    onBoardDetail: { mode: 1 as const, dragData: { left: '1%' } },
+  };
+  if (expected.length === 1)
+    useOperateAuthModule().addOnBoardId({ userId: 's1', onBoardDetail: { mode: 1 } });
+  expect(await podium._changeOnBoardStatus(change)).toBe(true);
+  const said = quorvoMsg.sent.map(({ data }) => `${data.stateType ?? 'board'} ${data.flag}`);
+  expect(said).toEqual(expected);
+});
+
+test('a refused board change puts the video back where it was', async () => {
+  useOperateAuthModule().addOnBoardId({
+    userId: 's1',
+    onBoardDetail: { mode: 1, dragData: '{"left":"1%"}' },
+  });
+  courseManage.updatePodiumList!.mockRejectedValue(refusal);
+  expect(await podium._changeOnBoardStatus({ userInfo: member('s1'), flag: 0 })).toBe(false);
+  expect(await podium._changeOnBoardStatus({ userInfo: member('s2'), flag: 1 })).toBe(false);
+  expect(useClassGlobalModule().onBoardDetail).toEqual({ s1: { mode: 1, dragData: '{"left":"1%"}' } });
+  expect(quorvoMsg.sent).toEqual([]);
+});

@@ -1,0 +1,131 @@
+import type { Flag, MemberRecord } from '@common/records';
+import { bigClassIpc } from '../bridge/big-class-ipc';
+import { ImCustomMsgKinds as Kinds, type ImCustomMsgKind } from '../constants/im-messages';
+import { failureText } from '@foundation/http';
+import { t } from '@foundation/language';
+import {
+  useAuthModule,
+  useClassGlobalModule,
+  useOperateAuthModule,
+  usePersonalInfoModule,
+  useRootStore,
+  useUsersModule,
+} from '../store';
+import { toast } from '@foundation/ui/toast/toast';
+import { videoDragStore } from '../video-drag/video-drag-store';
+import { isMember, seatRoleOf, type Member, type PodiumServices, type SentMessage } from './services';
+import { podiumText } from './texts';
+
+/** A member goes onto the podium (1) or off it (0). */
+export interface PodiumChange {
+  userInfo: Member;
+  flag: Flag;
+  stateType?: 'on_platform';
+}
+
+const stateType = 'on_platform';
+
+export function useSeats({ courseManage, quorvoMsg, quorvoTrtc }: PodiumServices) {
+  /** Applies a change whose message was sent or received. */
+  function handlePlatform({ data: { userInfo, flag } }: { data: PodiumChange }): void {
+    const userId = userInfo.user_id;
+    const operate = useOperateAuthModule();
+    const isOwnAssistant = Boolean(userInfo.is_assistant) && userId === usePersonalInfoModule().getSelfUserId;
+    if (flag) {
+      operate.addOnPlatformId(userId);
+      if (isOwnAssistant) quorvoTrtc.switchAnchorRole();
+    } else {
+      if (useClassGlobalModule().getNewOnBoardIdsList.includes(userId)) operate.removeOnBoardId(userId);
+      operate.removeOnPlatformId(userId);
+      if (isOwnAssistant) {
+        quorvoTrtc.stopLocalPreview();
+        quorvoTrtc.stopLocalAudio();
+        quorvoTrtc.switchAudienceRole();
+      } else quorvoTrtc.stopRemoteView(userId);
+    }
+    const configList: { stateType: 'is_forbid_microphone' | 'on_platform'; flag: Flag }[] = [
+      { stateType: 'is_forbid_microphone', flag: userInfo.is_forbid_microphone },
+      { stateType, flag: flag ? 1 : 0 },
+    ];
+    useUsersModule().SYNC_USERS_STATUS({ userId, configList });
+  }
+
+  /** True once the message has gone out. Its own answer counts, not that of another one of its kind. */
+  function upToPlatformByIm(type: ImCustomMsgKind, data: PodiumChange): Promise<boolean> {
+    return new Promise((resolve) => {
+      let sent: SentMessage | undefined;
+      const finish = (hasGone: boolean) => {
+        stops.forEach((stop) => stop());
+        if (hasGone && type === Kinds.UPTO_PLATFORM_MSG) handlePlatform({ data });
+        resolve(hasGone);
+      };
+      const onAnswer = (hasGone: boolean) => (answer: SentMessage) => {
+        if (sent && answer.id === sent.id && answer.userId === sent.userId) finish(hasGone);
+      };
+      const stops = [
+        quorvoMsg.on(`sendCustomSuccess-${type}`, onAnswer(true)),
+        quorvoMsg.on(`sendCustomFail-${type}`, onAnswer(false)),
+      ];
+      try {
+        sent = quorvoMsg.sentCustomMsg({ type, data });
+        if (!sent) finish(false);
+      } catch {
+        toast.error(podiumText('sendingFailed'));
+        finish(false);
+      }
+    });
+  }
+
+  /** True when the member has moved; every refusal is shown and changes nothing. */
+  async function _changePodiumStatus(userInfo: Member | undefined, flag: Flag): Promise<boolean> {
+    if (!isMember(userInfo)) {
+      bigClassIpc.consoleLog('Podium: no member to move', 'info');
+      return false;
+    }
+    if (useRootStore().beforeClass) {
+      toast.error(podiumText('notBeforeClass'));
+      return false;
+    }
+    try {
+      if (!flag) await leaveSeat(userInfo);
+      else if (!(await takeSeat(userInfo))) return false;
+    } catch (refusal) {
+      toast.error(failureText(refusal));
+      return false;
+    }
+    const moved = flag ? withPodiumRights(userInfo) : userInfo;
+    return upToPlatformByIm(Kinds.UPTO_PLATFORM_MSG, { userInfo: moved, stateType, flag });
+  }
+
+  async function takeSeat(userInfo: Member): Promise<boolean> {
+    const root = useRootStore();
+    const seats = root.inClass ? root.getPlatformNum : await courseManage.getPlatformNumber();
+    const seatedIds = useClassGlobalModule().getNewOnPlatformIdsList;
+    if (seatedIds.length < seats) {
+      await courseManage.updatePlatformState(userInfo.user_id, 1, seatRoleOf(userInfo));
+      return true;
+    }
+    const seated = useOperateAuthModule().getNewOnPlatformList[0];
+    const isSwap = seats === 1 && seatedIds.length === 1 && seated && !seated.is_assistant;
+    if (!isSwap || userInfo.is_assistant) {
+      toast.error(t('c_platformIsFull'));
+      return false;
+    }
+    await courseManage.updatePlatformStateForOneVsOne(seated.user_id, userInfo.user_id);
+    videoDragStore.remove(seated.user_id);
+    await upToPlatformByIm(Kinds.UPTO_PLATFORM_MSG, { userInfo: seated, stateType, flag: 0 });
+    return true;
+  }
+
+  async function leaveSeat(userInfo: Member): Promise<void> {
+    await courseManage.updatePlatformState(userInfo.user_id, 0, seatRoleOf(userInfo));
+    videoDragStore.remove(userInfo.user_id);
+  }
+
+  return { handlePlatform, upToPlatformByIm, _changePodiumStatus };
+}
+
+function withPodiumRights(userInfo: Member): MemberRecord {
+  const mayTalk = userInfo.is_assistant || useAuthModule().getAuthObj[Kinds.AUTH_MIC_MSG];
+  return { ...userInfo, is_forbid_camera: 0, is_forbid_microphone: mayTalk ? 0 : 1 };
+}

@@ -1,0 +1,79 @@
+import type { MemberRecord } from '@common/records';
+import { pickValues } from '@foundation/utilities/lists';
+import { sortUsersByName } from '@foundation/utilities/sort-users';
+import { defineSharedStore } from '../define-shared-store';
+import { mergeIds, withoutId } from '../id-lists';
+import { isStudentRecord } from '../members';
+import { StoreModulePaths } from '../paths';
+import { useClassGlobalModule } from '../shared/class-global';
+import { useUsersModule } from '../shared/users';
+import { memberActions } from './member-actions';
+import { podiumActions } from './podium-actions';
+
+const membersOf = (ids: readonly string[]): MemberRecord[] => pickValues(useUsersModule().users, ids);
+const membersOnline = () => membersOf(useClassGlobalModule().onlineUserIdList);
+/** Assistants are listed with the students' role. */
+const withStudentRole = (one: MemberRecord) => one.role === 1;
+const studentsOnline = () => membersOnline().filter(isStudentRecord);
+const assistantsOnline = () => membersOnline().filter((one) => withStudentRole(one) && one.is_assistant);
+const teachersOnline = () => membersOf(useClassGlobalModule().teacherIdsList).filter((one) => one.is_online);
+const offPodium = () => {
+  const { onPlatformUserIdList: seated } = useClassGlobalModule();
+  return membersOnline().filter((one) => withStudentRole(one) && !seated.includes(one.user_id));
+};
+const everyStudentOnline = () =>
+  Object.values(useUsersModule().users).filter((one) => isStudentRecord(one) && one.is_online);
+
+/** Who is where, as records, and everything that moves them. */
+export const useOperateAuthModule = defineSharedStore(StoreModulePaths.operateAuthModule, {
+  state: () => ({ cameraOpenList: [] as string[] }),
+  getters: {
+    getCameraOpenList: (state) => membersOf(state.cameraOpenList),
+    getNewOnPlatformList: () => membersOf(useClassGlobalModule().onPlatformUserIdList),
+    getTeacherList: () => membersOf(useClassGlobalModule().teacherIdsList),
+    getTeacherOnlineList: teachersOnline,
+    getAssistantOnlineList: assistantsOnline,
+    getStudentOnlineList: studentsOnline,
+    getAssistantOnlineIdsList: () => assistantsOnline().map(({ user_id }) => user_id),
+    getNewOnBoard: () => {
+      const { list, mode } = useClassGlobalModule().boardUserIdObj;
+      return { list: membersOf(list), mode };
+    },
+    getNewOnlineList: membersOnline,
+    /** Those on the podium first. */
+    getNewOnlineAndOnPlatformList: () => [
+      ...membersOf(useClassGlobalModule().onPlatformUserIdList).filter(
+        (one) => withStudentRole(one) && one.is_online,
+      ),
+      ...offPodium(),
+    ],
+    getNewOnlineAndNotOnPlatformList: offPodium,
+    getNewForbidList: () =>
+      Object.values(useUsersModule().users)
+        .filter((one) => one.is_forbid_words)
+        .map(({ user_id }) => user_id),
+    getAllStudentOnLineUserList: everyStudentOnline,
+    getAllStudentOnLineIdList: () => everyStudentOnline().map(({ user_id }) => user_id),
+    getSortedTeacherOnlineList: () => sortUsersByName(teachersOnline()),
+    getSortedAssistantOnlineList: () => sortUsersByName(assistantsOnline()),
+    getSortedStudentOnlineList: () => sortUsersByName(studentsOnline()),
+  },
+  commits: {
+    ADD_CAMERA_OPEN_LIST(state, ids?: string | string[]) {
+      state.cameraOpenList = mergeIds(state.cameraOpenList, ids);
+    },
+    REMOVE_CAMERA_OPEN_LIST(state, userId: string) {
+      state.cameraOpenList = withoutId(state.cameraOpenList, userId);
+    },
+  },
+  actions: {
+    ...memberActions,
+    ...podiumActions,
+    addCameraOpenId(ids: string | string[]): void {
+      useOperateAuthModule().commit('ADD_CAMERA_OPEN_LIST', ids);
+    },
+    removeCameraOpenId(userId: string): void {
+      useOperateAuthModule().commit('REMOVE_CAMERA_OPEN_LIST', userId);
+    },
+  },
+});

@@ -1,0 +1,186 @@
+import { createPinia, setActivePinia } from 'pinia';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { MemberRecord } from '@common/records';
+import { installFakeShell, type FakeShell } from '@foundation/testing/fake-shell';
+import {
+  useAnswerMachineModule,
+  useClassGlobalModule,
+  useOperateAuthModule,
+  usePersonalInfoModule,
+  useRootStore,
+  useStudentModule,
+  useToolsModule,
+  useUsersModule,
+  type DiscussMessage,
+} from '.';
+
+let shell: FakeShell;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  shell = installFakeShell();
+  setActivePinia(createPinia());
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const member = (user_id: string, fields: Partial<MemberRecord> = {}) =>
+  ({ user_id, user_name: user_id, role: 1, is_assistant: 0, is_online: 1, ...fields }) as MemberRecord;
+
+/** A teacher "t", assistants "a…" and students "s…". */
+function enter(...ids: string[]): void {
+  for (const id of ids) {
+    const fields = { t: { role: 0 }, a: { is_assistant: 1 }, s: {} }[id[0] as 't' | 'a' | 's'];
+    useOperateAuthModule().addNewUser(member(id, fields as Partial<MemberRecord>));
+  }
+}
+
+test('a commit leaves its payload alone, and a known member gets no new fields', () => {
+  const users = useUsersModule();
+  const record = member('s1');
+  users.commit('addUser', record);
+  users.commit('setNickname', { userId: 's1', newNickname: 'Li' });
+  expect(record.user_name).toBe('s1');
+  users.commit('addUser', member('s1', { user_name: 'Wang', reward: 3 }));
+  expect(users.users.s1).toEqual(member('s1', { user_name: 'Wang' }));
+});
+
+test('ids from other clients reach nothing but members', () => {
+  const change = { userId: '__proto__', configList: [{ stateType: 'reward' as const, flag: 1 }] };
+  useUsersModule().SYNC_USERS_STATUS(change);
+  expect({}).not.toHaveProperty('reward');
+});
+
+test.each([
+  ['a student', 's1', 1, 1],
+  ['the teacher', 't', 0, undefined],
+] as const)('an order to all students reaches %s', (_who, ownId, role, expected) => {
+  enter('t', 'a1', 's1', 's2');
+  const self = usePersonalInfoModule();
+  self.initUserInfo({ ...useUsersModule().users[ownId]!, role });
+  useUsersModule().SYNC_ALL_USERS_STATUS({ stateType: 'is_forbid_microphone', flag: 1 });
+  const forbidden = Object.values(useUsersModule().users).filter((one) => one.is_forbid_microphone);
+  expect(forbidden.map(({ user_id }) => user_id)).toEqual(['s1', 's2']);
+  expect(self.getUserMicrophoneState).toBe(expected);
+});
+
+test('assistants sit before students; in a class of one seat a student takes the place of all', () => {
+  enter('t', 'a1', 'a2', 's1', 's2');
+  useRootStore().commit('setPlatformNum', 6);
+  const { addOnPlatformId, removeOnPlatformId } = useOperateAuthModule();
+  for (const id of ['s1', 'a1', 's2', 'a2']) addOnPlatformId(id);
+  const podium = useClassGlobalModule();
+  expect(podium.onPlatformUserIdList).toEqual(['a1', 'a2', 's1', 's2']);
+  removeOnPlatformId('a1');
+  expect(podium.assistantPlatformIdsList).toEqual(['a2']);
+
+  useRootStore().commit('setPlatformNum', 1);
+  addOnPlatformId('s2');
+  expect(podium.onPlatformUserIdList).toEqual(['s2']);
+});
+
+test('only students wait for their turn on the podium', () => {
+  useClassGlobalModule().commit('setIsOpenCarousel', true);
+  enter('t', 'a1', 's1');
+  useOperateAuthModule().addNewUser(member('a2', { is_assistant: 1, on_platform: 1 }));
+  const podium = useClassGlobalModule();
+  expect([podium.nextOnPlatformIdsList, podium.assistantPlatformIdsList]).toEqual([['s1'], ['a2']]);
+  const offPodium = useOperateAuthModule().getNewOnlineAndNotOnPlatformList;
+  expect(offPodium.map(({ user_id }) => user_id)).toEqual(['a1', 's1']);
+});
+
+test('a new list of members also tells who has left', () => {
+  enter('t', 's1', 's2');
+  for (const userId of ['s1', 's2']) {
+    useOperateAuthModule().addOnBoardId({ userId, onBoardDetail: { mode: 0 } });
+  }
+  useOperateAuthModule().initUserList({
+    user_data: { t: member('t', { role: 0 }), s1: member('s1', { is_online: 0 }), s2: member('s2') },
+    online_user_ids: ['s2'],
+    online_teacher_ids: ['t'],
+    platform_user_ids: [],
+    board_user_ids: ['s2'],
+    on_board_detail: { s2: { on_board_mode: 0 } },
+  });
+  expect(useClassGlobalModule().onlineUserIdList).toEqual(['s2']);
+  expect(useClassGlobalModule().boardUserIdObj).toEqual({ list: ['s2'], mode: 0 });
+});
+
+test('videos stand freely on the board until one joins the grid', () => {
+  enter('s1', 's2', 's3');
+  const { addOnBoardId, removeOnBoardId } = useOperateAuthModule();
+  const board = useClassGlobalModule();
+  addOnBoardId({ userId: 's1', onBoardDetail: { mode: 1, dragData: { left: '10%' } } });
+  expect(board.boardUserIdObj).toEqual({ list: ['s1'], mode: 1 });
+  expect(board.onBoardDetail.s1).toEqual({ mode: 1, dragData: '{"left":"10%"}' });
+
+  addOnBoardId({ userId: 's2', onBoardDetail: { mode: 0 } });
+  addOnBoardId({ userId: 's3', onBoardDetail: { mode: 1, dragData: { left: '20%' } } });
+  expect(board.boardUserIdObj).toEqual({ list: ['s1', 's2', 's3'], mode: 0 });
+  expect(Object.values(useUsersModule().users).map((one) => one.on_board_mode)).toEqual([0, 0, 0]);
+
+  for (const id of ['s1', 's2', 's3']) removeOnBoardId(id);
+  expect(board.boardUserIdObj).toEqual({ list: [], mode: 1 });
+});
+
+const message = (number: number) =>
+  ({ id: `1-2-${number}`, realId: `${number}`, type: 1, content: '' }) as DiscussMessage;
+
+test('a long chat keeps its last 400 lines, trimmed in a pause or after 9.5 seconds', () => {
+  const chat = useStudentModule();
+  const talk = (count: number) => {
+    for (let number = 0; number < count; number += 1) chat.commit('pushNewDisMsg', message(number));
+  };
+  talk(401);
+  vi.advanceTimersByTime(1499);
+  expect(chat.allMsgList).toHaveLength(401);
+  vi.advanceTimersByTime(1);
+  expect(chat.allMsgList).toHaveLength(400);
+
+  for (let second = 0; second < 10; second += 1) {
+    talk(1);
+    vi.advanceTimersByTime(1000);
+  }
+  expect(chat.allMsgList).toHaveLength(400);
+});
+
+test('history stands before the talk, oldest first, with its quotes', () => {
+  const chat = useStudentModule();
+  chat.commit('pushNewDisMsg', message(3));
+  chat.commit('getHistoryDisMsg', [
+    message(2),
+    { ...message(1), src_msg_id: 'a', src_user_id: 'b', srcUserId: 'c' },
+  ]);
+  expect(chat.allMsgList).toEqual([{ ...message(1), srcId: 'a', srcUserId: 'c' }, message(2), message(3)]);
+  chat.commit('revokeMsg', { realId: '2' });
+  expect(chat.allMsgList[1]).toHaveProperty('isRevoked', true);
+});
+
+test('one answer counts for each student who is online', () => {
+  enter('a1', 's1', 's2');
+  useOperateAuthModule().offlineUser({ userId: 's2', stateType: 'is_online', flag: 0 });
+  const machine = useAnswerMachineModule();
+  machine.createAnswerMachine({ id: 'q1', responseUserList: [] });
+  for (const userId of ['a1', 's1', 's1', 's2']) machine.addResponseAnswerUser({ id: 'q1', userId });
+  machine.addResponseAnswerUser({ id: 'q0', userId: 's1' });
+  expect(machine.getCurrentAnswerResUser).toEqual([{ id: 'q1', userId: 's1' }]);
+});
+
+test('the five last lessons remember that the members were listed', () => {
+  const storage = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => storage.get(key) ?? null,
+    setItem: (key: string, value: string) => storage.set(key, value),
+  });
+  const enterLesson = (id: string) => (shell.settings.bigClass = JSON.stringify({ id }));
+  for (const id of ['l1', 'l2', 'l3', 'l4', 'l5', 'l6']) {
+    enterLesson(id);
+    useToolsModule().commit('toggleStudentListShow');
+  }
+  expect(useToolsModule().getStudentListShow).toBe(true);
+
+  setActivePinia(createPinia());
+  expect(useToolsModule().openedStudentList).toEqual(['l2', 'l3', 'l4', 'l5', 'l6']);
+});

@@ -1,0 +1,23 @@
+import type { RoleCode } from '@common/records';
+
+/**
+ * An assistant's own client runs with role 2; in member lists the same person has role 1 and
+ * `is_assistant` 1.
+ */
+export const RoleConstants = { TEACHER: 0, STUDENT: 1, ASSISTANT: 2 } as const satisfies Record<
+  string,
+  RoleCode
+>;
+
+export const isTeacherSide = (role: number): boolean =>
+  role === RoleConstants.TEACHER || role === RoleConstants.ASSISTANT;
+export const isTeacher = (role: number): boolean => role === RoleConstants.TEACHER;
+export const isStudent = (role: number): boolean => role === RoleConstants.STUDENT;
+
+/** Answers both ways: `TerminalNames.mac` is 2, `TerminalNames[2]` is "mac". */
+export enum TerminalNames {
+  windows = 1,
+  mac,
+  android,
+  iphone,
+}
