@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Duplex } from 'node:stream';
 import type { WebSocket } from 'ws';
 import type { World } from './world/world';
 
@@ -58,11 +59,16 @@ export interface SocketHub {
   close(): void;
 }
 
+/** A hub whose own library accepts its WebSockets. */
+export interface UpgradeHub extends Omit<SocketHub, 'connect'> {
+  upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void;
+}
+
 export interface CloudArea {
   /** Path without the leading slash → handler. GET and POST are answered alike. */
   routes?: Routes;
   raw?: RawHandler[];
-  hubs?: SocketHub[];
+  hubs?: (SocketHub | UpgradeHub)[];
   /** `/local/test/<name>`: answers only in test mode. Gets the parsed JSON body (POST) or nothing (GET). */
   testHooks?: Record<string, (method: string, body: any, address: URL) => unknown>;
   /** Given by the hub that carries the IM groups. */

@@ -1,6 +1,6 @@
 import type { Server } from 'node:http';
 import { WebSocketServer } from 'ws';
-import type { CloudServices, SocketHub } from './contract';
+import type { CloudServices, SocketHub, UpgradeHub } from './contract';
 import { isLocalRequest } from './http/local-request';
 
 const LARGEST_FRAME_BYTES = 16 * 1024 * 1024;
@@ -8,7 +8,7 @@ const LARGEST_FRAME_BYTES = 16 * 1024 * 1024;
 const bare = (address: string) => address.replace(/\?.*/, '').replace(/\/+$/, '');
 
 /** Hands each WebSocket to the hub of its path. */
-export function acceptSockets(server: Server, hubs: SocketHub[], log: CloudServices['log']) {
+export function acceptSockets(server: Server, hubs: (SocketHub | UpgradeHub)[], log: CloudServices['log']) {
   const acceptor = new WebSocketServer({ noServer: true, maxPayload: LARGEST_FRAME_BYTES });
 
   server.on('upgrade', (request, socket, head) => {
@@ -22,6 +22,10 @@ export function acceptSockets(server: Server, hubs: SocketHub[], log: CloudServi
     if (!hub) {
       log('warn', `No socket at ${path}`);
       socket.end('HTTP/1.1 404 Not Found\r\nConnection: close\r\n\r\n');
+      return;
+    }
+    if ('upgrade' in hub) {
+      hub.upgrade(request, socket, head);
       return;
     }
     acceptor.handleUpgrade(request, socket, head, (webSocket) => {

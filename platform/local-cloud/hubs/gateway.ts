@@ -1,8 +1,9 @@
 import { randomBytes } from 'node:crypto';
+import { createServer } from 'node:http';
+import type { DefaultEventsMap, Server, Socket } from 'socket.io';
 import { SocketPacketCodec, type SocketPacket } from '@common/socket-packet-codec';
 import type { AreaFactory } from '../contract';
-import { GatewayTestDesk } from './gateway-test-desk';
-import { SocketIoConnection } from './socket-io';
+import { GatewayTestHook } from './gateway-test-hook';
 
 const OK = 200;
 const FORBIDDEN = 403;
@@ -10,80 +11,86 @@ const FAILED = 500;
 /** Connections with this source only show who is there. */
 const SILENT_SOURCE = 'liveClient';
 
-export interface GatewayCaller {
-  connection: SocketIoConnection;
+/** What the gateway knows of a connection; "" until it has entered a room. */
+interface Member {
   userId: string;
   room: string;
-  hears: boolean;
 }
+type GatewayServer = Server<DefaultEventsMap, DefaultEventsMap, DefaultEventsMap, Member>;
+export type GatewaySocket = Socket<DefaultEventsMap, DefaultEventsMap, DefaultEventsMap, Member>;
 
 const asText = (value: unknown) =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 
-/** Hands each chat record to everybody in its room, the sender included: some clients live by that copy. */
+/** Broadcasts each chat record to its room, the sender included: some clients rely on their own copy. */
 export const createGatewayHub: AreaFactory = ({ origin, testMode }) => {
-  const callers = new Map<SocketIoConnection, GatewayCaller>();
-  const desk = new GatewayTestDesk(() => callers.values());
+  let opening: Promise<GatewayServer> | undefined;
+  const testHook = new GatewayTestHook(async () => (await opening)?.sockets.sockets.values() ?? []);
 
-  const routes: Record<string, (caller: GatewayCaller, body: any) => object> = {
+  const routes: Record<string, (socket: GatewaySocket, body: any) => object> = {
     'gate.gateHandler.queryEntry'() {
       const { hostname, port } = new URL(origin());
       return { code: OK, host: hostname, port: Number(port) };
     },
-    'connector.entryHandler.enter'(caller, { username, rid, source }) {
+    'connector.entryHandler.enter'(socket, { username, rid, source }) {
       if (!asText(username) || !asText(rid)) return { code: FAILED };
-      caller.userId = asText(username);
-      caller.room = asText(rid);
-      caller.hears = source !== SILENT_SOURCE;
+      void socket.leave(socket.data.room);
+      socket.data = { userId: asText(username), room: asText(rid) };
+      if (source !== SILENT_SOURCE) void socket.join(socket.data.room);
       return { code: OK, user: randomBytes(8).toString('hex') };
     },
-    'chat.chatHandler.send'(caller, { rid, content }) {
-      if (!caller.room || !content || typeof content !== 'object') return { code: FAILED };
-      // The wire has no secret, but at least nobody speaks in another's name.
+    'chat.chatHandler.send'({ nsp, data: { userId, room } }, { rid, content }) {
+      if (!room || !content || typeof content !== 'object') return { code: FAILED };
+      // The protocol has no signature, but at least nobody writes under another's name.
       const author = asText(content.userId ?? content.user_id);
-      if (author !== caller.userId || asText(rid) !== caller.room) return { code: FORBIDDEN };
-      if (testMode) desk.record(caller, content);
-      for (const { connection, room, hears } of callers.values()) {
-        if (hears && room === caller.room) connection.send({ route: 'onChat', body: { msg: content } });
-      }
+      if (author !== userId || asText(rid) !== room) return { code: FORBIDDEN };
+      if (testMode) testHook.record({ userId, room, content });
+      nsp.to(room).emit('message', { route: 'onChat', body: { msg: content } });
       return { code: OK };
     },
   };
 
-  function answer(caller: GatewayCaller, { route, body }: SocketPacket): object {
+  function answer(socket: GatewaySocket, { route, body }: SocketPacket): object {
     try {
       const fields = JSON.parse(body);
-      const userId = caller.userId || asText(fields.username ?? fields.uid);
-      if (desk.isClosedTo(userId)) {
-        caller.connection.terminate();
+      const userId = socket.data.userId || asText(fields.username ?? fields.uid);
+      if (testHook.isClosedTo(userId)) {
+        socket.conn.close(true);
         return { code: FAILED };
       }
       const handler = Object.hasOwn(routes, route) && routes[route];
-      return handler && !desk.refuses(userId) ? handler(caller, fields) : { code: FAILED };
+      return handler && !testHook.refuses(userId) ? handler(socket, fields) : { code: FAILED };
     } catch {
       return { code: FAILED };
     }
+  }
+
+  /** Its library is loaded with the first connection, since the client waits for this server to start. */
+  async function open(): Promise<GatewayServer> {
+    const { Server } = await import('socket.io');
+    // This HTTP server never listens: the platform's own one hands its upgrades over.
+    const io: GatewayServer = new Server(createServer(), { transports: ['websocket'], serveClient: false });
+    io.on('connection', (socket) => {
+      socket.data = { userId: '', room: '' };
+      socket.on('message', (message) => {
+        const packet = SocketPacketCodec.decode(asText(message));
+        socket.emit('message', { id: packet.id, body: answer(socket, packet) });
+      });
+    });
+    return io;
   }
 
   return {
     hubs: [
       {
         path: '/socket.io',
-        connect(socket) {
-          const connection = new SocketIoConnection(
-            socket,
-            (message) => {
-              const packet = SocketPacketCodec.decode(asText(message));
-              connection.send({ id: packet.id, body: answer(caller, packet) });
-            },
-            () => callers.delete(connection),
-          );
-          const caller: GatewayCaller = { connection, userId: '', room: '', hears: false };
-          callers.set(connection, caller);
+        async upgrade(request, socket, head) {
+          opening ??= open();
+          (await opening).engine.handleUpgrade(request, socket, head);
         },
-        close: () => callers.forEach(({ connection }) => connection.terminate()),
+        close: () => void opening?.then((io) => io.close()),
       },
     ],
-    testHooks: { gateway: (method, body) => desk.answer(method, body) },
+    testHooks: { gateway: (method, body) => testHook.answer(method, body) },
   };
 };

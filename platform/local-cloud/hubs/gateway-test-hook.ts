@@ -1,19 +1,25 @@
-import type { GatewayCaller } from './gateway';
+import type { GatewaySocket } from './gateway';
 
 const LONGEST_JOURNAL = 20_000;
-/** Actions that name nobody are meant for all. */
+/** Key of the actions that name no user. */
 const EVERYBODY = '';
 
-/** What outside tests may see and cause in the message gateway. */
-export class GatewayTestDesk {
-  private readonly journal: { userId: string; room: string; content: unknown }[] = [];
+interface JournalEntry {
+  userId: string;
+  room: string;
+  content: unknown;
+}
+
+/** What outside tests may read from and cause in the message gateway. */
+export class GatewayTestHook {
+  private readonly journal: JournalEntry[] = [];
   private readonly refusals = new Map<string, number>();
   private readonly closedUntil = new Map<string, number>();
 
-  constructor(private readonly callers: () => Iterable<GatewayCaller>) {}
+  constructor(private readonly sockets: () => Promise<Iterable<GatewaySocket>>) {}
 
-  record({ userId, room }: GatewayCaller, content: unknown): void {
-    this.journal.push({ userId, room, content });
+  record(entry: JournalEntry): void {
+    this.journal.push(entry);
     if (this.journal.length > LONGEST_JOURNAL) this.journal.splice(0, LONGEST_JOURNAL / 10);
   }
 
@@ -28,15 +34,16 @@ export class GatewayTestDesk {
     return key !== undefined;
   }
 
-  answer(method: string, body: any): unknown {
+  async answer(method: string, body: any): Promise<unknown> {
     if (method === 'GET') return this.journal;
     const userId = String(body?.userId ?? EVERYBODY);
     if (body?.do === 'refuse') {
       this.refusals.set(userId, Number(body.count ?? 1));
     } else if (body?.do === 'drop') {
       this.closedUntil.set(userId, Date.now() + Number(body.seconds ?? 0) * 1000);
-      for (const caller of this.callers()) {
-        if (userId === EVERYBODY || caller.userId === userId) caller.connection.terminate();
+      for (const socket of await this.sockets()) {
+        // Not `disconnect`: clients don't reconnect after one.
+        if (userId === EVERYBODY || socket.data.userId === userId) socket.conn.close(true);
       }
     } else throw new Error('"do" is drop or refuse');
     return {};
