@@ -9,7 +9,7 @@ import { MOBILE_PHONE, phoneRules, smsCodeRules } from './phone-fields';
 export function useBindPhone(onBound: () => void) {
   const { services } = useEntrance();
   const store = useEntranceStore();
-  const { values, errors, validate } = useForm(
+  const { values, errors, leave, validate } = useForm(
     { phoneNumber: '', smsCode: '' },
     { phoneNumber: phoneRules(MOBILE_PHONE), smsCode: smsCodeRules() },
   );
@@ -30,7 +30,7 @@ export function useBindPhone(onBound: () => void) {
   return {
     values,
     errors,
-    validate,
+    leave,
     loading,
     canSubmit: computed(() => MOBILE_PHONE.test(values.phoneNumber) && values.smsCode !== ''),
     checkedPhone: () => (validate('phoneNumber') ? values.phoneNumber : undefined),

@@ -24,7 +24,7 @@ export function useSetPassword() {
     lengthBetween(SHORTEST, PASSWORD_LENGTH, t('passwordLength')),
     matches(LETTER_AND_DIGIT, t('passwordPattern')),
   ];
-  const { values, errors, validate } = useForm(
+  const { values, errors, leave, validate } = useForm(
     { pass: '', checkPass: '' },
     {
       pass: [required(t('enterPassword')), ...strength],
@@ -54,7 +54,7 @@ export function useSetPassword() {
   return {
     values,
     errors,
-    validate,
+    leave,
     loading,
     isEdit: computed(() => Boolean(store.userInfo.is_set_password)),
     canSubmit: computed(() => Boolean(values.pass && values.checkPass && phoneCode)),

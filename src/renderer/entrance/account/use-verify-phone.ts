@@ -43,7 +43,7 @@ export function useVerifyPhone() {
     errMsg,
     loading,
     canSubmit: computed(() => phoneNumber !== '' && smsCode.value !== ''),
-    validateForm,
+    leave: () => void (smsCode.value && validateForm()),
     ok: submit,
     cancel,
   };

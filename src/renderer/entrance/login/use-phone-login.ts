@@ -14,7 +14,7 @@ export function usePhoneLogin() {
   const { services } = useEntrance();
   const router = useRouter();
   const type = ref<PhoneLoginType>(PhoneLoginTypes.SMS_CODE);
-  const { values, errors, validate } = useForm(
+  const { values, errors, leave, validate } = useForm(
     { phone: '', smsCode: '', password: '' },
     {
       phone: phoneRules(LOGIN_PHONE),
@@ -42,7 +42,7 @@ export function usePhoneLogin() {
     type,
     values,
     errors,
-    validate,
+    leave,
     loading,
     canSubmit: computed(() => LOGIN_PHONE.test(values.phone) && secret.value !== ''),
     /** The number that an SMS code can go to; an unfit one gets its message. */

@@ -36,6 +36,27 @@ test('the message of a field goes while the user mends it', async () => {
   expect(errors.phone).toBeUndefined();
 });
 
+test('an empty field is a mistake only when the form is sent', () => {
+  const { values, errors, leave, validate } = useForm({ code: '' }, { code: [required('empty')] });
+  leave('code');
+  expect(errors.code).toBeUndefined();
+  expect(validate()).toBe(false);
+  values.code = '1';
+  leave('code');
+  expect(errors.code).toBeUndefined();
+});
+
+test('a field is not left when only its window loses the focus', () => {
+  const view = mount(UiInput, { attachTo: document.body });
+  const { element } = view.get('input');
+  element.focus();
+  element.dispatchEvent(new FocusEvent('blur'));
+  expect(view.emitted('blur')).toBeUndefined();
+  element.blur();
+  expect(view.emitted('blur')).toHaveLength(1);
+  view.unmount();
+});
+
 test('refused letters disappear from an input even when its value stays the same', async () => {
   const view = mount(UiInput, {
     props: { modelValue: '12', filter: (text: string) => text.replace(/\D/g, '') },

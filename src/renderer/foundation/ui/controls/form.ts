@@ -20,7 +20,7 @@ export const lengthBetween =
 
 /**
  * Texts of a form with the message of the first broken rule for each: `errors.phone` goes to the field,
- * `validate('phone')` runs when the field loses focus, `validate()` before sending.
+ * `leave('phone')` runs when the field loses focus, `validate()` before sending.
  */
 export function useForm<Values extends Record<string, string>>(
   initial: Values,
@@ -43,6 +43,10 @@ export function useForm<Values extends Record<string, string>>(
   return {
     values,
     errors,
+    /** A field that is as empty as it was is no mistake yet. */
+    leave(name: keyof Values): void {
+      if (values[name] !== initial[name]) check(name);
+    },
     /** Checks one value, or all of them; true when nothing is wrong. */
     validate(name?: keyof Values): boolean {
       if (name !== undefined) return check(name);
