@@ -62,7 +62,7 @@ export async function startLocalCloud(options: LocalCloudOptions): Promise<Local
   const messenger = createMessengerRelay();
   const services: CloudServices = {
     world,
-    signatures: createSignatures(now),
+    signatures: createSignatures(world.now),
     messenger: messenger.relay,
     origin: () => origin,
     dataFolder,
@@ -75,7 +75,7 @@ export async function startLocalCloud(options: LocalCloudOptions): Promise<Local
   for (const part of parts) if (part.messenger) messenger.connect(part.messenger);
   const hubs = parts.flatMap((part) => part.hubs ?? []);
   const sockets = acceptSockets(server, hubs, log);
-  const desk = testMode ? new TestDesk(() => world.reset()) : undefined;
+  const desk = testMode ? new TestDesk(world) : undefined;
   openDoor(createDispatcher(parts, services, desk));
 
   return {

@@ -5,7 +5,7 @@ import { parseArgs } from 'node:util';
 import { demoAccountsText } from './demo-accounts';
 import { startLocalCloud } from './server';
 
-/** `npm run platform -- --port=PORT [--data-dir=DIR] [--test]` */
+/** `npm run platform -- --port=PORT [--data-dir=DIR] [--test [--demo-data]]` */
 
 function readArguments() {
   const { values } = parseArgs({
@@ -13,12 +13,19 @@ function readArguments() {
       port: { type: 'string', default: '0' },
       'data-dir': { type: 'string', default: join(homedir(), '.velmora-platform') },
       test: { type: 'boolean', default: false },
+      'demo-data': { type: 'boolean', default: false },
     },
   });
   const port = Number(values.port);
   if (!/^\d+$/.test(values.port) || port > 65535) throw new Error(`--port=${values.port} is no port`);
   const documentReader = fileURLToPath(new URL('document-reader.js', import.meta.url));
-  return { port, dataFolder: values['data-dir'], testMode: values.test, documentReader };
+  return {
+    port,
+    dataFolder: values['data-dir'],
+    testMode: values.test,
+    demoData: values['demo-data'] || !values.test,
+    documentReader,
+  };
 }
 
 try {

@@ -1,4 +1,7 @@
 import type { CloudArea } from '../contract';
+import { SECOND, timeText } from '../world/clock';
+import { find } from '../world/find';
+import type { World } from '../world/world';
 
 /** What outside tests may see and steer; alive in test mode only. */
 
@@ -32,7 +35,7 @@ export class TestDesk {
   private journal: JournalEntry[] = [];
   private prepared: PreparedAnswer[] = [];
 
-  constructor(private readonly reset: () => void) {}
+  constructor(private readonly world: World) {}
 
   record(entry: JournalEntry): void {
     this.journal.push({ ...entry, fields: withoutPasswords(entry.fields) });
@@ -52,10 +55,21 @@ export class TestDesk {
     reset: () => {
       this.journal = [];
       this.prepared = [];
-      this.reset();
+      this.world.reset();
       return {};
     },
     journal: () => this.journal,
+    /** {seconds}: so much later. {lesson_id, left}: when the lesson has so many seconds to its planned end. */
+    clock: (method, body) => {
+      const lesson = find(this.world.data.lessons, body?.lesson_id);
+      const target = lesson ? lesson.stop_at - Number(body.left) * SECOND : undefined;
+      const move = target === undefined ? Number(body?.seconds) * SECOND : target - this.world.now();
+      if (method === 'POST') {
+        if (!Number.isFinite(move)) throw new Error('clock needs seconds, or a known lesson_id and left');
+        this.world.moveClock(move);
+      }
+      return { now: timeText(this.world.now()) };
+    },
     next: (_method, body) => {
       const path = String(body?.path ?? '').replace(/^\//, '');
       if (!path) throw new Error('next needs a path');

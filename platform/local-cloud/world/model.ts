@@ -62,6 +62,8 @@ export interface Lesson {
   play_url: string;
   is_close_loop: Flag;
   is_open_assistant_start: Flag;
+  /** 1: a live with an audience instead of a call; absent: 0. */
+  live_type?: Flag;
   /** Who takes part, staff first; somebody with two roles stands here twice. */
   people: { unionid: string; role: RoleCode }[];
   /** Made when the first member enters. */

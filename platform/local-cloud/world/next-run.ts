@@ -49,7 +49,10 @@ export function takeUp(stored: WorldData, fresh: WorldData, now: number): WorldD
     const old = stored.materials[id];
     if (old && ready_at > now) old.ready_at = ready_at;
   }
-  // An earlier run may have had the fixed records only.
+  // An earlier run may have had fewer records. Files of lessons that it knew may have been deleted since.
+  for (const material of Object.values(fresh.materials)) {
+    if (material.lesson_id && !stored.lessons[material.lesson_id]) stored.materials[material.id] = material;
+  }
   stored.lessons = { ...fresh.lessons, ...stored.lessons };
   stored.lives = { ...fresh.lives, ...stored.lives };
   stored.courses = { ...fresh.courses, ...stored.courses };

@@ -204,6 +204,13 @@ DEMO_COURSES.push(
     summary: '课程表即将公布。',
     subject: 'math',
   },
+  {
+    id: '515',
+    type: 1,
+    title: '线上课堂演练',
+    summary: '大班、直播课和轮流上台，上课前先试一遍。',
+    subject: 'training',
+  },
 );
 
 export function toCourse(row: CourseRow, cover: (subject: string) => string): Course {

@@ -2,6 +2,7 @@ import type { RoleCode } from '@common/records';
 import { atClock, MINUTE } from './clock';
 import type { Lesson } from './model';
 import { DEMO_COURSES } from './seed-courses';
+import { LAST_STUDENT } from './seed-people';
 
 /** What moves with the clock each time the server starts; everything else of a lesson stays. */
 export type Schedule = Pick<
@@ -11,6 +12,13 @@ export type Schedule = Pick<
 
 /** Runs whenever the server starts, with students who are there. */
 export const FULL_CLASS = '50399';
+
+/** Rooms for trying things out: they begin soon, and teacher, assistant and students may enter now. */
+export const LARGE_CLASS = '51501';
+const LIVE_CLASS = '51502';
+const ONE_SEAT_CLASS = '51503';
+/** Lessons with courseware of every kind. */
+export const EQUIPPED_LESSONS = ['1001', '1002', FULL_CLASS, LARGE_CLASS, LIVE_CLASS, ONE_SEAT_CLASS];
 
 const CLASS_MATES = ['s1', 's2', 's3', 's4', 's5', 's6', 's7', 's8'];
 
@@ -85,6 +93,32 @@ export function fixedLessons({ now, replay, cover }: SeedContext): Lesson[] {
   ];
 }
 
+function practiceLessons({ now, cover }: SeedContext): Lesson[] {
+  const lesson = (id: string, title: string, startsIn: number) => ({
+    ...base(id, `9${id}1`, '515', title, cover('training', id)),
+    ...schedule(now + startsIn * MINUTE, 60, now),
+    is_open_assistant_start: 1 as const,
+  });
+  const everybody = Array.from({ length: LAST_STUDENT }, (_, index) => `s${index + 1}`);
+  return [
+    {
+      ...lesson(LARGE_CLASS, '年级大课：月考试卷讲评', 12),
+      platform_user: 4,
+      people: people([0, 't1'], [2, 'a1'], [1, ...everybody]),
+    },
+    {
+      ...lesson(LIVE_CLASS, '公开示范课：光为什么会拐弯', 14),
+      live_type: 1,
+      people: WHOLE_CLASS,
+    },
+    {
+      ...lesson(ONE_SEAT_CLASS, '一对二辅导：轮流上台', 16),
+      platform_user: 0,
+      people: people([0, 't1'], [2, 'a1'], [1, 's1', 's2']),
+    },
+  ];
+}
+
 /** Who stands in a lesson in which the first teacher has these roles. */
 function cast(roles: RoleCode[]): Lesson['people'] {
   const teacher = roles.includes(0) ? 't1' : 't2';
@@ -126,5 +160,6 @@ export function demoLessons(context: SeedContext): Lesson[] {
     platform_user: 2,
     people: cast([0]),
   });
+  lessons.push(...practiceLessons(context));
   return lessons;
 }

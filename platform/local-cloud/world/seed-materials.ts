@@ -1,5 +1,6 @@
 import { HOUR, MINUTE } from './clock';
 import type { Material } from './model';
+import { EQUIPPED_LESSONS } from './seed-lessons';
 
 type Row = [name: string, url: string, size: number, extra?: Partial<Material>];
 
@@ -39,8 +40,11 @@ export function seedMaterials({ now, sample }: MaterialContext, demoData: boolea
     ['课前导入视频.mp4', sample('lesson.mp4'), 278_918],
     ['板书照片.jpg', sample('board.jpg'), 75_055],
   ];
+  const slides: Row = ['行程问题专题.pptx', sample('slides.pptx'), 75_791, pages(5)];
+  const outline: Row = ['期末复习提纲.docx', sample('outline.docx'), 10_229, pages(1, '1588x2246')];
+  const music: Row = ['课间音乐.mp3', sample('music.mp3'), 98_055];
   const demo: Row[] = [
-    ['行程问题专题.pptx', sample('slides.pptx'), 75_791, pages(5)],
+    slides,
     [
       '几何画板课件.pptx',
       sample('slides.pptx'),
@@ -48,18 +52,25 @@ export function seedMaterials({ now, sample }: MaterialContext, demoData: boolea
       { ...pages(5), ready_at: now + 2 * MINUTE },
     ],
     ['损坏的旧课件.pptx', sample('broken.pptx'), 2.1 * MEGABYTE, { ready_at: now, failed: true }],
-    ['期末复习提纲.docx', sample('outline.docx'), 10_229, pages(1, '1588x2246')],
-    ['课间音乐.mp3', sample('music.mp3'), 98_055],
+    outline,
+    music,
     ['学生作品展示.jpg', sample('board.jpg'), 1.8 * MEGABYTE],
     ['单元测试卷（A 卷）.pdf', sample('handout.pdf'), 0.6 * MEGABYTE, pages(3)],
   ];
   const drive = [...fixed, ...(demoData ? demo : [])].map((row, index) =>
     toMaterial(`m_demo${index + 1}`, row, now - (index + 1) * 7 * HOUR),
   );
-  const courseware = toMaterial('m_lesson1001', handout, now - HOUR);
+  const courseware = (lessonId: string, rows: Row[]) =>
+    rows.map((row, index) => ({
+      ...toMaterial(`m_lesson${lessonId}${index ? `_${index}` : ''}`, row, now - (index + 1) * HOUR),
+      unionid: '',
+      lesson_id: lessonId,
+    }));
   return [
     ...drive,
-    { ...courseware, unionid: '', lesson_id: '1001' },
-    { ...courseware, id: 'm_live1', unionid: '', live_id: 'live_1' },
+    ...(demoData
+      ? EQUIPPED_LESSONS.flatMap((id) => courseware(id, [...fixed, slides, outline, music]))
+      : courseware('1001', [handout])),
+    { ...toMaterial('m_live1', handout, now - HOUR), unionid: '', live_id: 'live_1' },
   ];
 }

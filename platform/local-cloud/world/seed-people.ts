@@ -23,11 +23,36 @@ const PEOPLE: Row[] = [
   ['w1', '梧桐老师', '', { is_teacher: 1, is_bind_wx: 1 }],
 ];
 
+const FAMILY_NAMES = '王李张刘陈杨黄赵吴周徐孙马朱胡郭何高林罗郑梁谢';
+const GIVEN_NAMES = [
+  '子轩',
+  '欣怡',
+  '宇航',
+  '诗涵',
+  '俊杰',
+  '梦瑶',
+  '天佑',
+  '雅婷',
+  '思远',
+  '可馨',
+  '文博',
+  '语桐',
+];
+/** Students of the large class: s9, s10 … */
+export const LAST_STUDENT = 150;
+
+const MORE_STUDENTS = Array.from({ length: LAST_STUDENT - 8 }, (_, index): Row => {
+  const family = FAMILY_NAMES[index % FAMILY_NAMES.length]!;
+  const given = GIVEN_NAMES[(index * 5) % GIVEN_NAMES.length]!;
+  return [`s${index + 9}`, family + given, `13800000${109 + index}`];
+});
+
 export const picture = (origin: string, kind: string, name: string) =>
   `${origin}/local/picture/${kind}/${name}`;
 
-export function seedPeople(origin: string): Record<string, Person> {
-  const people = PEOPLE.map(([key, nickname, phone, flags]): Person => ({
+export function seedPeople(origin: string, demoData: boolean): Record<string, Person> {
+  const rows = [...PEOPLE, ...(demoData ? MORE_STUDENTS : [])];
+  const people = rows.map(([key, nickname, phone, flags]): Person => ({
     unionid: `un_${key}`,
     real_user_id: `u_${key}`,
     openid: flags?.is_bind_wx ? `wx_${key}` : '',

@@ -32,6 +32,27 @@ const REWARDS: Record<string, number> = { s1: 5, s2: 3, s3: 2, s4: 1 };
 const ON_PODIUM = ['s1', 's2', 's3'];
 const SIGN_IN_SECONDS = 60;
 
+const CLIENT_STUDENTS = 8;
+const ABSENT_EVERY = 20;
+const LARGE_PODIUM = 8;
+
+/** Before a large class begins: nearly everybody is there, and half of the podium is taken. */
+export function gatherLargeClass(lesson: Lesson, people: Record<string, Person>): void {
+  const { members } = openRoom(lesson, people);
+  // The first eight are for people who try the client.
+  const students = Object.values(members)
+    .filter((member) => member.role === 1 && !member.is_assistant)
+    .slice(CLIENT_STUDENTS);
+  for (const [index, student] of students.entries()) {
+    const is_online = index % ABSENT_EVERY ? 1 : 0;
+    Object.assign(student, { is_online, enter_state: is_online, terminal_type: 1 + (index % 4) });
+  }
+  const present = students.filter(({ is_online }) => is_online);
+  for (const [index, student] of present.slice(0, LARGE_PODIUM).entries()) {
+    Object.assign(student, { on_platform: 1, platform_order: index + 1, is_forbid_microphone: index % 2 });
+  }
+}
+
 /** A class in full swing, so that its lists show something to somebody who tries the client alone. */
 export function fillRoom(lesson: Lesson, people: Record<string, Person>, now: number): void {
   const room = openRoom(lesson, people);

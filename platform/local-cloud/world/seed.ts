@@ -1,10 +1,10 @@
 import { MODEL_VERSION, type WorldData } from './model';
 import { DEMO_COURSES, FIXED_COURSES, toCourse } from './seed-courses';
-import { demoLessons, fixedLessons, FULL_CLASS } from './seed-lessons';
+import { demoLessons, fixedLessons, FULL_CLASS, LARGE_CLASS } from './seed-lessons';
 import { seedLives } from './seed-lives';
 import { seedMaterials } from './seed-materials';
 import { picture, seedPeople, seedShops } from './seed-people';
-import { fillRoom } from './seed-room';
+import { fillRoom, gatherLargeClass } from './seed-room';
 import { addAudience, seedStudio } from './seed-studio';
 
 export interface SeedOptions {
@@ -27,13 +27,14 @@ export function seed({ now, origin, demoData }: SeedOptions): WorldData {
     'id',
   );
   const lives = byKey(seedLives({ now, cover }, demoData), 'alive_id');
-  const people = seedPeople(origin);
+  const people = seedPeople(origin, demoData);
   const studioContext = { now, origin, sample };
   const studio = seedStudio(studioContext);
   lives.live_1!.studio = studio;
   if (demoData) {
     addAudience(studio, studioContext);
     fillRoom(lessons[FULL_CLASS]!, people, now);
+    gatherLargeClass(lessons[LARGE_CLASS]!, people);
   }
   return {
     version: MODEL_VERSION,

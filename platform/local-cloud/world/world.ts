@@ -6,8 +6,10 @@ import { openStateFile } from './state-file';
 
 /** All data of the local platform. */
 export interface World {
-  /** Milliseconds since 1970; tests may move it. */
+  /** Milliseconds since 1970. */
   now(): number;
+  /** Moves the clock until the next reset; what is planned for the time between happens at once, in its order. */
+  moveClock(milliseconds: number): void;
   readonly data: WorldData;
   /**
    * Something may have changed: resolves when it is stored. Requests, test hooks and `later` say so by
@@ -23,7 +25,7 @@ export interface World {
   /** Logs a person in; gives the token, which may be one that waited for this. */
   startSession(unionid: string, token?: string): string;
   endSession(token: string): void;
-  /** Seed data again, times from now; who is logged in stays so, except people who had signed up. */
+  /** Seed data again, times from the real now; who is logged in stays so, except people who had signed up. */
   reset(): void;
   onReset(listener: () => void): void;
   close(): Promise<void>;
@@ -41,18 +43,36 @@ export interface WorldOptions {
 export const newToken = () => randomBytes(24).toString('base64url');
 const digest = (token: string) => createHash('sha256').update(token).digest('hex');
 
-export async function openWorld({ dataFolder, origin, now, demoData, log }: WorldOptions): Promise<World> {
+interface Plan {
+  due: number;
+  action: () => void;
+  timer?: NodeJS.Timeout;
+}
+
+export async function openWorld(options: WorldOptions): Promise<World> {
+  const { dataFolder, origin, demoData, log } = options;
+  let ahead = 0;
+  const now = () => options.now() + ahead;
   const file = await openStateFile(dataFolder, origin, log);
   const fresh = () => seed({ now: now(), origin, demoData });
   let data = file.stored ? takeUp(file.stored, fresh(), now()) : fresh();
 
-  const timers = new Set<NodeJS.Timeout>();
+  const plans = new Set<Plan>();
   const resetListeners: (() => void)[] = [];
   const changed = () => file.save(() => data);
-  const dropTimers = () => {
-    timers.forEach(clearTimeout);
-    timers.clear();
+  const dropPlans = () => {
+    plans.forEach(({ timer }) => clearTimeout(timer));
+    plans.clear();
   };
+  function start(plan: Plan): void {
+    clearTimeout(plan.timer);
+    const run = () => {
+      plans.delete(plan);
+      plan.action();
+      void changed();
+    };
+    plan.timer = setTimeout(run, Math.max(0, plan.due - now()));
+  }
   void changed();
 
   return {
@@ -61,16 +81,18 @@ export async function openWorld({ dataFolder, origin, now, demoData, log }: Worl
       return data;
     },
     changed,
+    moveClock(milliseconds) {
+      ahead += milliseconds;
+      // Timers of equal length run in the order in which they were started.
+      [...plans].sort((one, other) => one.due - other.due).forEach(start);
+    },
     later(milliseconds, action) {
-      const timer = setTimeout(() => {
-        timers.delete(timer);
-        action();
-        void changed();
-      }, milliseconds);
-      timers.add(timer);
+      const plan: Plan = { due: now() + milliseconds, action };
+      plans.add(plan);
+      start(plan);
       return () => {
-        clearTimeout(timer);
-        timers.delete(timer);
+        clearTimeout(plan.timer);
+        plans.delete(plan);
       };
     },
     nextId: () => ++data.lastId,
@@ -83,7 +105,8 @@ export async function openWorld({ dataFolder, origin, now, demoData, log }: Worl
       delete data.sessions[digest(token)];
     },
     reset() {
-      dropTimers();
+      dropPlans();
+      ahead = 0;
       const { sessions, lastId } = data;
       data = { ...fresh(), lastId };
       const stays = ([, unionid]: [string, string]) => unionid in data.people;
@@ -93,7 +116,7 @@ export async function openWorld({ dataFolder, origin, now, demoData, log }: Worl
     },
     onReset: (listener) => void resetListeners.push(listener),
     async close() {
-      dropTimers();
+      dropPlans();
       await changed();
     },
   };

@@ -4,7 +4,7 @@ import type { ChatRecord } from '../../world/studio-model';
 import type { World } from '../../world/world';
 import { noRight } from '../support/refusals';
 import { sensitiveWordsIn } from '../support/sensitive-words';
-import { numberOf, textOf, type Seat, type Studios } from './studios';
+import { numberOf, textOf, type Caller, type Studios } from './studios';
 
 const MOST_RECORDS = 5000;
 const HOME = '_alive/client';
@@ -25,7 +25,7 @@ const contentText = (value: FieldValue | undefined): string =>
 
 export const isAnswer = ({ src_type }: ChatRecord) => src_type === 1 || src_type === 2;
 
-export function addRecord({ studio }: Pick<Seat, 'studio'>, record: ChatRecord): void {
+export function addRecord({ studio }: Pick<Caller, 'studio'>, record: ChatRecord): void {
   if (studio.chat.some(({ comment_id }) => comment_id === record.comment_id)) return;
   if (isAnswer(record)) {
     const question = studio.chat.find(({ comment_id }) => comment_id === record.src_comment_id);
@@ -50,22 +50,22 @@ export function pageBeside(rows: ChatRecord[], anchor: string, isNewer: boolean,
 export function chatRoutes(
   world: World,
   studios: Studios,
-  endConnection: (seat: Seat, userId: string) => void,
+  endConnection: (caller: Caller, userId: string) => void,
 ): Routes {
   const setSwitch =
     (name: 'show_on_wall' | 'can_record' | 'forbid_talk', field: string): Routes[string] =>
     (request) => {
-      const { studio, fields } = studios.take(request);
+      const { studio, fields } = studios.caller(request);
       studio.switches[name] = numberOf(fields[field]);
       return {};
     };
 
   return {
     [`${HOME}/save_msg`]: (request) => {
-      const seat = studios.take(request);
-      const { fields, me, person } = seat;
+      const caller = studios.caller(request);
+      const { fields, me, person } = caller;
       const { src_comment_id } = fields;
-      addRecord(seat, {
+      addRecord(caller, {
         comment_id: textOf(fields.comment_id) || `c${world.nextId()}`,
         content_type: numberOf(fields.content_type),
         user_id: me,
@@ -94,7 +94,7 @@ export function chatRoutes(
     },
 
     [`${HOME}/get_history_msg`]: (request) => {
-      const { studio, fields } = studios.take(request);
+      const { studio, fields } = studios.caller(request);
       const isNewer = textOf(fields.loadOrder) === '1';
       const { rows, finish } = pageBeside(
         studio.chat,
@@ -106,7 +106,7 @@ export function chatRoutes(
     },
 
     [`${HOME}/get_questions`]: (request) => {
-      const { studio, fields } = studios.take(request);
+      const { studio, fields } = studios.caller(request);
       const kind = textOf(fields.type);
       const found = studio.chat.filter(
         (record) => (kind !== '2' && record.type === 1) || (kind !== '1' && isAnswer(record)),
@@ -118,7 +118,7 @@ export function chatRoutes(
     },
 
     [`${HOME}/comment_to_qus`]: (request) => {
-      const { live, studio, fields } = studios.take(request);
+      const { live, studio, fields } = studios.caller(request);
       const record = studio.chat.find(({ comment_id }) => comment_id === textOf(fields.comment_id));
       const type = numberOf(fields.type);
       if (record) record.type = type;
@@ -126,28 +126,28 @@ export function chatRoutes(
       return {};
     },
     [`${HOME}/recall_msg`]: (request) => {
-      const { studio, fields } = studios.take(request);
+      const { studio, fields } = studios.caller(request);
       studio.chat = studio.chat.filter(({ comment_id }) => comment_id !== textOf(fields.comment_id));
       return {};
     },
 
     [`${HOME}/forbid_user`]: (request) => {
-      const seat = studios.take(request);
-      const userId = textOf(seat.fields.user_id);
-      if (studios.teacherOf(userId) && seat.live.lecturers.includes(studios.teacherOf(userId)!.unionid)) {
+      const caller = studios.caller(request);
+      const userId = textOf(caller.fields.user_id);
+      if (studios.teacherOf(userId) && caller.live.lecturers.includes(studios.teacherOf(userId)!.unionid)) {
         throw noRight('不能禁言讲师', 'Teachers cannot be muted');
       }
-      if (!seat.studio.muted.includes(userId)) seat.studio.muted.push(userId);
-      endConnection(seat, userId);
+      if (!caller.studio.muted.includes(userId)) caller.studio.muted.push(userId);
+      endConnection(caller, userId);
       return {};
     },
     [`${HOME}/allowUserInfo`]: (request) => {
-      const { studio, fields } = studios.take(request);
+      const { studio, fields } = studios.caller(request);
       studio.muted = studio.muted.filter((userId) => userId !== textOf(fields.user_id));
       return { res: 1 };
     },
     [`${HOME}/alive_student_list`]: (request) => {
-      const { studio } = studios.take(request);
+      const { studio } = studios.caller(request);
       const list = studio.muted.map((userId) => {
         const author = studio.chat.find(({ user_id }) => user_id === userId);
         const viewer = studio.viewers[userId];
@@ -165,7 +165,7 @@ export function chatRoutes(
     [`${HOME}/is_can_record`]: setSwitch('can_record', 'can_record'),
     [`${HOME}/forbidden`]: setSwitch('forbid_talk', 'action'),
     [`${HOME}/set_picture_switch`]: (request) => {
-      studios.take(request);
+      studios.caller(request);
       return {};
     },
 

@@ -3,7 +3,7 @@ import { SECOND, timeText } from '../../world/clock';
 import type { Live } from '../../world/model';
 import type { Connection } from '../../world/studio-model';
 import { plainRefusal } from '../support/refusals';
-import { textOf, type Seat, type Studios } from './studios';
+import { textOf, type Caller, type Studios } from './studios';
 
 const ANSWER_WITHIN = 30 * SECOND;
 
@@ -17,7 +17,7 @@ const BEHIND_TEACHERS = 50;
 /** One caller sends words, the others numbers. */
 const modeOf = (value: FieldValue | undefined): 1 | 2 => (['2', 'voice'].includes(textOf(value)) ? 2 : 1);
 
-type Place = Pick<Seat, 'live' | 'studio'>;
+type Place = Pick<Caller, 'live' | 'studio'>;
 
 /** Students who come on stage: they apply or are invited, are agreed on, and then their pictures arrive. */
 export function createConnections({ world }: CloudServices, studios: Studios) {

@@ -2,7 +2,7 @@ import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import type { CloudServices, Routes } from '../../contract';
 import { MINUTE, SECOND } from '../../world/clock';
 import { dropStream } from './push';
-import type { Seat, Studios } from './studios';
+import type { Caller, Studios } from './studios';
 
 /** By then a page that lives has its IM connection, which speaks for it from then on. */
 const PRESENCE_WITHOUT_CONNECTION = 5 * MINUTE;
@@ -11,7 +11,7 @@ const PRESENCE_WITHOUT_CONNECTION = 5 * MINUTE;
 export function entryRoutes(services: CloudServices, studios: Studios): Routes {
   const { world, signatures, messenger, origin } = services;
 
-  function roomRecord({ live, studio, person, me }: Seat) {
+  function roomRecord({ live, studio, person, me }: Caller) {
     const host = live.is_round_table ? world.data.people[live.lecturers[0]!]?.real_user_id : '';
     const { state, user_id } = studio.push;
     return {
@@ -76,7 +76,7 @@ export function entryRoutes(services: CloudServices, studios: Studios): Routes {
 
   return {
     '_live_client_sever/_live_client/get_teacher_online_status': (request) => {
-      const { studio, me } = studios.take(request);
+      const { studio, me } = studios.caller(request);
       return {
         source: studio.presences[me] ? ['PC'] : [],
         user_is_on_state: studio.push.state && studio.push.user_id === me ? 1 : 0,
@@ -84,7 +84,7 @@ export function entryRoutes(services: CloudServices, studios: Studios): Routes {
     },
 
     '_live_client_sever/_live_client/remove_user': (request) => {
-      const { live, studio, me } = studios.take(request);
+      const { live, studio, me } = studios.caller(request);
       delete studio.presences[me];
       studios.sync(live, 'remove_user', {
         from_user_id: me,
@@ -93,10 +93,10 @@ export function entryRoutes(services: CloudServices, studios: Studios): Routes {
       return {};
     },
 
-    '_live_client_sever/_live_client/v2/room_info': (request) => roomRecord(studios.take(request)),
+    '_live_client_sever/_live_client/v2/room_info': (request) => roomRecord(studios.caller(request)),
 
     '_live_client_sever/_live_client/set_current_teacher': (request) => {
-      const { live, studio, me } = studios.take(request);
+      const { live, studio, me } = studios.caller(request);
       const client = request.text('request_union_id');
       const presence = { request_union_id: client, entered: false };
       studio.presences[me] = presence;
@@ -109,7 +109,7 @@ export function entryRoutes(services: CloudServices, studios: Studios): Routes {
     },
 
     '_live_client_sever/_live_client/v2/enter_room': (request) => {
-      const { live, studio, me, person } = studios.take(request);
+      const { live, studio, me, person } = studios.caller(request);
       (studio.presences[me] ??= { request_union_id: studio.clients[me] ?? '', entered: true }).entered = true;
       world.data.unseen.lives = world.data.unseen.lives.filter((unionid) => unionid !== person.unionid);
       studios.sync(live, 'updateOnlineList');
@@ -117,7 +117,7 @@ export function entryRoutes(services: CloudServices, studios: Studios): Routes {
     },
 
     '_live_client_sever/_live_client/v2/leave_room': (request) => {
-      const { live, studio, me } = studios.take(request);
+      const { live, studio, me } = studios.caller(request);
       const client = request.text('request_union_id');
       if (client && studio.clients[me] && client !== studio.clients[me]) return {};
       delete studio.presences[me];
@@ -129,7 +129,7 @@ export function entryRoutes(services: CloudServices, studios: Studios): Routes {
 
     // A group ends by itself with its last member.
     '_live_client_sever/_live_client/destroy_imgroup': (request) => {
-      studios.take(request);
+      studios.caller(request);
       return {};
     },
     '_alive/client/check_alive_graylist': () => ({}),
@@ -138,20 +138,20 @@ export function entryRoutes(services: CloudServices, studios: Studios): Routes {
     '_alive/afs/sharelink': () => [],
 
     '_live_client_sever/_live_client/background_info': (request) => {
-      const { type, color, image } = studios.take(request).studio.background;
+      const { type, color, image } = studios.caller(request).studio.background;
       return {
         background_color: type ? { background_value: color, state: type === 2 ? 2 : 1 } : [],
         background_image: image ? { background_value: image, state: type === 1 ? 2 : 1 } : [],
       };
     },
 
-    '_alive/client/get_alive_info': (request) => roomRecord(studios.take(request)),
+    '_alive/client/get_alive_info': (request) => roomRecord(studios.caller(request)),
     '_alive/client/get_share_info': (request) => {
-      const { live } = studios.take(request);
+      const { live } = studios.caller(request);
       return { title: live.title, img_url: live.cover, url: `${origin()}/v2/course/alive/${live.alive_id}` };
     },
     '_alive/client/get_main_teacher_info': (request) => {
-      const { studio } = studios.take(request);
+      const { studio } = studios.caller(request);
       return {
         main_teacher: studios.teacherOf(studio.main_user_id)?.nickname ?? '',
         main_user_id: studio.main_user_id,

@@ -8,7 +8,7 @@ const HOME = '_alive/client';
 /** Goods, coupons, cards and the figures around them. */
 export function goodsRoutes({ world, origin }: CloudServices, studios: Studios): Routes {
   function list(request: CloudRequest): object[] {
-    const { live, fields } = studios.take(request);
+    const { live, fields } = studios.caller(request);
     if (live.alive_id !== SELLING_LIVE) return [];
     if (textOf(fields.type) === '2') return seedCoupons(world.now());
     if (textOf(fields.type) === '3') return seedCards(origin());
@@ -23,25 +23,25 @@ export function goodsRoutes({ world, origin }: CloudServices, studios: Studios):
     [`${HOME}/get_goods_lists`]: list,
     [`${HOME}/qv.user.display_package.edit`]: () => ({}),
     [`${HOME}/community/get_alive_community_info`]: (request) => {
-      studios.take(request);
+      studios.caller(request);
       return { is_bind_community: 0, community_item: { community_id: '', tag_name: '' } };
     },
     [`${HOME}/alive_jump_community`]: (request) => {
-      studios.take(request);
+      studios.caller(request);
       return { jumpUrl: `${origin()}/community` };
     },
     '_live_client_sever/_live_client/retweet/get_trtc_retweet_list': (request) => {
-      studios.take(request);
+      studios.caller(request);
       return [];
     },
     '_live_client_sever/_live_client/get_ko_token': (request) => {
-      const { live } = studios.take(request);
+      const { live } = studios.caller(request);
       return { ko_token: `ko_${live.alive_id}_${world.nextId()}` };
     },
     '_alive/_client_live/get_position': () => ({ city: '杭州', city_en: 'Hangzhou' }),
 
     '_thumbs/report_heat': (request) => {
-      const { live, studio, fields } = studios.take(request);
+      const { live, studio, fields } = studios.caller(request);
       let counts: unknown;
       try {
         counts = JSON.parse(textOf(fields.heat));
@@ -53,10 +53,10 @@ export function goodsRoutes({ world, origin }: CloudServices, studios: Studios):
       studios.system(live, 'aliveHeat', { heat: studio.heat });
       return {};
     },
-    '_thumbs/heat': (request) => studios.take(request).studio.heat,
+    '_thumbs/heat': (request) => studios.caller(request).studio.heat,
     '_thumbs/thumb_count': (request) => ({
       thumb_switch: 1,
-      thumb_count: studios.take(request).studio.likes,
+      thumb_count: studios.caller(request).studio.likes,
     }),
   };
 }

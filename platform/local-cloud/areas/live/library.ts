@@ -4,7 +4,7 @@ import type { LibraryItem, Studio } from '../../world/studio-model';
 import { pageOf } from '../support/paging';
 import { badFields } from '../support/refusals';
 import { addCourseware } from './slides';
-import { numberOf, textOf, type Seat, type Studios } from './studios';
+import { numberOf, textOf, type Caller, type Studios } from './studios';
 
 const HOME = '_alive/client';
 const TRANSCODING_TAKES = 5 * SECOND;
@@ -16,7 +16,12 @@ const FILE_TYPES: Record<string, number> = { pdf: 1, ppt: 2, pptx: 2, doc: 3, do
 export function libraryRoutes(services: CloudServices, studios: Studios): Routes {
   const { world } = services;
 
-  function add({ studio }: Seat, kind: number, fields: LibraryItem['fields'], address: string): LibraryItem {
+  function add(
+    { studio }: Caller,
+    kind: number,
+    fields: LibraryItem['fields'],
+    address: string,
+  ): LibraryItem {
     if (!/^https?:\/\//.test(address)) throw badFields('文件地址无效', 'The file has no valid address');
     const item = { id: `l${world.nextId()}`, kind, created_at: world.now(), fields };
     studio.library.push(item);
@@ -34,26 +39,26 @@ export function libraryRoutes(services: CloudServices, studios: Studios): Routes
   }
 
   function uploadFile(request: CloudRequest): object {
-    const seat = studios.take(request);
-    const { fields } = seat;
+    const caller = studios.caller(request);
+    const { fields } = caller;
     const purpose = numberOf(fields.function_type, FILE);
-    if (purpose === COURSEWARE) return addCourseware(services, seat);
+    if (purpose === COURSEWARE) return addCourseware(services, caller);
     const [address, name] = [textOf(fields.file_url), textOf(fields.file_name)];
     const created_at = timeText(world.now());
     if (purpose === PICTURE) {
       const picture = { pic_url: address, pic_url_compressed: address, send_status: 0 };
-      const { id } = add(seat, PICTURE, picture, address);
+      const { id } = add(caller, PICTURE, picture, address);
       return { server_id: id, pic_url_compressed: address, created_at };
     }
     const file_type = FILE_TYPES[name.split('.').pop()?.toLowerCase() ?? ''] ?? 1;
     const file = { file_name: name, file_size: numberOf(fields.file_size), file_type, file_url: address };
-    return { file_id: add(seat, FILE, file, address).id, created_at };
+    return { file_id: add(caller, FILE, file, address).id, created_at };
   }
 
   function uploadMedia(kind: number, describe: (fields: Fields) => LibraryItem['fields'], address: string) {
     return (request: CloudRequest) => {
-      const seat = studios.take(request);
-      const item = add(seat, kind, describe(seat.fields), textOf(seat.fields[address]));
+      const caller = studios.caller(request);
+      const item = add(caller, kind, describe(caller.fields), textOf(caller.fields[address]));
       return { id: item.id, is_transcode: 0, created_at: timeText(item.created_at) };
     };
   }
@@ -75,7 +80,7 @@ export function libraryRoutes(services: CloudServices, studios: Studios): Routes
 
   return {
     [`${HOME}/get_material_list`]: (request) => {
-      const { studio, fields } = studios.take(request);
+      const { studio, fields } = studios.caller(request);
       const found = studio.library.filter(({ kind }) => kind === numberOf(fields.type, FILE)).reverse();
       return pageOf(found, numberOf(fields.page_index, 1), numberOf(fields.page_size, 250)).map(itemRecord);
     },

@@ -5,7 +5,7 @@ import type { Live } from '../../world/model';
 import { emptyStudio } from '../../world/studio-model';
 import { pageOf } from '../support/paging';
 import { notThere } from '../support/refusals';
-import { numberOf, textOf, type Seat, type Studios } from './studios';
+import { numberOf, textOf, type Caller, type Studios } from './studios';
 
 const HOME = '_alive/client';
 
@@ -22,27 +22,28 @@ export function previewRoutes({ world }: CloudServices, studios: Studios): Route
     subscribe_num: live.studio?.reminded.length ?? 0,
   });
 
-  function page({ fields }: Seat, lives: Live[]) {
+  function page({ fields }: Caller, lives: Live[]) {
     return {
       total: lives.length,
       list: pageOf(lives, numberOf(fields.page_index, 1), numberOf(fields.page_size, 20)).map(previewRecord),
     };
   }
 
-  const ids = (value: Seat['fields'][string] | undefined) => (Array.isArray(value) ? value.map(textOf) : []);
+  const ids = (value: Caller['fields'][string] | undefined) =>
+    Array.isArray(value) ? value.map(textOf) : [];
 
   return {
     [`${HOME}/preview/get_config`]: () => ({ is_person_message_push: 1, live_switch_state: 1 }),
     [`${HOME}/preview/list`]: (request) => {
-      const seat = studios.take(request);
+      const caller = studios.caller(request);
       return page(
-        seat,
-        seat.studio.previews.flatMap((id) => world.data.lives[id] ?? []),
+        caller,
+        caller.studio.previews.flatMap((id) => world.data.lives[id] ?? []),
       );
     },
     [`${HOME}/preview/choose_list`]: (request) => {
-      const seat = studios.take(request);
-      const { live, studio } = seat;
+      const caller = studios.caller(request);
+      const { live, studio } = caller;
       const others = Object.values(world.data.lives).filter(
         (other) =>
           other !== live &&
@@ -50,10 +51,10 @@ export function previewRoutes({ world }: CloudServices, studios: Studios): Route
           other.state === 0 &&
           !studio.previews.includes(other.alive_id),
       );
-      return page(seat, others);
+      return page(caller, others);
     },
     [`${HOME}/preview/create`]: (request) => {
-      const { studio, fields } = studios.take(request);
+      const { studio, fields } = studios.caller(request);
       const added = ids(fields.preview_ids).filter((id) => find(world.data.lives, id));
       studio.previews = [...new Set([...studio.previews, ...added])];
       return {};

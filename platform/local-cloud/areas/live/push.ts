@@ -3,7 +3,7 @@ import { durationText, SECOND } from '../../world/clock';
 import type { Live } from '../../world/model';
 import type { Studio } from '../../world/studio-model';
 import { noRight, plainRefusal } from '../support/refusals';
-import { numberOf, textOf, type Seat, type Studios } from './studios';
+import { numberOf, textOf, type Caller, type Studios } from './studios';
 
 /** A real push needs a moment too. */
 const PUSH_STARTS_AFTER = 1.2 * SECOND;
@@ -46,7 +46,7 @@ export function createPush({ world }: CloudServices, studios: Studios) {
     studios.sync(live, 'pauseStreaming');
   }
 
-  function start({ live, studio, me }: Seat): object {
+  function start({ live, studio, me }: Caller): object {
     if (live.state === 2) throw plainRefusal('直播已结束', 'This live is over');
     const other = presenter(live, studio);
     if (other && other !== me && studio.rushed_by !== me) {
@@ -67,7 +67,7 @@ export function createPush({ world }: CloudServices, studios: Studios) {
     return {};
   }
 
-  function stop({ live, studio, me, fields }: Seat): object {
+  function stop({ live, studio, me, fields }: Caller): object {
     const client = textOf(fields.request_union_id);
     // Teachers who only looked on send this too when they close.
     const isOlder = client && studio.clients[me] && client !== studio.clients[me];
@@ -77,7 +77,7 @@ export function createPush({ world }: CloudServices, studios: Studios) {
 
   const routes: Routes = {
     '_live_client_sever/_live_client/v2/update_template': (request) => {
-      const { live, studio, me } = studios.take(request);
+      const { live, studio, me } = studios.caller(request);
       const before = studio.template;
       const template = Object.fromEntries(
         Object.entries(request.body).flatMap(([name, value]) =>
@@ -93,25 +93,25 @@ export function createPush({ world }: CloudServices, studios: Studios) {
       if (stream(before) !== stream(template)) studios.sync(live, 'updateOnlineList');
       return {};
     },
-    '_live_client_sever/_live_client/start_live': (request) => start(studios.take(request)),
+    '_live_client_sever/_live_client/start_live': (request) => start(studios.caller(request)),
     '_live_client_sever/_live_client/v2/get_push_state': (request) => ({
-      push_state: studios.take(request).studio.push.state,
+      push_state: studios.caller(request).studio.push.state,
     }),
-    '_live_client_sever/_live_client/stop_live': (request) => stop(studios.take(request)),
+    '_live_client_sever/_live_client/stop_live': (request) => stop(studios.caller(request)),
 
     '_alive/client/change_lecturer': (request) => {
-      const { studio, me } = studios.take(request);
+      const { studio, me } = studios.caller(request);
       studio.main_user_id = me;
       return {};
     },
     '_alive/client/to_rush_start_live': (request) => {
-      const { studio, me } = studios.take(request);
+      const { studio, me } = studios.caller(request);
       studio.rushed_by = me;
       return { is_successful: 1 };
     },
 
     '_alive/client/manual_stop': (request) => {
-      const { live, studio, me } = studios.take(request);
+      const { live, studio, me } = studios.caller(request);
       if (![me, ''].includes(presenter(live, studio))) {
         throw noRight('只有正在直播的讲师可以结束直播', 'Only the teacher who is live can end it');
       }
@@ -123,7 +123,7 @@ export function createPush({ world }: CloudServices, studios: Studios) {
       return { state: 1 };
     },
     '_alive/client/end_alive_msg': (request) => {
-      const { live, studio } = studios.take(request);
+      const { live, studio } = studios.caller(request);
       return {
         title: live.title,
         total_time: durationText(secondsOnAir(live, studio, world.now())),
@@ -133,7 +133,7 @@ export function createPush({ world }: CloudServices, studios: Studios) {
     },
 
     '_live_client_sever/_live_client/background_save': (request) => {
-      const { live, studio, me, person } = studios.take(request);
+      const { live, studio, me, person } = studios.caller(request);
       const value = request.record('background_value');
       const type = numberOf(request.fields.background_type, 2);
       studio.background = {
@@ -153,12 +153,12 @@ export function createPush({ world }: CloudServices, studios: Studios) {
       return {};
     },
     '_live_client_sever/_live_client/set_background': (request) => {
-      const { studio, fields } = studios.take(request);
+      const { studio, fields } = studios.caller(request);
       studio.background = { type: 2, color: numberOf(fields.background_color), image: '' };
       return {};
     },
     '_live_client_sever/_live_client/update_quality': (request) => {
-      studios.take(request);
+      studios.caller(request);
       return {};
     },
   };

@@ -23,7 +23,7 @@ export function signInRoutes(world: World, studios: Studios): Routes {
 
   return {
     '_signin/publish': (request) => {
-      const { studio, fields } = studios.take(request);
+      const { studio, fields } = studios.caller(request);
       if (running(studio))
         throw new Refusal(33, { zh: '已有签到正在进行', en: 'A sign-in is running already' });
       const seconds = numberOf(fields.type);
@@ -33,13 +33,13 @@ export function signInRoutes(world: World, studios: Studios): Routes {
       return sign_id;
     },
     '_signin/last': (request) => {
-      const record = running(studios.take(request).studio);
+      const record = running(studios.caller(request).studio);
       if (!record) return { state: 0, is_signed_in: 0 };
       const { sign_id, seconds } = record;
       return { state: 1, is_signed_in: 0, sign: { sign_id, cutdown: secondsLeft(record), type: seconds } };
     },
     '_signin/records': (request) =>
-      studios.take(request).studio.sign_ins.map((record) => ({
+      studios.caller(request).studio.sign_ins.map((record) => ({
         sign_id: record.sign_id,
         created_at: timeText(record.created_at).replaceAll('-', '.'),
         users_count: record.signed.length,

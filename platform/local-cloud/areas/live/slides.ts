@@ -4,7 +4,7 @@ import type { Material } from '../../world/model';
 import { find } from '../../world/find';
 import { dealState, newMaterial, resultUrl } from '../drive/materials';
 import { notThere, plainRefusal } from '../support/refusals';
-import { numberOf, textOf, type Seat, type Studios } from './studios';
+import { numberOf, textOf, type Caller, type Studios } from './studios';
 
 const MOST_IN_USE = 5;
 const MEGABYTE = 1024 * 1024;
@@ -16,19 +16,19 @@ export function slideRoutes(services: CloudServices, studios: Studios): Routes {
 
   function change(
     request: CloudRequest,
-    action: (seat: Seat, fileId: string) => void,
+    action: (caller: Caller, fileId: string) => void,
     kind = 'updateCoursewareList',
   ) {
-    const seat = studios.take(request);
-    action(seat, textOf(seat.fields.file_id));
-    studios.sync(seat.live, kind);
+    const caller = studios.caller(request);
+    action(caller, textOf(caller.fields.file_id));
+    studios.sync(caller.live, kind);
     return {};
   }
 
-  function freeSlides({ studio }: Seat): void {
+  function freeSlides({ studio }: Caller): void {
     for (const slides of studio.slides) Object.assign(slides, { active_user_id: '', active_user_name: '' });
   }
-  const freeBoard = ({ studio }: Seat) =>
+  const freeBoard = ({ studio }: Caller) =>
     Object.assign(studio.board, { active: 0, user_id: '', username: '' });
 
   function libraryRecord(material: Material) {
@@ -46,11 +46,11 @@ export function slideRoutes(services: CloudServices, studios: Studios): Routes {
     };
   }
 
-  const libraryOf = ({ live }: Seat) =>
+  const libraryOf = ({ live }: Caller) =>
     Object.values(world.data.materials).filter(({ live_id }) => live_id === live.alive_id);
 
   return {
-    [`${HOME}/coursewares/list`]: (request) => ({ data: studios.take(request).studio.slides }),
+    [`${HOME}/coursewares/list`]: (request) => ({ data: studios.caller(request).studio.slides }),
     [`${HOME}/coursewares/create`]: (request) =>
       change(request, ({ studio, fields }, file_id) => {
         const others = studio.slides.filter((slides) => slides.file_id !== file_id);
@@ -72,14 +72,14 @@ export function slideRoutes(services: CloudServices, studios: Studios): Routes {
         ];
       }),
     [`${HOME}/coursewares/update`]: (request) =>
-      change(request, (seat, fileId) => {
-        const slides = seat.studio.slides.find(({ file_id }) => file_id === fileId);
+      change(request, (caller, fileId) => {
+        const slides = caller.studio.slides.find(({ file_id }) => file_id === fileId);
         if (!slides) throw notThere('课件未在使用', 'This file is not in use');
-        freeSlides(seat);
-        freeBoard(seat);
-        slides.active_page = Math.max(1, numberOf(seat.fields.active_page, 1));
-        slides.active_user_id = textOf(seat.fields.active_user_id) || seat.me;
-        slides.active_user_name = textOf(seat.fields.active_user_name) || seat.person.nickname;
+        freeSlides(caller);
+        freeBoard(caller);
+        slides.active_page = Math.max(1, numberOf(caller.fields.active_page, 1));
+        slides.active_user_id = textOf(caller.fields.active_user_id) || caller.me;
+        slides.active_user_name = textOf(caller.fields.active_user_name) || caller.person.nickname;
       }),
     [`${HOME}/coursewares/set_no_use`]: (request) =>
       change(request, ({ studio }, fileId) => {
@@ -93,17 +93,17 @@ export function slideRoutes(services: CloudServices, studios: Studios): Routes {
     // Asked at each start: nothing of an earlier run is shown any more.
     '_alive/client/cancel_courseware': (request) => change(request, freeSlides),
     [`${HOME}/using_courseware`]: (request) => ({
-      using: studios.take(request).studio.slides.some(({ active_user_id }) => active_user_id) ? 1 : 0,
+      using: studios.caller(request).studio.slides.some(({ active_user_id }) => active_user_id) ? 1 : 0,
     }),
 
-    [`${HOME}/whiteboard/using_whiteboard`]: (request) => studios.take(request).studio.board,
+    [`${HOME}/whiteboard/using_whiteboard`]: (request) => studios.caller(request).studio.board,
     [`${HOME}/whiteboard/update_using_whiteboard`]: (request) =>
       change(
         request,
-        (seat) => {
-          const { fields, studio, me, person } = seat;
-          if (textOf(fields.active) !== '1') return void freeBoard(seat);
-          freeSlides(seat);
+        (caller) => {
+          const { fields, studio, me, person } = caller;
+          if (textOf(fields.active) !== '1') return void freeBoard(caller);
+          freeSlides(caller);
           studio.board = {
             active: 1,
             active_page: Math.max(1, numberOf(fields.active_page, 1)),
@@ -115,27 +115,27 @@ export function slideRoutes(services: CloudServices, studios: Studios): Routes {
       ),
 
     '_alive/client/get_courseware_lists': (request) => ({
-      lists: libraryOf(studios.take(request))
+      lists: libraryOf(studios.caller(request))
         .sort((one, other) => one.created_at - other.created_at)
         .map(libraryRecord),
     }),
     '_alive/client/get_courseware_info': (request) => {
-      const seat = studios.take(request);
-      const material = libraryOf(seat).find(({ id }) => id === textOf(seat.fields.courseware_id));
+      const caller = studios.caller(request);
+      const material = libraryOf(caller).find(({ id }) => id === textOf(caller.fields.courseware_id));
       if (!material) throw notThere('课件不存在', 'There is no such file');
       return libraryRecord(material);
     },
     '_alive/client/del_courseware_file': (request) => {
-      const seat = studios.take(request);
-      const material = find(world.data.materials, textOf(seat.fields.file_id));
-      if (material?.live_id === seat.live.alive_id) delete world.data.materials[material.id];
+      const caller = studios.caller(request);
+      const material = find(world.data.materials, textOf(caller.fields.file_id));
+      if (material?.live_id === caller.live.alive_id) delete world.data.materials[material.id];
       return {};
     },
   };
 }
 
 /** One command uploads for this library and for the material library. */
-export function addCourseware(services: CloudServices, { live, fields }: Seat) {
+export function addCourseware(services: CloudServices, { live, fields }: Caller) {
   const material = newMaterial(services.world, {
     unionid: '',
     live_id: live.alive_id,

@@ -5,7 +5,7 @@ import type { Live } from '../../world/model';
 import type { Studio } from '../../world/studio-model';
 import { noRight, plainRefusal } from '../support/refusals';
 import type { Connections } from './connections';
-import type { Seat, Studios } from './studios';
+import type { Caller, Studios } from './studios';
 
 const LARGEST_STAGE = 6;
 
@@ -68,12 +68,12 @@ export function stageRoutes({ world }: CloudServices, studios: Studios, connecti
   const device = (value: string) => (value === '1' || value === 'true' ? 1 : 0);
 
   /** The asking teacher, or somebody whom a lecturer names. */
-  const placeOf = ({ studio }: Seat, userId: string) =>
+  const placeOf = ({ studio }: Caller, userId: string) =>
     find(studio.stage, userId) ?? find(studio.connections, userId);
 
   return {
     '_live_client_sever/_live_client/online_teacher_list': (request) => {
-      const { live, studio } = studios.take(request);
+      const { live, studio } = studios.caller(request);
       return [
         ...teacherEntries(live, studio),
         ...connections.stageEntries({ live, studio }),
@@ -82,7 +82,7 @@ export function stageRoutes({ world }: CloudServices, studios: Studios, connecti
     },
 
     '_live_client_sever/_live_client/v2/join_live': (request) => {
-      const { studio, me } = studios.take(request);
+      const { studio, me } = studios.caller(request);
       if (!studio.stage[me] && onStageCount(studio) >= LARGEST_STAGE) {
         throw plainRefusal('台上人数已满', 'The stage is full');
       }
@@ -96,16 +96,16 @@ export function stageRoutes({ world }: CloudServices, studios: Studios, connecti
     },
 
     '_live_client_sever/_live_client/v2/quit_live': (request) => {
-      const seat = studios.take(request);
-      const target = request.text('target_user_id') || seat.me;
-      if (seat.studio.connections[target]) connections.end(seat, target);
-      delete seat.studio.stage[target];
+      const caller = studios.caller(request);
+      const target = request.text('target_user_id') || caller.me;
+      if (caller.studio.connections[target]) connections.end(caller, target);
+      delete caller.studio.stage[target];
       return {};
     },
 
     '_live_client_sever/_live_client/v2/switch_device': (request) => {
-      const seat = studios.take(request, { aboutOthers: true });
-      const place = placeOf(seat, request.text('user_id') || seat.me);
+      const caller = studios.caller(request, { aboutOthers: true });
+      const place = placeOf(caller, request.text('user_id') || caller.me);
       if (!place) throw noRight('该成员不在台上', 'This member is not on stage');
       place.camera_on = device(request.text('camera_on'));
       place.mic_on = device(request.text('mic_on'));
@@ -113,8 +113,8 @@ export function stageRoutes({ world }: CloudServices, studios: Studios, connecti
     },
 
     '_live_client_sever/_live_client/ctrl_device': (request) => {
-      const seat = studios.take(request);
-      const place = placeOf(seat, request.text('ctrl_userid'));
+      const caller = studios.caller(request);
+      const place = placeOf(caller, request.text('ctrl_userid'));
       if (!place) throw noRight('该成员不在台上', 'This member is not on stage');
       place[request.text('device_type') === '2' ? 'mic_on' : 'camera_on'] = device(
         request.text('switch_state'),
@@ -123,12 +123,12 @@ export function stageRoutes({ world }: CloudServices, studios: Studios, connecti
     },
 
     '_live_client_sever/_live_client/update_sort': (request) => {
-      const seat = studios.take(request);
+      const caller = studios.caller(request);
       request.list('user_ids').forEach((id, index) => {
-        const place = placeOf(seat, String(id));
+        const place = placeOf(caller, String(id));
         if (place) place.sort = index + 1;
       });
-      studios.sync(seat.live, 'updateOnlineList');
+      studios.sync(caller.live, 'updateOnlineList');
       return {};
     },
   };

@@ -7,7 +7,7 @@ import { emptyStudio, type Studio } from '../../world/studio-model';
 import { askingPerson } from '../support/people';
 import { noRight, notThere } from '../support/refusals';
 
-export interface Seat {
+export interface Caller {
   live: Live;
   studio: Studio;
   person: Person;
@@ -29,7 +29,7 @@ export function createStudios({ world, messenger }: CloudServices) {
   const byGroup = (groupId: string) =>
     Object.values(world.data.lives).find(({ room_id, group_id }) => [room_id, group_id].includes(groupId));
 
-  function take(request: CloudRequest, { aboutOthers = false } = {}): Seat {
+  function caller(request: CloudRequest, { aboutOthers = false } = {}): Caller {
     const person = askingPerson(world, request);
     const wrapped = [request.fields.buz_data, request.fields.bizData].find(isRecord);
     const fields = { ...request.fields, ...wrapped };
@@ -49,7 +49,7 @@ export function createStudios({ world, messenger }: CloudServices) {
     Object.values(world.data.people).find((person) => person.real_user_id === userId);
 
   return {
-    take,
+    caller,
     /** Lives in which the asking person teaches, for commands that name only a record of one of them. */
     own(request: CloudRequest): { live: Live; studio: Studio }[] {
       const unionid = request.unionid();

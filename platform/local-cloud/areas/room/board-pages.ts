@@ -1,25 +1,25 @@
 import type { CloudRequest, Routes } from '../../contract';
 import type { BoardPages } from '../../world/room-model';
 import { badFields } from '../support/refusals';
-import type { Seat, Seats } from './seats';
+import type { Caller, Access } from './access';
 
 /** Which page of each whiteboard file everybody sees. */
-export function boardPageRoutes(seats: Seats): Routes {
+export function boardPageRoutes(access: Access): Routes {
   const fileOf = (request: CloudRequest) => {
     const file = request.text('wb_id');
     if (!file || file in {}) throw badFields('白板文件无效', 'There is no such board file');
     return file;
   };
 
-  function pagesOf({ room }: Seat, file: string, firstPage: number): BoardPages {
+  function pagesOf({ room }: Caller, file: string, firstPage: number): BoardPages {
     return (room.board[file] ??= { max_page_no: firstPage, is_sync_wb: 1, pages: {} });
   }
 
   return {
     'base/qv.big_class.get_page_info': (request) => {
-      const seat = seats.take(request);
-      const { user_id } = seats.target(seat, request.text('user_id'));
-      const info = Object.entries(seat.room.board).map(([file, { max_page_no, is_sync_wb, pages }]) => [
+      const caller = access.caller(request);
+      const { user_id } = access.target(caller, request.text('user_id'));
+      const info = Object.entries(caller.room.board).map(([file, { max_page_no, is_sync_wb, pages }]) => [
         file,
         { max_page_no, is_sync_wb, u_page_no: pages[user_id] ?? 0 },
       ]);
@@ -27,28 +27,28 @@ export function boardPageRoutes(seats: Seats): Routes {
     },
 
     'course/qv.big_class.lesson.turn_page': (request) => {
-      const seat = seats.take(request);
-      const { user_id } = seats.target(seat, request.text('user_id'));
+      const caller = access.caller(request);
+      const { user_id } = access.target(caller, request.text('user_id'));
       const page = request.number('page_no');
-      pagesOf(seat, fileOf(request), page).pages[user_id] = page;
+      pagesOf(caller, fileOf(request), page).pages[user_id] = page;
       return {};
     },
 
     // Students' clients report these too; what they say changes nothing.
     'course/qv.big_class.lesson.whiteboard_page': (request) => {
-      const seat = seats.take(request);
+      const caller = access.caller(request);
       const page = request.number('page_no');
-      if (seat.role !== 1) pagesOf(seat, fileOf(request), page).max_page_no = page;
+      if (caller.role !== 1) pagesOf(caller, fileOf(request), page).max_page_no = page;
       return {};
     },
 
     'course/qv.big_class.lesson.update_whiteboard_status': (request) => {
-      const seat = seats.take(request);
-      if (seat.role === 1) return {};
+      const caller = access.caller(request);
+      if (caller.role === 1) return {};
       const page = request.number('t_wb_page');
-      const file = pagesOf(seat, fileOf(request), page);
+      const file = pagesOf(caller, fileOf(request), page);
       file.is_sync_wb = request.text('is_sync_wb') === '1' ? 1 : 0;
-      if (file.is_sync_wb) for (const id of Object.keys(seat.room.members)) file.pages[id] = page;
+      if (file.is_sync_wb) for (const id of Object.keys(caller.room.members)) file.pages[id] = page;
       return {};
     },
   };

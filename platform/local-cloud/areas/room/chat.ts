@@ -2,20 +2,20 @@ import type { CloudRequest, Routes } from '../../contract';
 import type { ChatRow } from '../../world/room-model';
 import { badFields, noRight, plainRefusal } from '../support/refusals';
 import { hasSensitiveWord } from '../support/sensitive-words';
-import type { Seat, Seats } from './seats';
+import type { Caller, Access } from './access';
 
 /** Old rows go first; a class that long has been over for months. */
 const MOST_ROWS = 5000;
 
 /** The discussion of a class. Messages travel between the clients; this keeps their history. */
-export function chatRoutes(seats: Seats): Routes {
+export function chatRoutes(access: Access): Routes {
   function save(request: CloudRequest): object {
-    const seat: Seat = seats.take(request);
+    const caller: Caller = access.caller(request);
     const id = request.text('msg_id');
     if (!id) throw badFields('缺少消息编号', 'The message has no id');
-    const { chat } = seat.room;
+    const { chat } = caller.room;
     if (chat.some((row) => row.id === id)) return {};
-    const { me } = seat;
+    const { me } = caller;
     chat.push({
       id,
       member_id: me.user_id,
@@ -33,7 +33,7 @@ export function chatRoutes(seats: Seats): Routes {
 
   return {
     'manage/qv.big_class.student.speak': (request) => {
-      const { me, room, role } = seats.take(request);
+      const { me, room, role } = access.caller(request);
       if (role === 1 && (me.is_forbid_words || room.global_forbid_words)) {
         throw plainRefusal('你已被禁言', 'You are muted');
       }
@@ -52,7 +52,7 @@ export function chatRoutes(seats: Seats): Routes {
 
     // A revoked row stays as a mark: lists go on from it.
     'message/qv.big_class.discuss_msg.msg_revoked': (request) => {
-      const { room, me, role } = seats.take(request);
+      const { room, me, role } = access.caller(request);
       const row = room.chat.find(({ id }) => id === request.text('msg_id'));
       if (row && role === 1 && row.member_id !== me.user_id) throw noRight();
       if (row) row.revoked = true;
@@ -60,7 +60,7 @@ export function chatRoutes(seats: Seats): Routes {
     },
 
     'message/qv.big_class.discuss_msg.list': (request) => {
-      const { chat } = seats.take(request).room;
+      const { chat } = access.caller(request).room;
       const before = request.text('id') || request.text('msg_id');
       const older = before
         ? chat.slice(

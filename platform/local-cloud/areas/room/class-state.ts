@@ -1,55 +1,18 @@
 import { Refusal, type CloudServices, type Routes } from '../../contract';
-import { MINUTE, SECOND, timeText } from '../../world/clock';
+import { SECOND, timeText } from '../../world/clock';
 import type { Lesson } from '../../world/model';
-import type { Seats } from './seats';
 import { badFields } from '../support/refusals';
+import type { Access } from './access';
+import type { ClassEnd } from './class-end';
 
-const WARNING_BEFORE_END = 5 * MINUTE;
 const REPLAY_TAKES = 8 * SECOND;
 
-/** Begin, longer, over; and the recording. The clock ends a class that nobody wants to prolong. */
-export function classStateRoutes({ world, origin }: CloudServices, seats: Seats): Routes {
-  const planned = new Map<string, (() => void)[]>();
-
-  function finish(lesson: Lesson): void {
-    lesson.state = 2;
-    if (lesson.room)
-      Object.assign(lesson.room, {
-        tools: [],
-        question: undefined,
-        timer: undefined,
-        sharer: '',
-        multiShare: {},
-      });
-    planned.get(lesson.id)?.forEach((callOff) => callOff());
-  }
-
-  function atTheEnd(lesson: Lesson): void {
-    const { state, room, begun_by } = lesson;
-    const canGoOn = begun_by !== '' && room && room.delays_left > 0 && !room.ends_on_time;
-    if (state !== 1 || canGoOn) return;
-    finish(lesson);
-    seats.notice({ lesson }, { stateType: 'class_over' });
-  }
-
-  /** Plans the warning and the end anew, whenever one of them has moved. */
-  function planEnd(lesson: Lesson): void {
-    planned.get(lesson.id)?.forEach((callOff) => callOff());
-    const left = lesson.stop_at - world.now();
-    if (lesson.state !== 1 || left < 0) return;
-    const warn = () => {
-      const left = lesson.room?.delays_left ?? 0;
-      if (left > 0) seats.notice({ lesson }, { stateType: 'delay_tips', delayTimes: left });
-    };
-    const plans = [world.later(left, () => atTheEnd(lesson))];
-    if (left >= WARNING_BEFORE_END) plans.push(world.later(left - WARNING_BEFORE_END, warn));
-    planned.set(lesson.id, plans);
-  }
-
-  const planAll = () => Object.values(world.data.lessons).forEach(planEnd);
-  planAll();
-  world.onReset(planAll);
-
+/** Begin, longer, over; and the recording. */
+export function classStateRoutes(
+  { world, origin }: CloudServices,
+  access: Access,
+  { planEnd, endUnlessProlonged, finish }: ClassEnd,
+): Routes {
   function stopRecording(lesson: Lesson): void {
     if (!lesson.room || ['none', 'stopped'].includes(lesson.room.recording)) return;
     lesson.room.recording = 'stopped';
@@ -63,12 +26,12 @@ export function classStateRoutes({ world, origin }: CloudServices, seats: Seats)
 
   return {
     'manage/qv.big_class.lesson.before_test': (request) => {
-      checkTime(seats.teach(request).lesson);
+      checkTime(access.staff(request).lesson);
       return {};
     },
 
     'manage/qv.big_class.lesson.state': (request) => {
-      const { lesson, me } = seats.teach(request);
+      const { lesson, me } = access.staff(request);
       const wanted = request.number('lesson_state');
       if (wanted !== 1 && wanted !== 2) throw badFields('课程状态无效', 'There is no such state');
       if (wanted === 2) {
@@ -88,11 +51,11 @@ export function classStateRoutes({ world, origin }: CloudServices, seats: Seats)
     },
 
     'manage/qv.big_class.lesson.set_delay': (request) => {
-      const { lesson, room } = seats.teach(request);
+      const { lesson, room } = access.staff(request);
       const seconds = request.number('delay_time');
       if (seconds <= 0) {
         room.ends_on_time = true;
-        if (world.now() >= lesson.stop_at) atTheEnd(lesson);
+        if (world.now() >= lesson.stop_at) endUnlessProlonged(lesson);
         return {};
       }
       if (lesson.state !== 1 || room.delays_left <= 0) {
@@ -105,25 +68,25 @@ export function classStateRoutes({ world, origin }: CloudServices, seats: Seats)
     },
 
     'manage/qv.big_class.recording.begin': (request) => {
-      seats.teach(request).room.recording = 'running';
+      access.staff(request).room.recording = 'running';
       return {};
     },
     'manage/qv.big_class.recording.pause': (request) => {
-      const { room } = seats.teach(request);
+      const { room } = access.staff(request);
       if (room.recording === 'running') room.recording = 'paused';
       return {};
     },
     'manage/qv.big_class.recording.resume': (request) => {
-      const { room } = seats.teach(request);
+      const { room } = access.staff(request);
       if (room.recording === 'paused') room.recording = 'running';
       return {};
     },
     'manage/qv.big_class.recording.stop': (request) => {
-      stopRecording(seats.teach(request).lesson);
+      stopRecording(access.staff(request).lesson);
       return {};
     },
     'manage/qv.big_class.lesson.set_video_place': (request) => {
-      seats.teach(request).room.is_hidden_video = request.number('type') === 1 ? 1 : 0;
+      access.staff(request).room.is_hidden_video = request.number('type') === 1 ? 1 : 0;
       return {};
     },
   };

@@ -3,16 +3,17 @@ import { BIG_CLASS_APP_ID } from '../../app-ids';
 import { MINUTE, secondsUntil, timeText } from '../../world/clock';
 import { recorderId } from '../../world/open-room';
 import type { Member } from '../../world/room-model';
-import { memberRecord, type Seat, type Seats } from './seats';
+import { memberRecord, type Access, type Caller } from './access';
+import { onPodium } from './podium';
 
 /** By then a page that lives has its IM connection, which speaks for it from then on. */
 const PRESENCE_WITHOUT_CONNECTION = 5 * MINUTE;
 
 /** What the classroom page asks for when it opens. */
-export function entryRoutes(services: CloudServices, seats: Seats): Routes {
+export function entryRoutes(services: CloudServices, access: Access): Routes {
   const { world, signatures, messenger } = services;
 
-  function appear({ lesson, me, role }: Seat, terminal: number): void {
+  function appear({ lesson, me, role }: Caller, terminal: number): void {
     if (lesson.state === 1 && role !== 1) lesson.begun_by ||= me.user_id;
     me.is_online = 1;
     me.enter_state = 1;
@@ -24,7 +25,7 @@ export function entryRoutes(services: CloudServices, seats: Seats): Routes {
     });
   }
 
-  function selfRecord({ lesson, room, me, role }: Seat) {
+  function selfRecord({ lesson, room, me, role }: Caller) {
     return {
       ...memberRecord(me),
       role,
@@ -44,23 +45,23 @@ export function entryRoutes(services: CloudServices, seats: Seats): Routes {
   }
 
   function initialize(request: CloudRequest) {
-    const seat = seats.take(request);
-    appear(seat, request.number('terminal_type', 1));
-    const teacher = Object.values(seat.room.members).find((member) => member.role === 0);
+    const caller = access.caller(request);
+    appear(caller, request.number('terminal_type', 1));
+    const teacher = Object.values(caller.room.members).find((member) => member.role === 0);
     return {
       can_record: true,
-      before_time: secondsUntil(seat.lesson.start_at, world.now()),
-      end_time: secondsUntil(seat.lesson.stop_at, world.now()),
-      live_type: 0,
+      before_time: secondsUntil(caller.lesson.start_at, world.now()),
+      end_time: secondsUntil(caller.lesson.stop_at, world.now()),
+      live_type: caller.lesson.live_type ?? 0,
       teacher: teacher ? memberRecord(teacher) : {},
-      self: selfRecord(seat),
+      self: selfRecord(caller),
     };
   }
 
   function userList(request: CloudRequest) {
-    const seat = seats.take(request);
-    const online = seats.onlineIds(seat);
-    const members = Object.values(seat.room.members);
+    const caller = access.caller(request);
+    const online = access.onlineIds(caller);
+    const members = Object.values(caller.room.members);
     const ids = (list: Member[]) => list.map(({ user_id }) => user_id);
     const onBoard = members.filter((member) => member.on_board);
     return {
@@ -72,12 +73,8 @@ export function entryRoutes(services: CloudServices, seats: Seats): Routes {
       ),
       online_user_ids: ids(members.filter((member) => member.role !== 0 && online.has(member.user_id))),
       online_teacher_ids: ids(members.filter((member) => member.role === 0)),
-      // The seats are for students and assistants; the teacher has a place of his own.
-      platform_user_ids: ids(
-        members
-          .filter((member) => member.on_platform && member.role !== 0)
-          .sort((one, other) => one.platform_order - other.platform_order),
-      ),
+      // The podium is for students and assistants; the teacher has a place of his own.
+      platform_user_ids: ids(onPodium(caller.room)),
       board_user_ids: ids(onBoard),
       on_board_detail: Object.fromEntries(
         onBoard.map(({ user_id, on_board_mode, drag_data }) => [
@@ -95,11 +92,11 @@ export function entryRoutes(services: CloudServices, seats: Seats): Routes {
     'course/qv.big_class.lesson.flush': initialize,
     'user/qv.big_class.user.list': userList,
     'user/qv.big_class.user.online_num': (request) => {
-      const list = [...seats.onlineIds(seats.take(request))];
+      const list = [...access.onlineIds(access.caller(request))];
       return { online_user_num: list.length, list, online_gray: 0 };
     },
     'course/qv.big_class.lesson.get_platform_user': (request) => ({
-      platform_user: seats.take(request).lesson.platform_user,
+      platform_user: access.caller(request).lesson.platform_user,
     }),
     'base/qv.big_class.get_conf': (request) =>
       request.list('biz_key_set').includes('is_member_list_export')
@@ -108,7 +105,7 @@ export function entryRoutes(services: CloudServices, seats: Seats): Routes {
     'base/qv.big_class.skin_module': () => ({ title_bg: '', video_bg: '', main_bg: '' }),
     'manage/qv.big_class.lesson.can_use_local_record': () => ({ can_use_local_record: 0 }),
     'base/qv.big_class.local_user_sign': (request) => {
-      const { lesson } = seats.teach(request);
+      const { lesson } = access.staff(request);
       const userId = recorderId(lesson);
       return {
         user_id: userId,

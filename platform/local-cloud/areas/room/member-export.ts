@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { Readable } from 'node:stream';
 import type { CloudServices, Routes } from '../../contract';
 import { openObjects } from '../../storage/objects';
-import { roleOf, type Seats } from './seats';
+import { roleOf, type Access } from './access';
 
 const ROLES = { zh: ['讲师', '学员', '助教'], en: ['Teacher', 'Student', 'TA'] };
 const HEAD = {
@@ -18,14 +18,14 @@ const cell = (value: string | number) =>
     .replaceAll('"', '""')}"`;
 
 /** The member list as a file that the system browser can fetch once it knows the address. */
-export function memberExportRoutes({ origin, dataFolder }: CloudServices, seats: Seats): Routes {
+export function memberExportRoutes({ origin, dataFolder }: CloudServices, access: Access): Routes {
   const objects = openObjects(join(dataFolder, 'storage'));
   return {
     'user/qv.big_class.user.export': async (request) => {
-      const seat = seats.teach(request);
-      const online = seats.onlineIds(seat);
+      const caller = access.staff(request);
+      const online = access.onlineIds(caller);
       const yes = request.language === 'en' ? ['No', 'Yes'] : ['否', '是'];
-      const rows = Object.values(seat.room.members).map((member) => [
+      const rows = Object.values(caller.room.members).map((member) => [
         member.user_name,
         ROLES[request.language][roleOf(member)]!,
         yes[online.has(member.user_id) ? 1 : 0]!,

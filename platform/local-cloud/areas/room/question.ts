@@ -2,17 +2,17 @@ import type { CloudRequest, CloudServices, Routes } from '../../contract';
 import { SECOND } from '../../world/clock';
 import type { Question } from '../../world/room-model';
 import { badFields } from '../support/refusals';
-import type { Seats } from './seats';
+import type { Access } from './access';
 
 const texts = (request: CloudRequest, name: string) => request.list(name).map(String);
 
 /** The answer machine. */
-export function questionRoutes({ world }: CloudServices, seats: Seats): Routes {
+export function questionRoutes({ world }: CloudServices, access: Access): Routes {
   const timeUsed = (question: Question) => Math.floor((world.now() - question.started_at) / SECOND);
 
   return {
     'course/qv.big_class.lesson_question.start': (request) => {
-      const { room } = seats.teach(request);
+      const { room } = access.staff(request);
       room.question = {
         question_id: request.text('question_id'),
         question_type: request.number('question_type'),
@@ -27,18 +27,18 @@ export function questionRoutes({ world }: CloudServices, seats: Seats): Routes {
     },
 
     'course/qv.big_class.lesson_question.stop': (request) => {
-      const { room } = seats.teach(request);
+      const { room } = access.staff(request);
       if (room.question?.question_id === request.text('question_id')) delete room.question;
       return {};
     },
 
     'course/qv.big_class.lesson_question.commit': (request) => {
-      const seat = seats.take(request);
-      const { question } = seat.room;
+      const caller = access.caller(request);
+      const { question } = caller.room;
       if (!question || question.question_id !== request.text('question_id')) {
         throw badFields('答题已结束', 'This question is closed');
       }
-      const { user_id } = seats.target(seat, request.text('student_id'));
+      const { user_id } = access.target(caller, request.text('student_id'));
       question.answers = question.answers.filter((answer) => answer.user_id !== user_id);
       question.answers.push({
         user_id,
@@ -51,7 +51,7 @@ export function questionRoutes({ world }: CloudServices, seats: Seats): Routes {
 
     // Nothing once it is over: the tool would open for everybody who enters.
     'course/qv.big_class.lesson_question.get_new': (request) => {
-      const { question } = seats.take(request).room;
+      const { question } = access.caller(request).room;
       const left = question ? question.left_time - timeUsed(question) : 0;
       if (!question || left <= 0) return {};
       const { question_id, question_type, question_item, right_answer, online_user_ids, answers } = question;

@@ -1,30 +1,30 @@
 import type { Flag } from '@common/records';
 import type { CloudRequest, Routes } from '../../contract';
 import type { Member } from '../../world/room-model';
-import type { Seat, Seats } from './seats';
+import type { Caller, Access } from './access';
 
 type Right = 'is_forbid_camera' | 'is_forbid_microphone' | 'is_forbid_board' | 'is_forbid_words';
 
 const flag = (request: CloudRequest, name: string): Flag => (request.number(name) === 1 ? 1 : 0);
 
-export const studentsOf = ({ room }: Pick<Seat, 'room'>): Member[] =>
+export const studentsOf = ({ room }: Pick<Caller, 'room'>): Member[] =>
   Object.values(room.members).filter((member) => member.role === 1 && !member.is_assistant);
 
 /** Camera, microphone, board and chat. The clients tell each other; this keeps it for whoever reloads. */
-export function rightRoutes(seats: Seats): Routes {
+export function rightRoutes(access: Access): Routes {
   /** One member, or with `is_all` the whole class and everybody who comes later. */
-  function change(request: CloudRequest, right: Right, value: Flag, seat = seats.take(request)): Seat {
+  function change(request: CloudRequest, right: Right, value: Flag, caller = access.caller(request)): Caller {
     if (flag(request, 'is_all')) {
-      seats.teach(request);
-      for (const student of studentsOf(seat)) student[right] = value;
+      access.staff(request);
+      for (const student of studentsOf(caller)) student[right] = value;
       if (right !== 'is_forbid_camera') {
         const key = right.replace('is_', 'global_') as `global_forbid_${'words' | 'microphone' | 'board'}`;
-        seat.room[key] = value;
+        caller.room[key] = value;
       }
     } else {
-      seats.target(seat, request.text('user_id'))[right] = value;
+      access.target(caller, request.text('user_id'))[right] = value;
     }
-    return seat;
+    return caller;
   }
 
   return {
@@ -37,22 +37,22 @@ export function rightRoutes(seats: Seats): Routes {
       return {};
     },
     'manage/qv.big_class.student.board': (request) => {
-      change(request, 'is_forbid_board', flag(request, 'is_forbid_board'), seats.teach(request));
+      change(request, 'is_forbid_board', flag(request, 'is_forbid_board'), access.staff(request));
       return {};
     },
     'manage/qv.big_class.student.forbid_words': (request) => {
-      change(request, 'is_forbid_words', flag(request, 'is_forbid_word'), seats.teach(request));
+      change(request, 'is_forbid_words', flag(request, 'is_forbid_word'), access.staff(request));
       return {};
     },
     'manage/qv.big_class.check_auth': (request) => {
-      const seat = seats.take(request);
-      const member = seats.target(seat, request.text('user_id'));
-      if (seat.role !== 1 || !flag(request, 'is_open')) return { operation_flag: 1, msg: '' };
+      const caller = access.caller(request);
+      const member = access.target(caller, request.text('user_id'));
+      if (caller.role !== 1 || !flag(request, 'is_open')) return { operation_flag: 1, msg: '' };
       const isEnglish = request.language === 'en';
       if (!member.on_platform) {
         return { operation_flag: 0, msg: isEnglish ? 'You are not on the podium' : '上台后才能打开麦克风' };
       }
-      if (seat.room.global_forbid_microphone) {
+      if (caller.room.global_forbid_microphone) {
         return {
           operation_flag: 0,
           msg: isEnglish ? 'The teacher has muted the class' : '老师已开启全员静音',

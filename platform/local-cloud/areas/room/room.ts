@@ -1,14 +1,16 @@
 import type { AreaFactory } from '../../contract';
 import { BIG_CLASS_APP_ID } from '../../app-ids';
+import { createAccess } from './access';
+import { administrationHooks } from './administration';
 import { boardPageRoutes } from './board-pages';
 import { chatRoutes } from './chat';
+import { createClassEnd } from './class-end';
 import { classStateRoutes } from './class-state';
 import { entryRoutes } from './entry';
 import { memberExportRoutes } from './member-export';
 import { podiumRoutes } from './podium';
 import { questionRoutes } from './question';
 import { rightRoutes } from './rights';
-import { createSeats } from './seats';
 import { sharingRoutes } from './sharing';
 import { signInRoutes } from './sign-in';
 import { timerRoutes } from './timer';
@@ -17,7 +19,8 @@ import { toolRoutes } from './tools';
 /** The big class. */
 export const room: AreaFactory = (services) => {
   const { world, messenger } = services;
-  const seats = createSeats(services);
+  const access = createAccess(services);
+  const classEnd = createClassEnd(services, access);
 
   messenger.onGone((appId, groupId, userId) => {
     if (appId !== BIG_CLASS_APP_ID) return;
@@ -27,23 +30,24 @@ export const room: AreaFactory = (services) => {
     member.is_online = 0;
     if (lesson.room.sharer === userId) lesson.room.sharer = '';
     void world.changed();
-    seats.notice({ lesson }, { stateType: 'is_online', userId });
+    access.notice({ lesson }, { stateType: 'is_online', userId });
   });
 
   return {
     routes: {
-      ...entryRoutes(services, seats),
-      ...classStateRoutes(services, seats),
-      ...rightRoutes(seats),
-      ...podiumRoutes(seats),
-      ...memberExportRoutes(services, seats),
-      ...boardPageRoutes(seats),
-      ...toolRoutes(services, seats),
-      ...sharingRoutes(seats),
-      ...timerRoutes(services, seats),
-      ...questionRoutes(services, seats),
-      ...signInRoutes(services, seats),
-      ...chatRoutes(seats),
+      ...entryRoutes(services, access),
+      ...classStateRoutes(services, access, classEnd),
+      ...rightRoutes(access),
+      ...podiumRoutes(access),
+      ...memberExportRoutes(services, access),
+      ...boardPageRoutes(access),
+      ...toolRoutes(services, access),
+      ...sharingRoutes(access),
+      ...timerRoutes(services, access),
+      ...questionRoutes(services, access),
+      ...signInRoutes(services, access),
+      ...chatRoutes(access),
     },
+    testHooks: administrationHooks(services, access, classEnd),
   };
 };

@@ -1,6 +1,6 @@
 import type { CloudRequest, Routes } from '../../contract';
 import { badFields } from '../support/refusals';
-import type { Seats } from './seats';
+import type { Access } from './access';
 
 const MULTI_SHARE_FIELDS = [
   'is_multi_share',
@@ -14,7 +14,7 @@ const MULTI_SHARE_FIELDS = [
 const NUMBERS = new Set(['is_multi_share', 'current_switch_status', 'is_allow_control', 'screen_type']);
 
 /** Screen sharing, the carousel of students, and where tool windows stand. */
-export function sharingRoutes(seats: Seats): Routes {
+export function sharingRoutes(access: Access): Routes {
   const kindOf = (request: CloudRequest) => {
     const kind = request.text('tools_type');
     if (!/^\d+$/.test(kind)) throw badFields('工具类型无效', 'There is no such tool');
@@ -22,9 +22,9 @@ export function sharingRoutes(seats: Seats): Routes {
   };
 
   return {
-    'tools/qv.big_class.rotation.get': (request) => seats.take(request).room.carousel ?? [],
+    'tools/qv.big_class.rotation.get': (request) => access.caller(request).room.carousel ?? [],
     'tools/qv.big_class.rotation.set': (request) => {
-      seats.teach(request).room.carousel = {
+      access.staff(request).room.carousel = {
         is_start: request.number('is_start'),
         type: request.number('type', 1),
         each_time: request.number('each_time', 30),
@@ -33,11 +33,11 @@ export function sharingRoutes(seats: Seats): Routes {
     },
 
     'tools/qv.big_class.tools.get_single_screen': (request) => ({
-      controller_id: seats.take(request).room.sharer,
+      controller_id: access.caller(request).room.sharer,
     }),
     // Every leaving client gives the screen back, also one that never had it.
     'tools/qv.big_class.tools.single_screen_set': (request) => {
-      const { room, me, role } = seats.take(request);
+      const { room, me, role } = access.caller(request);
       const sharer = (role !== 1 && request.text('controller_id')) || me.user_id;
       if (request.text('is_multi_share') === '1') room.sharer = sharer;
       else if (room.sharer === sharer) room.sharer = '';
@@ -45,14 +45,14 @@ export function sharingRoutes(seats: Seats): Routes {
     },
 
     'tools/qv.big_class.tools.multi_screen_store': (request) => {
-      const { room } = seats.take(request);
+      const { room } = access.caller(request);
       const given = MULTI_SHARE_FIELDS.filter((name) => typeof request.body[name] === 'string');
       for (const name of given) room.multiShare[name] = request.text(name);
       if (room.multiShare.is_multi_share === '0') room.multiShare = {};
       return {};
     },
     'tools/qv.big_class.tools.multi_screen_get': (request) => {
-      const { multiShare } = seats.take(request).room;
+      const { multiShare } = access.caller(request).room;
       const stored = Object.entries(multiShare).map(([name, value]) => [
         name,
         NUMBERS.has(name) ? Number(value) : value,
@@ -61,7 +61,7 @@ export function sharingRoutes(seats: Seats): Routes {
     },
 
     'tools/qv.big_class.tools.cache': (request) => {
-      const { room } = seats.take(request);
+      const { room } = access.caller(request);
       const action = request.text('action');
       if (action === '1') return room.toolCache;
       if (action === '0') room.toolCache[kindOf(request)] = request.text('cache_data');

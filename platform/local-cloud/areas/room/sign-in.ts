@@ -3,29 +3,29 @@ import { SECOND, timeText } from '../../world/clock';
 import type { SignIn } from '../../world/room-model';
 import { pageOf } from '../support/paging';
 import { badFields } from '../support/refusals';
-import type { Seat, Seats } from './seats';
+import type { Caller, Access } from './access';
 import { SIGN_IN } from './tools';
 
 /** Attendance: a sign-in runs while the tool of its kind is in use. */
-export function signInRoutes({ world }: CloudServices, seats: Seats): Routes {
+export function signInRoutes({ world }: CloudServices, access: Access): Routes {
   const secondsLeft = ({ created_at, continue_time }: SignIn) =>
     continue_time - Math.floor((world.now() - created_at) / SECOND);
 
-  function running({ room }: Seat): SignIn | undefined {
+  function running({ room }: Caller): SignIn | undefined {
     const tool = room.tools.find(({ tools_type, state }) => tools_type === SIGN_IN && state === 2);
     const record = room.signIns.find(({ unique_key }) => unique_key === tool?.unique_key);
     return record && secondsLeft(record) > 0 ? record : undefined;
   }
 
   const signedIn = (request: CloudRequest): string[] =>
-    seats.take(request).room.signIns.find(({ unique_key }) => unique_key === request.text('unique_key'))
+    access.caller(request).room.signIns.find(({ unique_key }) => unique_key === request.text('unique_key'))
       ?.signed ?? [];
 
   return {
     'course/qv.big_class.lesson_signin.signinInit': (request) => {
-      const seat = seats.take(request);
-      const record = running(seat);
-      if (!record || record.signed.includes(seat.me.user_id)) return { exist: 0 };
+      const caller = access.caller(request);
+      const record = running(caller);
+      if (!record || record.signed.includes(caller.me.user_id)) return { exist: 0 };
       return {
         exist: 1,
         signin_num: record.signed.length,
@@ -36,19 +36,19 @@ export function signInRoutes({ world }: CloudServices, seats: Seats): Routes {
     },
 
     'course/qv.big_class.lesson_signin.signin': (request) => {
-      const seat = seats.take(request);
-      const record = running(seat);
+      const caller = access.caller(request);
+      const record = running(caller);
       if (!record || record.unique_key !== request.text('unique_key')) {
         throw badFields('签到已结束', 'The sign-in is over');
       }
-      if (!record.signed.includes(seat.me.user_id)) record.signed.push(seat.me.user_id);
+      if (!record.signed.includes(caller.me.user_id)) record.signed.push(caller.me.user_id);
       return {};
     },
 
     'course/qv.big_class.lesson_signin.getSignInData': (request) => {
-      const seat = seats.take(request);
-      const now = running(seat);
-      const { signIns } = seat.room;
+      const caller = access.caller(request);
+      const now = running(caller);
+      const { signIns } = caller.room;
       return {
         list: pageOf(signIns, request.number('page_index', 1), request.number('page_size', 8)).map(
           (record) => ({
@@ -63,7 +63,7 @@ export function signInRoutes({ world }: CloudServices, seats: Seats): Routes {
     },
 
     'course/qv.big_class.lesson_signin.getSignInUserList': (request) => {
-      const { room } = seats.take(request);
+      const { room } = access.caller(request);
       const signed = signedIn(request);
       const page = pageOf(signed, request.number('page_index', 1), request.number('page_size', 30));
       const rows = page.map((id) => ({

@@ -2,23 +2,23 @@ import type { CloudServices, Routes } from '../../contract';
 import { SECOND } from '../../world/clock';
 import type { LessonTimer } from '../../world/room-model';
 import { badFields } from '../support/refusals';
-import type { Seats } from './seats';
+import type { Access } from './access';
 
 /** Countdown of a class: it runs here, so that whoever enters sees the same seconds. */
-export function timerRoutes({ world }: CloudServices, seats: Seats): Routes {
+export function timerRoutes({ world }: CloudServices, access: Access): Routes {
   const secondsLeft = (timer: LessonTimer) =>
     timer.state === 1 ? timer.remainder - Math.floor((world.now() - timer.since) / SECOND) : timer.remainder;
 
   return {
     'course/qv.big_class.lesson_timer.get_timer': (request) => {
-      const { timer } = seats.take(request).room;
+      const { timer } = access.caller(request).room;
       if (!timer) return [];
       const { timer_id, state, init_time } = timer;
       return { timer_id, remainder: secondsLeft(timer), state, init_time };
     },
 
     'course/qv.big_class.lesson_timer.operate': (request) => {
-      const { room } = seats.teach(request);
+      const { room } = access.staff(request);
       const action = request.number('state', -1);
       const seconds = request.number('remainder');
       const timer = (room.timer ??= {

@@ -2,7 +2,7 @@ import type { CloudRequest, CloudServices, Routes } from '../../contract';
 import { SECOND } from '../../world/clock';
 import type { OpenTool } from '../../world/room-model';
 import { badFields, noRight } from '../support/refusals';
-import type { Seat, Seats } from './seats';
+import type { Caller, Access } from './access';
 
 const RESPONDER = 2;
 const RANDOM_SELECT = 3;
@@ -33,52 +33,52 @@ function extraData(tool: OpenTool, now: number): object {
   return {};
 }
 
-function startSignIn({ room }: Seat, tool: OpenTool): void {
+function startSignIn({ room }: Caller, tool: OpenTool): void {
   const { unique_key, operate_user_id, continue_time, started_at } = tool;
   if (room.signIns[0]?.unique_key === unique_key) return;
   room.signIns.unshift({ unique_key, operate_user_id, continue_time, created_at: started_at, signed: [] });
 }
 
 /** Interaction tools: who opened which, the responder's race and the random choice. */
-export function toolRoutes({ world }: CloudServices, seats: Seats): Routes {
-  const toolOf = ({ room }: Seat, kind: number) => room.tools.find((tool) => tool.tools_type === kind);
+export function toolRoutes({ world }: CloudServices, access: Access): Routes {
+  const toolOf = ({ room }: Caller, kind: number) => room.tools.find((tool) => tool.tools_type === kind);
 
-  function close({ room }: Seat, kind: number): void {
+  function close({ room }: Caller, kind: number): void {
     room.tools = room.tools.filter((tool) => tool.tools_type !== kind);
   }
 
   function open(request: CloudRequest): { unique_key: string } {
-    const seat = seats.teach(request);
+    const caller = access.staff(request);
     const kind = request.number('tools_type');
     if (kind < 1 || kind > SIGN_IN) throw badFields('工具类型无效', 'There is no such tool');
-    close(seat, kind);
+    close(caller, kind);
     const tool: OpenTool = {
       tools_type: kind,
       state: 1,
       unique_key: `k${world.nextId()}`,
-      operate_user_id: seat.me.user_id,
+      operate_user_id: caller.me.user_id,
       continue_time: request.number('continue_time'),
       should_respond_count: 0,
       started_at: world.now(),
     };
-    seat.room.tools.push(tool);
+    caller.room.tools.push(tool);
     return { unique_key: tool.unique_key };
   }
 
   return {
     'permission/qv.big_class.permission.operate_permission': (request) => {
-      const { me } = seats.teach(request);
+      const { me } = access.staff(request);
       return { token: `p${world.nextId()}_${me.user_id}` };
     },
     'tools/qv.big_class.tools.add': open,
 
     'tools/qv.big_class.tools.update_state': (request) => {
-      const seat = seats.teach(request);
+      const caller = access.staff(request);
       const kind = request.number('tools_type');
       const state = request.number('state');
-      const tool = toolOf(seat, kind);
+      const tool = toolOf(caller, kind);
       if (state === 0 || !tool) {
-        close(seat, kind);
+        close(caller, kind);
         return {};
       }
       tool.state = state;
@@ -87,14 +87,14 @@ export function toolRoutes({ world }: CloudServices, seats: Seats): Routes {
       if (state === 2) {
         tool.started_at = world.now();
         if (kind === RESPONDER) delete tool.winner;
-        if (kind === SIGN_IN) startSignIn(seat, tool);
+        if (kind === SIGN_IN) startSignIn(caller, tool);
       }
       return {};
     },
 
     'tools/qv.big_class.tools.select': (request) => {
-      const seat = seats.take(request);
-      const shown = seat.room.tools.filter(({ tools_type }) => SHOWN_AT_ENTRY.includes(tools_type));
+      const caller = access.caller(request);
+      const shown = caller.room.tools.filter(({ tools_type }) => SHOWN_AT_ENTRY.includes(tools_type));
       return {
         list: shown.map((tool) => ({
           tools_type: tool.tools_type,
@@ -107,32 +107,32 @@ export function toolRoutes({ world }: CloudServices, seats: Seats): Routes {
     },
 
     'tools/qv.big_class.tools.rob_answer': (request) => {
-      const seat = seats.take(request);
-      const tool = toolOf(seat, RESPONDER);
+      const caller = access.caller(request);
+      const tool = toolOf(caller, RESPONDER);
       const isFirst = tool?.unique_key === request.text('key') && stateOf(tool, world.now()) === 2;
       if (isFirst) {
-        tool.winner = { lesson_user_id: seat.me.user_id, username: seat.me.user_name };
+        tool.winner = { lesson_user_id: caller.me.user_id, username: caller.me.user_name };
         tool.state = ENDED;
       }
       return { is_success: isFirst ? 1 : 0 };
     },
 
     'tools/qv.big_class.tools.rob_pub_answer': (request) => {
-      const tool = toolOf(seats.take(request), RESPONDER);
+      const tool = toolOf(access.caller(request), RESPONDER);
       const winner = tool?.unique_key === request.text('key') ? tool.winner : undefined;
       return { lesson_user_id: winner?.lesson_user_id ?? '', username: winner?.username ?? '' };
     },
 
     'tools/qv.big_class.tools.choose_rand_user': (request) => {
-      const seat = seats.take(request);
-      const { me, role } = seat;
+      const caller = access.caller(request);
+      const { me, role } = caller;
       if (role === 1 && (!me.on_platform || me.is_forbid_board)) throw noRight();
       const candidates = request
         .list('user_list')
         .flatMap((entry) => (typeof entry === 'object' && !Array.isArray(entry) ? [entry] : []));
       const result = candidates[Math.floor(Math.random() * candidates.length)];
       if (!result) throw badFields('没有可选择的学员', 'There is nobody to choose from');
-      const tool = toolOf(seat, RANDOM_SELECT);
+      const tool = toolOf(caller, RANDOM_SELECT);
       if (tool) {
         tool.candidates = candidates.map(({ userId }) => ({ userId: String(userId) }));
         tool.chosen = { userId: String(result.userId) };

@@ -9,7 +9,7 @@ import { noRight, notThere } from '../support/refusals';
 import { find } from '../../world/find';
 
 /** Podium sizes by `platform_user`. */
-export const SEATS = [1, 6, 8, 12, 16];
+export const PODIUM_SEATS = [1, 6, 8, 12, 16];
 
 export function roleOf({ role, is_assistant }: Pick<Member, 'role' | 'is_assistant'>): RoleCode {
   return is_assistant ? 2 : role;
@@ -21,7 +21,7 @@ export function memberRecord(member: Member): MemberRecord {
   return record;
 }
 
-export interface Seat {
+export interface Caller {
   lesson: Lesson;
   room: Room;
   me: Member;
@@ -29,8 +29,8 @@ export interface Seat {
 }
 
 /** Who asks in which class, and whether they may. */
-export function createSeats({ world, messenger }: CloudServices) {
-  function take(request: CloudRequest): Seat {
+export function createAccess({ world, messenger }: CloudServices) {
+  function caller(request: CloudRequest): Caller {
     const { lesson, roles } = ownLesson(world, request);
     // Somebody with two roles stores the chosen one just before the room opens.
     const role = roles.find((own) => String(own) === request.query.role) ?? roles[0]!;
@@ -39,31 +39,31 @@ export function createSeats({ world, messenger }: CloudServices) {
   }
 
   return {
-    take,
+    caller,
     /** Teacher and assistants only. */
-    teach(request: CloudRequest): Seat {
-      const seat = take(request);
-      if (seat.role === 1)
+    staff(request: CloudRequest): Caller {
+      const asking = caller(request);
+      if (asking.role === 1)
         throw noRight('只有老师和助教可以操作', 'Only teachers and assistants may do this');
-      return seat;
+      return asking;
     },
     /** The member whom a request is about: everybody themselves, the teaching side anybody. */
-    target(seat: Seat, userId: string): Member {
-      const member = find(seat.room.members, userId || seat.me.user_id);
+    target({ room, me, role }: Caller, userId: string): Member {
+      const member = find(room.members, userId || me.user_id);
       if (!member) throw notThere('成员不存在', 'There is no such member');
-      if (member !== seat.me && seat.role === 1) throw noRight();
+      if (member !== me && role === 1) throw noRight();
       return member;
     },
     /** Present since the page opened, or by an IM connection. */
-    onlineIds({ lesson, room }: Pick<Seat, 'lesson' | 'room'>): Set<string> {
+    onlineIds({ lesson, room }: Pick<Caller, 'lesson' | 'room'>): Set<string> {
       const ids = messenger.onlineUsers(BIG_CLASS_APP_ID, lesson.room_id).filter((id) => id in room.members);
       for (const { user_id, is_online } of Object.values(room.members)) if (is_online) ids.push(user_id);
       return new Set(ids);
     },
-    notice({ lesson }: Pick<Seat, 'lesson'>, field: object): void {
+    notice({ lesson }: Pick<Caller, 'lesson'>, field: object): void {
       messenger.notice(BIG_CLASS_APP_ID, lesson.room_id, JSON.stringify(field));
     },
   };
 }
 
-export type Seats = ReturnType<typeof createSeats>;
+export type Access = ReturnType<typeof createAccess>;

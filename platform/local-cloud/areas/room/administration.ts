@@ -1,0 +1,89 @@
+import type { RoleCode } from '@common/records';
+import type { CloudArea, CloudServices } from '../../contract';
+import { SECOND, secondsUntil, timeText } from '../../world/clock';
+import { find } from '../../world/find';
+import type { Lesson } from '../../world/model';
+import { memberId, openRoom } from '../../world/open-room';
+import { PODIUM_SEATS, type Access } from './access';
+import type { ClassEnd } from './class-end';
+import { goDown, onPodium } from './podium';
+
+/** What an administrator may change; times in seconds, staff by `unionid`. */
+interface LessonEdit {
+  lesson_id: string;
+  starts_in?: number;
+  lasts?: number;
+  platform_user?: Lesson['platform_user'];
+  teachers?: string[];
+  assistants?: string[];
+}
+
+/**
+ * Edits that administrators make on pages of their own, which this platform doesn't have: a test hook
+ * stores them and tells the class, as the real ones do.
+ */
+export function administrationHooks(
+  { world }: CloudServices,
+  access: Access,
+  { planEnd }: ClassEnd,
+): CloudArea['testHooks'] {
+  function editTimes(lesson: Lesson, { starts_in, lasts }: LessonEdit): object {
+    if (starts_in === undefined && lasts === undefined) return {};
+    const length = lasts === undefined ? lesson.stop_at - lesson.start_at : lasts * SECOND;
+    if (starts_in !== undefined) lesson.start_at = world.now() + starts_in * SECOND;
+    lesson.stop_at = lesson.start_at + length;
+    planEnd(lesson);
+    return { isUpdateStartTime: 1, stopTime: timeText(lesson.stop_at) };
+  }
+
+  function editPodium(lesson: Lesson, { platform_user }: LessonEdit): object {
+    if (platform_user === undefined) return {};
+    const seats = PODIUM_SEATS[platform_user];
+    if (seats === undefined) throw new Error('platform_user is 0 to 4');
+    lesson.platform_user = platform_user;
+    const tooMany = onPodium(openRoom(lesson, world.data.people)).slice(seats);
+    tooMany.forEach(goDown);
+    const isUpdateAutoPlatform = tooMany.length > 0 ? 2 : 1;
+    return { isUpdatePlatformUser: 1, currentPlatformUser: platform_user, isUpdateAutoPlatform };
+  }
+
+  /** Ids of those who have got the role or lost it. */
+  function editStaff(lesson: Lesson, role: RoleCode, unionids: string[] | undefined): string[] {
+    if (!unionids) return [];
+    const unknown = unionids.find((unionid) => !find(world.data.people, unionid));
+    if (unknown) throw new Error(`There is no person ${unknown}`);
+    const before = lesson.people.filter((entry) => entry.role === role).map(({ unionid }) => unionid);
+    const others = lesson.people.filter((entry) => entry.role !== role);
+    const staff = unionids.map((unionid) => ({ unionid, role }));
+    lesson.people = role === 0 ? [...staff, ...others] : [...others, ...staff];
+    const gone = before.filter((unionid) => !unionids.includes(unionid));
+    const fresh = unionids.filter((unionid) => !before.includes(unionid));
+    for (const unionid of gone) delete lesson.room?.members[memberId(lesson, unionid, role)];
+    openRoom(lesson, world.data.people);
+    return [...gone, ...fresh].map((unionid) => memberId(lesson, unionid, role));
+  }
+
+  return {
+    lesson: (_method, edit: LessonEdit) => {
+      const lesson = find(world.data.lessons, edit?.lesson_id);
+      if (!lesson) throw new Error('lesson needs the lesson_id of a lesson');
+      const teacher_ids = editStaff(lesson, 0, edit.teachers);
+      const userIds = editStaff(lesson, 2, edit.assistants);
+      const changes = { ...editTimes(lesson, edit), ...editPodium(lesson, edit) };
+      if (teacher_ids.length > 0) access.notice({ lesson }, { stateType: 'teacher', teacher_ids });
+      if (userIds.length > 0) access.notice({ lesson }, { stateType: 'assistant_teacher', userIds });
+      if (Object.keys(changes).length > 0) {
+        access.notice(
+          { lesson },
+          {
+            stateType: 'platform_user',
+            beforeTime: secondsUntil(lesson.start_at, world.now()),
+            endTime: secondsUntil(lesson.stop_at, world.now()),
+            ...changes,
+          },
+        );
+      }
+      return {};
+    },
+  };
+}
