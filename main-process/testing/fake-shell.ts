@@ -90,6 +90,7 @@ export class FakeWindow extends EventEmitter<ShellWindowEvents> implements Shell
     this.emit('closed');
   }
   runInFrame = async () => undefined;
+  nextPicture = () => undefined;
   send(channel: string, ...values: unknown[]): void {
     this.sent.push([channel, ...values]);
   }

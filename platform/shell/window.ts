@@ -5,6 +5,7 @@ import type { ShellWindow, TopLevel, WindowOptions } from './contract';
 import type { ToolWindow } from './desktop-tool';
 import type { DevToolsPipe, DevToolsSession } from './devtools';
 import { Drag } from './drag';
+import { Film } from './film';
 import { Frame } from './frame';
 import { nodeBase64 } from './node-base64';
 import type { OutsideFrame } from './outside-frame';
@@ -30,6 +31,7 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
   readonly link: PageLink;
   readonly frame: Frame;
   readonly closing: Closing;
+  readonly film: Film;
   parent: BrowserWindow | undefined;
   /** As the taskbar shows it. */
   title: string;
@@ -52,6 +54,7 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
     this.session = session;
     this.link = link;
     this.closing = new Closing(pipe, session);
+    this.film = new Film(session);
     this.frame = new Frame(pipe, session.targetId, (change) => {
       this.appearance.frameChanged(change);
       this.rules.frameChanged();
@@ -147,6 +150,8 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
   send(channel: string, ...values: unknown[]): void {
     if (!this.isDestroyed()) this.link.send(0, channel, pack(values, nodeBase64));
   }
+
+  nextPicture = () => this.film.next();
 
   runInFrame = async (script: string): Promise<unknown> => this.parts.outsideFrame?.run(script);
 
