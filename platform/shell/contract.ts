@@ -115,6 +115,8 @@ export interface ShellWindow {
   destroy(): Promise<void>;
 
   send(channel: string, ...values: unknown[]): void;
+  /** What the page shows, as JPEG, for somebody who asks regularly; nothing while it looks as before. */
+  nextPicture(): Uint8Array | undefined;
   /** Value of a script in the outside frame that the page holds; undefined without such a frame. */
   runInFrame(script: string): Promise<unknown>;
   on<Name extends keyof ShellWindowEvents>(
