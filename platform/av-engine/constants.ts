@@ -1,6 +1,8 @@
+export { COMMAND_LIMITS } from './wire';
+
 /**
  * Two-way tables: name → number and number → name. Members keep their known names, because settings and
- * server configuration store them. Configurable values begin at 1: there 0 means "keep the default".
+ * server configuration store them. Configurable values begin at 1, as 0 means "keep the default".
  */
 
 export enum AppScene {
@@ -88,6 +90,8 @@ export enum LeaveReason {
   Removed,
 }
 
+/** What a screen capture shows; the first two are also the types of capture sources. */
+export const CAPTURED = { window: 0, screen: 1, tab: 2 } as const;
 export const CAPTURE_PAUSED = { minimised: 2, hidden: 3 } as const;
 export const CAPTURE_RESUMED = 0;
 export const CAPTURE_STOPPED = { byClient: 0, windowClosed: 1 } as const;

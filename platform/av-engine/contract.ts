@@ -14,8 +14,8 @@ import type {
 import type { Flag } from './wire';
 
 /**
- * Real-time sound and pictures between the members of a room. Operations return at once; what comes of
- * them is told by events, always in a later turn.
+ * Real-time sound and pictures between the members of a room. Operations return at once; events, always in a
+ * later turn, tell their results.
  */
 
 export interface RoomParams {
@@ -122,6 +122,12 @@ export interface AvEngineEvents {
   onNetworkQuality: [local: UserQuality, remote: UserQuality[]];
   onStatistics: [statistics: EngineStatistics];
   onRecvCustomCmdMsg: [userId: string, cmdId: number, sequence: number, text: string];
+  /** The user has chosen a source, also when a running capture changed its source; one of `CAPTURED`. */
+  onScreenCaptureStarted: [surface: number];
+  /** A start that led to nothing: the user closed the browser's picker. A capture that ran before goes on. */
+  onScreenCaptureCancelled: [];
+  /** Newer thumbnails than in the latest list are ready. Comes once after each list. */
+  onScreenSourcesRefreshed: [];
   onScreenCapturePaused: [reason: number];
   onScreenCaptureResumed: [reason: number];
   onScreenCaptureStopped: [reason: number];
@@ -163,9 +169,11 @@ export interface AvEngine {
   /** With another view the picture moves there; null publishes without showing. */
   startLocalPreview(view: HTMLElement | null): void;
   stopLocalPreview(): void;
-  /** Before the user publishes, the view waits. */
+  /** Also before the user publishes anything. */
   startRemoteView(userId: string, view: HTMLElement | null, streamType?: VideoStreamType): void;
   stopRemoteView(userId: string, streamType?: VideoStreamType): void;
+  /** The user's sound, or the screen that a view shows, as it arrives: for recordings. */
+  getRemoteTrack(userId: string, kind: 'audio' | 'sub'): MediaStreamTrack | undefined;
   setRemoteVideoStreamType(userId: string, streamType: VideoStreamType): void;
   setLocalRenderParams(params: RenderParams): void;
   setRemoteRenderParams(userId: string, streamType: VideoStreamType, params: RenderParams): void;
@@ -226,7 +234,10 @@ export interface AvEngine {
     highlight: boolean,
     params?: VideoEncoderParams,
   ): void;
-  /** Again while it runs: the source changes in place. */
+  /**
+   * Asks the user to choose in the browser's picker; answered by `onScreenCaptureStarted` or
+   * `onScreenCaptureCancelled`. While a capture runs, its source changes in place.
+   */
   startScreenCapture(
     view: HTMLElement | null,
     streamType: VideoStreamType,
@@ -236,7 +247,8 @@ export interface AvEngine {
   pauseScreenCapture(): void;
   resumeScreenCapture(): void;
 
-  sendCustomCmdMsg(cmdId: number, text: string, reliable?: boolean, ordered?: boolean): void;
+  /** False: it breaks `COMMAND_LIMITS` or comes from an audience member, and was not sent. */
+  sendCustomCmdMsg(cmdId: number, text: string, reliable?: boolean, ordered?: boolean): boolean;
   startPublishing(streamId: string, streamType: VideoStreamType): void;
   setMixTranscodingConfig(config: unknown): void;
 
@@ -248,7 +260,7 @@ export interface AvEngine {
   setPluginCallback(callback: PluginCallback): void;
 }
 
-/** What the engine asks of the window that it runs in. Each answers at once; all may be missing. */
+/** What the engine needs of the desktop client. Each function answers at once; all are optional. */
 export interface AvHost {
   captureSources?(): CaptureSource[];
   systemInfo?(): SystemFigures;
@@ -257,7 +269,7 @@ export interface AvHost {
   log?(line: string): void;
 }
 
-/** One cloud of engines. The page waits for `prepare` before it makes an engine. */
+/** Creates engines. The page must await `prepare` first: it reads the device lists, which engines answer at once. */
 export interface AvPlatform {
   prepare(): Promise<void>;
   createEngine(): AvEngine;

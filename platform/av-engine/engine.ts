@@ -1,43 +1,47 @@
 import { AppScene, AudioQuality, RoleType, VideoStreamType } from './constants';
 import type * as contract from './contract';
-import { createParts, type EngineOptions } from './parts';
+import { createModules, type EngineOptions } from './modules';
+import { isAllowedCommand } from './wire';
 
 const asPercent = (volume: number) => Math.min(100, Math.max(0, Number(volume) || 0));
 
-/** The engine on the browser's own WebRTC. What a cloud would decide on its servers is accepted and has no effect. */
+/** The engine on the browser's own media functions. Settings that only matter to a cloud's servers have no effect. */
 export class LocalAvEngine implements contract.AvEngine {
-  private readonly parts;
+  private readonly modules;
 
   constructor(options: EngineOptions) {
-    this.parts = createParts(options);
+    this.modules = createModules(options);
   }
 
   on<Name extends keyof contract.AvEngineEvents>(name: Name, listener: contract.EngineListener<Name>): void {
-    this.parts.events.on(name, listener);
+    this.modules.events.on(name, listener);
   }
 
   off<Name extends keyof contract.AvEngineEvents>(name: Name, listener: contract.EngineListener<Name>): void {
-    this.parts.events.off(name, listener);
+    this.modules.events.off(name, listener);
   }
 
   setDefaultStreamRecvMode(audio: boolean): void {
-    this.parts.wishes.setReceiveSound(audio);
+    this.modules.room.subscribeSound(audio);
   }
 
   enterRoom(params: contract.RoomParams, scene: AppScene): void {
     const { sdkAppId, roomId, userId, userSig } = params;
     const role = params.role ?? RoleType.TRTCRoleAnchor;
-    this.parts.setOwnUser(userId);
-    this.parts.outgoing.setAllowed(role !== RoleType.TRTCRoleAudience);
-    void this.parts.room.enter({ appId: Number(sdkAppId), roomId, userId, userSig, scene, role });
+    this.modules.setOwnUser(userId);
+    this.modules.own.role = role;
+    this.modules.room.enter({ appId: Number(sdkAppId), roomId, userId, userSig, scene, role });
+    this.modules.figures.start();
   }
 
   exitRoom(): void {
-    this.parts.room.exit();
+    this.modules.figures.stop();
+    this.modules.room.exit();
   }
 
   switchRole(role: RoleType): void {
-    this.parts.room.switchRole(role);
+    this.modules.own.role = role;
+    this.modules.room.setRole(role);
   }
 
   setNetworkQosParam(): void {}
@@ -48,22 +52,22 @@ export class LocalAvEngine implements contract.AvEngine {
   callExperimentalAPI(text: string): void {
     const { api, params } = JSON.parse(text);
     const enabled = Boolean(params?.enable);
-    const { microphone } = this.parts;
+    const { microphone } = this.modules;
     if (api === 'enableAudioANS') microphone.setProcessing({ noiseSuppression: enabled });
     else if (api === 'enableAudioAGC') microphone.setProcessing({ autoGainControl: enabled });
     else if (api === 'enableAudioAEC') microphone.setProcessing({ echoCancellation: enabled });
   }
 
   destroy(): void {
-    this.parts.destroy();
+    this.modules.destroy();
   }
 
   startLocalPreview(view: HTMLElement | null): void {
-    this.parts.localViews.start('preview', view);
+    this.modules.localViews.start('preview', view);
   }
 
   stopLocalPreview(): void {
-    this.parts.localViews.stop('preview');
+    this.modules.localViews.stop('preview');
   }
 
   startRemoteView(
@@ -71,165 +75,169 @@ export class LocalAvEngine implements contract.AvEngine {
     view: HTMLElement | null,
     streamType = VideoStreamType.TRTCVideoStreamTypeBig,
   ): void {
-    this.parts.views.start(userId, view, streamType);
+    this.modules.views.start(userId, view, streamType);
   }
 
   stopRemoteView(userId: string, streamType = VideoStreamType.TRTCVideoStreamTypeBig): void {
-    this.parts.views.stop(userId, streamType);
+    this.modules.views.stop(userId, streamType);
+  }
+
+  getRemoteTrack(userId: string, kind: 'audio' | 'sub'): MediaStreamTrack | undefined {
+    return this.modules.room.track(userId, kind);
   }
 
   setRemoteVideoStreamType(userId: string, streamType: VideoStreamType): void {
-    this.parts.views.setStreamType(userId, streamType);
+    this.modules.views.setStreamType(userId, streamType);
   }
 
   setLocalRenderParams(params: contract.RenderParams): void {
-    this.parts.localViews.setParams(params);
+    this.modules.localViews.setParams(params);
   }
 
   setRemoteRenderParams(userId: string, streamType: VideoStreamType, params: contract.RenderParams): void {
-    this.parts.views.setParams(userId, streamType, params);
+    this.modules.views.setParams(userId, streamType, params);
   }
 
   setVideoEncoderMirror(mirrored: boolean): void {
-    this.parts.effects.setMirrored(mirrored);
+    this.modules.effects.setMirrored(mirrored);
   }
 
   setVideoEncoderParam(params: contract.VideoEncoderParams): void {
-    this.parts.publisher.setEncoder('video', params);
+    this.modules.publisher.setEncoder('video', params);
   }
 
   setSubStreamEncoderParam(params: contract.VideoEncoderParams): void {
-    this.parts.publisher.setEncoder('sub', params);
+    this.modules.publisher.setEncoder('sub', params);
   }
 
   enableSmallVideoStream(flag: boolean, params: contract.VideoEncoderParams): void {
-    if (flag) this.parts.publisher.setEncoder('small', params);
+    if (flag) this.modules.publisher.setEncoder('small', params);
   }
 
   setBeautyStyle(_style: number, smoothing: number, whitening: number, ruddiness = 0): void {
-    this.parts.effects.setBeauty({ smoothing, whitening, ruddiness });
+    this.modules.effects.setBeauty({ smoothing, whitening, ruddiness });
   }
 
   setEnableRenderFrame(flag: boolean): void {
-    this.parts.views.setDrawing(flag);
-    this.parts.localViews.setDrawing(flag);
+    this.modules.views.setDrawing(flag);
+    this.modules.localViews.setDrawing(flag);
   }
 
   startLocalAudio(quality = AudioQuality.TRTCAudioQualityDefault): void {
-    this.parts.publisher.setAudioQuality(quality);
-    this.parts.microphone.open('room', quality);
+    this.modules.publisher.setAudioQuality(quality);
+    this.modules.microphone.open('room', quality);
   }
 
   stopLocalAudio(): void {
-    this.parts.microphone.close('room');
+    this.modules.microphone.close('room');
   }
 
   muteLocalAudio(muted: boolean): void {
-    this.parts.own.muted = muted;
-    this.parts.soundChanged();
+    this.modules.own.muted = muted;
+    this.modules.soundChanged();
   }
 
   setAudioCaptureVolume(volume: number): void {
-    this.parts.microphone.setVolumes({ capture: asPercent(volume) });
+    this.modules.microphone.setVolumes({ capture: asPercent(volume) });
   }
 
   setAudioPlayoutVolume(volume: number): void {
-    this.parts.loudspeakers.setVolumes({ playout: asPercent(volume) });
+    this.modules.loudspeakers.setVolumes({ playout: asPercent(volume) });
   }
 
   muteRemoteAudio(userId: string, muted: boolean): void {
-    this.parts.wishes.mute(userId, muted);
+    this.modules.room.muteSound(userId, muted);
   }
 
   enableAudioVolumeEvaluation(interval: number): void {
-    this.parts.volumes.setInterval(interval);
+    this.modules.volumes.setInterval(interval);
   }
 
   stopAllAudioEffects(): void {}
 
   startSystemAudioLoopback(): void {
-    this.parts.setComputerSound(true);
-    this.parts.events.emitLater('onSystemAudioLoopbackError', 0);
+    this.modules.setComputerSound(true);
+    this.modules.events.emitLater('onSystemAudioLoopbackError', 0);
   }
 
   stopSystemAudioLoopback(): void {
-    this.parts.setComputerSound(false);
+    this.modules.setComputerSound(false);
   }
 
   getCameraDevicesList(): contract.DeviceRecord[] {
-    return this.parts.devices.list('camera');
+    return this.modules.devices.list('camera');
   }
 
   getMicDevicesList(): contract.DeviceRecord[] {
-    return this.parts.devices.list('microphone');
+    return this.modules.devices.list('microphone');
   }
 
   getSpeakerDevicesList(): contract.DeviceRecord[] {
-    return this.parts.devices.list('speaker');
+    return this.modules.devices.list('speaker');
   }
 
   getCurrentCameraDevice(): contract.DeviceRecord {
-    return this.parts.devices.current('camera');
+    return this.modules.devices.current('camera');
   }
 
   getCurrentMicDevice(): contract.DeviceRecord {
-    return this.parts.devices.current('microphone');
+    return this.modules.devices.current('microphone');
   }
 
   getCurrentSpeakerDevice(): contract.DeviceRecord {
-    return this.parts.devices.current('speaker');
+    return this.modules.devices.current('speaker');
   }
 
   setCurrentCameraDevice(deviceId: string): void {
-    if (this.parts.devices.choose('camera', deviceId)) this.parts.camera.deviceChanged();
+    if (this.modules.devices.choose('camera', deviceId)) this.modules.camera.deviceChanged();
   }
 
   setCurrentMicDevice(deviceId: string): void {
-    if (this.parts.devices.choose('microphone', deviceId)) this.parts.microphone.deviceChanged();
+    if (this.modules.devices.choose('microphone', deviceId)) this.modules.microphone.deviceChanged();
   }
 
   setCurrentSpeakerDevice(deviceId: string): void {
-    if (this.parts.devices.choose('speaker', deviceId)) this.parts.loudspeakers.deviceChanged();
+    if (this.modules.devices.choose('speaker', deviceId)) this.modules.loudspeakers.deviceChanged();
   }
 
   getCurrentMicDeviceVolume(): number {
-    return this.parts.microphone.volume;
+    return this.modules.microphone.volume;
   }
 
   setCurrentMicDeviceVolume(volume: number): void {
-    this.parts.microphone.setVolumes({ device: asPercent(volume) });
+    this.modules.microphone.setVolumes({ device: asPercent(volume) });
   }
 
   getCurrentSpeakerVolume(): number {
-    return this.parts.loudspeakers.volume;
+    return this.modules.loudspeakers.volume;
   }
 
   setCurrentSpeakerVolume(volume: number): void {
-    this.parts.loudspeakers.setVolumes({ device: asPercent(volume) });
+    this.modules.loudspeakers.setVolumes({ device: asPercent(volume) });
   }
 
   startCameraDeviceTest(view: HTMLElement): void {
-    this.parts.localViews.start('test', view);
+    this.modules.localViews.start('test', view);
   }
 
   stopCameraDeviceTest(): void {
-    this.parts.localViews.stop('test');
+    this.modules.localViews.stop('test');
   }
 
   startMicDeviceTest(interval: number): void {
-    this.parts.soundTests.startMicrophone(interval);
+    this.modules.soundTests.startMicrophone(interval);
   }
 
   stopMicDeviceTest(): void {
-    this.parts.soundTests.stopMicrophone();
+    this.modules.soundTests.stopMicrophone();
   }
 
   startSpeakerDeviceTest(path: string): void {
-    void this.parts.soundTests.startSpeaker(this.parts.fileUrl(path));
+    void this.modules.soundTests.startSpeaker(this.modules.fileUrl(path));
   }
 
   stopSpeakerDeviceTest(): void {
-    this.parts.soundTests.stopSpeaker();
+    this.modules.soundTests.stopSpeaker();
   }
 
   getScreenCaptureSources(
@@ -238,11 +246,11 @@ export class LocalAvEngine implements contract.AvEngine {
     iconWidth = 0,
     iconHeight = 0,
   ): contract.ScreenSource[] {
-    return this.parts.sources.list([thumbWidth, thumbHeight], [iconWidth, iconHeight]);
+    return this.modules.sources.list([thumbWidth, thumbHeight], [iconWidth, iconHeight]);
   }
 
   selectScreenCaptureTarget(type: number): void {
-    this.parts.screen.selectTarget(type);
+    this.modules.screen.selectTarget(type);
   }
 
   startScreenCapture(
@@ -250,7 +258,7 @@ export class LocalAvEngine implements contract.AvEngine {
     streamType: VideoStreamType,
     params?: contract.VideoEncoderParams,
   ): void {
-    const { publisher, screen, screenView } = this.parts;
+    const { publisher, screen, screenView } = this.modules;
     publisher.setScreenType(streamType);
     if (params) publisher.setScreenEncoder(params);
     screenView.start(view);
@@ -258,47 +266,50 @@ export class LocalAvEngine implements contract.AvEngine {
   }
 
   stopScreenCapture(): void {
-    this.parts.screen.stop();
+    this.modules.screen.stop();
   }
 
   pauseScreenCapture(): void {
-    this.parts.screen.pause();
+    this.modules.screen.pause();
   }
 
   resumeScreenCapture(): void {
-    this.parts.screen.resume();
+    this.modules.screen.resume();
   }
 
-  /** 0 would mean "no command" to the receivers. */
-  sendCustomCmdMsg(cmdId: number, text: string): void {
-    if (cmdId > 0) this.parts.room.request('command', { cmdId, text });
+  sendCustomCmdMsg(cmdId: number, text: string): boolean {
+    const { own, room, commandRate } = this.modules;
+    const isAllowed =
+      own.role !== RoleType.TRTCRoleAudience && isAllowedCommand(cmdId, text) && commandRate.take();
+    if (isAllowed) room.sendCommand(cmdId, text);
+    return isAllowed;
   }
 
   startPublishing(): void {}
 
   setMixTranscodingConfig(): void {
-    this.parts.events.emitLater('onSetMixTranscodingConfig', 0, '');
+    this.modules.events.emitLater('onSetMixTranscodingConfig', 0, '');
   }
 
   initPluginManager(): void {}
 
   destroyPluginManager(): void {
-    this.parts.effects.plugins.clear();
+    this.modules.effects.plugins.clear();
   }
 
   addPlugin({ id }: { id: string }): void {
-    this.parts.effects.plugins.add(id);
+    this.modules.effects.plugins.add(id);
   }
 
   removePlugin(id: string): void {
-    this.parts.effects.plugins.remove(id);
+    this.modules.effects.plugins.remove(id);
   }
 
   getPluginList(): contract.EnginePlugin[] {
-    return this.parts.effects.plugins.list();
+    return this.modules.effects.plugins.list();
   }
 
   setPluginCallback(callback: contract.PluginCallback): void {
-    this.parts.effects.plugins.setCallback(callback);
+    this.modules.effects.plugins.setCallback(callback);
   }
 }

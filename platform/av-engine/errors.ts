@@ -10,6 +10,7 @@ export const ENGINE_ERRORS = {
   microphoneInUse: -1319,
   microphoneCannotOpen: -1302,
   speakerCannotOpen: -1321,
+  screenCannotStart: -1308,
   audioStart: -10059,
 } as const;
 

@@ -2,6 +2,7 @@ import type { AvEngine, AvHost, AvPlatform } from './contract';
 import { DeviceCatalog } from './devices/catalog';
 import { LocalAvEngine } from './engine';
 import { Journal } from './journal';
+import { PeerRoom } from './room/peer-room';
 
 export * from './constants';
 export type * from './contract';
@@ -25,7 +26,13 @@ export function createLocalAvPlatform({
     prepare: () => devices.prepare(),
     createEngine(): AvEngine {
       const journal = new Journal((line) => host.log?.(line));
-      return journal.follow(new LocalAvEngine({ address, host, devices, journal }));
+      return journal.follow(
+        new LocalAvEngine({
+          host,
+          devices,
+          createRoom: (options) => new PeerRoom({ ...options, address, journal }),
+        }),
+      );
     },
   };
 }

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import type { AvAccount, AvMember } from '../../tests/support/av-member';
 import { AvRoomPages } from '../../tests/support/av-room';
+import { BIG_CLASS_APP_ID } from '../local-cloud/app-ids';
 
 declare const av: typeof import('../../tests/support/av-member');
 declare let member: AvMember;
@@ -205,9 +206,9 @@ test('commands arrive once and in order across a broken connection, and pictures
     await member.next('onFirstVideoFrame', ['lt_anna']);
   });
   const sending = anna.evaluate(async () => {
-    for (let number = 0; number < 200; number++) {
+    for (let number = 0; number < 60; number++) {
       member.engine.sendCustomCmdMsg(1 + (number % 7), String(number));
-      await new Promise((resolve) => setTimeout(resolve, 5));
+      await new Promise((resolve) => setTimeout(resolve, 40));
     }
     await member.next('onConnectionRecovery');
   });
@@ -218,12 +219,12 @@ test('commands arrive once and in order across a broken connection, and pictures
   await sending;
 
   const commands = await ben.evaluate(async () => {
-    while (member.count('onRecvCustomCmdMsg') < 200) await new Promise((resolve) => setTimeout(resolve, 20));
+    while (member.count('onRecvCustomCmdMsg') < 60) await new Promise((resolve) => setTimeout(resolve, 20));
     return member.heard
       .filter(([name]) => name === 'onRecvCustomCmdMsg')
       .map(([, user, , , text]) => `${user} ${text}`);
   });
-  expect(commands).toEqual(Array.from({ length: 200 }, (_, number) => `lt_anna ${number}`));
+  expect(commands).toEqual(Array.from({ length: 60 }, (_, number) => `lt_anna ${number}`));
   expect(moves).toBeGreaterThan(5);
   expect(await newsOf(ben, 'lt_anna')).not.toContain('onRemoteUserLeaveRoom 1');
   expect(
@@ -231,6 +232,65 @@ test('commands arrive once and in order across a broken connection, and pictures
       member.heard.map(([name]) => name).filter((name) => /^on(Conn|Try)/.test(name)),
     ),
   ).toEqual(['onConnectionLost', 'onTryToReconnect', 'onConnectionRecovery']);
+});
+
+test('commands over the limits are refused, by the hub too', async () => {
+  const [scene, anchor, audience] = [1, 20, 21];
+  const anna = await room.enter(11, 'lt_anna', { scene, role: anchor });
+  const ben = await room.enter(11, 'lu_ben', { scene, role: audience });
+  const sent = await anna.evaluate(() => {
+    const { engine } = member;
+    const texts = ['x'.repeat(1024), '语'.repeat(342)];
+    const odd = [0, 11, 1.5].map((id) => engine.sendCustomCmdMsg(id, 'odd'));
+    const long = texts.map((text) => engine.sendCustomCmdMsg(10, text));
+    const many = Array.from({ length: 40 }, () => engine.sendCustomCmdMsg(1, 'many'));
+    return { odd, long, many: many.filter(Boolean).length };
+  });
+  expect(sent).toEqual({ odd: [false, false, false], long: [true, false], many: 29 });
+  expect(await ben.evaluate(() => member.engine.sendCustomCmdMsg(1, 'from the audience'))).toBe(false);
+
+  const { origin, services } = room.platform.cloud;
+  const codes = await anna.evaluate(
+    async ({ address, signatures }) => {
+      const answersOf = async (userId: string, role: number, commands: object[]) => {
+        const socket = new WebSocket(address);
+        await new Promise((open) => (socket.onopen = open));
+        const answers: (number | undefined)[] = [];
+        const done = new Promise<void>((end) => {
+          socket.onmessage = ({ data }) => {
+            const { id, code } = JSON.parse(data);
+            if (id > 1) answers.push(code);
+            if (answers.length === commands.length) end();
+          };
+        });
+        const userSig = signatures[userId];
+        const { appId } = account;
+        const send = (id: number, op: string, data: object) => socket.send(JSON.stringify({ id, op, data }));
+        send(1, 'enter', { appId, roomId: 12, userId, userSig, scene: 1, role });
+        commands.forEach((command, at) => send(at + 2, 'command', command));
+        await done;
+        socket.close();
+        return answers;
+      };
+      const command = { cmdId: 1, text: 'forged' };
+      return {
+        odd: await answersOf('lu_cleo', 20, [
+          { ...command, cmdId: 11 },
+          { ...command, text: 'x'.repeat(1025) },
+        ]),
+        flood: (await answersOf('lu_cleo', 20, Array(400).fill(command))).filter((code) => code === undefined)
+          .length,
+        audience: await answersOf('lu_dan', 21, [command]),
+      };
+    },
+    {
+      address: `${origin.replace('http', 'ws')}/local/av`,
+      signatures: Object.fromEntries(
+        ['lu_cleo', 'lu_dan'].map((userId) => [userId, services.signatures.sign(BIG_CLASS_APP_ID, userId)]),
+      ),
+    },
+  );
+  expect(codes).toEqual({ odd: [60001, 60001], flood: 330, audience: [60012] });
 });
 
 test('an audience member publishes nothing until it becomes an anchor', async () => {

@@ -34,7 +34,7 @@ export interface EnterAnswer {
   journal: boolean;
 }
 
-/** A receiver asks a publisher for a track, or no longer needs it. */
+/** A receiver subscribes to a track of a publisher, or ends that. */
 export interface Want {
   kind: MediaKind;
   on: boolean;
@@ -44,12 +44,41 @@ export interface Want {
 }
 
 export interface Signal {
-  /** Number of the connection at the side that offers. */
+  /** Number of the WebRTC connection, given by the side that offers it. */
   connection: number;
   description?: RTCSessionDescriptionInit;
   candidate?: RTCIceCandidateInit;
   /** The answering side asks for a new description, or for a whole new connection. */
   renew?: 'description' | 'connection';
+}
+
+/** For custom commands, which only members with the right to publish may send. */
+export const COMMAND_LIMITS = { lowestId: 1, highestId: 10, bytes: 1024, perSecond: 30 } as const;
+
+const encoder = new TextEncoder();
+
+export const isAllowedCommand = (cmdId: unknown, text: unknown): boolean =>
+  Number.isInteger(cmdId) &&
+  Number(cmdId) >= COMMAND_LIMITS.lowestId &&
+  Number(cmdId) <= COMMAND_LIMITS.highestId &&
+  typeof text === 'string' &&
+  encoder.encode(text).length <= COMMAND_LIMITS.bytes;
+
+/** Allows `count` calls within any span of `spanMs`. */
+export class RateLimit {
+  private readonly times: number[] = [];
+
+  constructor(
+    private readonly count: number,
+    private readonly spanMs: number,
+  ) {}
+
+  take(now = performance.now()): boolean {
+    while (this.times.length > 0 && now - this.times[0]! >= this.spanMs) this.times.shift();
+    if (this.times.length >= this.count) return false;
+    this.times.push(now);
+    return true;
+  }
 }
 
 export interface CustomCommand {
@@ -79,9 +108,10 @@ export interface AvPushes {
   /** Test mode: the engine raises this event. */
   raise: { event: string; args: unknown[] };
   /** Test mode: replaces the list of capture sources; null takes it back. */
-  sources: { list: unknown[] | null };
+  sources: { list: object[] | null };
 }
 
-/** Answered to an entry or state that the hub does not accept. */
+/** Error codes of refused requests. */
 export const REFUSED_ENTRY = 60010;
 export const REFUSED_STATE = 60011;
+export const REFUSED_COMMAND = 60012;

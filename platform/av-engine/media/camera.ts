@@ -1,10 +1,10 @@
 import type { DeviceCatalog } from '../devices/catalog';
 import { captureProblem, type EngineProblem } from '../errors';
+import type { OutgoingTrack } from '../media-room';
 import { NO_EFFECTS, type PictureEffects } from '../picture/messages';
 import type { ChangedPicture, PictureStudio } from '../picture/studio';
 import { settling } from '../settling';
 import { openCamera, type CameraSource, type CaptureSize } from './camera-source';
-import type { OutgoingTrack } from './outgoing';
 
 export type CameraUser = 'preview' | 'test';
 

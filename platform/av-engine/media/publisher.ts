@@ -1,8 +1,8 @@
 import { AudioQuality, resolutionSize, VideoStreamType } from '../constants';
 import type { VideoEncoderParams } from '../contract';
+import { DEFAULT_ENCODINGS, type MediaRoom, type TrackEncoding } from '../media-room';
 import type { Microphone } from '../sound/microphone';
 import type { Camera } from './camera';
-import type { Outgoing, TrackEncoding } from './outgoing';
 import type { ScreenCapture } from './screen';
 
 const AUDIO_BITRATES: Record<AudioQuality, number> = {
@@ -11,28 +11,26 @@ const AUDIO_BITRATES: Record<AudioQuality, number> = {
   [AudioQuality.TRTCAudioQualityMusic]: 128_000,
 };
 
-/** Takes camera, microphone and screen to what is published, at the asked quality. */
+/** Publishes camera, microphone and screen in the room, at the asked quality. */
 export class Publisher {
+  private readonly encodings = { ...DEFAULT_ENCODINGS };
   /** A recording publishes the screen in the camera's place. */
   private screenAs: 'sub' | 'video' = 'sub';
 
   constructor(
-    private readonly outgoing: Outgoing,
+    private readonly room: MediaRoom,
     private readonly devices: { camera: Camera; microphone: Microphone; screen: ScreenCapture },
   ) {}
 
   publishPictures(): void {
     const { camera, screen } = this.devices;
-    const screenPicture = screen.picture;
-    this.outgoing.set('sub', this.screenAs === 'sub' ? screenPicture : undefined);
-    this.outgoing.set('video', (this.screenAs === 'video' && screenPicture) || camera.pictureFor('preview'));
+    this.room.publish('sub', this.screenAs === 'sub' ? screen.picture : undefined);
+    this.room.publish('video', (this.screenAs === 'video' && screen.picture) || camera.pictureFor('preview'));
   }
 
   publishSound(muted: boolean): void {
-    const { microphone } = this.devices;
-    const { track } = microphone;
-    this.outgoing.set('audio', track && !muted ? { track } : undefined);
-    this.outgoing.setResting('audio', microphone.isSilent);
+    const { track, isSilent: paused } = this.devices.microphone;
+    this.room.publish('audio', track && !muted ? { track, paused } : undefined);
   }
 
   setScreenType(streamType: VideoStreamType): void {
@@ -43,17 +41,13 @@ export class Publisher {
     this.setEncoder(this.screenAs, params);
   }
 
-  pauseScreen(paused: boolean): void {
-    this.outgoing.setResting(this.screenAs, paused);
-  }
-
   setAudioQuality(quality: AudioQuality): void {
-    this.outgoing.setEncoding('audio', { maxBitrate: AUDIO_BITRATES[quality] });
-    this.outgoing.setMusic(quality === AudioQuality.TRTCAudioQualityMusic);
+    const music = quality === AudioQuality.TRTCAudioQualityMusic;
+    this.room.setEncoding('audio', { maxBitrate: AUDIO_BITRATES[quality], music });
   }
 
   setEncoder(kind: 'video' | 'small' | 'sub', params: VideoEncoderParams): void {
-    const before = this.outgoing.encodings[kind];
+    const before = this.encodings[kind];
     const encoding: TrackEncoding = {
       ...before,
       ...resolutionSize(params.videoResolution),
@@ -61,7 +55,8 @@ export class Publisher {
       maxFramerate: params.videoFps > 0 ? params.videoFps : before.maxFramerate,
     };
     if (params.enableAdjustRes !== undefined) encoding.keepSize = !params.enableAdjustRes;
-    this.outgoing.setEncoding(kind, encoding);
+    this.encodings[kind] = encoding;
+    this.room.setEncoding(kind, encoding);
     const { width, height, maxFramerate } = encoding;
     if (kind === 'video' && width && height) {
       this.devices.camera.setSize({ width, height, framesPerSecond: maxFramerate ?? 15 });

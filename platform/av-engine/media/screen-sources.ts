@@ -4,22 +4,30 @@ import type { AvHost, ScreenSource, SourcePicture } from '../contract';
 const DESKTOP = 1;
 const NO_PICTURE: SourcePicture = { buffer: new Uint8ClampedArray(), width: 0, height: 0, length: 0 };
 
-/** A list without a desktop or without a window reads as "not allowed", and no share would start. */
+/** Added to lists without a screen or without a window: rooms read those as a missing permission. */
 const DRAWN: CaptureSource[] = [
   { id: 'drawn-desktop', display_id: '', name: 'Desktop', type: 1, thumbnail: '' },
   { id: 'drawn-window', display_id: '', name: 'Window', type: 0, thumbnail: '' },
 ];
 
+/** The host takes pictures after it has answered, so those of new sources are there this much later. */
+const FIRST_PICTURES_MS = 200;
+const REFRESH_MS = 1000;
+
 /**
- * What can be shared: desktops first, each source under one id for the life of the page. The list cannot
- * wait for pictures to be read, so it shows those of the list before.
+ * What can be shared: screens first, each source under one id for the life of the page. A list is needed at
+ * once, so its thumbnails are the latest known ones; `onRefreshed` tells when newer ones are ready.
  */
 export class ScreenSources {
   private readonly numbers = new Map<string, string>();
-  private readonly pictures = new Map<string, { address: string; image?: ImageBitmap }>();
+  private thumbnails = new Map<string, { address: string; image: ImageBitmap }>();
   private prepared: Partial<ScreenSource>[] | undefined;
+  private refreshTimer: ReturnType<typeof setTimeout> | undefined;
 
-  constructor(private readonly host: AvHost) {}
+  constructor(
+    private readonly host: AvHost,
+    private readonly onRefreshed: () => void,
+  ) {}
 
   /** Test mode: these records take the place of the real ones; what they leave out is drawn. */
   prepare(list: Partial<ScreenSource>[] | undefined): void {
@@ -38,29 +46,44 @@ export class ScreenSources {
         ...source,
       }));
     }
-    return this.complete(this.host.captureSources?.() ?? [])
+    const sources = this.complete(this.host.captureSources?.() ?? []);
+    const hasNew = sources.some(({ id }) => !this.numbers.has(id));
+    clearTimeout(this.refreshTimer);
+    this.refreshTimer = setTimeout(() => void this.refresh(), hasNew ? FIRST_PICTURES_MS : REFRESH_MS);
+    return sources
       .toSorted((one, other) => other.type - one.type)
       .map((source) => ({
         sourceId: this.numberOf(source.id),
         sourceName: source.name,
         type: source.type,
         isMinimizeWindow: false,
-        thumbBGRA: drawPicture(source.type, this.pictureOf(source), thumb),
+        thumbBGRA: drawPicture(source.type, this.thumbnails.get(source.id)?.image, thumb),
         iconBGRA: drawPicture(source.type, undefined, icon),
       }));
   }
 
-  private pictureOf({ id, thumbnail: address }: CaptureSource): ImageBitmap | undefined {
-    const before = this.pictures.get(id);
-    if (address && before?.address !== address) {
-      const next: { address: string; image?: ImageBitmap } = { address, image: before?.image };
-      this.pictures.set(id, next);
-      readPicture(address).then(
-        (image) => (next.image = image),
-        (error) => console.warn('A source has no readable picture', error),
-      );
-    }
-    return before?.image;
+  destroy(): void {
+    clearTimeout(this.refreshTimer);
+  }
+
+  private async refresh(): Promise<void> {
+    const before = this.thumbnails;
+    const thumbnails: typeof before = new Map();
+    const sources = (this.host.captureSources?.() ?? []).filter(({ thumbnail }) => thumbnail);
+    await Promise.all(
+      sources.map(async ({ id, thumbnail: address }) => {
+        const known = before.get(id);
+        if (known) thumbnails.set(id, known);
+        if (known?.address === address) return;
+        try {
+          thumbnails.set(id, { address, image: await readPicture(address) });
+        } catch (error) {
+          console.warn('The thumbnail of a capture source cannot be read', error);
+        }
+      }),
+    );
+    this.thumbnails = thumbnails;
+    this.onRefreshed();
   }
 
   private complete(sources: CaptureSource[]): CaptureSource[] {
@@ -78,7 +101,7 @@ async function readPicture(address: string): Promise<ImageBitmap> {
   return createImageBitmap(await (await fetch(address)).blob());
 }
 
-/** The source's own picture within the asked size, or a drawn screen. */
+/** The source's thumbnail within the asked size, or a drawn placeholder. */
 function drawPicture(
   type: number,
   image: ImageBitmap | undefined,

@@ -1,24 +1,34 @@
-import { CAPTURE_PAUSED, CAPTURE_RESUMED, CAPTURE_STOPPED } from '../constants';
+import { CAPTURE_PAUSED, CAPTURE_RESUMED, CAPTURE_STOPPED, CAPTURED } from '../constants';
+import { ENGINE_ERRORS, messageOf } from '../errors';
 import type { EngineEventHub } from '../events';
-import type { OutgoingTrack } from './outgoing';
+import type { OutgoingTrack } from '../media-room';
 
 export interface ScreenOptions {
   events: EngineEventHub;
   /** Another picture, another sound, or none any more. */
   onPicture(): void;
-  onPause(paused: boolean): void;
+  onPause(): void;
 }
 
 /** Newer than the standard types: keeps the others' voices out of what they hear. */
 type SoundConstraints = MediaTrackConstraints & { restrictOwnAudio?: boolean };
 
-/** The shared screen or window. */
+const SURFACES: Record<string, number> = {
+  monitor: CAPTURED.screen,
+  window: CAPTURED.window,
+  browser: CAPTURED.tab,
+};
+
+const surfaceOf = (track: MediaStreamTrack) =>
+  SURFACES[track.getSettings().displaySurface ?? ''] ?? CAPTURED.screen;
+
+/** The shared screen, window or tab. The user chooses it in the browser's own picker, which can take minutes. */
 export class ScreenCapture {
-  private targetType = 1;
+  private targetType: number = CAPTURED.screen;
   private stream: MediaStream | undefined;
-  private running = false;
-  /** Counts starts and stops, so that a slow choice in the browser's picker can come too late. */
-  private turn = 0;
+  private paused = false;
+  /** The latest start, until the user has chosen. */
+  private choice: object | undefined;
 
   constructor(private readonly options: ScreenOptions) {}
 
@@ -30,77 +40,97 @@ export class ScreenCapture {
     const track = this.stream?.getVideoTracks()[0];
     if (!track) return undefined;
     const { width, height } = track.getSettings();
-    return { track, width, height };
+    return { track, width, height, paused: this.paused };
   }
 
-  /** Counts at the next start. 1 desktop, 0 window. */
+  /** For the next start: a screen or a window. */
   selectTarget(type: number): void {
     this.targetType = type;
   }
 
+  /** While a capture runs, it goes on until another source is chosen. */
   async start(): Promise<void> {
-    this.running = true;
-    const turn = ++this.turn;
+    const { events, onPicture } = this.options;
+    const choice = {};
+    this.choice = choice;
     let stream: MediaStream;
     try {
       stream = await this.choose();
-    } catch {
-      // Nothing chosen: a share that runs goes on with the source before.
-      if (turn === this.turn && !this.stream) this.finish(CAPTURE_STOPPED.byClient);
+    } catch (error) {
+      if (this.choice !== choice) return;
+      if (!isRefusal(error)) events.emit('onError', ENGINE_ERRORS.screenCannotStart, messageOf(error));
+      this.cancel();
       return;
     }
-    if (turn !== this.turn) return stopTracks(stream);
+    if (this.choice !== choice) return stopTracks(stream);
+    this.choice = undefined;
     const before = this.stream;
+    const track = stream.getVideoTracks()[0]!;
     this.stream = stream;
-    this.watch(stream.getVideoTracks()[0]!);
-    this.options.onPause(false);
-    this.options.onPicture();
+    this.paused = false;
+    this.watch(track);
+    onPicture();
     if (before) stopTracks(before);
+    events.emit('onScreenCaptureStarted', surfaceOf(track));
   }
 
   stop(): void {
-    if (this.running) this.finish(CAPTURE_STOPPED.byClient);
+    if (this.choice) this.cancel();
+    if (this.stream) this.finish(CAPTURE_STOPPED.byClient);
   }
 
   pause(): void {
-    if (!this.running) return;
-    this.options.onPause(true);
-    this.options.events.emitLater('onScreenCapturePaused', 0);
+    if (this.setPaused(true)) this.options.events.emitLater('onScreenCapturePaused', 0);
   }
 
   resume(): void {
-    if (!this.running) return;
-    this.options.onPause(false);
-    this.options.events.emitLater('onScreenCaptureResumed', CAPTURE_RESUMED);
+    if (this.setPaused(false)) this.options.events.emitLater('onScreenCaptureResumed', CAPTURE_RESUMED);
   }
 
-  /** The computer's sound comes along always: it is switched on and off while the share runs. */
+  private setPaused(paused: boolean): boolean {
+    if (!this.stream) return false;
+    this.paused = paused;
+    this.options.onPause();
+    return true;
+  }
+
+  /** The computer's sound is always captured: it can be switched on and off while the share runs. */
   private choose(): Promise<MediaStream> {
     const sound: SoundConstraints = { restrictOwnAudio: true };
     return navigator.mediaDevices.getDisplayMedia({
-      video: { displaySurface: this.targetType === 1 ? 'monitor' : 'window' },
+      video: { displaySurface: this.targetType === CAPTURED.screen ? 'monitor' : 'window' },
       audio: sound,
     });
   }
 
   private watch(track: MediaStreamTrack): void {
     const { events } = this.options;
+    const isWindow = surfaceOf(track) === CAPTURED.window;
     const isCurrent = () => this.stream?.getVideoTracks()[0] === track;
-    track.onended = () => isCurrent() && this.finish(CAPTURE_STOPPED.windowClosed);
+    // The browser's "Stop sharing" and a closed window look the same; a screen can't be closed.
+    track.onended = () =>
+      isCurrent() && this.finish(isWindow ? CAPTURE_STOPPED.windowClosed : CAPTURE_STOPPED.byClient);
     track.onmute = () => isCurrent() && events.emit('onScreenCapturePaused', CAPTURE_PAUSED.minimised);
     track.onunmute = () => isCurrent() && events.emit('onScreenCaptureResumed', CAPTURE_RESUMED);
   }
 
+  private cancel(): void {
+    this.choice = undefined;
+    this.options.events.emitLater('onScreenCaptureCancelled');
+  }
+
   private finish(reason: number): void {
-    this.turn++;
-    this.running = false;
     const { stream } = this;
     this.stream = undefined;
-    this.options.onPause(false);
     this.options.onPicture();
     if (stream) stopTracks(stream);
     this.options.events.emitLater('onScreenCaptureStopped', reason);
   }
+}
+
+/** By the user in the picker; a refusal by the system is a fault to tell. */
+function isRefusal(error: unknown): boolean {
+  return error instanceof DOMException && error.name === 'NotAllowedError' && !/system/i.test(error.message);
 }
 
 function stopTracks(stream: MediaStream): void {

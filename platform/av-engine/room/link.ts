@@ -1,6 +1,6 @@
-import type { Outgoing } from '../media/outgoing';
 import { MEDIA_KINDS, type MediaKind, type Signal, type Want } from '../wire';
-import { withOpusWishes } from './opus';
+import { withOpusParameters } from './opus';
+import type { Outgoing } from './outgoing';
 import { TrackSender } from './track-sender';
 
 export interface LinkOptions {
@@ -18,8 +18,8 @@ export interface LinkOptions {
 }
 
 /**
- * The media connection between two members. All its tracks are agreed on at the start, empty ones too, so
- * that pictures and sound come and go later without a word about the connection.
+ * The WebRTC connection between two members. Its first negotiation covers all kinds of tracks, so that
+ * pictures and sound start and stop later without another one.
  */
 export class Link {
   private readonly connection: RTCPeerConnection;
@@ -48,7 +48,7 @@ export class Link {
     return this.connection.connectionState === 'connected';
   }
 
-  /** Again on a running link: new descriptions, without a gap in what is sent. */
+  /** On a running link it negotiates again, without a gap in what is sent. */
   offer(): void {
     this.inOrder(async () => {
       this.offerAgain = this.connection.signalingState !== 'stable';
@@ -92,9 +92,9 @@ export class Link {
     const sender = this.senders.get(kind);
     const { outgoing } = this.options;
     const want = this.options.wantOf(kind);
-    const source = want?.on && !outgoing.isResting(kind) ? outgoing.get(kind) : undefined;
-    if (want && source) sender?.send(source, outgoing.encodingFor(want));
-    else sender?.rest();
+    const source = outgoing.get(kind);
+    if (want?.on && source && !source.paused) sender?.send(source, outgoing.encodingFor(want));
+    else sender?.pause();
   }
 
   stats(): Promise<RTCStatsReport> {
@@ -120,12 +120,12 @@ export class Link {
   }
 
   private async describe(description: RTCSessionDescriptionInit): Promise<void> {
-    const sdp = withOpusWishes(description.sdp ?? '', this.options.receivesMusic());
+    const sdp = withOpusParameters(description.sdp ?? '', this.options.receivesMusic());
     await this.connection.setLocalDescription({ type: description.type, sdp });
     this.options.signal({ description: { type: description.type, sdp } });
   }
 
-  /** Descriptions and candidates count in the order in which they came. */
+  /** Descriptions and candidates must be applied in the order in which they came. */
   private inOrder(step: () => Promise<void>): void {
     this.queue = this.queue.then(step).catch((error) => {
       if (this.connection.connectionState === 'closed') return;
@@ -136,8 +136,8 @@ export class Link {
 }
 
 /**
- * The first takes half the processor time of the browser's own choice, and hardly any where there is a
- * graphics card. Few codecs keep the descriptions short, which a newcomer to a full room feels.
+ * H.264 takes half the processor time of the browser's own choice, and hardly any with hardware encoding. A
+ * short list keeps the descriptions short, which speeds up joining a full room.
  */
 const CODECS = ['video/H264', 'video/VP8', 'video/rtx'];
 

@@ -1,5 +1,4 @@
 import type { EngineEventHub } from '../events';
-import type { Outgoing } from '../media/outgoing';
 import {
   MEDIA_KINDS,
   type AvPushes,
@@ -9,8 +8,9 @@ import {
   type MemberRecord,
   type PublishedState,
 } from '../wire';
+import type { Outgoing } from './outgoing';
 import { Peer, type PeerOptions } from './peer';
-import type { Wishes } from './wishes';
+import type { Subscriptions } from './subscriptions';
 
 const AVAILABILITY = {
   audio: 'onUserAudioAvailable',
@@ -24,10 +24,10 @@ const NOTHING: PublishedState = { audio: 0, video: 0, sub: 0, music: 0 };
 export interface MembersOptions {
   events: EngineEventHub;
   outgoing: Outgoing;
-  wishes: Wishes;
+  subscriptions: Subscriptions;
   request: PeerOptions['request'];
-  /** What a member publishes, or the track that carries it, has changed. */
-  onMedia(userId: string): void;
+  /** What a member publishes, or the track itself, has changed. */
+  onTrack(userId: string): void;
 }
 
 /** The others in the room. */
@@ -59,7 +59,7 @@ export class Members {
     return this.peers.get(userId)?.receiver(kind);
   }
 
-  /** Takes over the hub's list; whoever was here before and still is does not enter again. */
+  /** Takes over the hub's list; members who stay through a new entry raise no second entry event. */
   meet({ entry, members }: EnterAnswer): void {
     this.ownEntry = entry;
     const present = new Set(members.map(({ userId }) => userId));
@@ -93,7 +93,7 @@ export class Members {
     peer.close();
     this.peers.delete(userId);
     MEDIA_KINDS.forEach((kind) => this.countWatchers(kind));
-    this.options.onMedia(userId);
+    this.options.onTrack(userId);
     this.options.events.emit('onRemoteUserLeaveRoom', userId, reason);
   }
 
@@ -123,24 +123,24 @@ export class Members {
     this.peers.forEach((peer) => peer.update(kind));
   }
 
-  /** Ends all connections without a word about the members. */
+  /** Ends all connections and raises no events. */
   clear(): void {
     const userIds = [...this.peers.keys()];
     this.peers.forEach((peer) => peer.close());
     this.peers.clear();
-    userIds.forEach(this.options.onMedia);
+    userIds.forEach(this.options.onTrack);
   }
 
   private add(record: MemberRecord): void {
-    const { outgoing, wishes, request, onMedia } = this.options;
+    const { outgoing, subscriptions, request, onTrack } = this.options;
     const peer = new Peer({
       record,
       ownEntry: this.ownEntry,
       certificates: this.certificates,
       outgoing,
-      wants: (kind) => wishes.of(record.userId, kind),
+      wants: (kind) => subscriptions.of(record.userId, kind),
       request,
-      onTracks: onMedia,
+      onTracks: onTrack,
     });
     this.peers.set(record.userId, peer);
     peer.tellWants();
@@ -153,7 +153,7 @@ export class Members {
   private announce(userId: string, before: PublishedState, after: PublishedState): void {
     const changed = MEDIA_KINDS.filter((kind) => before[kind] !== after[kind]);
     if (changed.length === 0) return;
-    this.options.onMedia(userId);
+    this.options.onTrack(userId);
     for (const kind of changed) this.options.events.emit(AVAILABILITY[kind], userId, after[kind] as Flag);
   }
 }

@@ -1,4 +1,3 @@
-import type { Outgoing } from '../media/outgoing';
 import {
   MEDIA_KINDS,
   type AvRequests,
@@ -8,13 +7,14 @@ import {
   type Want,
 } from '../wire';
 import { Link } from './link';
+import type { Outgoing } from './outgoing';
 
 const RETRY_MS = 1000;
 const CONNECTIONS_PER_ENTRY = 10_000;
 
 export interface PeerOptions {
   record: MemberRecord;
-  /** Number of the own entry: the later one of two members makes the connection. */
+  /** Number of the own entry: of two members the one who entered later offers the connection. */
   ownEntry: number;
   certificates: RTCCertificate[];
   outgoing: Outgoing;
@@ -24,13 +24,13 @@ export interface PeerOptions {
   onTracks(userId: string): void;
 }
 
-/** Another member: what it publishes, what both sides want of each other, and the connection for it. */
+/** Another member: what it publishes, what both sides subscribe to, and the connection for it. */
 export class Peer {
   readonly record: MemberRecord;
   private readonly theirWants = new Map<MediaKind, Want>();
   private readonly told = new Map<MediaKind, string>();
   private link: Link | undefined;
-  /** Number of the last one. Signals that come late from an earlier entry must not fit a connection of this one. */
+  /** Number of the latest one, unique across entries, so that late signals of an earlier entry are ignored. */
   private connections: number;
   private retryTimer: ReturnType<typeof setTimeout> | undefined;
 
@@ -51,7 +51,7 @@ export class Peer {
     return this.link?.isConnected ? this.link : undefined;
   }
 
-  /** After a change of the own wishes. */
+  /** Tells the member what has changed in the own subscriptions. */
   tellWants(): void {
     if (this.record.entry === 0) return;
     for (const kind of MEDIA_KINDS) {
@@ -110,7 +110,7 @@ export class Peer {
     return this.options.ownEntry > this.record.entry && this.record.entry > 0;
   }
 
-  /** Two members who have nothing to show each other have no connection. */
+  /** Only when a track has to be sent in either direction. */
   private connectIfNeeded(): void {
     if (this.link || !this.offers) return;
     const { outgoing, wants } = this.options;

@@ -1,4 +1,4 @@
-import type { OutgoingTrack, TrackEncoding } from '../media/outgoing';
+import type { OutgoingTrack, TrackEncoding } from '../media-room';
 import { settling } from '../settling';
 
 /** Puts one outgoing track on a connection, and takes it off, without a new negotiation. */
@@ -13,7 +13,7 @@ export class TrackSender {
     void this.settle();
   }
 
-  rest(): void {
+  pause(): void {
     this.wanted = undefined;
     void this.settle();
   }

@@ -1,9 +1,8 @@
 import { VideoFillMode, VideoStreamType } from '../constants';
 import type { RenderParams } from '../contract';
 import type { EngineEventHub } from '../events';
-import type { Members } from '../room/members';
-import type { Wishes } from '../room/wishes';
-import { Attention, shownWidth } from './attention';
+import type { MediaRoom } from '../media-room';
+import { shownWidth, ViewVisibility } from './visibility';
 import { PictureView } from './picture-view';
 
 type PictureKind = 'video' | 'sub';
@@ -23,13 +22,12 @@ const kindOf = (type: VideoStreamType): PictureKind =>
 export class RemoteViews {
   private readonly watched = new Map<string, Watched>();
   private readonly params = new Map<string, RenderParams>();
-  private readonly attention = new Attention((...sight) => this.attend(...sight));
+  private readonly visibility = new ViewVisibility((...change) => this.visibilityChanged(...change));
   private drawing = true;
 
   constructor(
     private readonly events: EngineEventHub,
-    private readonly members: Members,
-    private readonly wishes: Wishes,
+    private readonly room: MediaRoom,
   ) {}
 
   start(userId: string, view: HTMLElement | null, streamType: VideoStreamType): void {
@@ -39,10 +37,10 @@ export class RemoteViews {
     this.watched.set(key, entry);
     if (entry.streamType !== streamType) this.setStreamType(userId, streamType);
     entry.hasPicture = false;
-    this.attention.forget(entry.picture.element);
+    this.visibility.forget(entry.picture.element);
     entry.picture.start(view);
     const width = shownWidth(entry.picture.element);
-    this.wishes.setPicture(userId, kind, { on: view !== null, small: isSmall(streamType), width });
+    this.room.subscribePicture(userId, kind, { on: view !== null, small: isSmall(streamType), width });
     this.refresh(userId);
   }
 
@@ -51,17 +49,17 @@ export class RemoteViews {
     const entry = this.watched.get(`${kind} ${userId}`);
     if (!entry) return;
     this.watched.delete(`${kind} ${userId}`);
-    this.attention.forget(entry.picture.element);
+    this.visibility.forget(entry.picture.element);
     entry.picture.stop();
     entry.picture.show(undefined);
-    this.wishes.setPicture(userId, kind, { on: false });
+    this.room.subscribePicture(userId, kind, { on: false });
   }
 
   /** Big or small camera picture. */
   setStreamType(userId: string, streamType: VideoStreamType): void {
     const entry = this.watched.get(`video ${userId}`);
     if (entry) entry.streamType = streamType;
-    this.wishes.setPicture(userId, 'video', { small: isSmall(streamType) });
+    this.room.subscribePicture(userId, 'video', { small: isSmall(streamType) });
   }
 
   setParams(userId: string, streamType: VideoStreamType, params: RenderParams): void {
@@ -70,13 +68,10 @@ export class RemoteViews {
     this.watched.get(key)?.picture.setParams(params);
   }
 
-  /** After the user's tracks or published state have changed. */
+  /** Shows the user's current tracks. */
   refresh(userId: string): void {
     for (const kind of ['video', 'sub'] as const) {
-      const entry = this.watched.get(`${kind} ${userId}`);
-      if (!entry) continue;
-      const { members } = this;
-      entry.picture.show(members.publishes(userId, kind) ? members.receiver(userId, kind)?.track : undefined);
+      this.watched.get(`${kind} ${userId}`)?.picture.show(this.room.track(userId, kind));
     }
   }
 
@@ -85,13 +80,13 @@ export class RemoteViews {
     for (const entry of this.watched.values()) {
       if (drawing) entry.picture.play();
       else entry.picture.pause();
-      if (entry.hasPicture) this.wishes.setPicture(entry.userId, entry.kind, { on: drawing });
+      if (entry.hasPicture) this.room.subscribePicture(entry.userId, entry.kind, { on: drawing });
     }
   }
 
   destroy(): void {
     for (const { userId, streamType } of [...this.watched.values()]) this.stop(userId, streamType);
-    this.attention.destroy();
+    this.visibility.destroy();
   }
 
   private create(userId: string, kind: PictureKind, streamType: VideoStreamType): Watched {
@@ -99,7 +94,7 @@ export class RemoteViews {
       fillMode: kind === 'sub' ? VideoFillMode.TRTCVideoFillMode_Fit : VideoFillMode.TRTCVideoFillMode_Fill,
       onFirstPicture: (width, height) => {
         entry.hasPicture = true;
-        this.attention.follow(picture.element);
+        this.visibility.follow(picture.element);
         this.events.emit('onFirstVideoFrame', userId, entry.streamType, width, height);
       },
     });
@@ -109,11 +104,11 @@ export class RemoteViews {
     return entry;
   }
 
-  /** A view may be hidden when its picture starts; only pictures that have arrived rest. */
-  private attend(element: HTMLElement, seen: boolean, width: number): void {
+  /** Unsubscribes pictures that nobody sees, once they have arrived: a view may be hidden when one starts. */
+  private visibilityChanged(element: HTMLElement, seen: boolean, width: number): void {
     const entry = [...this.watched.values()].find(({ picture }) => picture.element === element);
     if (!entry?.hasPicture || !this.drawing) return;
-    this.wishes.setPicture(entry.userId, entry.kind, seen ? { on: true, width } : { on: false });
+    this.room.subscribePicture(entry.userId, entry.kind, seen ? { on: true, width } : { on: false });
   }
 }
 

@@ -1,4 +1,10 @@
-import { MEDIA_KINDS, type AvPushes, type MemberRecord, type PublishedState } from '../../av-engine/wire';
+import {
+  MEDIA_KINDS,
+  type AvPushes,
+  type MemberRecord,
+  type PublishedState,
+  type RateLimit,
+} from '../../av-engine/wire';
 import type { Session } from './signalling';
 
 export interface AvMember {
@@ -6,6 +12,7 @@ export interface AvMember {
   record: MemberRecord;
   scene: number;
   role: number;
+  commandRate: RateLimit;
 }
 
 export type AvSession = Session<AvMember>;

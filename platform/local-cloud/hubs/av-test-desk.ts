@@ -9,7 +9,7 @@ export class AvTestDesk {
   private readonly refused = new Set<string>();
   private readonly journal = new Map<string, string[]>();
   /** By user id; "" is everybody. */
-  private readonly sources = new Map<string, unknown[]>();
+  private readonly sources = new Map<string, object[]>();
 
   takeRefusal(userId: string): boolean {
     return this.refused.delete(userId);
@@ -48,7 +48,7 @@ export class AvTestDesk {
     return {};
   }
 
-  private prepareSources(userId: string, list: unknown[] | undefined, present: AvSession[]): void {
+  private prepareSources(userId: string, list: object[] | undefined, present: AvSession[]): void {
     if (list) this.sources.set(userId, list);
     else this.sources.delete(userId);
     present.forEach((session) => push(session, 'sources', { list: list ?? null }));

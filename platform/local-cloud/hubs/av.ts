@@ -1,12 +1,16 @@
 import {
   AV_PATH,
+  COMMAND_LIMITS,
+  isAllowedCommand,
   MEDIA_KINDS,
+  RateLimit,
+  REFUSED_COMMAND,
   REFUSED_ENTRY,
   REFUSED_STATE,
   type EnterAnswer,
   type MediaKind,
 } from '../../av-engine/wire';
-import { ERROR_CODES } from '../../signalling/wire';
+import { ERROR_CODES, GRACE_MS } from '../../signalling/wire';
 import type { AreaFactory } from '../contract';
 import { AvRoom, push, readPublishedState, SILENT, type AvMember, type AvSession } from './av-room';
 import { AvTestDesk } from './av-test-desk';
@@ -16,7 +20,9 @@ import { SignallingHub, SignallingRefusal, type EndReason } from './signalling';
 const ANCHOR = 20;
 const AUDIENCE = 21;
 const LIVE_SCENE = 1;
-const LARGEST_COMMAND = 64 * 1024;
+/** Commands that had to wait for a broken connection all come at once, so the rate is that of a longer time. */
+const COMMAND_SPAN_MS = GRACE_MS + 1000;
+const COMMANDS_PER_SPAN = (COMMAND_LIMITS.perSecond * COMMAND_SPAN_MS) / 1000;
 const LEAVE_REASONS: Record<EndReason, number> = { left: 0, broken: 1, replaced: 2 };
 
 const isId = (value: unknown) => Number.isSafeInteger(value) && Number(value) > 0;
@@ -46,6 +52,7 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world }) =
       record: { userId, entry: ++lastEntry, ...SILENT },
       scene: data.scene === LIVE_SCENE ? LIVE_SCENE : 0,
       role: data.role === AUDIENCE ? AUDIENCE : ANCHOR,
+      commandRate: new RateLimit(COMMANDS_PER_SPAN, COMMAND_SPAN_MS),
     };
     return { seat: `${appId}/${roomId}/${userId}`, state };
   }
@@ -100,9 +107,11 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world }) =
         if (to) push(to, 'signal', { from, connection, description, candidate, renew });
       },
       command(session, { cmdId, text }) {
-        if (!isId(cmdId) || typeof text !== 'string') throw badRequest('A command needs a number and a text');
-        if (text.length > LARGEST_COMMAND) throw badRequest('The command is too long');
-        const { room, record } = session.state;
+        const { room, record, commandRate } = session.state;
+        if (!isAllowedCommand(cmdId, text)) throw badRequest('The command has a wrong number or is too long');
+        if (isSilenced(session.state) || !commandRate.take()) {
+          throw new SignallingRefusal(REFUSED_COMMAND, 'Only anchors send commands, and not that many');
+        }
         room.command(record.userId, cmdId, text);
         if (testMode) desk.record(record.userId, [`sendCustomCmdMsg(${cmdId}, ${JSON.stringify(text)})`]);
       },

@@ -1,20 +1,16 @@
+import { RoleType } from './constants';
 import type { AvHost } from './contract';
 import type { DeviceCatalog } from './devices/catalog';
 import type { EngineProblem } from './errors';
 import { EngineEventHub } from './events';
-import type { Journal } from './journal';
+import type { MediaRoom, MediaRoomOptions } from './media-room';
 import { Camera } from './media/camera';
 import { Figures } from './media/figures';
-import { Outgoing } from './media/outgoing';
-import { followPressure } from './media/pressure';
 import { Publisher } from './media/publisher';
 import { ScreenCapture } from './media/screen';
 import { ScreenSources } from './media/screen-sources';
 import { EffectsControl } from './picture/effects-control';
 import { PictureStudio } from './picture/studio';
-import { Members } from './room/members';
-import { Room, type AnyPush } from './room/room';
-import { Wishes } from './room/wishes';
 import { SoundTests } from './sound/device-tests';
 import { Loudspeakers } from './sound/loudspeakers';
 import { Microphone } from './sound/microphone';
@@ -22,54 +18,22 @@ import { VolumeReports } from './sound/volume-reports';
 import { LocalViews } from './views/local-views';
 import { RemoteViews } from './views/remote-views';
 import { ScreenView } from './views/screen-view';
+import { COMMAND_LIMITS, RateLimit } from './wire';
 
 export interface EngineOptions {
-  address: string;
   host: AvHost;
   devices: DeviceCatalog;
-  journal: Journal;
+  createRoom(options: MediaRoomOptions): MediaRoom;
 }
 
-/** What an engine is made of, and how news travel between the parts. */
-export function createParts({ address, host, devices, journal }: EngineOptions) {
+/** Creates the modules of one engine and connects their callbacks. */
+export function createModules({ host, devices, createRoom }: EngineOptions) {
   const events = new EngineEventHub();
-  const own = { userId: '', muted: false, computerSound: false };
-
-  const outgoing = new Outgoing((kind) => {
-    members.update(kind);
-    room.announce();
-  });
-  const wishes = new Wishes((userId) => {
-    members.tellWants(userId);
-    if (userId === undefined) members.all().forEach((peer) => showMedia(peer.userId));
-    else showMedia(userId);
-  });
-  const members: Members = new Members({
+  const own = { userId: '', role: RoleType.TRTCRoleAnchor, muted: false, computerSound: false };
+  const room = createRoom({
     events,
-    outgoing,
-    wishes,
-    request: (op, data) => room.request(op, data),
-    onMedia: showMedia,
-  });
-  void members.prepare();
-  let forgetPressure = () => {};
-  const room = new Room({
-    address,
-    events,
-    outgoing,
-    members,
-    onEntered({ journal: isRead }) {
-      figures.start();
-      forgetPressure();
-      forgetPressure = followPressure((count) => outgoing.setPicturesPerSecond(count));
-      if (isRead) journal.read((calls) => room.request('journal', { calls }));
-    },
-    onLeft() {
-      journal.keep();
-      figures.stop();
-      forgetPressure();
-    },
-    onTestPush,
+    onTrack: showTracks,
+    onTestSources: (list) => sources.prepare(list),
   });
 
   const studio = new PictureStudio();
@@ -90,18 +54,18 @@ export function createParts({ address, host, devices, journal }: EngineOptions) 
       screenView.refresh(screen.picture?.track);
       microphone.mixIn(own.computerSound ? screen.sound : undefined);
     },
-    onPause: (paused) => publisher.pauseScreen(paused),
+    onPause: () => publisher.publishPictures(),
   });
-  const publisher = new Publisher(outgoing, { camera, microphone, screen });
+  const publisher = new Publisher(room, { camera, microphone, screen });
 
   const loudspeakers = new Loudspeakers(devices, events);
   const localViews = new LocalViews(camera, events);
   const screenView = new ScreenView(events);
-  const views = new RemoteViews(events, members, wishes);
-  const sources = new ScreenSources(host);
-  const volumes = new VolumeReports(events, members, microphone);
+  const views = new RemoteViews(events, room);
+  const sources = new ScreenSources(host, () => events.emit('onScreenSourcesRefreshed'));
+  const volumes = new VolumeReports(events, room, microphone);
   const soundTests = new SoundTests(events, microphone, loudspeakers);
-  const figures = new Figures(events, room, members, host);
+  const figures = new Figures(events, room, host);
 
   const effects = new EffectsControl(camera, host);
   const stopListening = devices.listen((deviceId, kind, change) => {
@@ -109,10 +73,9 @@ export function createParts({ address, host, devices, journal }: EngineOptions) 
     events.emit('onDeviceChange', deviceId, kind, change);
   });
 
-  function showMedia(userId: string): void {
+  function showTracks(userId: string): void {
     views.refresh(userId);
-    const isAudible = members.publishes(userId, 'audio') && wishes.of(userId, 'audio').on;
-    loudspeakers.play(userId, isAudible ? members.receiver(userId, 'audio')?.track : undefined);
+    loudspeakers.play(userId, room.track(userId, 'audio'));
   }
 
   function setOwnUser(userId: string): void {
@@ -134,13 +97,10 @@ export function createParts({ address, host, devices, journal }: EngineOptions) 
     publisher.publishSound(own.muted);
   }
 
-  function onTestPush([event, data]: AnyPush): void {
-    if (event === 'raise') events.emit(data.event as 'onError', ...(data.args as [number, string]));
-    else if (event === 'sources') sources.prepare((data.list as []) ?? undefined);
-  }
-
   function destroy(): void {
     stopListening();
+    figures.stop();
+    sources.destroy();
     room.close();
     volumes.setInterval(0);
     soundTests.stopMicrophone();
@@ -155,15 +115,16 @@ export function createParts({ address, host, devices, journal }: EngineOptions) 
 
   return {
     camera,
+    commandRate: new RateLimit(COMMAND_LIMITS.perSecond, 1000),
     destroy,
     devices,
     effects,
     events,
+    figures,
     fileUrl: (path: string) => host.fileUrl?.(path) ?? path,
     localViews,
     loudspeakers,
     microphone,
-    outgoing,
     own,
     publisher,
     room,
@@ -176,6 +137,5 @@ export function createParts({ address, host, devices, journal }: EngineOptions) 
     sources,
     views,
     volumes,
-    wishes,
   };
 }

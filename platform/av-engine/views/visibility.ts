@@ -4,7 +4,7 @@ const UNSEEN_AFTER_MS = 3000;
 const WIDTH_STEP = 80;
 
 /** Tells which pictures somebody can see, and how large, so that no more than that needs to travel. */
-export class Attention {
+export class ViewVisibility {
   private readonly seen = new Map<HTMLElement, boolean>();
   private readonly timers = new Map<HTMLElement, ReturnType<typeof setTimeout>>();
   private readonly sight: IntersectionObserver;

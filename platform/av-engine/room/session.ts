@@ -1,8 +1,7 @@
 import { SignallingClient, type SignallingState } from '../../signalling/client';
 import { LeaveReason, RoleType } from '../constants';
 import { ENGINE_ERRORS, messageOf } from '../errors';
-import type { EngineEventHub } from '../events';
-import type { Outgoing } from '../media/outgoing';
+import type { MediaRoomOptions } from '../media-room';
 import {
   AV_PATH,
   MEDIA_KINDS,
@@ -13,29 +12,27 @@ import {
   type PublishedState,
 } from '../wire';
 import type { Members } from './members';
+import type { Outgoing } from './outgoing';
 
-/** A picture that comes back at once, as when it moves to another view, is not reported as gone. */
+/** Ignores short gaps, as when a picture moves to another view. */
 const GONE_AFTER_MS = 100;
-/** Requests that wait for the entry, too. */
+/** Sent after the entry when they were asked for before it. */
 const KEPT: (keyof AvRequests)[] = ['command', 'role'];
 
-export interface RoomOptions {
+export interface RoomSessionOptions extends Omit<MediaRoomOptions, 'onTrack'> {
   /** "http://127.0.0.1:1234" */
   address: string;
-  events: EngineEventHub;
   outgoing: Outgoing;
   members: Members;
   onEntered(answer: EnterAnswer): void;
   onLeft(): void;
-  /** Pushes that only test mode knows. */
-  onTestPush(push: AnyPush): void;
 }
 
-export type AnyPush = { [Event in keyof AvPushes]: [event: Event, data: AvPushes[Event]] }[keyof AvPushes];
+type AnyPush = { [Event in keyof AvPushes]: [event: Event, data: AvPushes[Event]] }[keyof AvPushes];
 type AnyRequest = { [Op in keyof AvRequests]: [op: Op, data: AvRequests[Op]] }[keyof AvRequests];
 
-/** The seat in a room: entering, staying through broken connections, leaving. */
-export class Room {
+/** The connection to the hub: entering a room, staying through broken connections, leaving. */
+export class RoomSession {
   private client: SignallingClient | undefined;
   private entry: EnterRequest | undefined;
   private entered = false;
@@ -43,7 +40,11 @@ export class Room {
   private goneTimer: ReturnType<typeof setTimeout> | undefined;
   private waiting: AnyRequest[] = [];
 
-  constructor(private readonly options: RoomOptions) {}
+  constructor(private readonly options: RoomSessionOptions) {}
+
+  get isEntered(): boolean {
+    return this.entered;
+  }
 
   get isConnected(): boolean {
     return this.entered && this.client?.connected === true;
@@ -65,10 +66,10 @@ export class Room {
           events.emit('onEnterRoom', Math.max(1, Math.round(performance.now() - started)));
         }
         if (this.client !== client) return;
-        // What else was asked of a hub that knows this client no longer is told anew.
+        // A hub that no longer knows this client gets everything else anew from begin.
         const waiting = this.waiting.splice(0).filter(([op]) => resumed || KEPT.includes(op));
         for (const [op, data] of waiting) this.request(op, data);
-        if (!resumed) this.takeSeat(answer);
+        if (!resumed) this.begin(answer);
       },
       onState: (state) => this.stateChanged(state),
     });
@@ -90,7 +91,7 @@ export class Room {
     this.options.events.emitLater('onExitRoom', LeaveReason.Left);
   }
 
-  switchRole(role: RoleType): void {
+  setRole(role: RoleType): void {
     const { events, outgoing } = this.options;
     if (this.entry) this.entry.role = role;
     this.request('role', { role });
@@ -111,7 +112,7 @@ export class Room {
     this.goneTimer = setTimeout(() => this.tell(this.options.outgoing.state()), GONE_AFTER_MS);
   }
 
-  /** Kept back while there is no connection; the order stays. */
+  /** Queued while there is no connection. */
   request<Op extends keyof AvRequests>(op: Op, data: AvRequests[Op]): void {
     const { client } = this;
     if (!client) return;
@@ -143,8 +144,8 @@ export class Room {
     this.options.onLeft();
   }
 
-  /** The hub knows nothing of this client, or no longer. */
-  private takeSeat(answer: EnterAnswer): void {
+  /** Tells a hub that knows nothing of this client, or no longer. */
+  private begin(answer: EnterAnswer): void {
     this.told = '';
     this.options.onEntered(answer);
     this.options.members.meet(answer);
@@ -172,7 +173,7 @@ export class Room {
   }
 
   private receive(push: AnyPush): void {
-    const { members, events, onTestPush } = this.options;
+    const { members, events, onTestSources } = this.options;
     const [event, data] = push;
     if (event === 'entered') members.entered(data);
     else if (event === 'left') members.left(data);
@@ -181,6 +182,7 @@ export class Room {
     else if (event === 'signal') members.signalled(data);
     else if (event === 'command') {
       events.emit('onRecvCustomCmdMsg', data.userId, data.cmdId, data.seq, data.text);
-    } else if (event !== 'removed') onTestPush(push);
+    } else if (event === 'raise') events.emit(data.event as 'onError', ...(data.args as [number, string]));
+    else if (event === 'sources') onTestSources(data.list ?? undefined);
   }
 }
