@@ -7,6 +7,7 @@ import { useNodeSockets } from '../../tests/support/hub-server';
 import { enterGroups, type ImMember } from '../../tests/support/im-member';
 import { bundleForPage, startTestPages, type TestPages } from '../../tests/support/pages';
 import { startLocalCloud, type LocalCloud } from '../local-cloud/server';
+import { createImClient } from '.';
 
 declare const support: { enterGroups: typeof enterGroups };
 declare let member: ImMember;
@@ -123,6 +124,23 @@ test('after a long absence a member is told so, and is back in its groups by its
   await vi.waitUntil(() => lost.texts().length > 0);
 });
 
+test('messages can be created from the first "ready" on, also while the connection is down, until the logout', async () => {
+  const { server, appId, userId, userSig } = account('lu_12');
+  const client = createImClient({ SDKAppID: appId, server });
+  const create = () =>
+    client.createTextMessage({ to: ROOM, conversationType: 'CONV_GROUP', payload: { text: '' } });
+  const ready = new Promise<void>((resolve) => client.on('SDK_READY', () => resolve()));
+  await client.login({ userID: userId, userSig });
+  expect(create).toThrow('SDK_READY');
+  await ready;
+  const broken = new Promise<void>((resolve) => client.on('NET_STATE_CHANGE', () => resolve()));
+  await testHook({ do: 'drop', userId, seconds: 0.5 });
+  await broken;
+  await expect(client.sendMessage(create())).rejects.toMatchObject({ code: 2801 });
+  await client.logout();
+  expect(create).toThrow('SDK_READY');
+});
+
 test('the server refuses forged signatures, foreign groups and messages that only it may send', async () => {
   const login = (userId: string, userSig: string) =>
     enterGroups({ server: cloud.origin, appId: APP, userId, userSig });
@@ -150,7 +168,7 @@ test('the server refuses forged signatures, foreign groups and messages that onl
   const tooLong = client.createTextMessage({
     to: '1',
     conversationType: 'CONV_GROUP',
-    payload: { text: 'x'.repeat(64 * 1024 + 1) },
+    payload: { text: 'x'.repeat(12 * 1024 + 1) },
   });
   await expect(client.sendMessage(tooLong)).rejects.toMatchObject({ code: 80001 });
   expect(victim.received).toEqual([]);
@@ -161,7 +179,7 @@ test('a message arrives once, in the name of its real sender, with the identity 
   const { client } = await enterInNode('lu_6', ROOM);
   await client.updateMyProfile({ nick: 'Mia' });
   await client.updateMyProfile({ avatar: 'mia.png' });
-  const data = JSON.stringify({ text: '板书'.repeat(3500) });
+  const data = JSON.stringify({ text: '板书'.repeat(1800) });
   const message = client.createCustomMessage({
     to: ROOM,
     conversationType: 'CONV_GROUP',

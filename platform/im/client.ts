@@ -35,13 +35,18 @@ const done = <Data>(data: Data): ImResult<Data> => ({ code: 0, data });
 export class PlatformImClient implements ImClient {
   private readonly appId: string;
   private readonly events = new ImEventList();
-  private readonly readiness = new Readiness((name, data) => this.raise(name, data));
+  private readonly readiness = new Readiness((name, data) => {
+    if (name === 'SDK_READY') this.canCreate = true;
+    this.raise(name, data);
+  });
   private readonly signalling: SignallingClient;
   private readonly groups = new Set<string>();
   private readonly files = new WeakMap<ImMessage, OutgoingFile>();
   private profile: ImProfile | undefined;
   private userSig = '';
   private isLoggedIn = false;
+  /** Stays true on a broken connection: the rooms send each message over a second channel too. */
+  private canCreate = false;
 
   constructor(private readonly options: ImClientOptions) {
     this.appId = String(options.SDKAppID);
@@ -73,13 +78,14 @@ export class PlatformImClient implements ImClient {
   async login({ userID, userSig }: First<'login'>) {
     if (this.profile?.userID !== userID) {
       this.profile = { userID, nick: '', avatar: '', role: 0 };
+      this.canCreate = false;
       this.groups.clear();
     }
     this.userSig = userSig;
     this.isLoggedIn = true;
-    const profile: ImProfile = await this.signalling.open();
+    await this.signalling.open();
     this.readiness.loggedIn();
-    return done(profile);
+    return done({});
   }
 
   async logout() {
@@ -150,7 +156,7 @@ export class PlatformImClient implements ImClient {
   }
 
   private account(): ImRequests['login']['data'] {
-    return { appId: this.appId, userId: this.sender().userID, userSig: this.userSig };
+    return { appId: this.appId, userId: this.profile?.userID ?? '', userSig: this.userSig };
   }
 
   private async greeted(profile: ImProfile, resumed: boolean): Promise<void> {
@@ -167,6 +173,7 @@ export class PlatformImClient implements ImClient {
 
   private forget(): void {
     this.isLoggedIn = false;
+    this.canCreate = false;
     this.readiness.stop();
     this.groups.clear();
   }
@@ -184,8 +191,8 @@ export class PlatformImClient implements ImClient {
   }
 
   private sender(): ImProfile {
-    if (!this.profile) throw new Error('Messages can be made from the login on');
-    return this.profile;
+    if (this.profile && this.canCreate) return this.profile;
+    throw new SignallingError(IM_ERROR_CODES.notLoggedIn, 'Messages can be created from SDK_READY on');
   }
 
   private async upload(message: MessageOf<'TIMFileElem'>): Promise<void> {

@@ -1,7 +1,24 @@
 /**
- * What the rooms rely on of an instant-messaging service. Our own layer fills it; a cloud's SDK can take
- * its place with one more `ImClientFactory`. Names and spellings are those of the messages on the wire.
+ * Interface of an instant-messaging service. Our own client implements it; an adapter for a cloud's SDK
+ * needs one more `ImClientFactory`. Names and spellings are those of the messages on the wire.
+ *
+ * Import values from this file rather than from the folder, which would load our client as well.
  */
+
+/** UTF-8 bytes of a message's payload. Servers refuse longer ones with code 80001. */
+export const LARGEST_MESSAGE_BYTES = 12 * 1024;
+const LONGEST_BOARD_TEXT = 7000;
+/** For the other fields of the payload and for characters that JSON escapes. */
+const RESERVED_BYTES = 1024;
+
+/** Whether a whiteboard's sync record, as JSON text, must be sent as a file message. */
+export function needsFileMessage(record: string): boolean {
+  const bytes = new TextEncoder().encode(record).length;
+  return record.length > LONGEST_BOARD_TEXT || bytes > LARGEST_MESSAGE_BYTES - RESERVED_BYTES;
+}
+
+/** `operationType` of group tips. */
+export const GroupTip = { joined: 1, left: 2 } as const;
 
 export interface ImClientOptions {
   SDKAppID: number | string;
@@ -35,7 +52,7 @@ export interface FilePayload {
 }
 
 export interface GroupTipPayload {
-  /** 1 joined, 2 left. */
+  /** One of `GroupTip`. */
   operationType: number;
   userIDList: string[];
 }
@@ -55,7 +72,10 @@ export interface Payloads {
 export type ElementType = keyof Payloads;
 
 interface MessageBase {
-  /** `<user id>-<ms>-<identity>`; made with the message and the same at sender and receivers. */
+  /**
+   * Three parts joined by "-". Only the third may be read: it identifies the message at its sender and at
+   * all receivers, from its creation on. The others differ from cloud to cloud.
+   */
   ID: string;
   from: string;
   /** Group or user id. */
@@ -126,13 +146,14 @@ export interface ImClient {
   /** Takes the same three values. */
   off<Name extends ImEventName>(name: Name, handler: ImHandler<Name>, context?: unknown): void;
 
-  login(account: { userID: string; userSig: string }): Promise<ImResult<ImProfile>>;
+  /** For the profile ask `getMyProfile` after `SDK_READY`. */
+  login(account: { userID: string; userSig: string }): Promise<ImResult<object>>;
   /** Leaves all groups. */
   logout(): Promise<ImResult<object>>;
   joinGroup(group: { groupID: string; type: 'GRP_AVCHATROOM' }): Promise<ImResult<{ status: JoinStatus }>>;
   quitGroup(groupID: string): Promise<ImResult<object>>;
 
-  /* Messages can be made from the first `login` call on, connected or not. */
+  /* These three throw until the first `SDK_READY`; from then on they work until the logout, connected or not. */
   createTextMessage(message: MessageTarget & { payload: TextPayload }): MessageOf<'TIMTextElem'>;
   createCustomMessage(message: MessageTarget & { payload: CustomPayload }): MessageOf<'TIMCustomElem'>;
   /** The file goes up when the message is sent. */

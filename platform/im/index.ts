@@ -1,6 +1,6 @@
 import { PlatformImClient } from './client';
 import type { ImClientFactory } from './contract';
 
-export type * from './contract';
+export * from './contract';
 
 export const createImClient: ImClientFactory = (options) => new PlatformImClient(options);

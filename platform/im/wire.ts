@@ -1,8 +1,8 @@
 import type { ElementType, ImProfile, MessageOf } from './contract';
 
-export type { ElementType, ImProfile, Payloads } from './contract';
+export { GroupTip, LARGEST_MESSAGE_BYTES, type ElementType, type ImProfile, type Payloads } from './contract';
 
-/** Between the IM client and its hub, carried by the signalling of all real-time layers. */
+/** Protocol between the IM client and its hub; `signalling` transports it. */
 
 export const IM_PATH = '/local/im';
 /** POST: the bytes of a file message, with the three headers below; answers `UploadedFile`. */
@@ -15,7 +15,6 @@ export interface UploadedFile {
 
 /** Sender of notices and tips; nobody can log in under this name. */
 export const ADMINISTRATOR = 'administrator';
-export const LARGEST_PAYLOAD_BYTES = 64 * 1024;
 
 /** `elements` repeat the payload, so they don't travel. */
 export type WireMessage = { [Type in ElementType]: Omit<MessageOf<Type>, 'elements'> }[ElementType];

@@ -1,13 +1,14 @@
 import type { CursorImage } from './draw/surface';
 import type { BoardEventName, BoardEvents } from './events';
 
-/** What the rooms rely on of a whiteboard; a cloud's own component can stand behind the same names. */
+/** Interface of a whiteboard; an adapter for a cloud's own component can implement it too. */
 
 export interface BoardSettings {
   /** Id of the page element that the board is drawn into. */
   id: string;
+  /** Digits only. */
   classId: string;
-  sdkAppId: string | number;
+  sdkAppId: number;
   userId: string;
   userSig: string;
   styleConfig?: { globalBackgroundColor?: string; config?: { ratio?: string } };

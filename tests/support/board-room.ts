@@ -38,7 +38,7 @@ export async function openBoardRoom(): Promise<BoardRoom> {
       const settings = {
         id: 'content',
         classId,
-        sdkAppId: BIG_CLASS_APP_ID,
+        sdkAppId: Number(BIG_CLASS_APP_ID),
         userId,
         userSig: sign(userId),
         server,

@@ -3,7 +3,7 @@ import {
   ADMINISTRATOR,
   IM_ERROR_CODES,
   IM_FILES_PATH,
-  LARGEST_PAYLOAD_BYTES,
+  LARGEST_MESSAGE_BYTES,
   type ElementType,
   type ImProfile,
   type Payloads,
@@ -45,7 +45,7 @@ export function readMessage(value: any, sender: ImProfile, origin: string): Wire
   }
   const payload = PAYLOAD_READERS[type]!(value.payload ?? {}, origin);
   const size = Object.values(payload).reduce((sum, part) => sum + Buffer.byteLength(String(part)), 0);
-  if (size > LARGEST_PAYLOAD_BYTES) {
+  if (size > LARGEST_MESSAGE_BYTES) {
     throw new SignallingRefusal(IM_ERROR_CODES.payloadTooLarge, 'The message is too long');
   }
   return {

@@ -1,5 +1,6 @@
 import {
   ADMINISTRATOR,
+  GroupTip,
   IM_ERROR_CODES,
   IM_PATH,
   type ImProfile,
@@ -15,8 +16,6 @@ import { ImTestDesk } from './im-test-desk';
 import { mayEnter } from './may-enter';
 import { SignallingHub, SignallingRefusal } from './signalling';
 
-const JOINED = 1;
-const LEFT = 2;
 /** A message sent again within this time after a lost answer is delivered once. */
 const REMEMBER_IDS_MS = 2 * 60_000;
 
@@ -31,9 +30,9 @@ export const createImHub: AreaFactory = (services) => {
   const desk = new ImTestDesk();
 
   const groups = new ImGroups({
-    joined: (group, userId) => group.send(tip(group.id, JOINED, userId)),
+    joined: (group, userId) => group.send(tip(group.id, GroupTip.joined, userId)),
     gone(appId, groupId, userId) {
-      groups.find(appId, groupId)?.send(tip(groupId, LEFT, userId));
+      groups.find(appId, groupId)?.send(tip(groupId, GroupTip.left, userId));
       for (const listener of goneListeners) {
         try {
           listener(appId, groupId, userId);
@@ -141,7 +140,7 @@ export const createImHub: AreaFactory = (services) => {
     custom: (appId, groupId, { from, ...payload }) =>
       say(appId, groupId, serverMessage('TIMCustomElem', groupId, payload, from)),
     text: (appId, groupId, text) => say(appId, groupId, serverMessage('TIMTextElem', groupId, { text })),
-    joined: (appId, groupId, userId) => say(appId, groupId, tip(groupId, JOINED, userId)),
+    joined: (appId, groupId, userId) => say(appId, groupId, tip(groupId, GroupTip.joined, userId)),
     onlineUsers: (appId, groupId) => groups.find(appId, groupId)?.userIds() ?? [],
     onGone: (listener) => void goneListeners.push(listener),
   };
