@@ -2,6 +2,7 @@ import { readdirSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import vue from '@vitejs/plugin-vue';
 import { defineConfig } from 'vite';
+import { textFiles } from './src/renderer/foundation/language/text-files';
 
 const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url));
 const pagesRoot = folder('./src/renderer');
@@ -16,9 +17,9 @@ const pages = readdirSync(pagesRoot)
 
 export default defineConfig({
   root: pagesRoot,
-  base: './',
+  base: '/',
   publicDir: false,
-  plugins: [vue()],
+  plugins: [vue(), textFiles],
   // Views are composition functions only.
   define: { __VUE_OPTIONS_API__: false, __VUE_PROD_DEVTOOLS__: false },
   resolve: {

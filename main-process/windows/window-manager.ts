@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { existsSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { Placement } from '@common/geometry';
 import { PAGE_NAMES, SubWindowTable, type PageName, type SubWindowName } from '@common/pages';
 import type { ShellWindow } from '@platform/shell/contract';
@@ -13,7 +13,7 @@ export const BIG_CLASS_CHILDREN: SubWindowName[] = Object.values(SubWindowTable)
 
 /** From the window itself: its first messages may come before it has its slot. */
 export function pageOf(window: ShellWindow): PageName | undefined {
-  return PAGE_NAMES.find((page) => window.options.page === `${page}.html`);
+  return PAGE_NAMES.find((page) => basename(window.options.page) === `${page}.html`);
 }
 
 /** Once: a page that is loaded anew must not bring its hidden window back. */
@@ -61,7 +61,8 @@ export class WindowManager extends EventEmitter<WindowEvents> {
   /** Opens a page's window in its free slot; the caller shows it. */
   async open(page: PageName, parent?: ShellWindow): Promise<ShellWindow | undefined> {
     if (!this.isFree(page)) return undefined;
-    const file = `${page}.html`;
+    // Chinese pages stand at the top.
+    const file = this.client.store.getData('language').language === 'en' ? `en/${page}.html` : `${page}.html`;
     if (!existsSync(join(this.client.pagesFolder, file))) {
       this.client.print('warn', `This build has no page ${page}`);
       return undefined;

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
@@ -26,18 +26,25 @@ async function stop(): Promise<void> {
 }
 const sizeOf = (page: Page) => page.evaluate(() => [innerWidth, innerHeight]);
 
-test('a scanned code opens the course home, which stays until the user logs out', async () => {
+test('a scanned code opens the course home, which stays until the user logs out, in either language', async () => {
   const first = await start();
   await first.frameLocator('#login_container iframe').getByRole('button').click();
   await first.getByRole('button', { name: '林晓雯' }).waitFor();
   await vi.waitFor(async () => expect(await sizeOf(first)).toEqual([1200, 640]));
   await stop();
 
+  const settings = join(folder, 'settings.json');
+  writeFileSync(settings, JSON.stringify({ ...JSON.parse(readFileSync(settings, 'utf8')), language: 'en' }));
   const second = await start();
   await second.getByRole('button', { name: '林晓雯' }).waitFor();
-  await second.getByRole('button', { name: '我知道了' }).click();
-  await second.getByRole('button', { name: '设置' }).hover();
-  await second.getByRole('menuitem', { name: '退出登录' }).click();
+  await second.getByRole('button', { name: 'Okay' }).click();
+  await second.getByRole('button', { name: 'Settings' }).hover();
+  await second.getByRole('menuitem', { name: 'Log out' }).click();
   await second.locator('#login_container').waitFor();
   await vi.waitFor(async () => expect(await sizeOf(second)).toEqual([800, 500]));
+  const loaded = await second.evaluate(() =>
+    performance.getEntriesByType('resource').map(({ name }) => name),
+  );
+  const texts = loaded.map((name) => /(?:general|classroom|live)-(?:zh|en)/.exec(name)?.[0]);
+  expect(texts.filter(Boolean)).toEqual(['general-en']);
 });

@@ -1,16 +1,14 @@
 import { BridgeBase } from '../bridge/bridge-base';
 import { LocalStore } from '../settings/local-store';
-import en from './en';
+import texts from './page-texts';
 import { fill, translate, type Language, type TextKey, type TextValues } from './translator';
-import zh from './zh';
 
 export { isSystemNotice } from './system-notices';
 export type { Language, TextKey, TextValues } from './translator';
 
-/** The window's language for as long as it lives. */
-const locale = startingLanguage();
-const texts = { zh, en }[locale];
-if (typeof document !== 'undefined') document.documentElement.lang = locale;
+/** The window's language for as long as it lives: main opens the page's HTML of the stored one. */
+const locale: Language =
+  typeof document !== 'undefined' && document.documentElement.lang === 'en' ? 'en' : 'zh';
 
 /** Text of a key. `t('c_playbackSpeed', { x: 2 })` fills `{x}`; without a value it stays as it is. */
 export function t(key: TextKey, values?: TextValues): string {
@@ -45,11 +43,7 @@ export function applyLanguage(language: Language): void {
   new BridgeBase().send('reboot');
 }
 
-function startingLanguage(): Language {
-  // Tests of single modules have no shell.
-  if (typeof window === 'undefined' || !window.shell) return 'zh';
-  const stored = LocalStore.getSingleData('language');
-  // Requests to the server and the preview window read it from the settings.
-  if (!stored) LocalStore.setData({ language: 'zh' });
-  return stored === 'en' ? 'en' : 'zh';
+// Requests to the server and the preview window read it from the settings. Tests of single modules have no shell.
+if (typeof window !== 'undefined' && window.shell && !LocalStore.has('language')) {
+  LocalStore.setData({ language: locale });
 }

@@ -73,21 +73,18 @@ test.each([
   expect(translate(zh, key, values)).toBe(text);
 });
 
-test('a window keeps the language that it started with', async () => {
+test('a window keeps the language of its HTML', async () => {
   const shell = installFakeShell();
   vi.resetModules();
-  const chineseWindow = await import('.');
+  const { applyLanguage, t } = await import('.');
   expect(shell.settings.language).toBe('zh');
-
-  chineseWindow.applyLanguage('en');
+  applyLanguage('en');
   expect(shell.sent).toEqual([{ to: 0, channel: 'reboot', values: [] }]);
-  expect(chineseWindow.t('confirm')).toBe('确定');
+  expect(t('confirm')).toBe('确定');
 
+  vi.stubGlobal('document', { documentElement: { lang: 'en' } });
   vi.resetModules();
-  const { t, translator } = await import('.');
-  expect([translator.locale, t('switchLanguage'), translator.translateLabel('讲师')]).toEqual([
-    'en',
-    '切换语言',
-    'Teacher',
-  ]);
+  const { ownTexts, translator } = await import('.');
+  expect([translator.locale, ownTexts({ undo: { zh: '撤销', en: 'Undo' } })('undo')]).toEqual(['en', 'Undo']);
+  vi.unstubAllGlobals();
 });

@@ -1,11 +1,6 @@
 export default {
   c_sensitiveWord:
     'Your speech involves sensitive words, which has been blocked by the system. Please modify it and resend it.',
-  c_lackOfPerformanceDialogContent:
-    'The current device is detected to be under-performing. It is recommended to replace the qualified device or use the mobile “Brinvo” App to continue the lesson.',
-  c_lackOfPerformanceDialogLeftBtnTxt: 'Continue to use',
-  c_lackOfPerformanceDialogRightBtnTxt: 'Check the device requirements',
-  c_lackOfPerformanceDialogNoMoreTips: 'No more reminders',
   c_unstableNetwork_teacherSide:
     "Unstable network is detected, the screen at the trainee's end may be stuck, it is recommended to switch networks.",
   c_unstableNetwork_studentSide:
@@ -49,15 +44,9 @@ export default {
   c_viewReplay: 'Replay',
   c_cnEtCrOv30Mn: 'Cannot enter the classroom over 30 minutes before the course time',
   c_noItems: 'No items',
-  c_roleHasChange: 'Course identity has been changed. Please re-enter the classroom',
   c_noItemsCourse: 'No items',
-  c_noLiveItems: 'No items',
-  c_noLive: 'No items',
   c_noClass: 'No items',
-  C_linkWechat: 'Link Wechat',
-  c_linkPhone: 'Link phone',
   c_matchCourse: 'match course',
-  c_mathchContent: 'match content',
   c_courseware: 'Drive',
   c_authorizedCw: 'Authorized',
   c_authorizeCwState: 'Authorized file can only use in the class',
@@ -83,7 +72,6 @@ export default {
   c_stopIndependentPage: 'Switching to whiteboard will disable the student browsing',
   c_stopIndependentPageScreen: 'Turn on screen sharing will disable the student browsing',
   c_playbackSpeed: '{x} playback speed',
-  c_speed: 'Speed',
   c_classroomLoadingMsg: 'Classroom loading, please wait...',
   c_startClass: 'Start',
   c_courseStartIn: 'Course can be start in',
@@ -95,7 +83,6 @@ export default {
   c_classTimePassed: 'Course expired',
   c_classTimeTips: 'Press "Start" to begin the course and turn on recording',
   c_courseTimePassedMsg: 'The course expired, please contact your admin',
-  c_beforeCourseMsg: 'Cannot enter the classroom over 30 minutes before the course time',
   c_logoutClassroom: 'Leave',
   c_tutorIsComming: 'Teacher is coming',
   c_studentIsComming: 'Student leave the classroom',
@@ -113,9 +100,7 @@ export default {
   c_recordingFailedSwitchLocallyTip: 'Recording failed, please try to record the course locally',
   c_tryAgain: 'Try again',
   c_serverDisconnectedTip: 'Server disconnected, please try to refresh',
-  c_serverErrorTip: 'Server Anomaly.',
   c_ecitClassroom: 'Exit the classroom',
-  c_loggedOtherDeviceTip: 'Your account has logged in on other device',
   c_recordingStartSuccessfully: 'Recording start successfully',
   c_endCourse: 'End course',
   c_courseNotContinue: 'The course could not be continued',

@@ -8,7 +8,6 @@ export default {
   c_endSharing: 'End sharing',
   c_sceenSharing2: 'Screen sharing',
   c_startSharing: 'Start share',
-  c_screenSharingLoad: 'Loading screen sharing...',
   c_screenHelp: 'Screen sharing requires to acquire system authorization. ',
   c_screenHelpDec:
     "Please open 'System Preferences > Security & Privacy > Privacy > Screen Recording' and select 'Brinvo助手' to authorize it.",
@@ -141,6 +140,5 @@ export default {
   c_stuChatRoomGuide: 'Click here to show and hide chatroom, you can send image and screenshot in chatroom',
   c_stuRaiseHandGuide:
     'Click here to raise hands to go on stage and interactive with Teacher and other students',
-  c_reportFailed: 'Failed to send report',
   c_feedback: 'Feedback',
 };

@@ -67,4 +67,9 @@ export default {
   reacquire: 'Reacquire',
   my_location: 'My Location',
   at: 'At',
+  c_screenSharingLoad: 'Loading screen sharing...',
+  c_speed: 'Speed',
+  c_reportFailed: 'Failed to send report',
+  l_loadFail: 'Failed to load',
+  l_operationFail: 'Operation failed, please try again',
 };

@@ -1,4 +1,3 @@
-import { mergeAreas } from '../merge-areas';
 import type { Texts } from '../zh';
 import classroomBoard from './classroom-board';
 import classroomDevices from './classroom-devices';
@@ -17,32 +16,42 @@ import liveChat from './live-chat';
 import liveDevices from './live-devices';
 import liveGoods from './live-goods';
 import liveGuide from './live-guide';
+import liveNotices from './live-notices';
 import liveRoom from './live-room';
 import liveSettings from './live-settings';
 import liveStage from './live-stage';
 
-/** English texts of every page, under the keys of the Chinese table. */
-const en: Texts = mergeAreas(
-  common,
-  entrance,
-  fileDrive,
-  courses,
-  classroomLesson,
-  classroomDevices,
-  classroomBoard,
-  classroomSharing,
-  classroomTools,
-  classroomMembers,
-  liveRoom,
-  liveDevices,
-  liveBoard,
-  liveChat,
-  liveGoods,
-  liveStage,
-  liveSettings,
-  liveAttendance,
-  liveGuide,
-  labels,
-);
+export const general = {
+  ...common,
+  ...entrance,
+  ...fileDrive,
+  ...courses,
+  ...labels,
+};
+
+export const classroom = {
+  ...classroomLesson,
+  ...classroomDevices,
+  ...classroomBoard,
+  ...classroomSharing,
+  ...classroomTools,
+  ...classroomMembers,
+};
+
+export const live = {
+  ...liveRoom,
+  ...liveDevices,
+  ...liveBoard,
+  ...liveChat,
+  ...liveGoods,
+  ...liveStage,
+  ...liveSettings,
+  ...liveAttendance,
+  ...liveGuide,
+  ...liveNotices,
+};
+
+/** English texts under the keys of the Chinese table. */
+const en: Texts = { ...general, ...classroom, ...live };
 
 export default en;

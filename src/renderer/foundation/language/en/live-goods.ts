@@ -35,7 +35,6 @@ export default {
   l_localUpload: 'Upload',
   l_materialTip: 'Support file format: ppt、pdf、excel、word, limited to 100M',
   l_noMaterial: 'No items',
-  l_selectAll: 'Select all',
   l_fileName: 'File name: ',
   l_uploadSpeed: 'Speed: ',
   l_supportedFileFormat: 'Only supports: word, ppt, excel, pdf, please select right format',

@@ -8,7 +8,6 @@ export default {
   c_endSharing: '结束共享',
   c_sceenSharing2: '正在共享屏幕',
   c_startSharing: '开始共享',
-  c_screenSharingLoad: '屏幕共享加载中...',
   c_screenHelp: '未开启该权限将无法正常使用“{X}”功能。',
   c_screenHelpDec: '请按图示，进入“系统偏好设置>安全性与隐私>隐私>屏幕录制”，勾选“Brinvo助手”，授权该功能。',
   c_openSystemSet: '打开系统偏好设置',
@@ -138,6 +137,5 @@ export default {
   c_stuMemberListGuide: '点击收起展开学员列表，可查看所有学员',
   c_stuChatRoomGuide: '点击收起展开讨论区，讨论区支持发图片、截图',
   c_stuRaiseHandGuide: '如需上台、请求授权麦克风、画板，回答问题等，可点击举手示意老师',
-  c_reportFailed: '发送失败',
   c_feedback: '问题反馈',
 };

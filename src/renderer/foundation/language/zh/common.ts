@@ -67,4 +67,9 @@ export default {
   reacquire: '重新获取',
   my_location: '我的位置',
   at: '我在',
+  c_screenSharingLoad: '屏幕共享加载中...',
+  c_speed: '倍速',
+  c_reportFailed: '发送失败',
+  l_loadFail: '加载失败',
+  l_operationFail: '操作失败，请重试',
 };

@@ -1,4 +1,3 @@
-import { mergeAreas } from '../merge-areas';
 import classroomBoard from './classroom-board';
 import classroomDevices from './classroom-devices';
 import classroomLesson from './classroom-lesson';
@@ -16,33 +15,45 @@ import liveChat from './live-chat';
 import liveDevices from './live-devices';
 import liveGoods from './live-goods';
 import liveGuide from './live-guide';
+import liveNotices from './live-notices';
 import liveRoom from './live-room';
 import liveSettings from './live-settings';
 import liveStage from './live-stage';
 
-/** Chinese texts of every page; the English table holds the same keys. */
-const zh = mergeAreas(
-  common,
-  entrance,
-  fileDrive,
-  courses,
-  classroomLesson,
-  classroomDevices,
-  classroomBoard,
-  classroomSharing,
-  classroomTools,
-  classroomMembers,
-  liveRoom,
-  liveDevices,
-  liveBoard,
-  liveChat,
-  liveGoods,
-  liveStage,
-  liveSettings,
-  liveAttendance,
-  liveGuide,
-  labels,
-);
+/** Texts of every page. */
+export const general = {
+  ...common,
+  ...entrance,
+  ...fileDrive,
+  ...courses,
+  ...labels,
+};
+
+/** Only in windows whose scripts name one of them, and so the next table. */
+export const classroom = {
+  ...classroomLesson,
+  ...classroomDevices,
+  ...classroomBoard,
+  ...classroomSharing,
+  ...classroomTools,
+  ...classroomMembers,
+};
+
+export const live = {
+  ...liveRoom,
+  ...liveDevices,
+  ...liveBoard,
+  ...liveChat,
+  ...liveGoods,
+  ...liveStage,
+  ...liveSettings,
+  ...liveAttendance,
+  ...liveGuide,
+  ...liveNotices,
+};
+
+/** Chinese texts; the English table holds the same keys. */
+const zh = { ...general, ...classroom, ...live };
 
 export type Texts = typeof zh;
 

@@ -35,7 +35,6 @@ export default {
   l_localUpload: '本地上传',
   l_materialTip: '支持ppt、pdf、excel、word 格式文件，大小不超过 100M',
   l_noMaterial: '暂无素材',
-  l_selectAll: '全选',
   l_fileName: '文件名：',
   l_uploadSpeed: '上传速度：',
   l_supportedFileFormat: '仅支持word、ppt、excel、pdf格式，请选择正确的文件格式',
