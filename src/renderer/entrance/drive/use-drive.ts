@@ -51,9 +51,8 @@ export function useDrive(isOpen: () => boolean, isBindPhone: () => boolean) {
       return;
     }
     lastRefresh = Date.now();
-    await list.open({ keyword: list.keyword.value });
-    if (list.failure.value) toast.error(list.failure.value);
-    else toast.success(t('refreshSuccessfully'));
+    if (await list.open({ keyword: list.keyword.value })) toast.success(t('refreshSuccessfully'));
+    else if (list.failure.value) toast.error(list.failure.value);
   }
 
   function closeWarningTip(): void {

@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, ref, shallowRef, type Ref } from 'vue';
+import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue';
 import {
   FileStates,
   rowOfListed,
@@ -11,8 +11,6 @@ import { useEntrance } from '../page';
 import type { Uploads } from './use-uploads';
 
 const WATCH_MS = 10_000;
-/** Quick answers come without a flash of the overlay. */
-const PATIENCE_MS = 200;
 const OWN_CAPACITY_MB = 20_480;
 
 interface Place {
@@ -38,11 +36,10 @@ export function useFileList(
     available_capacity: OWN_CAPACITY_MB,
     own_capacity: OWN_CAPACITY_MB,
   });
-  /** The user asked for the list a while ago. */
+  /** The user has asked for the list, not the timer. */
   const isWaiting = ref(false);
   /** What `files` are. */
   const shown = shallowRef<Place>();
-  let patience: ReturnType<typeof setTimeout> | undefined;
 
   const shownUploads = computed(() => uploads.filter(({ fileName }) => fileName.includes(keyword.value)));
   const total = computed(() => fileTotal.value + shownUploads.value.length);
@@ -68,7 +65,7 @@ export function useFileList(
       ),
     ({ list, total: count }) => {
       files.value = list.map((file) => rowOfListed(file, isBindPhone()));
-      fileTotal.value = count;
+      fileTotal.value = count || 0;
       shown.value = { page: currentPage.value, keyword: keyword.value };
       settle(new Set(files.value.map(({ fileKey }) => fileKey)));
     },
@@ -80,36 +77,30 @@ export function useFileList(
   );
 
   /** Brings the shown page up to date. */
-  async function update(): Promise<void> {
+  async function update(): Promise<boolean> {
     void readCapacity();
-    await load();
-    if (isLoading.value) return;
-    clearTimeout(patience);
-    isWaiting.value = false;
+    if (!(await load())) return false;
 
     // The last rows of the last page may have been deleted.
     const last = Math.max(1, Math.ceil(total.value / pageSize.value));
-    if (failure.value || currentPage.value <= last) return;
+    if (currentPage.value <= last) return true;
     currentPage.value = last;
-    await update();
+    return update();
   }
 
   /** A list that the user asked for. */
-  function open(place: Partial<Place> = {}): Promise<void> {
+  function open(place: Partial<Place> = {}): Promise<boolean> {
     currentPage.value = place.page ?? currentPage.value;
     keyword.value = place.keyword ?? '';
-    clearTimeout(patience);
-    patience = setTimeout(() => (isWaiting.value = true), PATIENCE_MS);
+    isWaiting.value = true;
     return update();
   }
+  watch(isLoading, (isBusy) => (isWaiting.value &&= isBusy));
 
   const watching = setInterval(() => {
     if (rows.value.some(({ state }) => state === FileStates.TRANSCODING)) void update();
   }, WATCH_MS);
-  onScopeDispose(() => {
-    clearInterval(watching);
-    clearTimeout(patience);
-  });
+  onScopeDispose(() => clearInterval(watching));
 
   return {
     rows,

@@ -20,7 +20,7 @@ export function useCourseList(select: (course: CourseRecord) => void) {
   const revealedId = ref('');
   let hasSelected = false;
 
-  const { loadingRow, scrollLoad, restart } = usePages(
+  const { loadingRow, failure, scrollLoad, restart } = usePages(
     (page) => services.lesson.getCourseList(2, page, PAGE_SIZE),
     ({ class_list }, isFirst) => {
       courses.value = mergeCourses(isFirst ? class_list : [...courses.value, ...class_list]);
@@ -45,6 +45,7 @@ export function useCourseList(select: (course: CourseRecord) => void) {
   return {
     courses,
     loadingRow,
+    failure,
     jumpLesson,
     revealedId,
     noCourse: computed(() => loadingRow.value === LoadingRows.NO_MORE && courses.value.length === 0),

@@ -1,4 +1,5 @@
-import { computed, ref } from 'vue';
+import { ref } from 'vue';
+import { failureText } from '@foundation/http';
 import { useRecovery } from '@foundation/ui';
 import { latestOnly } from '@foundation/utilities';
 
@@ -15,11 +16,14 @@ export function usePages<Answer>(
   add: (answer: Answer, isFirst: boolean) => boolean,
 ) {
   const loadingRow = ref<LoadingRow>(LoadingRows.NOTHING);
+  /** In the user's words; stays while the page is asked for again. */
+  const failure = ref('');
   let page = 0;
   const begin = latestOnly();
 
   function take(answer: Answer): void {
     page += 1;
+    failure.value = '';
     loadingRow.value = add(answer, page === 1) ? LoadingRows.NOTHING : LoadingRows.NO_MORE;
   }
 
@@ -30,8 +34,10 @@ export function usePages<Answer>(
     try {
       const answer = await load(page + 1);
       if (isLatest()) take(answer);
-    } catch {
-      if (isLatest()) loadingRow.value = LoadingRows.FAILED;
+    } catch (error) {
+      if (!isLatest()) return;
+      failure.value = failureText(error);
+      loadingRow.value = LoadingRows.FAILED;
     }
   }
 
@@ -39,14 +45,11 @@ export function usePages<Answer>(
   function restart(first?: Answer): void {
     begin();
     page = 0;
+    failure.value = '';
     loadingRow.value = LoadingRows.NOTHING;
     if (first !== undefined) take(first);
   }
 
-  /** Stays true while the page is asked for again: a server in trouble is asked ever more rarely. */
-  const hasFailed = computed<boolean>((before = false) =>
-    loadingRow.value === LoadingRows.LOADING ? before : loadingRow.value === LoadingRows.FAILED,
-  );
-  useRecovery(() => hasFailed.value, scrollLoad);
-  return { loadingRow, scrollLoad, restart };
+  useRecovery(() => failure.value !== '', scrollLoad);
+  return { loadingRow, failure, scrollLoad, restart };
 }

@@ -24,3 +24,16 @@ test('after a failure it loads by itself, however slow the server is', async () 
   expect(ask).toHaveBeenCalledTimes(2);
   scope.stop();
 });
+
+test('an overtaken answer is no success', async () => {
+  const delays = [500, 0];
+  const ask = () => new Promise((resolve) => setTimeout(resolve, delays.shift()));
+  const show = vi.fn();
+  const scope = effectScope();
+  const { load } = scope.run(() => useLoad(ask, show))!;
+  const loads = Promise.all([load(), load()]);
+  await vi.advanceTimersByTimeAsync(500);
+  expect(await loads).toEqual([false, true]);
+  expect(show).toHaveBeenCalledTimes(1);
+  scope.stop();
+});

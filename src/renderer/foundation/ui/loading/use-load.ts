@@ -19,22 +19,24 @@ export function useLoad<Answer>(
   const failure = ref('');
   const begin = latestOnly();
 
-  async function load(): Promise<void> {
+  /** False when the answer did not count: it failed, or a later request has overtaken it. */
+  async function load(): Promise<boolean> {
     const isLatest = begin();
     isLoading.value = true;
     try {
       const answer = await ask();
-      if (!isLatest()) return;
+      if (!isLatest()) return false;
       show(answer);
       failure.value = '';
     } catch (error) {
       // A failed request is in the log already.
       if (!(error instanceof HttpFailure)) console.error(error);
-      if (!isLatest()) return;
+      if (!isLatest()) return false;
       failure.value = failureText(error);
       clear();
     }
     isLoading.value = false;
+    return failure.value === '';
   }
 
   useRecovery(() => failure.value !== '', load);
