@@ -39,6 +39,7 @@ export async function askServer(client: Servers, request: ProxyRequest): Promise
         body: JSON.stringify(request.params),
       }),
     });
+    if (!response.ok) throw new Error(`HTTP status ${response.status}`);
     return await response.text();
   } catch (error) {
     return JSON.stringify({ code: NO_REPLY, msg: String(error), data: '' });

@@ -113,6 +113,11 @@ test('a request through the main process waits for its own answer', async () => 
   ]);
   shell.receive(`${values[4]}Finished`, ['{"code":0,"data":7}']);
   await expect(answered).resolves.toBe(7);
+
+  const failed = new HttpClient('bigClass', { isMainNet: true }).postForEnvelope(PATH);
+  shell.receive(`${shell.sent[1]!.values[4]}Finished`, ['{"code":-11,"msg":"Error: timeout","data":""}']);
+  await expect(failed).rejects.toMatchObject({ code: -11 });
+  expect(reportError.mock.calls).toMatchObject([[1000, { url: PATH, msg: 'Error: timeout' }]]);
 });
 
 test.each<[string, unknown, string]>([

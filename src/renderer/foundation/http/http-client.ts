@@ -130,6 +130,8 @@ export class HttpClient {
     }
 
     const { code, msg, bizCode = '', data } = envelope;
+    // The main process answers with this code when its request has failed.
+    if (code === FailureCodes.NO_ANSWER) throw this.fail({ url, msg, code }, ErrorTypes.NO_ANSWER);
     if (code === 0 && url !== NEVER_LOGGED && ipc.getLocalConfig('isOpenLog').isOpenLog) {
       this.log({ url, msg, code, bizCode, data, params }, 'info');
     }
