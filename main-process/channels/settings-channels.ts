@@ -18,10 +18,12 @@ export function settingsChannels({ shell, store, config }: Client): ChannelPart 
   store.on('changed', outdate);
   shell.on('ended', config.watch(outdate));
 
-  function write(sender: ShellWindow, change: () => void): void {
+  /** `change` is false when the store has not become what the page takes it for. */
+  function write(sender: ShellWindow, change: () => boolean | void): void {
     writer = sender;
-    change();
+    const isTaken = change() !== false;
     writer = undefined;
+    if (!isTaken && holders.delete(sender)) sender.send('storeChanged');
   }
 
   return {

@@ -40,6 +40,27 @@ test('settings outlive the program; absent values store nothing', async () => {
   expect(statSync(file()).mode & 0o777).toBe(0o600);
 });
 
+test('values of a wrong type are dropped when they are read and when they are written', async () => {
+  writeFileSync(file(), '{"sw":5,"file_key_list":["a",1],"role":0,"isFirstEnterRoom-1":false}');
+  const store = open();
+  expect(store.getAll()).toEqual({ role: 0, 'isFirstEnterRoom-1': false });
+  expect(print).toHaveBeenCalledWith('error', expect.stringContaining('sw file_key_list'));
+
+  const wrong = { role: '0', currentWindowIds: { entrance: 'x' }, language: 'en' } as never;
+  expect(store.setData(wrong)).toBe(false);
+  expect(store.getAll()).toEqual({ role: 0, language: 'en', 'isFirstEnterRoom-1': false });
+});
+
+test('an ended run writes nothing any more: the file is its successor’s', async () => {
+  const ended = open();
+  await ended.close();
+  open().setData({ language: 'en' });
+  ended.setData({ language: 'zh' });
+  await vi.waitFor(() => expect(open().getData('language')).toEqual({ language: 'en' }));
+  await ended.flush();
+  expect(open().getData('language')).toEqual({ language: 'en' });
+});
+
 test('a change reaches the file by itself, and names of keys alone reach the log', async () => {
   open().setData({ nickname: 'Ms Lin' });
   await vi.waitFor(() => expect(JSON.parse(readFileSync(file(), 'utf8'))).toEqual({ nickname: 'Ms Lin' }));
@@ -90,6 +111,11 @@ test('a key store keeps the login token out of the file', async () => {
   store.clearData('token');
   await store.flush();
   expect(keyStore.remove).toHaveBeenCalled();
+});
+
+test('where no key store answers, the log says how the login is kept', async () => {
+  await open().openKeyStore(async () => undefined);
+  expect(print.mock.calls).toEqual([['warn', expect.stringContaining('not encrypted')]]);
 });
 
 test('a key store that refuses loses no login', async () => {

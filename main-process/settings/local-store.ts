@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { networkInterfaces, release, type } from 'node:os';
 import { join } from 'node:path';
-import type { KnownSettings, SettingsRecord } from '@common/settings';
+import { checkSettings, type KnownSettings, type SettingsRecord } from '@common/settings';
 import type { Print } from '../logs/logger';
 import { openKeyStore, type KeyStore } from './key-store';
 import { SettingsFile } from './settings-file';
@@ -37,13 +37,25 @@ export class LocalStore extends EventEmitter<{ changed: [] }> {
     );
     const { content, setAside } = this.file.read();
     if (setAside) print('error', `The settings file was broken; it is kept as ${setAside}`);
-    this.values = new Map(Object.entries(content));
+    this.values = new Map(Object.entries(this.checked(content).sound));
+  }
+
+  /** One value of a wrong type would otherwise end every later start. */
+  private checked(given: Record<string, unknown>): ReturnType<typeof checkSettings> {
+    const result = checkSettings(given);
+    const { unsound } = result;
+    if (unsound.length > 0)
+      this.print('error', `Settings of a wrong type were dropped: ${unsound.join(' ')}`);
+    return result;
   }
 
   /** Takes the login token from the system's key store, where one answers. */
   async openKeyStore(open = openKeyStore): Promise<void> {
     const opened = await open(this.dataFolder);
-    if (!opened) return;
+    if (!opened) {
+      this.print('warn', 'No key store answers: the login token is kept in settings.json, not encrypted');
+      return;
+    }
     this.keyStore = opened.keyStore;
     if (this.values.has('token')) this.keepToken();
     else if (opened.secret) {
@@ -77,15 +89,17 @@ export class LocalStore extends EventEmitter<{ changed: [] }> {
     return this.values.has(key);
   }
 
-  setData(record: Partial<SettingsRecord>): void {
+  /** False when a value was of a wrong type and its key keeps the old one. */
+  setData(record: Partial<SettingsRecord>): boolean {
     // Through JSON, so that what is read now equals what is read after a restart.
-    const text = JSON.stringify(record);
-    const fields = Object.entries(JSON.parse(text) as Record<string, unknown>);
+    const { sound, unsound } = this.checked(JSON.parse(JSON.stringify(record)));
+    const fields = Object.entries(sound);
     for (const [key, value] of fields) this.values.set(key, value);
     this.print('silly', `setData ${fields.map(([key]) => key).join(' ')}`);
     if (fields.some(([key]) => key === 'token')) this.keepToken();
     this.file.touch();
     this.emit('changed');
+    return unsound.length === 0;
   }
 
   clearData(...keys: string[]): void {
@@ -99,6 +113,12 @@ export class LocalStore extends EventEmitter<{ changed: [] }> {
   async flush(): Promise<void> {
     await this.keeping;
     await this.file.flush();
+  }
+
+  /** The last write; the file belongs to the next run from now on. */
+  async close(): Promise<void> {
+    await this.flush();
+    this.file.close();
   }
 
   private fileContent(): Record<string, unknown> {

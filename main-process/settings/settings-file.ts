@@ -16,6 +16,7 @@ type Content = Record<string, unknown>;
  */
 export class SettingsFile {
   private changed = false;
+  private closed = false;
   private writing: Promise<void> | undefined;
   /** Set while the last write has failed. */
   private retry: NodeJS.Timeout | undefined;
@@ -49,7 +50,13 @@ export class SettingsFile {
     return { content: {}, setAside };
   }
 
+  /** Later changes stay in memory. */
+  close(): void {
+    this.closed = true;
+  }
+
   touch(): void {
+    if (this.closed) return;
     this.changed = true;
     this.writing ??= this.writeWhileChanged();
   }

@@ -88,6 +88,6 @@ export async function runClient(options: RunOptions): Promise<'quit' | 'restart'
     // Windows that end with the browser are no longer a reason to open others.
     client.windows.removeAllListeners();
     await client.shell.quit();
-    await store.flush();
+    await store.close();
   }
 }
