@@ -2,6 +2,7 @@ import { mkdirSync, openSync, renameSync, statSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
 import type { LogLevel } from '@common/channels';
 import { maskedText } from '@common/masking';
+import { createPathShortener } from './short-paths';
 
 /** Writes one line; levels other than the known ones only leave a note on the console. */
 export type Print = (level: string, content: unknown) => void;
@@ -44,6 +45,8 @@ export function createLogger(
   const general = openSync(generalPath, 'a', 0o600);
   const daily = openSync(join(folder, `quorvoLog_${dateStamp(now())}.log`), 'a', 0o600);
 
+  const shortened = createPathShortener();
+
   function write(file: number, line: string): void {
     try {
       writeSync(file, `${line}\n`);
@@ -54,7 +57,7 @@ export function createLogger(
 
   return (level, content) => {
     if (!Object.hasOwn(LEVELS, level)) return toConsole(`${level} is undifined`);
-    const line = `[${timeStamp(now())}] [${level}] ${maskedText(content)}`;
+    const line = `[${timeStamp(now())}] [${level}] ${shortened(maskedText(content))}`;
     toConsole(line);
     write(general, line);
     if (LEVELS[level as LogLevel]) write(daily, line);

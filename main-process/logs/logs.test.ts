@@ -5,6 +5,7 @@ import { strFromU8, unzipSync } from 'fflate';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createLogArchive, datesOf, readLogSpan } from './log-archive';
 import { createLogger } from './logger';
+import { createPathShortener } from './short-paths';
 
 let folder: string;
 beforeEach(() => {
@@ -56,6 +57,19 @@ test('an archive holds the logs of the asked days by calendar', async () => {
     [`${top}/quorvoLog_20260303.log`]: '20260303',
     [`${top}/1-quorvoLog_20260302.log`]: 'engine',
   });
+});
+
+test.each([
+  ['/home/lin', 'at file:///home/lin/app/main.js, /home/linda/x', 'at file://~/app/main.js, /home/linda/x'],
+  ['/home/林', '/home/%E6%9E%97/a /home/林/b', '~/a ~/b'],
+  [
+    'C:\\Users\\Lin',
+    String.raw`C:\Users\Lin\a "C:\\Users\\Lin\\b" file:///C:/Users/Lin/c`,
+    String.raw`~\a "~\\b" file:///~/c`,
+  ],
+  ['/', '/etc/x', '/etc/x'],
+])('logs do not tell the home folder %s', (home, text, shown) => {
+  expect(createPathShortener(home)(text)).toBe(shown);
 });
 
 test('a clock change neither doubles nor drops a day', () => {
