@@ -16,7 +16,7 @@ const hasDisplay = () =>
   process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 
 /** Its program too is loaded only here: the browser starts meanwhile. */
-async function openCloud(dataFolder: string): Promise<LocalCloud> {
+async function startOwnPlatform(dataFolder: string): Promise<LocalCloud> {
   const { demoAccountsText } = await import('@platform/local-cloud/demo-accounts');
   const { startLocalCloud } = await import('@platform/local-cloud/server');
   const documentReader = join(buildFolder, 'document-reader.js');
@@ -29,7 +29,7 @@ async function main(): Promise<void> {
   const given = readArguments(process.argv.slice(2));
   const folders = clientFolders(given.dataFolder);
   mkdirSync(folders.data, { recursive: true, mode: 0o700 });
-  const instance = await claimInstance(folders.data, process.argv.slice(2));
+  const instance = await claimInstance(folders.data, process.argv.slice(2), console.log);
   if (!instance.first) {
     console.log('The client is already running; it takes over.');
     return;
@@ -44,7 +44,7 @@ async function main(): Promise<void> {
   let cloud: Promise<LocalCloud> | undefined;
   try {
     const chromium = findChromium(given.chromium);
-    if (!given.platform) cloud = openCloud(join(folders.data, 'platform'));
+    if (!given.platform) cloud = startOwnPlatform(join(folders.data, 'platform'));
     const isHeadless = given.headless || !hasDisplay();
     if (isHeadless && !given.headless)
       console.log('There is no display: the client runs without visible windows.');

@@ -1,10 +1,10 @@
 import { existsSync } from 'node:fs';
-import { mkdir, mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, rm, utimes, writeFile } from 'node:fs/promises';
 import { createConnection } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { claimInstance } from './instance';
 
 let folder: string;
@@ -52,13 +52,20 @@ test('a start that has not handed over its arguments yet holds nobody up', async
   await refused;
 });
 
-test('what a killed client has left is taken over', async () => {
+const ENDED_PROCESS = '4194305';
+test.each([
+  ['', ENDED_PROCESS, 0],
+  [' though its number is another program’s and the clock was set back', String(process.pid), 1],
+])('what a killed client has left is taken over%s', async (_case, holder, told) => {
   await mkdir(folder, { recursive: true });
-  const endedProcess = '4194305';
-  await writeFile(join(folder, 'instance.lock'), endedProcess);
+  const lock = join(folder, 'instance.lock');
+  await writeFile(lock, holder);
+  const tomorrow = new Date(Date.now() + 86_400_000);
+  await utimes(lock, tomorrow, tomorrow);
   await writeFile(join(folder, 'instance.sock'), '');
-  const claim = await claimInstance(folder, []);
-  expect(claim.first).toBe(true);
+  const tell = vi.fn();
+  const claim = await claimInstance(folder, [], tell);
+  expect([claim.first, tell.mock.calls.length]).toEqual([true, told]);
   await claim.release();
   expect(existsSync(join(folder, 'instance.lock'))).toBe(false);
 });

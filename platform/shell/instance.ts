@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
-import { mkdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { readFileSync, rmSync, statSync } from 'node:fs';
+import { mkdir, rm, utimes, writeFile } from 'node:fs/promises';
 import { createConnection, createServer, type Socket } from 'node:net';
 import { join, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -20,20 +21,36 @@ const LOCK = 'instance.lock';
 /** A client may still be starting, or ending. */
 const ANSWER_LIMIT_MS = 20_000;
 const LOCK_CHECK_MS = 20;
-const LONGEST_CLAIM_MS = 2 * ANSWER_LIMIT_MS;
+/** Who holds the lock touches its file this often. */
+const SIGN_OF_LIFE_MS = 500;
+const LONGEST_SILENCE_MS = 6 * SIGN_OF_LIFE_MS;
+/** Sooner nobody wonders what a start waits for. */
+const TELL_AFTER_MS = 1000;
 /** Arguments are short; whoever sends more is no client. */
 const ARGUMENTS_LIMIT = 1_000_000;
 
 /** One client for each data folder: the first holds a local socket there, a later one hands over and ends. */
-export async function claimInstance(dataFolder: string, args: string[]): Promise<Instance> {
+export async function claimInstance(
+  dataFolder: string,
+  args: string[],
+  tell: (text: string) => void = () => {},
+): Promise<Instance> {
   const folder = resolve(dataFolder);
   await mkdir(folder, { recursive: true });
-  // Two starts at once must not both take over a dead socket.
-  return withLock(join(folder, LOCK), async () => {
-    if (await handOver(folder, args)) return { first: false, onSecond() {}, async release() {} };
-    await rm(join(folder, SOCKET), { force: true });
-    return listenForOthers(folder);
-  });
+  const timer = setTimeout(
+    () => tell('Waiting for another client that starts or ends in the same data folder …'),
+    TELL_AFTER_MS,
+  );
+  try {
+    // Two starts at once must not both take over a dead socket.
+    return await withLock(join(folder, LOCK), async () => {
+      if (await handOver(folder, args)) return { first: false, onSecond() {}, async release() {} };
+      await rm(join(folder, SOCKET), { force: true });
+      return listenForOthers(folder);
+    });
+  } finally {
+    clearTimeout(timer);
+  }
 }
 
 /**
@@ -55,18 +72,37 @@ function withSocket<Result>(folder: string, action: (address: string) => Result)
 }
 
 async function withLock<Result>(path: string, action: () => Promise<Result>): Promise<Result> {
+  let lastSign = '';
+  let silentSince = 0;
   while (!(await writeFile(path, String(process.pid), { flag: 'wx' }).then(() => true, failUnlessThere))) {
-    const holder = Number(await readFile(path, 'utf8').catch(() => ''));
-    const since = await stat(path).then(({ mtimeMs }) => mtimeMs, Date.now);
+    // A changed file is a sign of life; its time says nothing, since clocks are set back.
+    const { holder, sign } = readLock(path);
+    if (sign !== lastSign) silentSince = performance.now();
+    lastSign = sign;
+    const isSilent = performance.now() - silentSince > LONGEST_SILENCE_MS;
     // Left behind by a start that was killed; its number may belong to another program by now.
-    const isLeft = (holder && !isRunning(holder)) || Date.now() - since > LONGEST_CLAIM_MS;
-    if (isLeft) await rm(path, { force: true });
+    if (sign && (isSilent || (holder && !isRunning(holder)))) rmSync(path, { force: true });
     else await wait(LOCK_CHECK_MS);
   }
+  const signs = setInterval(() => {
+    const now = new Date();
+    utimes(path, now, now).catch(() => {});
+  }, SIGN_OF_LIFE_MS);
   try {
     return await action();
   } finally {
+    clearInterval(signs);
     await rm(path, { force: true });
+  }
+}
+
+/** At once, so that what is judged is still there when it is removed. Nothing when it has just gone. */
+function readLock(path: string): { holder: number; sign: string } {
+  try {
+    const { mtimeMs, ino } = statSync(path);
+    return { holder: Number(readFileSync(path, 'utf8')), sign: `${ino} ${mtimeMs}` };
+  } catch {
+    return { holder: 0, sign: '' };
   }
 }
 
