@@ -1,4 +1,4 @@
 import './shell';
 
-// The kit reads the language when it loads, so the shell has to be there first.
+// The kit uses the shell while it loads.
 void import('./page');

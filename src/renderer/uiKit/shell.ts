@@ -1,11 +1,10 @@
-/** Lets the page run in a plain browser too: a shell that knows the language of `?lang=en` and no more. */
+/** Lets the page run in a plain browser too, as `uiKit.html` or `en/uiKit.html`: a shell without settings. */
 if (!window.shell) {
-  const language = new URLSearchParams(location.search).get('lang') === 'en' ? 'en' : 'zh';
   const nothing = () => {};
   window.shell = {
     can: { frameless: false, hide: false, onTop: false, globalKeys: false, sourceList: false },
     send: nothing,
-    sendSync: (channel) => (channel === 'storeGet' ? { language } : undefined),
+    sendSync: (channel) => (channel === 'storeGet' ? {} : undefined),
     sendTo: nothing,
     on: nothing,
     once: nothing,
