@@ -63,6 +63,7 @@ async function main(): Promise<void> {
         chromium,
         isHeadless,
         debugPort: given.debugPort,
+        switches: given.switches,
         deepLink,
         print,
         instance,

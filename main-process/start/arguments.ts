@@ -7,9 +7,14 @@ export interface StartArguments {
   headless: boolean;
   debugPort?: number;
   chromium?: string;
+  /** More switches for the browser. */
+  switches?: string[];
   /** The last argument when it is no option. */
   deepLink?: string;
 }
+
+/** Screen shares start without the browser's picker and show a drawn screen; so do camera and microphone. */
+const TEST_SCREEN = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
 
 const LINK = /^[a-z][a-z\d+.-]*:\/\//i;
 
@@ -38,6 +43,7 @@ export function readArguments(given: string[]): StartArguments {
   for (const [index, argument] of given.entries()) {
     const [, name = '', value = ''] = /^--([a-z-]+)(?:=(.*))?$/s.exec(argument) ?? [];
     if (argument === '--headless') result.headless = true;
+    else if (argument === '--test-screen') result.switches = TEST_SCREEN;
     else if (name === 'data-dir' && value) result.dataFolder = resolve(value);
     else if (name === 'platform') result.platform = platformOrigin(value);
     else if (name === 'debug-port') result.debugPort = port(value);
@@ -45,7 +51,7 @@ export function readArguments(given: string[]): StartArguments {
     else if (index === given.length - 1 && LINK.test(argument)) result.deepLink = argument;
     else {
       throw new Error(
-        `${argument} is not understood. Possible: --data-dir=DIR --platform=ADDRESS --headless --debug-port=PORT --chromium=PATH [LINK]`,
+        `${argument} is not understood. Possible: --data-dir=DIR --platform=ADDRESS --headless --test-screen --debug-port=PORT --chromium=PATH [LINK]`,
       );
     }
   }

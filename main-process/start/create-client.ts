@@ -25,6 +25,7 @@ export interface ClientOptions {
   chromium: string;
   isHeadless: boolean;
   debugPort?: number;
+  switches?: string[];
   print: Print;
   end: Client['end'];
 }
@@ -45,6 +46,7 @@ export async function createClient(options: ClientOptions): Promise<Client> {
     headless: isHeadless,
     disableGpu: Boolean(store.getSingleData('isDisableGPU')) && process.platform !== 'darwin',
     debugPort: options.debugPort,
+    switches: options.switches,
     handlers: {
       onMessage: (...message) => hub.onMessage?.(...message),
       onRequest: (...request) => hub.onRequest?.(...request),
