@@ -3,7 +3,7 @@ import { PomeloAdapter } from './pomelo-adapter';
 import { gatewayAddress, gatewayClient } from './quorvo-socket';
 import type { GatewayAddress } from './socket-gateway-client';
 
-/** One record for both connections of a live. */
+/** A public class gives the same record to both its connectors. */
 export interface ConnectorData {
   user_id: string;
   room_id: string;
@@ -13,23 +13,30 @@ export interface ConnectorData {
   wx_avatar?: string;
   user_type?: number;
   is_public?: number;
-  /** The entry server that the gateway has named. */
+  /** Address of the entry server, from the gateway's answer. */
   imHost?: string;
   imPort?: string | number;
 }
+
+/**
+ * How far a connector has come, again after each reconnection. "refused" comes with the answer, "failed"
+ * with the error of a request that got none.
+ */
+export type EntryStep = 'gateConnected' | 'serverConnected' | 'entered' | 'refused' | 'failed';
+export type OnEntryStep = (step: EntryStep, detail?: unknown) => void;
 
 const ACCEPTED = 200;
 const LONGEST_DELAY_MS = 10_000;
 
 /**
  * Asks a gateway for an entry server, enters the room there, and enters again after every reconnection.
- * A refusal leaves it where it stands.
+ * After a refusal it keeps the connection and waits for the next reconnection.
  */
 export abstract class GatewayConnector {
-  /** The server's name for this connection; "" until the room is entered. */
+  /** Id that the server has given to this connection; "" until the room is entered. */
   connectorId = '';
   socket: GatewaySocket | undefined;
-  /** Drawn once: clients that lost a server together come back one after the other. */
+  /** A random delay, drawn once, spreads the reconnections of all clients after a server's failure. */
   private readonly options = {
     reconnectionAttempts: 10,
     reconnectionDelay: Math.floor(Math.random() * LONGEST_DELAY_MS) + 1,
@@ -40,6 +47,7 @@ export abstract class GatewayConnector {
     readonly quorvoPomelo: PomeloAdapter,
     readonly initData: ConnectorData,
     gateway: GatewayAddress,
+    private readonly onStep: OnEntryStep = () => {},
   ) {
     void this.initIM(gateway);
   }
@@ -47,7 +55,7 @@ export abstract class GatewayConnector {
   protected abstract entryBody(): Record<string, unknown>;
 
   async initIM(gateway: GatewayAddress): Promise<void> {
-    await this.connect(gateway, async () => {
+    await this.connect(gateway, 'gateConnected', async () => {
       const body = { uid: this.initData.user_id };
       this.getConnector(await this.quorvoPomelo.request('gate.gateHandler.queryEntry', body));
     });
@@ -62,29 +70,43 @@ export abstract class GatewayConnector {
   }
 
   async connectIM(entryServer: GatewayAddress): Promise<void> {
-    await this.connect(entryServer, async () => {
-      const answer = await this.quorvoPomelo.request('connector.entryHandler.enter', this.entryBody());
+    await this.connect(entryServer, 'serverConnected', async () => {
+      const answer = await this.quorvoPomelo
+        .request('connector.entryHandler.enter', this.entryBody())
+        .catch((error) => {
+          this.onStep('failed', error);
+          throw error;
+        });
       this.enterRoom(answer);
     });
   }
 
   enterRoom(answer: { code: number; user: string }): void {
-    if (answer.code === ACCEPTED) this.connectorId = answer.user;
-    else console.warn('The message gateway refused the entry', answer);
+    if (answer.code === ACCEPTED) {
+      this.connectorId = answer.user;
+      this.onStep('entered');
+    } else {
+      console.warn('The message gateway refused the entry', answer);
+      this.onStep('refused', answer);
+    }
   }
 
-  private async connect(address: GatewayAddress, greet: () => Promise<void>): Promise<void> {
-    const greetOrLog = () => greet().catch((error) => console.warn(error));
+  /** Runs `enter` after the connection and after each reconnection. */
+  private async connect(address: GatewayAddress, step: EntryStep, enter: () => Promise<void>): Promise<void> {
+    const enterOrLog = () => {
+      this.onStep(step);
+      return enter().catch((error) => console.warn(error));
+    };
     this.socket = await this.quorvoPomelo.init({ ...address, options: this.options });
-    this.socket.on('reconnect', greetOrLog);
-    await greetOrLog();
+    this.socket.on('reconnect', enterOrLog);
+    await enterOrLog();
   }
 }
 
-/** The second road of every chat message of a live. */
+/** The second channel of a room's messages, beside IM. */
 export class SocketImConnector extends GatewayConnector {
-  constructor(initData: ConnectorData, gateway = gatewayAddress('messageGateway')) {
-    super(new PomeloAdapter(gatewayClient('pomelo1')), initData, gateway);
+  constructor(initData: ConnectorData, gateway = gatewayAddress('messageGateway'), onStep?: OnEntryStep) {
+    super(new PomeloAdapter(gatewayClient('pomelo1')), initData, gateway, onStep);
   }
 
   protected entryBody() {
@@ -96,19 +118,22 @@ export class SocketImConnector extends GatewayConnector {
     this.quorvoPomelo.on('onChat', callback);
   }
 
-  /** An answer that names a failure is one; older gateways answer without a code. */
-  sendMsg(record: unknown, onSuccess: () => void, onFailure: (error: unknown) => void): void {
+  /** Resolves with the gateway's answer, whatever its code. */
+  send(record: unknown): Promise<{ code?: number; data?: unknown }> {
     const { room_id: rid, user_id: from } = this.initData;
-    this.quorvoPomelo
-      .request('chat.chatHandler.send', { rid, content: record, from, target: '*' })
-      .then((answer) => {
-        if ((answer?.code ?? ACCEPTED) === ACCEPTED) onSuccess();
-        else onFailure(answer);
-      }, onFailure);
+    return this.quorvoPomelo.request('chat.chatHandler.send', { rid, content: record, from, target: '*' });
+  }
+
+  /** An answer whose code names a failure counts as one; older gateways answer without a code. */
+  sendMsg(record: unknown, onSuccess: () => void, onFailure: (error: unknown) => void): void {
+    this.send(record).then((answer) => {
+      if ((answer?.code ?? ACCEPTED) === ACCEPTED) onSuccess();
+      else onFailure(answer);
+    }, onFailure);
   }
 }
 
-/** Only stands in the room, so that the platform knows who is there. */
+/** Presence only: it enters the room, but neither sends nor receives. */
 export class StaticSocketImConnector extends GatewayConnector {
   constructor(initData: ConnectorData, gateway = gatewayAddress('staticGateway')) {
     super(new PomeloAdapter(gatewayClient('pomelo2')), initData, gateway);

@@ -6,12 +6,13 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startLocalCloud, type LocalCloud } from '@platform/local-cloud/server';
 import type { enterGroups, ImMember } from '../../../../tests/support/im-member';
 import { bundleForPage, startTestPages, type TestPages } from '../../../../tests/support/pages';
-import type { SocketImConnector, StaticSocketImConnector } from './connectors';
+import type { EntryStep, SocketImConnector, StaticSocketImConnector } from './connectors';
 
 declare const gateway: typeof import('./index');
 declare let connector: SocketImConnector;
 declare let silent: StaticSocketImConnector;
 declare let heard: any[];
+declare let steps: EntryStep[];
 declare const support: { enterGroups: typeof enterGroups };
 declare let member: ImMember;
 
@@ -46,7 +47,8 @@ async function enterLive(userId: string): Promise<Page> {
       const data = { user_id: userId, room_id: '921001', wx_nickname: userId, user_type: 1 };
       const address = { host: '127.0.0.1', port };
       heard = [];
-      connector = new gateway.SocketImConnector(data, address);
+      steps = [];
+      connector = new gateway.SocketImConnector(data, address, (step) => steps.push(step));
       connector.onChat(({ msg }) => heard.push(msg));
       silent = new gateway.StaticSocketImConnector(data, address);
     },
@@ -82,6 +84,13 @@ test('a chat record reaches every client of the room once, the sender too, also 
   await student.waitForFunction(() => connector.connectorId);
   const second = { user_id: 'u_1', msg_tag: 'b' };
   expect(await send(teacher, second)).toBe('sent');
+  expect(await student.evaluate(() => steps)).toEqual([
+    'gateConnected',
+    'serverConnected',
+    'entered',
+    'serverConnected',
+    'entered',
+  ]);
   for (const page of [teacher, student]) {
     await page.waitForFunction(() => heard.length >= 2);
     expect(await page.evaluate(() => heard)).toEqual([first, second]);
