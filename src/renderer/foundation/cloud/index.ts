@@ -9,6 +9,7 @@ import type {
 } from '@platform/storage';
 import type { BoardSettings, Whiteboard } from '@platform/whiteboard';
 import type { BridgeBase } from '../bridge';
+import { createAvHost, type AvHostBridge } from './av-host';
 import { platformCloud } from './platform-cloud';
 
 type WithoutServer<Options> = Omit<Options, 'server'>;
@@ -16,7 +17,7 @@ type WithoutServer<Options> = Omit<Options, 'server'>;
 /** The real-time and storage services of one provider. Each is loaded when it is first asked for. */
 export interface Cloud {
   createImClient(options: WithoutServer<ImClientOptions>): Promise<ImClient>;
-  createAvPlatform(host?: AvHost): Promise<AvPlatform>;
+  createAvPlatform(): Promise<AvPlatform>;
   createBoard(settings: WithoutServer<BoardSettings>): Promise<Whiteboard>;
   createStorage(options: WithoutServer<ObjectStorageOptions>): Promise<FileStorage>;
   createSecondStorage(options: WithoutServer<SecondProviderOptions>): Promise<SecondStorage>;
@@ -24,11 +25,13 @@ export interface Cloud {
 }
 
 /** Another provider's SDK comes in as one more row, and `cloud` in config.json names it. */
-const CLOUDS = new Map<string, (server: string) => Cloud>([['platform', platformCloud]]);
+const CLOUDS = new Map<string, (server: string, host: AvHost) => Cloud>([['platform', platformCloud]]);
 
-export function openCloud(ipc: Pick<BridgeBase, 'getLocalConfig' | 'getServiceAddress'>): Cloud {
+export function openCloud(
+  ipc: AvHostBridge & Pick<BridgeBase, 'getLocalConfig' | 'getServiceAddress'>,
+): Cloud {
   const { cloud = 'platform' } = ipc.getLocalConfig('cloud');
   const open = CLOUDS.get(cloud);
   if (!open) throw new Error(`config.json names an unknown cloud: "${cloud}"`);
-  return open(ipc.getServiceAddress('realTime'));
+  return open(ipc.getServiceAddress('realTime'), createAvHost(ipc));
 }

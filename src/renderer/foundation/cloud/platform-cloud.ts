@@ -1,12 +1,13 @@
+import type { AvHost } from '@platform/av-engine';
 import type { Cloud } from '.';
 
 /** The services of the platform's own server. */
-export const platformCloud = (server: string): Cloud => ({
+export const platformCloud = (server: string, host: AvHost): Cloud => ({
   async createImClient(options) {
     const { createImClient } = await import('@platform/im');
     return createImClient({ ...options, server });
   },
-  async createAvPlatform(host) {
+  async createAvPlatform() {
     const { createLocalAvPlatform } = await import('@platform/av-engine');
     return createLocalAvPlatform({ address: server, host });
   },

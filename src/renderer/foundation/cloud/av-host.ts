@@ -1,0 +1,15 @@
+import type { AvHost } from '@platform/av-engine';
+import type { BridgeBase } from '../bridge';
+
+export type AvHostBridge = Pick<BridgeBase, 'consoleLog' | 'getStaticFilePath' | 'request'>;
+
+const ABSOLUTE = /^([a-z][a-z\d+.-]*:|[\\/])/i;
+
+/** What the audio/video engine needs of the desktop client; the same for all rooms. */
+export const createAvHost = (ipc: AvHostBridge): AvHost => ({
+  captureSources: () => ipc.request('captureSources'),
+  systemInfo: () => ipc.request('systemInfo'),
+  fileUrl: (path) =>
+    window.shell.fileUrl(ABSOLUTE.test(path) ? path : ipc.getStaticFilePath(path, 'platformStatic')),
+  log: (line) => ipc.consoleLog(line, 'info'),
+});
