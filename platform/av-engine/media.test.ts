@@ -66,6 +66,59 @@ test('a shared screen reaches the other page beside the camera, and changes its 
   ).toEqual([1, 1]);
 });
 
+test('a start is answered by what was chosen or by "cancelled", and only a window counts as closed', async () => {
+  const page = await room.open(6, 'lt_anna');
+  const heard = await page.evaluate(async () => {
+    const { engine, heard } = member;
+    const { mediaDevices } = navigator;
+    const choose = mediaDevices.getDisplayMedia.bind(mediaDevices);
+    let track: MediaStreamTrack;
+    mediaDevices.getDisplayMedia = async (options) => {
+      const stream = await choose(options);
+      track = stream.getVideoTracks()[0]!;
+      return stream;
+    };
+    const share = async (type: number, answer: 'onScreenCaptureStarted' | 'onScreenCaptureCancelled') => {
+      const since = heard.length;
+      engine.selectScreenCaptureTarget(type, '', '', { left: 0, top: 0, right: 0, bottom: 0 }, true, true);
+      engine.startScreenCapture(null, 2);
+      await member.next(answer, [], since);
+    };
+    const endInBrowser = async () => {
+      const since = heard.length;
+      track.dispatchEvent(new Event('ended'));
+      await member.next('onScreenCaptureStopped', [], since);
+    };
+    await share(1, 'onScreenCaptureStarted');
+    await endInBrowser();
+    await share(0, 'onScreenCaptureStarted');
+
+    const working = mediaDevices.getDisplayMedia;
+    mediaDevices.getDisplayMedia = () => Promise.reject(new DOMException('Denied', 'NotAllowedError'));
+    await share(1, 'onScreenCaptureCancelled');
+    mediaDevices.getDisplayMedia = () => Promise.reject(new DOMException('Broken', 'NotReadableError'));
+    await share(1, 'onScreenCaptureCancelled');
+    mediaDevices.getDisplayMedia = working;
+    await endInBrowser();
+
+    // The picker is still open.
+    engine.startScreenCapture(null, 2);
+    engine.stopScreenCapture();
+    await new Promise((resolve) => setTimeout(resolve, 500));
+    return heard.filter(([name]) => /Screen|Error/.test(name)).map(([name, value]) => [name, value ?? null]);
+  });
+  expect(heard).toEqual([
+    ['onScreenCaptureStarted', 1],
+    ['onScreenCaptureStopped', 0],
+    ['onScreenCaptureStarted', 0],
+    ['onScreenCaptureCancelled', null],
+    ['onError', -1308],
+    ['onScreenCaptureCancelled', null],
+    ['onScreenCaptureStopped', 1],
+    ['onScreenCaptureCancelled', null],
+  ]);
+});
+
 test('sources are listed at once, desktops first, under lasting ids and with their pixels', async () => {
   const page = await room.open(2, 'lt_anna');
   const lists = await page.evaluate(async () => {
@@ -85,11 +138,12 @@ test('sources are listed at once, desktops first, under lasting ids and with the
     };
     const desktop = { id: 'd', display_id: '1', name: 'Screen', type: 1 as const, thumbnail: '' };
     const list = [window, desktop];
-    const { engine } = await av.AvMember.create(account, { captureSources: () => list });
+    const own = await av.AvMember.create(account, { captureSources: () => list });
+    const { engine } = own;
     const read = () => engine.getScreenCaptureSources(200, 120, 20, 20);
     const first = read();
     list.unshift({ ...window, id: 'new' });
-    await new Promise((resolve) => setTimeout(resolve, 300));
+    await own.next('onScreenSourcesRefreshed');
     const [, , picture] = read();
     const { buffer, width, height, length } = picture!.thumbBGRA;
     return {
