@@ -1,23 +1,28 @@
-import { serverTable, serviceAddresses } from '@common/environment';
+import { serviceAddresses } from '@common/environment';
 import type { PageName } from '@common/pages';
 import type { ShellPolicy, ShellWindow } from '@platform/shell';
 import type { LocalConfigFile } from '../settings/local-config';
 import { BIG_CLASS_CHILDREN, pageOf } from '../windows/window-manager';
+import { contentPolicy } from './content-policy';
 
-/** Who writes to whom; everything else between pages is dropped. */
-const MESSAGE_ROADS: Partial<Record<PageName, PageName[]>> = {
+/** Which pages a page may send to; everything else between pages is dropped. */
+const MESSAGE_ROADS: Record<PageName, readonly PageName[]> = {
+  entrance: [],
   bigClass: [...BIG_CLASS_CHILDREN, 'shareRecord', 'entrance'],
   bigClassMemberList: ['bigClass', 'bigClassScreenShareStatusBar'],
   bigClassInteraction: ['bigClass', 'bigClassScreenShareStatusBar'],
   bigClassScreenShareWindowSelect: ['bigClass', 'bigClassScreenShareStatusBar'],
   bigClassScreenShareStatusBar: ['bigClass', 'bigClassScreenShareWindowSelect'],
   publicClass: ['publicClass', 'entrance', 'imgViewer'],
+  imgViewer: [],
+  screenCapture: [],
+  h5Preview: [],
   shareRecord: ['bigClass'],
 };
 
 function mayMessage(from: ShellWindow, to: ShellWindow): boolean {
   const [sender, receiver] = [pageOf(from), pageOf(to)];
-  return Boolean(sender && receiver && MESSAGE_ROADS[sender]?.includes(receiver));
+  return Boolean(sender && receiver && MESSAGE_ROADS[sender].includes(receiver));
 }
 
 /** What the shell lets pages do without asking main each time. */
@@ -26,12 +31,7 @@ export function createPolicy(config: LocalConfigFile, readableFolders: string[])
   return {
     mayMessage,
     readableFolders: () => readableFolders,
-    /** Login code, help and live components stand in frames. */
-    frameOrigins: () =>
-      Object.values(serverTable(servers()) ?? {}).flatMap(({ protocol, hostname, liveComponent }) => [
-        `${protocol}://${hostname}`,
-        ...(liveComponent ? [new URL(liveComponent).origin] : []),
-      ]),
+    contentPolicy: () => contentPolicy(servers()),
     refererHosts() {
       const { classVideo } = serviceAddresses(servers());
       return classVideo ? [new URL(classVideo).hostname] : [];

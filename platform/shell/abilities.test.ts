@@ -29,7 +29,7 @@ beforeAll(async () => {
       policy: {
         mayMessage: () => true,
         readableFolders: () => [join(client.folder, 'pictures')],
-        frameOrigins: () => [origin],
+        contentPolicy: () => `frame-src ${origin}`,
         refererHosts: () => [new URL(videoOrigin).hostname],
       },
     },

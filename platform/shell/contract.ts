@@ -1,5 +1,5 @@
 import type { Bounds, DisplayInfo, Size } from '@common/geometry';
-import type { CaptureSource } from '@common/channels';
+import type { CaptureSource, ScreenPicture } from '@common/channels';
 
 /**
  * What the main process relies on of the desktop shell. Another shell can take the place of the one
@@ -141,8 +141,8 @@ export interface ShellPolicy {
   mayMessage(from: ShellWindow, to: ShellWindow): boolean;
   /** Folders whose files pages may show. */
   readableFolders(): string[];
-  /** Origins that may stand in frames. */
-  frameOrigins(): string[];
+  /** Content-Security-Policy of the client's pages. */
+  contentPolicy(): string;
   /** Hosts whose requests carry that host's own origin as `Referer`. */
   refererHosts?(): string[];
 }
@@ -177,8 +177,15 @@ export interface DesktopShell {
   openWindow(options: WindowOptions): Promise<ShellWindow>;
   windowById(contentId: number): ShellWindow | undefined;
   displays(): DisplayInfo[];
+  /** Hidden windows are out of the user's way; where false they are minimised. */
+  readonly canHide: boolean;
   primaryDisplay(): DisplayInfo;
   captureSources(): CaptureSource[];
+  /**
+   * What the user sees now, one for each of `displays()`; those of the last call are no more. Rejects when
+   * the system does not let this program look.
+   */
+  takeScreenPictures(): Promise<ScreenPicture[]>;
   /** Percent of one processor that the window's page uses. */
   pageCpu(window: ShellWindow): number;
   /** Index of the pressed button; -1 when the box was closed without one. */

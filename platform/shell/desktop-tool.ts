@@ -27,6 +27,6 @@ export interface ToolWindow {
   setParent(parent: ToolWindow | undefined): Promise<void>;
   /** In the display's own pixels; null frees the window. */
   setSizeLimits(limits: { least: Size; most: Size } | null): Promise<void>;
-  /** No taskbar entry, on all workspaces. */
+  /** Covers its display, has no taskbar entry and stands on all workspaces. */
   makeOverlay(): Promise<void>;
 }

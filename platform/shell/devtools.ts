@@ -120,15 +120,23 @@ export class DevToolsSession {
     this.send(method, params).catch(() => {});
   }
 
-  /** The value of an expression in the page; `gesture` counts as the user's own doing. */
-  async evaluate(expression: string, gesture = false): Promise<any> {
+  /** The value of an expression in the page. */
+  async evaluate(expression: string): Promise<any> {
     const { result } = await this.send('Runtime.evaluate', {
       expression,
-      userGesture: gesture,
       returnByValue: true,
       awaitPromise: true,
     });
     return result.value;
+  }
+
+  /** As the user's own doing, with the browser's own functions whatever the page has made of them. */
+  async runIsolated(expression: string): Promise<void> {
+    const { executionContextId: contextId } = await this.send('Page.createIsolatedWorld', {
+      frameId: this.targetId,
+      worldName: 'shell',
+    });
+    await this.send('Runtime.evaluate', { expression, contextId, userGesture: true });
   }
 
   listen(listener: DevToolsListener): void {

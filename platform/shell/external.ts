@@ -1,4 +1,8 @@
 import { spawn } from 'node:child_process';
+import { setTimeout as wait } from 'node:timers/promises';
+
+/** An opener that still runs by then has become the browser itself, or waits for it. */
+const FAILURE_LIMIT_MS = 5000;
 
 /** Panes of the macOS settings that pages send the user to. */
 const MAC_SETTINGS =
@@ -18,9 +22,11 @@ export async function openExternal(address: string): Promise<void> {
   };
   const [program, ...options] = openers[process.platform] ?? ['xdg-open'];
   const child = spawn(program, [...options, address], { stdio: 'ignore', detached: true });
-  await new Promise<void>((done, fail) => {
-    child.once('spawn', done);
-    child.once('error', (error) => fail(new Error(`The system cannot open addresses: ${error.message}`)));
+  const failure = new Promise<string | undefined>((done) => {
+    child.once('error', (error) => done(error.message));
+    child.once('exit', (code) => done(code ? `${program} ended with ${code}` : undefined));
   });
   child.unref();
+  const reason = await Promise.race([failure, wait(FAILURE_LIMIT_MS, undefined, { ref: false })]);
+  if (reason) throw new Error(`The system cannot open addresses: ${reason}`);
 }

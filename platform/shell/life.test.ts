@@ -17,7 +17,7 @@ const PROGRAM = `
     dataFolder: folder, pagesFolder: folder, pageScript: folder + '/shell-page.js',
     chromium: findChromium(), headless: true, disableGpu: false,
     handlers: { onMessage() {}, onRequest() {} },
-    policy: { mayMessage: () => true, readableFolders: () => [], frameOrigins: () => [] },
+    policy: { mayMessage: () => true, readableFolders: () => [], contentPolicy: () => '' },
   });
   shell.on('ended', () => console.log('ended'));
   await shell.openWindow({ title: '', page: 'page.html' });

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import type { MessageBoxOptions, WindowOptions } from './contract';
 import type { MessageHub } from './hub';
 import type { PageServer } from './page-server';
@@ -10,13 +11,25 @@ const BOX_SIZE = { width: 360, height: 180 };
 /** Channel on which the box's page sends the index of the pressed button, -1 for Esc. */
 const BOX_CHANNEL = 'pressed';
 
+const SCRIPT = `
+  const buttons = document.querySelectorAll('button');
+  for (const button of buttons) {
+    button.onclick = () => shell.send('${BOX_CHANNEL}', Number(button.dataset.index));
+  }
+  buttons[0]?.focus();
+  addEventListener('keydown', ({ key }) => key === 'Escape' && shell.send('${BOX_CHANNEL}', -1));
+`;
+const SCRIPT_HASH = createHash('sha256').update(SCRIPT).digest('base64');
+const POLICY = `default-src 'none'; img-src 'self'; style-src 'unsafe-inline'; script-src 'sha256-${SCRIPT_HASH}'`;
+
 /** The whole page of a message box; it needs none of the client's scripts. */
 function messageBoxPage({ title, message, buttons }: MessageBoxOptions): string {
   const row = buttons
     .map((text, index) => `<button data-index="${index}">${escaped(text)}</button>`)
     .join('');
   return `<!doctype html>
-<html lang="zh"><meta charset="utf-8"><title>${escaped(title)}</title>
+<html lang="zh"><meta charset="utf-8">
+<meta http-equiv="Content-Security-Policy" content="${POLICY}"><title>${escaped(title)}</title>
 <style>
   html { height: 100%; font: 14px/1.55 "PingFang SC", "Microsoft YaHei UI", "Noto Sans CJK SC", system-ui, sans-serif; }
   body { box-sizing: border-box; height: 100%; margin: 0; padding: 24px; display: flex; flex-direction: column;
@@ -31,14 +44,7 @@ function messageBoxPage({ title, message, buttons }: MessageBoxOptions): string 
 </style>
 <main>${escaped(message)}</main>
 <footer>${row}</footer>
-<script>
-  const buttons = document.querySelectorAll('button');
-  for (const button of buttons) {
-    button.onclick = () => shell.send('${BOX_CHANNEL}', Number(button.dataset.index));
-  }
-  buttons[0]?.focus();
-  addEventListener('keydown', ({ key }) => key === 'Escape' && shell.send('${BOX_CHANNEL}', -1));
-</script>`;
+<script>${SCRIPT}</script>`;
 }
 
 interface BoxParts {

@@ -42,7 +42,7 @@ export class WindowOpener {
   async open(options: WindowOptions, contentId: number): Promise<BrowserWindow> {
     const { pipe, hub, policy, onReport } = this.parts;
     const place = this.placeOf(options);
-    const { session, toolWindow: tool, load } = await this.pages.make(options, contentId, place);
+    const { session, toolWindow: tool, load } = await this.pages.make(options, place);
 
     const link: PageLink = new PageLink(session, {
       message: (head, valuesText) => hub.message(window, head, valuesText),
@@ -129,7 +129,10 @@ export class WindowOpener {
     const isShown = options.show !== false;
     if (tool || !isShown) window.startHidden();
     if (tool && options.frame === false) await tool.removeFrame();
-    if (options.overlay) await tool?.makeOverlay();
+    if (options.overlay) {
+      if (tool) await tool.makeOverlay();
+      else inBackground(window.setFullScreen(true));
+    }
     if (options.parent) inBackground(window.setParent(options.parent));
     if (options.alwaysOnTop) inBackground(window.setAlwaysOnTop(true));
     await window.frame.measure(window.session);

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import type { Bounds } from '@common/geometry';
 import type { WindowOptions } from './contract';
 import type { DesktopTool, ToolWindow } from './desktop-tool';
@@ -29,13 +30,13 @@ export class PageMaker {
 
   constructor(private readonly parts: PageMakerParts) {}
 
-  async make({ page, hiddenPage }: WindowOptions, contentId: number, place: Bounds): Promise<EmptyPage> {
+  async make({ page, hiddenPage }: WindowOptions, place: Bounds): Promise<EmptyPage> {
     const { pipe, server, startSession, startToolWindow, tool } = this.parts;
     if (!this.isStartTaken && !hiddenPage) {
       this.isStartTaken = true;
       return { session: startSession, toolWindow: startToolWindow, load: () => server.answerStart(page) };
     }
-    const opened = hiddenPage ? this.makeHidden() : this.openWindow(contentId, place);
+    const opened = hiddenPage ? this.makeHidden() : this.openWindow(place);
     const caught = hiddenPage ? undefined : tool?.catchWindow(server.mark, opened);
     const session = await DevToolsSession.attach(pipe, await opened);
     const load = () => session.tell('Page.navigate', { url: `${PAGE_ORIGIN}/${page}` });
@@ -48,12 +49,13 @@ export class PageMaker {
   }
 
   /** Only a page can open a window without a browser's controls. */
-  private async openWindow(contentId: number, { x, y, width, height }: Bounds): Promise<string> {
+  private async openWindow({ x, y, width, height }: Bounds): Promise<string> {
     const { server, targets } = this.parts;
-    const address = `about:blank#${server.mark}-${contentId}`;
+    // Nobody can guess it and open the ordered window first.
+    const address = `about:blank#${server.mark}-${randomBytes(16).toString('hex')}`;
     const target = targets.order(address);
     const features = `popup,noopener,left=${x},top=${y},width=${width},height=${height}`;
-    await this.openingPage().session.evaluate(`void open('${address}', '', '${features}')`, true);
+    await this.openingPage().session.runIsolated(`void open('${address}', '', '${features}')`);
     return target;
   }
 

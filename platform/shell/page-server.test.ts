@@ -25,7 +25,7 @@ beforeAll(async () => {
     fileKey: KEY,
     policy: {
       readableFolders: () => [join(root, 'pictures')],
-      frameOrigins: () => ['https://known.example'],
+      contentPolicy: () => "default-src 'none'",
     },
     call: async (token, body) => (token === 'token' ? `answer to ${body}` : undefined),
   });
@@ -57,10 +57,10 @@ function ask(path: string, headers: Record<string, string> = {}, method = 'GET',
 
 const file = (path: string, key = KEY) => `/shell/file?${new URLSearchParams({ path, key })}`;
 
-test('own pages get the pages and hold their frames to known servers', async () => {
+test('own pages get the pages with their content policy', async () => {
   const { status, text, headers } = await ask('/entrance.html?w=1');
   expect([status, text]).toEqual([200, 'entrance']);
-  expect(headers['content-security-policy']).toBe("frame-src 'self' blob: https://known.example");
+  expect(headers['content-security-policy']).toBe("default-src 'none'");
 });
 
 test('what a new build replaces is asked for again, what it renames is kept', async () => {

@@ -31,7 +31,7 @@ const TYPES: Record<string, string> = {
 export interface PageServerOptions {
   pagesFolder: string;
   fileKey: string;
-  policy: Pick<ShellPolicy, 'readableFolders' | 'frameOrigins'>;
+  policy: Pick<ShellPolicy, 'readableFolders' | 'contentPolicy'>;
   /** Answers a page's blocking request; undefined refuses it. */
   call(token: string, body: string): Promise<string | undefined>;
 }
@@ -43,7 +43,7 @@ export class PageServer {
   /** Asked for by the browser's first window, which waits for the answer until a client window takes it over. */
   readonly startAddress = `${PAGE_ORIGIN}/shell/${this.mark}`;
   private readonly server: Server;
-  private readonly ownPages = new Map<string, string>();
+  private readonly ownPages = new Map<string, string | Buffer>();
   private lastPage = 0;
   private readonly firstPage: Promise<string>;
   /** Sends the browser's first window, which has waited, to its page. */
@@ -61,10 +61,10 @@ export class PageServer {
     this.server.keepAliveTimeout = 0;
   }
 
-  /** A page that stands in no folder; gives its path. */
-  addPage(html: string): string {
-    const path = `shell/page-${++this.lastPage}`;
-    this.ownPages.set(path, html);
+  /** A page, or a picture's bytes, that stands in no folder; gives its path. */
+  addPage(content: string | Buffer, name = `page-${++this.lastPage}`): string {
+    const path = `shell/${name}`;
+    this.ownPages.set(path, content);
     return path;
   }
 
@@ -97,7 +97,8 @@ export class PageServer {
     }
     const ownPage = this.ownPages.get(url.pathname.slice(1));
     if (ownPage !== undefined) {
-      response.writeHead(200, { 'content-type': TYPES['.html'] });
+      const type = typeof ownPage === 'string' ? TYPES['.html'] : 'application/octet-stream';
+      response.writeHead(200, { 'content-type': type, 'cache-control': 'no-store' });
       response.end(ownPage);
       return;
     }
@@ -106,16 +107,14 @@ export class PageServer {
         ? await this.localFile(url.searchParams)
         : await insideFolder([this.options.pagesFolder], pagePath(this.options.pagesFolder, url.pathname));
     if (!path) return refuse(response, 404);
-    if (extname(path) === '.html') response.setHeader('content-security-policy', this.framePolicy());
+    // Scripts carry none: they stay in the cache, and the servers' addresses can be others tomorrow.
+    if (extname(path) === '.html') {
+      response.setHeader('content-security-policy', this.options.policy.contentPolicy());
+    }
     // Built files have their content's hash in the name: later windows take them, compiled, from the cache.
     const isBuilt = url.pathname.startsWith('/assets/');
     response.setHeader('cache-control', isBuilt ? 'max-age=31536000, immutable' : 'no-cache');
     await sendFile(request, response, path);
-  }
-
-  /** Frames are held to the known servers however they move on. */
-  private framePolicy(): string {
-    return ['frame-src', "'self'", 'blob:', ...this.options.policy.frameOrigins()].join(' ');
   }
 
   private async answerCall(request: IncomingMessage, response: ServerResponse): Promise<void> {

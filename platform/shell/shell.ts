@@ -22,6 +22,7 @@ import { showMessageBox } from './message-box';
 import { WindowOpener } from './opener';
 import { PageCpu } from './page-cpu';
 import { PAGE_ORIGIN, type PageServer } from './page-server';
+import { ScreenPictures } from './screen-pictures';
 import { BrowserWindow } from './window';
 import type { PageReport } from './wire';
 import { Wishes } from './wishes';
@@ -60,6 +61,7 @@ export class ChromiumShell implements DesktopShell {
   private readonly emitter = new EventEmitter();
   private readonly screens = new Displays();
   private readonly sources = new CaptureSources();
+  private readonly pictures: ScreenPictures;
   private readonly cpu = new PageCpu();
   private readonly wishes: Wishes;
   private readonly opener: WindowOpener;
@@ -72,6 +74,8 @@ export class ChromiumShell implements DesktopShell {
   constructor(private readonly parts: ShellParts) {
     const { windows, browser, options } = parts;
     this.wishes = new Wishes(windows);
+    this.canHide = parts.tool !== undefined;
+    this.pictures = new ScreenPictures(parts.server, options.headless);
     this.downloads = new Downloads(browser.pipe, options.downloadsFolder ?? userDownloads());
     this.opener = new WindowOpener({
       ...parts,
@@ -180,9 +184,11 @@ export class ChromiumShell implements DesktopShell {
   }
 
   windowById = (contentId: number) => this.parts.windows.get(contentId);
+  readonly canHide: boolean;
   displays = (): DisplayInfo[] => this.screens.list;
   primaryDisplay = (): DisplayInfo => this.screens.primary;
   captureSources = () => this.sources.list(this.screens.list, this.openWindows());
+  takeScreenPictures = () => this.pictures.take(this.screens.list, this.openWindows());
   pageCpu = (window: ShellWindow) => (window instanceof BrowserWindow ? this.cpu.percent(window.session) : 0);
   openExternal = (address: string) => openExternal(address);
   startPowerSaveBlocker = (_kind: string) => this.wishes.startPowerSaveBlocker();

@@ -152,6 +152,13 @@ test('the edges of a window are in reach on a small screen', async () => {
   await window.destroy();
 });
 
+test('a page that replaces window.open gets hold of no other window', async () => {
+  await run('room', `window.before = open; open = (...values) => (window.taken = before(...values))`);
+  const window = await client.open('child');
+  expect(await run('room', 'open = before; typeof taken')).toBe('undefined');
+  await window.destroy();
+});
+
 test('children go with their parent', async () => {
   const parent = await client.open('other');
   const child = await client.open('child', { parent });

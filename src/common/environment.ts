@@ -73,6 +73,11 @@ export function serverTable(config: Partial<LocalConfig>): ServerTable | undefin
   return ENVIRONMENTS[config.environment ?? 'current'];
 }
 
+/** All servers of the running environment, those that answers name included; "*" stands for any name or port. */
+export function serverOrigins({ platform }: Partial<LocalConfig>): string {
+  return platform ? new URL(platform).origin : `http://*.${DOMAIN}:*`;
+}
+
 /** Addresses that belong to no section. */
 export interface ServiceAddresses {
   /** Takes the reports of what happens in lives and classes. */

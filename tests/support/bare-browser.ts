@@ -59,7 +59,8 @@ export async function startBareBrowser(): Promise<BareBrowser> {
     async openWindow() {
       const start = performance.now();
       const opened = nextReady();
-      await session.evaluate(`void open('/other', '', 'popup,noopener,width=400,height=300')`, true);
+      const expression = `void open('/other', '', 'popup,noopener,width=400,height=300')`;
+      await session.send('Runtime.evaluate', { expression, userGesture: true });
       await opened;
       return performance.now() - start;
     },

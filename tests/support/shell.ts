@@ -75,7 +75,8 @@ export async function prepareTestShell(
         onMessage: ({ contentId }, channel, values) => void messages.push([contentId, channel, ...values]),
         onRequest,
       },
-      policy: { mayMessage: () => true, readableFolders: () => [folder], frameOrigins: () => [] },
+      // Test pages hold their scripts in their HTML.
+      policy: { mayMessage: () => true, readableFolders: () => [folder], contentPolicy: () => '' },
       ...options,
     });
     return testShell(shell, folder, messages);

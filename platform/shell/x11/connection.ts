@@ -1,4 +1,5 @@
 import { connect, type Socket } from 'node:net';
+import type { Bounds } from '@common/geometry';
 import { greetingFor } from './greeting';
 import { padded, request, words } from './packets';
 
@@ -152,6 +153,15 @@ export class XConnection {
   async moveInto(parent: number, window: number): Promise<void> {
     const place = (await this.ask(request(14, 0, words(window)))).readUInt32LE(12);
     this.send(request(7, 0, words(window, parent, place)));
+  }
+
+  /** Rows of pixels as the display holds them; empty where it has none. */
+  async getPixels({ x, y, width, height }: Bounds): Promise<Buffer> {
+    const [wholePixels, allPlanes] = [2, 0xffffffff];
+    const place = Buffer.alloc(8);
+    [x, y, width, height].forEach((value, index) => place.writeUInt16LE(value, index * 2));
+    const body = Buffer.concat([words(this.root), place, words(allPlanes)]);
+    return (await this.ask(request(73, wholePixels, body))).subarray(32);
   }
 
   setBackground(window: number, pixel: number): void {

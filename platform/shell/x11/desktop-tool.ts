@@ -154,7 +154,7 @@ class X11Window implements ToolWindow {
 
   async makeOverlay(): Promise<void> {
     this.isOverlay = true;
-    for (const state of ['ABOVE', 'SKIP_TASKBAR', 'SKIP_PAGER']) {
+    for (const state of ['ABOVE', 'FULLSCREEN', 'SKIP_TASKBAR', 'SKIP_PAGER']) {
       await this.setState(`_NET_WM_STATE_${state}`, true);
     }
   }
