@@ -6,6 +6,7 @@ import { createLogArchive, readLogSpan } from '../logs/log-archive';
 import { askServer } from '../network/http-proxy';
 import { macVersion, readSystemFigures, systemLanguage } from '../system-figures';
 import { debugActions } from '../windows/shortcuts';
+import { textsOf } from '../texts';
 import type { ChannelPart } from './hub';
 
 /** Panes of the macOS security settings that pages may open. */
@@ -41,6 +42,17 @@ export function systemChannels(client: Client): ChannelPart {
     entries[chosen]?.run();
   }
 
+  /** Fails as root, and where no browser is installed. */
+  async function openOutside(address: string, owner: ShellWindow): Promise<void> {
+    try {
+      await shell.openExternal(address);
+    } catch (error) {
+      print('error', error);
+      const { title, notOpened, ok } = textsOf(store);
+      await shell.messageBox({ title, message: `${notOpened}\n${address}`, buttons: [ok], owner });
+    }
+  }
+
   /** The rooms may refuse; then the client goes on. */
   async function quit(): Promise<void> {
     for (const page of ['bigClass', 'publicClass', 'entrance'] as const) {
@@ -65,8 +77,8 @@ export function systemChannels(client: Client): ChannelPart {
       reboot: () => client.end('restart'),
       openDebugMenu,
       consoleLog: (_sender, { cont, type = 'error' }) => print(type, cont),
-      openExternal(_sender, address) {
-        if (isOpenable(address)) follow(shell.openExternal(address));
+      openExternal(sender, address) {
+        if (isOpenable(address)) follow(openOutside(address, sender));
         else print('warn', `Not opened in the browser: ${address}`);
       },
       async reportXLog(_sender, { timeStamp, id, originType, type, userId, day }) {

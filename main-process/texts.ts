@@ -1,0 +1,27 @@
+import type { LocalStore } from './settings/local-store';
+
+/** What the main process itself says to the user. */
+const TEXTS = {
+  zh: {
+    title: '提示',
+    ok: '确定',
+    reopened: '发生了意外错误，Brinvo助手已重新打开',
+    pageHangs: '页面没有响应，您可以继续等待，或重新加载页面',
+    wait: '继续等待',
+    reload: '重新加载',
+    notOpened: '无法打开系统浏览器，请自行访问：',
+  },
+  en: {
+    title: 'Note',
+    ok: 'OK',
+    reopened: 'Something went wrong. The client has been opened again.',
+    pageHangs: 'The page is not responding. You can wait or load it again.',
+    wait: 'Wait',
+    reload: 'Reload',
+    notOpened: 'No browser could be opened. Please visit this address yourself:',
+  },
+};
+
+export function textsOf(store: LocalStore): (typeof TEXTS)['zh'] {
+  return TEXTS[store.getSingleData('language') ?? 'zh'];
+}
