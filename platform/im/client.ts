@@ -31,7 +31,7 @@ type OutgoingFile = Pick<First<'createFileMessage'>, 'payload' | 'onProgress'>;
 
 const done = <Data>(data: Data): ImResult<Data> => ({ code: 0, data });
 
-/** Client of the platform's own message server. */
+/** `ImClient` for the platform's own message server. */
 export class PlatformImClient implements ImClient {
   private readonly appId: string;
   private readonly events = new ImEventList();
@@ -64,7 +64,7 @@ export class PlatformImClient implements ImClient {
     });
   }
 
-  /** File messages go up by themselves. */
+  /** Nothing to register: file messages are uploaded here. */
   registerPlugin(): void {}
 
   on<Name extends ImEventName>(name: Name, handler: ImHandler<Name>, context?: unknown): void {
@@ -90,7 +90,7 @@ export class PlatformImClient implements ImClient {
 
   async logout() {
     this.forget();
-    // Without an answer the server notices by itself that this client has gone.
+    // When the request fails, the server ends the session after the grace time.
     await this.signalling.request('logout').catch(() => {});
     if (!this.isLoggedIn) this.signalling.close();
     return done({});
@@ -104,7 +104,7 @@ export class PlatformImClient implements ImClient {
   }
 
   async quitGroup(groupID: string) {
-    // First, or a connection that breaks now would bring the member back into the group.
+    // Before the request: a reconnection joins all groups of this list again.
     this.groups.delete(groupID);
     await this.request('quit', { groupId: groupID });
     return done({});
@@ -162,7 +162,7 @@ export class PlatformImClient implements ImClient {
   private async greeted(profile: ImProfile, resumed: boolean): Promise<void> {
     this.profile = profile;
     if (resumed) return;
-    this.readiness.seatLost();
+    this.readiness.sessionLost();
     await Promise.all([...this.groups].map((groupId) => this.request('join', { groupId })));
   }
 
@@ -186,7 +186,7 @@ export class PlatformImClient implements ImClient {
     op: Op,
     data: ImRequests[Op]['data'],
   ): Promise<ImRequests[Op]['answer']> {
-    // A message is refused at once, so that the other channel decides; the rest can wait for a moment.
+    // Messages fail at once without a connection, because rooms have a second channel for them.
     return this.signalling.request(op, data, { waits: op !== 'send' });
   }
 

@@ -6,7 +6,7 @@ interface Registration {
   context: unknown;
 }
 
-/** Handlers are told apart by their context too: one method can serve several objects. */
+/** Event handlers. The context is part of a handler's identity: one method can serve several objects. */
 export class ImEventList {
   private registrations: Registration[] = [];
 
@@ -26,7 +26,7 @@ export class ImEventList {
       try {
         handler.call(context, { name, data });
       } catch (error) {
-        // The page hears of it, while the other handlers and the connection go on.
+        // Raised as an uncaught error of the page; the other handlers still run.
         reportError(error);
       }
     }

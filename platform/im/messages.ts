@@ -4,10 +4,7 @@ import type { WireMessage } from './wire';
 const IDENTITY_LENGTH = 16;
 const IDENTITY_SIGNS = 'abcdefghijklmnopqrstuvwxyz0123456789';
 
-/**
- * Everybody reads a message's identity in the room from the third part of its ID, so it is made once,
- * with the message, and holds no "-".
- */
+/** Three parts joined by "-", as the contract says; the random third one identifies the message. */
 export function newMessageId(userId: string, now = Date.now()): string {
   const random = crypto.getRandomValues(new Uint32Array(IDENTITY_LENGTH));
   const identity = Array.from(random, (value) => IDENTITY_SIGNS[value % IDENTITY_SIGNS.length]).join('');

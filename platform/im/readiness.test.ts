@@ -40,14 +40,14 @@ test('a long break is told once, and "ready" comes before "connected"', () => {
   expect(raised.slice(1)).toEqual(['disconnected', 'connecting', 'SDK_NOT_READY', 'SDK_READY', 'connected']);
 });
 
-test('who has lost the seat in a short break begins anew, as after a long one', () => {
+test('a session lost in a short break is reported like a long break', () => {
   const { readiness, raised } = setUp();
-  readiness.seatLost();
+  readiness.sessionLost();
   readiness.loggedIn();
   vi.advanceTimersByTime(1);
   readiness.connectionChanged('disconnected');
   readiness.connectionChanged('connecting');
-  readiness.seatLost();
+  readiness.sessionLost();
   vi.advanceTimersByTime(60_000);
   readiness.connectionChanged('connected');
   expect(raised.slice(1)).toEqual(['disconnected', 'connecting', 'SDK_NOT_READY', 'SDK_READY', 'connected']);

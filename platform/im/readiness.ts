@@ -4,7 +4,7 @@ import type { ImError, ImEventName, ImEvents } from './contract';
 
 type Raise = <Name extends ImEventName>(name: Name, data: ImEvents[Name]) => void;
 
-/** Turns what happens to the connection into the events of the rooms, in the order that they rely on. */
+/** Maps connection states to `SDK_READY`, `SDK_NOT_READY` and the like, in the order that rooms rely on. */
 export class Readiness {
   private status: 'due' | 'ready' | 'lost' = 'due';
   private network: ImEvents['NET_STATE_CHANGE']['state'] = 'connected';
@@ -12,7 +12,7 @@ export class Readiness {
 
   constructor(private readonly raise: Raise) {}
 
-  /** Rooms set their own state when the login resolves; only after that may they hear that all is ready. */
+  /** `SDK_READY` is deferred: rooms set their own state when the login resolves, and must do so first. */
   loggedIn(): void {
     this.stop();
     this.timer = setTimeout(() => this.becomeReady(), 0);
@@ -23,8 +23,8 @@ export class Readiness {
     this.status = 'due';
   }
 
-  /** The others have seen this member leave, however short the break was here: its rooms begin anew. */
-  seatLost(): void {
+  /** The server has ended the session, so others saw this member leave: rooms must enter again. */
+  sessionLost(): void {
     if (this.status === 'ready') this.lose();
   }
 
@@ -32,7 +32,7 @@ export class Readiness {
     if (state === 'connecting') return this.tellNetwork(state);
     clearTimeout(this.timer);
     if (state === 'disconnected') {
-      // Others notice a member's absence after the same time.
+      // The server ends the session after the same time.
       this.timer = setTimeout(() => this.lose(), GRACE_MS);
       this.tellNetwork(state);
     } else if (state === 'connected') {

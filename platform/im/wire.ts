@@ -13,10 +13,10 @@ export interface UploadedFile {
   url: string;
 }
 
-/** Sender of notices and tips; nobody can log in under this name. */
+/** Sender of notices and tips. Logins with this user id are refused. */
 export const ADMINISTRATOR = 'administrator';
 
-/** `elements` repeat the payload, so they don't travel. */
+/** Without `elements`, which repeat the payload. */
 export type WireMessage = { [Type in ElementType]: Omit<MessageOf<Type>, 'elements'> }[ElementType];
 
 export interface ImRequests {
@@ -28,11 +28,11 @@ export interface ImRequests {
   profile: { data: Partial<Omit<ImProfile, 'userID'>>; answer: ImProfile };
 }
 
-/** Push with a list of `WireMessage`. */
+/** Name of the push that carries a list of `WireMessage`. */
 export const MESSAGES_EVENT = 'messages';
 
 export const IM_ERROR_CODES = {
-  /** Sends come too fast. */
+  /** Too many messages a second. */
   rateLimit: 10023,
   notInGroup: 10007,
   badMessage: 20001,

@@ -25,9 +25,9 @@ async function startRoom() {
     graceMs: 500,
     admit(data) {
       if (data.secret !== 'open') throw new SignallingRefusal(70001, 'Wrong secret');
-      return { seat: data.name, state: { said: [] as number[] } };
+      return { key: data.name, state: { said: [] as number[] } };
     },
-    greet: (session) => `Hello ${session.seat}`,
+    greet: (session) => `Hello ${session.key}`,
     operations: {
       say(session, { number }) {
         session.state.said.push(number);
@@ -35,7 +35,7 @@ async function startRoom() {
         return session.state.said.length;
       },
     },
-    ended: (session, reason) => ends.push([session.seat, reason]),
+    ended: (session, reason) => ends.push([session.key, reason]),
     log: (_level, text) => expect.fail(text),
   });
   server = await serveHub(hub);
@@ -98,7 +98,7 @@ test('during a break a request fails at once, or waits for the connection to com
   expect(await client.request('say', { number: 2 }, { waits: true })).toBe(1);
 });
 
-test('the newer client of a member takes the seat and keeps it, however long the older one is away', async () => {
+test('a newer client of the same member replaces the older one, however late that one reconnects', async () => {
   const { hub, ends } = await startRoom();
   const older = member('anna');
   await older.client.open();
@@ -115,7 +115,7 @@ test('the newer client of a member takes the seat and keeps it, however long the
     await vi.waitUntil(() => away.states.includes('replaced'));
     expect(newer.client.connected).toBe(true);
     newer.client.close();
-    await vi.waitUntil(() => hub.sessionIn('ben') === undefined);
+    await vi.waitUntil(() => hub.sessionOf('ben') === undefined);
   }
   // How often the two take turns before that depends on who is back first.
   expect(ends.filter(([, reason]) => reason === 'left')).toHaveLength(2);
@@ -152,10 +152,10 @@ test('a new session is known as new although the answer that began it was lost',
     if (String(text).includes('Hello')) this.terminate();
     else send.call(this, text, {});
   });
-  const before = hub.sessionIn('anna')!;
+  const before = hub.sessionOf('anna')!;
   hub.drop('anna', 0);
   hub.end(before, 'broken');
-  await vi.waitUntil(() => hub.sessionIn('anna'));
+  await vi.waitUntil(() => hub.sessionOf('anna'));
   line.mockRestore();
   await vi.waitUntil(() => client.connected);
   expect(begun).toEqual([true, true]);

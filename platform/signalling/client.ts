@@ -15,20 +15,20 @@ import {
 export { SignallingError };
 
 /**
- * What happens to a client after `open`. "replaced": another client has taken the seat; "refused": the
- * hub no longer accepts the greeting. Both end the connection for good.
+ * Connection states after `open`. "replaced": a newer client of the same user has logged in; "refused": the
+ * hub rejected the handshake of a reconnection. After these two the client does not reconnect.
  */
 export type SignallingState = 'disconnected' | 'connecting' | 'connected' | 'replaced' | 'refused';
 
 export interface SignallingOptions {
   /** "ws://127.0.0.1:1234/local/av" */
   address: string;
-  /** Asked for at every connection, so that a fresh signature counts at once. */
+  /** The handshake. Called for every connection, so that a renewed signature is used at once. */
   greeting(): { op: string; data: object };
   onPush(event: string, data: any): void;
   /**
-   * Runs after each accepted greeting and before "connected". Unless `resumed`, the hub knows nothing
-   * of earlier requests: tell it again what it must know.
+   * Runs after each accepted handshake and before "connected". Unless `resumed`, the hub has a new session
+   * without any state: repeat the requests that set it up.
    */
   onGreeted?(answer: any, resumed: boolean): void | Promise<void>;
   onState?(state: SignallingState, error?: SignallingError): void;
@@ -37,9 +37,8 @@ export interface SignallingOptions {
 const RETRY_MS = [0, 200, 500, 1_000, 2_000, 3_000];
 
 /**
- * Requests, pushes and reconnection of one page. Across a short break nothing is lost, doubled or out of
- * order in either direction: the hub repeats the pushes that were missed, the client asks again what was
- * not answered.
+ * Requests, pushes and automatic reconnection of one page. Delivery is exactly once and in order, also across
+ * a short break: the hub repeats missed pushes, the client repeats unanswered requests.
  */
 export class SignallingClient {
   private client = crypto.randomUUID();
@@ -61,8 +60,8 @@ export class SignallingClient {
   }
 
   /**
-   * Connects and greets; resolves with the hub's answer and from then on stays connected until `close`.
-   * On a live connection it greets once more. A first connection that fails is not tried again.
+   * Connects and resolves with the answer to the handshake; from then on it reconnects until `close`. On an
+   * open connection it repeats the handshake. A first connection that fails is not retried.
    */
   async open(): Promise<any> {
     if (this.socket && this.greeted) return this.greet(this.socket);
@@ -74,8 +73,8 @@ export class SignallingClient {
   }
 
   /**
-   * Rejects after 10 s without an answer, and at once without a connection, unless it `waits` for a
-   * broken one to come back. One that `lasts` fails only when the hub no longer knows this client.
+   * Rejects after `ANSWER_MS`. Without a connection it rejects at once, or with `waits` is sent after the
+   * reconnection. With `lasts` it has no time-out: it rejects only when the session is lost.
    */
   request(op: string, data?: object, { waits = false, lasts = false } = {}): Promise<any> {
     if (!this.greeted && !(waits && this.staying)) return Promise.reject(noNetwork());
@@ -84,7 +83,7 @@ export class SignallingClient {
     });
   }
 
-  /** Leaves for good; nothing is reported afterwards. */
+  /** Disconnects for good, without any further event. */
   close(): void {
     this.staying = false;
     this.dropSocket();
@@ -131,13 +130,13 @@ export class SignallingClient {
     return answer;
   }
 
-  /** Must be done before the next frame is read: after a break the missed pushes follow. */
+  /** Synchronous, because the missed pushes may follow in the next frame. */
   private accepted({ resumed, start = 0 }: Success): void {
     const isNewSocket = !this.greeted;
     this.greeted = true;
     if (!resumed) {
       this.received = start;
-      // Nobody knows whether these were carried out.
+      // The new session cannot tell whether these have run.
       this.requests.failAll(true);
     }
     if (isNewSocket) this.requests.sendAll();
@@ -172,7 +171,7 @@ export class SignallingClient {
 
   private async comeBack(): Promise<void> {
     if (this.failures++ === 0) this.options.onState?.('connecting');
-    // After a failure `lost` has already arranged the next try, or reported the end.
+    // After a failure `lost` has already planned the next try or reported the end.
     const isBack = await this.connect(true).then(
       () => true,
       () => false,

@@ -8,7 +8,7 @@ export class SignallingError extends Error {
     super(message);
   }
 
-  /** Errors end up in reports as JSON, which would leave the message out. */
+  /** For error reports: JSON leaves out an error's message otherwise. */
   toJSON() {
     return { code: this.code, message: this.message };
   }
@@ -21,21 +21,21 @@ export type Success = Extract<AnswerFrame, { ok: true }>;
 interface Request {
   frame: string;
   wasSent: boolean;
-  /** Called in the turn in which the answer came. */
+  /** Called synchronously when the answer arrives. */
   settle(answer: Success): void;
   fail(error: SignallingError): void;
-  /** None for a request that lasts until it is answered. */
+  /** None for a request without a time-out. */
   timer: ReturnType<typeof setTimeout> | undefined;
 }
 
-/** Requests without an answer yet, in the order in which they were made. */
+/** Pending requests in the order of their creation. */
 export class Requests {
   private lastId = 0;
   private readonly waiting = new Map<number, Request>();
 
   constructor(private readonly send: (frame: string) => void) {}
 
-  /** Without `now` it goes out with the next `sendAll`. */
+  /** Without `now` the request is queued until `sendAll`. */
   ask(
     op: string,
     data: object | undefined,

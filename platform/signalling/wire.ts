@@ -1,57 +1,57 @@
 /**
- * Frames between a real-time layer in a page and its hub: JSON texts over one WebSocket.
+ * Protocol between a real-time client in a page and its hub: JSON frames over one WebSocket.
  *
- * A client greets once per connection ("login", "enter"). While it comes back in time it keeps its
- * session, and with it every push and every answer that the broken connection swallowed.
+ * Each connection begins with a handshake ("login", "enter"). A client that reconnects within `GRACE_MS`
+ * resumes its session: pushes and answers that it has missed are sent again.
  */
 
 export interface RequestFrame {
-  /** Counts from 1 for the client's whole life; asked again under the same id, a request runs once. */
+  /** Counts from 1 as long as the client lives. A request repeated with the same id runs once. */
   id: number;
   op: string;
   data?: unknown;
 }
 
 export type AnswerFrame =
-  /** `start`: the last number before the session's pushes. Both only answer a greeting. */
+  /** Only a handshake's answer has `resumed` and `start`, the number before the session's first push. */
   | { id: number; ok: true; data?: unknown; resumed?: boolean; start?: number }
   | { id: number; ok: false; code: number; message: string };
 
 export interface PushFrame {
   event: string;
   data?: unknown;
-  /** Counts up by one within the session; a tick has none. */
+  /** Sequence number within the session; a tick has none. */
   n?: number;
 }
 
-/** What the signalling client adds to the data of each greeting. */
+/** Added by the signalling client to the data of each handshake. */
 export interface GreetingFields {
-  /** Random id of the client: the same one comes back, another one takes the seat over. */
+  /** Random id: the same client resumes its session, another one of the same user replaces it. */
   client: string;
-  /** By itself after a break: it takes the seat from nobody who has sat down meanwhile. */
+  /** An automatic reconnection, which never replaces the session of a newer client. */
   returns: boolean;
-  /** Last push it has seen. */
+  /** Number of the last push received. */
   received: number;
 }
 
 export const TICK = 'tick';
-/** A page cannot see WebSocket pings, so the hub says something this often. */
+/** Heartbeat interval of the hub. Pages cannot see WebSocket pings, so it is a push. */
 export const TICK_MS = 5_000;
-/** No frame for this long: the connection is lost. */
+/** Without any frame for this long, the connection counts as lost. */
 export const SILENCE_MS = 15_000;
-/** A broken connection keeps its session this long. */
+/** Time to reconnect in before the session ends. */
 export const GRACE_MS = 10_000;
-/** No answer for this long: the request has failed. */
+/** Time-out of a request. */
 export const ANSWER_MS = 10_000;
 
-/** WebSocket close codes: the seat was taken over; the client gave a silent connection up. */
+/** WebSocket close codes: a newer client has replaced this one; the client closed a silent connection. */
 export const CLOSE_REPLACED = 4001;
 export const CLOSE_SILENT = 4002;
 
 export const ERROR_CODES = {
   /** No connection, or no answer in time. */
   noNetwork: 2801,
-  /** The greeting comes first. */
+  /** A request before the handshake. */
   notGreeted: 6014,
   badRequest: 60001,
   serverFault: 60002,

@@ -26,7 +26,7 @@ export function push<Event extends keyof AvPushes>(session: AvSession, event: Ev
   session.push(event, data);
 }
 
-/** Who is in one room, and what they hear of each other. */
+/** The members of one room and the pushes between them. */
 export class AvRoom {
   readonly sessions = new Map<string, AvSession>();
   private commands = 0;
@@ -91,7 +91,7 @@ export class AvRoom {
   }
 }
 
-/** Only the known fields of what a client says it publishes. */
+/** Reads only the known fields of a client's published state. */
 export function readPublishedState(data: any): PublishedState {
   const state = { ...SILENT, music: data.music ? 1 : 0 } satisfies PublishedState;
   const published: PublishedState = state;

@@ -4,7 +4,7 @@ import type { SignallingHub } from './signalling';
 
 const LONGEST_JOURNAL = 2000;
 
-/** What outside tests may see and cause in audio/video rooms. */
+/** Test hooks of the audio/video rooms. */
 export class AvTestDesk {
   private readonly refused = new Set<string>();
   private readonly journal = new Map<string, string[]>();
@@ -15,7 +15,7 @@ export class AvTestDesk {
     return this.refused.delete(userId);
   }
 
-  /** Who enters later gets the prepared capture sources too. */
+  /** Sends the prepared capture sources to members who enter later. */
   welcome(session: AvSession): void {
     const list = this.sources.get(session.state.record.userId) ?? this.sources.get('');
     if (list) push(session, 'sources', { list });
@@ -56,7 +56,7 @@ export class AvTestDesk {
 }
 
 function steer(hub: SignallingHub<AvMember>, session: AvSession, body: any): void {
-  if (body.do === 'drop') hub.drop(session.seat, Number(body.seconds ?? 0));
+  if (body.do === 'drop') hub.drop(session.key, Number(body.seconds ?? 0));
   else if (typeof body.event === 'string')
     push(session, 'raise', { event: body.event, args: body.args ?? [] });
   else throw new Error('Say what to do: an event, "drop", "sources" or "refuse"');

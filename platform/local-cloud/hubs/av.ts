@@ -20,7 +20,7 @@ import { SignallingHub, SignallingRefusal, type EndReason } from './signalling';
 const ANCHOR = 20;
 const AUDIENCE = 21;
 const LIVE_SCENE = 1;
-/** Commands that had to wait for a broken connection all come at once, so the rate is that of a longer time. */
+/** Averaged over a longer time, since commands queued during a broken connection arrive all at once. */
 const COMMAND_SPAN_MS = GRACE_MS + 1000;
 const COMMANDS_PER_SPAN = (COMMAND_LIMITS.perSecond * COMMAND_SPAN_MS) / 1000;
 const LEAVE_REASONS: Record<EndReason, number> = { left: 0, broken: 1, replaced: 2 };
@@ -28,7 +28,7 @@ const LEAVE_REASONS: Record<EndReason, number> = { left: 0, broken: 1, replaced:
 const isId = (value: unknown) => Number.isSafeInteger(value) && Number(value) > 0;
 const badRequest = (message: string) => new SignallingRefusal(ERROR_CODES.badRequest, message);
 
-/** Presence, signalling and commands of the audio/video rooms; pictures and sound never pass here. */
+/** Presence, signalling and commands of the audio/video rooms. Media goes directly between the clients. */
 export const createAvHub: AreaFactory = ({ signatures, log, testMode, world }) => {
   const rooms = new Map<string, AvRoom>();
   const desk = new AvTestDesk();
@@ -54,7 +54,7 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world }) =
       role: data.role === AUDIENCE ? AUDIENCE : ANCHOR,
       commandRate: new RateLimit(COMMANDS_PER_SPAN, COMMAND_SPAN_MS),
     };
-    return { seat: `${appId}/${roomId}/${userId}`, state };
+    return { key: `${appId}/${roomId}/${userId}`, state };
   }
 
   function greet(session: AvSession, _data: unknown, resumed: boolean): EnterAnswer {
@@ -68,7 +68,7 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world }) =
     return { entry: record.entry, members, journal: testMode };
   }
 
-  /** Somebody who has just left is no error: the sender hears of it anyway. */
+  /** Undefined for a member who has just left; the sender gets a "left" push anyway. */
   const receiver = (session: AvSession, data: any) => session.state.room.sessions.get(String(data.to));
 
   const hub: SignallingHub<AvMember> = new SignallingHub({

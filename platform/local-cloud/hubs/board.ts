@@ -7,7 +7,7 @@ import { sendJson } from '../http/answer';
 import { readBody } from '../http/body';
 import { createBoardFiles } from './board-files';
 import { BoardHistory } from './board-history';
-import { BoardTestDesk } from './board-test-desk';
+import { BoardTestHook } from './board-test-hook';
 import { mayEnter } from './may-enter';
 
 const VIDEO_STATE = 701;
@@ -34,7 +34,7 @@ export const createBoardHub: AreaFactory = (services) => {
   const { signatures, dataFolder, log, world } = services;
   const histories = new Map<string, Promise<BoardHistory>>();
   const files = createBoardFiles(services);
-  const desk = new BoardTestDesk(historyOf);
+  const testHook = new BoardTestHook(historyOf);
 
   function historyOf(appId: string, classId: string): Promise<BoardHistory> {
     const name = createHash('sha256').update(`${appId}\n${classId}`).digest('hex').slice(0, 32);
@@ -82,7 +82,7 @@ export const createBoardHub: AreaFactory = (services) => {
       const added = acceptable(records, userId, history.nextClock);
       return sendJson(response, { last: history.add(added, world.now()) });
     }
-    const fault = await desk.faultOf(userId);
+    const fault = await testHook.faultOf(userId);
     if (fault) return sendJson(response, { code: fault, message: 'Failed as asked' }, 500);
     sendJson(response, { ...history.read(after), now: world.now() });
   }
@@ -90,7 +90,7 @@ export const createBoardHub: AreaFactory = (services) => {
   return {
     raw: [
       async (request, response, address) => {
-        if (desk.fails(address)) {
+        if (testHook.fails(address)) {
           sendJson(response, { message: 'Failed as asked' }, 500);
           return true;
         }
@@ -109,6 +109,6 @@ export const createBoardHub: AreaFactory = (services) => {
         return true;
       },
     ],
-    testHooks: { board: (method, body, address) => desk.answer(method, body, address) },
+    testHooks: { board: (method, body, address) => testHook.answer(method, body, address) },
   };
 };

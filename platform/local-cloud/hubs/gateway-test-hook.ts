@@ -10,7 +10,7 @@ interface JournalEntry {
   content: unknown;
 }
 
-/** What outside tests may read from and cause in the message gateway. */
+/** Lets outside tests read the records of the message gateway and cause faults. */
 export class GatewayTestHook {
   private readonly journal: JournalEntry[] = [];
   private readonly refusals = new Map<string, number>();

@@ -9,11 +9,11 @@ import { sendBody } from '../http/page';
 
 const NAME = /^[0-9a-f]{32}$/;
 
-/** Contents of file messages. Like messages they are for those who are there: a new start begins empty. */
+/** Storage for the files of file messages. Messages are not kept, so it is emptied at each start. */
 export function createImFiles({ dataFolder, signatures, origin }: CloudServices): RawHandler {
   const folder = join(dataFolder, 'im-files');
   const ready = rm(folder, { recursive: true, force: true }).then(() => mkdir(folder, { recursive: true }));
-  // Reported by the first request that needs the folder.
+  // A failure is reported by the first upload, which awaits `ready`.
   ready.catch(() => {});
 
   return async (request, response, { pathname }) => {

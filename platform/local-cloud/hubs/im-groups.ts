@@ -28,7 +28,7 @@ export class ImGroup {
     return [...this.members].map(({ state }) => state.userId);
   }
 
-  /** One after the other to everybody, so that all members see the same order. */
+  /** Synchronous, so that all members get a group's messages in the same order. */
   send(message: WireMessage, sender?: ImSession): void {
     const receivers = [...this.members].filter((member) => member !== sender);
     pushToAll(receivers, MESSAGES_EVENT, [message]);
@@ -41,10 +41,10 @@ export interface GroupListener {
   gone(appId: string, groupId: string, userId: string): void;
 }
 
-/** Who is in which group. A group comes into being with its first member. */
+/** Group membership. A group is created with its first member and deleted with its last. */
 export class ImGroups {
   private readonly groups = new Map<string, ImGroup>();
-  /** Of users whose other client has taken over, by group and user. */
+  /** Pending checks after a session was replaced, by group and user. */
   private readonly departures = new Map<string, ReturnType<typeof setTimeout>>();
 
   constructor(private readonly listener: GroupListener) {}
@@ -53,12 +53,12 @@ export class ImGroups {
     return this.groups.get(`${appId}/${groupId}`);
   }
 
-  /** Under one id in all apps. */
+  /** All apps' groups with this id. */
   named(groupId: string): ImGroup[] {
     return [...this.groups.values()].filter((group) => group.id === groupId);
   }
 
-  /** False for a member. */
+  /** Returns false when the session is a member already. */
   join(session: ImSession, groupId: string): boolean {
     const { appId, userId, groups } = session.state;
     const group = this.find(appId, groupId) ?? new ImGroup(appId, groupId);
@@ -70,7 +70,7 @@ export class ImGroups {
     return true;
   }
 
-  /** A user whose other client has taken over counts as gone only if that one does not join in time. */
+  /** After "replaced" the newer client gets `GRACE_MS` to join before the user counts as gone. */
   leave(session: ImSession, group: ImGroup, reason: EndReason): void {
     const { appId, userId, groups } = session.state;
     group.members.delete(session);

@@ -12,7 +12,7 @@ import {
 import { SignallingRefusal } from './signalling';
 
 const badMessage = (text: string) => new SignallingRefusal(IM_ERROR_CODES.badMessage, text);
-/** Nothing is made of a text that isn't one: its content would be lost unseen. */
+/** Refuses other types instead of converting them, which would lose content silently. */
 function asText(value: unknown): string {
   if (typeof value === 'string') return value;
   if (value === undefined || value === null) return '';
@@ -20,7 +20,7 @@ function asText(value: unknown): string {
 }
 const nowInSeconds = () => Math.floor(Date.now() / 1000);
 
-/** What clients may send: notices and tips come from the back end alone. */
+/** Validates the payloads of clients. Notices and tips are missing: only the back end sends them. */
 const PAYLOAD_READERS: Record<string, (payload: any, origin: string) => Payloads[ElementType]> = {
   TIMTextElem: ({ text }) => ({ text: asText(text) }),
   TIMCustomElem: ({ data, description, extension }) => ({
@@ -35,7 +35,7 @@ const PAYLOAD_READERS: Record<string, (payload: any, origin: string) => Payloads
   },
 };
 
-/** Who sent it and when is for the server to say. */
+/** Validates a message; sender and time are set by the server. */
 export function readMessage(value: any, sender: ImProfile, origin: string): WireMessage {
   const type = asText(value?.type);
   if (!Object.hasOwn(PAYLOAD_READERS, type)) throw badMessage(`Clients send no "${type}"`);

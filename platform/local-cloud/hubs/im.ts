@@ -12,22 +12,22 @@ import type { AreaFactory, RoomMessenger } from '../contract';
 import { createImFiles } from './im-files';
 import { ImGroups, push, type ImMember, type ImSession } from './im-groups';
 import { readMessage, serverMessage } from './im-messages';
-import { ImTestDesk } from './im-test-desk';
+import { ImTestHook } from './im-test-hook';
 import { mayEnter } from './may-enter';
 import { SignallingHub, SignallingRefusal } from './signalling';
 
-/** A message sent again within this time after a lost answer is delivered once. */
+/** Messages repeated within this time, after a lost answer, are not delivered again. */
 const REMEMBER_IDS_MS = 2 * 60_000;
 
 type Data<Op extends keyof ImRequests> = Partial<NonNullable<ImRequests[Op]['data']>>;
 
-/** Logins, groups and messages of all rooms, and the back end's own voice in them. */
+/** IM server: logins, groups, messages and profiles, and the `messenger` through which the back end writes. */
 export const createImHub: AreaFactory = (services) => {
   const { signatures, log, world, testMode, origin } = services;
   const profiles = new Map<string, ImProfile>();
   const deliveredIds = new Map<string, number>();
   const goneListeners: Parameters<RoomMessenger['onGone']>[0][] = [];
-  const desk = new ImTestDesk();
+  const testHook = new ImTestHook();
 
   const groups = new ImGroups({
     joined: (group, userId) => group.send(tip(group.id, GroupTip.joined, userId)),
@@ -44,10 +44,10 @@ export const createImHub: AreaFactory = (services) => {
     },
   });
 
-  const seatOf = (appId: string, userId: string) => `${appId}/${userId}`;
+  const keyOf = (appId: string, userId: string) => `${appId}/${userId}`;
 
-  function profileOf({ seat, state }: ImSession): ImProfile {
-    return profiles.get(seat) ?? { userID: state.userId, nick: '', avatar: '', role: 0 };
+  function profileOf({ key, state }: ImSession): ImProfile {
+    return profiles.get(key) ?? { userID: state.userId, nick: '', avatar: '', role: 0 };
   }
 
   function admit(data: Data<'login'>) {
@@ -55,7 +55,7 @@ export const createImHub: AreaFactory = (services) => {
     const userId = String(data.userId ?? '');
     const isKnown = userId !== ADMINISTRATOR && signatures.verify(appId, userId, String(data.userSig ?? ''));
     if (!isKnown) throw new SignallingRefusal(ERROR_CODES.badSignature, 'The signature is not valid');
-    return { seat: seatOf(appId, userId), state: { appId, userId, groups: new Set() } as ImMember };
+    return { key: keyOf(appId, userId), state: { appId, userId, groups: new Set() } as ImMember };
   }
 
   function wasDelivered(id: string): boolean {
@@ -70,7 +70,7 @@ export const createImHub: AreaFactory = (services) => {
   function deliver(session: ImSession, message: WireMessage): void {
     const { appId } = session.state;
     if (message.conversationType === 'CONV_C2C') {
-      const receiver = hub.sessionIn(seatOf(appId, message.to));
+      const receiver = hub.sessionOf(keyOf(appId, message.to));
       if (receiver && receiver !== session) push(receiver, message);
       return;
     }
@@ -106,12 +106,12 @@ export const createImHub: AreaFactory = (services) => {
         if (group?.members.has(session)) groups.leave(session, group, 'left');
       },
       send(session, data: Data<'send'>) {
-        desk.checkSend(session.state.userId);
+        testHook.checkSend(session.state.userId);
         const message = readMessage(data.message, profileOf(session), origin());
         if (!wasDelivered(message.ID)) {
           deliver(session, message);
           deliveredIds.set(message.ID, Date.now());
-          if (testMode) desk.record(message);
+          if (testMode) testHook.record(message);
         }
         return { time: message.time };
       },
@@ -120,7 +120,7 @@ export const createImHub: AreaFactory = (services) => {
         if (typeof nick === 'string') profile.nick = nick;
         if (typeof avatar === 'string') profile.avatar = avatar;
         if (typeof role === 'number') profile.role = role;
-        profiles.set(session.seat, profile);
+        profiles.set(session.key, profile);
         return profile;
       },
     },
@@ -130,7 +130,7 @@ export const createImHub: AreaFactory = (services) => {
   });
 
   function say(appId: string, groupId: string, message: WireMessage): void {
-    if (testMode) desk.record(message);
+    if (testMode) testHook.record(message);
     groups.find(appId, groupId)?.send(message);
   }
 
@@ -149,7 +149,7 @@ export const createImHub: AreaFactory = (services) => {
     hubs: [hub],
     raw: [createImFiles(services)],
     messenger,
-    testHooks: { im: desk.createHook(hub, groups, messenger) },
+    testHooks: { im: testHook.answerer(hub, groups, messenger) },
     close: () => groups.close(),
   };
 };

@@ -1,12 +1,12 @@
 import type { WebSocket } from 'ws';
 import { GRACE_MS, SILENCE_MS, TICK_MS, type PushFrame } from '../../signalling/wire';
 
-/** Longer than a dead connection can go unnoticed and then keep its session. */
+/** Time to keep pushes and answers for: a dead connection is noticed late, then the grace time runs. */
 const KEEP_MS = SILENCE_MS + GRACE_MS + TICK_MS;
 
 /**
- * No session counts where another one does. A client whose new session began with an answer that got lost
- * would otherwise take it for the old one, and never learn what has changed in between.
+ * Each session numbers its pushes from a start of its own. When the handshake's answer gets lost, the client
+ * reconnects with a number of its old session; equal ranges would resume the new one without its first pushes.
  */
 const PUSHES_PER_SESSION = 1e9;
 let sessions = 0;
@@ -16,17 +16,17 @@ interface Kept {
   text: string;
 }
 
-/** One text for all of them; each adds only the number of its own push. */
+/** Serialises the frame once for all sessions; each adds only its own push number. */
 export function pushToAll(sessions: Iterable<Session<any>>, event: string, data?: unknown): void {
   const text = JSON.stringify({ event, data } satisfies PushFrame).slice(1);
   for (const session of sessions) session.pushText(text);
 }
 
-/** One client in its seat. It outlives short breaks of the connection. */
+/** State of one client on the server. It survives short breaks of the connection. */
 export class Session<State> {
   readonly start = ++sessions * PUSHES_PER_SESSION;
   private lastPush = this.start;
-  /** Last push that found a connection. */
+  /** Number of the last push that was sent over a connection. */
   private lastSent = this.start;
   private readonly pushes = new Map<number, Kept>();
   private readonly answers = new Map<number, Kept>();
@@ -35,7 +35,7 @@ export class Session<State> {
   private over = false;
 
   constructor(
-    readonly seat: string,
+    readonly key: string,
     readonly client: string,
     readonly state: State,
   ) {}
@@ -48,12 +48,12 @@ export class Session<State> {
     return this.current;
   }
 
-  /** Reaches the client once and in order, even if its connection is broken at the moment. */
+  /** Delivered exactly once and in order, after a reconnection if need be. */
   push(event: string, data?: unknown): void {
     pushToAll([this], event, data);
   }
 
-  /** `text`: the frame without its number and its opening brace. */
+  /** `text`: the JSON frame without its number and its opening brace. */
   pushText(text: string): void {
     if (this.over) return;
     const n = ++this.lastPush;
@@ -66,8 +66,8 @@ export class Session<State> {
   }
 
   /**
-   * Hands over what the client has missed. One that does not say what it has received knows nothing of
-   * numbers: it gets what found no connection, and its requests may count from 1 again.
+   * Sends the pushes that the client has missed. Simple clients don't tell what they have received: they get
+   * the pushes that could not be sent, and their request ids may start from 1 again.
    */
   attach(socket: WebSocket, received?: number): void {
     clearTimeout(this.graceTimer);
@@ -77,7 +77,7 @@ export class Session<State> {
     for (const [n, { text }] of this.pushes) if (n > seen) this.send(socket, n, text);
   }
 
-  /** The connection has broken; `expire` runs unless the client is back in time. */
+  /** The connection has broken; `expire` runs unless the client reconnects within `graceMs`. */
   detach(graceMs: number, expire: () => void): void {
     this.current = undefined;
     this.graceTimer = setTimeout(expire, graceMs);
@@ -89,7 +89,7 @@ export class Session<State> {
     clearTimeout(this.graceTimer);
   }
 
-  /** What the request with this id was answered, if the client asks again. */
+  /** The answer already given to this request id, for a client that repeats the request. */
   earlierAnswer(id: number): string | undefined {
     return this.answers.get(id)?.text;
   }

@@ -16,7 +16,7 @@ import { Session } from './signalling-session';
 
 export type { Session };
 
-/** Ends a request with an error that the client gets to see. */
+/** Thrown by an operation: the client gets its code and message as the answer. */
 export class SignallingRefusal extends Error {
   constructor(
     readonly code: number,
@@ -26,42 +26,42 @@ export class SignallingRefusal extends Error {
   }
 }
 
-/** "left" on purpose, "broken" when the grace time is over, "replaced" by another client. */
+/** "left": logged out or closed; "broken": no reconnection in time; "replaced": by a newer client. */
 export type EndReason = 'left' | 'broken' | 'replaced';
 
 export interface SignallingService<State> {
   /** "/local/av" */
   path: string;
-  /** The operation that every connection begins with: "enter". */
+  /** Name of the handshake, the first operation of every connection: "enter". */
   greeting: string;
-  /** Pushed to a client whose seat another one takes, before it is closed. */
+  /** Pushed to a client whose session a newer one replaces, before its connection is closed. */
   replacedEvent: string;
   /**
-   * Checks a greeting and refuses what is wrong with it. One client at a time sits in a seat: a user, or
-   * a user in a room.
+   * Authenticates a handshake, or throws a `SignallingRefusal`. There is one session for each key: a user,
+   * or a user in a room.
    */
-  admit(data: any): { seat: string; state: State };
-  /** Answers an admitted greeting. `resumed`: the session goes on, with the state that it had. */
+  admit(data: any): { key: string; state: State };
+  /** Answers an authenticated handshake. `resumed`: the earlier session goes on with its state. */
   greet(session: Session<State>, data: any, resumed: boolean): unknown;
-  /** Each answers at once, so that requests take effect in the order in which they came. */
+  /** Request handlers. They are synchronous, so that requests take effect in order of arrival. */
   operations: Record<string, (session: Session<State>, data: any) => unknown>;
   ended(session: Session<State>, reason: EndReason): void;
   log(level: 'warn' | 'error', text: string): void;
   graceMs?: number;
 }
 
-/** Codes with which a page says goodbye; all others mean a broken connection. */
+/** WebSocket close codes of a client that leaves on purpose; all others mean a broken connection. */
 const GOODBYE_CODES = [1000, 1001, 1005];
 const MAX_MISSED_PONGS = SILENCE_MS / TICK_MS;
 const TICK_TEXT = JSON.stringify({ event: TICK } satisfies PushFrame);
 
-/** The server's side of `SignallingClient`, for any service with seats, requests and pushes. */
+/** Server of `SignallingClient` for any service: sessions, requests, pushes and reconnection. */
 export class SignallingHub<State> implements SocketHub {
   readonly path: string;
-  private readonly seats = new Map<string, Session<State>>();
+  private readonly byKey = new Map<string, Session<State>>();
   private readonly callers = new WeakMap<WebSocket, Session<State>>();
   private readonly missedPongs = new Map<WebSocket, number>();
-  private readonly closedSeats = new Map<string, number>();
+  private readonly closedUntil = new Map<string, number>();
   private readonly ticking: ReturnType<typeof setInterval>;
 
   constructor(private readonly service: SignallingService<State>) {
@@ -70,12 +70,12 @@ export class SignallingHub<State> implements SocketHub {
     this.ticking.unref();
   }
 
-  sessionIn(seat: string): Session<State> | undefined {
-    return this.seats.get(seat);
+  sessionOf(key: string): Session<State> | undefined {
+    return this.byKey.get(key);
   }
 
   sessions(): Session<State>[] {
-    return [...this.seats.values()];
+    return [...this.byKey.values()];
   }
 
   connect(socket: WebSocket): void {
@@ -83,35 +83,35 @@ export class SignallingHub<State> implements SocketHub {
     socket.on('pong', () => this.missedPongs.set(socket, 0));
     socket.on('message', (data: RawData) => this.receive(socket, String(data)));
     socket.on('close', (code) => this.disconnected(socket, code));
-    // The close that follows says enough.
+    // Handled by the "close" event that follows.
     socket.on('error', () => {});
   }
 
-  /** Ends a session for good; its connection stays and may greet again. */
+  /** Ends a session for good. Its connection stays open for another handshake. */
   end(session: Session<State>, reason: EndReason): void {
     if (session.ended) return;
     session.end();
-    this.seats.delete(session.seat);
+    this.byKey.delete(session.key);
     this.service.ended(session, reason);
   }
 
-  /** Puts a client out of its seat for good, as an entry from elsewhere does. */
+  /** Ends a session as a newer client does, and closes its connection. */
   replace(session: Session<State>): void {
     const { socket } = session;
     this.end(session, 'replaced');
     if (socket) this.sendAway(socket);
   }
 
-  /** Breaks a client's connection and keeps its seat closed for a while. */
-  drop(seat: string, seconds: number): void {
-    this.closedSeats.set(seat, Date.now() + seconds * 1000);
-    this.seats.get(seat)?.socket?.terminate();
+  /** For tests: breaks a client's connection and refuses its reconnections for a while. */
+  drop(key: string, seconds: number): void {
+    this.closedUntil.set(key, Date.now() + seconds * 1000);
+    this.byKey.get(key)?.socket?.terminate();
   }
 
   close(): void {
     clearInterval(this.ticking);
-    for (const session of this.seats.values()) session.end();
-    this.seats.clear();
+    for (const session of this.byKey.values()) session.end();
+    this.byKey.clear();
     for (const socket of this.missedPongs.keys()) socket.terminate();
   }
 
@@ -127,20 +127,20 @@ export class SignallingHub<State> implements SocketHub {
   private greet(socket: WebSocket, { id, data }: RequestFrame): void {
     const { client, returns, received } = greetingFields(data);
     try {
-      const { seat, state } = this.service.admit(data ?? {});
-      if (Date.now() < (this.closedSeats.get(seat) ?? 0)) return socket.terminate();
+      const { key, state } = this.service.admit(data ?? {});
+      if (Date.now() < (this.closedUntil.get(key) ?? 0)) return socket.terminate();
 
       const before = this.callers.get(socket);
-      if (before && before.seat !== seat) this.end(before, 'left');
+      if (before && before.key !== key) this.end(before, 'left');
 
-      let session = this.seats.get(seat);
+      let session = this.byKey.get(key);
       if (returns && session && session.client !== client) return this.sendAway(socket);
       const resumed = session?.client === client && session.canResumeAfter(received);
       if (!session || !resumed) {
         if (session?.client === client) this.end(session, 'replaced');
         else if (session) this.replace(session);
-        session = new Session<State>(seat, client, state);
-        this.seats.set(seat, session);
+        session = new Session<State>(key, client, state);
+        this.byKey.set(key, session);
       }
       const answer = this.service.greet(session, data ?? {}, resumed);
       socket.send(success(id, answer, { resumed, start: session.start }));
@@ -219,7 +219,7 @@ function readRequest(text: string): RequestFrame | undefined {
   }
 }
 
-/** Clients that only speak the plain frames may leave them out. */
+/** All fields are optional, for simple clients that never resume a session. */
 function greetingFields(data: any): { client: string; returns: boolean; received?: number } {
   return {
     client: typeof data?.client === 'string' && data.client ? data.client : randomUUID(),

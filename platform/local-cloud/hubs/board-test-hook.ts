@@ -2,7 +2,7 @@ import { BIG_CLASS_APP_ID, PUBLIC_CLASS_APP_ID } from '../app-ids';
 import type { BoardHistory } from './board-history';
 
 /** Faults on demand for outside tests; alive in test mode only. */
-export class BoardTestDesk {
+export class BoardTestHook {
   private readonly errors = new Map<string, number>();
   private readonly addresses = new Set<string>();
   private delay = 0;

@@ -7,8 +7,8 @@ const LONGEST_JOURNAL = 20_000;
 
 const asText = (value: unknown) => (typeof value === 'string' ? value : (JSON.stringify(value) ?? ''));
 
-/** What outside tests may see and cause in the message service. */
-export class ImTestDesk {
+/** Lets outside tests read the messages of the IM hub and cause faults. */
+export class ImTestHook {
   private journal: WireMessage[] = [];
   private readonly failures = new Map<string, { code: number; count: number }>();
 
@@ -17,7 +17,7 @@ export class ImTestDesk {
     if (this.journal.length > LONGEST_JOURNAL) this.journal.splice(0, LONGEST_JOURNAL / 10);
   }
 
-  /** Throws when the user's next message is to fail. */
+  /** Throws when a test has ordered this user's next message to fail. */
   checkSend(userId: string): void {
     const failure = this.failures.get(userId);
     if (!failure) return;
@@ -25,7 +25,7 @@ export class ImTestDesk {
     throw new SignallingRefusal(failure.code, 'Refused by a test');
   }
 
-  createHook(hub: SignallingHub<ImMember>, groups: ImGroups, messenger: RoomMessenger) {
+  answerer(hub: SignallingHub<ImMember>, groups: ImGroups, messenger: RoomMessenger) {
     const toGroup = (say: (group: ImGroup, body: any) => void) => (body: any) => {
       const found = groups.named(asText(body.groupId));
       if (!found.length) throw new Error(`Nobody is in group ${body.groupId}`);
@@ -47,7 +47,7 @@ export class ImTestDesk {
           from,
         }),
       ),
-      drop: toUser((session, { seconds }) => hub.drop(session.seat, Number(seconds) || 0)),
+      drop: toUser((session, { seconds }) => hub.drop(session.key, Number(seconds) || 0)),
       kick: toUser((session) => hub.replace(session)),
       fail: ({ userId, code, count }) =>
         void this.failures.set(asText(userId), {
