@@ -3,6 +3,7 @@ import type { SubWindowName } from '@common/pages';
 import {
   followBigClass,
   mirrorToSubWindows,
+  runStoreEffects,
   onCommit,
   useClassGlobalModule,
   usePersonalInfoModule,
@@ -51,6 +52,7 @@ export function finish(): void {
 
 export function start(page: MirrorPage): void {
   if (page === 'bigClass') {
+    runStoreEffects(pinia);
     mirrorToSubWindows(pinia);
     return;
   }

@@ -61,7 +61,7 @@ const emptyRoom = (): Room => ({
 });
 
 /** The room of a lesson with everybody who belongs to it. */
-export function openRoom(lesson: Lesson, people: Record<string, Person>): Room {
+export function roomOf(lesson: Lesson, people: Record<string, Person>): Room {
   const room = (lesson.room ??= emptyRoom());
   for (const { unionid, role } of lesson.people) {
     const person = people[unionid];

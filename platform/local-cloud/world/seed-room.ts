@@ -1,6 +1,6 @@
 import { MINUTE } from './clock';
 import type { Lesson, Person } from './model';
-import { memberId, openRoom } from './open-room';
+import { memberId, roomOf } from './open-room';
 
 const TALK: [author: string, text: string][] = [
   ['t1', '大家好，今天我们把受力分析图画明白'],
@@ -38,7 +38,7 @@ const LARGE_PODIUM = 8;
 
 /** Before a large class begins: nearly everybody is there, and half of the podium is taken. */
 export function gatherLargeClass(lesson: Lesson, people: Record<string, Person>): void {
-  const { members } = openRoom(lesson, people);
+  const { members } = roomOf(lesson, people);
   // The first eight are for people who try the client.
   const students = Object.values(members)
     .filter((member) => member.role === 1 && !member.is_assistant)
@@ -55,7 +55,7 @@ export function gatherLargeClass(lesson: Lesson, people: Record<string, Person>)
 
 /** A class in full swing, so that its lists show something to somebody who tries the client alone. */
 export function fillRoom(lesson: Lesson, people: Record<string, Person>, now: number): void {
-  const room = openRoom(lesson, people);
+  const room = roomOf(lesson, people);
   const memberOf = (key: string) => {
     const { role } = lesson.people.find(({ unionid }) => unionid === `un_${key}`)!;
     return room.members[memberId(lesson, `un_${key}`, role)]!;

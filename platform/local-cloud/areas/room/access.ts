@@ -2,7 +2,7 @@ import type { MemberRecord, RoleCode } from '@common/records';
 import type { CloudRequest, CloudServices } from '../../contract';
 import { BIG_CLASS_APP_ID } from '../../app-ids';
 import type { Lesson } from '../../world/model';
-import { memberId, openRoom } from '../../world/open-room';
+import { memberId, roomOf } from '../../world/open-room';
 import type { Member, Room } from '../../world/room-model';
 import { ownLesson } from '../support/lesson-records';
 import { noRight, notThere } from '../support/refusals';
@@ -34,7 +34,7 @@ export function createAccess({ world, messenger }: CloudServices) {
     const { lesson, roles } = ownLesson(world, request);
     // Somebody with two roles stores the chosen one just before the room opens.
     const role = roles.find((own) => String(own) === request.query.role) ?? roles[0]!;
-    const room = openRoom(lesson, world.data.people);
+    const room = roomOf(lesson, world.data.people);
     return { lesson, room, role, me: room.members[memberId(lesson, request.unionid(), role)]! };
   }
 

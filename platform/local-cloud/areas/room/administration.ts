@@ -3,7 +3,7 @@ import type { CloudArea, CloudServices } from '../../contract';
 import { SECOND, secondsUntil, timeText } from '../../world/clock';
 import { find } from '../../world/find';
 import type { Lesson } from '../../world/model';
-import { memberId, openRoom } from '../../world/open-room';
+import { memberId, roomOf } from '../../world/open-room';
 import { PODIUM_SEATS, type Access } from './access';
 import type { ClassEnd } from './class-end';
 import { goDown, onPodium } from './podium';
@@ -41,7 +41,7 @@ export function administrationHooks(
     const seats = PODIUM_SEATS[platform_user];
     if (seats === undefined) throw new Error('platform_user is 0 to 4');
     lesson.platform_user = platform_user;
-    const tooMany = onPodium(openRoom(lesson, world.data.people)).slice(seats);
+    const tooMany = onPodium(roomOf(lesson, world.data.people)).slice(seats);
     tooMany.forEach(goDown);
     const isUpdateAutoPlatform = tooMany.length > 0 ? 2 : 1;
     return { isUpdatePlatformUser: 1, currentPlatformUser: platform_user, isUpdateAutoPlatform };
@@ -59,7 +59,7 @@ export function administrationHooks(
     const gone = before.filter((unionid) => !unionids.includes(unionid));
     const fresh = unionids.filter((unionid) => !before.includes(unionid));
     for (const unionid of gone) delete lesson.room?.members[memberId(lesson, unionid, role)];
-    openRoom(lesson, world.data.people);
+    roomOf(lesson, world.data.people);
     return [...gone, ...fresh].map((unionid) => memberId(lesson, unionid, role));
   }
 

@@ -3,6 +3,7 @@ import type { Placement } from '@common/geometry';
 import { createChannelOf, type PageName, type SubWindowName } from '@common/pages';
 import type { Flag, LessonRecord } from '@common/records';
 import { LocalStore } from '@foundation/settings/local-store';
+import type { RelayedToast } from './class-page-messages';
 import { BridgeBase } from '@foundation/bridge/bridge-base';
 
 /** Echo cancellation of the big class: off or on, and how strong. */
@@ -93,7 +94,7 @@ export class BigClassIpc extends BridgeBase {
     this.creationTimers.delete(name);
   }
 
-  sendToStatusBarWindow(toast: unknown): void {
+  sendToStatusBarWindow(toast: RelayedToast): void {
     this.sendToTargetWindow('bigClassScreenShareStatusBar', 'on-toast', toast);
   }
 

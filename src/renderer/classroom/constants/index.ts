@@ -1,3 +1,4 @@
+export * from './class-messages';
 export * from './im-messages';
 export * from './member-record-keys';
 export * from './screen-share';

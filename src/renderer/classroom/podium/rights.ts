@@ -1,6 +1,7 @@
 import type { Flag } from '@common/records';
-import { ImCustomMsgKinds as Kinds, type ImCustomMsgKind } from '../constants/im-messages';
-import { isTeacher } from '@foundation/constants/roles';
+import type { ClassMessage } from '../constants/class-messages';
+import { ImCustomMsgKinds as Kinds } from '../constants/im-messages';
+import { isOwnRoleTeacher } from '@foundation/constants/roles';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import {
@@ -10,9 +11,9 @@ import {
   usePersonalInfoModule,
   useRootStore,
   toDragText,
-  type BoardPlacement,
 } from '../store';
 import { toast } from '@foundation/ui/toast/toast';
+import type { BoardPlacement } from '../video-drag/board-tiles';
 import { isMember, seatRoleOf, type Member, type PodiumServices } from './services';
 
 export interface BoardChange {
@@ -23,11 +24,11 @@ export interface BoardChange {
 
 /** Flags of rights forbid: 1 takes a right away, 0 gives it. */
 export function useRights({ courseManage, quorvoMsg }: PodiumServices) {
-  const send = (type: ImCustomMsgKind, data: object) => void quorvoMsg.sentCustomMsg({ type, data });
+  const send = (message: ClassMessage) => void quorvoMsg.sentCustomMsg(message);
 
   /** An assistant asks the server first. */
   async function _changeVoiceAuth(userInfo: Member, flag: Flag): Promise<void> {
-    if (!isTeacher(usePersonalInfoModule().role)) {
+    if (!isOwnRoleTeacher(usePersonalInfoModule().role)) {
       try {
         const isAllowed = flag ? 0 : 1;
         const role = seatRoleOf(userInfo);
@@ -41,29 +42,29 @@ export function useRights({ courseManage, quorvoMsg }: PodiumServices) {
         return;
       }
     }
-    send(Kinds.AUTH_MIC_MSG, { userInfo, stateType: 'is_forbid_microphone', flag });
+    send({ type: Kinds.AUTH_MIC_MSG, data: { userInfo, stateType: 'is_forbid_microphone', flag } });
   }
 
   function _changeCameraAuth(userInfo: Member, flag: Flag): void {
-    send(Kinds.AUTH_CAMERA_MSG, { userInfo, stateType: 'is_forbid_camera', flag });
+    send({ type: Kinds.AUTH_CAMERA_MSG, data: { userInfo, stateType: 'is_forbid_camera', flag } });
   }
 
   function _changeBoardAuth(userInfo: Member, flag: Flag): void {
     if (useRootStore().inClass) {
-      send(Kinds.AUTH_BOARD_MSG, { userInfo, stateType: 'is_forbid_board', flag });
+      send({ type: Kinds.AUTH_BOARD_MSG, data: { userInfo, stateType: 'is_forbid_board', flag } });
     } else toast.error(t('c_boardAuthDisableMsg'));
   }
 
   /** Of a member, or of somebody of whom only the id is known. */
   function _changeDiscussAuth(user: Member | string, flag: Flag): void {
     const userId = typeof user === 'string' ? user : user.user_id;
-    send(Kinds.FORBIDDEN_WORD_MSG, { userId, stateType: 'is_forbid_words', flag });
+    send({ type: Kinds.FORBIDDEN_WORD_MSG, data: { userId, stateType: 'is_forbid_words', flag } });
   }
 
   function _sendRewardMsg(userInfo: Member, action: 'add' | 'reduce'): void {
     const rewardNum = (userInfo.reward || 0) + (action === 'add' ? 1 : -1);
     const { user_id: userId, user_name: userName } = userInfo;
-    send(Kinds.REWARD_MSG, { userId, userName, rewardNum, action });
+    send({ type: Kinds.REWARD_MSG, data: { userId, userName, rewardNum, action } });
   }
 
   /**
@@ -100,7 +101,7 @@ export function useRights({ courseManage, quorvoMsg }: PodiumServices) {
         await _changeVoiceAuth(userInfo, moved.is_forbid_microphone);
       }
     }
-    send(Kinds.UPTO_ON_BOARD_MSG, { userInfo: moved, flag, onBoardDetail });
+    send({ type: Kinds.UPTO_ON_BOARD_MSG, data: { userInfo: moved, flag, onBoardDetail } });
     return true;
   }
 

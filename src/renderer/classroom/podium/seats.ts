@@ -1,6 +1,6 @@
 import type { Flag, MemberRecord } from '@common/records';
 import { bigClassIpc } from '../bridge/big-class-ipc';
-import { ImCustomMsgKinds as Kinds, type ImCustomMsgKind } from '../constants/im-messages';
+import { ImCustomMsgKinds as Kinds } from '../constants/im-messages';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import {
@@ -20,7 +20,7 @@ import { podiumText } from './texts';
 export interface PodiumChange {
   userInfo: Member;
   flag: Flag;
-  stateType?: 'on_platform';
+  stateType: 'on_platform';
 }
 
 const stateType = 'on_platform';
@@ -51,23 +51,23 @@ export function useSeats({ courseManage, quorvoMsg, quorvoTrtc }: PodiumServices
   }
 
   /** True once the message has gone out. Its own answer counts, not that of another one of its kind. */
-  function upToPlatformByIm(type: ImCustomMsgKind, data: PodiumChange): Promise<boolean> {
+  function upToPlatformByIm(data: PodiumChange): Promise<boolean> {
     return new Promise((resolve) => {
       let sent: SentMessage | undefined;
       const finish = (hasGone: boolean) => {
         stops.forEach((stop) => stop());
-        if (hasGone && type === Kinds.UPTO_PLATFORM_MSG) handlePlatform({ data });
+        if (hasGone) handlePlatform({ data });
         resolve(hasGone);
       };
       const onAnswer = (hasGone: boolean) => (answer: SentMessage) => {
         if (sent && answer.id === sent.id && answer.userId === sent.userId) finish(hasGone);
       };
       const stops = [
-        quorvoMsg.on(`sendCustomSuccess-${type}`, onAnswer(true)),
-        quorvoMsg.on(`sendCustomFail-${type}`, onAnswer(false)),
+        quorvoMsg.on(`sendCustomSuccess-${Kinds.UPTO_PLATFORM_MSG}`, onAnswer(true)),
+        quorvoMsg.on(`sendCustomFail-${Kinds.UPTO_PLATFORM_MSG}`, onAnswer(false)),
       ];
       try {
-        sent = quorvoMsg.sentCustomMsg({ type, data });
+        sent = quorvoMsg.sentCustomMsg({ type: Kinds.UPTO_PLATFORM_MSG, data });
         if (!sent) finish(false);
       } catch {
         toast.error(podiumText('sendingFailed'));
@@ -94,7 +94,7 @@ export function useSeats({ courseManage, quorvoMsg, quorvoTrtc }: PodiumServices
       return false;
     }
     const moved = flag ? withPodiumRights(userInfo) : userInfo;
-    return upToPlatformByIm(Kinds.UPTO_PLATFORM_MSG, { userInfo: moved, stateType, flag });
+    return upToPlatformByIm({ userInfo: moved, stateType, flag });
   }
 
   async function takeSeat(userInfo: Member): Promise<boolean> {
@@ -113,7 +113,7 @@ export function useSeats({ courseManage, quorvoMsg, quorvoTrtc }: PodiumServices
     }
     await courseManage.updatePlatformStateForOneVsOne(seated.user_id, userInfo.user_id);
     videoDragStore.remove(seated.user_id);
-    await upToPlatformByIm(Kinds.UPTO_PLATFORM_MSG, { userInfo: seated, stateType, flag: 0 });
+    await upToPlatformByIm({ userInfo: seated, stateType, flag: 0 });
     return true;
   }
 

@@ -1,5 +1,5 @@
 import type { Flag, MemberRecord } from '@common/records';
-import type { ImCustomMsgKind } from '../constants/im-messages';
+import type { ClassMessage, ClassMessageKind } from '../constants/class-messages';
 import type { OnBoardMode } from '../video-drag/board-tiles';
 
 /** 1 student, 2 assistant. */
@@ -11,7 +11,7 @@ export interface SentMessage {
   userId: string;
 }
 
-type MessageEvent = `sendCustomSuccess-${ImCustomMsgKind}` | `sendCustomFail-${ImCustomMsgKind}`;
+type MessageEvent = `sendCustomSuccess-${ClassMessageKind}` | `sendCustomFail-${ClassMessageKind}`;
 
 /** What the podium needs of the class window's services. Refusals reject with a `msg` for the user. */
 export interface PodiumServices {
@@ -37,7 +37,7 @@ export interface PodiumServices {
   };
   quorvoMsg: {
     /** Nothing when the message could not be made. Its event comes after the call has returned. */
-    sentCustomMsg(message: { type: ImCustomMsgKind; data: object }): SentMessage | undefined;
+    sentCustomMsg(message: ClassMessage): SentMessage | undefined;
     on(event: MessageEvent, handler: (answer: SentMessage) => void): () => void;
   };
   quorvoTrtc: {

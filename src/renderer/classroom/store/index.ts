@@ -1,13 +1,14 @@
 export * from './business/answer-machine';
 export * from './business/board';
 export * from './business/operate-auth';
-export { toDragText, type BoardPlacement } from './business/podium-actions';
+export { toDragText } from './business/podium-actions';
 export type { UserListAnswer } from './business/member-actions';
 export * from './business/screen-share-member';
 export * from './business/status-bar';
 export * from './business/tools';
 export * from './chat-records';
 export { defineSharedStore, setter } from './define-shared-store';
+export { runStoreEffects } from './effects';
 export * from './members';
 export { mirrorToSubWindows } from './mirror/main-window';
 export { followBigClass, type StoreCopy } from './mirror/sub-window';

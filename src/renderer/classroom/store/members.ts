@@ -25,6 +25,11 @@ export function applyChanges(member: Partial<MemberRecord>, changes: readonly Me
   }
 }
 
-/** Everybody in the members' list who is neither teacher nor assistant. */
-export const isStudentRecord = (member: Readonly<MemberRecord>): boolean =>
-  member.role === 1 && !member.is_assistant;
+/*
+ * Who a member of the list is. The list gives assistants the students' role; one's own role is another
+ * matter: `isOwnRoleTeacher` and its neighbours.
+ */
+type Listed = Readonly<Pick<MemberRecord, 'role' | 'is_assistant'>>;
+export const isTeacherMember = (member: Listed): boolean => member.role === 0 && !member.is_assistant;
+export const isAssistantMember = (member: Listed): boolean => Boolean(member.is_assistant);
+export const isStudentMember = (member: Listed): boolean => member.role === 1 && !member.is_assistant;

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { MemberRecord } from '@common/records';
 import { installFakeShell, type FakeShell } from '@foundation/testing/fake-shell';
 import {
+  runStoreEffects,
   useAnswerMachineModule,
   useClassGlobalModule,
   useOperateAuthModule,
@@ -129,6 +130,7 @@ const message = (number: number) =>
   ({ id: `1-2-${number}`, realId: `${number}`, type: 1, content: '' }) as DiscussMessage;
 
 test('a long chat keeps its last 400 lines, trimmed in a pause or after 9.5 seconds', () => {
+  runStoreEffects();
   const chat = useStudentModule();
   const talk = (count: number) => {
     for (let number = 0; number < count; number += 1) chat.commit('pushNewDisMsg', message(number));
@@ -174,6 +176,7 @@ test('the five last lessons remember that the members were listed', () => {
     getItem: (key: string) => storage.get(key) ?? null,
     setItem: (key: string, value: string) => storage.set(key, value),
   });
+  runStoreEffects();
   const enterLesson = (id: string) => (shell.settings.bigClass = JSON.stringify({ id }));
   for (const id of ['l1', 'l2', 'l3', 'l4', 'l5', 'l6']) {
     enterLesson(id);

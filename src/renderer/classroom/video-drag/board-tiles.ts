@@ -2,6 +2,12 @@
 export const OnBoardMode = { adaptive: 0, free: 1 } as const;
 export type OnBoardMode = (typeof OnBoardMode)[keyof typeof OnBoardMode];
 
+export interface BoardPlacement {
+  mode?: OnBoardMode;
+  /** A record, or its JSON text. */
+  dragData?: unknown;
+}
+
 export const DropTarget = {
   overflow: 0,
   toPlatform: 1,

@@ -5,7 +5,7 @@ import { t } from '@foundation/language';
 import { LocalStore } from '@foundation/settings';
 import { toast } from '@foundation/ui';
 import { throttle } from '@foundation/utilities';
-import { openRoom } from '../lessons/enter/open-room';
+import { openRoomWindow } from '../lessons/enter/open-room';
 import { closeTips, showTips } from '../lessons/enter/tips';
 import { useEntrance } from '../page';
 import { entranceText } from '../texts';
@@ -52,7 +52,7 @@ export function useLiveEnter() {
   async function enterPublicLiving(live: LiveRecord): Promise<void> {
     if (live.state === ENDED) return showTips(t('noReplay'));
     enteringId.value = live.alive_id;
-    const isOpened = await openRoom(ipc, 'publicClass', RoleConstants.TEACHER, () => {
+    const isOpened = await openRoomWindow(ipc, 'publicClass', RoleConstants.TEACHER, () => {
       rememberLive(live);
       ipc.setLessonData('publicClass', live);
       markEntered(live);

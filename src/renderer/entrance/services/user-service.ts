@@ -1,7 +1,7 @@
 import type { UserRecord } from '@common/records';
 import type { SettingsRecord } from '@common/settings';
 import { entranceIpc } from '@foundation/bridge';
-import { isStudent, isTeacher, RoleConstants } from '@foundation/constants';
+import { isOwnRoleStudent, isOwnRoleTeacher, RoleConstants } from '@foundation/constants';
 import { FailureCodes, failureText, HttpFailure } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
@@ -176,8 +176,8 @@ export class UserService extends UserCommands {
     entranceIpc.setClientRole(this.role);
   }
 
-  isTeacher = isTeacher;
-  isStudent = isStudent;
+  isTeacher = isOwnRoleTeacher;
+  isStudent = isOwnRoleStudent;
 
   getUserRole(): number | undefined {
     return this.role;

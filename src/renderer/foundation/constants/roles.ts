@@ -9,10 +9,11 @@ export const RoleConstants = { TEACHER: 0, STUDENT: 1, ASSISTANT: 2 } as const s
   RoleCode
 >;
 
-export const isTeacherSide = (role: number): boolean =>
+/* These ask about the own role only: a member of the list is judged by its whole record. */
+export const isOwnRoleStaff = (role: number): boolean =>
   role === RoleConstants.TEACHER || role === RoleConstants.ASSISTANT;
-export const isTeacher = (role: number): boolean => role === RoleConstants.TEACHER;
-export const isStudent = (role: number): boolean => role === RoleConstants.STUDENT;
+export const isOwnRoleTeacher = (role: number): boolean => role === RoleConstants.TEACHER;
+export const isOwnRoleStudent = (role: number): boolean => role === RoleConstants.STUDENT;
 
 /** Answers both ways: `TerminalNames.mac` is 2, `TerminalNames[2]` is "mac". */
 export enum TerminalNames {

@@ -3,7 +3,7 @@ import { pickValues } from '@foundation/utilities/lists';
 import { sortUsersByName } from '@foundation/utilities/sort-users';
 import { defineSharedStore } from '../define-shared-store';
 import { mergeIds, withoutId } from '../id-lists';
-import { isStudentRecord } from '../members';
+import { isAssistantMember, isStudentMember } from '../members';
 import { StoreModulePaths } from '../paths';
 import { useClassGlobalModule } from '../shared/class-global';
 import { useUsersModule } from '../shared/users';
@@ -14,15 +14,15 @@ const membersOf = (ids: readonly string[]): MemberRecord[] => pickValues(useUser
 const membersOnline = () => membersOf(useClassGlobalModule().onlineUserIdList);
 /** Assistants are listed with the students' role. */
 const withStudentRole = (one: MemberRecord) => one.role === 1;
-const studentsOnline = () => membersOnline().filter(isStudentRecord);
-const assistantsOnline = () => membersOnline().filter((one) => withStudentRole(one) && one.is_assistant);
+const studentsOnline = () => membersOnline().filter(isStudentMember);
+const assistantsOnline = () => membersOnline().filter(isAssistantMember);
 const teachersOnline = () => membersOf(useClassGlobalModule().teacherIdsList).filter((one) => one.is_online);
 const offPodium = () => {
   const { onPlatformUserIdList: seated } = useClassGlobalModule();
   return membersOnline().filter((one) => withStudentRole(one) && !seated.includes(one.user_id));
 };
 const everyStudentOnline = () =>
-  Object.values(useUsersModule().users).filter((one) => isStudentRecord(one) && one.is_online);
+  Object.values(useUsersModule().users).filter((one) => isStudentMember(one) && one.is_online);
 
 /** Who is where, as records, and everything that moves them. */
 export const useOperateAuthModule = defineSharedStore(StoreModulePaths.operateAuthModule, {

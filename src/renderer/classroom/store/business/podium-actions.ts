@@ -1,15 +1,9 @@
 import type { Flag } from '@common/records';
-import { OnBoardMode } from '../../video-drag/board-tiles';
+import { OnBoardMode, type BoardPlacement } from '../../video-drag/board-tiles';
 import { useRootStore } from '../root';
 import { useClassGlobalModule } from '../shared/class-global';
 import { useUsersModule } from '../shared/users';
 import { syncUser } from './member-actions';
-
-export interface BoardPlacement {
-  mode?: OnBoardMode;
-  /** A record, or its JSON text. */
-  dragData?: unknown;
-}
 
 export function toDragText(dragData: unknown = {}): string {
   return typeof dragData === 'string' ? dragData : JSON.stringify(dragData);

@@ -1,9 +1,7 @@
 import type { ToolKind } from '../../constants/tools';
 import { defineSharedStore, setter } from '../define-shared-store';
 import { StoreModulePaths } from '../paths';
-import { currentLessonId, readOpenedStudentList, saveOpenedAreas, toggleLesson } from './opened-areas';
-
-const REWARD_TIP_MS = 3000;
+import { currentLessonId, readOpenedStudentList, toggleLesson } from './opened-areas';
 
 const closedRandomSelect = () => ({
   id: '',
@@ -120,18 +118,15 @@ export const useToolsModule = defineSharedStore(StoreModulePaths.toolsModule, {
     setRewardTip(state, { action, userId }: { action: 'add' | 'reduce'; userId: string }) {
       const isAddAnimation = action === 'add';
       state.reward = { tipsShow: true, isAddAnimation, isReduceAnimation: !isAddAnimation, action, userId };
-      endRewardTipLater();
     },
     endRewardTip(state) {
       state.reward = noReward();
     },
     toggleStudentListShow(state) {
       state.openedStudentList = toggleLesson(state.openedStudentList);
-      saveOpenedAreas(state.openedStudentList, state.openedDiscussionAreaList);
     },
     toggleCommentShow(state) {
       state.openedDiscussionAreaList = toggleLesson(state.openedDiscussionAreaList);
-      saveOpenedAreas(state.openedStudentList, state.openedDiscussionAreaList);
     },
   },
   actions: {
@@ -155,11 +150,3 @@ export const useToolsModule = defineSharedStore(StoreModulePaths.toolsModule, {
     },
   },
 });
-
-let rewardTimer: ReturnType<typeof setTimeout> | undefined;
-
-function endRewardTipLater(): void {
-  const { commit } = useToolsModule();
-  clearTimeout(rewardTimer);
-  rewardTimer = setTimeout(() => commit('endRewardTip'), REWARD_TIP_MS);
-}

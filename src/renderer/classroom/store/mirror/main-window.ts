@@ -1,7 +1,7 @@
 import type { Pinia } from 'pinia';
 import type { SubWindowName } from '@common/pages';
 import { bigClassIpc } from '../../bridge/big-class-ipc';
-import type { InitialData, InitialDataRequest } from '@foundation/bridge/page-messages';
+import type { InitialData, InitialDataRequest } from '../../bridge/class-page-messages';
 import { SubWindowChannels } from '../../bridge/sub-window-channels';
 import { hasModule, onCommit, stateOf } from '../modules';
 import { FIRST_STATE_CHANNELS, routeOf } from './routes';

@@ -1,12 +1,14 @@
 import type { SubWindowName } from '@common/pages';
 import { SubWindowChannels } from '../../bridge/sub-window-channels';
+import type { ROOT_PATH } from '../define-shared-store';
+import type { StoreModulePath } from '../paths';
 
 const { initialized, storeChanges } = SubWindowChannels;
 
 type Route = [channel: (typeof storeChanges)[keyof typeof storeChanges], ...windows: SubWindowName[]];
 
-/** Where each module's commits go; single commits of the root have rows of their own. */
-const ROUTES: Record<string, Route> = {
+/** Where each module's commits go; undefined: they stay in the class window. */
+const ROUTES: Record<Exclude<StoreModulePath, typeof ROOT_PATH>, Route | undefined> = {
   'shareModules/usersModule': [storeChanges.user, 'bigClassMemberList', 'bigClassInteraction'],
   'shareModules/authModule': [storeChanges.auth, 'bigClassScreenShareStatusBar'],
   'shareModules/studentModule': [
@@ -25,6 +27,16 @@ const ROUTES: Record<string, Route> = {
     'bigClassScreenShareStatusBar',
   ],
   'shareModules/classGlobalModule': [storeChanges.classGlobal, 'bigClassMemberList', 'bigClassInteraction'],
+  'businessModules/toolsModule': undefined,
+  'businessModules/boardModule': undefined,
+  'businessModules/statusBarModule': undefined,
+  'businessModules/operateAuthModule': undefined,
+  'businessModules/answerMachineModule': undefined,
+  'businessModules/screenShareMemberModule': undefined,
+};
+
+/** Of the root's commits only these travel. */
+const ROOT_ROUTES: Partial<Record<string, Route>> = {
   setLessonState: [storeChanges.global, 'bigClassMemberList', 'bigClassInteraction'],
   setSubWinCreated: [storeChanges.global, 'bigClassScreenShareWindowSelect'],
 };
@@ -37,8 +49,8 @@ export function splitCommit(commit: string): [module: string, name: string] {
 
 export function routeOf(commit: string): Route | undefined {
   const [module, name] = splitCommit(commit);
-  const key = module || name;
-  return Object.hasOwn(ROUTES, key) ? ROUTES[key] : undefined;
+  if (module === '') return Object.hasOwn(ROOT_ROUTES, name) ? ROOT_ROUTES[name] : undefined;
+  return ROUTES[module as keyof typeof ROUTES];
 }
 
 /** On which a sub-window asks for its first state and gets it. */
@@ -49,4 +61,6 @@ export const FIRST_STATE_CHANNELS = {
   bigClassScreenShareWindowSelect: initialized.windowSelect,
 } as const satisfies Record<SubWindowName, string>;
 
-export const COMMIT_CHANNELS = [...new Set(Object.values(ROUTES).map(([channel]) => channel))];
+export const COMMIT_CHANNELS = [
+  ...new Set([...Object.values(ROUTES), ...Object.values(ROOT_ROUTES)].flatMap((route) => route?.[0] ?? [])),
+];

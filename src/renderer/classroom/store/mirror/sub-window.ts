@@ -1,6 +1,11 @@
 import type { Pinia } from 'pinia';
 import type { SubWindowName } from '@common/pages';
-import type { InitialData, MirroredCommit, SubWindowRequest } from '@foundation/bridge/page-messages';
+import type {
+  ClassRequest,
+  InitialData,
+  MemberRequest,
+  MirroredCommit,
+} from '../../bridge/class-page-messages';
 import { SubWindowChannels } from '../../bridge/sub-window-channels';
 import { subWindowIpc } from '../../bridge/sub-window-ipc';
 import { ROOT_PATH } from '../define-shared-store';
@@ -34,10 +39,13 @@ export function followBigClass(page: SubWindowName, request: StateRequest, pinia
       becomeReady();
     }),
     ...COMMIT_CHANNELS.map((name) =>
-      subWindowIpc.registerIpcEvent(name, (change: MirroredCommit | SubWindowRequest) => {
-        // Whatever comes before the first state is part of it.
-        if (hasState && 'commit' in change) repeatCommit(pinia, change);
-      }),
+      subWindowIpc.registerIpcEvent(
+        name,
+        (change: MirroredCommit | MemberRequest | ClassRequest | DiscussionRequest) => {
+          // Whatever comes before the first state is part of it.
+          if (hasState && 'commit' in change) repeatCommit(pinia, change);
+        },
+      ),
     ),
     subWindowIpc.registerIpcEvent(SubWindowChannels.resendInitData, refresh),
   ];

@@ -3,7 +3,7 @@ import { CarouselModes } from '../../constants/tools';
 import { OnBoardMode } from '../../video-drag/board-tiles';
 import { defineSharedStore, setter } from '../define-shared-store';
 import { mergeIds, withoutId } from '../id-lists';
-import { findMember, isStudentRecord, type Members } from '../members';
+import { findMember, isStudentMember, type Members } from '../members';
 import { StoreModulePaths } from '../paths';
 import { useUsersModule } from './users';
 
@@ -125,7 +125,7 @@ export const useClassGlobalModule = defineSharedStore(StoreModulePaths.classGlob
       const ids = [...state.onPlatformUserIdList];
       const firstStudent = ids.findIndex((id) => {
         const member = findMember(userList, id);
-        return member && isStudentRecord(member);
+        return member && isStudentMember(member);
       });
       ids.splice(Math.max(0, firstStudent), 0, userId);
       state.onPlatformUserIdList = [...new Set(ids)];

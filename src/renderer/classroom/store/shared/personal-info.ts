@@ -1,5 +1,5 @@
 import type { Flag, RoleCode } from '@common/records';
-import { isTeacherSide, RoleConstants } from '@foundation/constants/roles';
+import { isOwnRoleStaff, RoleConstants } from '@foundation/constants/roles';
 import { defineSharedStore, setter } from '../define-shared-store';
 import { applyChanges, type MemberChange, type OwnRecord } from '../members';
 import { StoreModulePaths } from '../paths';
@@ -13,7 +13,7 @@ export const usePersonalInfoModule = defineSharedStore(StoreModulePaths.personal
     isMemberListExport: false,
   }),
   getters: {
-    selfIsTeacher: (state) => isTeacherSide(state.role),
+    selfIsTeacher: (state) => isOwnRoleStaff(state.role),
     getSelfUserId: (state) => state.userInfo.user_id ?? '',
     getUserInfo: (state) => state.userInfo,
     getSelfUserAvatar: (state) => state.userInfo.avatar,
@@ -31,7 +31,7 @@ export const usePersonalInfoModule = defineSharedStore(StoreModulePaths.personal
     getGuidanceStatus: (state) => {
       // The storage tells nobody of changes; the end of a tour makes the answer fresh.
       void state.guidanceShow;
-      const key = isTeacherSide(state.role) ? 'teacher_guidance' : 'student_guidance';
+      const key = isOwnRoleStaff(state.role) ? 'teacher_guidance' : 'student_guidance';
       return localStorage.getItem(key) !== null;
     },
   },

@@ -17,9 +17,7 @@ import {
 import { defineSharedStore, setter } from '../define-shared-store';
 import { StoreModulePaths } from '../paths';
 
-const KEPT_LINES = 400;
-const TRIM_PAUSE_MS = 1500;
-const TRIM_PATIENCE_MS = 9500;
+export const KEPT_LINES = 400;
 
 type EnterTip = Extract<DiscussTip, { type: 200 }>;
 
@@ -54,7 +52,6 @@ export const useStudentModule = defineSharedStore(StoreModulePaths.studentModule
     pushNewDisMsg(state, message: DiscussMessage) {
       state.discussMsgList.push(message);
       state.allMsgList.push(message);
-      if (state.allMsgList.length > KEPT_LINES) trimSoon();
     },
     trimMsgLists(state) {
       state.discussMsgList = state.discussMsgList.slice(-KEPT_LINES);
@@ -118,22 +115,4 @@ function putInFront(state: ChatLists, history: HistoryMessage[]): void {
   const messages = history.map(fromHistory);
   state.discussMsgList = [...messages, ...state.discussMsgList];
   state.allMsgList = [...messages, ...state.allMsgList];
-}
-
-let trimTimer: ReturnType<typeof setTimeout> | undefined;
-let burstStart: number | undefined;
-
-/** In the first pause of the talk, so that nobody reads a line that jumps; a long talk doesn't put it off. */
-function trimSoon(): void {
-  const { commit } = useStudentModule();
-  burstStart ??= performance.now();
-  clearTimeout(trimTimer);
-  const patience = burstStart + TRIM_PATIENCE_MS - performance.now();
-  trimTimer = setTimeout(
-    () => {
-      burstStart = undefined;
-      commit('trimMsgLists');
-    },
-    Math.max(0, Math.min(TRIM_PAUSE_MS, patience)),
-  );
 }

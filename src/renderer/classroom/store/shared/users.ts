@@ -1,7 +1,7 @@
 import type { MemberRecord } from '@common/records';
 import { defineSharedStore } from '../define-shared-store';
 import { useScreenShareMemberModule } from '../business/screen-share-member';
-import { applyChanges, findMember, type MemberChange, type Members } from '../members';
+import { applyChanges, findMember, isStudentMember, type MemberChange, type Members } from '../members';
 import { StoreModulePaths } from '../paths';
 import { usePersonalInfoModule } from './personal-info';
 
@@ -32,7 +32,7 @@ export const useUsersModule = defineSharedStore(StoreModulePaths.usersModule, {
     },
     syncAllUsersStatus(state, change: MemberChange) {
       for (const member of Object.values(state.users)) {
-        if (member.role !== 0 && !member.is_assistant) applyChanges(member, [change]);
+        if (isStudentMember(member)) applyChanges(member, [change]);
       }
     },
     setNickname(state, { userId, newNickname }: { userId: string; newNickname: string }) {

@@ -1,5 +1,5 @@
 import type { LessonRecord } from '@common/records';
-import { EARLY_ENTRY_MINUTES, isStudent, isTeacher, LessonStates } from '@foundation/constants';
+import { EARLY_ENTRY_MINUTES, isOwnRoleStudent, isOwnRoleTeacher, LessonStates } from '@foundation/constants';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import type { LessonService } from '../../services/lesson-service';
@@ -19,11 +19,11 @@ export async function refusalOf(
   if (lesson.lesson_state === LessonStates.AFTER_CLASS) {
     if (lesson.is_close_loop) return { text: t('noReplay'), kind: 'info' };
     if (!lesson.play_url) return { text: t('replayGenerated'), kind: 'success' };
-  } else if (isTeacher(role)) {
+  } else if (isOwnRoleTeacher(role)) {
     const answer = await service.queryArrear(app_id);
     if (answer !== 1) return { text: answer, kind: 'error' };
   }
-  if (!isStudent(role)) return undefined;
+  if (!isOwnRoleStudent(role)) return undefined;
   try {
     const { before_time } = await service.getLessonDetail(id, class_id, role);
     const isEarly = Number(before_time) / 60 > EARLY_ENTRY_MINUTES;

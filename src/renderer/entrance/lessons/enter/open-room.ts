@@ -19,7 +19,7 @@ export const hasRoom = (ipc: EntranceIpc): boolean =>
  * Hands a lesson or live over to its room: `storeRecord` leaves the record where the room reads it, then
  * the window opens. False, with nothing changed, while there is another room.
  */
-export async function openRoom(
+export async function openRoomWindow(
   ipc: EntranceIpc,
   room: (typeof ROOMS)[number],
   role: RoleCode,

@@ -1,0 +1,121 @@
+import type { CaptureSource } from '@common/channels';
+import type { Flag, MemberRecord } from '@common/records';
+import type { ImCustomMsgKinds as Kinds } from '../constants/im-messages';
+import type { OpenWindowFrom } from './sub-window-channels';
+
+/** A commit of the big class's store, on its way to a window that mirrors the module. */
+export interface MirroredCommit {
+  commit: string;
+  /** As the commit of that name takes it; the store checks the name. */
+  payload: unknown;
+}
+
+/** What a sub-window asks for when it opens: store path → keys; answered as path → {key: value}. */
+export type InitialDataRequest = Record<string, string[]>;
+export type InitialData = Record<string, Record<string, unknown>>;
+
+/** The members' list asks for a change of one member. */
+export interface MemberRequest {
+  type:
+    | typeof Kinds.AUTH_MIC_MSG
+    | typeof Kinds.AUTH_CAMERA_MSG
+    | typeof Kinds.AUTH_BOARD_MSG
+    | typeof Kinds.FORBIDDEN_WORD_MSG
+    | typeof Kinds.UPTO_PLATFORM_MSG;
+  data: { userInfo: MemberRecord; flag: Flag; userId?: string };
+}
+
+/** The members' list asks for something that concerns the whole class. */
+export type ClassRequest =
+  | { type: 'REFRESH_USERS' | 'EXPORT_USERS' | 'GET_ONLINE_USERS_NUMBER'; data?: undefined }
+  | { type: 'ALLOW_ALTER_NICKNAME'; data: { newStatus: Flag } }
+  | { type: 'UPDATE_NICKNAME'; data: { userId: string; newNickname: string } }
+  | {
+      type: 'SYNC_CAROUSEL_STATE';
+      data: { isOpenCarousel: boolean; carouselMode: number; seconds: number };
+    };
+
+/** The discussion window asks for something: an action's name and what it needs. */
+export interface DiscussionRequest {
+  actionType: string;
+  data?: unknown;
+}
+
+/** The server's record of who is online. */
+export interface OnlineCount {
+  online_user_num: number;
+  list: string[];
+  online_gray?: Flag;
+}
+
+/** A toast that another window shows: text only. */
+export interface RelayedToast {
+  type?: string;
+  message?: string;
+  duration?: number;
+}
+
+interface ShareWindowRequest {
+  mode?: string;
+  from?: OpenWindowFrom;
+  bounds?: { x: number; y: number };
+  boundsFollowBigClass?: boolean;
+}
+
+type Initialized = [data: InitialDataRequest | InitialData];
+type RecordMessage = [message: { type: string; data?: unknown }];
+
+declare module '@foundation/bridge/page-messages' {
+  interface MessagesBetweenPages {
+    'member-list-initialized': Initialized;
+    'interaction-initialized': Initialized;
+    'screen-share-status-bar-initialized': Initialized;
+    'screen-share-window-select-initialized': Initialized;
+    'resend-init-data': [];
+
+    /* Out: commits. Back: requests. */
+    'user-module-update': [change: MirroredCommit | MemberRequest];
+    'global-module-update': [change: MirroredCommit | ClassRequest];
+    'text-message-update': [change: MirroredCommit];
+    'auth-module-update': [change: MirroredCommit];
+    'personal-user-info-update': [change: MirroredCommit];
+    'screen-share-module-update': [change: MirroredCommit];
+    'global-module': [change: MirroredCommit];
+    'interaction-module-update': [request: DiscussionRequest];
+    'bigClass-sensors-log': [event: { eventName: string } & Record<string, unknown>];
+
+    REFRESH_USERS: [];
+    GET_ONLINE_USERS_NUMBER: [answer: OnlineCount];
+    ALTER_NICKNAME_SWITCH_CHANGE: [{ newStatus: number }];
+    UPDATE_NICKNAME: [{ lesson_user_id: string; new_nickname: string }];
+
+    'start-screen-share': [data: { isSharing?: boolean; time?: number; mode?: string }];
+    'trtc-callback': [{ type: string; reason: number }];
+    'on-statistics': [{ latency: number; loss: number; systemCpu: number }];
+    'passive-exit': [];
+    'on-toast': [toast: RelayedToast];
+    'class-delay-tip': [
+      | { type: 'confirm'; data: { title: string; confirmText: string; cancelText: string; times: number } }
+      | { type: 'response'; data: boolean },
+    ];
+    'class-delay-callback': [answer: boolean | number];
+    'hand-up-callback': [{ flag: boolean; userId: string }];
+    'shared-app-hidden': [{ hidden: boolean }];
+    'shared-app-closed': [{ closed: boolean }];
+    'on-refresh': [];
+
+    'get-screen-list': [sources?: CaptureSource[]];
+    'get-screen-list-failed': [];
+    'confirm-share': [{ selectScreenId: string; isShareSound: boolean; tabType: string }];
+    'reject-share': [{ selectScreenId?: string; isShareSound?: boolean; tabType?: string }];
+    'window-select-show': [request?: ShareWindowRequest];
+    'window-select-hide': [request?: ShareWindowRequest];
+    'is-share-sound': [flag: boolean];
+    'abnormal-situation': [situation: 'window-disabled'];
+
+    /* Between the class and the window that records it; also `shareRecord` of the main process. */
+    canUseShareRecord: RecordMessage;
+    needToInstallShareRecordPlugin: RecordMessage;
+    macAudio: RecordMessage;
+  }
+}

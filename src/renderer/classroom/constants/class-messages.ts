@@ -1,0 +1,58 @@
+import type { Flag, LessonRecord, MemberRecord } from '@common/records';
+import type { BoardPlacement } from '../video-drag/board-tiles';
+import { ImCustomMsgKinds as Kinds } from './im-messages';
+
+type Member = Readonly<MemberRecord>;
+
+/** Flags of rights forbid: 1 takes a right away, 0 gives it. */
+interface RightOfOne<Field extends keyof MemberRecord> {
+  userInfo: Member;
+  stateType: Field;
+  flag: Flag;
+}
+/** `all` true: everybody has the right, and `flag` is 0. */
+interface RightOfAll<Field extends keyof MemberRecord> {
+  userInfo?: undefined;
+  all: boolean;
+  stateType?: Field;
+  flag: Flag;
+}
+
+/**
+ * What each kind of message carries. Only a kind with a row can be sent or heard: whoever builds a module
+ * adds its rows. What arrives was written by somebody else's client, so receivers check what they use.
+ */
+export interface ClassMessages {
+  [Kinds.UPTO_PLATFORM_MSG]: RightOfOne<'on_platform'>;
+  [Kinds.AUTH_CAMERA_MSG]: RightOfOne<'is_forbid_camera'>;
+  [Kinds.AUTH_MIC_MSG]: RightOfOne<'is_forbid_microphone'> | RightOfAll<'is_forbid_microphone'>;
+  [Kinds.AUTH_BOARD_MSG]: RightOfOne<'is_forbid_board'> | RightOfAll<'is_forbid_board'>;
+  [Kinds.FORBIDDEN_WORD_MSG]: { userId: string; stateType: 'is_forbid_words'; flag: Flag };
+  [Kinds.UPTO_ON_BOARD_MSG]: {
+    userInfo: Member;
+    flag: Flag;
+    onBoardDetail: BoardPlacement & { dragAction?: string | number };
+  };
+  [Kinds.BATCH_ON_BOARD_MSG]: { userList: Member[]; stateType: 'on_board'; flag: Flag };
+  [Kinds.REWARD_MSG]: { userId: string; userName: string; rewardNum: number; action: 'add' | 'reduce' };
+  [Kinds.AUTH_BOARD_ISMP4]: { all: boolean };
+  [Kinds.LESSON_STATE_MSG]: {
+    lessonState: Exclude<LessonRecord['lesson_state'], 0 | 3>;
+    userId?: string;
+    userName?: string;
+  };
+  [Kinds.BEGIN_CLASS_MSG]: { actualStartTime: string; stopTime?: string };
+  [Kinds.STUDENT_INFO]: { userInfo: Member };
+  [Kinds.HIDE_VIDEO_AREA_MSG]: { state: boolean };
+  [Kinds.CAROUSEL_MSG]: {
+    action: 'sync-carousel' | 'open-carousel';
+    carouselData: { isOpenCarousel: boolean | Flag; carouselMode: number; seconds: number };
+  };
+}
+
+export type ClassMessageKind = keyof ClassMessages;
+
+/** A message to the room, or to one member alone. */
+export type ClassMessage<Kind extends ClassMessageKind = ClassMessageKind> = {
+  [One in Kind]: { type: One; data: ClassMessages[One]; userId?: string };
+}[Kind];
