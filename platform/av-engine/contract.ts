@@ -37,7 +37,7 @@ export interface VideoEncoderParams {
   /** kbit/s */
   videoBitrate: number;
   minVideoBitrate?: number;
-  /** May lower the size of the picture, not only its sharpness, when the network is weak. */
+  /** On a weak network the resolution may be lowered, too. */
   enableAdjustRes?: boolean;
 }
 
@@ -112,7 +112,7 @@ export interface AvEngineEvents {
   onUserVideoAvailable: [userId: string, available: Flag];
   onUserAudioAvailable: [userId: string, available: Flag];
   onUserSubStreamAvailable: [userId: string, available: Flag];
-  /** After each start of a view, once its picture stands; `userId` "" is the own camera. */
+  /** After each start of a view, once it shows a picture; `userId` "" is the own camera. */
   onFirstVideoFrame: [userId: string, streamType: VideoStreamType, width: number, height: number];
   onFirstAudioFrame: [userId: string];
   onUserVoiceVolume: [volumes: UserVolume[], count: number, total: number];
@@ -269,7 +269,7 @@ export interface AvHost {
   log?(line: string): void;
 }
 
-/** Creates engines. The page must await `prepare` first: it reads the device lists, which engines answer at once. */
+/** Creates engines. Await `prepare` first: it reads the device lists, which engines answer at once. */
 export interface AvPlatform {
   prepare(): Promise<void>;
   createEngine(): AvEngine;

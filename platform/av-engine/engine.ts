@@ -5,7 +5,7 @@ import { isAllowedCommand } from './wire';
 
 const asPercent = (volume: number) => Math.min(100, Math.max(0, Number(volume) || 0));
 
-/** The engine on the browser's own media functions. Settings that only matter to a cloud's servers have no effect. */
+/** The engine on the browser's own media functions. Settings for a cloud's servers have no effect. */
 export class LocalAvEngine implements contract.AvEngine {
   private readonly modules;
 

@@ -21,7 +21,7 @@ export interface EngineProblem {
 
 export const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
-/** What the browser says about a camera or microphone that does not open. */
+/** Maps the browser's error when a camera or microphone cannot be opened. */
 export function captureProblem(device: 'camera' | 'microphone', error: unknown): EngineProblem {
   const name = error instanceof Error ? error.name : '';
   const message = messageOf(error);

@@ -2,7 +2,7 @@ import type { AvEngineEvents, EngineListener } from './contract';
 
 type Listeners = { [Name in keyof AvEngineEvents]?: Set<EngineListener<Name>> };
 
-/** Events of one engine. A listener that fails does not keep the others from hearing. */
+/** Events of one engine. An exception in a listener does not stop the later ones. */
 export class EngineEventHub {
   private readonly listeners: Listeners = {};
 
@@ -26,7 +26,7 @@ export class EngineEventHub {
     }
   }
 
-  /** For answers that are known at once: the caller's own turn ends first. */
+  /** Emits in a later turn, as callers expect of answers that are known at once. */
   emitLater<Name extends keyof AvEngineEvents>(name: Name, ...values: AvEngineEvents[Name]): void {
     setTimeout(() => this.emit(name, ...values));
   }

@@ -1,7 +1,7 @@
 import type { AvEngine } from './contract';
 
 const LONGEST = 500;
-/** Questions change nothing; commands come with every movement of the mouse, and the hub sees them anyway. */
+/** Left out: getters, and commands, which come with every mouse move and are recorded by the hub. */
 const UNINTERESTING = /^(get|on$|off$|sendCustomCmdMsg$)/;
 const SECRETS = ['userSig', 'privateMapKey'];
 
@@ -12,20 +12,20 @@ function describe(value: unknown): string {
   return String(text).slice(0, 300);
 }
 
-/** The latest calls of one engine, for problem reports and tests. */
+/** Records the calls of one engine, for problem reports and tests. */
 export class Journal {
   private lines: string[] = [];
   private reader: ((lines: string[]) => void) | undefined;
 
   constructor(private readonly log: (line: string) => void) {}
 
-  /** Hands over what was noted so far, and everything from now on. */
+  /** Passes on all lines so far, and each new one. */
   read(reader: (lines: string[]) => void): void {
     this.reader = reader;
     reader(this.lines.splice(0));
   }
 
-  /** Nobody reads for now: what follows waits for the next reader. */
+  /** Ends the reader; later lines are kept for the next one. */
   keep(): void {
     this.reader = undefined;
   }

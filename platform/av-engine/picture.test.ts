@@ -6,7 +6,7 @@ import { AvRoomPages } from '../../tests/support/av-room';
 declare const av: typeof import('../../tests/support/av-member');
 declare let member: AvMember;
 
-/** What the cameras film: somebody left of the middle, before a light wall. */
+/** The fake camera's film: a person left of the middle, in front of a light wall. */
 const PORTRAIT = new URL('../../tests/support/portrait.mjpeg', import.meta.url).pathname;
 const FACE = [10, 5] as const;
 const WALL = [28, 9] as const;
@@ -69,7 +69,7 @@ test('a background picture takes the place of the wall and leaves the person', a
     plugin!.setParameter(JSON.stringify({ 'segmentation.bg_img_path': canvas.toDataURL() }));
   }, GREEN);
   await waitForColor(WALL, GREEN);
-  // Until the model is loaded an oval in the middle stands in, and the face lies at its edge.
+  // Until the model is loaded, a fixed oval in the middle is used as the mask; the face is at its edge.
   await waitForColor(FACE, face);
   await waitForColor([16, 9], GREEN);
 

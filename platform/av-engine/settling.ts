@@ -1,6 +1,6 @@
 /**
- * Turns "bring the real state to the wanted one" into something that can be called at any moment: runs
- * never overlap, a call during a run leads to one more, and the calls of one turn to a single one.
+ * Serialises an async function that applies the wanted state: runs never overlap, calls during a run lead to
+ * one more run, and calls of the same turn to a single one.
  */
 export function settling(step: () => Promise<void>): () => Promise<void> {
   let running: Promise<void> | undefined;

@@ -19,7 +19,7 @@ const ROOM = `room of ${FULL_ROOM} on one machine, each member`;
 
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
-/** How soon a newcomer sees the first picture, and what a full room costs the machine. */
+/** Time to the first remote picture, and processor and memory use of a full room. */
 const bench: Bench = async () => {
   const room = await AvRoomPages.start();
 

@@ -48,7 +48,7 @@ const EVENTS: (keyof AvEngineEvents)[] = [
   'onSetMixTranscodingConfig',
 ];
 
-/** One client with its engine, and everything that the engine has said. */
+/** One client with its engine, and all events of the engine. */
 export class AvMember {
   readonly heard: AvEventRecord[] = [];
 
@@ -104,7 +104,7 @@ export function addView(
 
 const [ACROSS, DOWN] = [32, 18];
 
-/** The picture that stands in a view: red, green and blue of 32 by 18 places, nothing without a picture. */
+/** The picture in a view, scaled to 32 × 18 pixels of red, green and blue; empty without a picture. */
 export function lookAt(id: string): number[] {
   const video = document.getElementById(id)?.firstChild;
   if (!(video instanceof HTMLVideoElement) || !video.videoWidth) return [];
@@ -114,10 +114,10 @@ export function lookAt(id: string): number[] {
 }
 
 const MOVES = 6;
-/** A busy machine skips pictures. */
+/** More than one, since a busy machine skips pictures. */
 const LOOKS = 15;
 
-/** How much of the picture changes within a moment; 0 also without a picture. */
+/** Number of pixel values that change within a moment; 0 also without a picture. */
 export async function movement(id: string): Promise<number> {
   const before = lookAt(id);
   for (let look = 1; ; look++) {

@@ -54,7 +54,7 @@ export class AvRoomPages {
     return page;
   }
 
-  /** Ends all members: pictures of the last test need not run beside the next. */
+  /** Closes all pages, so that pictures of one test do not slow down the next. */
   async clear(): Promise<void> {
     await Promise.all(this.opened.splice(0).map((page) => page.context().close()));
   }

@@ -15,7 +15,7 @@ const NO_DEVICE: DeviceRecord = { deviceId: '', deviceName: '' };
 
 export type DeviceListener = (deviceId: string, kind: DeviceKind, change: DeviceChange) => void;
 
-/** Drawn devices stand in where the machine has none; their ids tell them apart. */
+/** Drawn devices replace missing ones; their ids are recognised by a prefix. */
 export const isDrawn = (deviceId: string) => deviceId.startsWith(DRAWN_PREFIX);
 export const drawnNumber = (deviceId: string) => Number(deviceId.split('-').pop());
 
@@ -26,13 +26,13 @@ function drawnDevices(kind: DeviceKind): DeviceRecord[] {
   }));
 }
 
-/** The machine's devices, known at any moment without waiting. */
+/** A cached list of the machine's devices, which engines must answer at once. */
 export class DeviceCatalog {
   private lists: Record<DeviceKind, DeviceRecord[]> = { camera: [], microphone: [], speaker: [] };
   private defaults: Partial<Record<DeviceKind, string>> = {};
   private readonly chosen: Partial<Record<DeviceKind, string>> = {};
   private readonly listeners = new Set<DeviceListener>();
-  /** Reads the lists again and tells what has changed, once however often it is asked meanwhile. */
+  /** Reads the lists again and reports what has changed. */
   readonly refresh = settling(() => this.compare());
 
   constructor(private readonly onlyDrawn: boolean) {}
@@ -104,7 +104,7 @@ export class DeviceCatalog {
   }
 }
 
-/** Before it is granted, the browser hides which devices there are. */
+/** Without the permission the browser hides the devices' ids and names. */
 async function askForPermission(): Promise<void> {
   const hidden = (await navigator.mediaDevices.enumerateDevices()).filter(({ deviceId }) => !deviceId);
   for (const kind of ['videoinput', 'audioinput']) {

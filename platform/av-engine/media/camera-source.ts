@@ -53,7 +53,7 @@ async function realCamera(deviceId: string, size: CaptureSize): Promise<CameraSo
   };
 }
 
-/** Shows whose it is; before a room is entered nobody knows that. */
+/** Labelled with the user id, which is known only once a room is entered. */
 function drawnCamera(
   deviceId: string,
   size: CaptureSize,

@@ -8,7 +8,7 @@ import { openCamera, type CameraSource, type CaptureSize } from './camera-source
 
 export type CameraUser = 'preview' | 'test';
 
-/** Stays open this long without a user: views often change hands by a stop and a start. */
+/** Keeps the camera open for a moment without a user: views are often moved by a stop and a start. */
 const LINGER_MS = 300;
 const TEST_SIZE = { width: 640, height: 360 };
 
@@ -35,18 +35,18 @@ export class Camera {
 
   constructor(private readonly options: CameraOptions) {}
 
-  /** What a user of the camera gets; nobody else sees it. */
+  /** Undefined for those who have not opened the camera. */
   pictureFor(user: CameraUser): OutgoingTrack | undefined {
     if (!this.source || !this.users.has(user)) return undefined;
     return { track: this.changed?.track ?? this.source.track, ...this.source.size() };
   }
 
-  /** The picture arrives mirrored already. */
+  /** The track itself is mirrored already. */
   get isMirrored(): boolean {
     return this.changed !== undefined && this.effects.mirrored;
   }
 
-  /** In the device test the picture is large, however small the others get it. */
+  /** The device test needs a large picture, whatever size is published. */
   private get captureSize(): CaptureSize {
     const isLarge = this.size.width >= TEST_SIZE.width || !this.users.has('test');
     return isLarge ? this.size : { ...this.size, ...TEST_SIZE };
@@ -103,7 +103,7 @@ export class Camera {
     if (this.source !== before) before?.stop();
   }
 
-  /** An open camera only changes its size, when it can. */
+  /** Resizes the open camera where possible, instead of opening it again. */
   private async keeps(source: CameraSource | undefined, deviceId: string): Promise<boolean> {
     if (source?.deviceId !== deviceId || source.track.readyState === 'ended') return false;
     const { width } = source.size();
@@ -117,7 +117,7 @@ export class Camera {
     try {
       if (!deviceId) throw new DOMException('There is no camera', 'NotFoundError');
       const source = await openCamera(deviceId, this.captureSize, studio, label);
-      // When it was unplugged, the next one is to be opened.
+      // After unplugging, opens the next camera.
       source.track.addEventListener('ended', () => void this.options.devices.refresh().then(this.settle));
       return source;
     } catch (error) {

@@ -14,7 +14,7 @@ const AUDIO_BITRATES: Record<AudioQuality, number> = {
 /** Publishes camera, microphone and screen in the room, at the asked quality. */
 export class Publisher {
   private readonly encodings = { ...DEFAULT_ENCODINGS };
-  /** A recording publishes the screen in the camera's place. */
+  /** Recordings publish the screen as their main picture. */
   private screenAs: 'sub' | 'video' = 'sub';
 
   constructor(

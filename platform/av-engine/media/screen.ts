@@ -22,7 +22,7 @@ const SURFACES: Record<string, number> = {
 const surfaceOf = (track: MediaStreamTrack) =>
   SURFACES[track.getSettings().displaySurface ?? ''] ?? CAPTURED.screen;
 
-/** The shared screen, window or tab. The user chooses it in the browser's own picker, which can take minutes. */
+/** The shared screen, window or tab, which the user chooses in the browser's own picker. */
 export class ScreenCapture {
   private targetType: number = CAPTURED.screen;
   private stream: MediaStream | undefined;

@@ -3,7 +3,7 @@ import type { PluginParameters } from './plugins';
 
 const HIGHEST_LEVEL = 10;
 
-/** Stands in for the colour tables of the filters. */
+/** Tints that approximate the colour tables of the filters. */
 const TINTS: Record<string, string> = {
   'quorvohuaijiu.png': '#b5803a',
   'quorvoqingshuang.png': '#3fb6d8',
@@ -26,7 +26,7 @@ export function backgroundPath(parameters: PluginParameters): string {
   return isOn ? String(parameters.get('segmentation.bg_img_path') ?? '') : '';
 }
 
-/** One set of effects out of the engine's own beauty and what the plugin was told. */
+/** Combines the engine's own beauty settings with the plugin's parameters. */
 export function pictureEffects(
   basic: BasicBeauty,
   parameters: PluginParameters,

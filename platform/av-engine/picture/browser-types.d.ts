@@ -1,4 +1,4 @@
-/** Chromium's ways between tracks and frames, not yet in the standard types. */
+/** Chromium's conversion between tracks and frames, not yet in the standard types. */
 
 declare class MediaStreamTrackProcessor {
   constructor(options: { track: MediaStreamTrack; maxBufferSize?: number });

@@ -4,7 +4,7 @@ const COLORS = ['#2f6fd0', '#2a9d6e', '#c2571f'];
 const hashOf = (text: string) =>
   [...text].reduce((hash, letter) => (hash * 31 + letter.charCodeAt(0)) % 360, 7);
 
-/** A picture that says whose it is and that it is live: user id, clock and a moving ball. */
+/** Draws a test picture: user id, clock and a moving ball. */
 export function drawCamera(context: OffscreenCanvasRenderingContext2D, order: DrawOrder, now: Date): void {
   const { width, height, label, number } = order;
   const unit = height / 18;

@@ -3,7 +3,7 @@ import type { Camera } from '../media/camera';
 import { backgroundPath, NO_BEAUTY, pictureEffects, type BasicBeauty } from './beauty';
 import { PluginHost } from './plugins';
 
-/** Brings mirror, beauty and background from all who set them to the camera. */
+/** Combines all settings of mirror, beauty and background into the camera's effects. */
 export class EffectsControl {
   readonly plugins = new PluginHost(() => this.apply());
   private basic: BasicBeauty = NO_BEAUTY;
@@ -31,7 +31,7 @@ export class EffectsControl {
     void this.loadBackground(backgroundPath(parameters));
   }
 
-  /** Until the picture is there, and when it cannot be read, the room behind stays blurred. */
+  /** Until the picture is loaded, and when it cannot be read, the background is blurred. */
   private async loadBackground(path: string): Promise<void> {
     if (path === this.loadedPath) return;
     this.loadedPath = path;

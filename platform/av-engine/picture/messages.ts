@@ -1,4 +1,4 @@
-/** Between the page and its picture worker. */
+/** Messages between the page and its picture worker. */
 
 export interface PictureEffects {
   mirrored: boolean;
@@ -19,7 +19,7 @@ export const NO_EFFECTS: PictureEffects = {
   background: 'none',
 };
 
-/** Where the worker finds the person model; whole addresses, since a worker may have none of its own. */
+/** Where the worker finds the person model; absolute, since a worker may have no base address. */
 export interface ModelFiles {
   model: string;
   /** The model's runtime and the script that starts it. */

@@ -5,7 +5,7 @@ type Context = OffscreenCanvasRenderingContext2D;
 const SOFT_SHRINK = 4;
 const BLUR_SHRINK = 20;
 
-/** Draws camera frames anew with their effects: scaled copies instead of filters, which need a graphics card. */
+/** Applies effects to camera frames. Canvas filters would be slow without a graphics card. */
 export class PicturePainter {
   private readonly result = surface();
   private readonly person = surface();
@@ -67,7 +67,7 @@ export class PicturePainter {
     this.person.globalCompositeOperation = 'source-over';
   }
 
-  /** Smoothed by being drawn small and large again. */
+  /** Blurs by drawing small and enlarging again. */
   private paintShrunk(context: Context, frame: VideoFrame, factor: number): void {
     const { displayWidth: width, displayHeight: height } = frame;
     resize(this.small, Math.ceil(width / factor), Math.ceil(height / factor));

@@ -1,14 +1,14 @@
 import { loadAndCompile, loadLiteRt, Tensor, type CompiledModel } from '@litertjs/core';
 import type { ModelFiles } from './messages';
 
-/** Input and answer of the model. */
+/** Size of the model's input and output. */
 const WIDTH = 256;
 const HEIGHT = 144;
 const SHAPE = [1, HEIGHT, WIDTH, 3];
-/** Share of the mask before that stays, against flicker. */
+/** Weight of the previous mask, against flicker. */
 const INERTIA = 0.3;
 
-/** Tells the person in front of the camera from what is behind. */
+/** Segments the person in front of the camera from the background. */
 export class PersonMask {
   private readonly input = surface();
   private readonly mask = surface();
@@ -72,7 +72,7 @@ function surface(): OffscreenCanvasRenderingContext2D {
 }
 
 async function loadModel({ model, runtime, loader }: ModelFiles): Promise<CompiledModel> {
-  // The library wants to load its runtime as the script of a classic worker, and this one is a module.
+  // The library loads its runtime with `importScripts`, which module workers lack.
   const script = `${await (await fetch(loader)).text()}\nexport default ModuleFactory;`;
   const address = URL.createObjectURL(new Blob([script], { type: 'text/javascript' }));
   const { default: ModuleFactory } = await import(/* @vite-ignore */ address);

@@ -2,7 +2,7 @@ import type { EnginePlugin, PluginCallback } from '../contract';
 
 export type PluginParameters = ReadonlyMap<string, unknown>;
 
-/** Keeps the parameters of picture plugins; the engine's own picture path carries out what it can. */
+/** Keeps the parameters of picture plugins; the engine's own effects apply those that they support. */
 export class PluginHost {
   private readonly plugins = new Map<string, EffectsPlugin>();
   private callback: PluginCallback = () => {};
@@ -22,7 +22,7 @@ export class PluginHost {
     this.callback = callback;
   }
 
-  /** The callback comes in a later turn: by then the caller has taken the plugin from the list. */
+  /** Calls back in a later turn, after the caller has read the plugin from the list. */
   add(id: string): void {
     this.plugins.set(id, new EffectsPlugin(id, this.changed));
     setTimeout(() => this.plugins.has(id) && this.callback(id, 0, 'loaded'));

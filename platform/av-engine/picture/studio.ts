@@ -21,7 +21,7 @@ const modelFiles = (): ModelFiles => ({
   loader: wholeAddress(loaderAddress),
 });
 
-/** The page's side of the picture worker, which lives only while there is work. */
+/** The page's side of the picture worker, which runs only while a picture is processed. */
 export class PictureStudio {
   private worker: Worker | undefined;
   private readonly running = new Set<number>();
@@ -30,7 +30,7 @@ export class PictureStudio {
   draw(order: DrawOrder): MadePicture {
     const id = this.begin();
     const track = new MediaStreamTrackGenerator({ kind: 'video' });
-    // As for a camera, the encoder would leave specks where a sharp edge has passed.
+    // With the default hint for cameras the encoder leaves artefacts behind moving sharp edges.
     track.contentHint = 'detail';
     this.send({ do: 'draw', id, writable: track.writable, order }, [track.writable]);
     return { track, stop: () => this.end(id, track) };

@@ -4,8 +4,8 @@ import { PicturePainter } from './painter';
 import type { PersonMask } from './person-mask';
 
 /**
- * Makes and changes pictures away from the page: drawing in a page stops while its window is hidden, and
- * a lesson must go on when the window is minimised.
+ * Processes video frames in a worker: drawing in the page itself stops while its window is hidden, and a
+ * lesson must go on when the window is minimised.
  */
 
 interface Task {

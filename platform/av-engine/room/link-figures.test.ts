@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { readLink } from './link-figures';
 
-/** What a connection says after so many seconds. */
+/** Statistics of a connection at that time. */
 function look(seconds: number, received: number, lost: number, videoBytes: number): RTCStatsReport {
   const entries = [
     { type: 'inbound-rtp', packetsReceived: received, packetsLost: lost },

@@ -3,7 +3,7 @@ import { MEDIA_KINDS } from '../wire';
 export interface LinkFigures {
   /** Milliseconds. */
   roundTrip: number;
-  /** Percent since the last look. */
+  /** Percent since the previous reading. */
   upLoss: number;
   downLoss: number;
   /** kbit/s */
@@ -23,7 +23,7 @@ interface Counters {
 const START: Counters = { at: 0, received: 0, lost: 0, videoBytes: 0, screenBytes: 0 };
 const SCREEN_LINE = String(MEDIA_KINDS.indexOf('sub'));
 
-/** Figures of one connection, compared with those before. */
+/** Figures of one connection since the previous reading. */
 export function readLink(stats: RTCStatsReport, before: LinkFigures | undefined): LinkFigures {
   const last = before?.counters ?? START;
   const now: Counters = { ...START };

@@ -9,7 +9,7 @@ export interface LinkOptions {
   outgoing: Outgoing;
   /** The other side sends music. */
   receivesMusic(): boolean;
-  /** What the other side wants to see and hear. */
+  /** The other side's subscription. */
   wantOf(kind: MediaKind): Want | undefined;
   signal(signal: Omit<Signal, 'connection'>): void;
   /** The remote tracks can be shown. */
@@ -87,7 +87,7 @@ export class Link {
     return this.senders.has(kind) ? this.transceiver(kind)?.receiver : undefined;
   }
 
-  /** Brings what is sent in line with what there is and what the other side wants. */
+  /** Sends or pauses the track, after a change of the track, its encoding or the other side's subscription. */
   update(kind: MediaKind): void {
     const sender = this.senders.get(kind);
     const { outgoing } = this.options;

@@ -1,4 +1,4 @@
-/** Asks the other side for stereo when it sends music, else for discontinuous transmission: no packets in silence. */
+/** Asks the other side for stereo when it sends music, else for no packets during silence. */
 export function withOpusParameters(sdp: string, music: boolean): string {
   const payloadType = /^a=rtpmap:(\d+) opus\/48000/im.exec(sdp)?.[1];
   if (!payloadType) return sdp;

@@ -18,7 +18,7 @@ export interface PeerOptions {
   ownEntry: number;
   certificates: RTCCertificate[];
   outgoing: Outgoing;
-  /** What this client wants of the member. */
+  /** This client's subscription to the member. */
   wants(kind: MediaKind): Want;
   request<Op extends 'want' | 'signal'>(op: Op, data: AvRequests[Op]): void;
   onTracks(userId: string): void;

@@ -66,7 +66,7 @@ export class RoomSession {
           events.emit('onEnterRoom', Math.max(1, Math.round(performance.now() - started)));
         }
         if (this.client !== client) return;
-        // A hub that no longer knows this client gets everything else anew from begin.
+        // A hub that no longer knows this client gets everything else anew from `begin`.
         const waiting = this.waiting.splice(0).filter(([op]) => resumed || KEPT.includes(op));
         for (const [op, data] of waiting) this.request(op, data);
         if (!resumed) this.begin(answer);
@@ -85,7 +85,7 @@ export class RoomSession {
     }
   }
 
-  /** Always answered, so that nobody waits for ever after a failed entry. */
+  /** Always answered, so that pages that close on it never hang after a failed entry. */
   exit(): void {
     this.close();
     this.options.events.emitLater('onExitRoom', LeaveReason.Left);
@@ -100,7 +100,7 @@ export class RoomSession {
     events.emitLater('onSwitchRole', 0, '');
   }
 
-  /** Tells the others what is published: a new track at once, a missing one only if it stays away. */
+  /** Publishes new tracks at once, and missing ones only when they stay missing for a moment. */
   announce(): void {
     if (!this.entered) return;
     clearTimeout(this.goneTimer);
@@ -121,7 +121,7 @@ export class RoomSession {
       return;
     }
     client.request(op, data, { lasts: true }).catch((error) => {
-      // Who has left waits for no answer.
+      // After leaving, a failed request no longer matters.
       if (this.client === client) console.warn(`The hub did not take "${op}"`, error);
     });
   }

@@ -1,7 +1,7 @@
 import type { OutgoingTrack, TrackEncoding } from '../media-room';
 import { settling } from '../settling';
 
-/** Puts one outgoing track on a connection, and takes it off, without a new negotiation. */
+/** Replaces the track of one RTP sender, which needs no new negotiation. */
 export class TrackSender {
   private wanted: { source: OutgoingTrack; encoding: TrackEncoding } | undefined;
   private readonly settle = settling(() => this.apply());
@@ -25,7 +25,7 @@ export class TrackSender {
       const track = wanted?.source.track ?? null;
       if (sender.track !== track) await sender.replaceTrack(track);
     } catch (error) {
-      // A connection that closes meanwhile sends nothing any more.
+      // The connection was closed meanwhile.
       if (sender.transport?.state !== 'closed') console.warn('Track not sent', error);
     }
   }

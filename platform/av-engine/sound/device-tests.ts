@@ -6,7 +6,7 @@ import type { Microphone } from './microphone';
 
 const SPEAKER_REPORT_MS = 200;
 
-/** Hearing whether microphone and speaker work, inside and outside a room. */
+/** Tests of microphone and speaker, inside and outside a room. */
 export class SoundTests {
   private microphoneTimer: ReturnType<typeof setInterval> | undefined;
   private speakerTest: { player: HTMLAudioElement; stop(): void } | undefined;

@@ -2,10 +2,10 @@ import { isDrawn, type DeviceCatalog } from '../devices/catalog';
 import { ENGINE_ERRORS, messageOf } from '../errors';
 import type { EngineEventHub } from '../events';
 
-/** Plays the others, each through an element of its own, on the chosen speaker. */
+/** Plays every user's sound on the chosen speaker, each in its own audio element. */
 export class Loudspeakers {
   private readonly players = new Map<string, HTMLAudioElement>();
-  /** Those of the users and of test sounds. */
+  /** Players of users and of test sounds. */
   private readonly playing = new Set<HTMLAudioElement>();
   private playoutVolume = 100;
   private deviceVolume = 100;
@@ -75,7 +75,7 @@ export class Loudspeakers {
   }
 }
 
-/** `play` also rejects when the element is put away before it has begun. */
+/** `play` also rejects when the element is discarded before playback begins. */
 function start(player: HTMLAudioElement): void {
   player.play().catch((error) => {
     if (player.srcObject) console.warn('Sound does not play', error);

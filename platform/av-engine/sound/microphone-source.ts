@@ -41,7 +41,7 @@ export async function openMicrophone(
 
 const LOWEST_TONE_HERTZ = 196;
 
-/** Swells and fades, so that one hears and sees that sound is coming. */
+/** A tone whose volume rises and falls, so that volume meters move. */
 function softTone(context: AudioContext, number: number) {
   const node = new GainNode(context, { gain: 0.08 });
   const tone = new OscillatorNode(context, { frequency: LOWEST_TONE_HERTZ * (1 + number / 4) });

@@ -14,7 +14,7 @@ export interface MicrophoneOptions {
   onProblem(problem: EngineProblem): void;
 }
 
-/** One capture for the room and the device test; what leaves is one track, whatever changes behind it. */
+/** One capture for room and device test. The output track stays the same when device or quality change. */
 export class Microphone {
   private readonly users = new Set<MicrophoneUser>();
   private processing: SoundProcessing = {
@@ -43,7 +43,7 @@ export class Microphone {
     return this.deviceVolume;
   }
 
-  /** Nothing but silence would leave. */
+  /** The output is only silence. */
   get isSilent(): boolean {
     return !this.computerSound && (this.isTurnedDown || this.path?.gate.isClosed === true);
   }
@@ -90,7 +90,7 @@ export class Microphone {
     this.tell();
   }
 
-  /** What the others hear, or what the device hears whatever they do. */
+  /** Volume after the capture volume, or of the device itself. */
   level(of: 'sent' | 'device'): number {
     if (!this.source || (of === 'sent' && this.isTurnedDown)) return 0;
     return this.path?.meters[of].volume() ?? 0;
@@ -102,7 +102,7 @@ export class Microphone {
   }
 
   private tell(): void {
-    // Music and unfiltered sound have no silence to wait for.
+    // The gate needs speech with suppressed noise: music and noise never count as silence.
     const isSpeech = this.quality !== AudioQuality.TRTCAudioQualityMusic && this.processing.noiseSuppression;
     const isOn = this.users.has('room') && this.source !== undefined && !this.isTurnedDown;
     this.path?.gate.setActive(isSpeech && isOn);
@@ -110,7 +110,7 @@ export class Microphone {
     this.options.onSound();
   }
 
-  /** Most members of a class are turned down most of the time, and silence costs as much work as sound. */
+  /** Suspends the audio graph at volume 0, as most are in a class: silence costs as much as sound. */
   private rest(): void {
     if (this.opening) return;
     const isHeard = this.users.has('test') || (this.source && !this.isTurnedDown) || this.computerSound;
@@ -146,7 +146,7 @@ export class Microphone {
       const source = await openMicrophone(path.context, key, deviceId, this.processing, stereo);
       path.output.channelCount = stereo ? 2 : 1;
       source.node.connect(path.input);
-      // When it was unplugged, the next one is to be opened.
+      // After unplugging, opens the next microphone.
       source.track?.addEventListener('ended', () => void this.options.devices.refresh().then(this.settle));
       return source;
     } catch (error) {

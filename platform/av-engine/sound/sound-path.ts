@@ -4,10 +4,10 @@ import { VoiceGate } from './voice-gate';
 /** Long enough for the gate to open before the first syllable arrives. */
 const GATE_DELAY_SECONDS = 0.06;
 
-/** Newer than the standard types: no loudspeaker is opened for sound that only leaves the computer. */
+/** Newer than the standard types: without a sink the context opens no loudspeaker. */
 type SoundOptions = AudioContextOptions & { sinkId: { type: 'none' } };
 
-/** device volume → capture volume → the others, with the computer's sound mixed in at the end. */
+/** The audio graph: device volume → capture volume → output, with the computer's sound mixed in last. */
 export class SoundPath {
   readonly context: AudioContext;
   /** Takes the microphone. */

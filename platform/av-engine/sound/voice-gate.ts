@@ -1,12 +1,12 @@
 import type { LevelMeter } from './level';
 
 const LOOK_MS = 20;
-/** Background that the noise suppression leaves lies below. */
+/** Noise that remains after noise suppression is below this volume. */
 const QUIET_VOLUME = 12;
 /** Longer than the pauses between sentences. */
 const HOLD_MS = 2000;
 
-/** Notices when nobody speaks into the microphone, so that silence needs no encoder for every listener. */
+/** A noise gate: detects silence, so that it needs no encoder for every listener. */
 export class VoiceGate {
   private timer: ReturnType<typeof setInterval> | undefined;
   private lastVoice = 0;

@@ -6,7 +6,7 @@ import type { Microphone } from './microphone';
 /** Measures more often than it reports: a single packet may lie between two syllables. */
 const MEASURES_PER_REPORT = 2;
 
-/** Tells at a steady pace how loud everybody is whose sound is on. */
+/** Reports at a fixed interval the volume of everybody whose sound is on. */
 export class VolumeReports {
   private timer: ReturnType<typeof setInterval> | undefined;
   private loudest = new Map<string, number>();

@@ -6,7 +6,7 @@ import { PictureView } from './picture-view';
 
 const USERS: CameraUser[] = ['preview', 'test'];
 
-/** The own camera in the page: as the others see it, and in the device test. */
+/** Shows the own camera in elements of the page: the preview and the device test. */
 export class LocalViews {
   private readonly pictures: Record<CameraUser, PictureView>;
 

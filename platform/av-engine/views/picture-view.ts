@@ -1,16 +1,16 @@
 import { VideoFillMode, VideoMirrorType } from '../constants';
 import type { RenderParams } from '../contract';
 
-/** Which picture stands in a view: a view never holds two. */
+/** The picture of each view: a view never holds two. */
 const occupants = new WeakMap<HTMLElement, PictureView>();
 
 export interface PictureViewOptions {
   fillMode: VideoFillMode;
-  /** After each start, once a picture stands in the view. */
+  /** After each start, once the view shows a picture. */
   onFirstPicture(width: number, height: number): void;
 }
 
-/** One moving picture that wanders between the elements of the page. */
+/** A video element that can be moved between views. */
 export class PictureView {
   private readonly video = document.createElement('video');
   private view: HTMLElement | null = null;
@@ -28,7 +28,7 @@ export class PictureView {
     video.disablePictureInPicture = true;
     Object.assign(video.style, { display: 'block', width: '100%', height: '100%' });
     video.addEventListener('loadeddata', () => this.reportPicture());
-    // The browser pauses what leaves the page, and a view may come back with its picture.
+    // The browser pauses videos that are removed from the page; a view may be put back with its video.
     new IntersectionObserver(() => this.run()).observe(video);
     this.applyParams();
   }
@@ -37,7 +37,7 @@ export class PictureView {
     return this.video;
   }
 
-  /** The page may have thrown the picture out of its view: it comes back as the first child. */
+  /** Puts the video back as the first child when the page has removed it from the view. */
   start(view: HTMLElement | null): void {
     if (this.view && this.view !== view) occupants.delete(this.view);
     this.view = view;
@@ -48,7 +48,7 @@ export class PictureView {
     occupants.set(view, this);
     if (view.firstChild !== this.video) view.prepend(this.video);
     this.run();
-    // The picture may stand there already; the caller's turn ends first.
+    // The picture may be there already, but events never come in the caller's own turn.
     setTimeout(() => this.reportPicture());
   }
 
@@ -86,7 +86,7 @@ export class PictureView {
 
   private run(): void {
     if (this.still || !this.track || !this.view) return;
-    // Rejected when the next change comes before the first picture.
+    // Rejects when the track changes again before playback has begun.
     this.video.play().catch(() => {});
   }
 

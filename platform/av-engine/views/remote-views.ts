@@ -18,7 +18,7 @@ interface Watched {
 const kindOf = (type: VideoStreamType): PictureKind =>
   type === VideoStreamType.TRTCVideoStreamTypeSub ? 'sub' : 'video';
 
-/** The others' cameras and screens in the page. */
+/** Shows the others' cameras and screens in elements of the page. */
 export class RemoteViews {
   private readonly watched = new Map<string, Watched>();
   private readonly params = new Map<string, RenderParams>();

@@ -2,7 +2,7 @@ import { VideoFillMode, VideoStreamType } from '../constants';
 import type { EngineEventHub } from '../events';
 import { PictureView } from './picture-view';
 
-/** The own shared screen in the page. */
+/** Shows the own shared screen in an element of the page. */
 export class ScreenView {
   private readonly picture: PictureView;
 

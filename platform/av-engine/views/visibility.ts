@@ -1,9 +1,9 @@
-/** A tile that scrolls by keeps its picture; one that stays away this long does not need it. */
+/** Delay before a hidden view counts as hidden, so that scrolling past it changes nothing. */
 const UNSEEN_AFTER_MS = 3000;
-/** Shown widths are told in these steps, so that a pull at a window does not change every picture all the time. */
+/** Widths are rounded up to these steps, so that resizing a window renews few subscriptions. */
 const WIDTH_STEP = 80;
 
-/** Tells which pictures somebody can see, and how large, so that no more than that needs to travel. */
+/** Tracks which views are visible, and how wide, so that no larger pictures are sent. */
 export class ViewVisibility {
   private readonly seen = new Map<HTMLElement, boolean>();
   private readonly timers = new Map<HTMLElement, ReturnType<typeof setTimeout>>();
@@ -60,7 +60,7 @@ export class ViewVisibility {
   }
 }
 
-/** Of the picture's own pixels: what a filled view cuts off has to be there as well. 0: not laid out. */
+/** Device pixels of the whole 16:9 picture, including what a filled view cuts off. 0: not laid out. */
 export function shownWidth(element: HTMLElement): number {
   const { clientWidth, clientHeight } = element;
   const width = Math.max(clientWidth, (clientHeight * 16) / 9) * devicePixelRatio;
