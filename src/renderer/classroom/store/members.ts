@@ -2,11 +2,22 @@ import type { Flag, MemberRecord } from '@common/records';
 
 export type Members = Record<string, MemberRecord>;
 
-/** The own record carries a few fields more than those of the others. */
+/** The own record carries more than those of the others. */
 export interface OwnRecord extends MemberRecord {
   stop_time: string;
   global_update_nickname: Flag;
   is_open_assistant_start: Flag;
+  lesson_state: 0 | 1 | 2;
+  is_hidden_video: Flag;
+  global_forbid_words: Flag;
+  global_forbid_microphone: Flag;
+  global_forbid_board: Flag;
+  /* Two readings of the server's clock. */
+  current_time: string;
+  actual_start_time: string;
+  SDKAPPID: number;
+  /** Signs this user in to the real-time services. */
+  sign: string;
 }
 
 /** One field of a member's record and its new value. */

@@ -2,6 +2,7 @@ import type { Pinia } from 'pinia';
 import type { SubWindowName } from '@common/pages';
 import type {
   ClassRequest,
+  DiscussionRequest,
   InitialData,
   MemberRequest,
   MirroredCommit,

@@ -1,0 +1,79 @@
+import { usePersonalInfoModule, useClassGlobalModule, type HistoryMessage } from '@classroom/store';
+import type { LessonDataService } from '@classroom/lesson';
+import { BigClassHttp } from '@foundation/http';
+import { ownId, postForLesson } from './lesson-commands';
+
+/** A chat message as the server keeps it. */
+export interface SavedMessage {
+  id: string;
+  /** 0 text, 2 with a picture. */
+  contentType: 0 | 2;
+  content: string;
+  srcId?: string;
+  srcContent?: string;
+  srcUserName?: string;
+  srcUserId?: string;
+  atUserList?: string[];
+}
+
+export interface HistoryQuery {
+  /** Older than the row with this number, else than this message. */
+  id?: string | number;
+  msgId?: string;
+  pageSize?: number;
+  sort?: 1 | 2;
+}
+
+/** The chat as the server remembers it. */
+export class MessageLogService {
+  constructor(private readonly lesson: LessonDataService) {}
+
+  saveMessage(message: SavedMessage) {
+    const isTeacher = ownId() === useClassGlobalModule().teacher.user_id;
+    const { room_id } = this.lesson.getLessonData('room_id');
+    return postForLesson(
+      isTeacher
+        ? 'message/qv.big_class.teacher_discuss_msg.save'
+        : 'message/qv.big_class.student_discuss_msg.save',
+      {
+        room_id,
+        content_type: message.contentType,
+        msg_content: message.content,
+        user_id: ownId(),
+        msg_id: message.id,
+        src_msg_id: message.srcId,
+        src_msg_content: message.srcContent,
+        src_user_name: message.srcUserName,
+        src_user_id: message.srcUserId,
+        at_users: message.atUserList ?? [],
+      },
+    );
+  }
+
+  revokedMessage(msgId: string) {
+    return postForLesson('message/qv.big_class.discuss_msg.msg_revoked', { msg_id: msgId });
+  }
+
+  /** Newest first. */
+  getHistoryMessage({ id, msgId, pageSize = 10, sort = 2 }: HistoryQuery = {}) {
+    return postForLesson<{ list: HistoryMessage[]; total: number }>('message/qv.big_class.discuss_msg.list', {
+      sort,
+      page_size: pageSize,
+      ...(id ? { id } : {}),
+      ...(msgId ? { msg_id: msgId } : {}),
+    });
+  }
+
+  /** Rejects with code 1 for words that may not be said. */
+  sensitiveFilter(text: string) {
+    const { app_id } = this.lesson.getLessonData('app_id');
+    return BigClassHttp.post('message/qv.big_class.client.check_words', { app_id, text });
+  }
+
+  checkStudentSpeak() {
+    return postForLesson('manage/qv.big_class.student.speak', {
+      user_id: usePersonalInfoModule().getUserInfo.real_user_id,
+      t_user_id: ownId(),
+    });
+  }
+}

@@ -1,0 +1,196 @@
+import { bigClassIpc } from '@classroom/bridge';
+import type { LessonDataService } from '@classroom/lesson';
+import {
+  useClassGlobalModule,
+  useOperateAuthModule,
+  usePersonalInfoModule,
+  useRootStore,
+  useUsersModule,
+  type UserListAnswer,
+} from '@classroom/store';
+import { findMember, type OwnRecord } from '@classroom/store/members';
+import type { MemberRecord } from '@common/records';
+import {
+  isOwnRoleStaff,
+  isOwnRoleStudent,
+  isOwnRoleTeacher,
+  LessonStates,
+  RoleConstants,
+  TerminalNames,
+} from '@foundation/constants';
+import { BigClassHttp } from '@foundation/http';
+import { LocalStore, SystemInfo } from '@foundation/settings';
+import { ownId, postForLesson } from './lesson-commands';
+import { getUserInfoByKey } from './own-record';
+
+/** Set by whoever reloads the page on purpose: the server then gives its fresh data. */
+export const RELOADED_KEY = 'isReloaded';
+
+interface EntryAnswer {
+  can_record?: boolean;
+  /** Seconds until the planned start and end; negative once past. */
+  before_time: number;
+  end_time: number;
+  live_type: number;
+  self: OwnRecord;
+  teacher: MemberRecord;
+}
+
+export interface PerformanceLimits {
+  /** Percent. */
+  packetLossLimit: number;
+  storageLimitation: number;
+  cpuLimitation: number;
+}
+
+export const terminalType = (): TerminalNames =>
+  SystemInfo.isMac() ? TerminalNames.mac : TerminalNames.windows;
+
+/** Who sits here, and who else is in the class. */
+export class UserService {
+  constructor(private readonly lesson: LessonDataService) {}
+
+  getUserInfo = getUserInfoByKey;
+
+  /** The own record; asked of the server once a page. */
+  async initUserInfo(): Promise<Readonly<Partial<OwnRecord>>> {
+    const own = usePersonalInfoModule();
+    if (own.getSelfUserId) return own.getUserInfo;
+    const answer = await this.askEntry();
+
+    const root = useRootStore();
+    root.commit('setCanRecord', answer.can_record !== false);
+    const { before_time: before, end_time: end, self } = answer;
+    root.commit('setEndTime', before > 0 && end > 0 ? end - before : end);
+    const classGlobal = useClassGlobalModule();
+    classGlobal.commit('setLiveType', answer.live_type);
+    own.initUserInfo(self);
+
+    LocalStore.setData({ selfUserInfo: { user_id: self.user_id, role: self.role } });
+    bigClassIpc.saveRealUserId(self.real_user_id);
+    const { global_forbid_microphone, global_forbid_board } = self;
+    this.lesson.changeLocalLessonData({ global_forbid_microphone, global_forbid_board });
+
+    const state = self.lesson_state;
+    if (state === LessonStates.IN_CLASS || state === LessonStates.AFTER_CLASS) {
+      this.lesson.changeLessonState(state);
+    } else if (state === LessonStates.BEFORE_CLASS) this.lesson.updateBeforeClassLessonState(before);
+    classGlobal.commit('setTeacher', answer.teacher);
+    classGlobal.commit('setGlobalForbidWords', self.global_forbid_words);
+    return own.getUserInfo;
+  }
+
+  private async askEntry(): Promise<EntryAnswer> {
+    const isReloaded = (localStorage.getItem(RELOADED_KEY) ?? 'false') !== 'false';
+    if (!isReloaded) return this.getEntryInfo();
+    const answer = await this.reloadEntryInfo();
+    localStorage.setItem(RELOADED_KEY, 'false');
+    return answer;
+  }
+
+  getEntryInfo() {
+    const terminal_type = terminalType();
+    return postForLesson<EntryAnswer>('base/qv.big_class.initialize', { terminal_type });
+  }
+
+  reloadEntryInfo() {
+    const terminal_type = terminalType();
+    return postForLesson<EntryAnswer>('course/qv.big_class.lesson.flush', { terminal_type });
+  }
+
+  getLiveType(): number {
+    return useClassGlobalModule().liveType;
+  }
+
+  /** The member's record once the list is there, until then what the entry told. */
+  getTeacher(): Readonly<Partial<MemberRecord>> {
+    const { teacher } = useClassGlobalModule();
+    return findMember(useUsersModule().users, teacher.user_id ?? '') ?? teacher;
+  }
+
+  isSelf(userId: string): boolean {
+    return userId === ownId();
+  }
+
+  /** Teacher or assistant. */
+  isTeacher(): boolean {
+    return isOwnRoleStaff(usePersonalInfoModule().role);
+  }
+
+  isTeacherRole(role: number = usePersonalInfoModule().role): boolean {
+    return isOwnRoleTeacher(role);
+  }
+
+  isAssistantRole(): boolean {
+    return usePersonalInfoModule().role === RoleConstants.ASSISTANT;
+  }
+
+  isStudentRole(role: number = usePersonalInfoModule().role): boolean {
+    return isOwnRoleStudent(role);
+  }
+
+  setIsMemberListExport(isAllowed: boolean): void {
+    usePersonalInfoModule().commit('setIsMemberListExport', isAllowed);
+  }
+
+  getOnlineList() {
+    const { room_id } = this.lesson.getLessonData('room_id');
+    return postForLesson('user/qv.big_class.online.list', { room_id });
+  }
+
+  getOnlineListNumber() {
+    return postForLesson<{ online_user_num: number; list: string[]; online_gray?: 0 | 1 }>(
+      'user/qv.big_class.user.online_num',
+    );
+  }
+
+  getStudentPlatformList() {
+    return postForLesson('user/qv.big_class.student_platform.list');
+  }
+
+  getStudentBoardList() {
+    return postForLesson('user/qv.big_class.student_board.list');
+  }
+
+  getUserList() {
+    return postForLesson<UserListAnswer>('user/qv.big_class.user.list');
+  }
+
+  /** Brings the members' list of the store up to date. A failure leaves it as it was. */
+  async getOperateAuthUserList(): Promise<void> {
+    if (useRootStore().afterClass) return;
+    try {
+      useOperateAuthModule().initUserList(await this.getUserList());
+    } catch (error) {
+      bigClassIpc.consoleLog(error, 'warn');
+    }
+  }
+
+  /** `rewardNum` is the new total. */
+  userReward({ rewardNum = 0, realUserId = '' }: { rewardNum?: number; realUserId?: string }) {
+    return postForLesson('user/qv.big_class.user.reward', { real_user_id: realUserId, reward: rewardNum });
+  }
+
+  errorReport(content: string, userId = '', originType = 0) {
+    const { role } = usePersonalInfoModule();
+    return postForLesson('log/qv.big_class.user.feedback_add', {
+      content,
+      user_id: userId,
+      origin_type: originType,
+      role,
+    });
+  }
+
+  exportUsers() {
+    const { class_id } = this.lesson.getLessonData('class_id');
+    return postForLesson<{ file_url?: string }>('user/qv.big_class.user.export', { class_id, role: 0 });
+  }
+
+  getBadSituationStandard() {
+    const { app_id } = this.lesson.getLessonData('app_id');
+    return BigClassHttp.post<PerformanceLimits>('client/qv.big_class.get_performance_limitation', {
+      type: terminalType(),
+      app_id,
+    });
+  }
+}
