@@ -22,8 +22,18 @@ function joinLists(switches: string[]): string[] {
   return [...joined.values()];
 }
 
+/** Without them the browser does not start, or not on the right display. */
+export function systemSwitches({ headless }: Pick<ShellStartOptions, 'headless'>): string[] {
+  if (process.platform !== 'linux') return [];
+  return [
+    // Wayland lets no program place its windows.
+    ...(!headless && process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
+    // The browser refuses to run as root with its sandbox.
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+  ];
+}
+
 export function switchesOf(options: ShellStartOptions, profile: string, pages: PageAddresses): string[] {
-  const isLinux = process.platform === 'linux';
   return joinLists([
     '--remote-debugging-pipe',
     `--user-data-dir=${profile}`,
@@ -42,11 +52,9 @@ export function switchesOf(options: ShellStartOptions, profile: string, pages: P
     '--disable-backgrounding-occluded-windows',
     '--disable-features=WebRtcHideLocalIpsWithMdns',
     ...(options.disableGpu ? ['--disable-gpu'] : []),
-    ...(options.headless ? ['--headless'] : []),
-    // Wayland lets no program place its windows.
-    ...(isLinux && !options.headless && process.env.DISPLAY ? ['--ozone-platform=x11'] : []),
-    // The browser refuses to run as root with its sandbox.
-    ...(isLinux && process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+    // Without a size its screen would be too small for any room.
+    ...(options.headless ? ['--headless', '--screen-info={1920x1080}'] : []),
+    ...systemSwitches(options),
     ...(options.debugPort === undefined ? [] : [`--remote-debugging-port=${options.debugPort}`]),
     ...(options.switches ?? []),
   ]);
