@@ -1,3 +1,4 @@
+import { screenshotChannels } from '../screenshots/screenshot-channels';
 import { fileChannels } from './file-channels';
 import type { ChannelPartFactory } from './hub';
 import { imageViewerChannels } from './image-viewer-channels';
@@ -17,4 +18,5 @@ export const CHANNEL_PARTS: ChannelPartFactory[] = [
   fileChannels,
   imageViewerChannels,
   robotChannels,
+  screenshotChannels,
 ];

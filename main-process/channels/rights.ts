@@ -144,7 +144,7 @@ const PAGE_RIGHTS: Record<PageName, Rights> = {
     ...ownWindow('publicClass'),
   },
   screenCapture: {
-    ...all('open', 'getCaptureData', 'captureSources'),
+    ...all('captureReady', 'captureEntered', 'getCaptureData'),
     close: onField('name', 'screenCapture'),
   },
   imgViewer: all('closeImgViewer'),

@@ -136,8 +136,10 @@ export class FakeShell implements DesktopShell {
     scaleFactor: 1,
     isPrimary: true,
   });
+  readonly canHide = true;
   displays = () => [this.primaryDisplay()];
   captureSources = () => [];
+  takeScreenPictures = async () => this.displays().map(() => ({ width: 1920, height: 1080, parts: [] }));
   pageCpu = () => 0;
   messageBox = async () => this.answers.shift() ?? 0;
   setFrameCookie = async () => undefined;

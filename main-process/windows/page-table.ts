@@ -108,7 +108,7 @@ export const PAGES: Record<PageName, PageEntry> = {
     parent: 'publicClass',
     hide: true,
   },
-  screenCapture: { title: '截屏', windowConfig: {} },
+  screenCapture: { title: '截屏', windowConfig: { frame: false, overlay: true, backgroundColor: '#000000' } },
   shareRecord: { title: 'ShareRecord', windowConfig: { hiddenPage: true } },
   h5Preview: { title: '直播间预览', windowConfig: {} },
 };

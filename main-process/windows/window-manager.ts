@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import type { Placement } from '@common/geometry';
 import { PAGE_NAMES, SubWindowTable, type PageName, type SubWindowName } from '@common/pages';
-import type { ShellWindow } from '@platform/shell/contract';
+import type { ShellWindow, WindowOptions } from '@platform/shell/contract';
 import type { Client } from '../client';
 import { staticFilePath } from '../files/folders';
 import { placeOverBigClass } from './geometry';
@@ -61,29 +61,34 @@ export class WindowManager extends EventEmitter<WindowEvents> {
   /** Opens a page's window in its free slot; the caller shows it. */
   async open(page: PageName, parent?: ShellWindow): Promise<ShellWindow | undefined> {
     if (!this.isFree(page)) return undefined;
+    this.opening.add(page);
+    try {
+      const window = await this.openBeside(page, { parent });
+      if (window) this.register(page, window);
+      return window;
+    } finally {
+      this.opening.delete(page);
+    }
+  }
+
+  /** Without the page's slot: some pages have a window on each display. It is hidden until the caller shows it. */
+  async openBeside(page: PageName, own: Partial<WindowOptions>): Promise<ShellWindow | undefined> {
     // Chinese pages stand at the top.
     const file = this.client.store.getData('language').language === 'en' ? `en/${page}.html` : `${page}.html`;
     if (!existsSync(join(this.client.pagesFolder, file))) {
       this.client.print('warn', `This build has no page ${page}`);
       return undefined;
     }
-    this.opening.add(page);
-    try {
-      const { title, windowConfig } = PAGES[page];
-      const icon = staticFilePath(this.client.programFolder, 'bigClass.png');
-      const window = await this.client.shell.openWindow({
-        ...windowConfig,
-        title,
-        icon,
-        page: file,
-        show: false,
-        parent,
-      });
-      this.register(page, window);
-      return window;
-    } finally {
-      this.opening.delete(page);
-    }
+    const { title, windowConfig } = PAGES[page];
+    const icon = staticFilePath(this.client.programFolder, 'bigClass.png');
+    return await this.client.shell.openWindow({
+      ...windowConfig,
+      title,
+      icon,
+      page: file,
+      show: false,
+      ...own,
+    });
   }
 
   async createWindow(page: PageName, from?: unknown): Promise<void> {

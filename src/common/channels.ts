@@ -76,6 +76,10 @@ export type MessagesToMain = {
   'close-h5Preview': [];
   open: [{ name: 'screenCapture'; type?: string }];
   capture: [{ type: 'init' | 'close'; targetWinName?: PageName }];
+  /** The overlay has drawn its display's picture, or has a word to say about it. */
+  captureReady: [];
+  /** The pointer came onto the overlay's display. */
+  captureEntered: [];
   getCaptureData: [dataUrl: string];
   kickedOutTip: [];
   updatedAssistantTip: [];
@@ -150,6 +154,14 @@ export interface CaptureSource {
   thumbnail: string;
 }
 
+/** What a display showed at one moment, in its own pixels. */
+export interface ScreenPicture {
+  width: number;
+  height: number;
+  /** The lowest first; pages load them from these addresses. */
+  parts: { x: number; y: number; address: string }[];
+}
+
 /** A picture of the message composer, copied to where it stays. */
 export interface SavedPicture {
   /** "" for what is no picture. */
@@ -186,10 +198,8 @@ export interface MessagesToPages {
   updateError: [];
   readFileDone: [{ data: Uint8Array; id?: string; originType?: number }];
   autoReadFileDone: [{ data: Uint8Array; userId?: string }];
-  showCapture: [hasTarget: boolean];
-  focusCapture: [];
-  closeCapture: [];
-  hideCapture: [];
+  /** Without a picture when the system took too long. */
+  showCapture: [hasTarget: boolean, picture?: ScreenPicture];
   screenReload: [];
   /** Settings or `config.json` are no longer what this page was last given. Told once, until it asks again. */
   storeChanged: [];
