@@ -65,6 +65,9 @@ export interface ShellWindowEvents {
   move: [];
   /** The page's process has gone; the window still stands. */
   gone: [reason: string];
+  /** The page has not answered for some seconds; told again while that lasts. `reload` ends its process. */
+  unresponsive: [];
+  responsive: [];
   download: [{ state: string; fileName: string }];
   /** The outside frame that the page holds has loaded this address. */
   'frame-loaded': [address: string];
@@ -116,7 +119,7 @@ export interface ShellWindow {
 
   send(channel: string, ...values: unknown[]): void;
   /** What the page shows, as JPEG, for somebody who asks regularly; nothing while it looks as before. */
-  nextPicture(): Uint8Array | undefined;
+  nextPicture(largest: Size): Uint8Array<ArrayBuffer> | undefined;
   /** Value of a script in the outside frame that the page holds; undefined without such a frame. */
   runInFrame(script: string): Promise<unknown>;
   on<Name extends keyof ShellWindowEvents>(
@@ -134,6 +137,8 @@ export interface MessageBoxOptions {
   message: string;
   buttons: string[];
   owner?: ShellWindow;
+  /** Closes the box without a pressed button. */
+  signal?: AbortSignal;
 }
 
 /** Who may do what; the shell asks, the main process decides. */
@@ -200,8 +205,8 @@ export interface DesktopShell {
   unregisterShortcuts(): void;
   /** `resume`: the machine woke, or its screen was unlocked. */
   on(name: 'displays-changed' | 'resume', listener: () => void): void;
-  /** The browser has ended, by itself or by `quit`. */
-  on(name: 'ended', listener: () => void): void;
+  /** The browser has ended, by itself or by `quit`; with a reason when it has crashed. Its windows are still known. */
+  on(name: 'ended', listener: (crash?: string) => void): void;
   devToolsAddress(): string | undefined;
   quit(): Promise<void>;
 }

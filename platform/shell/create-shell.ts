@@ -21,7 +21,7 @@ export async function createShell(options: ShellStartOptions): Promise<DesktopSh
   try {
     const opened = server
       .listen()
-      .then((port) => startBrowser(options, { port, startAddress: server.startAddress }));
+      .then((port) => startBrowser(options, { port, startAddress: server.start.address }));
     const desktop = options.headless ? undefined : openX11Tool();
     const [pageScript, browser, tool, startToolWindow] = await Promise.all([
       readFile(options.pageScript, 'utf8'),

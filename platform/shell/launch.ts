@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { ShellStartOptions } from './contract';
 import { DevToolsPipe, DevToolsSession } from './devtools';
 import { prepareProfile } from './profile';
-import { switchesOf, type PageAddresses } from './switches';
+import { switchesOf, systemSwitches, type PageAddresses } from './switches';
 import { Targets } from './targets';
 
 /** A client that was killed leaves its browser a moment to end; until then the profile is taken. */
@@ -19,7 +19,10 @@ export interface RunningBrowser {
   /** The window that every browser opens at its start. */
   startSession: DevToolsSession;
   devToolsAddress: string | undefined;
-  ended: Promise<void>;
+  /** With a reason when it has crashed. */
+  ended: Promise<string | undefined>;
+  /** Without the help of a page. */
+  openWindow(address: string): Promise<void>;
   kill(): void;
 }
 
@@ -35,9 +38,10 @@ export async function startBrowser(
     const errors = new ErrorText(child.stderr!);
     const browser = await connect(child, pages.startAddress);
     if (browser) {
-      if (options.debugPort === undefined) return { ...browser, devToolsAddress: undefined };
+      const openWindow = (address: string) => openBeside(browser.pipe, options, profile, address);
+      if (options.debugPort === undefined) return { ...browser, openWindow, devToolsAddress: undefined };
       const devToolsAddress = await errors.devToolsAddress;
-      if (devToolsAddress) return { ...browser, devToolsAddress };
+      if (devToolsAddress) return { ...browser, openWindow, devToolsAddress };
       browser.kill();
       throw new Error(`The DevTools port ${options.debugPort} cannot be opened; is it in use?`);
     }
@@ -63,8 +67,10 @@ function spawnBrowser(program: string, switches: string[]): Promise<ChildProcess
 async function connect(
   child: ChildProcess,
   startAddress: string,
-): Promise<Omit<RunningBrowser, 'devToolsAddress'> | undefined> {
-  const ended = new Promise<void>((done) => child.once('exit', () => done()));
+): Promise<Omit<RunningBrowser, 'devToolsAddress' | 'openWindow'> | undefined> {
+  const ended = new Promise<string | undefined>((done) => {
+    child.once('exit', (code, signal) => done(code === 0 ? undefined : (signal ?? `exit code ${code}`)));
+  });
   const pipe = new DevToolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
   const targets = new Targets(pipe);
   const start = targets.order(startAddress);
@@ -73,7 +79,8 @@ async function connect(
     .send('Target.setDiscoverTargets', { discover: true })
     .then(() => start)
     .then((targetId) => DevToolsSession.attach(pipe, targetId));
-  const startSession = await Promise.race([attached, ended]).catch(() => ended);
+  const over = ended.then(() => undefined);
+  const startSession = await Promise.race([attached, over]).catch(() => over);
   if (!startSession) return undefined;
   return {
     pipe,
@@ -82,6 +89,22 @@ async function connect(
     ended,
     kill: () => void child.kill('SIGKILL'),
   };
+}
+
+/** A second start in the same profile makes the running browser open a window without a browser's controls. */
+async function openBeside(
+  pipe: DevToolsPipe,
+  options: ShellStartOptions,
+  profile: string,
+  address: string,
+): Promise<void> {
+  if (options.headless) {
+    await pipe.send('Target.createTarget', { url: address, newWindow: true });
+    return;
+  }
+  const switches = [`--user-data-dir=${profile}`, `--app=${address}`, ...systemSwitches(options)];
+  const child = spawn(options.chromium, switches, { stdio: 'ignore' });
+  await new Promise((done, fail) => child.once('spawn', done as () => void).once('error', fail));
 }
 
 /** The end of what the browser complains about; a debug port is told there too. */

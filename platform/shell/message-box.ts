@@ -56,13 +56,15 @@ interface BoxParts {
 /** Index of the pressed button; -1 when the box was closed without one. */
 export async function showMessageBox(options: MessageBoxOptions, parts: BoxParts): Promise<number> {
   const { hub, server, open } = parts;
-  const { title, owner } = options;
+  const { title, owner, signal } = options;
   const page = server.addPage(messageBoxPage(options));
   const fixed = { useContentSize: true, resizable: false, minimizable: false, maximizable: false };
   const box = await open({ ...BOX_SIZE, ...fixed, title, page, parent: owner });
   const pressed = await new Promise<number>((done) => {
     hub.listen(box, (channel, [index]) => channel === BOX_CHANNEL && done(Number(index)));
     box.on('closed', () => done(-1));
+    if (signal?.aborted) done(-1);
+    else signal?.addEventListener('abort', () => done(-1));
   });
   server.removePage(page);
   await box.destroy();

@@ -16,6 +16,7 @@ export interface PageMakerParts {
   startToolWindow: ToolWindow | undefined;
   tool: DesktopTool | undefined;
   windows: ReadonlyMap<number, BrowserWindow>;
+  openWindow(address: string): Promise<void>;
 }
 
 /** A page that stands empty until it has been prepared. */
@@ -34,13 +35,24 @@ export class PageMaker {
     const { pipe, server, startSession, startToolWindow, tool } = this.parts;
     if (!this.isStartTaken && !hiddenPage) {
       this.isStartTaken = true;
-      return { session: startSession, toolWindow: startToolWindow, load: () => server.answerStart(page) };
+      return { session: startSession, toolWindow: startToolWindow, load: () => server.start.answer(page) };
     }
-    const opened = hiddenPage ? this.makeHidden() : this.openWindow(place);
-    const caught = hiddenPage ? undefined : tool?.catchWindow(server.mark, opened);
+    const goTo = (session: DevToolsSession) =>
+      session.tell('Page.navigate', { url: `${PAGE_ORIGIN}/${page}` });
+    if (hiddenPage) {
+      const session = await DevToolsSession.attach(pipe, await this.makeHidden());
+      return { session, toolWindow: undefined, load: () => goTo(session) };
+    }
+    const opener = this.openingPage();
+    const entry = opener ? undefined : server.addEntry();
+    const opened = entry ? this.openAlone(entry.address) : this.openFrom(opener!, place);
+    const caught = tool?.catchWindow(server.mark, opened);
     const session = await DevToolsSession.attach(pipe, await opened);
-    const load = () => session.tell('Page.navigate', { url: `${PAGE_ORIGIN}/${page}` });
-    return { session, toolWindow: await caught, load };
+    return {
+      session,
+      toolWindow: await caught,
+      load: () => (entry ? entry.answer(page) : goTo(session)),
+    };
   }
 
   private async makeHidden(): Promise<string> {
@@ -48,23 +60,28 @@ export class PageMaker {
     return (await this.parts.pipe.send('Target.createTarget', options)).targetId;
   }
 
-  /** Only a page can open a window without a browser's controls. */
-  private async openWindow({ x, y, width, height }: Bounds): Promise<string> {
+  /** The quick way to a window without a browser's controls. */
+  private async openFrom(page: BrowserWindow, { x, y, width, height }: Bounds): Promise<string> {
     const { server, targets } = this.parts;
     // Nobody can guess it and open the ordered window first.
     const address = `about:blank#${server.mark}-${randomBytes(16).toString('hex')}`;
     const target = targets.order(address);
     const features = `popup,noopener,left=${x},top=${y},width=${width},height=${height}`;
-    await this.openingPage().session.runIsolated(`void open('${address}', '', '${features}')`);
+    await page.session.runIsolated(`void open('${address}', '', '${features}')`);
     return target;
   }
 
-  private openingPage(): BrowserWindow {
+  private async openAlone(address: string): Promise<string> {
+    const target = this.parts.targets.order(address);
+    await this.parts.openWindow(address);
+    return target;
+  }
+
+  /** None when the only pages hang or have crashed. */
+  private openingPage(): BrowserWindow | undefined {
     const able = [...this.parts.windows.values()].filter(
-      (window) => !window.options.hiddenPage && !window.isGone,
+      (window) => !window.options.hiddenPage && !window.isGone && !window.isHanging,
     );
-    const page = able.find((window) => !window.link.isWaiting) ?? able[0];
-    if (!page) throw new Error('No window is left that could open another');
-    return page;
+    return able.find((window) => !window.link.isWaiting) ?? able[0];
   }
 }

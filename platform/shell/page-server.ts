@@ -36,18 +36,22 @@ export interface PageServerOptions {
   call(token: string, body: string): Promise<string | undefined>;
 }
 
+export interface Entry {
+  address: string;
+  /** Sends the window that has asked, or will ask, to its page. */
+  answer(page: string): void;
+}
+
 /** Serves the client's own pages to the client's own browser, and nobody else. */
 export class PageServer {
   /** Tells this client's windows from those of another one on the same desktop. */
   readonly mark = `client-${randomBytes(4).toString('hex')}`;
-  /** Asked for by the browser's first window, which waits for the answer until a client window takes it over. */
-  readonly startAddress = `${PAGE_ORIGIN}/shell/${this.mark}`;
+  private readonly entries = new Map<string, Promise<string>>();
+  /** Asked for by the browser's first window. */
+  readonly start = this.addEntry('');
   private readonly server: Server;
   private readonly ownPages = new Map<string, string | Buffer>();
   private lastPage = 0;
-  private readonly firstPage: Promise<string>;
-  /** Sends the browser's first window, which has waited, to its page. */
-  answerStart!: (page: string) => void;
 
   constructor(private readonly options: PageServerOptions) {
     this.server = createServer((request, response) => {
@@ -56,9 +60,16 @@ export class PageServer {
         response.end();
       });
     });
-    this.firstPage = new Promise((done) => (this.answerStart = done));
     // A page that waits must not find its kept connection just closed.
     this.server.keepAliveTimeout = 0;
+  }
+
+  /** For windows that the browser opens with an address: they wait for their page until they have been prepared. */
+  addEntry(name = `-${randomBytes(16).toString('hex')}`): Entry {
+    const path = `/shell/${this.mark}${name}`;
+    let answer!: Entry['answer'];
+    this.entries.set(path, new Promise((done) => (answer = done)));
+    return { address: PAGE_ORIGIN + path, answer };
   }
 
   /** A page, or a picture's bytes, that stands in no folder; gives its path. */
@@ -90,8 +101,9 @@ export class PageServer {
     const url = new URL(request.url ?? '/', PAGE_ORIGIN);
     if (url.pathname === '/shell/call') return this.answerCall(request, response);
     if (request.method !== 'GET' && request.method !== 'HEAD') return refuse(response, 405);
-    if (url.href === this.startAddress) {
-      response.writeHead(302, { location: `/${await this.firstPage}` });
+    const entry = this.entries.get(url.pathname);
+    if (entry) {
+      response.writeHead(302, { location: `/${await entry}` });
       response.end();
       return;
     }

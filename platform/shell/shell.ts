@@ -70,6 +70,7 @@ export class ChromiumShell implements DesktopShell {
   private lastContentId = 0;
   private tick: NodeJS.Timeout | undefined;
   private lastResume = -Infinity;
+  private isQuitting = false;
 
   constructor(private readonly parts: ShellParts) {
     const { windows, browser, options } = parts;
@@ -88,7 +89,7 @@ export class ChromiumShell implements DesktopShell {
 
   async start(): Promise<void> {
     const { pipe, startSession, ended, targets } = this.parts.browser;
-    void ended.then(() => this.browserEnded());
+    void ended.then((crash) => this.browserEnded(crash));
     pipe.listen('', (method, params) => {
       targets.handle(method, params);
       this.browserEvent(method, params);
@@ -103,6 +104,7 @@ export class ChromiumShell implements DesktopShell {
       const now = Date.now();
       if (now - last > TICK_MS + SLEPT_MS) this.resumed();
       last = now;
+      for (const window of this.parts.windows.values()) window.lookAtPage();
       inBackground(this.lookAtDisplays());
     }, TICK_MS);
   }
@@ -175,12 +177,12 @@ export class ChromiumShell implements DesktopShell {
     if (!this.openWindows().length) inBackground(this.quit());
   }
 
-  private browserEnded(): void {
+  private browserEnded(crash: string | undefined): void {
     clearInterval(this.tick);
+    this.emitter.emit('ended', this.isQuitting ? undefined : crash);
     for (const window of [...this.parts.windows.values()]) window.targetGone();
     this.parts.server.close();
     this.parts.tool?.close();
-    this.emitter.emit('ended');
   }
 
   windowById = (contentId: number) => this.parts.windows.get(contentId);
@@ -196,7 +198,7 @@ export class ChromiumShell implements DesktopShell {
   registerShortcut = (keys: string, action: () => void) => this.wishes.registerShortcut(keys, action);
   unregisterShortcuts = () => this.wishes.unregisterShortcuts();
   devToolsAddress = () => this.parts.browser.devToolsAddress;
-  on = (name: string, listener: () => void) => void this.emitter.on(name, listener);
+  on = (name: string, listener: (crash?: string) => void) => void this.emitter.on(name, listener);
 
   messageBox(options: MessageBoxOptions): Promise<number> {
     const { hub, server } = this.parts;
@@ -212,6 +214,7 @@ export class ChromiumShell implements DesktopShell {
 
   async quit(): Promise<void> {
     const { pipe, ended, kill } = this.parts.browser;
+    this.isQuitting = true;
     pipe.send('Browser.close').catch(() => {});
     const timer = setTimeout(kill, QUIT_LIMIT_MS);
     await ended;

@@ -7,10 +7,12 @@ import type { DevToolsPipe, DevToolsSession } from './devtools';
 import { Drag } from './drag';
 import { Film } from './film';
 import { Frame } from './frame';
+import { inBackground } from './in-background';
 import { nodeBase64 } from './node-base64';
 import type { OutsideFrame } from './outside-frame';
 import { pack } from './packing';
 import type { PageLink } from './page-link';
+import { PageWatch } from './page-watch';
 import { SizeRules } from './size-rules';
 import { WindowEmitter } from './window-emitter';
 import type { PageReport, PageView } from './wire';
@@ -42,6 +44,9 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
   private steps: Promise<void> = Promise.resolve();
   private focused = false;
   private readonly drag: Drag;
+  private readonly watch: PageWatch;
+  /** Its process was ended to load it anew. */
+  private isReplaced = false;
 
   constructor(
     readonly contentId: number,
@@ -62,6 +67,7 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
     this.appearance = new Appearance(this.frame, tool, this);
     this.rules = new SizeRules(options, this.frame, tool, () => this.display().scaleFactor);
     this.drag = new Drag(this.frame);
+    this.watch = new PageWatch(session, (event) => this.emit(event));
   }
 
   isDestroyed = () => this.closing.isOver;
@@ -139,7 +145,24 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
     return this.step(async () => this.parts.tool?.setParent(this.parent?.parts.tool));
   }
 
-  reload = () => this.step(() => this.closing.reload());
+  reload(): Promise<void> {
+    if (!this.watch.isHanging) return this.step(() => this.closing.reload());
+    // A page that hangs would keep its successor waiting.
+    this.isReplaced = true;
+    this.session.tell('Page.crash');
+    return this.steps;
+  }
+
+  get isHanging(): boolean {
+    return this.watch.isHanging;
+  }
+
+  /** Asked every few seconds; nobody waits for a page without a window, and one that waits for main cannot answer. */
+  lookAtPage(): void {
+    if (this.options.hiddenPage || this.isGone || this.link.isWaiting) this.watch.reset();
+    else this.watch.look();
+  }
+
   openDeveloperTools = () =>
     this.step(() => this.parts.pipe.send('Target.openDevTools', { targetId: this.session.targetId }));
 
@@ -171,6 +194,7 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
   private pageBegun(): void {
     // A page that has gone can be loaded anew.
     this.isGone = false;
+    this.watch.reset();
     this.closing.pageBegun();
   }
 
@@ -184,6 +208,12 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
   pageGone(reason: string): void {
     this.isGone = true;
     this.link.close();
+    this.watch.reset();
+    if (this.isReplaced) {
+      this.isReplaced = false;
+      inBackground(this.reload());
+      return;
+    }
     this.emit('gone', reason);
   }
 

@@ -252,3 +252,19 @@ test('a message box answers with the pressed button, or with none when it is clo
   void client.command('page-2', 'Page.close');
   expect(await closed).toBe(-1);
 });
+
+test('a page that hangs is told and can be loaded anew, even when no other page can ask its user', async () => {
+  const window = await client.open('child');
+  await client.shell.windowById(1)!.destroy();
+  const hangs = new Promise<void>((done) => window.on('unresponsive', done));
+  const gone = vi.fn();
+  window.on('gone', gone);
+  void run('child', 'for (;;);').catch(() => {});
+  await hangs;
+  void client.shell.messageBox({ title: '提示', message: '', buttons: ['等待'] });
+  expect(await until(() => run('page-3', 'document.querySelectorAll("button").length'))).toBe(1);
+  const loaded = new Promise<void>((done) => window.on('ready', done));
+  await window.reload();
+  await loaded;
+  expect([await isAlive('child'), gone.mock.calls.length]).toEqual([true, 0]);
+});

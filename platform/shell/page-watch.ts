@@ -1,0 +1,46 @@
+import type { DevToolsSession } from './devtools';
+
+/**
+ * A page that owes an answer at so many looks hangs. Looks are counted, not timed: a machine that wakes up
+ * has let the time pass without reading anything.
+ */
+const LOOKS_WITHOUT_ANSWER = 4;
+
+/** Notices when a page stands still in its own scripts, and when it goes on. */
+export class PageWatch {
+  isHanging = false;
+  private missed = 0;
+  /** Number of the question that the page has not answered yet; 0 without one. */
+  private open = 0;
+  private last = 0;
+
+  constructor(
+    private readonly session: DevToolsSession,
+    private readonly tell: (event: 'unresponsive' | 'responsive') => void,
+  ) {}
+
+  look(): void {
+    if (!this.open) return this.ask();
+    this.missed += 1;
+    // Again each time: the user may have chosen to wait.
+    if (this.missed % LOOKS_WITHOUT_ANSWER !== 0) return;
+    this.isHanging = true;
+    this.tell('unresponsive');
+  }
+
+  private ask(): void {
+    const question = ++this.last;
+    this.open = question;
+    const answered = () => question === this.open && this.reset();
+    this.session.send('Runtime.evaluate', { expression: '0', silent: true }).then(answered, answered);
+  }
+
+  /** The page answers, or it has gone and another takes its place. */
+  reset(): void {
+    this.open = 0;
+    this.missed = 0;
+    if (!this.isHanging) return;
+    this.isHanging = false;
+    this.tell('responsive');
+  }
+}
