@@ -1,9 +1,11 @@
 import { onMounted, onScopeDispose } from 'vue';
 import { useRouter } from 'vue-router';
+import { FileStates, UploadRecords } from '@foundation/courseware';
 import { onLoginRefused, type HttpFailure } from '@foundation/http';
-import { toast } from '@foundation/ui';
+import { isConfirmed, toast } from '@foundation/ui';
 import { useEntrance } from '../page';
 import { LOGIN } from '../route-names';
+import { entranceText } from '../texts';
 
 /** Keeps the course home to users who are logged in; others come to the login page. */
 export function useLoginGuard() {
@@ -21,6 +23,8 @@ export function useLoginGuard() {
   }
 
   async function handleLogout(): Promise<void> {
+    const isUploading = UploadRecords.all().some(({ state }) => state === FileStates.UPLOADING);
+    if (isUploading && !(await isConfirmed({ title: entranceText('uploadsEnd') }))) return;
     if (await services.user.logout()) await router.push({ name: LOGIN });
   }
 

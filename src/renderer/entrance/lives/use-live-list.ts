@@ -73,7 +73,7 @@ export function useLiveList() {
     },
   );
 
-  function handlePageChange(chosen: number): Promise<void> {
+  function handlePageChange(chosen: number): Promise<boolean> {
     wanted = chosen;
     return load();
   }

@@ -6,6 +6,9 @@ import { useRecovery } from '@foundation/ui';
 import { useEntrance } from '../page';
 import { CLASS_LIST } from '../route-names';
 
+/** A page that shows nothing for longer looks broken. */
+const LONGEST_WAIT_MS = 3000;
+
 type LoginType = (typeof LoginTypes)[keyof typeof LoginTypes];
 
 function getLoginType(): LoginType {
@@ -24,13 +27,17 @@ export function useLoginPage() {
     LocalStore.setData({ loginType: type });
   }
 
-  async function initLogin(): Promise<void> {
-    if (await services.user.checkLoginState()) {
-      await router.push({ name: CLASS_LIST });
-      return;
-    }
+  function showLogin(isSilent: boolean): void {
     if (loginType.value === undefined) setLoginType(getLoginType());
-    isServerSilent.value = services.user.isServerSilent;
+    isServerSilent.value = isSilent;
+  }
+
+  async function initLogin(): Promise<void> {
+    const patience = setTimeout(() => showLogin(true), LONGEST_WAIT_MS);
+    const isLoggedIn = await services.user.checkLoginState();
+    clearTimeout(patience);
+    if (isLoggedIn) await router.push({ name: CLASS_LIST });
+    else showLogin(services.user.isServerSilent);
   }
 
   onMounted(initLogin);

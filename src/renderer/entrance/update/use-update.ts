@@ -17,8 +17,8 @@ export function useUpdate() {
   const news = ref<VersionNews>();
   const isLoading = ref(true);
   const errText = ref('');
-  /** A client that must be updated keeps its dialog. */
-  const closeIcon = ref(true);
+  /** Who must update can't close the update view; the about view always closes. */
+  const closeIcon = computed(() => store.versionModalState === 'about' || news.value?.mode !== 'must');
   const isUpdateProgress = ref(false);
   const percentage = ref(0);
   let silence: ReturnType<typeof setTimeout> | undefined;
@@ -37,7 +37,6 @@ export function useUpdate() {
       const answer = await services.updater.checkVersion();
       news.value = answer;
       errText.value = '';
-      if (answer.mode === 'must') closeIcon.value = false;
       if (answer.version) tell(answer, isStart);
     } catch (error) {
       errText.value = failureText(error, t('failObVInfo'));

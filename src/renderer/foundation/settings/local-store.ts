@@ -1,5 +1,4 @@
 import type { SettingsRecord } from '@common/settings';
-import { maskSecrets } from '@common/masking';
 import { mainCopy } from './main-copies';
 
 /**
@@ -41,7 +40,7 @@ export const LocalStore = {
 
   /** Undefined fields are left as they are. */
   setData(settings: Partial<SettingsRecord>): void {
-    console.debug('setData', maskSecrets(settings));
+    console.debug('setData', ...Object.keys(settings));
     // Through JSON, as it will be read after a restart.
     const values: Partial<SettingsRecord> = JSON.parse(JSON.stringify(settings));
     window.shell.send('storeSet', values);

@@ -23,8 +23,8 @@ export async function compressImage(source: Blob | string): Promise<string> {
   const bitmap = await createImageBitmap(picture);
   const scale = LONGER_SIDE_PX / Math.max(bitmap.width, bitmap.height);
   const canvas = document.createElement('canvas');
-  canvas.width = Math.floor(bitmap.width * scale);
-  canvas.height = Math.floor(bitmap.height * scale);
+  canvas.width = Math.round(bitmap.width * scale);
+  canvas.height = Math.round(bitmap.height * scale);
   canvas.getContext('2d')!.drawImage(bitmap, 0, 0, canvas.width, canvas.height);
   bitmap.close();
   return canvas.toDataURL(picture.type, QUALITY);

@@ -49,7 +49,7 @@ export function useCourseSearch(searchStr: () => string) {
     },
   );
 
-  function onSearch(): Promise<void> {
+  function onSearch(): Promise<boolean> {
     lessonState.value = StateFilters.ALL;
     role.value = RoleFilters.ALL;
     return load();

@@ -37,6 +37,7 @@ function show(element: HTMLElement): void {
   const { text, placement, isClicked } = bound.get(element)!;
   if (!text || isClicked || !tip) return;
   owner = element;
+  tip.className = ['popper', placement].filter(Boolean).join(' ');
   tip.textContent = text;
   const page = { width: window.innerWidth, height: window.innerHeight };
   const place = popperPlace(placement, element.getBoundingClientRect(), tip.getBoundingClientRect(), page);
