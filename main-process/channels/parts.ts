@@ -1,4 +1,5 @@
 import { screenshotChannels } from '../screenshots/screenshot-channels';
+import { recordingChannels } from '../recording/recording-channels';
 import { fileChannels } from './file-channels';
 import type { ChannelPartFactory } from './hub';
 import { imageViewerChannels } from './image-viewer-channels';
@@ -19,4 +20,5 @@ export const CHANNEL_PARTS: ChannelPartFactory[] = [
   imageViewerChannels,
   robotChannels,
   screenshotChannels,
+  recordingChannels,
 ];

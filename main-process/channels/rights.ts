@@ -149,7 +149,7 @@ const PAGE_RIGHTS: Record<PageName, Rights> = {
   },
   imgViewer: all('closeImgViewer'),
   h5Preview: all('top-h5Preview', 'close-h5Preview'),
-  shareRecord: all('captureSources'),
+  shareRecord: all('classPicture'),
 };
 
 export function mayCall(page: PageName, channel: string, values: unknown[]): boolean {

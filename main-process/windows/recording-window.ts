@@ -1,8 +1,9 @@
 import type { Client } from '../client';
 
-/** The page that records a class for replay. It has no window and lives as long as the entrance. */
+/** The page that records a class for replay. It has no window and lives as long as the entrance; there is only one. */
 export async function openRecordingWindow(client: Client): Promise<void> {
   const { windows, store, config } = client;
+  await windows.get('shareRecord')?.destroy();
   const window = await windows.open('shareRecord');
   if (!window) return;
   store.setData({ shareRecordWindowId: window.contentId });

@@ -1,6 +1,7 @@
+import type { Size } from '@common/geometry';
 import type { DevToolsSession } from './devtools';
 
-const PICTURES = { format: 'jpeg', quality: 80, maxWidth: 1920, maxHeight: 1080 };
+const FORMAT = { format: 'jpeg', quality: 80 };
 /** When nobody has asked for so long, the browser stops making pictures. */
 const PATIENCE_MS = 3000;
 
@@ -20,8 +21,10 @@ export class Film {
   constructor(private readonly session: DevToolsSession) {}
 
   /** The newest picture as JPEG; nothing while the page looks as before. */
-  next(): Uint8Array | undefined {
-    if (!this.end) this.session.tell('Page.startScreencast', PICTURES);
+  next({ width, height }: Size): Uint8Array<ArrayBuffer> | undefined {
+    if (!this.end) {
+      this.session.tell('Page.startScreencast', { ...FORMAT, maxWidth: width, maxHeight: height });
+    }
     clearTimeout(this.end);
     this.end = setTimeout(() => this.stop(), PATIENCE_MS).unref();
     const pictures = this.waiting.splice(0);

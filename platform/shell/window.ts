@@ -174,7 +174,7 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
     if (!this.isDestroyed()) this.link.send(0, channel, pack(values, nodeBase64));
   }
 
-  nextPicture = () => this.film.next();
+  nextPicture = (largest: Size) => this.film.next(largest);
 
   runInFrame = async (script: string): Promise<unknown> => this.parts.outsideFrame?.run(script);
 

@@ -1,5 +1,5 @@
 import type { CreateChannel, PageName, SubWindowName } from './pages';
-import type { Bounds, DisplayInfo, Placement } from './geometry';
+import type { Bounds, DisplayInfo, Placement, Size } from './geometry';
 import type { SettingsRecord } from './settings';
 
 /**
@@ -125,6 +125,8 @@ export interface RequestsToMain {
   systemInfo: { values: []; answer: SystemFigures };
   displays: { values: []; answer: DisplayInfo[] };
   captureSources: { values: []; answer: CaptureSource[] };
+  /** JPEG; nothing while the class window looks as it did at the last question, or is not open. */
+  classPicture: { values: [largest: Size]; answer: Uint8Array<ArrayBuffer> | undefined };
   powerStart: { values: [kind: string]; answer: number };
   powerStop: { values: [id: number]; answer: void };
 }

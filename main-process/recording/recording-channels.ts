@@ -1,0 +1,7 @@
+import type { Client } from '../client';
+import type { ChannelPart } from '../channels/hub';
+
+/** The recording page has no window and can see no other one. */
+export const recordingChannels = ({ windows }: Client): ChannelPart => ({
+  requests: { classPicture: (_sender, largest) => windows.get('bigClass')?.nextPicture(largest) },
+});

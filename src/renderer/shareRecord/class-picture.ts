@@ -1,0 +1,95 @@
+import type { RecordingSettings } from './recording-settings';
+
+/** An unchanged picture is repeated this often, so that players can jump anywhere. */
+const REPEAT_MS = 1000;
+const FIRST_PICTURE_MS = 10_000;
+
+const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+/**
+ * The recording's picture: the class window, or the screen that its teacher shares. It is put together
+ * without a canvas, since a page without a window draws nothing.
+ */
+export class ClassPicture {
+  readonly track = new MediaStreamTrackGenerator({ kind: 'video' });
+  private readonly writer = this.track.writable.getWriter();
+  private shared: ReadableStreamDefaultReader<VideoFrame> | undefined;
+  private sharedTrack: MediaStreamTrack | undefined;
+  private last: VideoFrame | undefined;
+  private lastTime = 0;
+  private isOver = false;
+
+  constructor(
+    private readonly settings: RecordingSettings,
+    private readonly take: (largest: RecordingSettings) => Uint8Array<ArrayBuffer> | undefined,
+  ) {}
+
+  /** Fails when the class shows nothing. */
+  async start(): Promise<void> {
+    const giveUp = performance.now() + FIRST_PICTURE_MS;
+    while (!this.last) {
+      if (performance.now() > giveUp) throw new Error('sourceList is null');
+      await this.look();
+      await wait(1000 / this.settings.fps);
+    }
+    void this.run();
+  }
+
+  /** Without a track the class window again. */
+  share(track: MediaStreamTrack | undefined): void {
+    if (this.sharedTrack === track) return;
+    this.sharedTrack = track;
+    void this.shared?.cancel();
+    this.shared = track && new MediaStreamTrackProcessor({ track }).readable.getReader();
+    if (this.shared) void this.follow(this.shared);
+  }
+
+  stop(): void {
+    this.isOver = true;
+    this.share(undefined);
+    this.last?.close();
+    this.track.stop();
+  }
+
+  private async run(): Promise<void> {
+    while (!this.isOver) {
+      const start = performance.now();
+      if (!this.shared) await this.look().catch((error) => console.warn('A picture was left out', error));
+      if (!this.isOver && start - this.lastTime > REPEAT_MS) this.write(this.last!);
+      await wait(Math.max(0, start + 1000 / this.settings.fps - performance.now()));
+    }
+  }
+
+  private async look(): Promise<void> {
+    const data = this.take(this.settings);
+    if (!data) return;
+    const decoder = new ImageDecoder({ data, type: 'image/jpeg' });
+    const { image } = await decoder.decode();
+    decoder.close();
+    if (this.shared || this.isOver) image.close();
+    else this.show(image);
+  }
+
+  private async follow(reader: ReadableStreamDefaultReader<VideoFrame>): Promise<void> {
+    for (;;) {
+      const { value, done } = await reader.read();
+      if (done) break;
+      const isEarly = performance.now() - this.lastTime < 900 / this.settings.fps;
+      if (this.shared !== reader || isEarly) value.close();
+      else this.show(value);
+    }
+    if (this.shared === reader) this.shared = undefined;
+  }
+
+  private show(frame: VideoFrame): void {
+    this.last?.close();
+    this.last = frame;
+    this.write(frame);
+  }
+
+  private write(frame: VideoFrame): void {
+    this.lastTime = performance.now();
+    const copy = new VideoFrame(frame, { timestamp: Math.round(this.lastTime * 1000) });
+    this.writer.write(copy).catch(() => copy.close());
+  }
+}

@@ -1,0 +1,141 @@
+import { openCloud } from '@foundation/cloud';
+import type { BridgeBase } from '@foundation/bridge';
+import type { AvEngine } from '@platform/av-engine';
+import { AppScene, RoleType, VideoStreamType } from '@platform/av-engine/constants';
+import type { RecorderUser } from './recorder-api';
+
+const ENTRY_MS = 15_000;
+const LEFT_BY_ITSELF = 0;
+
+const isTeacher = (userId: string) => userId.includes('lt_');
+
+export interface ClassRoomEvents {
+  /** `sharedScreen` is another one. */
+  onShare(): void;
+  /** Another recorder has taken this one's place, or the room is gone. */
+  onRemoved(): void;
+}
+
+export async function createEngine(bridge: BridgeBase): Promise<AvEngine> {
+  const platform = await openCloud(bridge).createAvPlatform();
+  await platform.prepare();
+  const engine = platform.createEngine();
+  // The class window plays the others already.
+  engine.setAudioPlayoutVolume(0);
+  return engine;
+}
+
+/** The recorder's silent seat in the class: everybody's voice in one track, and the teacher's shared screen. */
+export class ClassRoom {
+  private readonly context = new AudioContext();
+  private readonly mix = this.context.createMediaStreamDestination();
+  private readonly voices = new Map<string, MediaStreamAudioSourceNode>();
+  private readonly screen = document.createElement('div');
+  private readonly teachers = new Set<string>();
+  private isTeacherMuted = false;
+  private sharer = '';
+  private stopListening: (() => void)[] = [];
+
+  constructor(
+    private readonly engine: AvEngine,
+    private readonly events: ClassRoomEvents,
+  ) {
+    // Nobody sees it; its size says how sharp the shared screen should come.
+    this.screen.style.cssText = 'width: 1280px; height: 720px';
+    document.body.append(this.screen);
+  }
+
+  get sound(): MediaStreamTrack {
+    return this.mix.stream.getAudioTracks()[0]!;
+  }
+
+  /** Only the teacher's: what students share stands in the class window. */
+  get sharedScreen(): MediaStreamTrack | undefined {
+    return this.sharer ? this.engine.getRemoteTrack(this.sharer, 'sub') : undefined;
+  }
+
+  async enter(user: RecorderUser): Promise<void> {
+    const { engine } = this;
+    this.listen('onUserAudioAvailable', (userId, available) => {
+      if (!available) this.silence(userId);
+    });
+    this.listen('onFirstAudioFrame', (userId) => this.hear(userId));
+    this.listen('onRemoteUserEnterRoom', (userId) => this.notice(userId));
+    this.listen('onUserSubStreamAvailable', (userId, available) =>
+      this.shareChanged(userId, available === 1),
+    );
+    this.listen('onFirstVideoFrame', () => this.events.onShare());
+    await this.context.resume();
+    const entered = new Promise<number>((resolve) => {
+      this.listen('onEnterRoom', resolve);
+      setTimeout(resolve, ENTRY_MS, 0);
+    });
+    engine.setDefaultStreamRecvMode(true, false);
+    engine.enterRoom(
+      {
+        sdkAppId: Number(user.sdk_app_id),
+        roomId: Number(user.room_id),
+        userId: user.user_id,
+        userSig: user.user_sign,
+        role: RoleType.TRTCRoleAnchor,
+      },
+      AppScene.TRTCAppSceneVideoCall,
+    );
+    const result = await entered;
+    if (result <= 0) throw new Error(`The class's room cannot be entered: ${result}`);
+    this.listen('onExitRoom', (reason) => {
+      if (reason !== LEFT_BY_ITSELF) this.events.onRemoved();
+    });
+  }
+
+  muteTeacher(muted: boolean): void {
+    this.isTeacherMuted = muted;
+    for (const userId of this.teachers) this.engine.muteRemoteAudio(userId, muted);
+  }
+
+  leave(): void {
+    this.stopListening.forEach((stop) => stop());
+    if (this.sharer) this.engine.stopRemoteView(this.sharer, VideoStreamType.TRTCVideoStreamTypeSub);
+    this.engine.exitRoom();
+    this.screen.remove();
+    void this.context.close();
+  }
+
+  private listen: AvEngine['on'] = (name, listener) => {
+    this.engine.on(name, listener);
+    this.stopListening.push(() => this.engine.off(name, listener));
+  };
+
+  private notice(userId: string): void {
+    if (!isTeacher(userId)) return;
+    this.teachers.add(userId);
+    if (this.isTeacherMuted) this.engine.muteRemoteAudio(userId, true);
+  }
+
+  private hear(userId: string): void {
+    const track = this.engine.getRemoteTrack(userId, 'audio');
+    this.silence(userId);
+    if (!track) return;
+    const voice = this.context.createMediaStreamSource(new MediaStream([track]));
+    voice.connect(this.mix);
+    this.voices.set(userId, voice);
+  }
+
+  private silence(userId: string): void {
+    this.voices.get(userId)?.disconnect();
+    this.voices.delete(userId);
+  }
+
+  private shareChanged(userId: string, isSharing: boolean): void {
+    if (!isTeacher(userId)) return;
+    const type = VideoStreamType.TRTCVideoStreamTypeSub;
+    if (isSharing) {
+      this.sharer = userId;
+      this.engine.startRemoteView(userId, this.screen, type);
+    } else if (this.sharer === userId) {
+      this.sharer = '';
+      this.engine.stopRemoteView(userId, type);
+      this.events.onShare();
+    }
+  }
+}

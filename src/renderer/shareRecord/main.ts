@@ -1,0 +1,61 @@
+import { captureException } from '@foundation/reports';
+import { LocalStore } from '@foundation/settings';
+import { getConfiguration } from './recorder-api';
+import { shareRecordBridge as bridge } from './share-record-bridge';
+import { ShareRecordService } from './share-record-service';
+
+window.addEventListener('error', ({ error, message }) => captureException(error ?? message));
+window.addEventListener('unhandledrejection', ({ reason }) => captureException(reason));
+
+const service = new ShareRecordService();
+
+service.on('shareRecord', ({ type }) => {
+  bridge.recordLog({ msg: type });
+  if (type === 'startFail') return bridge.sendToBigClassWindow('shareRecord', 'startShareRecordFail');
+  bridge.sendToBigClassWindow('canUseShareRecord', 'startShareRecordSuccess');
+  bridge.sendToBigClassWindow('shareRecord', 'startShareRecordSuccess');
+});
+
+const MAC_AUDIO_REPLIES = {
+  installSuccess: 'installMacAudioSuccess',
+  openFail: 'openMacAudioFail',
+  installWithoutPermission: 'installMacAudioWithoutPermission',
+  installFail: 'installMacAudioFail',
+};
+service.on('macAudio', ({ type }) => bridge.sendToBigClassWindow('macAudio', MAC_AUDIO_REPLIES[type]));
+
+async function readConfiguration(app_id: string) {
+  try {
+    return await getConfiguration(app_id);
+  } catch (error) {
+    bridge.recordLog({ msg: 'get_conf failed', error: String(error) }, 'error');
+    return {};
+  }
+}
+
+const COMMANDS: Record<string, (data: any) => unknown> = {
+  start() {
+    const { id = '', app_id = '' } = bridge.getLessonData();
+    return service.start({ lesson_id: id, app_id }, () => readConfiguration(app_id));
+  },
+  stop: () => service.stop(),
+  destroy: () => service.destroy(),
+  switchWindow: (source) => service.switchWindow(source ?? {}),
+  closeShareRecordMic: ({ flag }) => service.closeRecordMic(Boolean(flag)),
+  // The class sends what the new microphone hears; here it only has to be audible.
+  setCurrentMicDevice: () => service.closeRecordMic(false),
+  // All voices come from the class's room, on macOS too: no sound driver has to be installed for them.
+  getMacAudioPlugin: () => bridge.sendToBigClassWindow('needToInstallShareRecordPlugin', 'macAudioExist'),
+  installMacAudio: () => service.startSystemAudioLoopback(),
+};
+
+bridge.registerIpcEvent('shareRecord', ({ type, data }) => {
+  bridge.recordLog({ type });
+  if (Object.hasOwn(COMMANDS, type)) COMMANDS[type]!(data);
+});
+
+// The one before has crashed in the middle of a class.
+if (LocalStore.getSingleData('shareRecordCrashed')) {
+  LocalStore.setData({ shareRecordCrashed: 0 });
+  bridge.sendToBigClassWindow('canUseShareRecord', 'canUseShareRecord');
+}

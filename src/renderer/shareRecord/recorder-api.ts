@@ -1,0 +1,30 @@
+import { BigClassHttp } from '@foundation/http';
+import type { RecordingConfiguration } from './recording-settings';
+
+/** The extra member that records the class. The numbers come as text. */
+export interface RecorderUser {
+  user_id: string;
+  user_sign: string;
+  sdk_app_id: string;
+  /** Where the recording is stored. */
+  channel_id: string;
+  /** The class's own room. */
+  room_id: string;
+}
+
+export interface LessonIds {
+  lesson_id: string;
+  app_id: string;
+}
+
+export async function getConfiguration(app_id: string): Promise<RecordingConfiguration> {
+  const fields = { app_id, biz_key_set: ['share_record_conf'] };
+  const answer = await BigClassHttp.post<{ share_record_conf?: RecordingConfiguration }>(
+    'base/qv.big_class.get_conf',
+    fields,
+  );
+  return answer.share_record_conf || {};
+}
+
+export const getRecorderUser = (ids: LessonIds) =>
+  BigClassHttp.post<RecorderUser>('base/qv.big_class.local_user_sign', ids);

@@ -1,0 +1,103 @@
+import { TapeUpload } from '@platform/recording';
+import type { AvEngine } from '@platform/av-engine';
+import { ClassPicture } from './class-picture';
+import { ClassRoom } from './class-room';
+import { getRecorderUser, type LessonIds } from './recorder-api';
+import { settingsOf, type RecordingConfiguration } from './recording-settings';
+import { shareRecordBridge as bridge } from './share-record-bridge';
+
+const PIECE_MS = 2000;
+const FORMAT = 'video/webm;codecs=vp8,opus';
+const SOUND_BITRATE = 64_000;
+/** Players can only jump to whole pictures. */
+const WHOLE_PICTURE_MS = 5000;
+
+/** Newer than the standard types. */
+type Options = MediaRecorderOptions & { videoKeyFrameIntervalDuration?: number };
+
+export interface RecordingOrder {
+  lesson: LessonIds;
+  configuration: RecordingConfiguration;
+  engine: AvEngine;
+  /** It has ended without being asked to. */
+  onEnded(): void;
+}
+
+/** One recording, from the entry into the class to its last piece. */
+export class Recording {
+  /** A screen that is shared already belongs to the class. */
+  private isShareFollowed = true;
+
+  private constructor(
+    private readonly room: ClassRoom,
+    private readonly picture: ClassPicture,
+    private readonly recorder: MediaRecorder,
+  ) {
+    this.choosePicture();
+  }
+
+  /** Settles when it runs, and fails when it can't. */
+  static async start({ lesson, configuration, engine, onEnded }: RecordingOrder): Promise<Recording> {
+    const user = await getRecorderUser(lesson);
+    const settings = settingsOf(configuration);
+    const picture = new ClassPicture(settings, (largest) => bridge.getClassPicture(largest));
+    const room = new ClassRoom(engine, {
+      onShare: () => recording?.choosePicture(),
+      onRemoved: onEnded,
+    });
+    let recording: Recording | undefined;
+    try {
+      await Promise.all([room.enter(user), picture.start()]);
+    } catch (error) {
+      room.leave();
+      picture.stop();
+      throw error;
+    }
+
+    const options: Options = {
+      mimeType: FORMAT,
+      videoBitsPerSecond: settings.videoBitrate,
+      audioBitsPerSecond: SOUND_BITRATE,
+      videoKeyFrameIntervalDuration: WHOLE_PICTURE_MS,
+    };
+    const recorder = new MediaRecorder(new MediaStream([picture.track, room.sound]), options);
+    const upload = new TapeUpload({
+      server: bridge.getServiceAddress('realTime'),
+      channelId: user.channel_id,
+      async account() {
+        const { user_id, user_sign } = await getRecorderUser(lesson);
+        return { userId: user_id, userSig: user_sign };
+      },
+      onRefused(message) {
+        bridge.recordLog({ msg: 'upload refused', message }, 'error');
+        onEnded();
+      },
+    });
+    recorder.ondataavailable = ({ data }) => upload.add(data);
+    recorder.onerror = onEnded;
+    recorder.start(PIECE_MS);
+    recording = new Recording(room, picture, recorder);
+    return recording;
+  }
+
+  /** The shared screen, or the class window. */
+  followShare(isFollowed: boolean): void {
+    this.isShareFollowed = isFollowed;
+    this.choosePicture();
+  }
+
+  muteTeacher(muted: boolean): void {
+    this.room.muteTeacher(muted);
+  }
+
+  /** The last piece is on its way then. */
+  stop(): void {
+    if (this.recorder.state !== 'inactive') this.recorder.stop();
+    this.room.leave();
+    this.picture.stop();
+  }
+
+  private choosePicture(): void {
+    this.picture.share(this.isShareFollowed ? this.room.sharedScreen : undefined);
+  }
+}

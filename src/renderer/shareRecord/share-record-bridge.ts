@@ -1,0 +1,29 @@
+import type { Size } from '@common/geometry';
+import type { LessonRecord } from '@common/records';
+import { BridgeBase, type MessagesBetweenPages } from '@foundation/bridge';
+import { LocalStore } from '@foundation/settings';
+
+type ReplyChannel = 'canUseShareRecord' | 'shareRecord' | 'needToInstallShareRecordPlugin' | 'macAudio';
+
+export class ShareRecordBridge extends BridgeBase {
+  getLessonData(): Partial<LessonRecord> {
+    return LocalStore.getRecord<LessonRecord>('bigClass') ?? {};
+  }
+
+  /** Nobody hears it while no class is open. */
+  sendToBigClassWindow(channel: ReplyChannel, type: string, data: object = {}): void {
+    const values: MessagesBetweenPages['macAudio'] = [{ type, data }];
+    this.sendToTargetWindow('bigClass', channel, ...values);
+  }
+
+  /** What the class window shows, as JPEG; nothing while it looks as before. */
+  getClassPicture(largest: Size): Uint8Array<ArrayBuffer> | undefined {
+    return this.request('classPicture', largest);
+  }
+
+  recordLog(fields: object, level: 'info' | 'error' = 'info'): void {
+    this.consoleLog(fields, level, 'record');
+  }
+}
+
+export const shareRecordBridge = new ShareRecordBridge();

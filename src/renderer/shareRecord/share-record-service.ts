@@ -1,0 +1,108 @@
+import { TinyEventEmitter } from '@foundation/utilities';
+import type { AvEngine } from '@platform/av-engine';
+import { createEngine } from './class-room';
+import type { LessonIds } from './recorder-api';
+import { Recording } from './recording';
+import type { RecordingConfiguration } from './recording-settings';
+import { shareRecordBridge as bridge } from './share-record-bridge';
+
+type MacAudioResult = 'installSuccess' | 'openFail' | 'installWithoutPermission' | 'installFail';
+
+const LOOPBACK_RESULTS: Record<number, MacAudioResult> = {
+  0: 'installSuccess',
+  [-1330]: 'openFail',
+  [-1331]: 'installWithoutPermission',
+  [-1332]: 'installFail',
+};
+
+interface ShareRecordEvents {
+  shareRecord: [{ type: 'startSuccess' | 'startFail' }];
+  macAudio: [{ type: MacAudioResult }];
+}
+
+/** Records the open class. Orders run one after another, so there is never a second recording beside the first. */
+export class ShareRecordService extends TinyEventEmitter<ShareRecordEvents> {
+  private recording: Recording | undefined;
+  private engine: Promise<AvEngine> | undefined;
+  private steps: Promise<void> = Promise.resolve();
+  private stops = 0;
+  private isTeacherMuted = false;
+
+  /** Always answered by "shareRecord". A stop that comes meanwhile has the last word. */
+  start(lesson: LessonIds, configuration: () => Promise<RecordingConfiguration>): Promise<void> {
+    const { stops } = this;
+    return this.step(async () => {
+      try {
+        if (!this.recording) await this.record(lesson, await configuration(), () => this.stops !== stops);
+        this.emit('shareRecord', { type: 'startSuccess' });
+      } catch (error) {
+        bridge.recordLog({ msg: 'start failed', error: String(error) }, 'error');
+        this.emit('shareRecord', { type: 'startFail' });
+      }
+    });
+  }
+
+  stop(): Promise<void> {
+    this.stops += 1;
+    return this.step(async () => {
+      this.recording?.stop();
+      this.recording = undefined;
+    });
+  }
+
+  /** Without a source the class window stands in the recording again. */
+  switchWindow(source: object): void {
+    this.recording?.followShare(Object.keys(source).length > 0);
+  }
+
+  closeRecordMic(flag: boolean): void {
+    this.isTeacherMuted = flag;
+    this.recording?.muteTeacher(flag);
+  }
+
+  async startSystemAudioLoopback(): Promise<void> {
+    (await this.getEngine()).startSystemAudioLoopback();
+  }
+
+  async destroy(): Promise<void> {
+    await this.stop();
+    const { engine } = this;
+    this.engine = undefined;
+    (await engine)?.destroy();
+  }
+
+  private async record(
+    lesson: LessonIds,
+    configuration: RecordingConfiguration,
+    isStopped: () => boolean,
+  ): Promise<void> {
+    const onEnded = () => void this.stop();
+    const engine = await this.getEngine();
+    const recording = await Recording.start({ lesson, configuration, engine, onEnded });
+    if (isStopped()) {
+      recording.stop();
+      throw new Error('stopped before it began');
+    }
+    recording.muteTeacher(this.isTeacherMuted);
+    this.recording = recording;
+  }
+
+  /** Made when it is needed: this page opens with the client. */
+  private getEngine(): Promise<AvEngine> {
+    this.engine ??= createEngine(bridge).then((engine) => {
+      engine.on('onSystemAudioLoopbackError', (code) => {
+        const type = LOOPBACK_RESULTS[code];
+        if (type) this.emit('macAudio', { type });
+      });
+      return engine;
+    });
+    return this.engine;
+  }
+
+  private step(action: () => Promise<void>): Promise<void> {
+    this.steps = this.steps
+      .then(action)
+      .catch((error) => bridge.recordLog({ error: String(error) }, 'error'));
+    return this.steps;
+  }
+}
