@@ -69,7 +69,14 @@ export function seedMaterials({ now, sample }: MaterialContext, demoData: boolea
   return [
     ...drive,
     ...(demoData
-      ? EQUIPPED_LESSONS.flatMap((id) => courseware(id, [...fixed, slides, outline, music]))
+      ? [
+          ...EQUIPPED_LESSONS.flatMap((id) => courseware(id, [...fixed, slides, outline, music])),
+          // Uploaded in class, so its teacher may delete it there.
+          {
+            ...toMaterial('m_own1001', ['课堂练习.jpg', sample('board.jpg'), 75_055], now),
+            lesson_id: '1001',
+          },
+        ]
       : courseware('1001', [handout])),
     { ...toMaterial('m_live1', handout, now - HOUR), unionid: '', live_id: 'live_1' },
   ];

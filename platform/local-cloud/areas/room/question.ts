@@ -6,6 +6,8 @@ import type { Access } from './access';
 
 const texts = (request: CloudRequest, name: string) => request.list(name).map(String);
 
+const isSame = (one: string[], other: string[]) => [...one].sort().join() === [...other].sort().join();
+
 /** The answer machine. */
 export function questionRoutes({ world }: CloudServices, access: Access): Routes {
   const timeUsed = (question: Question) => Math.floor((world.now() - question.started_at) / SECOND);
@@ -39,13 +41,11 @@ export function questionRoutes({ world }: CloudServices, access: Access): Routes
         throw badFields('答题已结束', 'This question is closed');
       }
       const { user_id } = access.target(caller, request.text('student_id'));
-      question.answers = question.answers.filter((answer) => answer.user_id !== user_id);
-      question.answers.push({
-        user_id,
-        answer: texts(request, 'answer'),
-        is_right: request.number('is_right'),
-        time_used: timeUsed(question),
-      });
+      // The others in the room count the first answer too, and judge it themselves.
+      if (question.answers.some((answer) => answer.user_id === user_id)) return {};
+      const answer = texts(request, 'answer');
+      const is_right = isSame(answer, question.right_answer) ? 1 : 0;
+      question.answers.push({ user_id, answer, is_right, time_used: timeUsed(question) });
       return {};
     },
 

@@ -143,6 +143,44 @@ test('the first answer wins the race, and the others see who it was', async () =
   expect(list).toMatchObject([{ tools_type: 2, state: '3', extra_data: { lesson_user_id: OTHER } }]);
 });
 
+test('a use of a tool ends by its own key only, and a closed tool cannot be used', async () => {
+  const add = async () => (await get(teacher, 'tools/qv.big_class.tools.add', { tools_type: 9 })).unique_key;
+  const update = (state: number, unique_key: string) =>
+    ask(teacher, 'tools/qv.big_class.tools.update_state', {
+      tools_type: 9,
+      state,
+      unique_key,
+      continue_time: 60,
+    });
+  const isRunning = async () =>
+    (await get(student, 'course/qv.big_class.lesson_signin.signinInit')).exist === 1;
+  const replaced = await add();
+  const key = await add();
+  await update(2, key);
+  await update(3, replaced);
+  expect(await isRunning()).toBe(true);
+  await update(3, key);
+  expect(await isRunning()).toBe(false);
+  await update(0, key);
+  expect((await update(2, key)).code).toBe(404);
+});
+
+test('whoever enters after a random choice is shown it', async () => {
+  const { unique_key } = await get(teacher, 'tools/qv.big_class.tools.add', { tools_type: 3 });
+  const user_list = [{ userId: STUDENT!, userName: '王子涵' }];
+  const choice = { user_list, unique_key };
+  expect(await get(teacher, 'tools/qv.big_class.tools.choose_rand_user', choice)).toEqual({
+    result: user_list[0],
+  });
+  expect((await get(student, 'tools/qv.big_class.tools.select')).list).toMatchObject([
+    {
+      tools_type: 3,
+      state: '2',
+      extra_data: { rand_list: [{ userId: STUDENT }], rand_res: { userId: STUDENT } },
+    },
+  ]);
+});
+
 test('the countdown runs on the server', async () => {
   const operate = (state: number, remainder = 0) =>
     get(teacher, 'course/qv.big_class.lesson_timer.operate', { timer_id: 0, state, remainder });
@@ -159,7 +197,7 @@ test('the countdown runs on the server', async () => {
   expect(await timer()).toMatchObject({ state: 1, remainder: -5 });
 });
 
-test('a question lives until its time is over and keeps one answer for each student', async () => {
+test('a question lives until its time is over and keeps the first answer of each student, judged here', async () => {
   await get(teacher, 'course/qv.big_class.lesson_question.start', {
     question_id: 'q1',
     question_item: ['A', 'B'],
@@ -168,20 +206,15 @@ test('a question lives until its time is over and keeps one answer for each stud
     question_type: 0,
     left_time: 60,
   });
-  const answer = (answers: string[], is_right: number) =>
-    get(student, 'course/qv.big_class.lesson_question.commit', {
-      question_id: 'q1',
-      student_id: STUDENT,
-      answer: answers,
-      is_right,
-    });
-  await answer(['A'], 0);
-  await answer(['B'], 1);
+  for (const answer of [['A'], ['B']]) {
+    const fields = { question_id: 'q1', student_id: STUDENT, answer, is_right: 1 };
+    await get(student, 'course/qv.big_class.lesson_question.commit', fields);
+  }
   const running = () => get(other, 'course/qv.big_class.lesson_question.get_new');
   expect(await running()).toMatchObject({
     answer_items: { A: 1, B: 1 },
     right_answer: ['B'],
-    list: [{ user_id: STUDENT, answer: ['B'], is_right: 1 }],
+    list: [{ user_id: STUDENT, answer: ['A'], is_right: 0 }],
   });
   ahead = 61_000;
   expect(await running()).toEqual({});

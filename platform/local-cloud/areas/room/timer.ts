@@ -31,7 +31,9 @@ export function timerRoutes({ world }: CloudServices, access: Access): Routes {
       const [START, PAUSE, RESUME, RESET, STOP] = [0, 1, 2, 3, 4];
       const isNew = action === START || action === RESET;
       if (isNew) Object.assign(timer, { init_time: seconds, remainder: seconds });
-      else if (action === PAUSE || action === STOP) timer.remainder = secondsLeft(timer);
+      // All clients show what the one who paused it has seen.
+      else if (action === PAUSE) timer.remainder = seconds || secondsLeft(timer);
+      else if (action === STOP) timer.remainder = 0;
       else if (action !== RESUME) throw badFields('操作无效', 'There is no such action');
       timer.state = action === START || action === RESUME ? 1 : action === PAUSE ? 2 : 0;
       timer.since = world.now();

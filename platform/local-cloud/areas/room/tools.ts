@@ -1,7 +1,7 @@
 import type { CloudRequest, CloudServices, Routes } from '../../contract';
 import { SECOND } from '../../world/clock';
 import type { OpenTool } from '../../world/room-model';
-import { badFields, noRight } from '../support/refusals';
+import { badFields, noRight, notThere } from '../support/refusals';
 import type { Caller, Access } from './access';
 
 const RESPONDER = 2;
@@ -9,12 +9,12 @@ const RANDOM_SELECT = 3;
 export const SIGN_IN = 9;
 /** Kinds that a page opens again when it enters: the others have requests of their own. */
 const SHOWN_AT_ENTRY = [1, RESPONDER, RANDOM_SELECT, 4, 7, 8];
-const ENDED = 3;
+const [CLOSED, OPEN, IN_USE, ENDED] = [0, 1, 2, 3];
 const RACE_MS = 10 * SECOND;
 
 /** A race ends by itself when nobody answers. */
 const stateOf = ({ tools_type, state, started_at }: OpenTool, now: number) =>
-  tools_type === RESPONDER && state === 2 && now >= started_at + RACE_MS ? ENDED : state;
+  tools_type === RESPONDER && state === IN_USE && now >= started_at + RACE_MS ? ENDED : state;
 
 function extraData(tool: OpenTool, now: number): object {
   if (tool.tools_type === RESPONDER) {
@@ -22,7 +22,7 @@ function extraData(tool: OpenTool, now: number): object {
     return {
       responded_count: tool.winner ? 1 : 0,
       should_respond_count: tool.should_respond_count,
-      left_time: tool.state === 2 ? left : 0,
+      left_time: tool.state === IN_USE ? left : 0,
       lesson_user_id: tool.winner?.lesson_user_id ?? '',
       username: tool.winner?.username ?? '',
     };
@@ -54,7 +54,7 @@ export function toolRoutes({ world }: CloudServices, access: Access): Routes {
     close(caller, kind);
     const tool: OpenTool = {
       tools_type: kind,
-      state: 1,
+      state: OPEN,
       unique_key: `k${world.nextId()}`,
       operate_user_id: caller.me.user_id,
       continue_time: request.number('continue_time'),
@@ -77,16 +77,21 @@ export function toolRoutes({ world }: CloudServices, access: Access): Routes {
       const kind = request.number('tools_type');
       const state = request.number('state');
       const tool = toolOf(caller, kind);
-      if (state === 0 || !tool) {
+      if (state === CLOSED) {
         close(caller, kind);
         return {};
       }
+      if (!tool && state !== ENDED)
+        throw notThere('工具已关闭，请重新打开', 'This tool was closed; open it again');
+      // Who ended their use late must not end that of somebody else.
+      const key = request.text('unique_key');
+      if (!tool || (state === ENDED && key && key !== tool.unique_key)) return {};
       tool.state = state;
       tool.should_respond_count = request.number('should_respond_count');
       tool.continue_time = request.number('continue_time') || tool.continue_time;
-      if (state === 2) {
+      if (kind === RESPONDER) delete tool.winner;
+      if (state === IN_USE) {
         tool.started_at = world.now();
-        if (kind === RESPONDER) delete tool.winner;
         if (kind === SIGN_IN) startSignIn(caller, tool);
       }
       return {};
@@ -109,7 +114,7 @@ export function toolRoutes({ world }: CloudServices, access: Access): Routes {
     'tools/qv.big_class.tools.rob_answer': (request) => {
       const caller = access.caller(request);
       const tool = toolOf(caller, RESPONDER);
-      const isFirst = tool?.unique_key === request.text('key') && stateOf(tool, world.now()) === 2;
+      const isFirst = tool?.unique_key === request.text('key') && stateOf(tool, world.now()) === IN_USE;
       if (isFirst) {
         tool.winner = { lesson_user_id: caller.me.user_id, username: caller.me.user_name };
         tool.state = ENDED;
@@ -136,6 +141,7 @@ export function toolRoutes({ world }: CloudServices, access: Access): Routes {
       if (tool) {
         tool.candidates = candidates.map(({ userId }) => ({ userId: String(userId) }));
         tool.chosen = { userId: String(result.userId) };
+        tool.state = IN_USE;
       }
       return { result };
     },
