@@ -1,0 +1,263 @@
+import { maskSecrets } from '@common/masking';
+import { bigClassIpc } from '@classroom/bridge';
+import type { ClassMessage, ClassMessageKind } from '@classroom/constants/class-messages';
+import {
+  ChatMessageStates,
+  ImCustomMsgKinds as Kinds,
+  MAXIMUM_SENDS,
+} from '@classroom/constants/im-messages';
+import { usePersonalInfoModule } from '@classroom/store';
+import { bigClassKpiReport, ErrorTypes, reportError } from '@foundation/reports';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import type { ImMessage, MessageOf } from '@platform/im/contract';
+import type { RoomOptions } from '../room-options';
+import type { GatewayChannel } from './gateway-channel';
+import { ReceivedIds } from './received-ids';
+import {
+  parseData,
+  toWireRecord,
+  withData,
+  type CustomMessage,
+  type OutgoingMessage,
+  type TextMessage,
+  type WireRecord,
+} from './records';
+
+/** What this service needs of the IM wrapper. */
+export interface GroupChannel {
+  enterRoom(options: RoomOptions): unknown;
+  createTextMsg(text: string): ImMessage;
+  createCustomMsg(message: { type: string; data: string; userId?: string }): ImMessage;
+  /** Resolve with the service's answer, or with nothing when it refused. */
+  sendGroupMsg(message: ImMessage): Promise<unknown>;
+  resendMsg(message: ImMessage): Promise<unknown>;
+  on(name: 'txIm-enter-room', handler: (entered: boolean) => void): () => void;
+  on(name: 'txIm-get-textMsg', handler: (message: MessageOf<'TIMTextElem'>) => void): () => void;
+  on(name: 'txIm-get-customMsg', handler: (message: MessageOf<'TIMCustomElem'>) => void): () => void;
+}
+
+/** Decides whether a message may take effect, and corrects what its sender claims. False drops it. */
+export type MessageCheck = (message: CustomMessage) => boolean | Promise<boolean>;
+
+export type FailedMessage = CustomMessage | ClassMessage;
+
+type MessageEvents = {
+  /** Each time the IM service tells whether it has entered the room. */
+  'txim-init': [entered: boolean];
+  getTextMsg: [message: TextMessage];
+  getCustomMsg: [message: CustomMessage];
+  sendTextSuccess: [message: TextMessage];
+  sendTextFail: [message: TextMessage | string];
+  sendCustomSuccess: [message: CustomMessage];
+  sendCustomFail: [message: FailedMessage];
+  /* Views tell each other of pictures by these. */
+  picturePreview: [address: string];
+  getTopBarCaptureData: [dataUrl: string];
+} & { [Kind in ClassMessageKind as `getCustomMsg-${Kind}`]: [message: CustomMessage<Kind>] } & {
+  [Kind in ClassMessageKind as `sendCustomSuccess-${Kind}`]: [message: CustomMessage<Kind>];
+} & { [Kind in ClassMessageKind as `sendCustomFail-${Kind}`]: [message: CustomMessage<Kind>] };
+
+/**
+ * `quorvoMsg`: every text and custom message of the class. Each goes out on two channels, the IM group and
+ * the platform's gateway, and counts as sent when one of them took it; each arrives once.
+ */
+export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
+  private txImCanUse = false;
+  private quorvoImCanUse = false;
+  private roomId = '';
+  private readonly received = new ReceivedIds();
+  /** Messages wait here while the sender of an earlier one is looked up, so that none overtakes it. */
+  private waiting: Promise<void> | undefined;
+
+  constructor(
+    private readonly txIm: GroupChannel,
+    private readonly quorvoIm: GatewayChannel,
+    private readonly check: MessageCheck,
+  ) {
+    super();
+    txIm.on('txIm-enter-room', (entered) => this.followGroup(entered));
+    txIm.on('txIm-get-textMsg', (message) => this.receive(toWireRecord(message, Kinds.TEXT_MSG)));
+    txIm.on('txIm-get-customMsg', (message) => this.receiveFromGroup(message));
+    quorvoIm.on('quorvoIm-enter-room', (entered) => (this.quorvoImCanUse = entered));
+    quorvoIm.on('quorvoIm-get-msg', (record) => this.receiveFromGateway(record));
+  }
+
+  enterRoom(options: RoomOptions): void {
+    bigClassKpiReport({ api_msg: 'txim和quorvoim进房' }, { kpi_key: 'imInit' });
+    this.roomId = options.roomId;
+    void this.txIm.enterRoom(options);
+    this.quorvoIm.enterRoom(options);
+  }
+
+  /** Nothing for an empty text, or when no message could be made. */
+  sentTextMsg(text: string): TextMessage | undefined {
+    const message = this.createTextMsg(text);
+    return message && (this.sentTextMsgUsingMessage(message) as TextMessage);
+  }
+
+  /** To the room, or to one member. Its outcome comes as an event after this call has returned. */
+  sentCustomMsg<Kind extends ClassMessageKind>(request: ClassMessage<Kind>): CustomMessage<Kind> | undefined {
+    const message = this.createCustomMsg(request as ClassMessage);
+    return message && (this.sentCustomMsgUsingMessage(message) as CustomMessage<Kind>);
+  }
+
+  createTextMsg(text: string): OutgoingMessage | undefined {
+    if (!text) return undefined;
+    try {
+      return this.outgoing(this.txIm.createTextMsg(text), Kinds.TEXT_MSG);
+    } catch (error) {
+      bigClassIpc.consoleLog(error, 'error');
+      queueMicrotask(() => this.emit('sendTextFail', text));
+      return undefined;
+    }
+  }
+
+  createCustomMsg(request: ClassMessage): OutgoingMessage | undefined {
+    const { type, data, userId } = request;
+    try {
+      const fields = { type: String(type), data: JSON.stringify(data), ...(userId ? { userId } : {}) };
+      return { ...this.outgoing(this.txIm.createCustomMsg(fields), type), isPrivate: Boolean(userId) };
+    } catch (error) {
+      bigClassIpc.consoleLog(error, 'error');
+      queueMicrotask(() => this.emitOutcome('sendCustomFail', request as CustomMessage));
+      return undefined;
+    }
+  }
+
+  /** Sends an existing message, also once more; gives what listeners will get of it. */
+  sentTextMsgUsingMessage(message: OutgoingMessage): WireRecord {
+    void this.send(message);
+    return { ...message.qvMsg };
+  }
+
+  sentCustomMsgUsingMessage(message: OutgoingMessage): CustomMessage {
+    void this.send(message);
+    return withData(message.qvMsg, parseData(message.qvMsg));
+  }
+
+  private outgoing(txMsg: ImMessage, type: number): OutgoingMessage {
+    const qvMsg = toWireRecord(txMsg, type);
+    const { user_name, avatar } = usePersonalInfoModule().getUserInfo;
+    qvMsg.nick ||= user_name ?? '';
+    qvMsg.avatar ||= avatar ?? '';
+    return { txMsg, qvMsg, state: ChatMessageStates.INITIAL, sendConut: 0, isPrivate: false };
+  }
+
+  private async send(message: OutgoingMessage): Promise<void> {
+    if (message.state === ChatMessageStates.SENDING) return;
+    message.state = ChatMessageStates.SENDING;
+    const { qvMsg } = message;
+    let hasGone = await this.sendOnce(message, 'sendGroupMsg');
+    if (!hasGone) message.sendConut += 1;
+    if (!hasGone && qvMsg.needResend && message.sendConut < MAXIMUM_SENDS) {
+      hasGone = await this.sendOnce(message, 'resendMsg');
+      if (!hasGone) message.sendConut += 1;
+    }
+    const state = hasGone ? ChatMessageStates.SENT : ChatMessageStates.FAILED;
+    message.state = state;
+    qvMsg.state = state;
+    qvMsg.sendConut = message.sendConut;
+    if (!hasGone) reportError(ErrorTypes.LOST_CHAT_MESSAGE, maskSecrets({ ...qvMsg }));
+
+    if (qvMsg.type === Kinds.TEXT_MSG) {
+      this.emit(hasGone ? 'sendTextSuccess' : 'sendTextFail', qvMsg as TextMessage);
+    } else {
+      const record = withData(qvMsg, parseData(qvMsg));
+      this.emitOutcome(hasGone ? 'sendCustomSuccess' : 'sendCustomFail', record);
+    }
+  }
+
+  /** True as soon as one channel took it; false once each has refused, or when there is none. */
+  private sendOnce(message: OutgoingMessage, operation: 'sendGroupMsg' | 'resendMsg'): Promise<boolean> {
+    const attempts: Promise<boolean>[] = [];
+    if (this.txImCanUse) attempts.push(this.txIm[operation](message.txMsg).then(isTaken));
+    if (this.quorvoImCanUse && !message.isPrivate) attempts.push(this.quorvoIm.sendMsg(message.qvMsg));
+    const taken = attempts.map((attempt) => attempt.then((isSent) => isSent || Promise.reject()));
+    return Promise.any(taken).catch(() => false);
+  }
+
+  private emitOutcome(name: 'sendCustomSuccess' | 'sendCustomFail', message: CustomMessage): void {
+    this.emitSafely(`${name}-${message.type}`, message);
+    this.emitSafely(name, message);
+  }
+
+  private followGroup(entered: boolean): void {
+    bigClassKpiReport(
+      { api_msg: `加入房间${entered ? '成功' : '失败'}`, report_content: entered },
+      { kpi_key: 'imInit' },
+    );
+    this.txImCanUse = entered;
+    this.emit('txim-init', entered);
+  }
+
+  private receiveFromGroup(message: MessageOf<'TIMCustomElem'>): void {
+    const record = toWireRecord(message, Number(message.payload.description));
+    reportAnswer(record, '答题器-handleTxImCustomMsg-1');
+    this.receive(record);
+  }
+
+  /** The gateway tells the room everything, one's own messages as well. */
+  private receiveFromGateway(record: WireRecord): void {
+    const { userId, toId } = record;
+    if (userId === usePersonalInfoModule().getSelfUserId || toId !== this.roomId) return;
+    reportAnswer(record, '答题器-handleQuorvoImMsg-1');
+    this.receive(record);
+  }
+
+  private receive(record: WireRecord): void {
+    if (!this.received.isNew(record.realId)) return;
+    if (record.type === Kinds.TEXT_MSG) {
+      this.inOrder(() => this.emitSafely('getTextMsg', record as TextMessage));
+      return;
+    }
+    const data = parseData(record);
+    if (!data) {
+      bigClassIpc.consoleLog(`A message of kind ${record.type} could not be read`, 'warn');
+      return;
+    }
+    const message = withData(record, data);
+    this.inOrder(() => {
+      const verdict = this.check(message);
+      if (typeof verdict === 'boolean') this.deliver(message, verdict);
+      else return verdict.then((isAllowed) => this.deliver(message, isAllowed));
+    });
+  }
+
+  private deliver(message: CustomMessage, isAllowed: boolean): void {
+    if (!isAllowed) {
+      const line = `Dropped a message of kind ${message.type} from ${message.userId}, who may not send it`;
+      bigClassIpc.consoleLog(line, 'warn');
+      return;
+    }
+    reportAnswer(message, '答题器-getCustomMsg');
+    this.emitSafely(`getCustomMsg-${message.type}`, message);
+    this.emitSafely('getCustomMsg', message);
+  }
+
+  private inOrder(task: () => Promise<void> | void): void {
+    const started = this.waiting ? this.waiting.then(task) : task();
+    if (!started) return;
+    const end = Promise.resolve(started).catch((error) => bigClassIpc.consoleLog(error, 'error'));
+    const waiting = end.then(() => {
+      if (this.waiting === waiting) this.waiting = undefined;
+    });
+    this.waiting = waiting;
+  }
+
+  /** A listener that fails must not take the message from the others, nor its sender's outcome. */
+  private emitSafely(name: keyof MessageEvents, message: TextMessage | CustomMessage): void {
+    try {
+      (this as TinyEventEmitter<any>).emit(name, message);
+    } catch (error) {
+      bigClassIpc.consoleLog(error, 'error');
+      bigClassKpiReport({ report_content: String(error) }, { kpi_key: 'answerLog' });
+    }
+  }
+}
+
+const isTaken = (answer: any): boolean => answer?.code === 0 && Boolean(answer.data?.message);
+
+function reportAnswer(record: { type: number }, api_msg: string): void {
+  if (record.type !== Kinds.SET_ANSWER_MSG) return;
+  bigClassKpiReport({ api_msg, report_content: JSON.stringify(record) }, { kpi_key: 'answerLog' });
+}

@@ -1,0 +1,76 @@
+import type { MemberRecord } from '@common/records';
+import { ImCustomMsgKinds as Kinds, type ImCustomMsgKind } from '@classroom/constants/im-messages';
+import { isStudentMember } from '@classroom/store/members';
+
+type Sender = Readonly<MemberRecord>;
+type Data = Record<string, any>;
+
+/**
+ * Whether a member may send what arrived. Kinds without a row are orders: teachers and assistants give
+ * them, from everybody else they change nothing.
+ */
+type Rule = (data: Data, sender: Sender) => boolean;
+
+const everybody: Rule = () => true;
+/** The member speaks for himself, whatever the message says. */
+const forOneself: Rule = (data, sender) => {
+  data.userId = sender.user_id;
+  return true;
+};
+const ofOneself: Rule = (data, sender) => data.userInfo?.user_id === sender.user_id && !('all' in data);
+
+const RULES: Partial<Record<ImCustomMsgKind, Rule>> = {
+  [Kinds.AT_REPLY_MSG]: everybody,
+  /** The discussion looks whose message it is. */
+  [Kinds.CANCEL_TEXT_MSG]: everybody,
+  [Kinds.STUDENT_INFO]: ofOneself,
+  [Kinds.AUTH_CAMERA_MSG]: ofOneself,
+  [Kinds.AUTH_MIC_MSG]: ofOneself,
+  [Kinds.RAISE_HAND_MSG]: forOneself,
+  [Kinds.PUT_ANSWER_MSG]: forOneself,
+  [Kinds.STUDENT_RESPONDER_MSG]: forOneself,
+  [Kinds.STUDENT_SIGN_IN_MSG]: forOneself,
+  [Kinds.RANDOM_SELECT_MSG]: ({ action }, sender) =>
+    action === 'start' && Boolean(sender.on_platform) && !sender.is_forbid_board,
+  [Kinds.SCREEN_SHARE_MSG]: ({ action, content }, sender) =>
+    (action === 'response' || action === 'paused') && content?.puppetId === sender.user_id,
+};
+
+export function maySend(kind: number, data: Data, sender: Sender): boolean {
+  const isStaff = !isStudentMember(sender);
+  const rule = RULES[kind as ImCustomMsgKind];
+  if (isStaff) {
+    // Members who speak for themselves do so on either side.
+    if (rule === forOneself) rule(data, sender);
+    return kind === Kinds.STUDENT_INFO ? ofOneself(data, sender) : true;
+  }
+  return rule?.(data, sender) ?? false;
+}
+
+const CLAIMS = [
+  'role',
+  'is_assistant',
+  'on_platform',
+  'on_board',
+  'is_forbid_words',
+  'is_forbid_camera',
+  'is_forbid_microphone',
+  'is_forbid_board',
+  'reward',
+] as const satisfies (keyof MemberRecord)[];
+
+/** Whether a newcomer's account of his own rights is what the list says. */
+export const tellsNews = (claimed: Partial<MemberRecord>, listed: Sender): boolean =>
+  CLAIMS.some((field) => Number(claimed[field] ?? 0) !== Number(listed[field] ?? 0));
+
+/** The record that counts: what only the newcomer can know, and the list for the rest. */
+export function checkedArrival(claimed: Partial<MemberRecord>, listed: Sender): MemberRecord {
+  const { user_name, avatar, terminal_type } = claimed;
+  return {
+    ...listed,
+    user_name: user_name ?? listed.user_name,
+    avatar: avatar ?? listed.avatar,
+    terminal_type: terminal_type ?? listed.terminal_type,
+    is_online: 1,
+  };
+}

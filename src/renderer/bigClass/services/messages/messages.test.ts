@@ -1,0 +1,144 @@
+import { createPinia, setActivePinia } from 'pinia';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Flag, MemberRecord } from '@common/records';
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { useOperateAuthModule, usePersonalInfoModule } from '@classroom/store';
+import { installFakeShell } from '@foundation/testing/fake-shell';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import type { RoomOptions } from '../room-options';
+import { ClassMessageService } from './class-message-service';
+import { createSenderCheck } from './sender-check';
+
+vi.mock('@foundation/reports', () => ({
+  bigClassKpiReport: vi.fn(),
+  reportError: vi.fn(),
+  ErrorTypes: { LOST_CHAT_MESSAGE: 12000 },
+}));
+
+const ROOM = 'room';
+const TAKEN = { code: 0, data: { message: {} } };
+let number = 0;
+
+class FakeGroup extends TinyEventEmitter<any> {
+  enterRoom = vi.fn();
+  sendGroupMsg = vi.fn();
+  resendMsg = vi.fn();
+  createTextMsg = (text: string) => this.message({ text });
+  createCustomMsg = ({ type, data, userId = ROOM }: { type: string; data: string; userId?: string }) =>
+    this.message({ data, description: type, extension: 'custom-system-message' }, userId);
+  message(payload: object, to = ROOM, from = 'lt_1'): any {
+    return { ID: `1-2-${++number}`, from, to, nick: '', avatar: '', payload };
+  }
+  receive(type: number, data: object, from: string): any {
+    const message = this.message({ data: JSON.stringify(data), description: String(type) }, ROOM, from);
+    this.emit('txIm-get-customMsg', message);
+    return message;
+  }
+}
+class FakeGateway extends TinyEventEmitter<any> {
+  enterRoom = vi.fn();
+  sendMsg = vi.fn();
+}
+
+let group: FakeGroup;
+let gateway: FakeGateway;
+let messages: ClassMessageService;
+let loadMembers: ReturnType<typeof vi.fn<() => Promise<void>>>;
+
+const member = (user_id: string, fields: Partial<MemberRecord> = {}) =>
+  ({ user_id, user_name: user_id, role: 1, is_assistant: 0, is_online: 1, ...fields }) as MemberRecord;
+
+beforeEach(() => {
+  installFakeShell();
+  setActivePinia(createPinia());
+  usePersonalInfoModule().initUserInfo({ user_id: 'lt_1', role: 0 });
+  for (const one of [member('lu_1'), member('la_1', { is_assistant: 1 }), member('lt_1', { role: 0 })]) {
+    useOperateAuthModule().addNewUser(one);
+  }
+  group = new FakeGroup();
+  gateway = new FakeGateway();
+  loadMembers = vi.fn(async () => useOperateAuthModule().addNewUser(member('lu_9', { is_forbid_board: 1 })));
+  messages = new ClassMessageService(group as never, gateway as never, createSenderCheck(loadMembers));
+  messages.enterRoom({ roomId: ROOM } as RoomOptions);
+});
+
+const outcome = (kind: 4 | 5 = Kinds.FORBIDDEN_WORD_MSG, userId?: string) =>
+  new Promise<string>((resolve) => {
+    messages.on('sendCustomSuccess', () => resolve('sent'));
+    messages.on('sendCustomFail', () => resolve('failed'));
+    const data = { userId: 'lu_1', stateType: 'is_forbid_words', flag: 1 as Flag };
+    messages.sentCustomMsg({ type: kind, data, userId } as never);
+  });
+
+test.each([
+  { name: 'no channel', im: undefined, gate: undefined, ends: 'failed' },
+  { name: 'IM alone', im: [TAKEN], gate: undefined, ends: 'sent' },
+  { name: 'IM refuses, the gateway takes it', im: [undefined, undefined], gate: [true], ends: 'sent' },
+  { name: 'taken at the second try', im: [undefined, TAKEN], gate: [false, false], ends: 'sent' },
+  { name: 'refused twice by both', im: [undefined, undefined], gate: [false, false], ends: 'failed' },
+  { name: 'a channel breaks', im: [TAKEN], gate: [new Error('closed')], ends: 'sent' },
+])('$name: $ends', async ({ im, gate, ends }) => {
+  group.emit('txIm-enter-room', Boolean(im));
+  gateway.emit('quorvoIm-enter-room', Boolean(gate));
+  group.sendGroupMsg.mockResolvedValueOnce(im?.[0]);
+  group.resendMsg.mockResolvedValueOnce(im?.[1]);
+  for (const answer of gate ?? []) {
+    if (answer instanceof Error) gateway.sendMsg.mockRejectedValueOnce(answer);
+    else gateway.sendMsg.mockResolvedValueOnce(answer);
+  }
+  await expect(outcome()).resolves.toBe(ends);
+});
+
+test('a raised hand is sent once, and what is meant for one member stays off the gateway', async () => {
+  group.emit('txIm-enter-room', true);
+  gateway.emit('quorvoIm-enter-room', true);
+  group.sendGroupMsg.mockResolvedValue(undefined);
+  gateway.sendMsg.mockResolvedValue(false);
+  await expect(outcome(Kinds.RAISE_HAND_MSG)).resolves.toBe('failed');
+  expect(group.resendMsg).not.toHaveBeenCalled();
+  gateway.sendMsg.mockClear();
+  group.sendGroupMsg.mockResolvedValue(TAKEN);
+  await outcome(Kinds.FORBIDDEN_WORD_MSG, 'lu_1');
+  expect(gateway.sendMsg).not.toHaveBeenCalled();
+});
+
+test('the copy that comes on the other channel is dropped', () => {
+  const heard = vi.fn();
+  messages.on(`getCustomMsg-${Kinds.HIDE_VIDEO_AREA_MSG}`, heard);
+  const { ID } = group.receive(Kinds.HIDE_VIDEO_AREA_MSG, { state: true }, 'la_1');
+  const copy = { realId: ID.split('-')[2], userId: 'la_1', toId: ROOM, type: Kinds.HIDE_VIDEO_AREA_MSG };
+  gateway.emit('quorvoIm-get-msg', { ...copy, payload: { data: '{"state":true}' } });
+  expect(heard.mock.calls).toMatchObject([[{ userId: 'la_1', data: { state: true } }]]);
+});
+
+const own = (user_id: string) => ({ userInfo: { user_id }, flag: 1 });
+test.each([
+  { from: 'lu_1', kind: Kinds.LESSON_STATE_MSG, data: { lessonState: 2 }, isHeard: false },
+  { from: 'la_1', kind: Kinds.LESSON_STATE_MSG, data: { lessonState: 2 }, isHeard: true },
+  { from: 'lu_1', kind: Kinds.AUTH_MIC_MSG, data: own('lu_1'), isHeard: true },
+  { from: 'lu_1', kind: Kinds.AUTH_MIC_MSG, data: own('lu_2'), isHeard: false },
+  { from: 'lu_1', kind: Kinds.AUTH_MIC_MSG, data: { ...own('lu_1'), all: false }, isHeard: false },
+  { from: 'nobody', kind: Kinds.LESSON_STATE_MSG, data: { lessonState: 2 }, isHeard: false },
+])('$from sends kind $kind $data: $isHeard', async ({ from, kind, data, isHeard }) => {
+  const heard = vi.fn();
+  messages.on('getCustomMsg', heard);
+  group.receive(kind, data, from);
+  await new Promise((done) => setTimeout(done));
+  expect(heard).toHaveBeenCalledTimes(isHeard ? 1 : 0);
+});
+
+test('a stranger is looked up; later messages wait; rights that he claims are those of the list', async () => {
+  const heard: object[] = [];
+  messages.on('getCustomMsg', ({ type, data }) => heard.push({ type, data }));
+  const claimed = { ...member('lu_9'), role: 0, on_platform: 1, user_name: 'Nine' };
+  group.receive(Kinds.STUDENT_INFO, { userInfo: claimed }, 'lu_9');
+  group.receive(Kinds.HIDE_VIDEO_AREA_MSG, { state: true }, 'la_1');
+  expect(heard).toEqual([]);
+  await vi.waitFor(() => expect(heard).toHaveLength(2));
+  expect(heard[0]).toMatchObject({
+    type: Kinds.STUDENT_INFO,
+    data: { userInfo: { user_name: 'Nine', role: 1, is_forbid_board: 1 } },
+  });
+  expect(heard[0]).not.toHaveProperty('data.userInfo.on_platform');
+  expect(loadMembers).toHaveBeenCalledTimes(1);
+});

@@ -1,0 +1,20 @@
+const KEPT_IDS = 100;
+const KEPT_SECONDS = 120;
+
+/** Every message comes on two channels; the second copy is known by its id. */
+export class ReceivedIds {
+  /** Oldest first; id → seconds. */
+  private readonly arrivals = new Map<string, number>();
+
+  /** False for a copy. */
+  isNew(realId: string): boolean {
+    if (this.arrivals.has(realId)) return false;
+    const now = Math.ceil(Date.now() / 1000);
+    const [oldest] = this.arrivals;
+    if (oldest && (now - oldest[1] > KEPT_SECONDS || this.arrivals.size >= KEPT_IDS)) {
+      this.arrivals.delete(oldest[0]);
+    }
+    this.arrivals.set(realId, now);
+    return true;
+  }
+}
