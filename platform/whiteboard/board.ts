@@ -20,7 +20,7 @@ function ratioOf(text: string): number {
   return width > 0 && height > 0 ? width / height : 16 / 9;
 }
 
-/** One board object for each room window: the names that its callers know, each handed on in a line. */
+/** Facade of the whiteboard: one object for each room window. */
 export class TEduBoard implements Whiteboard {
   static readonly WarningCode = WarningCode;
   private static readonly boards = new WeakMap<Element, TEduBoard>();
@@ -48,8 +48,8 @@ export class TEduBoard implements Whiteboard {
       { server, classId, appId: String(sdkAppId), userId, signature: userSig },
       {
         onChanges: (changes, origin) => {
-          // What is in the hand still belongs to the board that was shown.
-          if (changes.some(({ kind }) => kind === 'shown')) this.toolbox.putDown();
+          // An unfinished input belongs to the page on which it began.
+          if (changes.some(({ kind }) => kind === 'shown')) this.toolbox.finishInput();
           this.view.reflect(changes, origin);
           if (origin === 'others') this.toolbox.follow();
         },
@@ -94,7 +94,7 @@ export class TEduBoard implements Whiteboard {
     this.surface.destroy();
   }
 
-  /** The history has one server of its own; there is nothing to fall back to. */
+  /** Nothing to do: this board has no second server. */
   addBackupDomain(): void {}
 
   // Synchronisation
@@ -102,8 +102,8 @@ export class TEduBoard implements Whiteboard {
   readonly addSyncData = (record: unknown) => this.core.take(record);
 
   setDataSyncEnable(flag: boolean): void {
-    // The others have seen what is in the hand begin, and must see its end.
-    if (!flag) this.toolbox.putDown();
+    // Others have received the beginning of an unfinished stroke, so its end must still be sent.
+    if (!flag) this.toolbox.finishInput();
     this.core.dataSync = flag;
   }
 
@@ -172,17 +172,17 @@ export class TEduBoard implements Whiteboard {
   }
 
   undo(): void {
-    this.toolbox.putDown();
+    this.toolbox.finishInput();
     this.core.undo();
   }
 
   redo(): void {
-    this.toolbox.putDown();
+    this.toolbox.finishInput();
     this.core.redo();
   }
 
   clear(): void {
-    this.toolbox.putDown();
+    this.toolbox.finishInput();
     this.core.clear();
   }
 
@@ -287,10 +287,10 @@ export class TEduBoard implements Whiteboard {
     if (element) element.muted = flag;
   }
 
-  /** Pages of slides are pictures; they have no sound of their own. */
+  /** Nothing to do: slides are shown as pictures without sound. */
   muteSlideSound(): void {}
 
-  /** Plain data of everything on the board, for comparing two clients. */
+  /** Plain data of the whole board, for tests that compare two clients. */
   getState(): unknown {
     const { outline, drawings } = this.core.state;
     return {
@@ -314,7 +314,7 @@ export class TEduBoard implements Whiteboard {
     try {
       await this.core.join();
     } catch (error) {
-      // A board that stands already outlives a broken connection: later readings bring what is missing.
+      // A refresh without a connection is no error: later reads of the history fill the gaps.
       if (!event || error instanceof HistoryRefusal) {
         const { code = HISTORY_FAILED } = error instanceof HistoryRefusal ? error : {};
         this.events.emit('TEB_ERROR', code, error instanceof Error ? error.message : String(error));

@@ -4,7 +4,7 @@ import type { BoardEventName, BoardEvents } from './events';
 /** Interface of a whiteboard; an adapter for a cloud's own component can implement it too. */
 
 export interface BoardSettings {
-  /** Id of the page element that the board is drawn into. */
+  /** Id of the container element. */
   id: string;
   /** Digits only. */
   classId: string;
@@ -35,7 +35,7 @@ export interface TranscodedFile {
 }
 
 export interface TranscodeOptions {
-  /** Comes back with each progress event. */
+  /** Returned with each progress event. */
   userData?: unknown;
   minResolution?: string;
   isStaticPPT?: boolean;
@@ -89,7 +89,7 @@ export interface Whiteboard {
   undo(): void;
   redo(): void;
   clear(): void;
-  /** Whose elements this user may erase, move and select; none given: everybody's. */
+  /** Owners whose elements this user may erase, move and select; by default all. */
   setAccessibleUsers(users?: string[]): void;
 
   setBoardScale(percent: number): void;

@@ -13,17 +13,17 @@ import { History, HistoryRefusal, type HistoryAccess } from './sync/history';
 import { Inbox } from './sync/inbox';
 import { UndoLists, type Undoable } from './sync/undo';
 
-/** Between reading the history and hearing the room's messages something may have passed. */
+/** Records sent between the first read of the history and the join of the IM group are missed. */
 const SECOND_READ_MS = 2000;
-/** Later the room's messages bring everything, unless a connection breaks: nobody may notice what is missing. */
+/** Regular reads find records that were lost with a broken connection. */
 const NEXT_READ_MS = 5000;
-/** What is to come back may still be on its way to the history. */
+/** Delay before missing elements are read: they may not be stored yet. */
 const LACKING_MS = 500;
-/** Keeps each record well below what one message may hold. */
+/** These two keep each record well below the largest IM message. */
 const IDS_PER_ACTION = 150;
 const PLACEMENTS_PER_ACTION = 40;
 
-/** Nobody is told of what the history brings while it is read. */
+/** Where a change comes from. Those of "history" raise no events. */
 export type Origin = 'own' | 'others' | 'history';
 
 export interface CoreHooks {
@@ -52,7 +52,7 @@ function slices<Item>(items: Item[], size: number): Item[][] {
   return parts;
 }
 
-/** State, synchronisation and undo of one board, without anything visible. */
+/** State, synchronisation and undo of one board, without its display. */
 export class BoardCore {
   readonly state = new BoardState();
   dataSync = true;
@@ -64,7 +64,7 @@ export class BoardCore {
   private elements = 0;
   private sent = 0;
   private lastRead = 0;
-  /** Records that came before the history had been read for the first time. */
+  /** Records received before the first read of the history has ended. */
   private held: unknown[] | undefined = [];
   private nextRead?: ReturnType<typeof setTimeout>;
   private lackingRead?: ReturnType<typeof setTimeout>;
@@ -83,7 +83,7 @@ export class BoardCore {
     return `${this.instance}.${this.elements}`;
   }
 
-  /** An own change: applied, then handed out and stored unless it is private. */
+  /** Applies a change of this user, then sends and stores it unless it is private. */
   act(action: BoardAction, { boardId = this.state.page().id, isShared = true }: ActOptions = {}): Change[] {
     return inParts(action).flatMap((part) => {
       const value = this.valueOf(part, boardId);
@@ -95,7 +95,7 @@ export class BoardCore {
     });
   }
 
-  /** Hands out what the state has already. */
+  /** Sends and stores a change that has been applied already. */
   tell(action: BoardAction, boardId: string): void {
     if (this.dataSync) this.send(this.valueOf(action, boardId));
   }
@@ -122,13 +122,13 @@ export class BoardCore {
     this.remember(boardId, { back: { action: 8, els }, again: { action: 9, seen } });
   }
 
-  /** A record of somebody else, from wherever it came. */
+  /** Takes a record of another member. */
   take(record: unknown): void {
     if (this.held) this.held.push(record);
     else this.hear(record, 'others');
   }
 
-  /** Reads everything that the class has drawn so far. */
+  /** Reads the whole history. */
   async join(): Promise<void> {
     try {
       this.takeHistory(await this.history.readAll(), 'history');
@@ -174,7 +174,7 @@ export class BoardCore {
     if (record) this.receive(record, origin);
   }
 
-  /** Only records out of the history have an age. */
+  /** `age` is given for records of the history only. */
   private receive(record: SyncRecord, origin: Origin, age?: number): void {
     if (!this.inbox.isNew(record, age !== undefined)) return;
     this.clock = Math.max(this.clock, record.value.clock);
@@ -196,12 +196,12 @@ export class BoardCore {
     this.lastRead = Math.max(this.lastRead, last);
   }
 
-  /** Answers whether it makes sense to go on reading. */
+  /** Returns false after a refusal: further reads are pointless. */
   private async readMore(after: number): Promise<boolean> {
     try {
       this.takeHistory(await this.history.read(after), 'others');
     } catch (error) {
-      // Without an answer the next reading brings it.
+      // No answer: the next regular read tries again.
       if (!(error instanceof HistoryRefusal)) return true;
       this.hooks.onRefused(error);
       return false;

@@ -2,7 +2,7 @@ import type { BoardCore } from './core';
 import type { BoardEventQueue, TranscodeProgress } from './events';
 import { transcode, upload } from './sync/uploads';
 
-/** Has a document turned into page pictures and tells how far it is; the caller adds the result. */
+/** Uploads a document for conversion and reports the progress; the caller adds the result to the board. */
 export async function transcodeDocument(
   core: BoardCore,
   events: BoardEventQueue,

@@ -49,8 +49,8 @@ export type BoardEventName = keyof BoardEvents;
 type Listener = (...values: any[]) => void;
 
 /**
- * Callers lock buttons and store ids right after the call that causes an event, so events come in a
- * later turn, in order. Two are needed inside the call and use `emitNow`.
+ * Asynchronous events, in order: callers lock buttons and store ids right after the call that causes an
+ * event, and must have done so before. Two events must be synchronous and use `emitNow`.
  */
 export class BoardEventQueue {
   private readonly listeners = new Map<BoardEventName, Set<Listener>>();
@@ -95,7 +95,7 @@ export class BoardEventQueue {
       try {
         listener(...values);
       } catch (error) {
-        // One listener's fault must not keep the others from hearing.
+        // The other listeners still run.
         reportError(error);
       }
     }

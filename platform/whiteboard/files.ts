@@ -13,7 +13,7 @@ export const WarningCode = {
   TEDU_BOARD_WARNING_IMAGE_COURSEWARE_ALREADY_EXISTS: 9,
 } as const;
 
-/** Files, their boards and steps, as the callers know them. */
+/** Operations on files, their boards and animation steps. */
 export class BoardFiles {
   constructor(
     private readonly core: BoardCore,
@@ -43,7 +43,7 @@ export class BoardFiles {
     return [...this.core.state.outline.files.keys()].map((fid) => this.info(fid)!);
   }
 
-  /** Callers take a file without any for one whose boards they list. */
+  /** Empty for the default file and for videos: callers then list the file's boards instead. */
   thumbnails(fid: string): string[] {
     const file = this.find(fid);
     if (file?.kind !== 'slides' && file?.kind !== 'document') return [];
@@ -68,18 +68,18 @@ export class BoardFiles {
       { kind: 'video', title: decoded(title), url, pages: 1 },
       WarningCode.VIDEO_ALREADY_EXISTS,
     );
-    // Callers switch to one that is there already when the warning names it.
+    // For a file that exists already callers react to the warning and switch themselves.
     if (isNew) this.switch(fid);
     return fid;
   }
 
   delete(fid: string): void {
     if (fid === DEFAULT_FILE || !this.find(fid)) return;
-    this.toolbox.putDown();
+    this.toolbox.finishInput();
     this.core.act({ action: 202, fid });
   }
 
-  /** Tells of a file even when it is shown already: callers free their locks on these events. */
+  /** Raises its events also for the file already shown: callers release locks on them. */
   switch(fid: string, boardId?: string): void {
     const file = this.find(fid);
     if (!file) return;
@@ -113,7 +113,7 @@ export class BoardFiles {
     const id = `${crypto.randomUUID().slice(0, 8)}${fid.startsWith('#') ? '' : '#'}${fid}`;
     this.core.act({ action: 101, fid, id });
     this.goTo(id);
-    // Callers read the new page count in the line after the call.
+    // Synchronous: callers read the new page count right after the call.
     this.events.emitNow('TEB_ADDBOARD', [id], fid);
     return id;
   }
@@ -121,11 +121,11 @@ export class BoardFiles {
   deleteBoard(boardId: string): void {
     const page = this.core.state.outline.pages.get(boardId);
     if (!page) return;
-    this.toolbox.putDown();
+    this.toolbox.finishInput();
     this.core.act({ action: 102, fid: page.fileId, id: boardId });
   }
 
-  /** Always answered with the step, also when nothing moves: callers lock their buttons until then. */
+  /** Raises `TEB_GOTOSTEP` also when nothing changes: callers lock their buttons until then. */
   step(by: 1 | -1): void {
     const { state } = this.core;
     const page = state.page();
@@ -148,11 +148,11 @@ export class BoardFiles {
     return fid;
   }
 
-  /** Answers whether another page is shown now. */
+  /** Returns whether the shown page has changed. */
   private show(file: BoardFile, boardId: string): boolean {
     const { state } = this.core;
     if (state.page().id === boardId) return false;
-    this.toolbox.putDown();
+    this.toolbox.finishInput();
     this.view.media.pauseVideo();
     this.core.act({ action: 401, toBoardId: boardId, fid: file.id });
     return true;
@@ -167,7 +167,7 @@ function decoded(name: string): string {
   }
 }
 
-/** 16 hex digits, the same for the same address at every member. */
+/** File id: 16 hex digits, so that all members get the same id for the same address. */
 function addressHash(address: string): string {
   let high = 0xdeadbeef;
   let low = 0x41c6ce57;

@@ -4,12 +4,12 @@ import { addition } from './sync/undo';
 import { upload } from './sync/uploads';
 import { GRID, type Extent, type Point } from './wire';
 
-/** A new picture covers at most this part of the board. */
+/** Largest part of the board's sides that a new picture covers. */
 const LARGEST_PART = 0.6;
 
 export type PictureSource = string | { data: File; userData?: unknown };
 
-/** Where a picture appears: in the middle, with its own proportions. */
+/** Position and size of a new picture: centred, with its own aspect ratio. */
 async function fitPicture(url: string, aspect: number): Promise<{ at: Point; size: Extent }> {
   const picture = new Image();
   picture.crossOrigin = 'anonymous';
@@ -26,13 +26,13 @@ async function fitPicture(url: string, aspect: number): Promise<{ at: Point; siz
   };
 }
 
-/** Picture data never travels in records: it is stored first, like a file. */
+/** Data addresses are uploaded like files, because records must stay small. */
 async function asFile(address: string): Promise<File> {
   const picture = await (await fetch(address)).blob();
   return new File([picture], 'picture', { type: picture.type });
 }
 
-/** Puts a picture on the shown board as soon as it has been stored and its size is known. */
+/** Uploads and measures a picture, then adds it to the board that was shown at the call. */
 export async function addPicture(
   core: BoardCore,
   events: BoardEventQueue,
@@ -55,7 +55,7 @@ export async function addPicture(
   } catch (error) {
     events.emit('TEB_WARNING', 0, error instanceof Error ? error.message : String(error));
   } finally {
-    // Also after a failure: a progress notice closes on it.
+    // Also after a failure: callers close their progress notice at 1.
     if (typeof source !== 'string') events.emit('TEB_FILEUPLOADPROGRESS', { percent: 1 });
   }
 }

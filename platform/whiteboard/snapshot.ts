@@ -3,12 +3,12 @@ import type { Surface } from './draw/surface';
 import type { BoardElement } from './model/elements';
 import type { BoardView } from './view';
 
-/** Sharp also when the board stands small on the screen. */
+/** For a sharp picture also of a small board. */
 const LEAST_WIDTH_PIXELS = 1920;
 
 /**
- * The shown page as one PNG: background, courseware and drawings, painted anew, so that equal boards give
- * equal pictures. A video that must not be read back is left out rather than losing the whole.
+ * Renders the shown page to a PNG: background, courseware and drawings. Equal boards give equal pictures. A
+ * video from another origin may not be read back (tainted canvas); then courseware and video are left out.
  */
 export function takeSnapshot(surface: Surface, view: BoardView, elements: readonly BoardElement[]): string {
   const width = Math.max(LEAST_WIDTH_PIXELS, Math.round(surface.frame.clientWidth * devicePixelRatio));

@@ -24,21 +24,21 @@ const TOOLS: Record<ToolNumber, { cursor: string; make(host: ToolHost): Tool }> 
   [ToolType.zoom]: { cursor: 'zoom-in', make: (host) => new ZoomTool(host) },
 };
 
-/** The tool in the user's hand, its settings and rights. */
+/** The current tool, its settings and the user's rights. */
 export class Toolbox {
   drawEnabled = true;
   accessibleUsers?: Set<string>;
   readonly brush = { thickness: 50, color: '#ff0000', hasArrow: false };
   readonly text = { size: 320, color: '#ff0000' };
   zoomStep = 25;
-  /** Off: tools without a picture of their own show a plain arrow. */
+  /** Off: tools without a cursor image show the default arrow. */
   systemCursors = true;
-  /** Pictures by tool; the zoom tool's second one stands under its system cursor. */
+  /** Cursor images by tool number; the zoom tool's second one has its system cursor as key. */
   private readonly cursors = new Map<number | string, CursorImage>();
   private number: ToolNumber = ToolType.pen;
   private tool: Tool;
-  /** Where the tool was put down last: what is finished later belongs there. */
-  private boardInHand?: string;
+  /** Board on which the current input began; its end is recorded there too. */
+  private inputBoard?: string;
   private readonly input: PointerInput;
   private readonly host: ToolHost;
 
@@ -47,7 +47,7 @@ export class Toolbox {
     private readonly surface: Surface,
   ) {
     const { state } = core;
-    const boardId = () => this.boardInHand ?? state.page().id;
+    const boardId = () => this.inputBoard ?? state.page().id;
     this.host = {
       state,
       surface,
@@ -69,7 +69,7 @@ export class Toolbox {
     this.input = new PointerInput(surface, {
       tool: () => this.tool,
       mayDraw: () => this.drawEnabled,
-      onDown: () => (this.boardInHand ??= state.page().id),
+      onDown: () => (this.inputBoard ??= state.page().id),
     });
     this.showCursor();
   }
@@ -79,26 +79,26 @@ export class Toolbox {
   }
 
   enable(flag: boolean): void {
-    if (!flag) this.putDown();
+    if (!flag) this.finishInput();
     this.drawEnabled = flag;
     this.showCursor();
   }
 
   choose(number: number): void {
     if (!Object.hasOwn(TOOLS, number)) return;
-    this.putDown();
+    this.finishInput();
     this.number = number as ToolNumber;
     this.tool = TOOLS[this.number].make(this.host);
     this.showCursor();
   }
 
-  /** Ends what is under way: another page comes, or the right to draw goes. */
-  putDown(): void {
+  /** Finishes or cancels an unfinished input, before the page or the right to draw changes. */
+  finishInput(): void {
     this.tool.leave?.();
-    this.boardInHand = undefined;
+    this.inputBoard = undefined;
   }
 
-  /** Others have changed the shown board. */
+  /** Call it when others have changed the shown board. */
   follow(): void {
     this.tool.follow?.();
   }
@@ -116,7 +116,7 @@ export class Toolbox {
     else this.surface.setCursor(image, this.systemCursors ? cursor : 'default');
   }
 
-  /** A value that stays the same is not told: callers set it again after every page turn. */
+  /** An unchanged zoom is not sent: callers set it again after every page turn. */
   setZoom(percent: number, x?: number, y?: number, isShared = true): void {
     if (!Number.isFinite(percent)) return;
     const page = this.core.state.page();
@@ -128,12 +128,12 @@ export class Toolbox {
       scale === page.scale &&
       cx === Math.round(page.centreX * GRID) &&
       cy === Math.round(page.centreY * GRID);
-    // The end of a drag is told although the own board stands there already.
+    // The end of a drag is always sent: only some of its steps were.
     if (!isSame || x !== undefined) this.core.act({ action: 301, scale, cx, cy }, { isShared });
   }
 
   destroy(): void {
-    this.putDown();
+    this.finishInput();
     this.input.destroy();
   }
 }

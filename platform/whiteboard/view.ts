@@ -11,7 +11,7 @@ import type { BoardFile } from './model/outline';
 const SLIDES_STATUS: Record<PageStatus, number> = { loading: 1, loaded: 2, timeout: 4, failed: 5 };
 const DOCUMENT_STATUS: Record<PageStatus, number> = { loading: 1, loaded: 2, failed: 4, timeout: 5 };
 
-/** Shows the state and tells the callers what has become of it, own and others' changes alike. */
+/** Draws the state and raises the board's events, for own and others' changes alike. */
 export class BoardView {
   readonly media: MediaBox;
   private readonly courseware: CoursewareView;
@@ -28,21 +28,21 @@ export class BoardView {
   }
 
   reflect(changes: Change[], origin: Origin): void {
-    // The whole history appears at once when it has been read.
+    // `showAll` follows when the whole history has been read.
     if (origin === 'history') return;
-    // Events first: what is loaded for a change reports its own state after them.
+    // Events first: loading a file raises status events, which must come after them.
     for (const change of changes) this.tell(change, origin);
     for (const change of changes) this.draw(change);
     for (const change of changes) this.play(change, origin);
   }
 
-  /** Brings the whole state on the screen at once. */
+  /** Draws the whole state. */
   showAll(): void {
     this.showPage();
     this.media.followAll();
   }
 
-  /** Loads and paints everything anew that has failed. */
+  /** Loads failed files again and redraws. */
   retry(): void {
     this.core.state.steps.clear();
     this.media.retry();
@@ -51,7 +51,7 @@ export class BoardView {
     this.showPage();
   }
 
-  /** The shown page as others must hear of it; a switch to the file already shown is told too. */
+  /** Raises the events of a page change; `isSwitch` adds the one of a file change. */
   tellShown(isSwitch: boolean): void {
     const { state } = this.core;
     this.events.emit('TEB_GOTOBOARD', state.page().id, state.file().id);
@@ -138,7 +138,7 @@ export class BoardView {
     const { outline } = this.core.state;
     switch (change.kind) {
       case 'boardAdded':
-        // The one who adds it hears of it inside the call.
+        // For own boards `addBoard` raises it synchronously.
         if (origin === 'others') events.emit('TEB_ADDBOARD', [change.id], change.fid);
         break;
       case 'boardDeleted':
@@ -178,7 +178,7 @@ export class BoardView {
     if (state.steps.has(file.id)) return;
     state.steps.set(file.id, []);
     const steps = await readSteps(file).catch(() => undefined);
-    // The next page turn asks again.
+    // The next page change tries again.
     if (!steps) return void state.steps.delete(file.id);
     state.steps.set(file.id, steps);
     if (state.outline.currentFile === file.id && steps.some((count) => count > 1)) this.tellStep();

@@ -1,6 +1,6 @@
 import type { SyncRecord } from './wire';
 
-/** Records come from other people's machines: a broken one is dropped before it touches anything. */
+/** Validation of records from other clients. Invalid ones are dropped. */
 
 type Check = (value: any) => boolean;
 
@@ -70,8 +70,8 @@ export function isSyncRecord(value: unknown): value is SyncRecord {
 }
 
 /**
- * A record from elsewhere, or nothing when it is broken. Simple clients keep no clock: what they do comes
- * after everything known here. Their clearings name the elements, which is the same as hiding them.
+ * Validates a record; undefined when it is invalid. Simple clients send no clock: their changes count as the
+ * latest. Their "clear" lists the elements, so it is read as hiding them.
  */
 export function readRecord(record: any, nextClock: number): SyncRecord | undefined {
   const value = { clock: nextClock, ...record?.value };

@@ -1,4 +1,4 @@
-/** What boards tell each other and the history. Coordinates are whole numbers 0 to 10000 of the board. */
+/** Sync records of the whiteboard. Coordinates are integers from 0 to 10000 across the board. */
 
 export { isSyncRecord, readRecord } from './wire-check';
 
@@ -16,17 +16,17 @@ export interface Extent {
   h: number;
 }
 
-/** Highest element number of each instance that the clearing member had seen. */
+/** Highest element number of each instance that the member knew when clearing the board. */
 export type SeenElements = Record<string, number>;
 
 export type FileKind = 'default' | 'slides' | 'document' | 'video';
 
 export type DrawingAction =
-  /** Part of a stroke; the first part has its thickness and colour, the last its end. */
+  /** Part of a stroke. The first part has `w` and `c`, the last one `end`. */
   | {
       action: 2;
       el: string;
-      /** Last point of this part, for the name label beside it. */
+      /** Last point of this part: rooms show the operator's name there. */
       x: number;
       y: number;
       /** First point, then differences. */
@@ -34,7 +34,7 @@ export type DrawingAction =
       w?: number;
       c?: string;
       end?: 1;
-      /** Only in histories: the whole line, in place of its parts. */
+      /** Only in histories: the whole stroke, merged from its parts. */
       whole?: 1;
     }
   /** Line, oval or rectangle. */
@@ -48,7 +48,7 @@ export type DrawingAction =
       c: string;
       arrow?: 1;
     }
-  /** Text; `w` is its width as its writer saw it, so that everybody reckons with the same box. */
+  /** Text. `w` is its width as measured by the author, so that all members have the same box. */
   | { action: 4; el: string; at: Point; w?: number; text: string; size: number; c: string }
   /** Picture. */
   | { action: 5; el: string; at: Point; size: Extent; url: string }
@@ -59,7 +59,7 @@ export type DrawingAction =
   /** Board cleared. */
   | { action: 9; seen: SeenElements };
 
-/** Everything but the drawings: files, boards, what is shown and what plays. */
+/** Files, boards, the shown page and media playback. */
 export type OutlineAction =
   /** Board added (101) or deleted (102). */
   | { action: 101 | 102; fid: string; id: string }
@@ -81,7 +81,7 @@ export type OutlineAction =
 /** 13: where a laser pointer is. */
 export type BoardAction = DrawingAction | OutlineAction | { action: 13; x: number; y: number };
 
-/** A jump is the running state with its new time, so that the last record alone tells a newcomer all. */
+/** Seeking sends the current state with the new time, so that the last record is enough for late joiners. */
 export type MediaCommand = 'play' | 'pause';
 
 export interface SyncValue {
@@ -90,14 +90,14 @@ export interface SyncValue {
   /** Always one. */
   actions: [BoardAction];
   /**
-   * Logical clock of the change. With the instance it orders concurrent changes the same way for
-   * everybody, in whatever order they arrive.
+   * Logical clock. Together with the instance it gives concurrent changes the same order at all members,
+   * whatever the order of arrival.
    */
   clock: number;
 }
 
 export interface SyncRecord {
-  /** Board instance and its running number; 0 for passing things that nobody has to catch up on. */
+  /** Board instance and sequence number; 0 for transient records, which are not stored. */
   seq: [instance: string, number: number];
   value: SyncValue;
 }
@@ -114,7 +114,7 @@ export interface HistoryAnswer {
   now: number;
 }
 
-/** Place of a change in the order that holds for everybody: first the clock, then the instance. */
+/** Position of a change in the order common to all members: by clock, then by instance. */
 export interface Stamp {
   clock: number;
   instance: string;
@@ -126,7 +126,7 @@ export function isLater(stamp: Stamp, than: Stamp | undefined): boolean {
   return stamp.instance > than.instance;
 }
 
-/** Of several changes to one subject only the last still tells anything. */
+/** Key of a value that each change overwrites, so that only its last record matters. */
 export function subjectOf(action: BoardAction, boardId: string): string | undefined {
   switch (action.action) {
     case 301:
@@ -143,7 +143,7 @@ export function subjectOf(action: BoardAction, boardId: string): string | undefi
   }
 }
 
-/** The file that a board belongs to; "DEFAULT" for the boards of the default file. */
+/** File part of a board id; "DEFAULT" for boards of the default file. */
 export function fileOf(boardId: string): string {
   return boardId.slice(boardId.lastIndexOf('#') + 1);
 }
@@ -159,7 +159,7 @@ export function covers(seen: SeenElements, id: string): boolean {
   return Object.hasOwn(seen, instance) && number <= seen[instance]!;
 }
 
-/** x, y, x, y …: the first point, then differences, which are short as text. */
+/** Delta-encodes x, y, x, y … to save characters. */
 export function packPoints(points: readonly number[]): number[] {
   return points.map((value, index) => (index < 2 ? value : value - points[index - 2]!));
 }
@@ -170,14 +170,14 @@ export function unpackPoints(packed: readonly number[]): number[] {
   return points;
 }
 
-/** Credentials travel in headers, never in addresses. */
+/** Headers for the credentials, which must not appear in addresses and so in logs. */
 export const BOARD_HEADERS = {
   appId: 'x-board-app',
   userId: 'x-board-user',
   signature: 'x-board-signature',
 } as const;
 
-/** State of a document that a board has handed in to become page pictures. */
+/** Progress of a document's conversion to page pictures. */
 export interface TranscodeState {
   status: 'QUEUED' | 'PROCESSING' | 'FINISHED' | 'ERROR';
   /** 0 to 100 */

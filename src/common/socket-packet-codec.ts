@@ -1,6 +1,6 @@
 /**
- * Requests to the message gateway: one text whose first units are numbers (four for the request id, one
- * for the length of the route), then the route, then the JSON text of the body.
+ * Encoding of requests to the message gateway: a string with a header of UTF-16 units (four for the request
+ * id, one for the length of the route), the route, and the body as JSON.
  */
 const HEADER_UNITS = 5;
 const LONGEST_ROUTE = 255;

@@ -14,7 +14,7 @@ type StrokePart = Extract<BoardAction, { action: 2 }>;
 
 const stampOf = ({ seq: [instance], value: { clock } }: StoredRecord): Stamp => ({ clock, instance });
 
-/** The parts of one finished line as a single record. */
+/** Merges the parts of a finished stroke into one record. */
 export function joinParts(parts: StoredRecord[]): StoredRecord {
   const inOrder = parts.toSorted((one, other) => one.value.clock - other.value.clock);
   const actions = inOrder.map(({ value }) => value.actions[0] as StrokePart);
@@ -29,7 +29,7 @@ function note(stamps: Map<string, Stamp>, name: string, stamp: Stamp): void {
   if (isLater(stamp, stamps.get(name))) stamps.set(name, stamp);
 }
 
-/** Elements that are hidden. Should one come back, the boards ask again. */
+/** Ids of the hidden elements. When one is shown again, boards read the history anew. */
 function hiddenElements(records: StoredRecord[]): Set<string> {
   const hidden = new Map<string, Stamp>();
   const shown = new Map<string, Stamp>();
@@ -51,8 +51,8 @@ function hiddenElements(records: StoredRecord[]): Set<string> {
 }
 
 /**
- * What a newcomer has to read: everything but what later records made void. Those that wipe stay in: what
- * they wipe may still be on its way here.
+ * Records for a member who joins late: all but those that later ones have overwritten. Erasing records stay,
+ * because the elements that they erase may arrive later.
  */
 export function withoutVoid(records: StoredRecord[]): StoredRecord[] {
   const hidden = hiddenElements(records);

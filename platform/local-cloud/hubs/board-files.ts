@@ -20,7 +20,7 @@ const PICTURE_ENDINGS: Record<string, string> = {
   'image/svg+xml': 'svg',
 };
 
-/** Pictures that members put on boards, and documents that boards hand in to become page pictures. */
+/** Stores pictures for boards, and converts documents to page pictures. */
 export function createBoardFiles(services: CloudServices) {
   const { dataFolder, origin, log } = services;
   const folder = join(dataFolder, 'boards', 'pictures');
@@ -33,7 +33,7 @@ export function createBoardFiles(services: CloudServices) {
     const picture = await readBody(request, LARGEST_FILE_BYTES);
     const name = `${createHash('sha256').update(picture).digest('hex').slice(0, 32)}.${ending}`;
     await mkdir(folder, { recursive: true });
-    // Somebody may be reading the same picture: it never stands there in half.
+    // Write to a temporary file, then rename: readers never see a partial file.
     const unfinished = join(folder, randomUUID());
     await writeFile(unfinished, picture);
     await rename(unfinished, join(folder, name));

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { isSyncRecord, type StoredRecord, type SyncRecord } from '../../whiteboard/wire';
 import { BoardRecords } from './board-records';
 
-/** One class's records: in memory once asked for, on disk line by line. */
+/** One class's records, in memory and as JSON lines on disk. */
 export class BoardHistory {
   private records = new BoardRecords();
   private writing: Promise<void> = Promise.resolve();
@@ -22,7 +22,7 @@ export class BoardHistory {
         const { at, n, ...record } = JSON.parse(line || '{}') as StoredRecord;
         if (isSyncRecord(record)) history.records.add(record, at, n);
       } catch {
-        // The last line of a server that was cut off in the middle of a write.
+        // An incomplete last line: the server ended while writing it.
       }
     }
     return history;
@@ -32,7 +32,7 @@ export class BoardHistory {
     return this.records.nextClock;
   }
 
-  /** Answers the number of the last record. */
+  /** Returns the number of the last record. */
   add(records: SyncRecord[], at: number): number {
     const added = records.flatMap((record) => this.records.add(record, at) ?? []);
     const lines = added.map((record) => `${JSON.stringify(record)}\n`).join('');

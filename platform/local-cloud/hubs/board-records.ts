@@ -1,11 +1,11 @@
 import type { StoredRecord, SyncRecord } from '../../whiteboard/wire';
 import { joinParts, withoutVoid } from './board-compaction';
 
-/** One class's records in memory: each once, finished lines in one piece. */
+/** One class's records in memory, without duplicates and with finished strokes merged. */
 export class BoardRecords {
   private readonly records = new Map<number, StoredRecord>();
   private readonly known = new Set<string>();
-  /** Lines that are still being drawn. */
+  /** Parts of unfinished strokes, by element. */
   private readonly parts = new Map<string, StoredRecord[]>();
   private lastNumber = 0;
   private lastClock = 0;
@@ -14,12 +14,12 @@ export class BoardRecords {
     return this.lastNumber;
   }
 
-  /** Later than everything that has come. */
+  /** Logical clock for a new record: later than all known ones. */
   get nextClock(): number {
     return this.lastClock + 1;
   }
 
-  /** Gives the record its number, or nothing when it has come before: after a lost answer it comes again. */
+  /** Numbers the record. Returns undefined for a duplicate, as clients send after a lost answer. */
   add(record: SyncRecord, at: number, n = this.lastNumber + 1): StoredRecord | undefined {
     const key = record.seq.join(' ');
     if (this.known.has(key)) return undefined;
@@ -31,7 +31,7 @@ export class BoardRecords {
     return stored;
   }
 
-  /** What has come after the record `after`; from the beginning only what still counts. */
+  /** Records after number `after`; from 0 without those that later ones have overwritten. */
   read(after: number): StoredRecord[] {
     const all = [...this.records.values()];
     return after > 0 ? all.filter(({ n }) => n > after) : withoutVoid(all);

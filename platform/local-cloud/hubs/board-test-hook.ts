@@ -1,7 +1,7 @@
 import { BIG_CLASS_APP_ID, PUBLIC_CLASS_APP_ID } from '../app-ids';
 import type { BoardHistory } from './board-history';
 
-/** Faults on demand for outside tests; alive in test mode only. */
+/** Lets outside tests cause faults of the whiteboard's server. */
 export class BoardTestHook {
   private readonly errors = new Map<string, number>();
   private readonly addresses = new Set<string>();
@@ -9,12 +9,12 @@ export class BoardTestHook {
 
   constructor(private readonly historyOf: (appId: string, classId: string) => Promise<BoardHistory>) {}
 
-  /** Whether this file is not to be had. */
+  /** Whether a test has ordered this address to fail. */
   fails({ href }: URL): boolean {
     return this.addresses.has(href);
   }
 
-  /** Code of the error with which this member's next reading fails. */
+  /** Error code ordered for this member's next read of the history. */
   async faultOf(userId: string): Promise<number | undefined> {
     if (this.delay > 0) await new Promise((resolve) => setTimeout(resolve, this.delay));
     const status = this.errors.get(userId);

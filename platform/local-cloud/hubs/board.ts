@@ -14,7 +14,7 @@ const VIDEO_STATE = 701;
 const LASER = 13;
 const ADDRESS = /^\/local\/board\/([^/]+)\/(records|files|documents)(?:\/(\w+(?:\.[a-z]+)?))?$/;
 
-/** Who draws is told by the signature, never by the record; a student does not steer videos. */
+/** Valid records, with the operator set from the signature. Students may not control videos. */
 function acceptable(records: unknown, userId: string, nextClock: number): SyncRecord[] {
   if (!Array.isArray(records)) return [];
   const isStudent = userId.includes('lu_');
@@ -29,7 +29,7 @@ function acceptable(records: unknown, userId: string, nextClock: number): SyncRe
     });
 }
 
-/** History and files of the whiteboards. */
+/** Whiteboard server: history, pictures and document conversion. */
 export const createBoardHub: AreaFactory = (services) => {
   const { signatures, dataFolder, log, world } = services;
   const histories = new Map<string, Promise<BoardHistory>>();
@@ -97,7 +97,7 @@ export const createBoardHub: AreaFactory = (services) => {
         const [, classId = '', kind, name] = ADDRESS.exec(address.pathname) ?? [];
         if (!kind) return false;
         const member = memberOf(request, classId);
-        // Pictures are shown by plain elements, which send no headers; their names cannot be guessed.
+        // <img> elements send no headers, so reading needs no signature; the names cannot be guessed.
         if (!member && !(kind === 'files' && name)) {
           sendJson(response, { message: 'The signature is not valid' }, 403);
         } else if (member && kind === 'records') {

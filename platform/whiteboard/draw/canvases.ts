@@ -11,7 +11,7 @@ import { areaOf, paintElement, type Sheet } from './paint';
 import { PictureStore } from './pictures';
 
 const LARGEST_SIDE_PIXELS = 4096;
-/** A magnified board shows its old pixels until the hand that zooms rests: painting anew takes time. */
+/** Debounce of redrawing at a new zoom; until then the old pixels are scaled. */
 const SHARPEN_MS = 150;
 
 function isSettled(element: BoardElement): boolean {
@@ -19,8 +19,8 @@ function isSettled(element: BoardElement): boolean {
 }
 
 /**
- * Two canvases: finished elements stand on one, on the other what still changes in somebody's hand. All
- * changes of a frame are painted together, and only where something changed.
+ * Two canvases, one for finished elements, one for those being drawn or dragged. Changes are painted once per
+ * animation frame, and only in the changed areas.
  */
 export class Canvases {
   readonly settled = document.createElement('canvas');
@@ -47,7 +47,7 @@ export class Canvases {
     clearTimeout(this.sharpening);
     const isOtherSize = sheet.width !== width || sheet.height !== height;
     const isSharp = pixelRatio === this.pixelRatio;
-    // Another page is painted anew in any case.
+    // With a full redraw pending there is nothing to debounce.
     if (isOtherSize || (!isSharp && this.everything)) this.adopt(sheet, pixelRatio);
     else if (!isSharp) {
       this.sharpening = setTimeout(() => this.adopt(sheet, pixelRatio), SHARPEN_MS);
@@ -74,13 +74,13 @@ export class Canvases {
     this.schedule();
   }
 
-  /** What the own hand draws out, moves or sizes; it stands above the others until it is let go. */
+  /** Elements being dragged by this user, drawn above all others until the next call. */
   hold(elements: BoardElement[]): void {
     this.held = new Set(elements);
     this.schedule();
   }
 
-  /** Without areas the whole board. */
+  /** Redraws these areas, by default the whole board. */
   redraw(areas?: PaintedBox[]): void {
     if (areas) this.stale.push(...areas);
     else this.everything = true;
@@ -122,7 +122,7 @@ export class Canvases {
       this.repaint(context, { x: 0, y: 0, w: this.sheet.width, h: this.sheet.height });
       return;
     }
-    // What others began earlier lies below what stands already; such places are painted anew in order.
+    // A new element that was begun earlier lies below existing ones, so its area is redrawn in order.
     const top = this.elements().slice(-additions.length);
     const isOnTop = stale.length === 0 && top.every((element, index) => element === additions[index]);
     if (isOnTop) {
@@ -134,7 +134,7 @@ export class Canvases {
     if (areas.length > 0) this.repaint(context, areas.reduce(union));
   }
 
-  /** The area grows to whole pixels: half a pixel would be painted twice and show as an edge. */
+  /** Rounds the area to whole pixels: partly covered ones would be painted twice and show as edges. */
   private repaint(context: CanvasRenderingContext2D, area: Box): void {
     const left = Math.floor(area.x * this.pixelRatio);
     const top = Math.floor(area.y * this.pixelRatio);

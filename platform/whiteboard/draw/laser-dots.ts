@@ -3,7 +3,7 @@ import { GRID, type Point } from '../wire';
 const REST_MS = 1500;
 const FADE_MS = 300;
 
-/** Red dots where members point; each goes out when its pointer rests. */
+/** Laser pointers of all members; each disappears when it has not moved for a while. */
 export class LaserDots {
   private readonly dots = new Map<string, { dot: HTMLElement; timer?: ReturnType<typeof setTimeout> }>();
 
@@ -23,7 +23,6 @@ export class LaserDots {
     }, REST_MS);
   }
 
-  /** Another board is shown. */
   clear(): void {
     for (const member of [...this.dots.keys()]) this.remove(member);
   }

@@ -2,7 +2,7 @@ import { GRID } from '../wire';
 import { placed, TEXT_LINE_HEIGHT, type BoardElement, type Box, type PaintedBox } from '../model/elements';
 import { TEXT_FONT } from './style';
 
-/** Pixels of the sheet on which elements are painted. */
+/** Size in pixels of the area that shows the whole board. */
 export interface Sheet {
   width: number;
   height: number;
@@ -10,12 +10,12 @@ export interface Sheet {
 
 export type PictureSource = (url: string) => CanvasImageSource | undefined;
 
-/** Thickness and text sizes are parts of the height, so that a wider board does not fatten them. */
+/** Thickness and text sizes are relative to the height, so they don't depend on the aspect ratio. */
 export function toPixels(size: number, sheet: Sheet): number {
   return (size / GRID) * sheet.height;
 }
 
-/** Smooth line through the middles between neighbouring points. */
+/** Quadratic curves through the midpoints of neighbouring points. */
 function strokePath(points: number[]): Path2D {
   const path = new Path2D();
   const last = points.length - 2;
@@ -63,7 +63,7 @@ function shapePath(element: BoardElement & { kind: 'shape' }, sheet: Sheet): Pat
   return path;
 }
 
-/** Paths are kept as long as nothing about the element or the sheet has changed. */
+/** Cached paths, valid while neither the element nor the sheet changes. */
 const paths = new WeakMap<BoardElement, { key: string; path: Path2D }>();
 
 function pathOf(element: BoardElement & { kind: 'stroke' | 'shape' }, sheet: Sheet): Path2D {
@@ -101,7 +101,7 @@ function paintText(
   context.fillStyle = element.color;
   context.font = `${size}px ${TEXT_FONT}`;
   context.textBaseline = 'alphabetic';
-  // As a text box sets its lines, so that nothing jumps when the box closes.
+  // The same baseline as in the text box, so that the text doesn't move when the box closes.
   const { fontBoundingBoxAscent: ascent, fontBoundingBoxDescent: descent } = context.measureText('字');
   const baseline = (size * TEXT_LINE_HEIGHT + ascent - descent) / 2;
   element.text.split('\n').forEach((line, index) => {
@@ -138,7 +138,7 @@ export function paintElement(
   }
 }
 
-/** The part of the sheet that an element's paint can touch, in its pixels. */
+/** Bounding box of an element's paint, in pixels of the sheet. */
 export function areaOf({ box, margin }: PaintedBox, sheet: Sheet): Box {
   const room = Math.max(12, toPixels(margin, sheet));
   return {

@@ -1,4 +1,4 @@
-/** Pictures on the board, loaded once. One that cannot be loaded or read back is left out. */
+/** Cache of the board's pictures. Those that fail to load are not drawn. */
 export class PictureStore {
   private readonly pictures = new Map<string, HTMLImageElement | 'loading' | 'failed'>();
 
@@ -10,7 +10,7 @@ export class PictureStore {
     return known instanceof HTMLImageElement ? known : undefined;
   };
 
-  /** Gives failed pictures another chance. */
+  /** Failed pictures are loaded again when they are next drawn. */
   retry(): void {
     for (const [url, state] of this.pictures) if (state === 'failed') this.pictures.delete(url);
   }

@@ -3,8 +3,8 @@ import { TEXT_LINE_HEIGHT } from '../model/elements';
 export const TEXT_FONT = "'Noto Sans CJK SC', 'PingFang SC', 'Microsoft YaHei', sans-serif";
 
 /**
- * The board stands in a shadow tree, so that the page's rules and its own keep apart. What belongs to
- * the hand (outlines, handles, laser) keeps its size while the sheet below it is magnified.
+ * Styles of the board's shadow tree, which isolates them from the page's. Divisions by --zoom keep outlines,
+ * handles and laser pointers at the same size on a zoomed board.
  */
 export const STYLE = `
 :host { position: absolute; overflow: hidden; z-index: 0; touch-action: none; user-select: none }

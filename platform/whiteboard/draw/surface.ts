@@ -16,8 +16,8 @@ function layer(name = 'layer'): HTMLDivElement {
 }
 
 /**
- * The board's own elements inside the page element: a frame of the board's ratio, and in it the sheet
- * that zooms and shifts as one: background, courseware, video, finished elements, the stroke in hand.
+ * DOM of the board: a frame with the board's aspect ratio and in it the sheet, which is zoomed and moved as a
+ * whole. Its layers from below: background, courseware, video, the two canvases, tools.
  */
 export class Surface {
   readonly frame = document.createElement('div');
@@ -41,7 +41,7 @@ export class Surface {
     style.replaceSync(STYLE);
     root.adoptedStyleSheets = [style];
     root.append(this.sheet);
-    // Below the page's own elements, which show member videos above the drawing.
+    // First child, below the page's own elements: rooms show member videos above the drawing.
     host.prepend(this.frame);
     this.resize();
   }
@@ -55,7 +55,7 @@ export class Surface {
     this.resize();
   }
 
-  /** Fits the board whole into its element; whole pixels keep its lines sharp. */
+  /** Fits the board into its container, rounded to whole pixels for sharp lines. */
   resize(): void {
     const { clientWidth, clientHeight } = this.host;
     const width = Math.floor(Math.min(clientWidth, clientHeight * this.ratio));
@@ -67,13 +67,13 @@ export class Surface {
     this.applyZoom();
   }
 
-  /** Scale from 1 up; x and y (0 to 1) are the point of the board in the middle of the frame. */
+  /** `scale` is at least 1; x and y (0 to 1) are the board's point at the centre of the frame. */
   setZoom(scale: number, x: number, y: number): void {
     this.zoom = { scale, x, y };
     this.applyZoom();
   }
 
-  /** The same point as a place that the frame can really centre on. */
+  /** Limits the centre so that the frame stays within the board. */
   clampCentre(scale: number, centre: number): number {
     const half = 0.5 / scale;
     return Math.min(1 - half, Math.max(half, centre));
@@ -91,12 +91,12 @@ export class Surface {
     }));
   }
 
-  /** So many pixels of the screen on the board's grid. */
+  /** Converts screen pixels to grid units. */
   pixelsToGrid(pixels: number): number {
     return (pixels / Math.max(1, this.frame.clientHeight * this.zoom.scale)) * GRID;
   }
 
-  /** Media controls and text boxes keep their own pointer events. */
+  /** False on media controls and text boxes, which handle pointer events themselves. */
   isDrawingPlace(event: Event): boolean {
     const [target] = event.composedPath();
     return target === this.frame || target === this.sheet;

@@ -3,7 +3,7 @@ import { touches } from '../model/hit';
 import { removal } from '../sync/undo';
 import type { Tool, ToolHost } from './tool';
 
-/** Wipes whole elements that it passes over. One stroke of the hand is one step to undo. */
+/** Erases every element that it touches, as a whole. One drag is one undo step. */
 export class Eraser implements Tool {
   private last?: Point;
   private wiped: string[] = [];
@@ -45,7 +45,7 @@ export class Eraser implements Tool {
   }
 }
 
-/** A quick hand leaves wide gaps between its points; nothing in them may be missed. */
+/** Interpolates between pointer events, so that fast moves skip no element. */
 function between(from: Point, to: Point, step: number): Point[] {
   const count = Math.max(1, Math.ceil(Math.hypot(to.x - from.x, to.y - from.y) / Math.max(step, 20)));
   return Array.from({ length: count }, (_, index) => {

@@ -4,7 +4,7 @@ import type { Tool, ToolHost } from './tool';
 
 const PACE_MS = 100;
 
-/** Shows the others where the pointer is. Works without the right to draw. */
+/** Sends the pointer's position to the others. Works without the right to draw. */
 export class Laser implements Tool {
   private at?: Point;
   private timer?: ReturnType<typeof setTimeout>;

@@ -4,15 +4,15 @@ import { extendStroke } from '../model/strokes';
 import { addition } from '../sync/undo';
 import type { Tool, ToolHost } from './tool';
 
-/** Others see the line grow with every frame. */
+/** Interval of sending the parts of a stroke: about one animation frame. */
 const PART_MS = 15;
 const POINTS_PER_PART = 200;
-/** Closer points add nothing to the line but length to the messages. */
+/** Closer points are dropped to shorten the messages. */
 const LEAST_DISTANCE = 8;
 
 interface Line {
   element: StrokeElement;
-  /** Coordinates that have left already. */
+  /** Number of coordinates already sent. */
   sent: number;
   sentAt: number;
   timer?: ReturnType<typeof setTimeout>;

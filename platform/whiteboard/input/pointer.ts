@@ -3,13 +3,13 @@ import type { Tool } from './tool';
 
 export interface PointerRules {
   tool(): Tool;
-  /** Without the right to draw only hovering reaches the tool. */
+  /** Without the right to draw, tools get `hover` events only. */
   mayDraw(): boolean;
-  /** A tool is put down on the shown board. */
+  /** Called before a tool's `down`. */
   onDown(): void;
 }
 
-/** Brings the browser's pointer events to the tool in hand; one pointer draws at a time. */
+/** Passes the browser's pointer events to the current tool; a second pointer is ignored meanwhile. */
 export class PointerInput {
   private pointer?: number;
   private readonly listeners = new AbortController();

@@ -7,14 +7,14 @@ import type { PointerStep, Tool, ToolHost } from './tool';
 const REACH_PIXELS = 8;
 const CLICK_PIXELS = 4;
 const LEAST_SIDE = 50;
-/** So much of what is moved stays on the board, else nobody could take hold of it again. */
+/** Least part of a moved element that stays on the board, so that it can be moved back. */
 const LEFT_ON_BOARD = 200;
 
 type Grip = { from: Point; boxes: Box[]; moved: boolean } & (
   { kind: 'frame' } | { kind: 'move' } | { kind: 'size'; corner: Corner }
 );
 
-/** Selects by a click or, where allowed, by a frame; moves what is selected and sizes it by its corners. */
+/** Selects by click or, with `withFrame`, by a dragged frame; moves and resizes the selection. */
 export class SelectTool implements Tool {
   private selected: BoardElement[] = [];
   private grip?: Grip;
@@ -87,14 +87,14 @@ export class SelectTool implements Tool {
     this.select([]);
   }
 
-  /** Others may have moved or wiped what is selected here. */
+  /** Updates the selection after others have moved or erased elements. */
   follow(): void {
     if (this.grip || this.selected.length === 0) return;
     const { drawings } = this.host.state;
     this.select(this.selected.filter(({ id, hidden }) => !hidden && drawings.find(id)));
   }
 
-  /** What is still being dragged goes back to where everybody else sees it. */
+  /** Cancels a drag: the elements return to the position that the others see. */
   private letGo(): void {
     const { grip } = this;
     this.grip = undefined;
@@ -120,7 +120,7 @@ export class SelectTool implements Tool {
     this.host.remember({ back, again });
   }
 
-  /** The uppermost element there. */
+  /** The topmost element at this point, or none. */
   private elementsAt({ x, y }: Point): BoardElement[] {
     const { aspect } = this.host.surface;
     const reach = this.host.surface.pixelsToGrid(REACH_PIXELS);
@@ -152,7 +152,7 @@ function moved(boxes: Box[], from: Point, to: Point): Box[] {
   return boxes.map((box) => ({ ...box, x: box.x + dx, y: box.y + dy }));
 }
 
-/** All selected elements grow together from the opposite corner and keep their proportions. */
+/** Scales all selected elements together, with the opposite corner fixed and the aspect ratio kept. */
 function sized(boxes: Box[], corner: Corner, from: Point, to: Point): Box[] {
   const all = boxes.reduce(union);
   const fixed = { x: corner.x ? all.x : all.x + all.w, y: corner.y ? all.y : all.y + all.h };

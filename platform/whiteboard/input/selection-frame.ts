@@ -16,7 +16,7 @@ const CORNERS: Corner[] = [
   { x: 1, y: 1 },
 ];
 
-/** The outline around what is selected, with a handle at each corner. */
+/** Outline of the selection with a handle at each corner. */
 export class SelectionFrame {
   private readonly outline = document.createElement('div');
   private readonly handles = CORNERS.map(({ x, y }) => {
@@ -29,10 +29,10 @@ export class SelectionFrame {
 
   constructor(private readonly layer: HTMLElement) {}
 
-  /** `isDrawnOut`: the frame that the hand still pulls over the board. */
-  show({ x, y, w, h }: Box, isDrawnOut = false): void {
-    this.outline.className = isDrawnOut ? 'selection frame' : 'selection';
-    this.outline.replaceChildren(...(isDrawnOut ? [] : this.handles));
+  /** `isSelecting`: the frame with which the user is selecting, without handles. */
+  show({ x, y, w, h }: Box, isSelecting = false): void {
+    this.outline.className = isSelecting ? 'selection frame' : 'selection';
+    this.outline.replaceChildren(...(isSelecting ? [] : this.handles));
     Object.assign(this.outline.style, {
       left: `${(x / GRID) * 100}%`,
       top: `${(y / GRID) * 100}%`,

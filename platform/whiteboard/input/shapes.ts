@@ -3,7 +3,7 @@ import { boxAround, toGrid, type ShapeElement } from '../model/elements';
 import { addition } from '../sync/undo';
 import type { PointerStep, Tool, ToolHost } from './tool';
 
-/** A line, oval or rectangle drawn out from corner to corner; with Shift as wide as high. */
+/** Draws lines, ovals and rectangles by dragging; Shift gives equal sides. */
 export class ShapeTool implements Tool {
   private from?: Point;
   private to?: Point;

@@ -16,7 +16,7 @@ export class TextTool implements Tool {
   constructor(private readonly host: ToolHost) {}
 
   down({ x, y, event }: PointerStep): void {
-    // The click would take the focus away from the new box again.
+    // Otherwise the click would take the focus from the new text box.
     event.preventDefault();
     if (this.box) return this.leave();
     const { size, color } = (this.style = { ...this.host.text });
@@ -37,7 +37,7 @@ export class TextTool implements Tool {
       color,
     });
     box.addEventListener('keydown', (key) => {
-      // Letters and arrows belong to the text, not to the page's shortcuts.
+      // Typing must not trigger the page's keyboard shortcuts.
       key.stopPropagation();
       if (key.key === 'Escape' && !key.isComposing) this.leave();
     });
@@ -69,7 +69,7 @@ export class TextTool implements Tool {
   }
 }
 
-/** The text with the line breaks that the box made at the board's edge. */
+/** The text with the box's soft line breaks turned into real ones. */
 function asShown(box: HTMLTextAreaElement): string {
   const copy = document.createElement('div');
   copy.className = box.className;

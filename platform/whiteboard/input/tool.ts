@@ -24,7 +24,7 @@ export function clampScale(scale: number): number {
   return Math.round(Math.min(300, Math.max(100, scale)));
 }
 
-/** What tools may do with the board. */
+/** Interface of the board for its tools. */
 export interface ToolHost {
   readonly state: BoardState;
   readonly surface: Surface;
@@ -35,13 +35,13 @@ export interface ToolHost {
   /** Visible elements that this user may erase, move and size: students only their own. */
   changeable(): BoardElement[];
   newElementId(): string;
-  /** Applies, hands out and stores an own action. */
+  /** Applies, sends and stores an action of this user. */
   act(action: BoardAction): void;
-  /** Hands out and stores only: the state has it already. */
+  /** Sends and stores an action that is applied already. */
   tell(action: BoardAction): void;
-  /** Keeps what `undo` needs. */
+  /** Adds an undo step. */
   remember(step: Undoable): void;
-  /** While the hand still drags, the others get only some of the steps. */
+  /** `isShared` is false for the steps of a drag that are not sent. */
   setZoom(scale: number, x: number, y: number, isShared?: boolean): void;
   /** A system cursor, until the tool shows another one. */
   showCursor(cursor: string): void;
@@ -59,7 +59,7 @@ export interface Tool {
   /** The pointer moves over the board without being pressed. */
   hover?(at: Point, event: PointerEvent): void;
   up?(at: PointerStep): void;
-  /** Another tool, page or board comes: finish or drop what is under way. */
+  /** Before another tool or page: finish or cancel an unfinished input. */
   leave?(): void;
   /** Others have changed elements of the shown board. */
   follow?(): void;

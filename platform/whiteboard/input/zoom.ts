@@ -2,10 +2,10 @@ import { GRID, type Point } from '../wire';
 import { clampScale, type PointerStep, type Tool, type ToolHost } from './tool';
 
 const CLICK_PIXELS = 4;
-/** Others see a drag in these steps and its end. */
+/** Interval of sending a drag's position; its end is always sent. */
 const PACE_MS = 100;
 
-/** A click comes nearer at that place, with Alt it goes away; dragging shifts the board. */
+/** A click zooms in at that point, with Alt out; dragging moves the board. */
 export class ZoomTool implements Tool {
   private grip?: { clientX: number; clientY: number; centreX: number; centreY: number; sharedAt: number };
 
@@ -56,7 +56,7 @@ export class ZoomTool implements Tool {
     const { scale, centreX, centreY } = this.host.state.page();
     const next = clampScale(scale + direction * this.host.zoomStep());
     if (next === scale) return;
-    // The point under the pointer stays there.
+    // The point under the pointer keeps its place.
     const keep = scale / next;
     const pointX = at.x / GRID;
     const pointY = at.y / GRID;

@@ -26,7 +26,7 @@ export function thumbnail(file: BoardFile, page: Page): string {
   return page.number > 0 ? `${folderOf(file.url)}/thumbnail/${page.number}.jpg` : BLANK;
 }
 
-/** Steps of each page; every page has one where the file says nothing. Rejects without a connection. */
+/** Number of animation steps of each page, 1 by default. Rejects without a connection. */
 export async function readSteps(file: BoardFile): Promise<number[]> {
   const response = await fetch(`${folderOf(file.url)}/h5/steps.json`);
   const steps: unknown = response.ok ? await response.json().catch(() => []) : [];
@@ -46,7 +46,7 @@ function load(address: string): HTMLImageElement {
 /** Shows one page of a transcoded file under the drawing. */
 export class CoursewareView {
   private shown?: { address: string; pageId: string; picture: HTMLImageElement; status: PageStatus };
-  /** The neighbours are ready when a page is turned. */
+  /** Preloaded pictures of the next and previous page and step. */
   private neighbours = new Map<string, HTMLImageElement>();
   private timer?: ReturnType<typeof setTimeout>;
   private readonly reports = new FailureReports();
@@ -62,7 +62,7 @@ export class CoursewareView {
     clearTimeout(this.timer);
     const isReported = this.reports.begin(address);
     const picture = this.neighbours.get(address) ?? load(address);
-    // A step builds on the one before; another page must not show through while this one loads.
+    // While a step loads, the previous one stays visible; another page's picture does not.
     if (this.shown?.pageId !== page.id) this.layer.replaceChildren();
     const shown = { address, pageId: page.id, picture, status: 'loading' as PageStatus };
     this.shown = shown;
@@ -96,7 +96,7 @@ export class CoursewareView {
     this.layer.replaceChildren();
   }
 
-  /** Forgets a page that has failed, so that it is loaded anew. */
+  /** Lets the next `show` load a failed page again. */
   retry(): void {
     const status = this.shown?.status;
     if (status === 'failed' || status === 'timeout') this.shown = undefined;
@@ -121,13 +121,13 @@ export class CoursewareView {
 
   private loadAhead(address: string): HTMLImageElement {
     const picture = load(address);
-    // When its page is turned to, it is loaded anew.
+    // `show` loads it again when its page is reached.
     picture.onerror = () => this.neighbours.delete(address);
     return picture;
   }
 }
 
-/** Fits a picture into the board as the page shows it. */
+/** Draws a picture as `object-fit: contain` shows it. */
 export function drawWhole(
   context: CanvasRenderingContext2D,
   picture: CanvasImageSource,

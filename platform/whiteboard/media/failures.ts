@@ -1,6 +1,7 @@
 /**
- * Callers load the board anew at each reported failure, so the reports must end. The fourth in a row is
- * the last: on it the big class offers its reload button. Who tries again later is told again.
+ * Limits the failure events of a file. Rooms refresh the board at each one, which loads the file again, so
+ * they must stop: after the fourth in a row, at which the big class offers its reload button. A later attempt
+ * counts anew.
  */
 const REPORTS_IN_A_ROW = 4;
 const PAUSE_MS = 2000;
@@ -8,7 +9,7 @@ const PAUSE_MS = 2000;
 export class FailureReports {
   private readonly rows = new Map<string, { count: number; at: number }>();
 
-  /** An address is loaded; answers whether callers are to hear of this attempt. */
+  /** Call it before loading an address; returns whether to raise events for this attempt. */
   begin(address: string): boolean {
     const row = this.rows.get(address);
     if (row && performance.now() - row.at > PAUSE_MS) this.rows.delete(address);

@@ -5,7 +5,7 @@ import { drawWhole } from './courseware';
 import { FailureReports } from './failures';
 import { SyncedPlayer } from './player';
 
-/** The video of a video file and the music of the whole board. */
+/** Players of the shown video file and of the board's music. */
 export class MediaBox {
   videoSync = true;
   audioSync = true;
@@ -41,7 +41,7 @@ export class MediaBox {
     this.showControls(this.controls);
   }
 
-  /** Without controls the member watches only. */
+  /** Without controls the user cannot play, pause or seek. */
   showControls(flag: boolean): void {
     this.controls = flag;
     if (!this.video) return;
@@ -57,7 +57,7 @@ export class MediaBox {
     this.video?.player.follow();
   }
 
-  /** Brings the players in line with the board after its history has been read. */
+  /** Synchronises all players with the state, after the history has been read. */
   followAll(): void {
     const { music } = this.core.state.outline;
     for (const id of this.music.keys()) if (!music.has(id)) this.removeMusic(id);
@@ -100,7 +100,7 @@ export class MediaBox {
   }
 
   playMusic(id: string): void {
-    // What goes wrong with it comes as a status.
+    // Failures are reported as a status.
     void this.musicElement(id)
       ?.play()
       .catch(() => {});
@@ -134,8 +134,8 @@ export class MediaBox {
   }
 
   /**
-   * Callers name videos with the secure scheme, which the local server does not speak. Its files may be
-   * read back for snapshots; others are played as they are.
+   * Rooms pass https addresses, but the local server speaks http only. Its files are loaded with CORS, so that
+   * snapshots can include them; other servers may not support it.
    */
   private load(element: HTMLMediaElement, url: string): void {
     const { server } = this.core.access;

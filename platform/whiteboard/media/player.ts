@@ -15,27 +15,28 @@ export const MediaStatus = {
   playing: 10,
 } as const;
 
-/** Followers may be this far off before they jump. */
+/** Largest difference to the common position before a player seeks. */
 const TOLERANCE_SECONDS = 0.8;
-/** Callers cover the board until a file has loaded or failed. */
+/** Then loading counts as failed: rooms cover the board until they get a status. */
 const ANSWER_MS = 30_000;
 
 export interface PlayerOptions {
   reports: FailureReports;
-  /** What everybody plays or has paused last. */
+  /** Common playback state of the class. */
   media(): MediaState | undefined;
   onStatus(status: number): void;
-  /** The user of this window played, paused or jumped; what others did is only followed. */
+  /** Called when this window's user plays, pauses or seeks; not for changes by others. */
   onOwn(command: MediaCommand, time: number): void;
 }
 
-/** A media element that follows the others and tells what its own user does. */
+/** A media element synchronised with the other members' players. */
 export class SyncedPlayer {
-  /** What everybody's player does. */
+  /** The common state, as last received or sent. */
   private state: MediaCommand = 'pause';
   private isJumping = false;
   private isWaiting = false;
   private isReported = true;
+  private hasFailed = false;
   private timer?: ReturnType<typeof setTimeout>;
   private readonly listeners = new AbortController();
 
@@ -83,21 +84,21 @@ export class SyncedPlayer {
       this.isJumping = true;
       element.currentTime = Math.min(now, element.duration);
     }
-    // A pause right after it ends the attempt; a file that cannot be played says so by itself.
+    // `play` rejects when a pause follows at once; real failures raise an "error" event.
     if (this.state === 'play') void element.play().catch(() => {});
     else element.pause();
   }
 
-  /** The own user leaves it: nobody's player goes on unseen. */
+  /** Pauses for all members, because this user leaves the video. */
   stop(): void {
     if (this.state === 'pause') return;
     this.tell('pause');
     this.element.pause();
   }
 
-  /** Loads a file that has failed once more. */
+  /** Loads a file again that has failed or taken too long. */
   retry(): void {
-    if (!this.element.error) return;
+    if (!this.hasFailed) return;
     this.element.load();
     this.load();
   }
@@ -112,6 +113,7 @@ export class SyncedPlayer {
   }
 
   private load(): void {
+    this.hasFailed = false;
     this.isReported = this.options.reports.begin(this.element.src);
     this.report(MediaStatus.loading);
     clearTimeout(this.timer);
@@ -123,6 +125,7 @@ export class SyncedPlayer {
 
   private begin(): void {
     clearTimeout(this.timer);
+    this.hasFailed = false;
     this.options.reports.succeeded(this.element.src);
     this.isReported = true;
     this.follow();
@@ -130,10 +133,11 @@ export class SyncedPlayer {
 
   private fail(): void {
     clearTimeout(this.timer);
+    this.hasFailed = true;
     this.options.reports.failed(this.element.src);
   }
 
-  /** Once before each "playing": there callers go back to what they showed before the wait. */
+  /** Reports "waiting" once before each "playing", as rooms expect the two in pairs. */
   private wait(): void {
     if (!this.isWaiting) this.report(MediaStatus.waiting);
     this.isWaiting = true;

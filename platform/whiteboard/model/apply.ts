@@ -12,19 +12,19 @@ import {
 import type { BoardState } from './state';
 import { takePart } from './strokes';
 
-/** Part of its size that a letter takes across, where the writer has not measured the text. */
+/** Estimated width of a letter relative to its size, for texts without a measured width. */
 const USUAL_LETTER_WIDTH = 0.5;
 
 export interface ApplyContext {
   operator: string;
   boardId: string;
   stamp: Stamp;
-  /** Milliseconds that the change is old; running media are that much further on. */
+  /** Age of the change in ms, to compute the position of playing media. */
   age: number;
   isPrivate?: boolean;
 }
 
-/** The one road of every change: own, others' and the history's. */
+/** Applies a change to the state; own, others' and historic changes all pass here. */
 export function apply(state: BoardState, action: BoardAction, context: ApplyContext): Change[] {
   if (action.action === 13) {
     return [
@@ -113,7 +113,7 @@ function stroke(state: BoardState, action: StrokePart, context: ApplyContext): C
   const known = state.drawings.find(action.el);
   if (known) return known.kind === 'stroke' ? takePart(known, action, clock) : [];
   if (action.w === undefined || !action.c) {
-    (state.drawings.fateOf(action.el).early ??= []).push({ action, clock });
+    (state.drawings.overridesOf(action.el).early ??= []).push({ action, clock });
     return [];
   }
   const element: StrokeElement = {
@@ -146,11 +146,11 @@ function redraws(elements: BoardElement[]): Change[] {
 }
 
 function place(state: BoardState, id: string, box: Box, stamp: Stamp): Change[] {
-  const fate = state.drawings.fateOf(id);
-  if (!isLater(stamp, fate.boxChanged)) return [];
+  const overrides = state.drawings.overridesOf(id);
+  if (!isLater(stamp, overrides.boxChanged)) return [];
   const element = state.drawings.find(id);
   const before = element && paintedBox(element);
-  Object.assign(fate, { box, boxChanged: stamp });
+  Object.assign(overrides, { box, boxChanged: stamp });
   if (!element || !before || element.hidden) return [];
   return [{ kind: 'redraw', boardId: element.boardId, areas: [before, paintedBox(element)] }];
 }

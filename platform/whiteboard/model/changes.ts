@@ -1,13 +1,13 @@
 import type { BoardElement, PaintedBox, StrokeElement } from './elements';
 import type { Outline } from './outline';
 
-/** What a change did, for drawing and events. */
+/** Effect of an action on the state, for drawing and events. */
 export type Change =
   | { kind: 'grown'; element: StrokeElement }
   | { kind: 'added'; element: BoardElement }
   /** Without areas the whole board. */
   | { kind: 'redraw'; boardId: string; areas?: PaintedBox[] }
-  /** Elements are to come back that were left out of the history which this member read. */
+  /** Elements are shown again that the history left out when this member read it. */
   | { kind: 'lacking' }
   | { kind: 'laser'; boardId: string; x: number; y: number; operator: string }
   | { kind: 'fileAdded' | 'fileDeleted'; fid: string }

@@ -1,21 +1,21 @@
 import { covers, fileOf, isLater, splitElementId, type SeenElements, type Stamp } from '../wire';
-import type { BoardElement, Fate } from './elements';
+import type { BoardElement, Overrides } from './elements';
 
 interface Drawing {
-  /** In the order in which they were begun, the same for every member. */
+  /** By time of creation, the same order at all members. */
   elements: BoardElement[];
-  /** What their senders had seen stays hidden even when it arrives later. */
+  /** Kept, because an element that a clearing covers may arrive after it. */
   clearings: { seen: SeenElements; stamp: Stamp }[];
 }
 
-/** The elements of all boards. What is said of one that is still on its way waits for it. */
+/** The elements of all boards. Changes to elements that have not arrived yet are kept for them. */
 export class Drawings {
   private readonly boards = new Map<string, Drawing>();
   private readonly known = new Map<string, BoardElement>();
-  private readonly awaited = new Map<string, Fate>();
+  private readonly awaited = new Map<string, Overrides>();
   /** Highest element number of each instance. */
   private readonly highest = new Map<string, number>();
-  /** Last deletion of each file: what was drawn before stays away, also when the file comes back. */
+  /** Last deletion of each file; earlier elements stay deleted when the file is added again. */
   private readonly deletions = new Map<string, Stamp>();
 
   on(boardId: string): readonly BoardElement[] {
@@ -30,7 +30,7 @@ export class Drawings {
     return this.known.get(id);
   }
 
-  /** Answers whether it stands on its board now. */
+  /** Returns false for duplicates and for elements of a deleted file. */
   insert(element: BoardElement): boolean {
     const deletion = this.deletions.get(fileOf(element.boardId));
     if (this.known.has(element.id) || (deletion && isLater(deletion, element.created))) return false;
@@ -49,19 +49,19 @@ export class Drawings {
     return true;
   }
 
-  /** Hides or brings back; of two changes the later wins, whenever it arrives. Answers who changed. */
+  /** The change with the later stamp wins, whatever the order of arrival. Returns the changed elements. */
   setHidden(ids: string[], hidden: boolean, stamp: Stamp): BoardElement[] {
     return ids.flatMap((id) => {
       const element = this.known.get(id);
-      if (!element) hide(this.fateOf(id), hidden, stamp);
+      if (!element) hide(this.overridesOf(id), hidden, stamp);
       return element && hide(element, hidden, stamp) ? [element] : [];
     });
   }
 
-  fateOf(id: string): Fate {
-    const fate = this.known.get(id) ?? this.awaited.get(id) ?? {};
-    if (!this.known.has(id)) this.awaited.set(id, fate);
-    return fate;
+  overridesOf(id: string): Overrides {
+    const overrides = this.known.get(id) ?? this.awaited.get(id) ?? {};
+    if (!this.known.has(id)) this.awaited.set(id, overrides);
+    return overrides;
   }
 
   clear(boardId: string, seen: SeenElements, stamp: Stamp): BoardElement[] {
@@ -70,7 +70,7 @@ export class Drawings {
     return drawing.elements.filter((element) => covers(seen, element.id) && hide(element, true, stamp));
   }
 
-  /** What covers these elements and nothing that others draw at this moment. */
+  /** Covers these elements, but none that others are adding at the same time. */
   seenOf(elements: BoardElement[]): SeenElements {
     const instances = new Set(elements.map(({ id }) => splitElementId(id).instance));
     return Object.fromEntries([...instances].map((instance) => [instance, this.highest.get(instance)!]));
@@ -105,10 +105,10 @@ export class Drawings {
   }
 }
 
-function hide(fate: Fate, hidden: boolean, stamp: Stamp): boolean {
-  if (!isLater(stamp, fate.hiddenChanged)) return false;
-  fate.hiddenChanged = stamp;
-  const changed = (fate.hidden ?? false) !== hidden;
-  fate.hidden = hidden;
+function hide(overrides: Overrides, hidden: boolean, stamp: Stamp): boolean {
+  if (!isLater(stamp, overrides.hiddenChanged)) return false;
+  overrides.hiddenChanged = stamp;
+  const changed = (overrides.hidden ?? false) !== hidden;
+  overrides.hidden = hidden;
   return changed;
 }

@@ -4,24 +4,24 @@ export interface Box extends Point, Extent {}
 
 export type StrokePart = Extract<DrawingAction, { action: 2 }>;
 
-/** What others may have said of an element before it has arrived itself. */
-export interface Fate {
+/** Changes to an element, which may arrive before the element itself. */
+export interface Overrides {
   hidden?: boolean;
   hiddenChanged?: Stamp;
-  /** Where it stands now, when it has been moved or sized. */
+  /** Set once it has been moved or resized. */
   box?: Box;
   boxChanged?: Stamp;
-  /** Parts of a stroke that came before its first one. */
+  /** Parts of a stroke that arrived before its first one. */
   early?: { action: StrokePart; clock: number }[];
 }
 
-interface ElementBase extends Fate {
+interface ElementBase extends Overrides {
   id: string;
   boardId: string;
   owner: string;
   created: Stamp;
   hidden: boolean;
-  /** The box as drawn first. */
+  /** The original box, before any move or resize. */
   natural: Box;
   box: Box;
 }
@@ -30,12 +30,12 @@ export interface StrokeElement extends ElementBase {
   kind: 'stroke';
   /** x, y, x, y … on the grid. */
   points: number[];
-  /** Where each part that came from elsewhere begins; a late one still finds its place. */
+  /** Start index of each received part, so that late parts can be inserted in order. */
   parts: { clock: number; start: number }[];
   thickness: number;
   color: string;
   finished: boolean;
-  /** Came in one piece from the history; parts that still arrive are in it already. */
+  /** Merged in the history: parts that still arrive are duplicates. */
   isWhole: boolean;
 }
 
@@ -92,7 +92,7 @@ export function intersects(a: Box, b: Box): boolean {
   return a.x <= b.x + b.w && b.x <= a.x + a.w && a.y <= b.y + b.h && b.y <= a.y + a.h;
 }
 
-/** Where an element's paint can be, with room for its line, arrow or another machine's letters. */
+/** Bounding box with a margin for the line's width, the arrow or another machine's font. */
 export interface PaintedBox {
   box: Box;
   margin: number;
@@ -103,7 +103,7 @@ export function paintedBox(element: BoardElement): PaintedBox {
   return { box: { ...element.box }, margin };
 }
 
-/** Maps a point of the element as drawn to where it stands now. */
+/** Maps a point of the original element to its current box. */
 export function placed({ natural, box }: BoardElement, x: number, y: number): Point {
   return {
     x: box.x + (x - natural.x) * (natural.w > 0 ? box.w / natural.w : 1),

@@ -12,7 +12,7 @@ function nearBox({ x, y, w, h }: Box, px: number, py: number, reach: number): bo
   return px >= x - reach && px <= x + w + reach && py >= y - reach && py <= y + h + reach;
 }
 
-/** The element's outline as line pieces, on the grid. */
+/** The element's outline as line segments, in grid units. */
 function outline(element: BoardElement): number[] {
   if (element.kind === 'stroke') {
     const points: number[] = [];

@@ -23,7 +23,7 @@ export interface Page {
 export interface MediaState {
   state: MediaCommand;
   time: number;
-  /** When that was, by the own clock. */
+  /** `performance.now()` at that time. */
   at: number;
 }
 
@@ -48,13 +48,13 @@ export interface OutlineChange {
   action: OutlineAction;
   boardId: string;
   stamp: Stamp;
-  /** When it was made, by the own clock. */
+  /** `performance.now()` at its creation. */
   at: number;
-  /** Only this member's: it holds until others change the same thing. */
+  /** Not shared with others; valid until somebody changes the same value. */
   isPrivate?: boolean;
 }
 
-/** Files, boards, what is shown and what plays: the sum of all changes in their order. */
+/** Files, boards, the shown page and media playback, computed by applying all changes in order. */
 export class Outline {
   readonly files = new Map<string, BoardFile>();
   readonly pages = new Map<string, Page>();
@@ -84,7 +84,7 @@ export class Outline {
       case 201: {
         const { fid: id, kind, title, url, pages } = action;
         const ids = Array.from({ length: pages }, (_, index) => `${index + 1}#${id}`);
-        // Somebody may have given a page of this name to another file; without its first page none can be shown.
+        // Invalid when another file has a page with this id: the file would lack its first page.
         if (!this.files.has(id) && !this.pages.has(ids[0]!)) this.addFile({ id, kind, title, url }, ids);
         return;
       }
@@ -136,7 +136,7 @@ export class Outline {
     this.pages.set(id, { id, fileId: file.id, number, scale: 100, centreX: 0.5, centreY: 0.5, step: 0 });
   }
 
-  /** A file keeps its first board; a shown one gives way to its neighbour. */
+  /** The first board cannot be deleted. After deleting the shown one, the previous one is shown. */
   private removePage(fid: string, id: string): void {
     const file = this.files.get(fid);
     const index = file?.pages.indexOf(id) ?? -1;
@@ -155,10 +155,7 @@ export class Outline {
   }
 }
 
-/**
- * The changes that make the outline, kept in the order that holds for everybody: whatever the order of
- * arrival, all members reckon with the same sum.
- */
+/** All changes in their common order. Whatever the order of arrival, all members get the same outline. */
 export class OutlineLog {
   private changes: OutlineChange[] = [];
 
@@ -169,7 +166,7 @@ export class OutlineLog {
     return new Outline(this.changes);
   }
 
-  /** Nobody else hears of it, so it must not win over what others do next. */
+  /** Sorted last, but with the latest known clock: the next shared change must win over it. */
   private afterAll(change: OutlineChange): OutlineChange {
     const clock = this.changes.at(-1)?.stamp.clock ?? 0;
     return { ...change, stamp: { clock, instance: '~' } };

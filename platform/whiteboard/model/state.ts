@@ -1,12 +1,12 @@
 import { Outline, OutlineLog, type Page } from './outline';
 import { Drawings } from './drawings';
 
-/** Everything that a board shows, as plain data. */
+/** The board's whole state as plain data. */
 export class BoardState {
   outline = new Outline();
   readonly log = new OutlineLog();
   readonly drawings = new Drawings();
-  /** Steps of each page of slides, as far as they have been read. */
+  /** Animation steps of each page, by file, once loaded. */
   readonly steps = new Map<string, number[]>();
 
   file() {

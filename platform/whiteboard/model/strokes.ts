@@ -2,10 +2,10 @@ import { unpackPoints } from '../wire';
 import type { Change } from './changes';
 import { boxAround, union, type StrokeElement, type StrokePart } from './elements';
 
-/** Adds points (x, y, x, y …) where they belong. */
+/** Inserts points (x, y, x, y …), by default at the end. */
 export function extendStroke(element: StrokeElement, points: number[], start = element.points.length): void {
   if (points.length === 0) return;
-  // One by one: a very long line has more points than a call can take.
+  // Not `push(...points)`: long strokes exceed the number of arguments.
   if (start === element.points.length) for (const value of points) element.points.push(value);
   else element.points = [...element.points.slice(0, start), ...points, ...element.points.slice(start)];
   const box = boxAround(points);
@@ -13,7 +13,7 @@ export function extendStroke(element: StrokeElement, points: number[], start = e
   if (!element.boxChanged) element.box = { ...element.natural };
 }
 
-/** Puts a part that came from elsewhere into its place: they may arrive in any order. */
+/** Inserts a received part; parts may arrive in any order. */
 export function takePart(element: StrokeElement, part: StrokePart, clock: number): Change[] {
   if (element.isWhole) return [];
   const wasFinished = element.finished;

@@ -10,11 +10,11 @@ export interface HistoryAccess {
 }
 
 const ANSWER_MS = 4000;
-/** Pen strokes leave in many small parts; the history takes them together. */
+/** Records of this time are written in one request. */
 const PAUSE_MS = 150;
 const RETRY_MS = 2000;
 const ASK_AGAIN_MS = 500;
-/** The browser lets closing windows send 64 KiB: one parcel on its way and the last one. */
+/** `keepalive` requests may hold 64 KiB together: one being sent and the last one of a closing window. */
 const PARCEL_BYTES = 30_000;
 
 export function boardAddress({ server, classId }: HistoryAccess): string {
@@ -29,21 +29,21 @@ export function boardHeaders({ appId, userId, signature }: HistoryAccess): Recor
   };
 }
 
-/** A gateway on the way says that there is no answer for now. */
+/** Status codes of proxies without an answer from the server. */
 const NO_ANSWER = [502, 503, 504];
 
-/** The server answers, but not with the records. */
+/** The server has answered with an error; trying again is pointless. */
 export class HistoryRefusal extends Error {
   constructor(
     status: number,
-    /** The server's own name for the fault, when it has one. */
+    /** Error code of the answer's body, if any. */
     readonly code?: number,
   ) {
     super(`The board's history answered ${status}`);
   }
 }
 
-/** The class's records on the server, for members who come late. */
+/** Client of the history server, which stores the class's records for late joiners. */
 export class History {
   private waiting: string[] = [];
   private timer?: ReturnType<typeof setTimeout>;
@@ -55,7 +55,7 @@ export class History {
 
   constructor(
     private readonly access: HistoryAccess,
-    /** The server takes nothing from this member; told once, for asking again would not help. */
+    /** Called once, when the server refuses this member's records. */
     private readonly onRefused: (refusal: HistoryRefusal) => void,
   ) {
     addEventListener('pagehide', this.sendAll);
@@ -74,7 +74,7 @@ export class History {
     return (await response.json()) as HistoryAnswer;
   }
 
-  /** Everything; a connection that breaks for a moment does not count. */
+  /** Reads the whole history and retries for a while without a connection. */
   async readAll(): Promise<HistoryAnswer> {
     const end = performance.now() + ANSWER_MS;
     for (;;) {
@@ -92,13 +92,13 @@ export class History {
     this.plan(PAUSE_MS);
   }
 
-  /** Nothing more will be written; what waits still goes out. */
+  /** Sends the remaining records. */
   close(): void {
     removeEventListener('pagehide', this.sendAll);
     this.sendAll();
   }
 
-  /** One parcel at a time, in order. */
+  /** Plans the next request; one at a time, to keep the order. */
   private plan(wait: number): void {
     if (this.isSending || this.waiting.length === 0) return;
     this.timer ??= setTimeout(() => {
@@ -137,7 +137,7 @@ export class History {
         body: `{"records":[${records.join()}]}`,
         keepalive: true,
       });
-      // Until its answer has been read the parcel counts against what closing windows may send.
+      // The body counts against the `keepalive` limit until the answer has been read.
       await response.arrayBuffer();
       return response.status;
     } catch {

@@ -1,28 +1,28 @@
 import type { SyncRecord } from '../wire';
 
 const GAP_MS = 500;
-/** A sender's numbers may begin anywhere; a wild one must not make us count for ever. */
+/** Limits the work for a sender whose sequence numbers jump. */
 const WIDEST_GAP = 100_000;
 
 interface Heard {
   highest: number;
-  /** Numbers below it that have not come. */
+  /** Lower numbers not received yet. */
   missing: Set<number>;
 }
 
-/** Knows which records have been taken, from wherever they come, and notices when some are missing. */
+/** Detects duplicate and missing records by their sequence numbers. */
 export class Inbox {
   private readonly heard = new Map<string, Heard>();
   private gaps: { heard: Heard; first: number }[] = [];
   private gapTimer?: ReturnType<typeof setTimeout>;
 
   constructor(
-    /** Own records come back through the history. */
+    /** Own records, which the history returns, are ignored. */
     private readonly ownInstance: string,
     private readonly onGap: () => void,
   ) {}
 
-  /** Each record counts once. Histories leave out what is void, so gaps in them mean nothing. */
+  /** Returns false for duplicates. Gaps count only outside of histories, which leave out records. */
   isNew({ seq: [instance, number], value }: SyncRecord, fromHistory: boolean): boolean {
     if (instance === this.ownInstance) return false;
     if (number === 0) return true;

@@ -1,6 +1,6 @@
 import type { BoardAction } from '../wire';
 
-/** How one own action is taken back and done again. */
+/** The actions that undo and redo one action of this user. */
 export interface Undoable {
   back: BoardAction;
   again: BoardAction;
@@ -15,7 +15,7 @@ export const removal = (els: string[]): Undoable => ({
   again: { action: 7, els },
 });
 
-/** The own actions on each board, one by one. */
+/** Undo and redo lists of this user, one for each board. */
 export class UndoLists {
   private readonly lists = new Map<string, { steps: Undoable[]; next: number }>();
 
@@ -26,7 +26,7 @@ export class UndoLists {
     this.lists.set(boardId, list);
   }
 
-  /** `act` answers whether anything changed: what others have undone meanwhile costs no key press. */
+  /** `act` returns whether anything changed; steps without effect, undone by others meanwhile, are skipped. */
   undo(boardId: string, act: (action: BoardAction) => boolean): void {
     const list = this.lists.get(boardId);
     while (list && list.next > 0) {

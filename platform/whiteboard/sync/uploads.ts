@@ -4,7 +4,7 @@ import { boardAddress, boardHeaders, type HistoryAccess } from './history';
 
 const ASK_MS = 500;
 
-/** Stores a file beside the board and gives its address; `onProgress` gets parts of 1. */
+/** Uploads a file and returns its address; `onProgress` gets values from 0 to 1. */
 export async function upload(
   access: HistoryAccess,
   file: File,
@@ -22,7 +22,7 @@ export async function upload(
   return url;
 }
 
-/** Follows a document on its way to page pictures. */
+/** Polls a document's conversion until it has finished or failed. */
 export async function transcode(
   access: HistoryAccess,
   task: string,

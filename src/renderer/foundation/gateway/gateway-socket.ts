@@ -11,8 +11,8 @@ const SOCKET_EVENTS = ['connect_error', 'disconnect', 'message', 'error'] as con
 const MANAGER_EVENTS = ['reconnect_attempt', 'reconnect_error', 'reconnect_failed'] as const;
 
 /**
- * One Socket.IO connection with all its events in one place: "connect", after a break also "reconnect",
- * and those of the two tables.
+ * One Socket.IO connection. Raises the events of its socket and of its manager itself, and "reconnect" after
+ * each "connect" but the first.
  */
 export class GatewaySocket extends SocketEventEmitter {
   private readonly socket: Socket;

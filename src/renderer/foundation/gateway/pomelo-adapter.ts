@@ -3,7 +3,7 @@ import type { GatewayParameters, SocketGatewayClient } from './socket-gateway-cl
 
 const ANSWER_MS = 10_000;
 
-/** The gateway client with promises in place of callbacks. */
+/** Promise interface of the gateway client. */
 export class PomeloAdapter {
   constructor(private readonly client: SocketGatewayClient) {}
 
@@ -12,7 +12,7 @@ export class PomeloAdapter {
     return new Promise((resolve) => this.client.init(params, resolve));
   }
 
-  /** Rejects without an answer in time, and then the request is not sent later either. */
+  /** Rejects after `ANSWER_MS`; a request still queued by then is never sent. */
   request(route: string, body: Record<string, unknown>): Promise<any> {
     return new Promise((resolve, reject) => {
       const id = this.client.request(route, body, (answer) => {

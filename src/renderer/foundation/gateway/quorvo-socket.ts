@@ -2,12 +2,12 @@ import { BridgeBase } from '../bridge/bridge-base';
 import { SocketEventEmitter } from './socket-event-emitter';
 import { SocketGatewayClient, type GatewayAddress } from './socket-gateway-client';
 
-/** Page-wide, because each connection must exist once whoever asks for it. */
+/** Global object of the page: each of its clients has one connection, shared by all callers. */
 export interface QuorvoSocket {
   EventEmitter: typeof SocketEventEmitter;
   /** Carries messages. */
   pomelo1: SocketGatewayClient;
-  /** Only shows presence; the public class sets it up. */
+  /** For presence only; used by the public class. */
   pomelo2: SocketGatewayClient;
 }
 

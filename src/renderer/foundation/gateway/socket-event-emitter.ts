@@ -2,7 +2,7 @@ type Listener = (...values: any[]) => void;
 
 const DEFAULT_MAXIMUM = 10;
 
-/** Published as `quorvoSocket.EventEmitter`, so its members keep the names that pages know. */
+/** Global as `quorvoSocket.EventEmitter`, so its member names must stay. */
 export class SocketEventEmitter {
   private readonly lists = new Map<string, Listener[]>();
   private readonly warned = new Set<string>();

@@ -19,9 +19,9 @@ type Answer = (body: any) => void;
 const FORWARDED_EVENTS = ['connect_error', 'reconnect_error', 'reconnect_failed', 'disconnect'];
 const LOGGED_EVENTS = ['reconnect', 'reconnect_attempt', 'error'];
 
-/** Requests with answers, and pushes by route, over one socket at a time. */
+/** Requests with answers, and pushes as events named by their route, over one socket at a time. */
 export class SocketGatewayClient extends SocketEventEmitter {
-  /** Goes into requests of the "area." routes. */
+  /** Added to requests of the "area." routes. */
   areaId: unknown;
   params: GatewayParameters | undefined;
   private socket: GatewaySocket | undefined;
@@ -38,7 +38,7 @@ export class SocketGatewayClient extends SocketEventEmitter {
     socket.on('connect', () => {
       console.log('[pomeloclient.init] websocket connected!');
       onConnect(socket);
-      // Entering the room comes first: it is asked for in this turn.
+      // Deferred: the request to enter the room, made in this turn, must be first.
       setTimeout(() => this.sendUnsent(), 0);
     });
     for (const name of LOGGED_EVENTS) {
@@ -48,7 +48,7 @@ export class SocketGatewayClient extends SocketEventEmitter {
     socket.on('message', (message) => this.receive(message));
   }
 
-  /** Waits for the connection when it is broken. Gives the request's id. */
+  /** Without a connection the request is queued until the next one. Returns its id. */
   request(route: string, callback?: Answer): number;
   request(route: string, body: Body, callback?: Answer): number;
   request(route: string, bodyOrCallback: Body | Answer = {}, callback?: Answer): number {
@@ -70,7 +70,7 @@ export class SocketGatewayClient extends SocketEventEmitter {
     this.request(route, body);
   }
 
-  /** Its answer no longer matters; if it was not sent yet, it never is. */
+  /** Ignores the request's answer and removes it from the queue. */
   cancel(id: number): void {
     this.callbacks.delete(id);
     this.unsent.delete(id);
