@@ -27,6 +27,19 @@ function takeUpLesson(old: Lesson, fresh: Lesson | undefined, now: number): void
   if (old.room) Object.assign(old.room, { delays_left: MOST_DELAYS, ends_on_time: false });
 }
 
+/** Beyond the ids of the demo's own lessons. */
+const FIRST_KEPT_ID = 900_000;
+
+/** What was taught and recorded stays as a lesson of the past; the demo's own can be held once more. */
+function keepTaught(stored: WorldData, fresh: WorldData): void {
+  for (const lesson of Object.values(stored.lessons)) {
+    const isTaught = lesson.state === 2 && lesson.begun_by !== '' && !lesson.is_close_loop;
+    if (!isTaught || !fresh.lessons[lesson.id]) continue;
+    const id = String(FIRST_KEPT_ID + ++stored.lastId);
+    stored.lessons[id] = { ...lesson, id, room_id: `9${id}1`, room: undefined };
+  }
+}
+
 function takeUpLive(old: Live, fresh: Live | undefined, now: number): void {
   if (old.studio) {
     clearStudio(old.studio);
@@ -43,6 +56,7 @@ function takeUpLive(old: Live, fresh: Live | undefined, now: number): void {
  * it was; one that is over can be held once more.
  */
 export function takeUp(stored: WorldData, fresh: WorldData, now: number): WorldData {
+  keepTaught(stored, fresh);
   for (const [id, lesson] of Object.entries(stored.lessons)) takeUpLesson(lesson, fresh.lessons[id], now);
   for (const [id, live] of Object.entries(stored.lives)) takeUpLive(live, fresh.lives[id], now);
   for (const [id, { ready_at }] of Object.entries(fresh.materials)) {

@@ -1,4 +1,5 @@
 import type { CloudServices } from '../../contract';
+import type { Recordings } from '../../recording/recordings';
 import { MINUTE } from '../../world/clock';
 import type { Lesson } from '../../world/model';
 import type { Access } from './access';
@@ -6,7 +7,7 @@ import type { Access } from './access';
 const WARNING_BEFORE_END = 5 * MINUTE;
 
 /** Warns before the planned end of a class, and ends it when nobody wants to prolong it. */
-export function createClassEnd({ world }: CloudServices, access: Access) {
+export function createClassEnd({ world }: CloudServices, access: Access, recordings: Recordings) {
   const planned = new Map<string, (() => void)[]>();
 
   function finish(lesson: Lesson): void {
@@ -20,6 +21,7 @@ export function createClassEnd({ world }: CloudServices, access: Access) {
         multiShare: {},
       });
     planned.get(lesson.id)?.forEach((callOff) => callOff());
+    recordings.finish(lesson);
   }
 
   function endUnlessProlonged(lesson: Lesson): void {

@@ -5,20 +5,12 @@ import { badFields } from '../support/refusals';
 import type { Access } from './access';
 import type { ClassEnd } from './class-end';
 
-const REPLAY_TAKES = 8 * SECOND;
-
 /** Begin, longer, over; and the recording. */
 export function classStateRoutes(
-  { world, origin }: CloudServices,
+  { world }: CloudServices,
   access: Access,
   { planEnd, endUnlessProlonged, finish }: ClassEnd,
 ): Routes {
-  function stopRecording(lesson: Lesson): void {
-    if (!lesson.room || ['none', 'stopped'].includes(lesson.room.recording)) return;
-    lesson.room.recording = 'stopped';
-    world.later(REPLAY_TAKES, () => (lesson.play_url = `${origin()}/local/sample/lesson.mp4`));
-  }
-
   function checkTime({ state, stop_at }: Lesson): void {
     if (state === 1 || (state === 0 && world.now() <= stop_at)) return;
     throw new Refusal(1002, { zh: '已过上课时间，无法开始上课', en: 'The time of this class has passed' });
@@ -82,7 +74,8 @@ export function classStateRoutes(
       return {};
     },
     'manage/qv.big_class.recording.stop': (request) => {
-      stopRecording(access.staff(request).lesson);
+      const { room } = access.staff(request);
+      if (room.recording !== 'none') room.recording = 'stopped';
       return {};
     },
     'manage/qv.big_class.lesson.set_video_place': (request) => {

@@ -1,5 +1,6 @@
 import type { CloudRequest, CloudServices, Routes } from '../../contract';
 import { BIG_CLASS_APP_ID } from '../../app-ids';
+import { channelId, recordingRoomId } from '../../recording/ids';
 import { MINUTE, secondsUntil, timeText } from '../../world/clock';
 import { recorderId } from '../../world/open-room';
 import type { Member } from '../../world/room-model';
@@ -103,7 +104,7 @@ export function entryRoutes(services: CloudServices, access: Access): Routes {
         ? { is_member_list_export: { state: 1 } }
         : {},
     'base/qv.big_class.skin_module': () => ({ title_bg: '', video_bg: '', main_bg: '' }),
-    'manage/qv.big_class.lesson.can_use_local_record': () => ({ can_use_local_record: 0 }),
+    'manage/qv.big_class.lesson.can_use_local_record': () => ({ can_use_local_record: 1 }),
     'base/qv.big_class.local_user_sign': (request) => {
       const { lesson } = access.staff(request);
       const userId = recorderId(lesson);
@@ -111,8 +112,8 @@ export function entryRoutes(services: CloudServices, access: Access): Routes {
         user_id: userId,
         user_sign: signatures.sign(BIG_CLASS_APP_ID, userId),
         sdk_app_id: BIG_CLASS_APP_ID,
-        record_room_id: `8${lesson.room_id}`,
-        channel_id: `9${lesson.room_id}`,
+        record_room_id: recordingRoomId(lesson),
+        channel_id: channelId(lesson),
         room_id: lesson.room_id,
       };
     },

@@ -1,5 +1,6 @@
 import type { AreaFactory } from '../../contract';
 import { BIG_CLASS_APP_ID } from '../../app-ids';
+import { createRecordings } from '../../recording/recordings';
 import { createAccess } from './access';
 import { administrationHooks } from './administration';
 import { boardPageRoutes } from './board-pages';
@@ -20,7 +21,8 @@ import { toolRoutes } from './tools';
 export const room: AreaFactory = (services) => {
   const { world, messenger } = services;
   const access = createAccess(services);
-  const classEnd = createClassEnd(services, access);
+  const recordings = createRecordings(services);
+  const classEnd = createClassEnd(services, access, recordings);
 
   messenger.onGone((appId, groupId, userId) => {
     if (appId !== BIG_CLASS_APP_ID) return;
@@ -48,6 +50,7 @@ export const room: AreaFactory = (services) => {
       ...signInRoutes(services, access),
       ...chatRoutes(access),
     },
+    raw: [recordings.answer],
     testHooks: administrationHooks(services, access, classEnd),
   };
 };
