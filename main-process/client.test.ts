@@ -254,6 +254,38 @@ test('a crashed class is reported to its user, then the client ends without aski
   expect(await client.outcome).toBe('quit');
 });
 
+test('a browser that crashes in class comes back, with a word to its user', async () => {
+  const shell = await start({ settings: { isDisableCloseBigClass: 1 } });
+  await shell.message('entrance', 'createBigClass', 'entrance');
+  shell.events.emit('ended', 'SIGSEGV');
+  expect([client.setting('isCrashBigClass'), client.setting('isDisableCloseBigClass')]).toEqual([true, 0]);
+  expect(client.logged).toContainEqual(expect.stringMatching(/^error .*SIGSEGV/));
+  expect(await client.outcome).toBe('crashed');
+  await client.stop();
+
+  const next = await start({ isAfterCrash: true });
+  next.window('entrance').emit('ready');
+  await vi.waitFor(() => expect(next.messages).toEqual([expect.stringContaining('已重新打开')]));
+});
+
+test('the user decides about a page that hangs', async () => {
+  const shell = await start();
+  const reload = vi.spyOn(shell.window('entrance'), 'reload');
+  shell.answers.push(0, 1);
+  for (const reloads of [0, 1]) {
+    shell.window('entrance').emit('unresponsive');
+    await new Promise(setImmediate);
+    expect(reload).toHaveBeenCalledTimes(reloads);
+  }
+});
+
+test('a link that the system cannot open is shown', async () => {
+  const shell = await start();
+  vi.spyOn(shell, 'openExternal').mockRejectedValue(new Error('xdg-open ended with 3'));
+  await shell.message('entrance', 'openExternal', 'https://a.example/x');
+  expect(shell.messages).toEqual([expect.stringContaining('https://a.example/x')]);
+});
+
 test('the debug menu changes the environment and starts anew', async () => {
   const shell = await start({ config: { environment: 'current', isOpenLog: true } });
   shell.answers.push(3, 1);

@@ -7,6 +7,9 @@ import type { LocalStore } from './settings/local-store';
 import type { SharingMode } from './windows/sharing-mode';
 import type { WindowManager } from './windows/window-manager';
 
+/** How a run of the client ends; all but `quit` are followed by the next one. */
+export type Outcome = 'quit' | 'restart' | 'crashed';
+
 /** What the parts of the main process share. */
 export interface Client {
   shell: DesktopShell;
@@ -27,5 +30,5 @@ export interface Client {
   /** Waits for nobody; a failure becomes a log line. */
   follow(work: Promise<unknown> | void): void;
   /** Ends this run of the client whatever its windows say. */
-  end(how: 'quit' | 'restart'): void;
+  end(how: Outcome): void;
 }

@@ -3,6 +3,7 @@ import { fileURLToPath } from 'node:url';
 import { join } from 'node:path';
 import type { LocalCloud } from '@platform/local-cloud/server';
 import { claimInstance, createShell, findChromium } from '@platform/shell';
+import type { Outcome } from './client';
 import { clientFolders } from './files/folders';
 import { createLogger } from './logs/logger';
 import { OPERATOR, readArguments } from './start/arguments';
@@ -11,6 +12,9 @@ import { runClient } from './start/run-client';
 /** Here the built program lies with its pages; `static` stands beside the folder. */
 const buildFolder = fileURLToPath(new URL('.', import.meta.url));
 const programFolder = join(buildFolder, '..');
+
+/** A browser that crashes sooner would do so for ever. */
+const SHORTEST_RUN_MS = 15_000;
 
 const hasDisplay = () =>
   process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
@@ -51,8 +55,10 @@ async function main(): Promise<void> {
 
     const server = given.platform === OPERATOR ? undefined : given.platform;
     let { deepLink } = given;
-    let outcome: 'quit' | 'restart';
+    let outcome: Outcome | undefined;
+    let begin: number;
     do {
+      begin = performance.now();
       outcome = await runClient({
         createShell,
         folders,
@@ -65,6 +71,7 @@ async function main(): Promise<void> {
         debugPort: given.debugPort,
         switches: given.switches,
         deepLink,
+        isAfterCrash: outcome === 'crashed',
         print,
         instance,
         stop: stop.signal,
@@ -72,7 +79,10 @@ async function main(): Promise<void> {
         onReady: () => console.log('Ready'),
       });
       deepLink = undefined;
-    } while (outcome === 'restart');
+      if (outcome === 'crashed' && performance.now() - begin < SHORTEST_RUN_MS) {
+        throw new Error('The browser crashed soon after its start');
+      }
+    } while (outcome !== 'quit');
   } catch (error) {
     // Ctrl+C ends the browser too, even one that has only begun.
     if (!stop.signal.aborted) throw error;

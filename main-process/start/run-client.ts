@@ -2,9 +2,10 @@ import { release, type } from 'node:os';
 import { privateKeyOf } from '@common/invitation';
 import { CLIENT_VERSION } from '@common/pages';
 import type { Instance } from '@platform/shell';
-import type { Client } from '../client';
+import type { Client, Outcome } from '../client';
 import { handleCrashes } from '../crash';
 import { LocalStore } from '../settings/local-store';
+import { textsOf } from '../texts';
 import { guardClosing } from '../windows/closing';
 import { openRecordingWindow } from '../windows/recording-window';
 import { wireRoomWindows } from '../windows/room-events';
@@ -18,6 +19,8 @@ const OLDEST_LOGIN_VERSION = '1.4.0';
 export interface RunOptions extends Omit<ClientOptions, 'store' | 'end'> {
   deepLink?: string;
   instance: Instance;
+  /** The run before this one was ended by a crash of the browser. */
+  isAfterCrash?: boolean;
   /** Ends the run whatever its windows say. */
   stop: AbortSignal;
   onDevTools(address: string): void;
@@ -42,6 +45,11 @@ function acceptLink({ store, windows }: Client, link = ''): void {
   }
 }
 
+async function tellOfCrash({ shell, store, windows }: Client): Promise<void> {
+  const { title, reopened, ok } = textsOf(store);
+  await shell.messageBox({ title, message: reopened, buttons: [ok], owner: windows.get('entrance') });
+}
+
 async function openFirstWindows(client: Client, options: RunOptions): Promise<void> {
   const { store, windows } = client;
   if (compareVersions(store.getSingleData('sw') ?? '', OLDEST_LOGIN_VERSION) < 0) store.clearData('token');
@@ -60,6 +68,7 @@ async function openFirstWindows(client: Client, options: RunOptions): Promise<vo
   if (!windows.get('entrance')) throw new Error('The entrance page is missing; build the client again');
   // Its window stands by now, its page perhaps not.
   client.follow(painted.then(options.onReady));
+  if (options.isAfterCrash) client.follow(painted.then(() => tellOfCrash(client)));
   acceptLink(client, options.deepLink);
   options.instance.onSecond((given) => {
     acceptLink(client, given.at(-1));
@@ -69,13 +78,13 @@ async function openFirstWindows(client: Client, options: RunOptions): Promise<vo
 }
 
 /** From the first window to the last; settles when the browser has ended and everything is stored. */
-export async function runClient(options: RunOptions): Promise<'quit' | 'restart'> {
+export async function runClient(options: RunOptions): Promise<Outcome> {
   const store = openStore(options);
   let end!: Client['end'];
-  const ended = new Promise<'quit' | 'restart'>((resolve) => (end = resolve));
+  const ended = new Promise<Outcome>((resolve) => (end = resolve));
   const [client] = await Promise.all([createClient({ ...options, store, end }), store.openKeyStore()]);
   try {
-    client.shell.on('ended', () => end('quit'));
+    client.shell.on('ended', (crash) => crash || end('quit'));
     options.stop.addEventListener('abort', () => end('quit'));
     const devTools = client.shell.devToolsAddress();
     if (devTools) options.onDevTools(devTools);

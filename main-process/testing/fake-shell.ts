@@ -2,6 +2,7 @@ import { EventEmitter } from 'node:events';
 import type { Bounds, DisplayInfo, Size } from '@common/geometry';
 import type {
   DesktopShell,
+  MessageBoxOptions,
   ShellStartOptions,
   ShellWindow,
   ShellWindowEvents,
@@ -102,6 +103,10 @@ export class FakeShell implements DesktopShell {
   readonly addresses: string[] = [];
   /** Buttons that the next message boxes are answered with; the first one after them. */
   readonly answers: number[] = [];
+  /** Texts of the message boxes so far. */
+  readonly messages: string[] = [];
+  /** What the whole shell tells: `events.emit('ended', 'SIGSEGV')`. */
+  readonly events = new EventEmitter();
 
   constructor(readonly options: ShellStartOptions) {}
 
@@ -141,14 +146,17 @@ export class FakeShell implements DesktopShell {
   captureSources = () => [];
   takeScreenPictures = async () => this.displays().map(() => ({ width: 1920, height: 1080, parts: [] }));
   pageCpu = () => 0;
-  messageBox = async () => this.answers.shift() ?? 0;
+  async messageBox({ message }: MessageBoxOptions): Promise<number> {
+    this.messages.push(message);
+    return this.answers.shift() ?? 0;
+  }
   setFrameCookie = async () => undefined;
   openExternal = async (address: string) => void this.addresses.push(address);
   startPowerSaveBlocker = () => 1;
   stopPowerSaveBlocker = (_id: number): void => undefined;
   registerShortcut = (keys: string, action: () => void) => void this.shortcuts.set(keys, action);
   unregisterShortcuts = () => this.shortcuts.clear();
-  on = () => undefined;
+  on = (name: string, listener: (crash?: string) => void) => void this.events.on(name, listener);
   devToolsAddress = () => undefined;
   quit = async () => undefined;
 }

@@ -2,6 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { PAGE_NAMES } from '@common/pages';
+import type { Outcome } from '../client';
 import { clientFolders } from '../files/folders';
 import { runClient } from '../start/run-client';
 import { FakeShell } from './fake-shell';
@@ -14,13 +15,13 @@ export interface TestClient {
   startAgain(...given: string[]): void;
   setting(key: string): unknown;
   set(record: Record<string, unknown>): void;
-  outcome: Promise<'quit' | 'restart'>;
+  outcome: Promise<Outcome>;
   stop(): Promise<void>;
 }
 
 /** The whole main process over a shell in memory, in a program folder of its own. */
 export async function startTestClient(
-  options: { deepLink?: string; config?: object; settings?: object } = {},
+  options: { deepLink?: string; isAfterCrash?: boolean; config?: object; settings?: object } = {},
 ): Promise<TestClient> {
   const folder = mkdtempSync(join(tmpdir(), 'velmora-'));
   const pagesFolder = join(folder, 'pages');
@@ -46,6 +47,7 @@ export async function startTestClient(
     chromium: '',
     isHeadless: true,
     deepLink: options.deepLink,
+    isAfterCrash: options.isAfterCrash,
     print: (level, content) => void logged.push(`${level} ${JSON.stringify(content)}`),
     instance: {
       first: true,
