@@ -103,6 +103,11 @@ test('a cleared or wiped element comes back by undo, also for one who came in be
   const late = await room.enter('902', 'lu_3');
   expect(await count(late)).toBe(0);
 
+  // On a slow connection the history gets the undo later than the room.
+  await teacher.route('**/records', async (route) => {
+    await new Promise((done) => setTimeout(done, 1000));
+    await route.continue();
+  });
   await teacher.evaluate(() => board.undo());
   await student.evaluate(() => board.undo());
   await expect.poll(() => count(late)).toBe(2);

@@ -17,7 +17,7 @@ import { UndoLists, type Undoable } from './sync/undo';
 const SECOND_READ_MS = 2000;
 /** Regular reads find records that were lost with a broken connection. */
 const NEXT_READ_MS = 5000;
-/** Delay before missing elements are read: they may not be stored yet. */
+/** Delay before missing elements are read. When they are not stored by then, a regular read finds them. */
 const LACKING_MS = 500;
 /** These two keep each record well below the largest IM message. */
 const IDS_PER_ACTION = 150;
@@ -199,7 +199,11 @@ export class BoardCore {
   /** Returns false after a refusal: further reads are pointless. */
   private async readMore(after: number): Promise<boolean> {
     try {
-      this.takeHistory(await this.history.read(after), 'others');
+      const answer = await this.history.read(after);
+      this.takeHistory(answer, 'others');
+      // Only a full read returns elements that were hidden when this member read the history first.
+      const isLacking = answer.records.some(({ value }) => this.lacksElementsOf(value.actions[0]));
+      if (after > 0 && isLacking) return await this.readMore(0);
     } catch (error) {
       // No answer: the next regular read tries again.
       if (!(error instanceof HistoryRefusal)) return true;
@@ -207,6 +211,10 @@ export class BoardCore {
       return false;
     }
     return true;
+  }
+
+  private lacksElementsOf(action: BoardAction): boolean {
+    return action.action === 8 && action.els.some((id) => !this.state.drawings.find(id));
   }
 
   private readLater(wait: number): void {
