@@ -27,8 +27,8 @@ test('fields are read by short names or their own', () => {
 
 test.each([
   [-5, 0, 3],
-  [1799, 1799, 3],
-  [1800, 1800, 0],
+  [1800, 1800, 3],
+  [1801, 1801, 0],
 ])('%d seconds before class', (seconds, beforeTime, state) => {
   lesson.updateBeforeClassLessonState(seconds);
   expect(useRootStore()).toMatchObject({ beforeTime, lessonState: state });

@@ -1,6 +1,7 @@
 import { bigClassIpc, type StoredLesson } from '../bridge/big-class-ipc';
 import { LessonStates, type LessonState } from '@foundation/constants/lessons';
 import { BigClassHttp } from '@foundation/http/clients';
+import { isWithinHalfHour } from '@foundation/utilities/time';
 import { useBoardModule, usePersonalInfoModule, useRootStore } from '../store';
 import type {
   BoardPages,
@@ -31,8 +32,6 @@ type LessonName = keyof typeof FIELDS | keyof StoredLesson;
 type LessonValues<Name extends LessonName> = {
   [Key in Name]: FieldOf<Key> extends keyof StoredLesson ? StoredLesson[FieldOf<Key>] : never;
 };
-
-const INTERACTIVE_STAGE_SECONDS = 1800;
 
 /**
  * The lesson that the big-class window was opened for: its record, which a reload and the sub-windows find
@@ -66,7 +65,7 @@ export class LessonDataService {
     const seconds = Math.max(0, secondsToStart);
     useRootStore().commit('setBeforeTime', seconds);
     this.changeLessonState(
-      seconds < INTERACTIVE_STAGE_SECONDS ? LessonStates.INTERACTIVE_STAGE : LessonStates.BEFORE_CLASS,
+      isWithinHalfHour(seconds) ? LessonStates.INTERACTIVE_STAGE : LessonStates.BEFORE_CLASS,
     );
   }
 

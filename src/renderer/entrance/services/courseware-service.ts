@@ -1,10 +1,20 @@
 import { entranceIpc } from '@foundation/bridge';
 import { openCloud } from '@foundation/cloud';
-import type { MaterialRecord, MaterialType } from '@foundation/courseware';
+import type { DriveSummary, ListedFiles, MaterialRecord, MaterialType } from '@foundation/courseware';
 import { LocalStore } from '@foundation/settings';
 import { getFileExtension } from '@foundation/utilities';
 import type { FileStorage } from '@platform/storage';
-import { CoursewareModel, type StorageToken } from './courseware-model';
+import { entranceHttp } from './entrance-http';
+
+interface StorageToken {
+  cos_bucket: string;
+  cos_app_id: string;
+  cos_region: string | null;
+  credentials?: { tmpSecretId: string; tmpSecretKey: string; sessionToken: string };
+  /** Seconds. */
+  startTime: number;
+  expiredTime: number;
+}
 
 /** A file that carries the digest of its content is stored under that name. */
 export type UploadFile = File & { md5?: string };
@@ -19,6 +29,8 @@ export interface UploadCallbacks {
 
 const MOST_ATTEMPTS = 3;
 const DEFAULT_REGION = 'ap-shanghai';
+/** What users without a bound phone send in place of a shop, a course and a lesson. */
+const NO_SHOP = 'appQuorvoBclass01';
 
 /** Files of the user: uploads into the object storage, and the personal drive. */
 export class CoursewareService {
@@ -26,12 +38,10 @@ export class CoursewareService {
   private bucket = '';
   private region = '';
 
-  constructor(private readonly model = new CoursewareModel()) {}
-
   /** Fresh credentials for the storage. A failure leaves the client as it was. */
   async initCos(): Promise<void> {
     try {
-      const answer = await this.model.getCosToken();
+      const answer = await entranceHttp.get<StorageToken>('other/qv.big_class.class.get_cos_token');
       this.bucket = `${answer.cos_bucket}-${answer.cos_app_id}`;
       this.region = answer.cos_region === null ? DEFAULT_REGION : answer.cos_region;
       this.cos = await createStorage(answer);
@@ -69,17 +79,26 @@ export class CoursewareService {
     );
   }
 
-  uploadFileToMaterialCenter(type: MaterialType, record: MaterialRecord) {
-    return this.model.uploadFile(this.token, type, record);
+  uploadFileToMaterialCenter(type: MaterialType, data: MaterialRecord) {
+    return entranceHttp.post('user/qv.big_class.user.upload_courseware', { token: this.token, type, data });
   }
 
   uploadFileNoBinding(name: string, size: number, address: string, type: MaterialType) {
-    return this.model.uploadFileNoBinding(name, size, address, type, this.unionId);
+    return entranceHttp.post('courseware/qv.big_class.class.create_transcode', {
+      file_name: name,
+      file_size: size,
+      file_url: address,
+      file_type: type,
+      app_id: NO_SHOP,
+      class_id: NO_SHOP,
+      lesson_id: NO_SHOP,
+      universal_union_id: this.unionId,
+    });
   }
 
   getPersonalUploadedFiles(keyword: string, uploadCount: number, page: number, pageSize: number) {
     const isBound = this.getBindPhoneStatus();
-    return this.model.getUploadedFiles({
+    return entranceHttp.post<ListedFiles>('user/qv.big_class.user.courseware_list', {
       token: this.token,
       lesson_id: '',
       type: isBound ? 2 : 1,
@@ -92,20 +111,26 @@ export class CoursewareService {
     });
   }
 
-  deleteFile(materialId: string | string[]) {
-    return this.getBindPhoneStatus()
-      ? this.model.deleteFile(this.token, materialId)
-      : this.model.deleteFileNoBindingPhone(materialId);
+  deleteFile(ids: string | string[]) {
+    if (!this.getBindPhoneStatus()) {
+      return entranceHttp.post('courseware/qv.big_class.class.del_courseware', { ids });
+    }
+    const fields = { token: this.token, material_id: ids };
+    return entranceHttp.post('user/qv.big_class.user.del_courseware', fields);
   }
 
   renameFile(id: string, title: string) {
+    const { token } = this;
     return this.getBindPhoneStatus()
-      ? this.model.renameFile(this.token, id, title)
-      : this.model.renameFileNoBindingPhone(this.token, id, title);
+      ? entranceHttp.post('user/qv.big_class.user.edit_courseware', { token, material_id: id, title })
+      : entranceHttp.post('user/qv.big_class.user.courseware_update_name', { token, id, title });
   }
 
   getSummary() {
-    return this.model.getSummary(this.token, this.getBindPhoneStatus() ? 1 : 0);
+    return entranceHttp.post<DriveSummary>('user/qv.big_class.user.get_material_summary', {
+      token: this.token,
+      is_bind_phone: this.getBindPhoneStatus() ? 1 : 0,
+    });
   }
 
   /** Users with a bound phone keep their files in the material centre, which has commands of its own. */

@@ -1,7 +1,7 @@
 import type { Flag } from '@common/records';
 import { entranceIpc } from '@foundation/bridge';
 import { LocalStore } from '@foundation/settings';
-import { Model } from './model';
+import { entranceHttp } from './entrance-http';
 
 interface VersionAnswer {
   is_must_update: Flag;
@@ -32,20 +32,12 @@ export interface VersionNews {
   isFullUpdate?: Flag;
 }
 
-export class UpdaterModel extends Model {
-  checkVersion() {
-    return this.http.post<VersionAnswer>('client/qv.big_class.client.check_version');
-  }
-}
-
 /** Knows whether there is a newer client, and has the main process fetch it. */
 export class UpdaterService {
   private updaterData: Partial<VersionAnswer> = {};
 
-  constructor(private readonly updaterModel = new UpdaterModel()) {}
-
   async checkVersion(): Promise<VersionNews> {
-    const answer = await this.updaterModel.checkVersion();
+    const answer = await entranceHttp.post<VersionAnswer>('client/qv.big_class.client.check_version');
     this.updaterData = answer;
     const news = {
       version: answer.version,

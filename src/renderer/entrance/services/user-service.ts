@@ -10,13 +10,15 @@ import { latestOnly } from '@foundation/utilities';
 import { QrLogin } from '@platform/qr-login';
 import type { EntranceStore } from '../store';
 import { entranceText } from '../texts';
+import { entranceHttp } from './entrance-http';
 import { POLL_LIMIT, startPoll } from './poll';
 import { serverAddress } from './server-address';
 import { LoginStates, UserCommands, type LoginState } from './user-commands';
-import { UserModel, type LoginFields, type PasswordFields, type QrConfiguration } from './user-model';
+import type { LoginFields, PasswordFields, QrConfiguration } from './user-records';
 
 const { LOGGED_IN, LOGGED_OUT, UNCONFIRMED } = LoginStates;
 const NOT_BOUND_YET = 1;
+const CHECK_LOGIN = 'open/qv.big_class.wechat.training_login';
 const REPORT_TOPIC = 'preStartLive:entrance';
 /** A server in trouble, which says nothing about the login. */
 const TROUBLE: unknown[] = [FailureCodes.NO_ANSWER, FailureCodes.UNREADABLE, 199];
@@ -35,11 +37,8 @@ export class UserService extends UserCommands {
   private stopLoginPoll = () => {};
   private stopBindWechatPoll = () => {};
 
-  constructor(
-    private readonly store: EntranceStore,
-    userModel = new UserModel(),
-  ) {
-    super(userModel);
+  constructor(private readonly store: EntranceStore) {
+    super();
     const { token = '', unionid = '', role } = entranceIpc.getLoginData();
     this.token = token;
     this.unionId = unionid;
@@ -58,7 +57,7 @@ export class UserService extends UserCommands {
     if (this.loginState !== UNCONFIRMED) return this.loginState === LOGGED_IN;
     const { token } = this;
     try {
-      const user = await this.userModel.checkLandingState(token);
+      const user = await entranceHttp.post<UserRecord>(CHECK_LOGIN, { token });
       this.isServerSilent = false;
       // Somebody may have logged in anew meanwhile.
       if (token !== this.token) return this.checkLoginState();
@@ -75,7 +74,7 @@ export class UserService extends UserCommands {
     this.stopLoginPoll();
     const isLatest = this.beginLoginCode();
     try {
-      const { token, ...configuration } = await this.userModel.getPreLoginInfo();
+      const { token, ...configuration } = await this.getPreLoginInfo();
       if (!isLatest()) return 'success';
       showQrCode(containerId, configuration);
       this.pollLoginState(token);
@@ -95,7 +94,9 @@ export class UserService extends UserCommands {
   async getBindWechatQrCode(containerId: string, phone?: string): Promise<void> {
     this.stopBindWechatPoll();
     const isLatest = this.beginBindCode();
-    const configuration = await this.userModel.getPreBindWechatInfo(this.token);
+    const configuration = await entranceHttp.post<QrConfiguration>('user/qv.big_class.get_bind_wx_qrcode', {
+      token: this.token,
+    });
     if (!isLatest()) return;
     showQrCode(containerId, configuration);
     this.pollBindWechatState(phone);
@@ -105,7 +106,7 @@ export class UserService extends UserCommands {
     this.stopBindWechatPoll = startPoll({
       ask: async (count) => {
         if (count === POLL_LIMIT) throw new Error(entranceText('bindWechatTimeout'));
-        await this.userModel.checkBindWechatState(phone);
+        await entranceHttp.post('user/qv.big_class.phone_check_wx_bind', { phone: phone || undefined });
       },
       onAnswer: () => this.emit('bindWechat-callback', true),
       onFailure: (error) => {
@@ -123,7 +124,7 @@ export class UserService extends UserCommands {
 
   async getUserInfo(): Promise<UserRecord> {
     const { token } = this;
-    const user = await this.userModel.getUserInfo();
+    const user = await entranceHttp.post<UserRecord>(CHECK_LOGIN);
     // A late answer must not bring back who has logged out.
     if (token === this.token) this.keepUser(user);
     return user;
@@ -137,7 +138,10 @@ export class UserService extends UserCommands {
 
   async login(fields: LoginFields) {
     try {
-      const answer = await this.userModel.login(fields);
+      const answer = await entranceHttp.post<{ token: string; unionid: string }>(
+        'open/qv.big_class.login',
+        fields,
+      );
       this.token = answer.token;
       this.unionId = answer.unionid;
       this.loginState = UNCONFIRMED;
@@ -154,7 +158,7 @@ export class UserService extends UserCommands {
   /** False when the server refused; the user then knows why and is still logged in. */
   async logout(): Promise<boolean> {
     try {
-      await this.userModel.logout();
+      await entranceHttp.post('open/qv.big_class.wechat.logout');
     } catch (error) {
       toast.error(failureText(error));
       return false;
@@ -167,7 +171,7 @@ export class UserService extends UserCommands {
 
   changePassword(fields: PasswordFields) {
     const phone = this.store.userInfo.phone_number ?? '';
-    return this.userModel.changePassword({ ...fields, token: this.token, phone });
+    return entranceHttp.post('user/qv.big_class.set_password', { ...fields, token: this.token, phone });
   }
 
   /** Without a role it changes between teacher and student. */
@@ -189,7 +193,7 @@ export class UserService extends UserCommands {
 
   private pollLoginState(token: string): void {
     this.stopLoginPoll = startPoll({
-      ask: () => this.userModel.checkLandingState(token),
+      ask: () => entranceHttp.post<UserRecord>(CHECK_LOGIN, { token }),
       onAnswer: (user) => {
         this.keepUser({ ...user, token: user.token || token });
         this.emit('login-callback', LOGGED_IN);

@@ -21,10 +21,5 @@ export const LessonStates = {
 } as const;
 export type LessonState = (typeof LessonStates)[keyof typeof LessonStates];
 
-/** Students may enter this long before the start. */
-export const EARLY_ENTRY_MINUTES = 30;
-/** Nearer starts get a timer that opens the door by itself. */
-export const EARLY_ENTRY_TIMER_MINUTES = 120;
-
 /** `platform_user` → seats on the podium. */
 export const PLATFORM_SEATS = { 0: 1, 1: 6, 2: 8, 3: 12, 4: 16 } as const;

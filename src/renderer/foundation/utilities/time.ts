@@ -64,8 +64,11 @@ export function convertTimeUnit(
   return value ? (value * SECONDS[source]) / SECONDS[target] : undefined;
 }
 
+export const HALF_HOUR_SECONDS = 1800;
+
+/** The half hour before a class: its students may enter, and its interactive stage begins. */
 export function isWithinHalfHour(seconds = 0): boolean {
-  return seconds < 1800;
+  return seconds <= HALF_HOUR_SECONDS;
 }
 
 export function isWithinDay(seconds = 0): boolean {

@@ -1,7 +1,7 @@
 import { ref, shallowRef } from 'vue';
 import { useLoad } from '@foundation/ui';
 import { useEntrance } from '../../page';
-import type { RoleFilter } from '../../services/course-model';
+import type { RoleFilter } from '../../services/lesson-service';
 import type { CourseRecord } from '../../services/course-records';
 import { mergeLessonRoles, type ListedLesson } from '../enter/lesson-records';
 import { mergeCourses } from './use-course-list';

@@ -3,7 +3,7 @@ import { bigClassKpiReport } from '@foundation/reports';
 import { LocalStore, SystemInfo } from '@foundation/settings';
 import { answerOf } from '@foundation/ui';
 import type { EntrancePage } from '../../page';
-import type { DeviceVerdict } from '../../services/user-model';
+import type { DeviceVerdict } from '../../services/user-records';
 import LackOfPerformance from './LackOfPerformance.vue';
 
 export interface DeviceAnswer {

@@ -1,7 +1,8 @@
 import type { LessonRecord } from '@common/records';
-import { EARLY_ENTRY_MINUTES, isOwnRoleStudent, isOwnRoleTeacher, LessonStates } from '@foundation/constants';
+import { isOwnRoleStudent, isOwnRoleTeacher, LessonStates } from '@foundation/constants';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
+import { isWithinHalfHour } from '@foundation/utilities';
 import type { LessonService } from '../../services/lesson-service';
 
 /** What the user is told instead of entering. */
@@ -26,8 +27,7 @@ export async function refusalOf(
   if (!isOwnRoleStudent(role)) return undefined;
   try {
     const { before_time } = await service.getLessonDetail(id, class_id, role);
-    const isEarly = Number(before_time) / 60 > EARLY_ENTRY_MINUTES;
-    return isEarly ? { text: t('c_beforeCourseMsg'), kind: 'error' } : undefined;
+    return isWithinHalfHour(before_time) ? undefined : { text: t('c_beforeCourseMsg'), kind: 'error' };
   } catch (error) {
     return { text: failureText(error), kind: 'error' };
   }

@@ -1,5 +1,6 @@
 import type { LessonRecord, RoleCode } from '@common/records';
-import { EARLY_ENTRY_MINUTES, LessonStates, PLATFORM_SEATS, RoleConstants } from '@foundation/constants';
+import { LessonStates, PLATFORM_SEATS, RoleConstants } from '@foundation/constants';
+import { isWithinHalfHour } from '@foundation/utilities';
 
 /** A lesson as lists show it: one record for all roles that the user has in it. */
 export interface ListedLesson extends LessonRecord {
@@ -30,7 +31,7 @@ export function mergeLessonRoles(records: readonly (LessonRecord | ListedLesson)
 
 /** Students wait outside until half an hour before the class. */
 export function isTooEarly({ lesson_state, before_time }: LessonRecord): boolean {
-  return lesson_state === LessonStates.BEFORE_CLASS && before_time / 60 > EARLY_ENTRY_MINUTES;
+  return lesson_state === LessonStates.BEFORE_CLASS && !isWithinHalfHour(before_time);
 }
 
 /** How the way into a lesson looks; a press always asks the server. */

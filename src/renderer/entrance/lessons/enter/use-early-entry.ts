@@ -1,6 +1,10 @@
 import { onScopeDispose, readonly, ref, watch, type Ref } from 'vue';
-import { EARLY_ENTRY_MINUTES, EARLY_ENTRY_TIMER_MINUTES, RoleConstants } from '@foundation/constants';
+import { RoleConstants } from '@foundation/constants';
+import { HALF_HOUR_SECONDS } from '@foundation/utilities';
 import { isTooEarly, type ListedLesson } from './lesson-records';
+
+/** Lists are loaded anew before a later start comes near. */
+const LONGEST_TIMER_SECONDS = 2 * 3600;
 
 /** Whether students may enter the lesson; for one that is near it turns true by itself when the time comes. */
 export function useEarlyEntry(lesson: () => ListedLesson): Readonly<Ref<boolean>> {
@@ -12,9 +16,9 @@ export function useEarlyEntry(lesson: () => ListedLesson): Readonly<Ref<boolean>
     (shown) => {
       clearTimeout(timer);
       isAllowEnterRoom.value = !isTooEarly(shown);
-      const isNear = shown.before_time / 60 < EARLY_ENTRY_TIMER_MINUTES;
+      const isNear = shown.before_time < LONGEST_TIMER_SECONDS;
       if (isAllowEnterRoom.value || !isNear || !shown.roles.includes(RoleConstants.STUDENT)) return;
-      const wait = (shown.before_time - EARLY_ENTRY_MINUTES * 60) * 1000;
+      const wait = (shown.before_time - HALF_HOUR_SECONDS) * 1000;
       timer = setTimeout(() => (isAllowEnterRoom.value = true), wait);
     },
     { immediate: true },
