@@ -1,9 +1,10 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import type { AvMember } from '../../tests/support/av-member';
+import type { AvAccount, AvMember } from '../../tests/support/av-member';
 import { AvRoomPages } from '../../tests/support/av-room';
 
 declare const av: typeof import('../../tests/support/av-member');
 declare let member: AvMember;
+declare let account: AvAccount;
 
 let room: AvRoomPages;
 beforeAll(async () => {
@@ -38,4 +39,15 @@ test('without cameras, drawn ones move, can be told apart and be changed while t
   expect(seen).toMatchObject({ cameras: 3, current: true, problems: 0 });
   expect(seen.differences).toBeGreaterThan(500);
   expect(Math.min(...seen.moves)).toBeGreaterThan(2);
+});
+
+test('on a platform for others, a missing camera is reported and not replaced', async () => {
+  const page = await room.open(2, 'lt_anna');
+  const seen = await page.evaluate(async () => {
+    const far = await av.AvMember.create({ ...account, address: 'https://class.example' });
+    far.engine.startCameraDeviceTest(av.addView('test'));
+    const [code] = await far.next('onWarning');
+    return { code, cameras: far.engine.getCameraDevicesList(), current: far.engine.getCurrentCameraDevice() };
+  });
+  expect(seen).toEqual({ code: 1111, cameras: [], current: { deviceId: '', deviceName: '' } });
 });

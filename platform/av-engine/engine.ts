@@ -51,7 +51,7 @@ export class LocalAvEngine implements contract.AvEngine {
 
   callExperimentalAPI(text: string): void {
     const { api, params } = JSON.parse(text);
-    const enabled = Boolean(params?.enable);
+    const enabled = Boolean(Number(params?.enable));
     const { microphone } = this.modules;
     if (api === 'enableAudioANS') microphone.setProcessing({ noiseSuppression: enabled });
     else if (api === 'enableAudioAGC') microphone.setProcessing({ autoGainControl: enabled });

@@ -11,17 +11,14 @@ export interface LocalAvOptions {
   /** Address of the platform server: "http://127.0.0.1:1234". */
   address: string;
   host?: AvHost;
-  /** Drawn cameras and soft tones even where there are real devices. */
-  fakeDevices?: boolean;
 }
 
+const LOOPBACK = /^(localhost|127\..+|\[::1\])$/;
+
 /** Audio and video between the clients of one platform server. */
-export function createLocalAvPlatform({
-  address,
-  host = {},
-  fakeDevices = false,
-}: LocalAvOptions): AvPlatform {
-  const devices = new DeviceCatalog(fakeDevices);
+export function createLocalAvPlatform({ address, host = {} }: LocalAvOptions): AvPlatform {
+  // Whoever tries the client out on one computer needs no camera; in a real class nobody may see or hear a fake.
+  const devices = new DeviceCatalog(LOOPBACK.test(new URL(address).hostname));
   return {
     prepare: () => devices.prepare(),
     createEngine(): AvEngine {

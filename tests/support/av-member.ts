@@ -6,7 +6,6 @@ export interface AvAccount {
   roomId: number;
   userId: string;
   userSig: string;
-  fakeDevices?: boolean;
   scene?: number;
   role?: number;
 }
@@ -61,11 +60,7 @@ export class AvMember {
   }
 
   static async create(account: AvAccount, host?: AvHost): Promise<AvMember> {
-    const platform = createLocalAvPlatform({
-      address: account.address,
-      fakeDevices: account.fakeDevices,
-      host,
-    });
+    const platform = createLocalAvPlatform({ address: account.address, host });
     await platform.prepare();
     return new AvMember(platform.createEngine());
   }

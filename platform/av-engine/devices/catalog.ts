@@ -35,10 +35,11 @@ export class DeviceCatalog {
   /** Reads the lists again and reports what has changed. */
   readonly refresh = settling(() => this.compare());
 
-  constructor(private readonly onlyDrawn: boolean) {}
+  /** `drawsMissing`: kinds without a real device get drawn ones. */
+  constructor(private readonly drawsMissing: boolean) {}
 
   async prepare(): Promise<void> {
-    if (!this.onlyDrawn) await askForPermission();
+    await askForPermission();
     await this.read();
     navigator.mediaDevices.addEventListener('devicechange', () => void this.refresh());
   }
@@ -83,19 +84,18 @@ export class DeviceCatalog {
   }
 
   private async read(): Promise<void> {
-    const found = this.onlyDrawn ? [] : await navigator.mediaDevices.enumerateDevices();
+    const found = await navigator.mediaDevices.enumerateDevices();
     for (const kind of DEVICE_KINDS) {
       const all = found.filter((device) => KINDS[device.kind] === kind && device.deviceId);
       const named = all.filter(({ deviceId }) => !ALIASES.includes(deviceId));
       const real = named.length ? named : all;
       const standard = all.find(({ deviceId }) => deviceId === 'default');
       this.defaults[kind] = real.find(({ groupId }) => groupId === standard?.groupId)?.deviceId;
-      this.lists[kind] = real.length
-        ? real.map(({ deviceId, label }, index) => ({
-            deviceId,
-            deviceName: label || `${kind} ${index + 1}`,
-          }))
-        : drawnDevices(kind);
+      this.lists[kind] = real.map(({ deviceId, label }, index) => ({
+        deviceId,
+        deviceName: label || `${kind} ${index + 1}`,
+      }));
+      if (real.length === 0 && this.drawsMissing) this.lists[kind] = drawnDevices(kind);
     }
   }
 
