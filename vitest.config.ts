@@ -17,6 +17,7 @@ export default mergeConfig(
       hookTimeout: 60_000,
       expect: { poll: { timeout: 20_000 } },
       maxWorkers: '50%',
+      globalSetup: ['tests/support/browser.ts'],
       setupFiles: ['tests/support/patience.ts'],
     },
   }),

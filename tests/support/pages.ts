@@ -4,28 +4,13 @@ import type { AddressInfo } from 'node:net';
 import { join, normalize } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
-import { chromium, type Browser, type Page } from 'playwright-core';
-import { findChromium } from '../../platform/shell/chromium';
+import type { Browser, Page } from 'playwright-core';
+import { openBrowser } from './browser';
 import { PROJECT_PATH, pageAssets } from './page-assets';
 
 /** Real pages for layers that need a browser but not the whole client. */
 
 const root = fileURLToPath(new URL('../..', import.meta.url));
-
-const SWITCHES = [
-  '--disable-background-networking',
-  '--disable-component-update',
-  '--disable-sync',
-  '--no-first-run',
-  '--autoplay-policy=no-user-gesture-required',
-  '--disable-background-timer-throttling',
-  '--disable-renderer-backgrounding',
-  '--disable-backgrounding-occluded-windows',
-  '--disable-features=WebRtcHideLocalIpsWithMdns',
-  '--use-fake-device-for-media-stream',
-  '--use-fake-ui-for-media-stream',
-  '--auto-select-desktop-capture-source=Entire screen',
-];
 
 /** One script text from a TypeScript entry; its exports stand under `globalName` in the page. */
 export async function bundleForPage(entry: string, globalName: string): Promise<string> {
@@ -53,7 +38,7 @@ export interface TestPages {
   close(): Promise<void>;
 }
 
-export async function startTestPages(switches: string[] = []): Promise<TestPages> {
+export async function startTestPages(switches?: string[]): Promise<TestPages> {
   let html = '';
   const server = createServer((request, response) => {
     const path = new URL(request.url ?? '/', 'http://localhost').pathname;
@@ -69,10 +54,7 @@ export async function startTestPages(switches: string[] = []): Promise<TestPages
   });
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
   const address = `http://localhost:${(server.address() as AddressInfo).port}/`;
-  const browser = await chromium.launch({
-    executablePath: findChromium(),
-    args: [...SWITCHES, ...switches],
-  });
+  const browser = await openBrowser(switches);
 
   return {
     browser,
