@@ -9,13 +9,6 @@ const LEFT_BY_ITSELF = 0;
 
 const isTeacher = (userId: string) => userId.includes('lt_');
 
-export interface ClassRoomEvents {
-  /** `sharedScreen` is another one. */
-  onShare(): void;
-  /** Another recorder has taken this one's place, or the room is gone. */
-  onRemoved(): void;
-}
-
 export async function createEngine(bridge: BridgeBase): Promise<AvEngine> {
   const platform = await openCloud(bridge).createAvPlatform();
   await platform.prepare();
@@ -27,6 +20,8 @@ export async function createEngine(bridge: BridgeBase): Promise<AvEngine> {
 
 /** The recorder's silent seat in the class: everybody's voice in one track, and the teacher's shared screen. */
 export class ClassRoom {
+  /** `sharedScreen` is another one. */
+  onShare = () => {};
   private readonly context = new AudioContext();
   private readonly mix = this.context.createMediaStreamDestination();
   private readonly voices = new Map<string, MediaStreamAudioSourceNode>();
@@ -38,7 +33,8 @@ export class ClassRoom {
 
   constructor(
     private readonly engine: AvEngine,
-    private readonly events: ClassRoomEvents,
+    /** Another recorder has taken this one's place, or the room is gone. */
+    private readonly onRemoved: () => void,
   ) {
     // Nobody sees it; its size says how sharp the shared screen should come.
     this.screen.style.cssText = 'width: 1280px; height: 720px';
@@ -64,7 +60,7 @@ export class ClassRoom {
     this.listen('onUserSubStreamAvailable', (userId, available) =>
       this.shareChanged(userId, available === 1),
     );
-    this.listen('onFirstVideoFrame', () => this.events.onShare());
+    this.listen('onFirstVideoFrame', () => this.onShare());
     await this.context.resume();
     const entered = new Promise<number>((resolve) => {
       this.listen('onEnterRoom', resolve);
@@ -84,7 +80,7 @@ export class ClassRoom {
     const result = await entered;
     if (result <= 0) throw new Error(`The class's room cannot be entered: ${result}`);
     this.listen('onExitRoom', (reason) => {
-      if (reason !== LEFT_BY_ITSELF) this.events.onRemoved();
+      if (reason !== LEFT_BY_ITSELF) this.onRemoved();
     });
   }
 
@@ -135,7 +131,7 @@ export class ClassRoom {
     } else if (this.sharer === userId) {
       this.sharer = '';
       this.engine.stopRemoteView(userId, type);
-      this.events.onShare();
+      this.onShare();
     }
   }
 }

@@ -33,6 +33,7 @@ export class Recording {
     private readonly picture: ClassPicture,
     private readonly recorder: MediaRecorder,
   ) {
+    room.onShare = () => this.choosePicture();
     this.choosePicture();
   }
 
@@ -41,11 +42,7 @@ export class Recording {
     const user = await getRecorderUser(lesson);
     const settings = settingsOf(configuration);
     const picture = new ClassPicture(settings, (largest) => bridge.getClassPicture(largest));
-    const room = new ClassRoom(engine, {
-      onShare: () => recording?.choosePicture(),
-      onRemoved: onEnded,
-    });
-    let recording: Recording | undefined;
+    const room = new ClassRoom(engine, onEnded);
     try {
       await Promise.all([room.enter(user), picture.start()]);
     } catch (error) {
@@ -76,8 +73,7 @@ export class Recording {
     recorder.ondataavailable = ({ data }) => upload.add(data);
     recorder.onerror = onEnded;
     recorder.start(PIECE_MS);
-    recording = new Recording(room, picture, recorder);
-    return recording;
+    return new Recording(room, picture, recorder);
   }
 
   /** The shared screen, or the class window. */

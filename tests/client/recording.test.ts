@@ -1,0 +1,127 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect, test, vi } from 'vitest';
+import { AvRoomPages } from '../support/av-room';
+import { pageOf, startClient } from '../support/client';
+
+/** Runs from the platform's start on, with one teacher and one student. */
+const LESSON = { id: '1002', app_id: 'demoshop' };
+const ROOM = 902001;
+const PATIENCE = { timeout: 60_000, interval: 100 };
+
+/** The class window's half of the talk with the recording page. */
+class Classroom {
+  private constructor(private readonly page: Page) {}
+
+  static async open(page: Page): Promise<Classroom> {
+    await page.evaluate(() => {
+      const heard: string[] = [];
+      Object.assign(window, { heard });
+      for (const channel of ['canUseShareRecord', 'shareRecord'])
+        window.shell.on(channel, (_event, { type }) => heard.push(`${channel}: ${type}`));
+    });
+    return new Classroom(page);
+  }
+
+  order(type: string): Promise<void> {
+    return this.page.evaluate((type) => {
+      const { shareRecordWindowId } = window.shell.sendSync('storeGet');
+      window.shell.sendTo(shareRecordWindowId, 'shareRecord', { type, data: {} });
+    }, type);
+  }
+
+  /** Everything heard since the last look, once there is something. */
+  answers(): Promise<string[]> {
+    const take = () => this.page.evaluate(() => (window as unknown as { heard: string[] }).heard.splice(0));
+    return vi.waitFor(async () => {
+      const heard = await take();
+      expect(heard).not.toEqual([]);
+      return heard;
+    }, PATIENCE);
+  }
+
+  async show(colour: string): Promise<void> {
+    await this.page.evaluate((colour) => {
+      const cover = document.createElement('div');
+      cover.style.cssText = `position: fixed; inset: 0; z-index: 9999; background: ${colour}`;
+      document.body.append(cover);
+    }, colour);
+  }
+}
+
+/** Also of a page without a window, which no list of pages shows. */
+async function crash(anyPage: Page, name: string): Promise<void> {
+  const devTools = await anyPage.context().browser()!.newBrowserCDPSession();
+  const { targetInfos } = await devTools.send('Target.getTargets');
+  const { targetId } = targetInfos.find(({ url }) => url.endsWith(`/${name}.html`))!;
+  const { sessionId } = await devTools.send('Target.attachToTarget', { targetId });
+  const message = JSON.stringify({ id: 1, method: 'Page.crash' });
+  await devTools.send('Target.sendMessageToTarget', { sessionId, message });
+}
+
+/** Length, colours near the beginning and the end, and the loudest sound of a film. */
+function watch(page: Page, address: string) {
+  return page.evaluate(async (address) => {
+    const video = document.createElement('video');
+    video.crossOrigin = 'anonymous';
+    video.src = address;
+    await new Promise((loaded) => video.addEventListener('loadeddata', loaded));
+    const context = new OffscreenCanvas(1, 1).getContext('2d')!;
+    async function colourAt(time: number) {
+      video.currentTime = time;
+      await new Promise((sought) => video.addEventListener('seeked', sought, { once: true }));
+      context.drawImage(video, 0, 0, 1, 1);
+      const [red = 0, green = 0] = context.getImageData(0, 0, 1, 1).data;
+      return red > green ? 'red' : 'green';
+    }
+    const colours = [await colourAt(0.5), await colourAt(video.duration - 0.5)];
+    const file = await (await fetch(address)).arrayBuffer();
+    const sound = (await new AudioContext().decodeAudioData(file)).getChannelData(0);
+    const loudest = sound.reduce((most, value) => Math.max(most, Math.abs(value)), 0);
+    return { seconds: video.duration, colours, loudest };
+  }, address);
+}
+
+test('a class goes on being recorded after its recording page has crashed, and has one replay', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'velmora-'));
+  const rooms = await AvRoomPages.start();
+  const { platform } = rooms;
+  const { token, get } = await platform.login('13800000001');
+  const settings = { sw: '1.10.15', token, role: 0, bigClass: JSON.stringify(LESSON) };
+  writeFileSync(join(folder, 'settings.json'), JSON.stringify(settings));
+  const client = startClient(folder, `--platform=${platform.cloud.origin}`, '--debug-port=0');
+  try {
+    const student = await rooms.enter(ROOM, 'lu_1002_s1');
+    const home = await pageOf(client, 'entrance');
+    await home.evaluate(() => window.shell.send('createBigClass', 'entrance'));
+    const classroom = await Classroom.open(await pageOf(client, 'bigClass'));
+    await classroom.show('red');
+    const started = ['canUseShareRecord: startShareRecordSuccess', 'shareRecord: startShareRecordSuccess'];
+    await classroom.order('start');
+    expect(await classroom.answers()).toEqual(started);
+    await new Promise((resolve) => setTimeout(resolve, 5000));
+
+    await crash(home, 'shareRecord');
+    expect(await classroom.answers()).toEqual(['canUseShareRecord: canUseShareRecord']);
+    await classroom.show('lime');
+    await classroom.order('start');
+    expect(await classroom.answers()).toEqual(started);
+    await new Promise((resolve) => setTimeout(resolve, 4000));
+    await classroom.order('stop');
+
+    await get('manage/qv.big_class.lesson.state', { lesson_id: LESSON.id, lesson_state: 2 });
+    const lesson = () => platform.cloud.services.world.data.lessons[LESSON.id]!;
+    await vi.waitFor(() => expect(lesson().play_url).not.toBe(''), PATIENCE);
+    const film = await watch(student, lesson().play_url);
+    expect(film).toMatchObject({ colours: ['red', 'green'] });
+    expect(film.seconds).toBeGreaterThan(5);
+    expect(film.loudest).toBeGreaterThan(0.01);
+  } finally {
+    client.process.kill();
+    await client.ended;
+    await rooms.close();
+    rmSync(folder, { recursive: true, force: true });
+  }
+});
