@@ -28,6 +28,8 @@ export class Frame {
   bounds: Bounds = { x: 0, y: 0, width: 0, height: 0 };
   /** What the frame takes from the page. */
   border: Size = { width: 0, height: 0 };
+  /** The page's own figures say nothing of the window then. */
+  isPageScaled = false;
   private windowId: number | undefined;
   private looking: Promise<void> | undefined;
   private lookAgain = false;
@@ -52,6 +54,7 @@ export class Frame {
   private takeBorder({ outerWidth, outerHeight, innerWidth, innerHeight }: PageSizes): void {
     // After a new size the page may tell the old one of its window, and the difference is no border.
     const { bounds } = this;
+    if (this.isPageScaled) return;
     if (Math.abs(outerWidth - bounds.width) > 1 || Math.abs(outerHeight - bounds.height) > 1) return;
     const width = outerWidth - innerWidth;
     const height = outerHeight - innerHeight;

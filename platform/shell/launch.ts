@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { ShellStartOptions } from './contract';
 import { DevToolsPipe, DevToolsSession } from './devtools';
 import { prepareProfile } from './profile';
-import { switchesOf, systemSwitches, type PageAddresses } from './switches';
+import { NO_WARNINGS, switchesOf, systemSwitches, type PageAddresses } from './switches';
 import { Targets } from './targets';
 
 /** A client that was killed leaves its browser a moment to end; until then the profile is taken. */
@@ -102,7 +102,12 @@ async function openBeside(
     await pipe.send('Target.createTarget', { url: address, newWindow: true });
     return;
   }
-  const switches = [`--user-data-dir=${profile}`, `--app=${address}`, ...systemSwitches(options)];
+  const switches = [
+    `--user-data-dir=${profile}`,
+    `--app=${address}`,
+    NO_WARNINGS,
+    ...systemSwitches(options),
+  ];
   const child = spawn(options.chromium, switches, { stdio: 'ignore' });
   await new Promise((done, fail) => child.once('spawn', done as () => void).once('error', fail));
 }

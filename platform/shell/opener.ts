@@ -54,7 +54,7 @@ export class WindowOpener {
     const outsideFrame =
       options.frameUserAgent === undefined
         ? undefined
-        : new OutsideFrame(pipe, session, options.frameUserAgent, (address) =>
+        : new OutsideFrame(pipe, session, options.frameUserAgent, options.frameScript ?? '', (address) =>
             window.emit('frame-loaded', address),
           );
     const window = new BrowserWindow(contentId, options, {
@@ -88,10 +88,12 @@ export class WindowOpener {
     const { workArea } = this.parts.displays.primary;
     // On a small screen too the buttons at a window's edge have to be in reach.
     const fitting = { width: Math.min(width, workArea.width), height: Math.min(height, workArea.height) };
+    // Windows of a fixed size are scaled as a whole.
+    const size = options.resizable === false ? { width, height } : fitting;
     return {
       x: x ?? workArea.x + Math.round((workArea.width - fitting.width) / 2),
       y: y ?? workArea.y + Math.round((workArea.height - fitting.height) / 2),
-      ...fitting,
+      ...size,
     };
   }
 

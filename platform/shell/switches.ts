@@ -4,6 +4,9 @@ import { PAGE_HOST } from './page-server';
 /** Switches that hold a list: a second one of the same name would replace the first. */
 const LISTS = ['--host-resolver-rules', '--disable-features', '--enable-features'];
 
+/** The browser warns of some of these switches in each window. */
+export const NO_WARNINGS = '--test-type';
+
 export interface PageAddresses {
   /** Where the page server listens. */
   port: number;
@@ -39,8 +42,7 @@ export function switchesOf(options: ShellStartOptions, profile: string, pages: P
     `--user-data-dir=${profile}`,
     `--app=${pages.startAddress}`,
     `--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${pages.port}`,
-    // Without it a warning about the rule above stands in every window.
-    '--test-type',
+    NO_WARNINGS,
     '--no-first-run',
     '--no-default-browser-check',
     '--js-flags=--expose-gc',

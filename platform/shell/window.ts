@@ -11,6 +11,7 @@ import { inBackground } from './in-background';
 import { nodeBase64 } from './node-base64';
 import type { OutsideFrame } from './outside-frame';
 import { pack } from './packing';
+import { PageFit } from './page-fit';
 import type { PageLink } from './page-link';
 import { PageWatch } from './page-watch';
 import { SizeRules } from './size-rules';
@@ -44,6 +45,8 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
   private steps: Promise<void> = Promise.resolve();
   private focused = false;
   private readonly drag: Drag;
+  private readonly fit: PageFit;
+  private isFixed: boolean;
   private readonly watch: PageWatch;
   /** Its process was ended to load it anew. */
   private isReplaced = false;
@@ -67,6 +70,8 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
     this.appearance = new Appearance(this.frame, tool, this);
     this.rules = new SizeRules(options, this.frame, tool, () => this.display().scaleFactor);
     this.drag = new Drag(this.frame);
+    this.fit = new PageFit(this.frame, session, tool, parts.displayAround);
+    this.isFixed = options.resizable === false;
     this.watch = new PageWatch(session, (event) => this.emit(event));
   }
 
@@ -134,11 +139,18 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
     });
 
   private place(wanted: () => Partial<Bounds>): Promise<void> {
-    return this.step(() => this.rules.place(wanted()));
+    return this.step(async () => {
+      const mayExceedScreen = !this.isFixed || this.options.enableLargerThanScreen === true;
+      await this.rules.place(await this.fit.fit(wanted(), !mayExceedScreen));
+    });
   }
 
   setMinimumSize = (size: Size) => this.step(() => this.rules.change({ least: size }));
-  setResizable = (flag: boolean) => this.step(() => this.rules.change({ resizable: flag }));
+  setResizable = (flag: boolean) =>
+    this.step(() => {
+      this.isFixed = !flag;
+      return this.rules.change({ resizable: flag });
+    });
 
   setParent(parent: ShellWindow | null): Promise<void> {
     this.parent = parent instanceof BrowserWindow ? parent : undefined;

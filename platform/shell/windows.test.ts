@@ -152,6 +152,26 @@ test('the edges of a window are in reach on a small screen', async () => {
   await window.destroy();
 });
 
+test('a window of a fixed size is scaled to a small screen, with its page as large as it was made', async () => {
+  const { workArea } = client.shell.primaryDisplay();
+  const size = { width: workArea.width + 200, height: workArea.height / 2 };
+  const window = await client.open('child', { width: 300, height: 200, resizable: false });
+  const inside = () => run('child', '({ width: innerWidth, height: innerHeight })');
+  await window.setContentSize(size);
+  await window.center();
+  const { x, width, height } = window.getBounds();
+  expect([x, width, Math.round((width / height) * 10)]).toEqual([
+    workArea.x,
+    workArea.width,
+    Math.round((size.width / size.height) * 10),
+  ]);
+  expect(await inside()).toEqual(size);
+  await window.setContentSize({ width: 300, height: 200 });
+  await until(async () => (await inside()).width === 300);
+  expect(window.getContentBounds()).toMatchObject({ width: 300, height: 200 });
+  await window.destroy();
+});
+
 test('a page that replaces window.open gets hold of no other window', async () => {
   await run('room', `window.before = open; open = (...values) => (window.taken = before(...values))`);
   const window = await client.open('child');

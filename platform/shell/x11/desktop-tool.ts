@@ -114,6 +114,12 @@ class X11Window implements ToolWindow {
     await this.connection.setProperty(this.id, '_MOTIF_WM_HINTS', type, ...onlyDecorations);
   }
 
+  async frameExtents(): Promise<[number, number, number, number]> {
+    const found = await this.connection.getProperty(this.id, '_NET_FRAME_EXTENTS');
+    const extent = (index: number) => (found.length < 16 ? 0 : found.readUInt32LE(index * 4));
+    return [extent(0), extent(1), extent(2), extent(3)];
+  }
+
   setBackground(color: number): void {
     const opaque = 0xff000000;
     this.connection.setBackground(this.id, opaque + color);

@@ -1,0 +1,85 @@
+import type { Bounds, DisplayInfo, Size } from '@common/geometry';
+import type { ToolWindow } from './desktop-tool';
+import type { DevToolsSession } from './devtools';
+import type { Frame } from './frame';
+
+/** The display's free area, without the title bar that a system puts around the window. */
+function roomOn({ workArea, scaleFactor }: DisplayInfo, frame: FrameExtents): Bounds {
+  const [left, right, top, bottom] = frame.map((pixels) => Math.ceil(pixels / scaleFactor)) as FrameExtents;
+  return {
+    x: workArea.x + left,
+    y: workArea.y + top,
+    width: workArea.width - left - right,
+    height: workArea.height - top - bottom,
+  };
+}
+
+/** Left, right, top, bottom, in the display's own pixels. */
+export type FrameExtents = [number, number, number, number];
+
+const within = (value: number, start: number, length: number, own: number) =>
+  Math.min(Math.max(value, start), start + length - own);
+
+/**
+ * Keeps a window of a fixed size within the work area. On a screen too small for it the window shrinks and
+ * its page is scaled down with it: the page still lays itself out in the size that it was made for.
+ */
+export class PageFit {
+  private scale = 1;
+
+  constructor(
+    private readonly frame: Frame,
+    private readonly session: DevToolsSession,
+    private readonly tool: ToolWindow | undefined,
+    private readonly displayAround: (place: Bounds) => DisplayInfo,
+  ) {}
+
+  /** The bounds that the window really gets. */
+  async fit(wanted: Partial<Bounds>, isFixed: boolean): Promise<Partial<Bounds>> {
+    const hasSize = wanted.width !== undefined || wanted.height !== undefined;
+    if (!isFixed || (!hasSize && this.scale === 1)) {
+      if (!isFixed) await this.scalePage(1);
+      return wanted;
+    }
+    const before = this.frame.bounds;
+    const asked = { x: wanted.x ?? before.x, y: wanted.y ?? before.y, ...this.askedSize(wanted) };
+    const room = roomOn(this.displayAround(asked), (await this.tool?.frameExtents()) ?? [0, 0, 0, 0]);
+    const scale = Math.min(1, room.width / asked.width, room.height / asked.height);
+    await this.scalePage(scale, asked);
+    if (scale === 1) return wanted;
+    const width = Math.floor(asked.width * scale);
+    const height = Math.floor(asked.height * scale);
+    return {
+      x: within(asked.x, room.x, room.width, width),
+      y: within(asked.y, room.y, room.height, height),
+      width,
+      height,
+    };
+  }
+
+  /** As if the window had never been made smaller. */
+  private askedSize({ width, height }: Partial<Size>): Size {
+    const { bounds } = this.frame;
+    return {
+      width: width ?? Math.round(bounds.width / this.scale),
+      height: height ?? Math.round(bounds.height / this.scale),
+    };
+  }
+
+  private async scalePage(scale: number, { width, height }: Size = { width: 0, height: 0 }): Promise<void> {
+    if (scale === 1 && this.scale === 1) return;
+    this.scale = scale;
+    const { border } = this.frame;
+    this.frame.isPageScaled = scale !== 1;
+    if (scale === 1) await this.session.send('Emulation.clearDeviceMetricsOverride');
+    else {
+      await this.session.send('Emulation.setDeviceMetricsOverride', {
+        width: width - border.width,
+        height: height - border.height,
+        deviceScaleFactor: 0,
+        mobile: false,
+        scale,
+      });
+    }
+  }
+}
