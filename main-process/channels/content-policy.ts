@@ -1,5 +1,5 @@
 import type { LocalConfig } from '@common/channels';
-import { serverOrigins, serverTable } from '@common/environment';
+import { serverOrigins, serverTable, shopOrigin } from '@common/environment';
 
 /**
  * Content-Security-Policy of every page. Requests are held to the servers of the running environment,
@@ -23,7 +23,7 @@ export function contentPolicy(config: Partial<LocalConfig>): string {
     "img-src 'self' data: blob: http: https:",
     "media-src 'self' data: blob: http: https:",
     `connect-src 'self' data: blob: ${servers} ${servers.replace('http', 'ws')}`,
-    `frame-src 'self' blob: ${[...new Set(sites)].join(' ')}`,
+    `frame-src 'self' blob: ${[...new Set(sites), shopOrigin(config, '*')].join(' ')}`,
     "base-uri 'none'",
     "form-action 'none'",
   ].join('; ');

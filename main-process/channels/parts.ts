@@ -1,3 +1,4 @@
+import { h5PreviewChannels } from '../h5-preview/h5-preview-channels';
 import { screenshotChannels } from '../screenshots/screenshot-channels';
 import { recordingChannels } from '../recording/recording-channels';
 import { fileChannels } from './file-channels';
@@ -20,5 +21,6 @@ export const CHANNEL_PARTS: ChannelPartFactory[] = [
   imageViewerChannels,
   robotChannels,
   screenshotChannels,
+  h5PreviewChannels,
   recordingChannels,
 ];

@@ -2,6 +2,7 @@ import type { Size } from '@common/geometry';
 import { WINDOW_TITLES, type PageName } from '@common/pages';
 import { WINDOW_SIZES } from '@common/window-sizes';
 import type { WindowOptions } from '@platform/shell/contract';
+import { SILENCE_PLAYER } from '../h5-preview/silence-player';
 
 export interface PageEntry {
   title: string;
@@ -110,5 +111,18 @@ export const PAGES: Record<PageName, PageEntry> = {
   },
   screenCapture: { title: '截屏', windowConfig: { frame: false, overlay: true, backgroundColor: '#000000' } },
   shareRecord: { title: 'ShareRecord', windowConfig: { hiddenPage: true } },
-  h5Preview: { title: '直播间预览', windowConfig: {} },
+  h5Preview: {
+    title: '直播间预览',
+    windowConfig: {
+      ...WINDOW_SIZES.h5Preview,
+      ...least(WINDOW_SIZES.h5PreviewLeast),
+      maxWidth: WINDOW_SIZES.h5Preview.width,
+      frame: false,
+      maximizable: false,
+      frameScript: SILENCE_PLAYER,
+      // Students see lives in the app on their phones.
+      frameUserAgent:
+        'Mozilla/5.0 (iPhone; CPU iPhone OS 12_4_9 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/12.1.2 Mobile QuorvoLiveClient Safari/604.1',
+    },
+  },
 };

@@ -19,6 +19,7 @@ export interface WindowOptions {
   y?: number;
   minWidth?: number;
   minHeight?: number;
+  maxWidth?: number;
   /** Sizes mean the page's area, not the frame. */
   useContentSize?: boolean;
   resizable?: boolean;
@@ -44,6 +45,8 @@ export interface WindowOptions {
   overlay?: boolean;
   /** User agent of the outside frame that the page holds. */
   frameUserAgent?: string;
+  /** Runs before the scripts of each document in that frame. */
+  frameScript?: string;
 }
 
 export type TopLevel = 'normal' | 'screen' | 'screen-saver';

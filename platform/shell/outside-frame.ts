@@ -7,26 +7,43 @@ export class OutsideFrame {
   constructor(
     private readonly pipe: DevToolsPipe,
     page: DevToolsSession,
-    userAgent: string,
+    private readonly userAgent: string,
+    /** Runs before the frame's own scripts. */
+    private readonly script: string,
     private readonly loaded: (address: string) => void,
   ) {
+    // The page itself asks for the frame's first document.
     page.tell('Emulation.setUserAgentOverride', { userAgent });
-    page.tell('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: false, flatten: true });
+    page.tell('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: true, flatten: true });
   }
 
   /** Events of the page that holds the frame. */
   handle(method: string, params: any): void {
-    if (method !== 'Target.attachedToTarget' || params.targetInfo.type !== 'iframe') return;
-    const { sessionId } = params;
+    if (method !== 'Target.attachedToTarget') return;
+    const { sessionId, targetInfo } = params;
+    if (targetInfo.type === 'iframe') this.prepare(sessionId, targetInfo.targetId);
+    this.tell(sessionId, 'Runtime.runIfWaitingForDebugger');
+  }
+
+  private prepare(sessionId: string, frameId: string): void {
     this.sessionId = sessionId;
-    const frameId = params.targetInfo.targetId;
     this.pipe.listen(sessionId, (name, event) => {
       const isLoaded = name === 'Page.lifecycleEvent' && event.name === 'load' && event.frameId === frameId;
       if (isLoaded) void this.run('location.href').then((address) => this.loaded(String(address)));
     });
-    this.pipe.send('Page.enable', {}, sessionId).catch(() => {});
+    this.tell(sessionId, 'Emulation.setUserAgentOverride', { userAgent: this.userAgent });
+    this.tell(sessionId, 'Page.enable');
+    this.tell(sessionId, 'Page.addScriptToEvaluateOnNewDocument', {
+      source: this.script,
+      runImmediately: true,
+    });
     // These events are told afterwards too, when the frame was faster.
-    this.pipe.send('Page.setLifecycleEventsEnabled', { enabled: true }, sessionId).catch(() => {});
+    this.tell(sessionId, 'Page.setLifecycleEventsEnabled', { enabled: true });
+  }
+
+  /** A frame that has gone needs no answer. */
+  private tell(sessionId: string, method: string, params = {}): void {
+    this.pipe.send(method, params, sessionId).catch(() => {});
   }
 
   async run(expression: string): Promise<unknown> {

@@ -17,12 +17,13 @@ const NO_LIMIT = 32_767;
 export class SizeRules {
   private readonly rules: Rules;
   private readonly maximizable: boolean;
+  private readonly mostWidth: number;
   /** Last size that the program gave. */
   private given: Size | undefined;
   private timer: NodeJS.Timeout | undefined;
 
   constructor(
-    { minWidth = 0, minHeight = 0, resizable = true, maximizable = true }: WindowOptions,
+    { minWidth = 0, minHeight = 0, maxWidth = NO_LIMIT, resizable = true, maximizable = true }: WindowOptions,
     private readonly frame: Frame,
     private readonly tool: ToolWindow | undefined,
     /** The display's own pixels for each of ours. */
@@ -30,6 +31,7 @@ export class SizeRules {
   ) {
     this.rules = { least: { width: minWidth, height: minHeight }, resizable };
     this.maximizable = maximizable;
+    this.mostWidth = maxWidth;
   }
 
   async change(rules: Partial<Rules>): Promise<void> {
@@ -55,7 +57,7 @@ export class SizeRules {
     });
     await this.tool?.setSizeLimits({
       least: scaled(resizable ? this.least : this.given, Math.floor),
-      most: resizable ? { width: NO_LIMIT, height: NO_LIMIT } : scaled(this.given, Math.ceil),
+      most: scaled(resizable ? this.most : this.given, Math.ceil),
     });
   }
 
@@ -79,7 +81,14 @@ export class SizeRules {
   }
 
   private allowed(bounds: Bounds): Size {
-    return !this.rules.resizable && this.given ? this.given : atLeast(bounds, this.least);
+    if (!this.rules.resizable && this.given) return this.given;
+    const { width, height } = atLeast(bounds, this.least);
+    return { width: Math.min(width, this.most.width), height };
+  }
+
+  /** Means the page; its frame comes on top. */
+  private get most(): Size {
+    return { width: this.mostWidth + this.frame.border.width, height: NO_LIMIT };
   }
 
   /** On a small screen the program itself makes a window smaller than its least size. */

@@ -203,6 +203,10 @@ export interface MessagesToPages {
   /** Without a picture when the system took too long. */
   showCapture: [hasTarget: boolean, picture?: ScreenPicture];
   screenReload: [];
+  /** The preview's page takes itself for one on a phone: it cannot know its system. */
+  'load-h5-preview': [{ url: string; aliveId: string; isMac: boolean }];
+  /** Where the students' page has got to. */
+  'h5-preview-loaded': [address: string];
   /** Settings or `config.json` are no longer what this page was last given. Told once, until it asks again. */
   storeChanged: [];
   /** The system's close button of a sub-window that never closes: run the page's own close icon. */

@@ -99,6 +99,15 @@ export interface ServiceAddresses {
 
 const HOST_SUFFIXES: Record<EnvironmentName, string> = { current: '', test: '-test', inside: '-inside' };
 
+/** What the students of a shop see stands on a host of the shop's own; "*" means those of all shops. */
+export function shopOrigin(
+  { environment = 'current', platform }: Partial<LocalConfig>,
+  appId: string,
+): string {
+  if (platform) return new URL(platform).origin;
+  return `https://${appId}.h5${HOST_SUFFIXES[environment] ?? ''}.${DOMAIN}`;
+}
+
 export function serviceAddresses(config: Partial<LocalConfig>): ServiceAddresses {
   if (config.platform) {
     const { origin } = new URL(config.platform);

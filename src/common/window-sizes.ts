@@ -18,6 +18,8 @@ export const WINDOW_SIZES = {
   publicClass: size(1440, 810),
   publicClassLeast: size(1120, 630),
   imgViewer: size(800, 519),
+  h5Preview: size(375, 772),
+  h5PreviewLeast: size(375, 568),
 } as const;
 
 /** The big class while its user shares the screen, by rows "x" videos in a row. */
