@@ -110,6 +110,8 @@ export interface CloudServices {
   dataFolder: string;
   /** Built program that reads documents in a thread of its own; without it this thread does. */
   documentReader?: string;
+  /** LibreOffice, where the machine has it. */
+  office?: string;
   testMode: boolean;
   log(level: 'info' | 'warn' | 'error', text: string): void;
 }

@@ -7,6 +7,7 @@ import { createMessengerRelay } from './messenger';
 import { AREAS, HUBS } from './parts';
 import { createSignatures } from './signatures';
 import { acceptSockets } from './sockets';
+import { findOffice } from './transcoding/office';
 import { openWorld } from './world/world';
 
 export interface LocalCloudOptions {
@@ -14,6 +15,8 @@ export interface LocalCloudOptions {
   port: number;
   dataFolder: string;
   documentReader?: CloudServices['documentReader'];
+  /** Its LibreOffice is found by itself; "": none. */
+  office?: string;
   /** Opens the test hooks, and the world holds the fixed demo records only. */
   testMode?: boolean;
   /** Plenty of lessons, lives and files; by default outside test mode. */
@@ -67,6 +70,7 @@ export async function startLocalCloud(options: LocalCloudOptions): Promise<Local
     origin: () => origin,
     dataFolder,
     documentReader: options.documentReader,
+    office: options.office ?? findOffice(),
     testMode,
     log,
   };

@@ -66,7 +66,7 @@ export interface TestPlatform {
 
 export async function startTestPlatform(options: Partial<LocalCloudOptions> = {}): Promise<TestPlatform> {
   const dataFolder = options.dataFolder ?? (await mkdtemp(join(tmpdir(), 'platform-')));
-  const start = () => startLocalCloud({ port: 0, dataFolder, testMode: true, log: () => {}, ...options });
+  const start = () => startLocalCloud({ port: 0, dataFolder, testMode: true, office: '', log: () => {}, ...options });
 
   const platform = {
     cloud: await start(),

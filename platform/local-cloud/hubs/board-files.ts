@@ -61,7 +61,7 @@ export function createBoardFiles(services: CloudServices) {
     };
     tasks.set(id, task);
     const suffix = suffixOf(name);
-    transcoder.storePages(id, name, suffix, bytes).then(
+    transcoder.storePages(id, suffix, bytes).then(
       ({ page_count: pages, resolution }) => {
         const end = suffix.startsWith('ppt') ? 'h5/index.html' : 'picture/';
         const resultUrl = `${origin()}/local/pages/${id}/${end}`;

@@ -3,5 +3,4 @@ import { readPages } from './read-pages';
 
 /** Program of the thread that `readPagesApart` starts. */
 
-const { name, suffix, bytes } = workerData;
-parentPort!.postMessage(await readPages(name, suffix, bytes));
+parentPort!.postMessage(await readPages(workerData));

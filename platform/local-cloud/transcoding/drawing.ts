@@ -1,14 +1,21 @@
 import { escapeMarkup } from '../http/page';
 
-/** Page pictures are drawings: sharp at every size, and made without any graphics library. */
+/** An SVG drawing, or a JPEG picture. */
+export type Page = string | Uint8Array;
 
 export interface PageSet {
   width: number;
   height: number;
-  /** One drawing a page. */
-  pages: string[];
+  pages: Page[];
   /** By page: how slides look after each click that changes them. */
-  steps?: string[][];
+  steps?: Page[][];
+}
+
+export interface Frame {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
 }
 
 const FONT = "'PingFang SC','Microsoft YaHei','Noto Sans CJK SC',system-ui,sans-serif";
@@ -52,24 +59,4 @@ export function drawText(text: string, x: number, baseline: number, style: TextS
     `<text x="${x.toFixed(1)}" y="${baseline.toFixed(1)}" font-size="${size.toFixed(1)}" fill="${colour}"` +
     `${weight} text-anchor="${anchor}">${escapeMarkup(text)}</text>`
   );
-}
-
-/** For files whose content cannot be read here. */
-export function coverPage(name: string): PageSet {
-  const [width, height] = [1280, 720];
-  const lines = wrapText(name, 52, 1000).slice(0, 4);
-  const texts = lines.map((line, index) =>
-    drawText(line, 640, 340 - (lines.length - 1) * 36 + index * 72, {
-      size: 52,
-      bold: true,
-      anchor: 'middle',
-    }),
-  );
-  const note = drawText('此文件的内容无法转换，这里只显示文件名', 640, 640, {
-    size: 24,
-    colour: '#7a8499',
-    anchor: 'middle',
-  });
-  const bar = '<rect width="1280" height="14" fill="#1472ff"/>';
-  return { width, height, pages: [drawPage(width, height, bar + texts.join('') + note, '#f7f9fc')] };
 }

@@ -32,17 +32,26 @@ function resolve(from: string, target: string): string {
   return parts.join('/');
 }
 
-export async function openPackage(bytes: Uint8Array): Promise<OfficePackage> {
+export type Files = Record<string, Uint8Array>;
+
+export function unpack(bytes: Uint8Array, isWanted: (name: string) => boolean = () => true): Promise<Files> {
   let size = 0;
-  const files = await new Promise<Record<string, Uint8Array>>((done, fail) => {
+  return new Promise((done, fail) => {
     const filter = ({ name, originalSize }: UnzipFileInfo) => {
-      if (!/\.(xml|rels|png|jpe?g|gif|svg|webp)$/i.test(name)) return false;
+      if (!isWanted(name)) return false;
       size += originalSize;
       if (size > MOST_BYTES) throw new Error('The file holds too much');
       return true;
     };
     unzip(bytes, { filter }, (error, result) => (error ? fail(error) : done(result)));
   });
+}
+
+/** Where the references of a part stand. */
+export const relationsPath = (path: string) => path.replace(/([^/]*)$/, '_rels/$1.rels');
+
+export async function openPackage(bytes: Uint8Array): Promise<OfficePackage> {
+  const files = await unpack(bytes, (name) => /\.(xml|rels|png|jpe?g|gif|svg|webp)$/i.test(name));
   const part = (path: string) => {
     const file = files[path];
     return file && parseXml(new TextDecoder().decode(file));
@@ -50,8 +59,7 @@ export async function openPackage(bytes: Uint8Array): Promise<OfficePackage> {
   return {
     part,
     relations(path) {
-      const folder = path.slice(0, path.lastIndexOf('/') + 1);
-      const list = part(`${folder}_rels/${path.slice(folder.length)}.rels`)?.children.at(-1)?.children ?? [];
+      const list = part(relationsPath(path))?.children.at(-1)?.children ?? [];
       return Object.fromEntries(
         list.map(({ attributes }) => [attributes.Id, resolve(path, attributes.Target ?? '')]),
       );

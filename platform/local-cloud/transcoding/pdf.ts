@@ -1,44 +1,76 @@
-import { getDocumentProxy, getResolvedPDFJS } from 'unpdf';
-import { drawPage, type PageSet } from './drawing';
-import { PdfPainter } from './pdf-painter';
+import { createRequire } from 'node:module';
+import { dirname, join } from 'node:path';
+import type { Canvas, SKRSContext2D } from '@napi-rs/canvas';
+import type { PageSet } from './drawing';
 
 const WIDTH = 1280;
+/** More dots than the page's size asks for: boards are zoomed. */
+const DENSITY = 1.5;
+/** A page can claim to be a strip of any length. */
+const MOST_HEIGHT = 6 * WIDTH;
+const JPEG_QUALITY = 88;
 const MOST_PAGES = 300;
 /** Two sheets of A3 at 600 dots to the inch; a few bytes can claim to be any size. */
 const LARGEST_PICTURE_PIXELS = 140_000_000;
 
-/** Pages as they are printed; patterns, colour runs and soft masks are simplified. */
-export async function readPdf(bytes: Uint8Array): Promise<PageSet> {
-  const { OPS } = await getResolvedPDFJS();
-  const operators = Object.fromEntries(Object.entries(OPS).map(([name, code]) => [code, name]));
-  // The outlines of all letters: no font of the reader's machine is needed.
-  const document = await getDocumentProxy(bytes, {
-    disableFontFace: true,
+/** Best first; the last ones are what Linux machines have. */
+const SANS = ['PingFang SC', 'Microsoft YaHei', 'Noto Sans CJK SC', 'Noto Sans CJK JP', 'DejaVu Sans'];
+const SERIF = ['Songti SC', 'SimSun', 'Noto Serif CJK SC', 'Noto Serif CJK JP', ...SANS];
+
+/** Fonts that a file names but doesn't hold are drawn in these families, which the canvas doesn't know. */
+async function nameFallbackFonts(): Promise<void> {
+  const { GlobalFonts } = await import('@napi-rs/canvas');
+  const here = new Set(GlobalFonts.families.map(({ family }) => family));
+  for (const [alias, families] of Object.entries({ 'sans-serif': SANS, serif: SERIF, monospace: SANS })) {
+    const family = families.find((name) => here.has(name));
+    if (family) GlobalFonts.setAlias(family, alias);
+  }
+}
+
+async function openPdf(bytes: Uint8Array) {
+  const { getDocument } = await import('pdfjs-dist/legacy/build/pdf.mjs');
+  const library = dirname(createRequire(import.meta.url).resolve('pdfjs-dist/package.json'));
+  const folder = (name: string) => join(library, name, '/');
+  return getDocument({
+    data: bytes,
+    standardFontDataUrl: folder('standard_fonts'),
+    cMapUrl: folder('cmaps'),
+    wasmUrl: folder('wasm'),
+    iccUrl: folder('iccs'),
     maxImageSize: LARGEST_PICTURE_PIXELS,
+    isEvalSupported: false,
     verbosity: 0,
-  });
-  const pages: string[] = [];
+  }).promise;
+}
+
+interface CanvasFactory {
+  create(width: number, height: number): { canvas: Canvas; context: SKRSContext2D };
+  destroy(canvas: object): void;
+}
+
+/** Pages as they are printed. */
+export async function readPdf(bytes: Uint8Array): Promise<PageSet> {
+  await nameFallbackFonts();
+  const document = await openPdf(bytes);
+  const canvases = document.canvasFactory as CanvasFactory;
+  const pages: Uint8Array[] = [];
   let size = { width: WIDTH, height: 720 };
 
   for (let number = 1; number <= Math.min(document.numPages, MOST_PAGES); number++) {
     const page = await document.getPage(number);
-    const scale = WIDTH / page.getViewport({ scale: 1 }).width;
-    const viewport = page.getViewport({ scale });
-    const height = Math.round(viewport.height);
-    if (number === 1) size = { width: WIDTH, height };
-
-    const list = await page.getOperatorList();
-    const get = (id: string) => {
-      const store = id.startsWith('g_') ? page.commonObjs : page.objs;
-      // Outlines are there with their font; pictures may still be on their way.
-      if (id.includes('_path_')) return Promise.resolve(store.has(id) ? store.get(id) : '');
-      return new Promise<unknown>((resolve) => void store.get(id, resolve));
-    };
-    const painter = new PdfPainter({ get, operators }, viewport.transform);
-    await painter.run(list);
-    pages.push(drawPage(WIDTH, height, painter.markup()));
+    const plain = page.getViewport({ scale: 1 });
+    const scale = Math.min(WIDTH / plain.width, MOST_HEIGHT / plain.height);
+    if (number === 1) size = { width: WIDTH, height: Math.round(plain.height * scale) };
+    const viewport = page.getViewport({ scale: scale * DENSITY });
+    const target = canvases.create(Math.ceil(viewport.width), Math.ceil(viewport.height));
+    // Chinese shapes of characters that Japanese writes differently.
+    target.context.lang = 'zh-CN';
+    const canvasContext = target.context as unknown as CanvasRenderingContext2D;
+    await page.render({ canvas: null, canvasContext, viewport }).promise;
+    pages.push(await target.canvas.encode('jpeg', JPEG_QUALITY));
+    canvases.destroy(target);
     page.cleanup();
   }
-  await document.destroy();
+  await document.loadingTask.destroy();
   return { ...size, pages };
 }

@@ -21,6 +21,8 @@ beforeAll(async () => {
     bundle: true,
     platform: 'node',
     format: 'esm',
+    // Loaded for PDF files only.
+    external: ['@napi-rs/canvas', 'pdfjs-dist'],
     outfile: program,
     logLevel: 'error',
   });
@@ -29,10 +31,10 @@ afterAll(() => rm(folder, { recursive: true }));
 
 test('a document is read beside the client, and one that never ends is given up', async () => {
   const slides = new Uint8Array(await readFile(samplePath('slides.pptx')));
-  expect((await readPagesApart(program, '课件.pptx', 'pptx', slides)).pages).toHaveLength(5);
+  expect((await readPagesApart(program, { suffix: 'pptx', bytes: slides })).pages).toHaveLength(5);
 
   const endless = zipSync({ 'word/document.xml': strToU8('<a'.repeat(500_000)) });
-  await expect(readPagesApart(program, '作业.docx', 'docx', endless, 500)).rejects.toThrow('too long');
+  await expect(readPagesApart(program, { suffix: 'docx', bytes: endless }, 500)).rejects.toThrow('too long');
 });
 
 test('a small file that claims to hold more than the memory takes is not unpacked', async () => {

@@ -1,5 +1,6 @@
 import { Worker } from 'node:worker_threads';
 import type { PageSet } from './drawing';
+import type { DocumentFile } from './read-pages';
 
 const LONGEST_WORK_MS = 2 * 60_000;
 const MOST_MEMORY_MB = 1024;
@@ -10,14 +11,12 @@ const MOST_MEMORY_MB = 1024;
  */
 export async function readPagesApart(
   program: string | undefined,
-  name: string,
-  suffix: string,
-  bytes: Uint8Array,
+  document: DocumentFile,
   limitMs = LONGEST_WORK_MS,
 ): Promise<PageSet> {
-  if (!program) return (await import('./read-pages')).readPages(name, suffix, bytes);
+  if (!program) return (await import('./read-pages')).readPages(document);
   const reader = new Worker(program, {
-    workerData: { name, suffix, bytes },
+    workerData: document,
     resourceLimits: { maxOldGenerationSizeMb: MOST_MEMORY_MB },
   });
   const timer = setTimeout(() => void reader.terminate(), limitMs);

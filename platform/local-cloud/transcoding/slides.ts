@@ -1,5 +1,6 @@
+import { drawChart } from './chart';
 import { hiddenAfter, readClicks } from './clicks';
-import { drawPage, drawText, wrapText, type PageSet } from './drawing';
+import { drawPage, drawText, wrapText, type Frame, type PageSet } from './drawing';
 import type { OfficePackage } from './package';
 import { all, at, type Element } from './xml';
 
@@ -7,19 +8,13 @@ const WIDTH = 1280;
 /** Office lengths: 914400 to the inch; letters: hundredths of a point. */
 const PER_POINT = 12700;
 
-interface Frame {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-}
-
 interface SlideContext {
   scale: number;
   colours: Record<string, string>;
   /** Layout and master: where a placeholder stands when the slide doesn't say it. */
   models: Element[];
   pictureOf(id: string): string | undefined;
+  partOf(id: string): Element | undefined;
   /** Shapes and paragraphs that appear later or have gone. */
   hidden: Set<string>;
 }
@@ -54,7 +49,7 @@ function frameOf(shape: Element, { scale, models }: SlideContext): Frame | undef
     ...(placeholder ? models.flatMap((model) => all(model, 'p:sp').filter(isSame)) : []),
   ];
   for (const source of sources) {
-    const place = at(source, 'p:spPr', 'a:xfrm');
+    const place = at(source, 'p:spPr', 'a:xfrm') ?? at(source, 'p:xfrm');
     const [offset, extent] = [at(place, 'a:off')?.attributes, at(place, 'a:ext')?.attributes];
     if (!offset || !extent) continue;
     return {
@@ -107,6 +102,61 @@ function drawTexts(shape: Element, frame: Frame, { scale, colours, hidden }: Sli
     .join('');
 }
 
+const CELL_PADDING = 8;
+
+/** Rows grow with their texts. */
+function drawTable(table: Element, frame: Frame, { scale, colours }: SlideContext): string {
+  const columns = (at(table, 'a:tblGrid')?.children ?? []).map(({ attributes }) => Number(attributes.w));
+  const total = columns.reduce((sum, width) => sum + width, 0);
+  let { y } = frame;
+  const rows = table.children.filter(({ name }) => name === 'a:tr');
+  return rows
+    .map((row, number) => {
+      let column = 0;
+      let { x } = frame;
+      const cells = row.children
+        .filter(({ name, attributes }) => name === 'a:tc' && attributes.hMerge !== '1')
+        .map((cell) => {
+          const span = Number(cell.attributes.gridSpan ?? 1);
+          const share = columns.slice(column, column + span).reduce((sum, width) => sum + width, 0);
+          const width = (frame.width * share) / (total || 1);
+          const size = (Number(all(cell, 'a:rPr')[0]?.attributes.sz ?? 1800) / 100) * PER_POINT * scale;
+          const texts = all(cell, 'a:p').map((line) =>
+            all(line, 'a:t').reduce((text, part) => text + part.text, ''),
+          );
+          const lines = wrapText(texts.join('\n'), size, width - 2 * CELL_PADDING);
+          const fill =
+            colourOf(at(cell, 'a:tcPr', 'a:solidFill'), colours) ?? (number === 0 ? '#e6eefc' : '#fff');
+          const place = { x, width, size, lines, fill };
+          column += span;
+          x += width;
+          return place;
+        });
+      const least = Number(row.attributes.h ?? 0) * scale;
+      const height = Math.max(
+        least,
+        ...cells.map(({ lines, size }) => lines.length * size * 1.25 + 2 * CELL_PADDING),
+      );
+      const top = y;
+      y += height;
+      return cells
+        .map(
+          ({ x, width, size, lines, fill }) =>
+            `<rect x="${x}" y="${top}" width="${width}" height="${height}" fill="${fill}" stroke="#aab2c2"/>` +
+            lines
+              .map((line, index) =>
+                drawText(line, x + CELL_PADDING, top + CELL_PADDING + size * (1 + index * 1.25), {
+                  size,
+                  bold: number === 0,
+                }),
+              )
+              .join(''),
+        )
+        .join('');
+    })
+    .join('');
+}
+
 function drawShape(shape: Element, context: SlideContext): string {
   const frame = frameOf(shape, context);
   if (!frame || context.hidden.has(idOf(shape))) return '';
@@ -116,13 +166,18 @@ function drawShape(shape: Element, context: SlideContext): string {
     const picture = context.pictureOf(id);
     return picture ? `<image ${box} preserveAspectRatio="none" href="${picture}"/>` : '';
   }
+  if (shape.name === 'p:graphicFrame') {
+    const table = all(shape, 'a:tbl')[0];
+    const chart = context.partOf(all(shape, 'c:chart')[0]?.attributes['r:id'] ?? '');
+    return table ? drawTable(table, frame, context) : chart ? drawChart(chart, frame) : '';
+  }
   const fill = colourOf(at(shape, 'p:spPr', 'a:solidFill'), context.colours);
   const form = at(shape, 'p:spPr', 'a:prstGeom')?.attributes.prst ?? 'rect';
   const round = form === 'ellipse' ? ' rx="50%"' : form === 'roundRect' ? ` rx="${frame.height * 0.16}"` : '';
   return (fill ? `<rect ${box}${round} fill="${fill}"/>` : '') + drawTexts(shape, frame, context);
 }
 
-/** Slides with their texts, plain shapes and pictures where they stand, click by click; no tables. */
+/** Slides with their texts, plain shapes and pictures where they stand, tables and charts too, click by click. */
 export function readSlides(file: OfficePackage): PageSet {
   const deckPath = 'ppt/presentation.xml';
   const deck = at(file.part(deckPath), 'p:presentation');
@@ -146,6 +201,7 @@ export function readSlides(file: OfficePackage): PageSet {
       colours,
       models: [layout, master].flatMap((model) => (model && file.part(model)) || []),
       pictureOf: (id) => file.picture(relations[id] ?? ''),
+      partOf: (id) => file.part(relations[id] ?? ''),
     };
     const ground = colourOf(
       all(slide, 'p:bgPr')[0]?.children.find(({ name }) => name === 'a:solidFill'),
@@ -154,11 +210,14 @@ export function readSlides(file: OfficePackage): PageSet {
     const clicks = readClicks(slide);
     const drawAfter = (count: number) => {
       const hidden = hiddenAfter(clicks, count);
-      const shapes = all(slide, 'p:sp', 'p:pic').map((shape) => drawShape(shape, { ...context, hidden }));
+      const shapes = all(slide, 'p:sp', 'p:pic', 'p:graphicFrame').map((shape) =>
+        drawShape(shape, { ...context, hidden }),
+      );
       return drawPage(WIDTH, height, shapes.join(''), ground);
     };
     return [{ page: drawAfter(0), steps: clicks.map((_click, index) => drawAfter(index + 1)) }];
   });
+  if (slides.length === 0) throw new Error('there are no slides in it');
   return {
     width: WIDTH,
     height,

@@ -7,6 +7,7 @@ import { keyOf, openObjects } from '../storage/objects';
 import { SECOND } from '../world/clock';
 import { find } from '../world/find';
 import type { Material } from '../world/model';
+import type { Page } from './drawing';
 import { readPagesApart } from './read-apart';
 
 /** Long enough that people see the state "being converted". */
@@ -20,10 +21,11 @@ export const hasPages = (name: string) => ['pdf', 'doc', 'docx', 'ppt', 'pptx'].
  * Turns documents into page pictures, in the background. The pictures outlive a deleted file: boards of
  * earlier classes still show them.
  */
-function createTranscoder({ world, origin, dataFolder, documentReader, log }: CloudServices) {
+function createTranscoder({ world, origin, dataFolder, documentReader, office, log }: CloudServices) {
   const objects = openObjects(join(dataFolder, 'storage'));
   const folder = (id: string) => join(dataFolder, 'pages', id);
-  const pagePath = (id: string, name: string) => join(folder(id), `${name}.svg`);
+  /** Drawings and pictures. */
+  const pagePath = (id: string, name: string, kind: 'svg' | 'jpg') => join(folder(id), `${name}.${kind}`);
 
   function sourcePath({ url }: Material): string | undefined {
     if (!url.startsWith(`${origin()}/`)) return undefined;
@@ -34,14 +36,16 @@ function createTranscoder({ world, origin, dataFolder, documentReader, log }: Cl
     return key && objects.path(key);
   }
 
-  async function storePages(id: string, name: string, suffix: string, bytes: Uint8Array) {
-    const { width, height, pages, steps = [] } = await readPagesApart(documentReader, name, suffix, bytes);
+  async function storePages(id: string, suffix: string, bytes: Uint8Array, reader = office) {
+    const document = { suffix, bytes, office: reader };
+    const { width, height, pages, steps = [] } = await readPagesApart(documentReader, document);
     await mkdir(folder(id), { recursive: true });
     const drawings = pages.flatMap((page, index) => [
       [`${index + 1}`, page] as const,
       ...(steps[index] ?? []).map((drawing, step) => [`${index + 1}_${step + 1}`, drawing] as const),
     ]);
-    await Promise.all(drawings.map(([name, drawing]) => writeFile(pagePath(id, name), drawing)));
+    const kind = (page: Page) => (typeof page === 'string' ? 'svg' : 'jpg');
+    await Promise.all(drawings.map(([name, page]) => writeFile(pagePath(id, name, kind(page)), page)));
     return { resolution: `${width}x${height}`, page_count: pages.length };
   }
 
@@ -50,7 +54,9 @@ function createTranscoder({ world, origin, dataFolder, documentReader, log }: Cl
     if (!source) throw new Error('the file is not in this storage');
     const suffix = suffixOf(material.url) || suffixOf(material.name);
     const bytes = new Uint8Array(await readFile(source));
-    Object.assign(material, await storePages(material.id, material.name, suffix, bytes));
+    // The demo's own files hold nothing that needs the slow way.
+    const reader = material.url.includes(SAMPLE_PREFIX) ? '' : office;
+    Object.assign(material, await storePages(material.id, suffix, bytes, reader));
   }
 
   const running = new Map<string, Promise<void>>();
@@ -94,8 +100,7 @@ function createTranscoder({ world, origin, dataFolder, documentReader, log }: Cl
     },
     /** `name`: "3", or "3_1" after the first click. */
     pageFile(id: string, name: string): string | undefined {
-      const path = pagePath(id, name);
-      return existsSync(path) ? path : undefined;
+      return [pagePath(id, name, 'jpg'), pagePath(id, name, 'svg')].find((path) => existsSync(path));
     },
     /** By page, how many pictures it has. */
     async steps(id: string): Promise<number[]> {

@@ -50,7 +50,7 @@ export function pageFiles(transcoder: Transcoder): RawHandler {
     // A thumbnail shows the whole slide.
     const wanted = kind === 'thumbnail' ? nameOf(Number(name), (steps[Number(name) - 1] ?? 1) - 1) : name;
     const picture = wanted && transcoder.pageFile(id, wanted);
-    if (picture) await sendFile(request, response, picture, 'image/svg+xml');
+    if (picture) await sendFile(request, response, picture, mediaType(picture));
     else sendJson(response, { message: 'There is no such page' }, 404);
     return true;
   };

@@ -1,0 +1,43 @@
+import { spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { delimiter, join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+
+const LONGEST_WORK_MS = 90_000;
+
+const PROGRAMS = [
+  ...(process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, 'soffice')),
+  '/Applications/LibreOffice.app/Contents/MacOS/soffice',
+  join(process.env.ProgramFiles ?? '', 'LibreOffice', 'program', 'soffice.exe'),
+];
+
+/** The machine's LibreOffice. */
+export const findOffice = (): string | undefined => PROGRAMS.find((path) => existsSync(path));
+
+/** Ends the program with all that it has started. */
+function run(program: string, args: string[]): Promise<void> {
+  const child = spawn(program, args, { stdio: 'ignore', detached: process.platform !== 'win32' });
+  const end = () => (process.platform === 'win32' ? child.kill() : process.kill(-child.pid!, 'SIGKILL'));
+  const timer = setTimeout(end, LONGEST_WORK_MS);
+  return new Promise<void>((done, fail) => {
+    child.on('error', fail);
+    child.on('exit', (code) => (code === 0 ? done() : fail(new Error(`LibreOffice ended with ${code}`))));
+  }).finally(() => clearTimeout(timer));
+}
+
+/** The document as PDF. */
+export async function convertOffice(program: string, suffix: string, bytes: Uint8Array): Promise<Uint8Array> {
+  const folder = await mkdtemp(join(tmpdir(), 'office-'));
+  try {
+    const source = join(folder, `document.${suffix}`);
+    await writeFile(source, bytes);
+    // A profile of its own: with the user's one it would hand the work to a window that is open already.
+    const profile = `-env:UserInstallation=${pathToFileURL(join(folder, 'profile'))}`;
+    await run(program, [profile, '--headless', '--convert-to', 'pdf', '--outdir', folder, source]);
+    return new Uint8Array(await readFile(join(folder, 'document.pdf')));
+  } finally {
+    await rm(folder, { recursive: true, force: true, maxRetries: 3 });
+  }
+}
