@@ -37,7 +37,7 @@ export interface ClassMessages {
   [Kinds.REWARD_MSG]: { userId: string; userName: string; rewardNum: number; action: 'add' | 'reduce' };
   [Kinds.AUTH_BOARD_ISMP4]: { all: boolean };
   [Kinds.LESSON_STATE_MSG]: {
-    lessonState: Exclude<LessonRecord['lesson_state'], 0 | 3>;
+    lessonState: LessonRecord['lesson_state'];
     userId?: string;
     userName?: string;
   };

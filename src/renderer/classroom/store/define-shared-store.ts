@@ -2,16 +2,16 @@ import { defineStore, type Pinia, type StateTree } from 'pinia';
 import type { DeepReadonly } from 'vue';
 
 type GetterTable<State> = Record<string, (state: State) => unknown>;
-type CommitTable<State> = Record<string, (state: State, payload: any) => void>;
-type ActionTable = Record<string, (...values: any[]) => unknown>;
+type CommitTable<State> = Record<string, (state: State, payload: never) => void>;
+type ActionTable = Record<string, (...values: never[]) => unknown>;
 
-type Payload<Commit> = Commit extends (state: any, ...values: infer Values) => void
+type Payload<Commit> = Commit extends (state: never, ...values: infer Values) => void
   ? { [Index in keyof Values]: DeepReadonly<Values[Index]> }
   : never;
 
 /** What a page sees of a module: everything to read, and `commit` as the one way to write. */
 export type SharedStore<State, Getters, Commits, Actions> = DeepReadonly<State> & {
-  readonly [Name in keyof Getters]: Getters[Name] extends (...values: any) => infer Value
+  readonly [Name in keyof Getters]: Getters[Name] extends (...values: never[]) => infer Value
     ? DeepReadonly<Value>
     : never;
 } & Actions & {
@@ -47,11 +47,11 @@ export function defineSharedStore<
       ...options.actions,
       commit(name: string, payload?: unknown) {
         if (!Object.hasOwn(options.commits, name)) throw new Error(`${path} has no commit "${name}"`);
-        options.commits[name]!(this.$state as State, plainCopy(payload));
+        options.commits[name]!(this.$state as State, plainCopy(payload) as never);
       },
     },
   });
-  return Object.assign((pinia?: Pinia) => useStore(pinia) as any, { path, initialState: options.state });
+  return Object.assign((pinia?: Pinia) => useStore(pinia) as never, { path, initialState: options.state });
 }
 
 /** The plain commit that puts its payload into one field: `commits: { setName: setter('name') }`. */

@@ -49,8 +49,8 @@ export function stateOf(pinia: Pinia, path: StoreModulePath): Record<string, unk
 
 /** For commits from another window; the module refuses a name that it doesn't know. */
 export function commitByName(pinia: Pinia, path: StoreModulePath, name: string, payload: unknown): void {
-  const store: { commit: any } = STORE_MODULES[path](pinia);
-  store.commit(name, payload);
+  const { commit } = STORE_MODULES[path](pinia) as { commit(name: string, payload: unknown): void };
+  commit(name, payload);
 }
 
 /** A commit by its full name, as it travels between windows: "shareModules/usersModule/addUser". */

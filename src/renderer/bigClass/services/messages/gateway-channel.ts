@@ -38,7 +38,7 @@ export class GatewayChannel extends TinyEventEmitter<{
     for (const [event, text] of Object.entries(FAILURES)) {
       connector.quorvoPomelo.on(event, (error) => report(text, String(error)));
     }
-    connector.onChat(({ msg }) => this.receive(msg));
+    connector.onChat(({ msg }) => this.receive(msg as WireRecord));
   }
 
   /** Resolves with whether the gateway took it. */

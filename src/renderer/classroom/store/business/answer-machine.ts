@@ -2,22 +2,25 @@ import { defineSharedStore, setter } from '../define-shared-store';
 import { StoreModulePaths } from '../paths';
 import { useOperateAuthModule } from './operate-auth';
 
+/** Questions and answers travel with whatever else their kind has. */
+type Field = string | number | boolean | object | null | undefined;
+
 export interface AnswerResponse {
   /** The question's id. */
   id: string;
   userId: string;
-  [field: string]: any;
+  [field: string]: Field;
 }
 
 export interface AnswerQuestion {
   id: string;
   responseUserList: AnswerResponse[];
-  [field: string]: any;
+  [field: string]: Field;
 }
 
 export interface OwnAnswer {
   id: string;
-  [field: string]: any;
+  [field: string]: Field;
 }
 
 export const useAnswerMachineModule = defineSharedStore(StoreModulePaths.answerMachineModule, {
@@ -59,7 +62,7 @@ export const useAnswerMachineModule = defineSharedStore(StoreModulePaths.answerM
     addResponseAnswerUserToList(state, response: AnswerResponse) {
       state.answerMachineList.at(-1)?.responseUserList.push(response);
     },
-    changeCurAnsState(state, { key, val, id }: { key: string; val: unknown; id: string }) {
+    changeCurAnsState(state, { key, val, id }: { key: string; val: Field; id: string }) {
       const answer = state.selfAnswerList.at(-1);
       if (answer?.id === id) answer[key] = val;
     },

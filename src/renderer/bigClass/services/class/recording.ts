@@ -1,0 +1,122 @@
+import type { Flag } from '@common/records';
+import { bigClassIpc } from '@classroom/bridge';
+import { useOperateAuthModule, usePersonalInfoModule, useUsersModule } from '@classroom/store';
+import { findMember } from '@classroom/store/members';
+import { SystemInfo } from '@foundation/settings';
+import { classCommands } from '../class-commands';
+import type { UserService } from '../user-service';
+
+/** The recording window says nothing when it is gone. */
+const ANSWER_MS = 20_000;
+
+export type RecordOutcome = 'startRecordSuccess' | 'startRecordFail' | 'startRecordFailNever';
+
+interface Parts {
+  local: boolean;
+  cloud: boolean;
+}
+
+/** Records the class in the cloud and, where the shop has it, by the recording window of this client. */
+export class Recording {
+  /** The recording window may be used. */
+  canUseShareRecord = false;
+  private parts: Parts | undefined;
+  private running: Promise<RecordOutcome> | undefined;
+
+  constructor(private readonly user: UserService) {}
+
+  async init(): Promise<void> {
+    const { can_use_local_record: canUse } = await classCommands.canUseLocalRecord();
+    if (!canUse || !this.user.isTeacherRole()) return;
+    this.canUseShareRecord = true;
+    bigClassIpc.registerIpcEvent('canUseShareRecord', ({ type }) => {
+      if (type === 'startShareRecordSuccess') bigClassIpc.closeShareRecordMic(isOwnMicForbidden());
+      else if (type === 'canUseShareRecord') this.restartLocal();
+    });
+  }
+
+  /** The recording window has come back after a crash. */
+  private restartLocal(): void {
+    bigClassIpc.startShareRecord();
+    const onPodium = useOperateAuthModule().getNewOnPlatformList;
+    bigClassIpc.sendUserAudioAvailable(
+      onPodium.map((one) => ({ uid: one.user_id, available: !one.is_forbid_microphone })),
+    );
+  }
+
+  /** Undefined when this client doesn't record, or does so already. A second call repeats what has failed. */
+  async start(method?: 'resume'): Promise<RecordOutcome | undefined> {
+    const { is_open_assistant_start: mayStart } = usePersonalInfoModule().getUserInfo;
+    if (!this.user.isTeacherRole() && Number(mayStart) !== 1) return undefined;
+    if (this.parts?.local && this.parts.cloud) return undefined;
+    this.running ??= this.startParts(method).finally(() => (this.running = undefined));
+    return this.running;
+  }
+
+  private async startParts(method?: 'resume'): Promise<RecordOutcome> {
+    const before = this.parts;
+    const [local, cloud] = await Promise.all([
+      before?.local || !this.canUseShareRecord || this.startLocal(),
+      before?.cloud ||
+        succeeds(method === 'resume' ? classCommands.resumeRecord() : classCommands.startRecord()),
+    ]);
+    if (!before || (local && cloud)) this.parts = { local, cloud };
+    if (local && cloud) return 'startRecordSuccess';
+    return before ? 'startRecordFailNever' : 'startRecordFail';
+  }
+
+  private startLocal(): Promise<boolean> {
+    return new Promise((resolve) => {
+      const finish = (isRunning: boolean) => {
+        clearTimeout(timer);
+        stop();
+        resolve(isRunning);
+      };
+      const timer = setTimeout(() => finish(false), ANSWER_MS);
+      const stop = bigClassIpc.registerIpcEvent('shareRecord', ({ type }) => {
+        if (type === 'startShareRecordSuccess') finish(true);
+        else if (type === 'startShareRecordFail') finish(false);
+      });
+      bigClassIpc.startShareRecord();
+    });
+  }
+
+  async stop(method?: 'pause'): Promise<void> {
+    if (this.canUseShareRecord) bigClassIpc.stopShareRecord();
+    if (!this.user.isTeacher()) return;
+    await (method === 'pause' ? classCommands.pauseRecord() : classCommands.stopRecord());
+  }
+
+  /** macOS needs a plug-in to record the computer's own sound. */
+  needsPlugin(): Promise<boolean> {
+    const isNeeded = SystemInfo.isMac() && this.user.isTeacherRole() && this.canUseShareRecord;
+    if (!isNeeded) return Promise.resolve(false);
+    return new Promise((resolve) => {
+      const finish = (isMissing: boolean) => {
+        clearTimeout(timer);
+        stop();
+        resolve(isMissing);
+      };
+      const timer = setTimeout(() => finish(false), ANSWER_MS);
+      const stop = bigClassIpc.registerIpcEvent('needToInstallShareRecordPlugin', ({ type }) =>
+        finish(type === 'macAudioInExist'),
+      );
+      bigClassIpc.getMacAudioPlugin();
+    });
+  }
+
+  installPlugin(): void {
+    if (SystemInfo.isMac()) bigClassIpc.installMacAudio();
+  }
+}
+
+function isOwnMicForbidden(): boolean {
+  const own = findMember(useUsersModule().users, usePersonalInfoModule().getSelfUserId);
+  return Boolean(own?.is_forbid_microphone satisfies Flag | undefined);
+}
+
+const succeeds = (request: Promise<unknown>) =>
+  request.then(
+    () => true,
+    () => false,
+  );

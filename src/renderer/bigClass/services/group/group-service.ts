@@ -1,0 +1,297 @@
+import { bigClassIpc } from '@classroom/bridge';
+import { ImCustomMsgKinds } from '@classroom/constants/im-messages';
+import { usePersonalInfoModule } from '@classroom/store';
+import type { Cloud } from '@foundation/cloud';
+import { bigClassKpiReport, ErrorTypes, reportError } from '@foundation/reports';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import {
+  GroupTip,
+  needsFileMessage,
+  type ImClient,
+  type ImError,
+  type ImEvent,
+  type ImMessage,
+  type MessageOf,
+} from '@platform/im/contract';
+import type { RoomOptions } from '../room-options';
+import { readNotice, type NoticeEvents } from './notices';
+
+const SYSTEM_MESSAGE = 'custom-system-message';
+/** Extension of the whiteboard's records, and name of the files that carry large ones. */
+const BOARD_RECORD = 'TXWhiteBoardExt';
+
+/** The join failed because the user is in the group already. */
+const ALREADY_JOINED = [10013, -12];
+
+export interface BoardRecord {
+  value?: { boardId?: string; operator?: string; actions?: { action: number }[] };
+}
+
+export interface GroupEvents extends NoticeEvents {
+  'txIm-enter-room': [entered: boolean];
+  boardGroupJoined: [];
+  joinGroup: [ownId: string];
+  'txIm-get-textMsg': [message: MessageOf<'TIMTextElem'>];
+  'txIm-get-customMsg': [message: MessageOf<'TIMCustomElem'>];
+  boardSyncDataReceived: [record: BoardRecord];
+  onTICMemberJoin: [userIds: string[]];
+  onTICMemberQuit: [userIds: string[]];
+  'kicked-out': [];
+}
+
+/** `quorvoTim`: the class's group of the messaging service. */
+export class GroupService extends TinyEventEmitter<GroupEvents> {
+  tim: ImClient | null = null;
+  private userId = '';
+  private roomId = '';
+  private userSig = '';
+  /** The login works, but this client is not in the group: joined again whenever the network is back. */
+  private isJoinDue = false;
+  private readonly subscriptions: [name: any, handler: (event: any) => void][] = [
+    ['ERROR', ({ data }: ImEvent<'ERROR'>) => this.fail('onSDKError', data)],
+    ['SDK_READY', () => void this.joinRoom()],
+    ['SDK_NOT_READY', () => this.leave('onSDKNotReady')],
+    ['MESSAGE_RECEIVED', ({ data }: ImEvent<'MESSAGE_RECEIVED'>) => data.forEach((one) => this.receive(one))],
+    ['KICKED_OUT', () => this.emit('kicked-out')],
+    [
+      'NET_STATE_CHANGE',
+      ({ data }: ImEvent<'NET_STATE_CHANGE'>) => {
+        if (data.state === 'connected' && this.isJoinDue) void this.joinRoom();
+      },
+    ],
+  ];
+
+  constructor(private readonly cloud: Pick<Cloud, 'createImClient'>) {
+    super();
+  }
+
+  async enterRoom({ userId, roomId, sdkInfo }: RoomOptions): Promise<void> {
+    Object.assign(this, { userId, roomId, userSig: sdkInfo.userSig });
+    report('创建sdk实例', sdkInfo.sdkAppId);
+    try {
+      this.tim = await this.cloud.createImClient({ SDKAppID: sdkInfo.sdkAppId });
+    } catch (error) {
+      this.fail('IM登录失败', error);
+      return;
+    }
+    report('需要login');
+    if (await this.login()) report('IM登录成功');
+  }
+
+  async login(): Promise<boolean> {
+    report('im登录-initEvent');
+    this.uninitEvent();
+    this.initEvent();
+    try {
+      await this.tim!.login({ userID: this.userId, userSig: this.userSig });
+      return true;
+    } catch (error) {
+      this.fail('IM登录失败', error);
+      return false;
+    }
+  }
+
+  private initEvent(): void {
+    for (const [name, handler] of this.subscriptions) this.tim?.on(name, handler);
+  }
+
+  private uninitEvent(): void {
+    for (const [name, handler] of this.subscriptions) this.tim?.off(name, handler);
+  }
+
+  private async joinRoom(): Promise<void> {
+    this.isJoinDue = false;
+    try {
+      await this.joinGroup();
+    } catch (error) {
+      this.isJoinDue = true;
+      this.fail('joinRoom失败', error);
+      return;
+    }
+    this.emit('boardGroupJoined');
+    this.emit('joinGroup', this.userId);
+    this.emit('txIm-enter-room', true);
+    report('joinRoom成功');
+    const { user_name, avatar, role } = usePersonalInfoModule().getUserInfo;
+    void this.updateMyProfile({ user_name, avatar, role });
+  }
+
+  private async joinGroup(): Promise<void> {
+    try {
+      const { data } = await this.tim!.joinGroup({ groupID: this.roomId, type: 'GRP_AVCHATROOM' });
+      if (data.status === 'JOIN_STATUS_WAIT_APPROVAL') throw new Error('The group wants to approve members');
+    } catch (error) {
+      if (!ALREADY_JOINED.includes((error as ImError).code)) throw error;
+    }
+  }
+
+  private leave(step: string, detail?: unknown): void {
+    report(step, detail);
+    this.emit('txIm-enter-room', false);
+  }
+
+  private fail(step: string, error: unknown): void {
+    reportError(ErrorTypes.IM, asRecord(error));
+    this.leave(step, asRecord(error));
+  }
+
+  async updateMyProfile(info: { user_name?: string; avatar?: string; role?: number }): Promise<void> {
+    const { user_name: nick, avatar, role } = info;
+    const changes = Object.entries({ nick, avatar, role }).filter(([, value]) => value !== undefined);
+    try {
+      await this.tim?.updateMyProfile(Object.fromEntries(changes));
+      report('更新资料成功');
+    } catch (error) {
+      reportError(ErrorTypes.IM, asRecord(error));
+      report('更新资料失败', asRecord(error));
+    }
+  }
+
+  /** Never rejects: whoever closes the class goes on. */
+  async logout(): Promise<void> {
+    this.uninitEvent();
+    await this.attempt('IM登出失败', () => this.tim?.logout());
+  }
+
+  async quitClassroom(): Promise<void> {
+    if (this.roomId) await this.attempt('quitGroup', () => this.tim?.quitGroup(this.roomId));
+  }
+
+  private async attempt(step: string, action: () => Promise<unknown> | undefined): Promise<void> {
+    try {
+      await action();
+    } catch (error) {
+      reportError(ErrorTypes.IM, asRecord(error));
+      bigClassIpc.consoleLog(`${step}: ${JSON.stringify(asRecord(error))}`, 'info');
+    }
+  }
+
+  /* These three throw while the service is not ready. */
+
+  createTextMsg(text: string): ImMessage {
+    return this.client().createTextMessage({ ...this.toGroup(), payload: { text } });
+  }
+
+  createCustomMsg({ type, data, userId }: { type: string; data: string; userId?: string }): ImMessage {
+    return this.client().createCustomMessage({
+      ...(userId ? { to: userId, conversationType: 'CONV_C2C' } : this.toGroup()),
+      priority: 'MSG_PRIORITY_HIGH',
+      payload: { data, description: type, extension: SYSTEM_MESSAGE },
+    });
+  }
+
+  private client(): ImClient {
+    if (!this.tim) throw new Error('The messaging service is not ready');
+    return this.tim;
+  }
+
+  private toGroup() {
+    return { to: this.roomId, conversationType: 'CONV_GROUP' } as const;
+  }
+
+  /** Resolves with nothing when the service refuses; whoever sends decides on another try. */
+  sendGroupMsg(message: ImMessage) {
+    return this.client().sendMessage(message).catch(reportRefusal);
+  }
+
+  resendMsg(message: ImMessage) {
+    return this.client().resendMessage(message).catch(reportRefusal);
+  }
+
+  /** Tells the room what was drawn; a large record goes as a file. Rejects when a second try fails, too. */
+  async sendBoardInfo(record: BoardRecord): Promise<void> {
+    const text = JSON.stringify(record);
+    const message = needsFileMessage(text)
+      ? this.client().createFileMessage({ ...this.toGroup(), payload: { file: boardFile(text) } })
+      : this.client().createCustomMessage({
+          ...this.toGroup(),
+          priority: 'MSG_PRIORITY_NORMAL',
+          payload: { data: text, description: '', extension: BOARD_RECORD },
+        });
+    if (await this.sendGroupMsg(message)) return;
+    try {
+      await this.client().resendMessage(message);
+    } catch (error) {
+      reportError(ErrorTypes.IM, asRecord(error));
+      throw error;
+    }
+  }
+
+  private receive(message: ImMessage): void {
+    if (message.type === 'TIMGroupSystemNoticeElem') {
+      if (message.to === this.roomId) this.receiveNotice(message.payload.userDefinedField);
+      return;
+    }
+    const isForRoom = message.conversationType === 'CONV_GROUP' && message.to === this.roomId;
+    const isForOneself = message.conversationType === 'CONV_C2C' && message.to === this.userId;
+    if (message.type === 'TIMCustomElem') {
+      const { extension, description, data } = message.payload;
+      if (extension === BOARD_RECORD && isForRoom) this.receiveBoardRecord(data);
+      if (extension !== SYSTEM_MESSAGE || !(isForRoom || isForOneself)) return;
+      if (Number(description) === ImCustomMsgKinds.SET_ANSWER_MSG) this.reportAnswer(message);
+      this.emit('txIm-get-customMsg', message);
+    } else if (!isForRoom) return;
+    else if (message.type === 'TIMTextElem') this.emit('txIm-get-textMsg', message);
+    else if (message.type === 'TIMGroupTipElem') {
+      const { operationType, userIDList } = message.payload;
+      if (operationType === GroupTip.joined) this.emit('onTICMemberJoin', userIDList);
+      else if (operationType === GroupTip.left) this.emit('onTICMemberQuit', userIDList);
+    } else if (message.payload.fileName === BOARD_RECORD) void this.loadBoardRecord(message.payload.fileUrl);
+  }
+
+  private receiveNotice(text: string): void {
+    const told = readNotice(text, usePersonalInfoModule().getUserInfo.real_user_id ?? '');
+    if (told) (this.emit as (...values: unknown[]) => void).apply(this, told);
+  }
+
+  private receiveBoardRecord(text: string): void {
+    try {
+      // What travels as a file may have been made into text twice.
+      const parsed: unknown = JSON.parse(text);
+      const record = typeof parsed === 'string' ? JSON.parse(parsed) : parsed;
+      if (record && typeof record === 'object') this.emit('boardSyncDataReceived', record);
+    } catch (error) {
+      bigClassIpc.consoleLog(error, 'error');
+    }
+  }
+
+  private async loadBoardRecord(address: string): Promise<void> {
+    try {
+      if (!/^https?:$/.test(new URL(address).protocol)) return;
+      const response = await fetch(address);
+      if (!response.ok) throw new Error(`A large drawing could not be loaded: ${response.status}`);
+      this.receiveBoardRecord(await response.text());
+    } catch (error) {
+      reportError(ErrorTypes.IM, asRecord(error));
+    }
+  }
+
+  private reportAnswer(message: ImMessage): void {
+    bigClassKpiReport(
+      {
+        api_msg: 'tx-收到答题卡im消息',
+        report_content: JSON.stringify(message),
+        room_id: this.roomId,
+        report_user_id: this.userId,
+      },
+      { kpi_key: 'answerLog' },
+    );
+  }
+}
+
+/** The text once more as JSON: so other clients expect it. */
+const boardFile = (text: string) => new File([JSON.stringify(text)], BOARD_RECORD, { type: 'text/plain' });
+
+function reportRefusal(error: unknown): undefined {
+  reportError(ErrorTypes.IM, asRecord(error));
+  return undefined;
+}
+
+/** Errors have no fields of their own that JSON would keep. */
+const asRecord = (error: unknown): object =>
+  error instanceof Error ? { ...error, message: error.message } : { ...(error as object) };
+
+function report(api_msg: string, detail?: unknown): void {
+  const content = detail === undefined ? {} : { report_content: JSON.stringify(detail) };
+  bigClassKpiReport({ api_msg, ...content }, { kpi_key: 'imInit' });
+}

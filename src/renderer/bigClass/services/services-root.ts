@@ -1,0 +1,218 @@
+import type { MemberRecord } from '@common/records';
+import { bigClassIpc } from '@classroom/bridge';
+import { LessonDataService, type ClassroomSkin, type GrayConfig } from '@classroom/lesson';
+import { usePersonalInfoModule } from '@classroom/store';
+import { openCloud } from '@foundation/cloud';
+import { isOwnRoleTeacher } from '@foundation/constants';
+import { bigClassKpiReport } from '@foundation/reports';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import type { AvEngine } from '@platform/av-engine';
+import { AppScene } from '@platform/av-engine/constants';
+import { ActionLogService } from './action-log-service';
+import { BOARD_RATIO, BoardService } from './board/board-service';
+import { ClassController, type ClassBackground } from './class/class-controller';
+import { CoursewareService } from './courseware/courseware-service';
+import { GroupService, type BoardRecord } from './group/group-service';
+import { MessageLogService } from './message-log-service';
+import { ClassMessageService } from './messages/class-message-service';
+import { GatewayChannel } from './messages/gateway-channel';
+import { createSenderCheck } from './messages/sender-check';
+import { ClassAnalytics } from './reports/class-analytics';
+import { LearnReport } from './reports/learn-report';
+import { RobotSender } from './robot-sender';
+import type { RoomOptions, TrtcVideoOptions } from './room-options';
+import { ToolService } from './tool-service';
+import { TrtcService } from './trtc/trtc-service';
+import { UserService } from './user-service';
+
+const DEFAULT_BACKGROUND: ClassBackground = {
+  titleBackground: 'rgba(40, 42, 51, 1)',
+  videoBackground: 'rgba(32, 33, 41, 1)',
+  mainBackground: 'rgba(24, 25, 31, 1)',
+};
+const TRANSPARENT = 'rgba(225, 225, 225, 0)';
+/** The board has taken or given a record by then. */
+const BOARD_SETTLING_MS = 50;
+/** A video that was moved on; students may not do that for the others. */
+const SEEK_VIDEO = 701;
+const STUDENT_MARK = 'lu_';
+
+interface RootEvents {
+  initOptionsError: [error: unknown];
+  initOptionsCallback: [];
+  initRoomCallback: [];
+  boardInitFinished: [];
+  boardInitError: [code: number, message: string];
+}
+
+/**
+ * Everything that the classroom's views can ask for. `initOptions` loads who and what this class is,
+ * `initRoom` enters it.
+ */
+export class ServicesRoot extends TinyEventEmitter<RootEvents> {
+  private readonly cloud = openCloud(bigClassIpc);
+  private readonly options: RoomOptions = {
+    appScene: AppScene.TRTCAppSceneVideoCall,
+    userId: '',
+    roomId: '',
+    role: usePersonalInfoModule().role,
+    lessonId: '',
+    sdkInfo: { sdkAppId: 0, userSig: '' },
+    onPlatform: false,
+    isHiddenVideo: false,
+    _trtcVideoOptions: {},
+    domId: '',
+    dom: null,
+  };
+  private isGroupJoined = false;
+
+  readonly lesson = new LessonDataService();
+  readonly user = new UserService(this.lesson);
+  readonly quorvoTrtc: TrtcService;
+  readonly quorvoTim = new GroupService(this.cloud);
+  readonly quorvoIm = new GatewayChannel();
+  readonly quorvoMsg = new ClassMessageService(
+    this.quorvoTim,
+    this.quorvoIm,
+    createSenderCheck(() => this.user.getOperateAuthUserList()),
+  );
+  readonly quorvoCourseWare = new CoursewareService(this.lesson, this.cloud);
+  readonly learnReport = new LearnReport(this.lesson);
+  readonly message = new MessageLogService(this.lesson);
+  readonly log = new ActionLogService();
+  readonly ToolService = new ToolService();
+  readonly courseManage: ClassController;
+  readonly sensorsLogService = new ClassAnalytics();
+  readonly remoteControl = new RobotSender();
+  /** From the first `initQuorvoBoard` on. */
+  quorvoBoard: BoardService | undefined;
+
+  /** The messaging service has told whether it entered the room. */
+  private readonly imInitPromise = new Promise<void>((resolve) => {
+    this.quorvoMsg.once('txim-init', () => resolve());
+  });
+
+  constructor(engine: AvEngine) {
+    super();
+    this.quorvoTrtc = new TrtcService(engine);
+    const { user, quorvoMsg, quorvoTrtc, quorvoTim, log, lesson, ToolService: tools } = this;
+    this.courseManage = new ClassController({ user, quorvoMsg, quorvoTrtc, quorvoTim, log, lesson, tools });
+    quorvoTrtc.on('trtc-init', () => {
+      bigClassKpiReport({ api_msg: 'trtc-init' }, { kpi_key: 'imInit' });
+      quorvoMsg.enterRoom(this.options);
+    });
+    this.relayBoardRecords();
+  }
+
+  /** One relay for the life of the page, whichever board is there. */
+  private relayBoardRecords(): void {
+    this.quorvoTim.on('boardGroupJoined', () => {
+      this.isGroupJoined = true;
+      this.quorvoBoard?.update();
+    });
+    this.quorvoTim.on('boardSyncDataReceived', (record) => {
+      if (!this.canSyncData(record)) return;
+      this.quorvoBoard?.board.addSyncData(record);
+      const { value } = record;
+      if (!this.lesson.getBoardSyncStatus(value?.boardId ?? '')) return;
+      setTimeout(() => this.quorvoBoard?.emit('boardSyncDataUpdated', value), BOARD_SETTLING_MS);
+    });
+  }
+
+  canSyncData(record: BoardRecord): boolean {
+    const { actions, operator } = record.value ?? {};
+    const isStudentsSeek = actions?.[0]?.action === SEEK_VIDEO && Boolean(operator?.includes(STUDENT_MARK));
+    if (isStudentsSeek) {
+      const report_content = JSON.stringify(record);
+      bigClassKpiReport({ api_msg: '收到远端学员更新视频的信息', report_content }, { kpi_key: 'videoSeek' });
+    }
+    return !isStudentsSeek;
+  }
+
+  async initOptions(): Promise<void> {
+    let own: Readonly<Partial<MemberRecord & { SDKAPPID: number; sign: string }>>;
+    try {
+      own = await this.user.initUserInfo();
+    } catch (error) {
+      this.log.recordError(error).catch(() => {});
+      this.emit('initOptionsError', error);
+      return;
+    }
+    void this.courseManage.getPlatformNumber().catch((error) => bigClassIpc.consoleLog(error, 'warn'));
+    const [config, skin] = await Promise.all([
+      this.lesson.getGrayConfig(),
+      this.lesson.getCourseBackground().catch(() => undefined),
+    ]);
+    this.applyConfig(config);
+    this.courseManage.setBackground(backgroundOf(skin));
+    if (!own.user_id) return;
+
+    const { role } = usePersonalInfoModule();
+    const { roomId, lessonId } = this.lesson.getLessonData('roomId', 'lessonId');
+    Object.assign(this.options, {
+      role,
+      userId: own.user_id,
+      roomId: String(roomId),
+      lessonId,
+      appScene: this.user.getLiveType(),
+      onPlatform: isOwnRoleTeacher(role) || Boolean(own.on_platform),
+      sdkInfo: { sdkAppId: own.SDKAPPID, userSig: own.sign },
+    } satisfies Partial<Record<keyof RoomOptions, unknown>>);
+    void this.learnReport.init();
+    await this.user.getOperateAuthUserList();
+    bigClassIpc.changeBigClassCloseFlag(1);
+    this.emit('initOptionsCallback');
+  }
+
+  private applyConfig(config: GrayConfig | null): void {
+    const video: TrtcVideoOptions = { ...config?.video_resolution?.teacher_video };
+    if (config?.bclass_trtc_render_mode) video.renderMode = 2;
+    if (config?.enable_double_stream) video.enableDoubleStream = true;
+    if (config?.audio_3A_conf) video.audio3AConf = config.audio_3A_conf;
+    this.options._trtcVideoOptions = video;
+    this.options.isHiddenVideo = Boolean(config?.is_hidden_video?.state);
+    this.user.setIsMemberListExport(Boolean(config?.is_member_list_export?.state));
+  }
+
+  /** Resolves when the messaging service has entered, or has told that it can't. */
+  initRoom(): Promise<void> {
+    const { sdkInfo, dom: _dom, ...options } = this.options;
+    const report_content = JSON.stringify({ ...options, sdkInfo: { sdkAppId: sdkInfo.sdkAppId } });
+    bigClassKpiReport({ api_msg: '需要enterRoom', report_content }, { kpi_key: 'imInit' });
+    this.quorvoTrtc.enterRoom(this.options);
+    this.emit('initRoomCallback');
+    return this.imInitPromise;
+  }
+
+  /** A second call takes the place of the first board. */
+  async initQuorvoBoard(domId: string, dom: HTMLElement): Promise<void> {
+    Object.assign(this.options, { domId, dom });
+    const { roomId, userId, sdkInfo } = this.options;
+    const board = await this.cloud.createBoard({
+      id: domId,
+      classId: roomId,
+      userId,
+      ...sdkInfo,
+      styleConfig: { globalBackgroundColor: TRANSPARENT, config: { ratio: BOARD_RATIO } },
+    });
+    const service = new BoardService(board, this.options);
+    this.quorvoBoard = service;
+    if (this.isGroupJoined) service.update();
+    service.on('boardDataUpdated', (record) => {
+      this.quorvoTim.sendBoardInfo(record).catch((error) => bigClassIpc.consoleLog(error, 'error'));
+      setTimeout(() => service.emit('sendBoardSyncData', record.value), BOARD_SETTLING_MS);
+    });
+    service.on('initFinished', () => this.emit('boardInitFinished'));
+    service.on('initBoardError', (code, message) => this.emit('boardInitError', code, message));
+  }
+
+  getOnlineList = () => this.user.getOnlineList();
+  getRoomId = () => this.options.roomId;
+  getHiddenVideoGray = () => this.options.isHiddenVideo;
+}
+
+const backgroundOf = (skin?: ClassroomSkin): ClassBackground => ({
+  titleBackground: skin?.title_bg || DEFAULT_BACKGROUND.titleBackground,
+  videoBackground: skin?.video_bg || DEFAULT_BACKGROUND.videoBackground,
+  mainBackground: skin?.main_bg || DEFAULT_BACKGROUND.mainBackground,
+});

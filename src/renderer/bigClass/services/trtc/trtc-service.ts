@@ -1,0 +1,331 @@
+import type { MemberRecord } from '@common/records';
+import { bigClassIpc } from '@classroom/bridge';
+import { usePersonalInfoModule } from '@classroom/store';
+import { TerminalNames } from '@foundation/constants';
+import { ErrorTypes, reportError } from '@foundation/reports';
+import { LocalStore, SystemInfo } from '@foundation/settings';
+import type { AvEngine, EngineStatistics, RenderParams } from '@platform/av-engine';
+import {
+  AppScene,
+  BeautyStyle,
+  QosControlMode,
+  RoleType,
+  VideoFillMode,
+  VideoMirrorType,
+  VideoRotation,
+  VideoStreamType,
+} from '@platform/av-engine/constants';
+import type { RoomOptions } from '../room-options';
+import { cameraParams, encoderSettings, smallStreamParams } from './encoder-settings';
+import { SpeakingIndicators } from './speaking-indicators';
+import { TrtcScreens } from './trtc-screens';
+import { readBeauty } from './video-settings';
+
+/** The whiteboard's own sender of pictures is no member. */
+const BOARD_PUSHER = 'tic_push_user';
+const TEACHER_MARK = 'lt_';
+const EXIT_PATIENCE_MS = 5000;
+const LOGGED_MIC_VOLUMES = 3;
+
+const { TRTCVideoStreamTypeBig: BIG, TRTCVideoStreamTypeSmall: SMALL } = VideoStreamType;
+
+type TileMember = Readonly<
+  Pick<MemberRecord, 'user_id' | 'on_board' | 'is_forbid_camera' | 'is_forbid_microphone' | 'terminal_type'>
+>;
+
+/** `quorvoTrtc`: sound, pictures and shared screens of the class; the views' only road to the engine. */
+export class TrtcService extends TrtcScreens {
+  private userId = '';
+  private roomId = '';
+  private appScene = AppScene.TRTCAppSceneVideoCall;
+  private role: RoleType | undefined;
+  private pushSmallVideo = false;
+  private enableAdjustRes = false;
+  private remoteRenderParams: RenderParams = {
+    rotation: VideoRotation.TRTCVideoRotation0,
+    fillMode: VideoFillMode.TRTCVideoFillMode_Fill,
+    mirrorType: VideoMirrorType.TRTCVideoMirrorType_Disable,
+  };
+  private videoStreamType = SMALL;
+  private recentStatistics: EngineStatistics | undefined;
+  /** "on-exit-room" is told once a page, and not at all after class. */
+  private exitRoomLock = false;
+  private loggedMicVolumes = 0;
+  private readonly indicators = new SpeakingIndicators();
+
+  constructor(rtcCloud: AvEngine) {
+    super(rtcCloud);
+    rtcCloud.setDefaultStreamRecvMode(true, true);
+    rtcCloud.setLogCompressEnabled(false);
+    this.followEngine();
+    if (SystemInfo.isMac()) {
+      this.callExperimentalApi({
+        api: 'setAudioDeviceSwitchStrategy',
+        params: { autoSwitchStrategy: 0 },
+      });
+    }
+  }
+
+  private followEngine(): void {
+    const engine = this.rtcCloud;
+    const isPusher = (userId: string) => userId.includes(BOARD_PUSHER);
+    engine.on('onError', (errcode, errMsg) => {
+      reportError(ErrorTypes.AUDIO_VIDEO, { errcode, errMsg });
+      this.emit('onError', errcode);
+    });
+    engine.on('onWarning', (code, message) => {
+      bigClassIpc.consoleLog(`Audio/video warning ${code}: ${message}`, 'warn');
+      this.emit('onError', code);
+    });
+    engine.on('onEnterRoom', (result) =>
+      bigClassIpc.consoleLog(`Audio/video room entered: ${result}`, 'info'),
+    );
+    engine.on('onSwitchRole', (code) => {
+      if (code === 0 && this.role === RoleType.TRTCRoleAnchor) this.emit('onSwitchRoleAnchorSuc');
+    });
+    engine.on('onUserVideoAvailable', (userId, available) => {
+      if (isPusher(userId)) engine.stopRemoteView(userId, BIG);
+      else this.emit('start-remote-view', userId, Boolean(available));
+    });
+    engine.on('onUserAudioAvailable', (userId, available) => {
+      if (this.userId.includes(TEACHER_MARK) && !userId.includes(TEACHER_MARK)) {
+        bigClassIpc.sendUserAudioAvailable([{ uid: userId, available: Boolean(available) }]);
+      }
+      if (isPusher(userId)) engine.muteRemoteAudio(userId, true);
+    });
+    engine.on('onUserSubStreamAvailable', (userId, available) =>
+      this.emit(available ? 'start-subStream-view' : 'stop-subStream-view', userId),
+    );
+    engine.on('onUserVoiceVolume', (volumes, count) => {
+      if (count <= 0) return;
+      this.emit('on-users-voice-volume', volumes);
+      this.indicators.show(volumes.slice(0, count));
+    });
+    engine.on('onTestMicVolume', (volume) => {
+      this.testMicVolume = volume;
+      this.indicators.showLevel(usePersonalInfoModule().getSelfUserId, volume);
+      if (this.loggedMicVolumes++ < LOGGED_MIC_VOLUMES) {
+        bigClassIpc.consoleLog(`Microphone test: volume ${volume}`, 'info');
+      }
+      this.emit('test-mic-volume', volume);
+    });
+    engine.on('onTestSpeakerVolume', (volume) => {
+      this.testSpeakerVolume = volume;
+      this.emit('test-speaker-volume', volume);
+    });
+    engine.on('onNetworkQuality', (localQuality, remoteQuality) =>
+      this.emit('onNetworkQuality', { localQuality, remoteQuality }),
+    );
+    engine.on('onStatistics', (statistics) => {
+      this.recentStatistics = statistics;
+      this.emit('onStatistics', statistics);
+    });
+    engine.on('onExitRoom', () => {
+      if (LocalStore.getSingleData(this.firstEntryKey) === false) this.tellExit();
+    });
+    engine.on('onRecvCustomCmdMsg', (userId, cmdId, _sequence, msg) => {
+      if (cmdId) this.emit('on-recv-custom-cmd-msg', { cmdId, msg, userId });
+    });
+    engine.on('onScreenCaptureStarted', (surface) => this.emit('on-screen-capture-started', surface));
+    engine.on('onScreenCaptureCancelled', () => this.emit('on-screen-capture-cancelled'));
+    engine.on('onScreenSourcesRefreshed', () => this.emit('screen-list-refreshed'));
+    engine.on('onScreenCapturePaused', (reason) => this.emit('on-screen-capture-paused', reason));
+    engine.on('onScreenCaptureResumed', (reason) => this.emit('on-screen-capture-resumed', reason));
+    engine.on('onScreenCaptureStopped', (reason) => this.emit('on-screen-capture-stopped', reason));
+    engine.on('onFirstVideoFrame', (userId, streamType) =>
+      this.emit('onFirstVideoFrame', userId, streamType),
+    );
+  }
+
+  /* Room */
+
+  enterRoom(options: RoomOptions): void {
+    const { userId, roomId, sdkInfo, onPlatform, _trtcVideoOptions: video } = options;
+    this.userId = userId;
+    this.roomId = roomId;
+    if (!LocalStore.has(this.firstEntryKey)) LocalStore.setData({ [this.firstEntryKey]: true });
+
+    const isLive = options.appScene === AppScene.TRTCAppSceneLIVE;
+    if (AppScene[options.appScene] !== undefined) this.appScene = options.appScene;
+    if (isLive) this.role = onPlatform ? RoleType.TRTCRoleAnchor : RoleType.TRTCRoleAudience;
+    this.encoders = encoderSettings(video);
+    this.pushSmallVideo = Boolean(video.enableDoubleStream);
+    this.audio3AConf = video.audio3AConf;
+
+    const engine = this.rtcCloud;
+    const params = { ...sdkInfo, roomId: Number.parseInt(roomId), userId, role: this.role };
+    engine.enterRoom({ ...params, privateMapKey: '', businessInfo: '', streamId: '' }, this.appScene);
+    this.emit('trtc-init');
+
+    this.enableAdjustRes ||= !isLive;
+    if (video.renderMode) engine.setRenderMode(2);
+    const camera = cameraParams(this.encoders, 'small', this.enableAdjustRes);
+    engine.setVideoEncoderParam(camera);
+    this.setLocalViewMirror(true);
+    this.setVideoEncoderMirror(true);
+    this.applyStoredBeauty();
+    if (this.pushSmallVideo) engine.enableSmallVideoStream(true, { ...camera, enableAdjustRes: true });
+    engine.setNetworkQosParam({
+      preference: this.encoders.videoQosPreference,
+      controlMode: QosControlMode.TRTCQosControlModeServer,
+    });
+    this.emit('enterRoom-callback', userId);
+  }
+
+  isTRTCAppSceneLIVE(): boolean {
+    return this.appScene === AppScene.TRTCAppSceneLIVE;
+  }
+
+  switchAnchorRole(): void {
+    this.switchRole(RoleType.TRTCRoleAnchor);
+  }
+
+  switchAudienceRole(): void {
+    this.switchRole(RoleType.TRTCRoleAudience);
+  }
+
+  private switchRole(role: RoleType): void {
+    if (!this.isTRTCAppSceneLIVE()) return;
+    this.role = role;
+    this.rtcCloud.switchRole(role);
+  }
+
+  exitRoom(reason?: 'afterClass'): void {
+    if (!this.roomId) return;
+    this.release();
+    this.rtcCloud.exitRoom();
+    if (reason === 'afterClass') this.exitRoomLock = true;
+    setTimeout(() => {
+      if (this.exitRoomLock) return;
+      LocalStore.setData({ [this.firstEntryKey]: false });
+      this.tellExit();
+    }, EXIT_PATIENCE_MS);
+  }
+
+  private get firstEntryKey(): string {
+    return `isFirstEnterRoom-${this.roomId}`;
+  }
+
+  private tellExit(): void {
+    if (this.exitRoomLock) return;
+    this.exitRoomLock = true;
+    this.emit('on-exit-room');
+  }
+
+  release(): void {
+    this.stopLocalPreview();
+    this.stopLocalAudio();
+    if (this.screenCapture) this.rtcCloud.stopScreenCapture();
+    if (this.systemAudioLoopback) this.rtcCloud.stopSystemAudioLoopback();
+    this.rtcCloud.stopAllAudioEffects();
+    this.screenCapture = false;
+    this.screenName = '';
+    this.systemAudioLoopback = false;
+  }
+
+  /* Pictures and sound of the members */
+
+  renderVideo(member: TileMember, view: HTMLElement): void {
+    view.firstChild?.remove();
+    const { user_id: userId, on_board: isOnBoard } = member;
+    if (userId !== this.userId) {
+      const isPhone =
+        member.terminal_type === TerminalNames.android || member.terminal_type === TerminalNames.iphone;
+      this.startRemoteView(userId, view);
+      this.setRemoteViewFillMode(userId);
+      if (isPhone && !isOnBoard) this.setRemoteVideoStreamTypeSmall(userId);
+      else this.setRemoteVideoStreamTypeBig(userId);
+      return;
+    }
+    if (isOnBoard) this.bigVideoEncoderChanged();
+    else this.smallVideoEncoderChanged();
+    if (!member.is_forbid_camera) {
+      this.applyMirror();
+      this.startLocalPreview(view);
+    }
+    this.startLocalAudio();
+    this.muteLocalAudio(Boolean(member.is_forbid_microphone));
+  }
+
+  startLocalPreview(view: HTMLElement): void {
+    this.rtcCloud.startLocalPreview(view);
+    this.setLocalViewFillMode();
+  }
+
+  stopLocalPreview(): void {
+    this.rtcCloud.stopLocalPreview();
+  }
+
+  /** The microphone keeps running, so that the user can be told that he talks unheard. */
+  muteLocalAudio(isMuted: boolean): void {
+    this.rtcCloud.setAudioCaptureVolume(isMuted ? 0 : 100);
+  }
+
+  muteRemoteAudio(userId: string, isMuted: boolean): void {
+    this.rtcCloud.muteRemoteAudio(userId, isMuted);
+  }
+
+  startRemoteView(userId: string, view: HTMLElement): void {
+    this.rtcCloud.startRemoteView(userId, view, BIG);
+  }
+
+  stopRemoteView(userId: string): void {
+    this.rtcCloud.stopRemoteView(userId, BIG);
+  }
+
+  setRemoteVideoStreamTypeBig(userId: string): void {
+    this.setRemoteVideoStreamType(userId, BIG);
+  }
+
+  setRemoteVideoStreamTypeSmall(userId: string): void {
+    this.setRemoteVideoStreamType(userId, SMALL);
+  }
+
+  private setRemoteVideoStreamType(userId: string, type: VideoStreamType): void {
+    this.videoStreamType = type;
+    this.rtcCloud.setRemoteVideoStreamType(userId, type);
+    this.rtcCloud.setRemoteRenderParams(userId, type, this.remoteRenderParams);
+  }
+
+  setRemoteViewFillMode(userId: string): void {
+    this.remoteRenderParams.fillMode = VideoFillMode.TRTCVideoFillMode_Fill;
+    this.rtcCloud.setRemoteRenderParams(userId, this.videoStreamType, this.remoteRenderParams);
+  }
+
+  setLocalViewFillMode(): void {
+    this.localRenderParams.fillMode = VideoFillMode.TRTCVideoFillMode_Fill;
+    this.rtcCloud.setLocalRenderParams(this.localRenderParams);
+  }
+
+  setBeautyStyle(style: keyof typeof BeautyStyle, beauty: number, white: number, ruddiness = 0): void {
+    this.rtcCloud.setBeautyStyle(BeautyStyle[style], beauty, white, ruddiness);
+  }
+
+  private applyStoredBeauty(): void {
+    const stored = readBeauty();
+    if (!stored) return;
+    if (stored.openBeauty) this.setBeautyStyle(stored.beautyStyle, stored.beauty, stored.white);
+    else this.setBeautyStyle('TRTCBeautyStyleNature', 0, 0);
+  }
+
+  bigVideoEncoderChanged(): void {
+    this.changeCameraEncoder('big');
+  }
+
+  smallVideoEncoderChanged(): void {
+    this.changeCameraEncoder('small');
+  }
+
+  private changeCameraEncoder(size: 'big' | 'small'): void {
+    this.rtcCloud.setVideoEncoderParam(cameraParams(this.encoders, size, true));
+    if (this.pushSmallVideo) this.rtcCloud.enableSmallVideoStream(true, smallStreamParams(this.encoders));
+  }
+
+  getRecentStatistics(): EngineStatistics | undefined {
+    return this.recentStatistics;
+  }
+
+  enableAudioVolumeEvaluation(intervalMs: number): void {
+    this.rtcCloud.enableAudioVolumeEvaluation(intervalMs);
+  }
+}
