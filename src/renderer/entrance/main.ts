@@ -13,7 +13,7 @@ import { useEntranceStore } from './store';
 
 const pinia = createPinia();
 const services = new EntranceServices(useEntranceStore(pinia));
-// With a stored login the course home comes next: it loads while the server is asked.
+// Preload the course home while a stored login is checked.
 if (services.user.getUnionId()) preloadCourseHome();
 
 const app = createApp(EntranceApp);

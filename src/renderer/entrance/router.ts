@@ -8,12 +8,12 @@ export function createEntranceRouter(): Router {
     history: createMemoryHistory(),
     routes: [
       { path: '/', redirect: '/login' },
-      // Every start passes it: it decides whether the user is still logged in.
+      // Entry point of every start: it checks the stored login.
       { path: '/login', name: LOGIN, component: LoginPage },
       { path: '/classList', name: CLASS_LIST, component: () => import('./home/CourseHome.vue') },
     ],
   });
-  // Once the screen is loaded: the window changes its size together with what it shows.
+  // Resize after the view's code is loaded, so that window and content change together.
   router.beforeResolve((to) => entranceIpc.resizeWindow(to.name === LOGIN ? 'normal' : 'big'));
   return router;
 }

@@ -65,7 +65,7 @@ export const useEntranceStore = defineStore('entrance', {
     changeHasNewVersion(flag: boolean) {
       this.hasNewVersion = flag;
     },
-    /** Seeing the news takes the red spot away. */
+    /** Opening the view marks the news as read. */
     openUpdateView() {
       this.hasNewVersion = false;
       this.versionModalState = 'update';

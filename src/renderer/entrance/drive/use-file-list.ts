@@ -27,7 +27,7 @@ export function useFileList(
   const { courseWareService } = useEntrance().services;
 
   const currentPage = ref(1);
-  /** What was searched for; leafing through the pages ends a search. */
+  /** The current search; changing the page resets it. */
   const keyword = ref('');
   const files = shallowRef<FileRow[]>([]);
   const fileTotal = ref(0);
@@ -36,9 +36,9 @@ export function useFileList(
     available_capacity: OWN_CAPACITY_MB,
     own_capacity: OWN_CAPACITY_MB,
   });
-  /** The user has asked for the list, not the timer. */
+  /** Only requests of the user show the loading overlay, not those of the timer. */
   const isWaiting = ref(false);
-  /** What `files` are. */
+  /** Page and search that `files` belong to. */
   const shown = shallowRef<Place>();
 
   const shownUploads = computed(() => uploads.filter(({ fileName }) => fileName.includes(keyword.value)));
@@ -70,7 +70,7 @@ export function useFileList(
       settle(new Set(files.value.map(({ fileKey }) => fileKey)));
     },
     () => {
-      // Rows of another page would look like those of this one.
+      // Stale rows of another page must not pass for this one's.
       const { page, keyword: searched } = shown.value ?? {};
       if (page !== currentPage.value || searched !== keyword.value) files.value = [];
     },
@@ -110,7 +110,7 @@ export function useFileList(
     capacity,
     loading: computed(() => isWaiting.value && isLoading.value),
     failure,
-    /** An empty list is one only when the platform has said so. */
+    /** False until the first answer: an empty list is not shown as "no files" before. */
     isKnown: computed(() => shown.value !== undefined),
     open,
     update,

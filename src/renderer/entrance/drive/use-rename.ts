@@ -28,7 +28,7 @@ export function useRename(onRenamed: () => Promise<unknown>) {
       rename.value = editableName(fileName);
     },
 
-    /** Leaving the box saves; a name that was only looked at stays whole. */
+    /** Leaving the box saves. An unchanged name is not sent: the box shows it shortened. */
     async renameBlur({ fileKey, fileName, materialId }: FileRow): Promise<void> {
       if (isSaving.value || renamedKey.value !== fileKey || !materialId) return;
       const text = rename.value.trim();

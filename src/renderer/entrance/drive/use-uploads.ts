@@ -11,7 +11,7 @@ import { fileMd5, randomId } from '@foundation/utilities';
 import { useEntrance } from '../page';
 import type { UploadFile } from '../services/courseware-service';
 
-/** Browsers keep few connections to one server; the lists need some too. */
+/** Browsers limit the connections to one server; requests of the lists need some too. */
 const MOST_AT_ONCE = 3;
 
 /** Only files of a known kind are uploaded. */
@@ -25,7 +25,7 @@ export function useUploads(onFinished: () => void) {
   const { ipc, services } = useEntrance();
   const { courseWareService } = services;
   const uploads = reactive<UploadRecord[]>([]);
-  /** Kept for another try as long as the upload is listed. */
+  /** Kept for retries as long as the upload is listed. */
   const files = new Map<string, UploadFile>();
   const waiting: string[] = [];
   let running = 0;
@@ -83,10 +83,10 @@ export function useUploads(onFinished: () => void) {
   async function run(key: string, file: UploadFile): Promise<void> {
     try {
       const record = await describe(key, file, await store(key, file));
-      // A transfer cannot be stopped; what was deleted meanwhile ends here.
+      // A running transfer can't be cancelled: an upload that was deleted meanwhile is dropped here.
       if (!change(key, { progress: 100 })) return;
       await register(file, record);
-      // Its row stays until the drive's list has the file.
+      // The row itself is kept until the drive's list contains the file.
       UploadRecords.remove(key);
     } catch (error) {
       ipc.consoleLog(error);
@@ -127,7 +127,7 @@ export function useUploads(onFinished: () => void) {
     uploads,
     drop,
 
-    /** False when the same file is on its way already. */
+    /** False when the same file is already uploading. */
     async start(file: UploadFile): Promise<boolean> {
       const md5 = await fileMd5(file);
       const same = uploads.find((upload) => upload.fileName === file.name && upload.md5 === md5);

@@ -8,7 +8,7 @@ export const PublicList = defineAsyncComponent(loadPublicList);
 export const BigClassList = defineAsyncComponent(loadBigClassList);
 export const FileDish = defineAsyncComponent(() => import('../drive/FileDish.vue'));
 
-/** The course home with the list that opens first, before anybody shows them. */
+/** Preloads the code of the course home and of the list that opens first. */
 export function preloadCourseHome(): void {
   void import('./CourseHome.vue');
   void (rememberedTab() === Tabs.CLASS ? loadBigClassList() : loadPublicList());

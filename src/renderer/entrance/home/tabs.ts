@@ -16,7 +16,7 @@ export interface FileDishHandle {
 
 const STORED_TAB = 'sideBarActiveIndex';
 
-/** The drive is never remembered: it is a place to fetch something, not to start the day. */
+/** The drive is not remembered: users open it for a single task. */
 export function rememberTab(tab: Tab): void {
   localStorage.setItem(STORED_TAB, String(tab));
 }

@@ -36,7 +36,7 @@ export function useCourseHome() {
   const { failure, load: handleFirstActiveSiderIndex } = useLoad(
     () => chooseFirstTab(services.lesson),
     (first) => {
-      // The user may have been quicker.
+      // The user may have chosen a tab during the request.
       if (sidebarIndex.value === NO_TAB) sidebarIndex.value = first;
     },
   );
@@ -62,7 +62,7 @@ export function useCourseHome() {
 
   function onReload(): void {
     if (LocalStore.getSingleData('updateEvent')) {
-      // One wish for an update opens its view once.
+      // Reset the flag, so that the view opens only once.
       LocalStore.setData({ updateEvent: false });
       store.changeisShowUpdateWindow(true);
     }
@@ -97,7 +97,7 @@ export function useCourseHome() {
     sidebarIndex,
     isTeacher,
     isBindPhone,
-    /** The lists need to know whose they are. */
+    /** The lists' requests need the user's data. */
     hasUser: computed(() => store.userInfo.unionid !== undefined),
     /** Why no tab could be chosen. */
     failure,

@@ -14,7 +14,7 @@ function dayOf(start: string): string {
   return date.startsWith(formatDate('yyyy', now)) ? date.slice(5) : date;
 }
 
-/** "Today 09:00-10:00", "03-09 09:00-10:00"; "" while one of the times is open. */
+/** "Today 09:00-10:00", "03-09 09:00-10:00"; "" when a time is missing. */
 export function formatStartTime(start?: string, stop?: string): string {
   return start && stop ? `${dayOf(start)} ${clockSpan(start, stop)}` : '';
 }

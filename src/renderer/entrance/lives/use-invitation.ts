@@ -11,7 +11,7 @@ import { useEntranceStore } from '../store';
 /** Stands in every invitation that was written to be copied. */
 const INVITATION_MARK = 'quorvo-ilc';
 const LOCK_MS = 1000;
-/** A room that only loads anew is back by then. */
+/** A room that is only reloading has reopened by then. */
 const RETURN_MS = 1500;
 
 /** An invitation that was copied; unreadable while another program has the focus. */
@@ -25,7 +25,7 @@ export function useInvitation(enterLiving: (live: LiveRecord) => Promise<void>) 
   const { ipc, services } = useEntrance();
   const store = useEntranceStore();
   const inviteLoading = ref(false);
-  /** One invitation at a time; another one meanwhile is dropped. */
+  /** Lock: further invitations are ignored while one is handled. */
   let jumpLock = false;
   let returning: ReturnType<typeof setTimeout> | undefined;
 
@@ -67,7 +67,7 @@ export function useInvitation(enterLiving: (live: LiveRecord) => Promise<void>) 
     setTimeout(() => (jumpLock = false), LOCK_MS);
   }
 
-  /** A link that was opened during a class has waited for its end. */
+  /** Handles an invitation link that was opened during a class. */
   function onReturn(): void {
     clearTimeout(returning);
     returning = setTimeout(() => {

@@ -36,10 +36,10 @@ export const miniProgramEvent = (live: LiveRecord) => ({
   cmm3: 'Tarnel曝光引导',
 });
 
-/** The way from the list into a live's room. */
+/** Enters a live's room from the list. */
 export function useLiveEnter() {
   const { ipc, services } = useEntrance();
-  /** The live whose window is on its way. */
+  /** The live whose window is opening. */
   const enteringId = ref('');
   /** A vertical live that begins in the mini program. */
   const popupItem = shallowRef<LiveRecord>();
@@ -59,7 +59,7 @@ export function useLiveEnter() {
     });
     enteringId.value = '';
     if (isOpened) return;
-    // Else the next live would greet its teacher as a guest of this one.
+    // Else the welcome for invited lecturers would show up in the next live.
     LocalStore.clearData('showBecomeTeacher');
     showTips(entranceText('roomIsOpen'));
   }

@@ -64,7 +64,7 @@ export function useLiveList() {
     },
     () => {
       if (wanted === page.value || wanted === 1) {
-        // Entries of another filter must not pass for the answer.
+        // Stale entries of another filter must not pass for the answer.
         lives.value = [];
         return;
       }
@@ -96,7 +96,7 @@ export function useLiveList() {
     page,
     lessonState,
     typed,
-    /** An empty list says nothing about other lives. */
+    /** A filter or search is active, so an empty list doesn't mean that there are no lives. */
     isNarrowed: computed(() => lessonState.value !== ALL_STATES || typed.value !== ''),
     isLoading,
     failure,

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { FileStates } from '@foundation/courseware';
 import { QrStates } from '../account/qr-states';
 import { useLoginGuard } from '../home/use-login-guard';
 import { refusal, SILENCE, startEntrance, TEACHER } from '../testing/entrance';
@@ -19,17 +20,40 @@ afterEach(() => {
 
 test('somebody logged in comes to the course home as soon as the server is back', async () => {
   let isSilent = true;
+  const fail = () => new Promise((_resolve, reject) => setTimeout(() => reject(SILENCE), 10_000));
   const { enter, router } = startEntrance(
-    { [CHECK]: () => (isSilent ? Promise.reject(SILENCE) : TEACHER) },
+    { [CHECK]: () => (isSilent ? fail() : TEACHER) },
     { token: 'stored', loginType: 1 },
   );
-  const { loginType } = enter(useLoginPage);
-  await vi.advanceTimersByTimeAsync(100);
-  expect(loginType.value).toBe(1);
+  const { loginType, isServerSilent } = enter(useLoginPage);
+  await vi.advanceTimersByTimeAsync(2900);
+  expect(loginType.value).toBeUndefined();
+  await vi.advanceTimersByTimeAsync(200);
+  expect([loginType.value, isServerSilent.value]).toEqual([1, true]);
 
   isSilent = false;
   await vi.advanceTimersByTimeAsync(10_000);
   expect(router.currentRoute.value.name).toBe('classList');
+});
+
+test('a logout asks before it ends uploads', async () => {
+  const upload = { fileKey: 'file_1', fileName: 'a.pdf', state: FileStates.UPLOADING };
+  const { enter, asked, shell } = startEntrance(
+    { [CHECK]: () => TEACHER },
+    { token: 'stored', file_key_list: ['file_1'], file_1: upload },
+  );
+  const { handleLogout } = enter(useLoginGuard);
+  const answers = ['取消', '确定'];
+  for (const [logouts, answer] of answers.entries()) {
+    const left = handleLogout();
+    await vi.advanceTimersByTimeAsync(100);
+    const buttons = [...document.querySelectorAll<HTMLElement>('[role=dialog] button')];
+    buttons.findLast(({ textContent }) => textContent?.includes(answer))!.click();
+    await left;
+    expect(asked('wechat.logout')).toHaveLength(logouts);
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  expect(shell.settings).not.toHaveProperty('token');
 });
 
 test('a login that has ended elsewhere leads to the login page and is told once', async () => {

@@ -6,7 +6,7 @@ import { useRecovery } from '@foundation/ui';
 import { useEntrance } from '../page';
 import { CLASS_LIST } from '../route-names';
 
-/** A page that shows nothing for longer looks broken. */
+/** After this time the login page is shown although the check is still running. */
 const LONGEST_WAIT_MS = 3000;
 
 type LoginType = (typeof LoginTypes)[keyof typeof LoginTypes];
@@ -15,7 +15,7 @@ function getLoginType(): LoginType {
   return LocalStore.getSingleData('loginType') === LoginTypes.PHONE ? LoginTypes.PHONE : LoginTypes.WECHAT;
 }
 
-/** Leads on to the course home with a valid stored login, else to the way of logging in that was used last. */
+/** Opens the course home when the stored login is valid, else the login form that was used last. */
 export function useLoginPage() {
   const { services } = useEntrance();
   const router = useRouter();
@@ -41,7 +41,7 @@ export function useLoginPage() {
   }
 
   onMounted(initLogin);
-  // Who was logged in before the network went gets in again without doing anything.
+  // Retry the stored login until the server answers.
   useRecovery(() => isServerSilent.value, initLogin);
   return {
     /** Unknown until the stored login has been checked; the page shows nothing of its own before. */

@@ -24,7 +24,7 @@ export function usePhoneLogin() {
   );
   const secret = computed(() => (type.value === PhoneLoginTypes.PASSWORD ? values.password : values.smsCode));
 
-  // What was wrong in one form says nothing about the other.
+  // Errors of one form don't apply to the other.
   watch(type, () => Object.assign(errors, { phone: undefined, smsCode: undefined, password: undefined }));
 
   const { loading, submit } = useSubmit(async () => {

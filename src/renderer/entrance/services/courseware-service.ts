@@ -71,7 +71,7 @@ export class CoursewareService {
           return;
         }
         entranceIpc.consoleLog({ message: 'An upload failed', error }, 'info');
-        // Credentials last for a while only: a refused file goes out again with new ones.
+        // Credentials expire: retry a refused upload with new ones.
         const isRepeated = error?.Code === 'AccessDenied' && attempt < MOST_ATTEMPTS;
         if (isRepeated) void this.initCos().then(() => this.uploadFile(file, callbacks, attempt + 1));
         callbacks.error(error, isRepeated);
@@ -138,7 +138,7 @@ export class CoursewareService {
     return Boolean(LocalStore.getSingleData('user_is_bindPhone'));
   }
 
-  /** The service is older than the login of this run, so both are read when they are needed. */
+  /** Read at each use: the user may log in after the service was created. */
   private get unionId(): string {
     return entranceIpc.getLoginData().unionid ?? '';
   }

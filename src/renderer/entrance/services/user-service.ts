@@ -20,7 +20,7 @@ const { LOGGED_IN, LOGGED_OUT, UNCONFIRMED } = LoginStates;
 const NOT_BOUND_YET = 1;
 const CHECK_LOGIN = 'open/qv.big_class.wechat.training_login';
 const REPORT_TOPIC = 'preStartLive:entrance';
-/** A server in trouble, which says nothing about the login. */
+/** Failures of the server or network, which don't mean that the login is invalid. */
 const TROUBLE: unknown[] = [FailureCodes.NO_ANSWER, FailureCodes.UNREADABLE, 199];
 
 /** Who uses the client: logging in and out, the account, and reports in the user's name. */
@@ -31,7 +31,7 @@ export class UserService extends UserCommands {
   private unionId: string;
   private role: number | undefined;
   private loginState: LoginState;
-  /** Each code takes the place of the one before; what arrives for an older one is dropped. */
+  /** Answers for an outdated code are ignored. */
   private readonly beginLoginCode = latestOnly();
   private readonly beginBindCode = latestOnly();
   private stopLoginPoll = () => {};
@@ -59,7 +59,7 @@ export class UserService extends UserCommands {
     try {
       const user = await entranceHttp.post<UserRecord>(CHECK_LOGIN, { token });
       this.isServerSilent = false;
-      // Somebody may have logged in anew meanwhile.
+      // The user may have logged in again during the request.
       if (token !== this.token) return this.checkLoginState();
       this.keepUser(user);
       return true;
@@ -125,12 +125,12 @@ export class UserService extends UserCommands {
   async getUserInfo(): Promise<UserRecord> {
     const { token } = this;
     const user = await entranceHttp.post<UserRecord>(CHECK_LOGIN);
-    // A late answer must not bring back who has logged out.
+    // Ignore the answer when the user has logged out meanwhile.
     if (token === this.token) this.keepUser(user);
     return user;
   }
 
-  /** After a change of the account: it shows at once, and the server's record follows. */
+  /** Applies a change of the account at once and then loads the server's record. */
   accountChanged(change: Partial<UserRecord>): void {
     this.store.changeUserInfo({ ...this.store.userInfo, ...change });
     this.getUserInfo().catch((error: unknown) => console.warn('The account was not loaded', error));
@@ -145,7 +145,7 @@ export class UserService extends UserCommands {
       this.token = answer.token;
       this.unionId = answer.unionid;
       this.loginState = UNCONFIRMED;
-      // Somebody else may have been here before.
+      // Clear the data of a previous user.
       this.store.changeUserInfo({});
       this.storeLogin('');
       return answer;

@@ -26,7 +26,7 @@ export const TEACHER: UserRecord = {
   is_set_password: 1,
 };
 
-/** The entrance without its views: the real services on a shell and a server that a test speaks for. */
+/** The entrance without its views: real services on a fake shell and a fake server. */
 export function startEntrance(answers: Answers = {}, settings: Partial<SettingsRecord> = {}) {
   const stage = setPageStage(answers, { settings });
   const pinia = createPinia();
@@ -43,7 +43,7 @@ export function startEntrance(answers: Answers = {}, settings: Partial<SettingsR
     store,
     services,
     router,
-    /** Runs a composable as a view would; `leave` takes the view away. */
+    /** Runs a composable inside a mounted view; `leave` unmounts it. */
     enter: <Result>(use: () => Result) => enterView(use, pinia, router, page),
   };
 }

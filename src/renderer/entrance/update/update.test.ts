@@ -37,10 +37,13 @@ test.each([
   expect(asked('client.check_version')).toHaveLength(questions);
 });
 
-test('a client that must be updated keeps its dialog for good', async () => {
-  const { update } = await start({ ...NEWS, is_must_update: 1 });
-  expect(update.news.value?.mode).toBe('must');
+test('a client that must be updated keeps its update view, but not the about view', async () => {
+  const { update, store, shell } = await start({ ...NEWS, is_must_update: 1 });
   expect(update.closeIcon.value).toBe(false);
+  update.update();
+  shell.receive('updateError');
+  store.changeVersionModalState('about');
+  expect(update.closeIcon.value).toBe(true);
 });
 
 test('a check that fails shows only to who has asked', async () => {

@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue';
 
-/** Hears an event of the window for as long as the view lives. */
+/** Listens to a window event until the component unmounts. */
 export function useWindowEvent<Name extends keyof WindowEventMap>(
   name: Name,
   listener: (event: WindowEventMap[Name]) => void,

@@ -35,7 +35,7 @@ export class TinyEventEmitter<Events extends { [Name in keyof Events]: any[] } =
     this.remove(name, (one) => one.handler === handler);
   }
 
-  /* Lists are replaced, never changed: an event in progress goes on with the one that it began with. */
+  /* Copy on write: an event in progress keeps iterating over the old list. */
 
   private add(name: keyof Events, registration: Registration): () => void {
     this.registrations.set(name, [...(this.registrations.get(name) ?? []), registration]);

@@ -53,7 +53,7 @@ class MusicEffectCircle {
   }
 }
 
-/** Rings around the disc while music plays; they freeze in a pause. */
+/** Animated rings around the disc while music plays. */
 export class MusicEffect {
   private readonly context: CanvasRenderingContext2D;
   private readonly circleSet: MusicEffectCircle[];

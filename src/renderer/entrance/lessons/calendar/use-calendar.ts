@@ -34,7 +34,7 @@ export function useCalendar() {
     shownMonth.value = monthOf(new Date(year, month + STEPS[direction], 1));
   }
 
-  /** The day that began since the last look becomes today; the chosen one stays. */
+  /** Updates today after midnight; the chosen day stays. */
   function refresh(): void {
     today.value = startOfDay(new Date());
     waitForMidnight();

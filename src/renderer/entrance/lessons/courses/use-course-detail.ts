@@ -5,10 +5,10 @@ import { useEntrance } from '../../page';
 import type { CourseRecord } from '../../services/course-records';
 import { mergeLessonRoles, type ListedLesson } from '../enter/lesson-records';
 
-/** A course, or a lesson that stands for its course. */
+/** A course, or a lesson of the course to show. */
 export type Selected = CourseRecord | ListedLesson;
 
-/** In the order in which a timetable shows them: what runs comes first. */
+/** In the order of the timetable: running lessons first. */
 const SHOWN_STATES = [LessonStates.IN_CLASS, LessonStates.BEFORE_CLASS, LessonStates.AFTER_CLASS];
 const ALL_LESSONS = 9999;
 
@@ -19,7 +19,7 @@ export interface Timetable {
 
 const courseIdOf = (chosen: Selected): string => ('class_id' in chosen ? chosen.class_id : chosen.id);
 
-/** The chosen course with all that belongs to it. It stays when loading it again fails. */
+/** Details of the chosen course. They are kept when a refresh fails. */
 export function useCourseDetail(selected: () => Selected | undefined) {
   const { lesson } = useEntrance().services;
   const detail = shallowRef<CourseRecord>();

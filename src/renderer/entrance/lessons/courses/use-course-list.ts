@@ -5,7 +5,10 @@ import { LoadingRows, usePages } from './use-pages';
 
 const PAGE_SIZE = 10;
 
-/** One for each id: a course that slipped to the next page meanwhile, or has the user in two roles, comes twice. */
+/**
+ * Removes duplicates: a course that moved to the next page between two requests, or has the user in two
+ * roles, comes twice.
+ */
 export const mergeCourses = (courses: readonly CourseRecord[]): CourseRecord[] => [
   ...new Map(courses.map((course) => [course.id, course])).values(),
 ];
@@ -52,7 +55,7 @@ export function useCourseList(select: (course: CourseRecord) => void) {
     scrollLoad,
     refresh() {
       restart();
-      // An empty list has its end in view and loads by itself.
+      // The observer at the end of an empty list loads it by itself.
       if (courses.value.length > 0) void scrollLoad();
     },
   };

@@ -3,7 +3,7 @@ import { failureText } from '@foundation/http';
 import { useRecovery } from '@foundation/ui';
 import { latestOnly } from '@foundation/utilities';
 
-/** What stands below a list that grows while it is scrolled. */
+/** State of the row below an infinitely scrolled list. */
 export const LoadingRows = { NOTHING: -1, LOADING: 0, NO_MORE: 1, FAILED: 2 } as const;
 export type LoadingRow = (typeof LoadingRows)[keyof typeof LoadingRows];
 

@@ -33,7 +33,7 @@ export async function canIEnterClassRoom(
       appId: lesson.app_id,
       sv: LocalStore.getSingleData('sv') ?? '',
     })
-    // A class matters more than a check of the machine.
+    // A failed check must not keep anybody out of a class.
     .catch(() => undefined);
   if (!verdict?.need_weak_alert) return true;
 

@@ -21,7 +21,7 @@ export function mergeLessonRoles(records: readonly (LessonRecord | ListedLesson)
       lessons.set(record.id, { ...record, roles: [...roles], hasMultiId });
       continue;
     }
-    // A lesson that slipped to the next page meanwhile comes twice in the same role.
+    // A lesson that moved to the next page between two requests comes twice in the same role.
     known.roles.push(...roles.filter((role) => !known.roles.includes(role)));
     known.hasMultiId = true;
     known.is_show_timeline ||= record.is_show_timeline;
@@ -29,12 +29,12 @@ export function mergeLessonRoles(records: readonly (LessonRecord | ListedLesson)
   return [...lessons.values()];
 }
 
-/** Students wait outside until half an hour before the class. */
+/** Students may enter from half an hour before the class on. */
 export function isTooEarly({ lesson_state, before_time }: LessonRecord): boolean {
   return lesson_state === LessonStates.BEFORE_CLASS && !isWithinHalfHour(before_time);
 }
 
-/** How the way into a lesson looks; a press always asks the server. */
+/** Looks of the enter button. They are hints only: a press always asks the server. */
 export const EnterTypes = { TOO_EARLY: 0, OPEN: 1, REPLAY: 2, NO_REPLAY: 3 } as const;
 export type EnterType = (typeof EnterTypes)[keyof typeof EnterTypes];
 

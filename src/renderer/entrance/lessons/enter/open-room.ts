@@ -3,7 +3,7 @@ import type { EntranceIpc } from '@foundation/bridge';
 
 const ROOMS = ['bigClass', 'publicClass'] as const;
 const OPENING_DELAY_MS = 1000;
-/** A window is there within this time, or it never comes. */
+/** Time limit for the window to open. */
 const ARRIVAL_MS = 5000;
 const LOOK_MS = 100;
 
@@ -11,7 +11,10 @@ let isOpening = false;
 
 const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
 
-/** Whether a room is open or on its way: it still reads the record that was stored for it. */
+/**
+ * Whether a room is open or opening. Its stored record must not be overwritten then, for the room still
+ * reads it.
+ */
 export const hasRoom = (ipc: EntranceIpc): boolean =>
   isOpening || ROOMS.some((name) => ipc.getWindowInfo(name, 'isVisible') !== undefined);
 

@@ -2,7 +2,7 @@ import { toast, type Toast } from '@foundation/ui';
 
 let last: Toast | undefined;
 
-/** Takes the last notice away: the user is trying again. */
+/** Closes the last notice, for the user is trying again. */
 export const closeTips = (): void => last?.close();
 
 /** Why a room does not open; a new notice takes the place of the last. */

@@ -6,7 +6,7 @@ import { isTooEarly, type ListedLesson } from './lesson-records';
 /** Lists are loaded anew before a later start comes near. */
 const LONGEST_TIMER_SECONDS = 2 * 3600;
 
-/** Whether students may enter the lesson; for one that is near it turns true by itself when the time comes. */
+/** Whether students may enter the lesson yet. A timer updates it for lessons that start soon. */
 export function useEarlyEntry(lesson: () => ListedLesson): Readonly<Ref<boolean>> {
   const isAllowEnterRoom = ref(false);
   let timer: ReturnType<typeof setTimeout> | undefined;

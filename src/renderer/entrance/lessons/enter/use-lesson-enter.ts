@@ -15,7 +15,7 @@ import { useEarlyEntry } from './use-early-entry';
 
 const DOUBLE_CLICK_MS = 800;
 
-/** The way from a lesson's card into its room, with everything that is checked in between. */
+/** Enters a lesson's room after all checks: device, role, account and time. */
 export function useLessonEnter(lesson: () => ListedLesson) {
   const page = useEntrance();
   const { ipc, services } = page;

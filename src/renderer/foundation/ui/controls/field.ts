@@ -10,7 +10,7 @@ export interface FieldContext {
 
 export const fieldKey: InjectionKey<FieldContext> = Symbol('field');
 
-/** A window that loses the focus tells its field so too, which stays the active element. */
+/** False when only the window loses the focus: the browser then fires blur but keeps the active element. */
 export const hasLeft = ({ target }: FocusEvent): boolean => document.activeElement !== target;
 
 export const useField = (): FieldContext | undefined => inject(fieldKey, undefined);

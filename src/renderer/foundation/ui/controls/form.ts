@@ -35,7 +35,7 @@ export function useForm<Values extends Record<string, string>>(
     return errors[name] === undefined;
   }
 
-  // A message goes as soon as the user has mended what it names.
+  // Clear or update a message while the user corrects the value.
   watch(values, () => {
     for (const name of Object.keys(errors)) if (errors[name]) check(name);
   });
@@ -43,7 +43,7 @@ export function useForm<Values extends Record<string, string>>(
   return {
     values,
     errors,
-    /** A field that is as empty as it was is no mistake yet. */
+    /** Checks a field on blur, unless it is unchanged: an untouched empty field shows no error. */
     leave(name: keyof Values): void {
       if (values[name] !== initial[name]) check(name);
     },

@@ -4,7 +4,7 @@ import './markup.css';
 
 const ipc = new BridgeBase();
 
-/** Links would take the whole window away. */
+/** Open links in the system's browser: following them here would replace the page. */
 function openOutside(event: MouseEvent): void {
   const link = (event.target as Element).closest('a');
   if (!link) return;

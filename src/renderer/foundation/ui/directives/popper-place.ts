@@ -33,7 +33,7 @@ export function popperPlace(
   const places = {
     top: [centred, top - tip.height - GAP],
     bottom: [centred, below],
-    // Touches the element, so that the pointer can move onto it.
+    // No gap, so that the pointer can move onto the tooltip.
     username: [right - 12, top + height - 3],
     bottomright: [left - 2, below],
     bottomleft: [right + 2 - tip.width, below],

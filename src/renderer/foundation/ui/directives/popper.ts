@@ -6,12 +6,12 @@ import './popper.css';
 interface Bound {
   text: string;
   placement: PopperPlacement | undefined;
-  /** After a press the tip stays away until the pointer has left. */
+  /** After a click the tooltip is hidden until the pointer leaves. */
   isClicked: boolean;
 }
 
 const bound = new WeakMap<HTMLElement, Bound>();
-/** One tip serves the whole page; it stands outside the window while no element has it. */
+/** One shared tooltip element for the page, moved off-screen while unused. */
 let tip: HTMLElement | undefined;
 let owner: HTMLElement | undefined;
 

@@ -29,7 +29,7 @@ const KINDS = {
 /** Pictures and videos of a report, uploaded as soon as they are added. */
 export function useAttachments(upload: UploadFile, warn: (key: TextKey) => void) {
   const list = reactive<Attachment[]>([]);
-  /** One file after the other, so that two of the same content cannot pass each other. */
+  /** A queue: files are added one by one, so that duplicates are found. */
   let adding = Promise.resolve();
 
   async function add(file: File): Promise<void> {
@@ -52,7 +52,7 @@ export function useAttachments(upload: UploadFile, warn: (key: TextKey) => void)
     });
   }
 
-  /** A folder, or a file that has gone meanwhile, must not keep away those after it. */
+  /** Log and skip unreadable entries, such as folders or deleted files, and go on with the rest. */
   function tellUnreadable(reason: unknown): void {
     console.error('An attachment could not be read', reason);
     warn('uploadFailReUploadMsg');
@@ -77,7 +77,7 @@ export function useAttachments(upload: UploadFile, warn: (key: TextKey) => void)
     paste(event: ClipboardEvent): void {
       const files = [...(event.clipboardData?.files ?? [])];
       if (files.length === 0) return;
-      // A copied picture often comes with its address as text.
+      // Copied pictures often come with their address as text, which must not be pasted.
       event.preventDefault();
       const room = MOST_ATTACHMENTS - list.length;
       void addAll(files.slice(0, room));

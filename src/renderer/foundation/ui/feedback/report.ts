@@ -56,7 +56,7 @@ export function useReport(props: Readonly<Required<ReportDialogProps>>, close: (
   );
 
   function send(): void {
-    // A delayed press may come after the report has arrived.
+    // Ignore a debounced press after the report was sent.
     if (isGone || !canSend.value) return;
     if (attachments.isLoading.value) warn('uploadingAlert');
     else void submit();

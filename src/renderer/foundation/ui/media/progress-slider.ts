@@ -32,7 +32,7 @@ export function useProgressSlider(props: Required<ProgressSliderProps>, report: 
   const fractionOf = (length: number) => twoDecimals(length / props.width);
   const show = (fraction: number) => (filled.value = limit(twoDecimals(fraction * props.width)));
 
-  // Rounded, because 0.29 of 100 s is a hair less than 29 s.
+  // Round floating-point errors: 0.29 × 100 s is slightly less than 29 s.
   const time = computed(() => secondsToClock(twoDecimals(fractionOf(filled.value) * props.duration)));
 
   function drag(event: MouseEvent): void {
@@ -71,7 +71,7 @@ export function useProgressSlider(props: Required<ProgressSliderProps>, report: 
     if (!props.disable) report(fractionOf(limit(filled.value + fraction * props.width)));
   }
 
-  // While the user drags, the player's own progress must not pull the button away.
+  // Ignore the player's progress while the user drags.
   watch(
     () => [props.percentNow, props.width] as const,
     ([fraction]) => isDragging.value || show(fraction),

@@ -19,7 +19,7 @@ const EVENTS = [
 /** What a player shows of its `audio` or `video` element, and what its controls do. */
 export function useMedia(medium: Readonly<Ref<HTMLMediaElement | null>>) {
   const state = reactive({ currentTime: 0, duration: 0, isPlaying: false, volume: 1, hasFailed: false });
-  /** What the mute button gives back. */
+  /** Volume to restore after muting. */
   let lastVolume = 1;
 
   function read(): void {

@@ -12,7 +12,7 @@ const open: OpenDialog[] = [];
 
 /** Keeps Tab inside the box, going round at both ends. */
 function turnRound(box: HTMLElement, event: KeyboardEvent): void {
-  // A popup of one of the box's controls minds its own Tab.
+  // Popups of controls in the box handle Tab themselves.
   if (event.target !== document.body && !box.contains(event.target as Node)) return;
   const reachable = reachableIn(box);
   const edge = event.shiftKey ? reachable[0] : reachable.at(-1);
@@ -47,7 +47,7 @@ export function useModalFocus(
 
   function hold(element: HTMLElement): void {
     before = document.activeElement;
-    // A question that comes up over a dialog of a higher layer must not hide behind it.
+    // A dialog opened from another is never stacked below it.
     zIndex.value = Math.max(zIndexOf('global', layer())!, ...open.map((dialog) => dialog.zIndex));
     held = { box: element, zIndex: zIndex.value };
     open.push(held);

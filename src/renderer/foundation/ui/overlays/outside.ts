@@ -1,6 +1,6 @@
 import { onBeforeUnmount, watch } from 'vue';
 
-/** While `isOpen`, a press outside all of `inside` or Esc calls `close`. */
+/** While `isOpen`, Esc or a click outside the elements calls `close`. */
 export function useOutsideClose(
   isOpen: () => boolean,
   inside: () => (Element | null | undefined)[],
@@ -12,7 +12,7 @@ export function useOutsideClose(
 
   function onKeydown(event: KeyboardEvent): void {
     if (event.key !== 'Escape') return;
-    // A dialog behind the popup stays open.
+    // Stop the event, else a dialog below the popup would close too.
     event.preventDefault();
     event.stopImmediatePropagation();
     close();

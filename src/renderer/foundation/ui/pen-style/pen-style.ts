@@ -61,7 +61,7 @@ export function completeStyle(layout: string, style: PenStyle = {}): PenStyle {
 const LEAVE_DELAY_MS = 200;
 const LOCK_MS = 100;
 
-/** Closes the popup that the pointer has just left, when it comes to the next tool before its time is up. */
+/** Closes the previous tool's popup at once when the pointer reaches the next tool during its close delay. */
 let closeLast: (() => void) | undefined;
 
 /** When the popup of a tool button opens and closes. */
@@ -74,7 +74,7 @@ export function usePenPopup(
   let leaving: ReturnType<typeof setTimeout> | undefined;
   let locking: ReturnType<typeof setTimeout> | undefined;
 
-  // The press that picks the tool must not close the popup that the pointer has just opened.
+  // Lock: the click that picks the tool must not close the popup that hovering has just opened.
   watch(
     () => props.active,
     () => {

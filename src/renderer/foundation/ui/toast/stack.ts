@@ -5,7 +5,7 @@ import ToastStack from './ToastStack.vue';
 
 const parents = new WeakSet<HTMLElement>();
 
-/** One stack for each element that toasts appear in; it goes when its last toast has faded out. */
+/** One stack per parent element; unmounted after its last toast has faded out. */
 export function showToasts(open: readonly Toast[], parent: HTMLElement): void {
   if (parents.has(parent)) return;
   parents.add(parent);

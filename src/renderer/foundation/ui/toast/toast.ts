@@ -25,7 +25,7 @@ export interface ToastOptions {
   onClose?: (toast: Toast) => void;
 }
 
-/** Gets each toast first; true when it is shown elsewhere. */
+/** Receives each toast first; returns true when it shows it elsewhere. */
 export type ToastRelay = (options: ToastOptions) => boolean;
 
 const DEFAULT_DURATION_MS = 3000;
@@ -89,7 +89,7 @@ export class Toast {
     this.close();
   }
 
-  /** The pointer over a toast keeps it; leaving starts its time anew. */
+  /** Hovering stops the timer; leaving restarts it. */
   stopTimer(): void {
     clearTimeout(this.timer);
   }

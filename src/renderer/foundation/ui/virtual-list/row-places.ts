@@ -1,6 +1,6 @@
 export type RowKey = string | number;
 
-/** Where rows of unequal heights stand below each other. */
+/** Offsets of rows of different heights. */
 export class RowPlaces {
   /** The top of each row, and behind the last one the height of all. */
   private readonly tops: Float64Array;

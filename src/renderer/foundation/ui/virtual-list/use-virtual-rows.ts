@@ -21,9 +21,9 @@ export interface VirtualRowsOptions<Row> {
   staysAtEnd?: boolean;
 }
 
-/** Rows this far outside of the view are in the page already when they come into it. */
+/** Overscan: rows this close to the view are rendered too. */
 const MARGIN_PX = 400;
-/** Until the view is measured. */
+/** Assumed height until the view is measured. */
 const LIKELY_VIEW_PX = 800;
 const NEAR_END_PX = 50;
 const MAXIMUM_JUMPS = 5;
@@ -52,7 +52,7 @@ export function useVirtualRows<Row>(
   const places = computed(() => {
     const { rows, keyOf, usualHeight } = options;
     void rows.length;
-    // The raw rows are read: a list of thousands must not make each of them reactive.
+    // Read the raw rows: making thousands of them reactive is slow.
     return new RowPlaces(toRaw(rows).map(keyOf), heights, usualHeight);
   });
 
@@ -84,10 +84,10 @@ export function useVirtualRows<Row>(
 
   function readScroll(): void {
     const view = frame.value;
-    // In a hidden window or tab nothing has a height.
+    // Elements in a hidden window or tab have no height.
     if (!view?.clientHeight) return;
     const rest = view.scrollHeight - view.scrollTop - view.clientHeight;
-    // Rows that grow make the way to the end longer too, but only a reader goes up.
+    // Growing rows increase the distance to the end too; only scrolling up means that the user has left it.
     if (rest < NEAR_END_PX) followsEnd.value = options.staysAtEnd;
     else if (view.scrollTop < scrollTop.value) followsEnd.value = false;
     scrollTop.value = view.scrollTop;
@@ -103,7 +103,7 @@ export function useVirtualRows<Row>(
     scrollTop.value = view.scrollTop;
   }
 
-  /** Learns the heights of the rows in the page. */
+  /** Measures the rendered rows. */
   function measure(): void {
     const view = frame.value;
     if (!view?.clientHeight) return;
@@ -112,7 +112,7 @@ export function useVirtualRows<Row>(
     let haveMoved = false;
     for (const [offset, row] of [...block.value!.children].entries()) {
       const index = shown.value.first + offset;
-      // Another picture of the list is on its way when they differ.
+      // When they differ, another render is pending.
       if ((row as HTMLElement).dataset.row !== String(places.value.keys[index])) break;
       if (places.value.learnHeight(index, row.getBoundingClientRect().height)) haveMoved = true;
     }
@@ -123,7 +123,7 @@ export function useVirtualRows<Row>(
 
   const observer = new ResizeObserver(() => {
     if (followsEnd.value && frame.value) frame.value.scrollTop = frame.value.scrollHeight;
-    // Here already, it could change rows whose new sizes would call this again.
+    // Deferred: changing rows here would trigger the resize observer again.
     requestAnimationFrame(measure);
   });
   onMounted(() => {
