@@ -247,7 +247,7 @@ export interface AvEngine {
   pauseScreenCapture(): void;
   resumeScreenCapture(): void;
 
-  /** False: it breaks `COMMAND_LIMITS` or comes from an audience member, and was not sent. */
+  /** False: not sent, outside a room, from an audience member, or over `COMMAND_LIMITS`. */
   sendCustomCmdMsg(cmdId: number, text: string, reliable?: boolean, ordered?: boolean): boolean;
   startPublishing(streamId: string, streamType: VideoStreamType): void;
   setMixTranscodingConfig(config: unknown): void;

@@ -281,8 +281,7 @@ export class LocalAvEngine implements contract.AvEngine {
     const { own, room, commandRate } = this.modules;
     const isAllowed =
       own.role !== RoleType.TRTCRoleAudience && isAllowedCommand(cmdId, text) && commandRate.take();
-    if (isAllowed) room.sendCommand(cmdId, text);
-    return isAllowed;
+    return isAllowed && room.sendCommand(cmdId, text);
   }
 
   startPublishing(): void {}

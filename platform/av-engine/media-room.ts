@@ -93,7 +93,8 @@ export interface MediaRoom {
   /** Of everybody else whose sound is published, silent ones too. */
   levels(): UserVolume[];
 
-  sendCommand(cmdId: number, text: string): void;
+  /** False outside a room. */
+  sendCommand(cmdId: number, text: string): boolean;
   /** Undefined outside a room. */
   figures(): Promise<RoomFigures | undefined>;
   /** Leaves without an answer. */

@@ -118,8 +118,8 @@ export class PeerRoom implements MediaRoom {
     return audible.map((peer) => ({ userId: peer.userId, volume: volumeFrom(peer.receiver('audio')) }));
   }
 
-  sendCommand(cmdId: number, text: string): void {
-    this.session.request('command', { cmdId, text });
+  sendCommand(cmdId: number, text: string): boolean {
+    return this.session.request('command', { cmdId, text });
   }
 
   async figures(): Promise<RoomFigures | undefined> {

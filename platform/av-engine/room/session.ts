@@ -112,18 +112,19 @@ export class RoomSession {
     this.goneTimer = setTimeout(() => this.tell(this.options.outgoing.state()), GONE_AFTER_MS);
   }
 
-  /** Queued while there is no connection. */
-  request<Op extends keyof AvRequests>(op: Op, data: AvRequests[Op]): void {
+  /** Queued while there is no connection; false outside a room. */
+  request<Op extends keyof AvRequests>(op: Op, data: AvRequests[Op]): boolean {
     const { client } = this;
-    if (!client) return;
+    if (!client) return false;
     if (!client.connected) {
       this.waiting.push([op, data] as AnyRequest);
-      return;
+      return true;
     }
     client.request(op, data, { lasts: true }).catch((error) => {
       // After leaving, a failed request no longer matters.
       if (this.client === client) console.warn(`The hub did not take "${op}"`, error);
     });
+    return true;
   }
 
   /** Milliseconds to the hub and back. */
