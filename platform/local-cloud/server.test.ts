@@ -66,6 +66,22 @@ test('an unknown address is a clear error, and a known one asks who is there', a
   expect(envelope).toMatchObject({ code: 404, msg: 'No such address: no/such' });
 });
 
+test.each([
+  ['PUT', 'application/pdf'],
+  ['POST', 'multipart/form-data; boundary=x'],
+])('a file that is sent to an unknown address by %s is not taken', async (method, type) => {
+  const request = { method, body: 'x', headers: { 'content-type': type } };
+  expect((await fetch(`${cloud.origin}/no/such`, request)).status).toBe(404);
+});
+
+test("a picture in another site's page runs no command", async () => {
+  const headers = { 'sec-fetch-site': 'cross-site', 'sec-fetch-mode': 'no-cors' };
+  const ask = async (more = {}) =>
+    (await fetch(`${cloud.origin}/open/echo`, { headers: { ...headers, ...more } })).json();
+  expect((await ask()).code).toBe(403);
+  expect((await ask({ origin: 'http://app.localhost' })).code).toBe(0);
+});
+
 test('a hub gets the sockets of its path', async () => {
   const socket = new WebSocket(`${cloud.origin.replace('http', 'ws')}/sample/socket`);
   const answer = await new Promise((resolve, reject) => {

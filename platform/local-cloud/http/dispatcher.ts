@@ -4,7 +4,7 @@ import { Refusal, type CloudArea, type CloudServices, type Fields, type RouteHan
 import { allowOrigin, answerPreflight, failure, SERVER_FAULT, sendJson, success } from './answer';
 import { readBody, readFields } from './body';
 import { decodeFields } from './form';
-import { isLocalRequest } from './local-request';
+import { comesFromOtherSite, isLocalRequest } from './local-request';
 import { createCloudRequest } from './request';
 import type { PreparedAnswer, TestDesk } from './test-hooks';
 
@@ -13,6 +13,8 @@ const TEST_HOOK_PREFIX = 'local/test/';
 /** All that works before a login; everything else belongs to a person. */
 const OPEN_TO_ALL =
   /^((open|client|log|report|local|v1)\/|api\/qv\.scan|other\/qv\.big_class\.other\.(send_sms|get_verify)_code)/;
+
+const FILE_BODY = /^(multipart\/|application\/octet-stream|image\/|video\/|audio\/)/;
 
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
@@ -63,6 +65,9 @@ export function createDispatcher(parts: CloudArea[], services: CloudServices, de
     let fields: Fields = {};
     let person = '';
     try {
+      if (comesFromOtherSite(request)) {
+        throw new Refusal(403, { zh: '不能从其他网站发出请求', en: 'Other sites may not ask this' });
+      }
       const cloudRequest = createCloudRequest(request, address, await readFields(request), world);
       ({ fields } = cloudRequest);
       person = world.sessionOwner(cloudRequest.token);
@@ -120,8 +125,9 @@ export function createDispatcher(parts: CloudArea[], services: CloudServices, de
     if (prepared?.delay) await wait(prepared.delay);
     const isRaw = !routes.has(path) && (await answerRaw(request, response, address, prepared));
     const result = isRaw ? undefined : await answerCommand(request, address, prepared);
-    // Commands always answer 200; somebody who fetches a file must see that there is none.
-    const isMissingFile = request.method === 'GET' && !routes.has(path) && !prepared;
+    // Commands always answer 200; whoever fetches or stores a file must see that there is no such place.
+    const isCommand = request.method === 'POST' && !FILE_BODY.test(request.headers['content-type'] ?? '');
+    const isMissingFile = !isCommand && !routes.has(path) && !prepared;
     if (result) sendJson(response, result.envelope, isMissingFile ? 404 : 200);
     desk?.record({
       time: new Date(started).toISOString(),

@@ -10,3 +10,10 @@ const LOCAL_HOST = /^(?:https?:\/\/)?(?:(?:[\w-]+\.)*localhost|127(?:\.\d+){3}|\
 export function isLocalRequest({ headers: { host = '', origin = host } }: IncomingMessage): boolean {
   return LOCAL_HOST.test(host) && LOCAL_HOST.test(origin);
 }
+
+/**
+ * Another site's page can also ask by a picture or a link, which name no origin; the browser marks those.
+ * Requests of our own pages name theirs.
+ */
+export const comesFromOtherSite = ({ headers }: IncomingMessage): boolean =>
+  headers['sec-fetch-site'] === 'cross-site' && !headers.origin;

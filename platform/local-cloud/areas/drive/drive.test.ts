@@ -109,6 +109,17 @@ test('an uploaded deck is listed at once and then gets its pages', async () => {
   expect(await page.text()).toContain('画线段图');
 });
 
+test('a document that cannot be read ends as failed, never as converted', async () => {
+  const { Location } = await (await put('big_class/notes.pdf', 'no pdf', await storageToken())).json();
+  const data = { title: '坏文件.pdf', url: Location, material_size: 1 };
+  await teacher.get('user/qv.big_class.user.upload_courseware', { type: 5, data });
+  ahead += 10_000;
+  await vi.waitFor(async () => {
+    const broken = { file_name: '坏文件.pdf', deal_state: 3, page_count: 0, result_url: '' };
+    expect((await driveList(teacher)).list).toContainEqual(expect.objectContaining(broken));
+  });
+});
+
 test('unfinished uploads of the client push the rows back', async () => {
   const { list, total } = await driveList(teacher, { page_size: 99 });
   const names = (rows: any[]) => rows.map(({ id }) => id);
