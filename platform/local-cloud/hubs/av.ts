@@ -98,8 +98,8 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world }) =
         if (!MEDIA_KINDS.includes(data.kind as MediaKind)) throw badRequest('There is no such track');
         const to = receiver(session, data);
         const { userId: from } = session.state.record;
-        const wish = { on: Boolean(data.on), small: Boolean(data.small), width: Number(data.width) || 0 };
-        if (to) push(to, 'want', { from, kind: data.kind, ...wish });
+        const want = { on: Boolean(data.on), small: Boolean(data.small), width: Number(data.width) || 0 };
+        if (to) push(to, 'want', { from, kind: data.kind, ...want });
       },
       signal(session, { connection, description, candidate, renew, ...data }) {
         const to = receiver(session, data);
