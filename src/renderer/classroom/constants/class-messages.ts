@@ -1,6 +1,7 @@
 import type { Flag, LessonRecord, MemberRecord } from '@common/records';
 import type { BoardPlacement } from '../video-drag/board-tiles';
 import { ImCustomMsgKinds as Kinds } from './im-messages';
+import type { ToolKind } from './tools';
 
 type Member = Readonly<MemberRecord>;
 
@@ -44,6 +45,8 @@ export interface ClassMessages {
   [Kinds.BEGIN_CLASS_MSG]: { actualStartTime: string; stopTime?: string };
   [Kinds.STUDENT_INFO]: { userInfo: Member };
   [Kinds.HIDE_VIDEO_AREA_MSG]: { state: boolean };
+  /** Parts of the board's width and height: "0.25". */
+  [Kinds.TOOL_MOVE_MSG]: { toolType: ToolKind; topPercent: string; leftPercent: string };
   [Kinds.CAROUSEL_MSG]: {
     action: 'sync-carousel' | 'open-carousel';
     carouselData: { isOpenCarousel: boolean | Flag; carouselMode: number; seconds: number };

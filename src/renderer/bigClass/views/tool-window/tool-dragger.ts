@@ -1,0 +1,59 @@
+import { bringToFront, registerLayer, removeLayer } from '@classroom/video-drag';
+import { Dragger, type DraggerOptions } from './dragger';
+import { positionStorage } from './position-storage';
+
+export interface ToolDraggerOptions extends DraggerOptions {
+  /** Keeps its place for the next opening in this lesson. */
+  isRememberLocation?: boolean;
+}
+
+/** A floating window of the class: above the others once touched, and never outside of its container. */
+export class ToolDragger extends Dragger {
+  private readonly resizing = new ResizeObserver(() => requestAnimationFrame(() => this.stayInside()));
+  private readonly touching = new AbortController();
+
+  constructor(target: HTMLElement | string, options: ToolDraggerOptions = {}) {
+    super(target, options);
+    const { isRememberLocation = true } = options;
+    const { element, elementIdentify } = this;
+    registerLayer('toolsMap', elementIdentify, Number(getComputedStyle(element).zIndex) || 0);
+    const stored = isRememberLocation ? positionStorage.find(elementIdentify) : undefined;
+    if (stored) this.setRightTop(stored.right, stored.top);
+    this.fixZIndex();
+    element.addEventListener('pointerdown', () => this.fixZIndex(), { signal: this.touching.signal });
+    if (isRememberLocation) this.on('dragEnd', (position) => positionStorage.save(elementIdentify, position));
+    this.resizing.observe(this.container);
+    this.resizing.observe(element);
+  }
+
+  fixZIndex(): void {
+    bringToFront('toolsMap', this.elementIdentify);
+  }
+
+  removePositionStorage(): void {
+    positionStorage.remove(this.elementIdentify);
+  }
+
+  override destroy(): void {
+    super.destroy();
+    this.touching.abort();
+    this.resizing.disconnect();
+    removeLayer('toolsMap', this.elementIdentify);
+  }
+
+  private stayInside(): void {
+    const { element, container } = this;
+    if (this.isDragging || element.offsetWidth === 0 || container.offsetWidth === 0) return;
+    const { right: marginRight, top, left, bottom } = this.margins;
+    const box = element.getBoundingClientRect();
+    const bounds = container.getBoundingClientRect();
+    const place = { right: bounds.right - box.right, top: box.top - bounds.top };
+    const most = { right: bounds.width - box.width - left, top: bounds.height - box.height - bottom };
+    const inside = {
+      right: Math.max(marginRight, Math.min(place.right, most.right)),
+      top: Math.max(top, Math.min(place.top, most.top)),
+    };
+    const isOutside = Math.abs(inside.right - place.right) >= 1 || Math.abs(inside.top - place.top) >= 1;
+    if (isOutside) this.setRightTop(Math.round(inside.right), Math.round(inside.top));
+  }
+}

@@ -1,0 +1,100 @@
+import { ImCustomMsgKinds as Kinds, type ToolKind } from '@classroom/constants';
+import { useScreenShareModule } from '@classroom/store';
+import { watch } from 'vue';
+import type { ServicesRoot } from '../../services/services-root';
+import type { DragPosition } from './dragger';
+import type { ToolDragger } from './tool-dragger';
+
+/** Positions of tools are told as parts of this area, which has another size at each client. */
+const BOARD_CONTENT = '#content';
+
+interface Place {
+  /** Parts of the area's width and height: "0.25". */
+  leftPercent: string;
+  topPercent: string;
+}
+
+function areaSize() {
+  const area = document.querySelector(BOARD_CONTENT)?.getBoundingClientRect();
+  return { width: area?.width ?? 0, height: area?.height ?? 0 };
+}
+
+function move(dragger: ToolDragger, { leftPercent, topPercent }: Place): void {
+  const { width, height } = areaSize();
+  const left = Number(leftPercent) * width;
+  const top = Number(topPercent) * height;
+  if (left > 0 && top > 0) dragger.setLeftTop(left, top);
+}
+
+/**
+ * Teachers and assistants see a tool window where one of them has put it, also who enters later. Students'
+ * windows take no part.
+ */
+export class ToolPositions {
+  private readonly draggers = new Map<ToolKind, ToolDragger>();
+  private stored: Promise<Partial<Record<ToolKind, Place>>> | undefined;
+
+  constructor(private readonly services: Pick<ServicesRoot, 'quorvoMsg' | 'ToolService' | 'user'>) {
+    const { quorvoMsg, ToolService, user } = services;
+    quorvoMsg.on(`getCustomMsg-${Kinds.TOOL_MOVE_MSG}`, ({ data }) => {
+      const dragger = this.draggers.get(data.toolType);
+      if (dragger && user.isTeacher()) move(dragger, data);
+    });
+    quorvoMsg.on(`sendCustomSuccess-${Kinds.TOOL_MOVE_MSG}`, ({ data }) => {
+      const { toolType, topPercent, leftPercent } = data;
+      void ToolService.setToolInfo(toolType, JSON.stringify({ topPercent, leftPercent })).catch(() => {});
+    });
+    const sharing = useScreenShareModule();
+    watch(
+      () => sharing.getIsSelfScreenSharing,
+      (isSharing) => {
+        if (isSharing) this.stored = undefined;
+        else for (const [kind, dragger] of this.draggers) void this.restore(kind, dragger);
+      },
+      { flush: 'post' },
+    );
+  }
+
+  /** Puts a window where it was last seen, and tells the others when it is moved. */
+  add(kind: ToolKind, dragger: ToolDragger): void {
+    if (!this.services.user.isTeacher()) return;
+    this.draggers.set(kind, dragger);
+    dragger.on('dragEnd', (position) => this.tell(kind, position));
+    void this.restore(kind, dragger);
+  }
+
+  remove(kind: ToolKind, dragger: ToolDragger): void {
+    if (this.draggers.get(kind) === dragger) this.draggers.delete(kind);
+  }
+
+  private async restore(kind: ToolKind, dragger: ToolDragger): Promise<void> {
+    try {
+      const place = (await (this.stored ??= this.load()))[kind];
+      if (place) move(dragger, place);
+    } catch {
+      // The window stays where it opened; the next one asks again.
+      this.stored = undefined;
+    }
+  }
+
+  private async load(): Promise<Partial<Record<ToolKind, Place>>> {
+    const texts = await this.services.ToolService.getToolInfo();
+    return Object.fromEntries(Object.entries(texts).map(([kind, text]) => [kind, JSON.parse(text ?? '{}')]));
+  }
+
+  private tell(toolType: ToolKind, { left, top }: DragPosition): void {
+    const { width, height } = areaSize();
+    if (width === 0 || height === 0) return;
+    const [leftPercent, topPercent] = [(left / width).toFixed(2), (top / height).toFixed(2)];
+    this.services.quorvoMsg.sentCustomMsg({
+      type: Kinds.TOOL_MOVE_MSG,
+      data: { toolType, leftPercent, topPercent },
+    });
+  }
+}
+
+let positions: ToolPositions | undefined;
+
+/** One for the page: its windows share listeners and stored places. */
+export const toolPositions = (services: ServicesRoot): ToolPositions =>
+  (positions ??= new ToolPositions(services));

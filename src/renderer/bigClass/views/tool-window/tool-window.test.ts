@@ -1,0 +1,67 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { installFakeShell } from '@foundation/testing/fake-shell';
+import { Dragger } from './dragger';
+import { positionStorage } from './position-storage';
+
+const box = (left: number, top: number, width: number, height: number) =>
+  ({ left, top, width, height, right: left + width, bottom: top + height }) as DOMRect;
+
+beforeEach(() => {
+  document.body.innerHTML = '<div id="body"><div id="tool"><b></b><input type="text" /></div></div>';
+  localStorage.clear();
+  setActivePinia(createPinia());
+});
+
+function createDragger(direction?: 'x' | 'y') {
+  const body = document.querySelector<HTMLElement>('#body')!;
+  const tool = document.querySelector<HTMLElement>('#tool')!;
+  Object.defineProperties(body, { clientWidth: { value: 1000 }, clientHeight: { value: 600 } });
+  body.getBoundingClientRect = () => box(0, 0, 1000, 600);
+  tool.getBoundingClientRect = () => box(400, 200, 200, 100);
+  const margins = { top: 5, left: 45, right: 53, bottom: 5 };
+  return new Dragger(tool, { containment: body, boundingRectMargin: margins, direction });
+}
+
+function drag(x: number, y: number, on = 'b'): void {
+  const fire = (type: string, target: EventTarget, at: number[]) => {
+    const event = new MouseEvent(type, { button: 0, bubbles: true, cancelable: true });
+    Object.defineProperties(event, {
+      pageX: { value: at[0] },
+      pageY: { value: at[1] },
+      pointerId: { value: 1 },
+    });
+    target.dispatchEvent(event);
+  };
+  fire('pointerdown', document.querySelector(on)!, [10, 10]);
+  fire('pointermove', window, [10 + x, 10 + y]);
+  fire('pointerup', window, [10 + x, 10 + y]);
+}
+
+test.each([
+  { by: [3, 3], ends: undefined },
+  { by: [4, 0], ends: [4, 0] },
+  { by: [-900, -900], ends: [-355, -195] },
+  { by: [900, 900], ends: [347, 295] },
+  { by: [50, 50], direction: 'x' as const, ends: [50, 0] },
+  { by: [50, 50], on: 'input', ends: undefined },
+])('a pull by $by moves by $ends', ({ by: [x, y], direction, on, ends }) => {
+  const moved = vi.fn();
+  createDragger(direction).on('dragEnd', (_position, offset) => moved(offset));
+  drag(x!, y!, on);
+  expect(moved.mock.calls).toEqual(ends ? [[{ x: ends[0], y: ends[1] }]] : []);
+});
+
+test('the last five lessons remember where their tools stood; broken storage is empty', () => {
+  const shell = installFakeShell();
+  const place = { right: 1, top: 2, left: 3 };
+  localStorage.setItem('draggers_position_storage', '{');
+  for (let lesson = 1; lesson <= 6; lesson += 1) {
+    shell.settings.bigClass = JSON.stringify({ id: `l${lesson}` });
+    positionStorage.save('#tool', { ...place, top: lesson });
+  }
+  expect(positionStorage.find('#tool')).toEqual({ ...place, top: 6 });
+  shell.settings.bigClass = '{"id":"l1"}';
+  expect(positionStorage.find('#tool')).toBeUndefined();
+});

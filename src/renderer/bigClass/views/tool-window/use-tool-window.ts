@@ -1,0 +1,51 @@
+import { onMounted, onScopeDispose, type Ref } from 'vue';
+import type { ToolKind } from '@classroom/constants';
+import { useClassroom } from '../../page';
+import type { Margins } from './dragger';
+import { ToolDragger } from './tool-dragger';
+import { toolPositions } from './tool-positions';
+
+/** Area in which tool windows stand. */
+const ROOM_BODY = '#live-body';
+/** The teaching side keeps its bars free. */
+const MARGINS: Record<'staff' | 'student', Margins> = {
+  staff: { top: 5, left: 45, right: 53, bottom: 5 },
+  student: { top: 5, left: 5, right: 5, bottom: 5 },
+};
+
+export interface ToolWindowOptions {
+  /** Selector within the window; the whole window by default. */
+  handle?: string;
+  isRememberLocation?: boolean;
+  margins?: Margins;
+  /** Tools with a kind stand at the same place for all teachers. */
+  toolKind?: ToolKind;
+}
+
+/** Makes an element a floating window of the class. */
+export function useToolWindow(element: Ref<HTMLElement | null>, options: ToolWindowOptions = {}) {
+  const { services } = useClassroom();
+  const { toolKind, margins, handle, isRememberLocation = false } = options;
+  let dragger: ToolDragger | undefined;
+
+  onMounted(() => {
+    if (!element.value) return;
+    dragger = new ToolDragger(element.value, {
+      containment: ROOM_BODY,
+      boundingRectMargin: margins ?? MARGINS[services.user.isTeacher() ? 'staff' : 'student'],
+      handle,
+      isRememberLocation,
+    });
+    if (toolKind) toolPositions(services).add(toolKind, dragger);
+  });
+  onScopeDispose(() => {
+    if (!dragger) return;
+    if (toolKind) toolPositions(services).remove(toolKind, dragger);
+    dragger.destroy();
+  });
+
+  return {
+    /** For tools that are closed for good: the next opening starts at the usual place. */
+    forgetPlace: () => dragger?.removePositionStorage(),
+  };
+}
