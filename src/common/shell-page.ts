@@ -8,7 +8,7 @@ export interface ShellMessageEvent {
   readonly senderId: number;
 }
 
-export type ShellListener = (event: ShellMessageEvent, ...values: any[]) => void;
+export type ShellListener = (event: ShellMessageEvent, ...values: never[]) => void;
 
 /** Abilities that depend on the machine; pages leave out controls that would do nothing. */
 export interface ShellAbilities {
@@ -24,7 +24,7 @@ export interface ShellPageApi {
   /** Page → main, no answer. */
   send(channel: string, ...values: Transferable[]): void;
   /** Page → main; the page waits. Everything sent before counts as done first. */
-  sendSync(channel: string, ...values: Transferable[]): any;
+  sendSync(channel: string, ...values: Transferable[]): Transferable;
   /** Page → page by content id. An unknown id reaches nobody. */
   sendTo(contentId: number, channel: string, ...values: Transferable[]): void;
   on(channel: string, listener: ShellListener): void;

@@ -4,7 +4,10 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
 import { AvRoomPages } from '../support/av-room';
+import type { AvMember } from '../support/av-member';
 import { pageOf, startClient } from '../support/client';
+
+declare const member: AvMember;
 
 /** Runs from the platform's start on, with one teacher and one student. */
 const LESSON = { id: '1002', app_id: 'demoshop' };
@@ -27,7 +30,7 @@ class Classroom {
 
   order(type: string): Promise<void> {
     return this.page.evaluate((type) => {
-      const { shareRecordWindowId } = window.shell.sendSync('storeGet');
+      const { shareRecordWindowId } = window.shell.sendSync('storeGet') as { shareRecordWindowId: number };
       window.shell.sendTo(shareRecordWindowId, 'shareRecord', { type, data: {} });
     }, type);
   }
@@ -84,44 +87,52 @@ function watch(page: Page, address: string) {
   }, address);
 }
 
-test('a class goes on being recorded after its recording page has crashed, and has one replay', async () => {
-  const folder = mkdtempSync(join(tmpdir(), 'velmora-'));
-  const rooms = await AvRoomPages.start();
-  const { platform } = rooms;
-  const { token, get } = await platform.login('13800000001');
-  const settings = { sw: '1.10.15', token, role: 0, bigClass: JSON.stringify(LESSON) };
-  writeFileSync(join(folder, 'settings.json'), JSON.stringify(settings));
-  const client = startClient(folder, `--platform=${platform.cloud.origin}`, '--debug-port=0');
-  try {
-    const student = await rooms.enter(ROOM, 'lu_1002_s1');
-    const home = await pageOf(client, 'entrance');
-    await home.evaluate(() => window.shell.send('createBigClass', 'entrance'));
-    const classroom = await Classroom.open(await pageOf(client, 'bigClass'));
-    await classroom.show('red');
-    const started = ['canUseShareRecord: startShareRecordSuccess', 'shareRecord: startShareRecordSuccess'];
-    await classroom.order('start');
-    expect(await classroom.answers()).toEqual(started);
-    await new Promise((resolve) => setTimeout(resolve, 5000));
+test(
+  'the class window and the shared screen are one replay, even when the recording page crashes',
+  {
+    timeout: 180_000,
+  },
+  async () => {
+    const folder = mkdtempSync(join(tmpdir(), 'velmora-'));
+    const rooms = await AvRoomPages.start();
+    const { platform } = rooms;
+    const { token, get } = await platform.login('13800000001');
+    const settings = { sw: '1.10.15', token, role: 0, bigClass: JSON.stringify(LESSON) };
+    writeFileSync(join(folder, 'settings.json'), JSON.stringify(settings));
+    const client = startClient(folder, `--platform=${platform.cloud.origin}`, '--debug-port=0');
+    try {
+      const student = await rooms.enter(ROOM, 'lu_1002_s1');
+      const home = await pageOf(client, 'entrance');
+      await home.evaluate(() => window.shell.send('createBigClass', 'entrance'));
+      const classroom = await Classroom.open(await pageOf(client, 'bigClass'));
+      await classroom.show('red');
+      const started = ['canUseShareRecord: startShareRecordSuccess', 'shareRecord: startShareRecordSuccess'];
+      await classroom.order('start');
+      expect(await classroom.answers()).toEqual(started);
+      await new Promise((resolve) => setTimeout(resolve, 4000));
 
-    await crash(home, 'shareRecord');
-    expect(await classroom.answers()).toEqual(['canUseShareRecord: canUseShareRecord']);
-    await classroom.show('lime');
-    await classroom.order('start');
-    expect(await classroom.answers()).toEqual(started);
-    await new Promise((resolve) => setTimeout(resolve, 4000));
-    await classroom.order('stop');
+      await crash(home, 'shareRecord');
+      const teacher = await rooms.enter(ROOM, 'lt_1002_t1');
+      // The test browser's screen is green.
+      await teacher.evaluate(() => member.engine.startScreenCapture(null, 2));
+      expect(await classroom.answers()).toEqual(['canUseShareRecord: canUseShareRecord']);
+      await classroom.order('start');
+      expect(await classroom.answers()).toEqual(started);
+      await new Promise((resolve) => setTimeout(resolve, 5000));
+      await classroom.order('stop');
 
-    await get('manage/qv.big_class.lesson.state', { lesson_id: LESSON.id, lesson_state: 2 });
-    const lesson = () => platform.cloud.services.world.data.lessons[LESSON.id]!;
-    await vi.waitFor(() => expect(lesson().play_url).not.toBe(''), PATIENCE);
-    const film = await watch(student, lesson().play_url);
-    expect(film).toMatchObject({ colours: ['red', 'green'] });
-    expect(film.seconds).toBeGreaterThan(5);
-    expect(film.loudest).toBeGreaterThan(0.01);
-  } finally {
-    client.process.kill();
-    await client.ended;
-    await rooms.close();
-    rmSync(folder, { recursive: true, force: true });
-  }
-});
+      await get('manage/qv.big_class.lesson.state', { lesson_id: LESSON.id, lesson_state: 2 });
+      const lesson = () => platform.cloud.services.world.data.lessons[LESSON.id]!;
+      await vi.waitFor(() => expect(lesson().play_url).not.toBe(''), PATIENCE);
+      const film = await watch(student, lesson().play_url);
+      expect(film).toMatchObject({ colours: ['red', 'green'] });
+      expect(film.seconds).toBeGreaterThan(5);
+      expect(film.loudest).toBeGreaterThan(0.01);
+    } finally {
+      client.process.kill();
+      await client.ended;
+      await rooms.close();
+      rmSync(folder, { recursive: true, force: true });
+    }
+  },
+);

@@ -82,7 +82,7 @@ export function createMessages(post: (text: string) => void, token: string): Pag
         if (once) remove(channel, listener);
         try {
           // Each listener gets a copy of its own, as if it were alone.
-          listener({ senderId }, ...unpack(valuesText, base64));
+          listener({ senderId }, ...(unpack(valuesText, base64) as never[]));
         } catch (error) {
           reportError(error);
         }

@@ -49,7 +49,7 @@ export class BridgeBase {
     channel: Channel,
     ...values: RequestsToMain[Channel]['values']
   ): RequestsToMain[Channel]['answer'] {
-    return window.shell.sendSync(channel, ...values);
+    return window.shell.sendSync(channel, ...values) as RequestsToMain[Channel]['answer'];
   }
 
   registerIpcEvent<Channel extends ReceivedChannel>(

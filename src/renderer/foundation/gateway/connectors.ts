@@ -25,6 +25,16 @@ export interface ConnectorData {
 export type EntryStep = 'gateConnected' | 'serverConnected' | 'entered' | 'refused' | 'failed';
 export type OnEntryStep = (step: EntryStep, detail?: unknown) => void;
 
+interface EntryServer {
+  code: number;
+  host: string;
+  port: number;
+}
+interface EntryAnswer {
+  code: number;
+  user: string;
+}
+
 const ACCEPTED = 200;
 const LONGEST_DELAY_MS = 10_000;
 
@@ -57,11 +67,11 @@ export abstract class GatewayConnector {
   async initIM(gateway: GatewayAddress): Promise<void> {
     await this.connect(gateway, 'gateConnected', async () => {
       const body = { uid: this.initData.user_id };
-      this.getConnector(await this.quorvoPomelo.request('gate.gateHandler.queryEntry', body));
+      this.getConnector(await this.quorvoPomelo.request<EntryServer>('gate.gateHandler.queryEntry', body));
     });
   }
 
-  getConnector({ code, host, port }: { code: number; host: string; port: number }): void {
+  getConnector({ code, host, port }: EntryServer): void {
     if (code !== ACCEPTED) return;
     this.quorvoPomelo.disconnect();
     this.initData.imHost = host;
@@ -72,7 +82,7 @@ export abstract class GatewayConnector {
   async connectIM(entryServer: GatewayAddress): Promise<void> {
     await this.connect(entryServer, 'serverConnected', async () => {
       const answer = await this.quorvoPomelo
-        .request('connector.entryHandler.enter', this.entryBody())
+        .request<EntryAnswer>('connector.entryHandler.enter', this.entryBody())
         .catch((error) => {
           this.onStep('failed', error);
           throw error;
@@ -81,7 +91,7 @@ export abstract class GatewayConnector {
     });
   }
 
-  enterRoom(answer: { code: number; user: string }): void {
+  enterRoom(answer: EntryAnswer): void {
     if (answer.code === ACCEPTED) {
       this.connectorId = answer.user;
       this.onStep('entered');
@@ -114,7 +124,7 @@ export class SocketImConnector extends GatewayConnector {
   }
 
   /** Every record of the room, the own ones too. */
-  onChat(callback: (push: { msg: any }) => void): void {
+  onChat<Message>(callback: (push: { msg: Message }) => void): void {
     this.quorvoPomelo.on('onChat', callback);
   }
 

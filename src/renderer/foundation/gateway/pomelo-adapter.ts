@@ -13,9 +13,9 @@ export class PomeloAdapter {
   }
 
   /** Rejects after `ANSWER_MS`; a request still queued by then is never sent. */
-  request(route: string, body: Record<string, unknown>): Promise<any> {
+  request<Answer>(route: string, body: Record<string, unknown>): Promise<Answer> {
     return new Promise((resolve, reject) => {
-      const id = this.client.request(route, body, (answer) => {
+      const id = this.client.request(route, body, (answer: Answer) => {
         clearTimeout(timer);
         resolve(answer);
       });
@@ -30,8 +30,8 @@ export class PomeloAdapter {
     this.client.disconnect();
   }
 
-  on(name: string, handler: (payload: any) => void): void {
-    this.client.on(name, (payload) => {
+  on<Payload>(name: string, handler: (payload: Payload) => void): void {
+    this.client.on(name, (payload: Payload) => {
       if (typeof handler === 'function') handler(payload);
     });
   }

@@ -1,4 +1,4 @@
-type Listener = (...values: any[]) => void;
+type Listener = (...values: never[]) => void;
 
 const DEFAULT_MAXIMUM = 10;
 
@@ -63,7 +63,7 @@ export class SocketEventEmitter {
   }
 
   emit(name: string, ...values: unknown[]): void {
-    for (const listener of [...(this.lists.get(name) ?? [])]) listener.apply(this, values);
+    for (const listener of [...(this.lists.get(name) ?? [])]) listener.apply(this, values as never[]);
   }
 }
 

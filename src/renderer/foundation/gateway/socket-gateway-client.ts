@@ -14,7 +14,13 @@ export interface GatewayParameters extends GatewayAddress {
 }
 
 type Body = Record<string, unknown>;
-type Answer = (body: any) => void;
+type Answer = (body: never) => void;
+/** The answer to a request has its id; a push has a route, either here or in its body. */
+interface GatewayMessage {
+  id?: number;
+  route?: string;
+  body?: { route?: string; body?: unknown };
+}
 
 const FORWARDED_EVENTS = ['connect_error', 'reconnect_error', 'reconnect_failed', 'disconnect'];
 const LOGGED_EVENTS = ['reconnect', 'reconnect_attempt', 'error'];
@@ -45,7 +51,7 @@ export class SocketGatewayClient extends SocketEventEmitter {
       socket.on(name, (...values) => console.log(`[pomeloclient.init] ${name}`, ...values));
     }
     for (const name of FORWARDED_EVENTS) socket.on(name, (...values) => this.emit(name, ...values));
-    socket.on('message', (message) => this.receive(message));
+    socket.on('message', (message: string | object) => this.receive(message));
   }
 
   /** Without a connection the request is queued until the next one. Returns its id. */
@@ -89,19 +95,20 @@ export class SocketGatewayClient extends SocketEventEmitter {
     }
   }
 
-  private receive(message: any): void {
-    const content = typeof message === 'string' ? JSON.parse(message) : message;
+  private receive(message: string | object): void {
+    const content: GatewayMessage | GatewayMessage[] =
+      typeof message === 'string' ? JSON.parse(message) : message;
     for (const one of Array.isArray(content) ? content : [content]) this.process(one);
   }
 
-  private process(message: any): void {
+  private process(message: GatewayMessage): void {
     const { id, route, body } = message;
     if (id) {
       const callback = this.callbacks.get(id);
       this.callbacks.delete(id);
-      if (callback) callback(body);
+      if (callback) callback(body as never);
       else console.log(`[pomeloclient.processMessage] cb is not a function for request ${id}`);
-    } else if (!route) this.emit(body?.route, body);
+    } else if (!route) this.emit(body?.route ?? '', body);
     else if (body) this.emit(route, body.body ?? body);
     else this.emit(route, message);
   }

@@ -21,7 +21,7 @@ export class HttpFailure extends Error implements FailureRecord {
   readonly msg: string;
   readonly code: number | undefined;
   readonly bizCode: string | number | undefined;
-  readonly data: any;
+  readonly data: unknown;
 
   constructor(record: FailureRecord) {
     super(record.msg);

@@ -22,7 +22,7 @@ function constantFigures(): SystemFigures {
 export const SystemInfo = {
   /** Everything the system tells, as it is now. */
   getFigures(): SystemFigures {
-    return window.shell.sendSync('systemInfo');
+    return window.shell.sendSync('systemInfo') as SystemFigures;
   },
 
   getSystemInformation(): SystemInformation {

@@ -14,7 +14,7 @@ export interface FakeShellOptions {
   config?: Partial<LocalConfig>;
   system?: Partial<SystemFigures>;
   /** Answers of further blocking questions by channel. */
-  answers?: Record<string, (...values: any[]) => unknown>;
+  answers?: Record<string, (...values: never[]) => unknown>;
 }
 
 export interface FakeShell extends ShellPageApi {
@@ -46,14 +46,14 @@ export function installFakeShell(options: FakeShellOptions = {}): FakeShell {
   const listeners = new Map<string, Set<ShellListener>>();
   const sent: SentMessage[] = [];
 
-  const answers: Record<string, (...values: any[]) => unknown> = {
+  const answers: Record<string, (...values: never[]) => unknown> = {
     storeGet: () => settings,
     getLocalConfig: () => config,
     systemInfo: () => ({ ...SYSTEM, ...options.system }),
     ...options.answers,
   };
 
-  const writes: Record<string, (values: any) => void> = {
+  const writes: Record<string, (values: never) => void> = {
     storeSet: (record: object) => void Object.assign(settings, record),
     storeClear: (keys: string[]) => keys.forEach((key) => delete settings[key]),
   };
@@ -64,10 +64,10 @@ export function installFakeShell(options: FakeShellOptions = {}): FakeShell {
     sent,
     can: { frameless: true, hide: true, onTop: true, globalKeys: true, sourceList: true },
     send(channel, ...values) {
-      if (writes[channel]) writes[channel](values[0]);
+      if (writes[channel]) writes[channel](values[0] as never);
       else sent.push({ to: 0, channel, values });
     },
-    sendSync: (channel, ...values) => answers[channel]?.(...values),
+    sendSync: (channel, ...values) => answers[channel]?.(...(values as never[])),
     sendTo: (to, channel, ...values) => void sent.push({ to, channel, values }),
     on(channel, listener) {
       listeners.set(channel, (listeners.get(channel) ?? new Set()).add(listener));
@@ -82,7 +82,8 @@ export function installFakeShell(options: FakeShellOptions = {}): FakeShell {
     off: (channel, listener) => void listeners.get(channel)?.delete(listener),
     fileUrl: (source) => (typeof source === 'string' ? `file://${source}` : `file:///${source.name}`),
     receive(channel, values = [], senderId = 0) {
-      for (const listener of [...(listeners.get(channel) ?? [])]) listener({ senderId }, ...values);
+      for (const listener of [...(listeners.get(channel) ?? [])])
+        listener({ senderId }, ...(values as never[]));
     },
   };
   (globalThis as { window?: { shell?: ShellPageApi } }).window ??= globalThis as never;

@@ -1,7 +1,7 @@
 type Handler<Values extends unknown[]> = (...values: Values) => void;
 
 interface Registration {
-  handler: Handler<any[]>;
+  handler: (...values: never) => void;
   once: boolean;
 }
 
@@ -12,7 +12,9 @@ interface Registration {
  * `on` and `once` give back a function that ends the subscription, so that a component can write
  * `onScopeDispose(chat.on('message', show))`.
  */
-export class TinyEventEmitter<Events extends { [Name in keyof Events]: any[] } = Record<string, any[]>> {
+export class TinyEventEmitter<
+  Events extends { [Name in keyof Events]: unknown[] } = Record<string, unknown[]>,
+> {
   private readonly registrations = new Map<keyof Events, readonly Registration[]>();
 
   on<Name extends keyof Events>(name: Name, handler: Handler<Events[Name]>): () => void {
@@ -26,7 +28,7 @@ export class TinyEventEmitter<Events extends { [Name in keyof Events]: any[] } =
   emit<Name extends keyof Events>(name: Name, ...values: Events[Name]): void {
     for (const registration of this.registrations.get(name) ?? []) {
       if (registration.once) this.remove(name, (one) => one === registration);
-      registration.handler.apply(this, values);
+      registration.handler.apply(this, values as never);
     }
   }
 
