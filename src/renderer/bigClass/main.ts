@@ -1,8 +1,38 @@
 import '@foundation/theme/theme.css';
+import { createPinia, setActivePinia } from 'pinia';
 import { createApp } from 'vue';
-import { startErrorMonitor } from '@foundation/reports';
-import FirstScreen from './FirstScreen.vue';
+import { bigClassIpc } from '@classroom/bridge';
+import { mirrorToSubWindows, runStoreEffects, usePersonalInfoModule } from '@classroom/store';
+import type { RoleCode } from '@common/records';
+import { openCloud } from '@foundation/cloud';
+import { RoleConstants } from '@foundation/constants';
+import { installAnalytics, startErrorMonitor } from '@foundation/reports';
+import { createPage } from '@foundation/services';
+import ClassroomHome from './home/ClassroomHome.vue';
+import { relayToasts } from './home/toast-relay';
+import type { ClassroomPage } from './page';
+import { ServicesRoot } from './services/services-root';
 
-const app = createApp(FirstScreen);
+const app = createApp(ClassroomHome);
 startErrorMonitor(app);
-app.mount('#app');
+installAnalytics();
+
+const pinia = createPinia();
+setActivePinia(pinia);
+runStoreEffects(pinia);
+mirrorToSubWindows(pinia);
+relayToasts();
+
+// The services read the role when they are made.
+const { role = RoleConstants.STUDENT, avatar } = bigClassIpc.getInitData();
+usePersonalInfoModule().initUserInfo({ role: role as RoleCode, avatar });
+
+const av = await openCloud(bigClassIpc).createAvPlatform();
+await av.prepare();
+const services = new ServicesRoot(av.createEngine());
+services.sensorsLogService.init(window.sensors);
+
+app
+  .use(pinia)
+  .use(createPage<ClassroomPage>({ ipc: bigClassIpc, services }))
+  .mount('#app');

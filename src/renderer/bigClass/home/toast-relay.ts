@@ -1,0 +1,12 @@
+import { bigClassIpc } from '@classroom/bridge';
+import { useScreenShareModule } from '@classroom/store';
+import { setToastRelay } from '@foundation/ui';
+
+/** While the own screen is shared the class window is out of sight: the status bar shows its toasts. */
+export function relayToasts(): void {
+  setToastRelay(({ type, message, duration }) => {
+    if (!useScreenShareModule().getIsSelfScreenSharing || typeof message === 'object') return false;
+    bigClassIpc.sendToStatusBarWindow({ type, message, duration });
+    return true;
+  });
+}

@@ -1,0 +1,70 @@
+import { onScopeDispose, ref, watch } from 'vue';
+import { useRootStore } from '@classroom/store';
+import { LessonStates } from '@foundation/constants';
+import { bigClassKpiReport } from '@foundation/reports';
+import { useClassroom } from '../page';
+
+/** Whoever looks at the last picture and reads the last words may do so for this long. */
+const FAREWELL_MS = 20_000;
+
+/** Enters the room once the services know what this class is, and leaves it when the class is over. */
+export function useRoomLife({ onEntered }: { onEntered: () => void }) {
+  const { services } = useClassroom();
+  const root = useRootStore();
+
+  /** The classroom is shown. */
+  const layoutState = ref(false);
+  const isInitSuccessful = ref(true);
+  /** Replay of a lesson that was over when this page was opened. */
+  const lookBackUrl = ref('');
+
+  function fail(step: string, error: unknown, kpi_key: 'init' | 'imInit'): void {
+    bigClassKpiReport({ api_msg: step, report_content: describe(error) }, { kpi_key });
+    isInitSuccessful.value = false;
+  }
+
+  async function start(): Promise<void> {
+    if (root.afterClass) return;
+    bigClassKpiReport({ api_msg: 'initOptionsCallback' }, { kpi_key: 'init' });
+    layoutState.value = true;
+    bigClassKpiReport({ api_msg: 'initRoom' }, { kpi_key: 'imInit' });
+    try {
+      await services.initRoom();
+    } catch (error) {
+      fail('isInitSuccessful初始化失败1', error, 'imInit');
+      return;
+    }
+    onEntered();
+  }
+
+  function endLesson(): void {
+    layoutState.value = false;
+    if (!services.courseManage.isAfterClassByClick()) {
+      lookBackUrl.value = services.courseManage.getLookBackUrl();
+      return;
+    }
+    services.learnReport.stopSendDot();
+    services.quorvoBoard?.destroy();
+    services.quorvoBoard = undefined;
+    setTimeout(() => {
+      services.quorvoTrtc.exitRoom('afterClass');
+      void services.quorvoTim.quitClassroom().then(() => services.quorvoTim.logout());
+    }, FAREWELL_MS);
+  }
+
+  onScopeDispose(services.on('initOptionsError', (error) => fail('initOptionsError', error, 'init')));
+  onScopeDispose(services.on('initOptionsCallback', () => void start()));
+  watch(
+    () => root.lessonState,
+    (state) => state === LessonStates.AFTER_CLASS && endLesson(),
+    { immediate: true },
+  );
+
+  bigClassKpiReport({ api_msg: 'initOptions' }, { kpi_key: 'init' });
+  const optionsReady = services.initOptions();
+
+  return { layoutState, isInitSuccessful, lookBackUrl, optionsReady };
+}
+
+const describe = (error: unknown): string =>
+  JSON.stringify(error instanceof Error ? { ...error, message: error.message } : error);
