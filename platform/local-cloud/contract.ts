@@ -3,7 +3,7 @@ import type { Duplex } from 'node:stream';
 import type { WebSocket } from 'ws';
 import type { World } from './world/world';
 
-/** How areas of the HTTP interface and the real-time hubs plug into the local platform server. */
+/** Interfaces between the server and its modules (areas of the HTTP interface, real-time hubs). */
 
 /** A form value: everything arrives as text, lists and records nested as they were written. */
 export type FieldValue = string | FieldValue[] | { [name: string]: FieldValue };
@@ -88,7 +88,7 @@ export interface RoomMessenger {
     message: { extension: string; description: string; data: string; from?: string },
   ): void;
   text(appId: string, groupId: string, text: string): void;
-  /** Tells of somebody who came by another way than a client of this platform. */
+  /** Announces a member without an IM connection. */
   joined(appId: string, groupId: string, userId: string): void;
   /** Members whose IM connection stands now. */
   onlineUsers(appId: string, groupId: string): string[];
@@ -108,7 +108,7 @@ export interface CloudServices {
   /** Address under which clients reach the server: "http://127.0.0.1:1234". */
   origin(): string;
   dataFolder: string;
-  /** Built program that reads documents in a thread of its own; without it this thread does. */
+  /** Built worker program that reads documents; without it they are read in this thread. */
   documentReader?: string;
   /** LibreOffice, where the machine has it. */
   office?: string;

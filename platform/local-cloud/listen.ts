@@ -13,8 +13,8 @@ const listenOn = (server: Server, port: number) =>
   });
 
 /**
- * Takes the port, or for 0 the one of the last run if it is free: boards, messages and clients of then
- * still hold addresses with it.
+ * Listens on the port, or for 0 on the last run's if it is free: stored boards and messages hold addresses
+ * with it.
  */
 export async function listen(server: Server, port: number, dataFolder: string): Promise<number> {
   if (port) return listenOn(server, port);

@@ -2,7 +2,7 @@ import type { RoomMessenger } from './contract';
 
 type GoneListener = Parameters<RoomMessenger['onGone']>[0];
 
-/** Areas and hubs hold this one from the start; the hub that carries the groups is made beside them. */
+/** Proxy for the messenger: areas and hubs need one when they are created, the IM hub provides it later. */
 export function createMessengerRelay() {
   let target: RoomMessenger;
   const listeners: GoneListener[] = [];

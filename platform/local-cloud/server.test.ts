@@ -25,7 +25,7 @@ let cloud: LocalCloud;
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'cloud-'));
-  cloud = await startLocalCloud({ port: 0, dataFolder: folder, extraParts: [echo], log: () => {} });
+  cloud = await startLocalCloud({ port: 0, dataFolder: folder, extraModules: [echo], log: () => {} });
 });
 afterAll(async () => {
   await cloud.close();

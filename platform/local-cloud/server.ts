@@ -1,10 +1,10 @@
 import { createServer, type RequestListener } from 'node:http';
 import type { AreaFactory, CloudServices } from './contract';
 import { createDispatcher } from './http/dispatcher';
-import { TestDesk } from './http/test-hooks';
+import { TestHooks } from './http/test-hooks';
 import { listen } from './listen';
 import { createMessengerRelay } from './messenger';
-import { AREAS, HUBS } from './parts';
+import { AREAS, HUBS } from './modules';
 import { createSignatures } from './signatures';
 import { acceptSockets } from './sockets';
 import { findOffice } from './transcoding/office';
@@ -24,8 +24,8 @@ export interface LocalCloudOptions {
   log?: CloudServices['log'];
   /** Clock of the platform, for tests that cannot wait. */
   now?: () => number;
-  /** More parts than the usual ones, for tests of a single hub. */
-  extraParts?: AreaFactory[];
+  /** More modules than the usual ones, for tests of a single hub. */
+  extraModules?: AreaFactory[];
 }
 
 export interface LocalCloud {
@@ -43,9 +43,9 @@ const logToConsole: CloudServices['log'] = (level, text) => {
 export async function startLocalCloud(options: LocalCloudOptions): Promise<LocalCloud> {
   const { dataFolder, testMode = false, log = logToConsole, now = Date.now } = options;
 
-  // Stored addresses hold the port, so it must be known before the data is read; early requests wait.
-  let openDoor: (listener: RequestListener) => void = () => {};
-  const listener = new Promise<RequestListener>((resolve) => (openDoor = resolve));
+  // Listen first: stored addresses are read with the current port. Early requests wait for the routes.
+  let setListener: (listener: RequestListener) => void = () => {};
+  const listener = new Promise<RequestListener>((resolve) => (setListener = resolve));
   const server = createServer((request, response) => {
     void listener.then((answer) => answer(request, response));
   });
@@ -75,12 +75,12 @@ export async function startLocalCloud(options: LocalCloudOptions): Promise<Local
     log,
   };
 
-  const parts = [...HUBS, ...AREAS, ...(options.extraParts ?? [])].map((create) => create(services));
-  for (const part of parts) if (part.messenger) messenger.connect(part.messenger);
-  const hubs = parts.flatMap((part) => part.hubs ?? []);
+  const modules = [...HUBS, ...AREAS, ...(options.extraModules ?? [])].map((create) => create(services));
+  for (const module of modules) if (module.messenger) messenger.connect(module.messenger);
+  const hubs = modules.flatMap((module) => module.hubs ?? []);
   const sockets = acceptSockets(server, hubs, log);
-  const desk = testMode ? new TestDesk(world) : undefined;
-  openDoor(createDispatcher(parts, services, desk));
+  const tests = testMode ? new TestHooks(world) : undefined;
+  setListener(createDispatcher(modules, services, tests));
 
   return {
     port,
@@ -88,7 +88,7 @@ export async function startLocalCloud(options: LocalCloudOptions): Promise<Local
     services,
     async close() {
       sockets.close();
-      parts.forEach((part) => part.close?.());
+      modules.forEach((module) => module.close?.());
       const closed = new Promise<void>((resolve) => server.close(() => resolve()));
       server.closeAllConnections();
       await closed;

@@ -5,7 +5,7 @@ import type { Envelope } from '@common/records';
 import type { AreaFactory, RoomMessenger } from './contract';
 import { startLocalCloud, type LocalCloud, type LocalCloudOptions } from './server';
 
-/** A platform of its own for a test, and a client that speaks to it as the pages do. */
+/** Platform server for a test, and an HTTP client that encodes requests as the pages do. */
 
 type Value = string | number | boolean | Value[] | { [name: string]: Value };
 
@@ -18,29 +18,29 @@ function* formEntries(value: Value, name: string): Generator<[string, string]> {
 
 export const encodeForm = (fields: Value) => new URLSearchParams([...formEntries(fields, '')]);
 
-/** Stands in for the message hub: writes down what the platform says, and tells who has gone. */
-export function createEars() {
-  const heard: { groupId: string; kind: string; data: any }[] = [];
+/** Mock of the IM hub's messenger: records what the platform sends and simulates members who leave. */
+export function mockMessenger() {
+  const sent: { groupId: string; kind: string; data: any }[] = [];
   const listeners: Parameters<RoomMessenger['onGone']>[0][] = [];
-  const hear = (groupId: string, kind: string, data: string) =>
-    heard.push({
+  const record = (groupId: string, kind: string, data: string) =>
+    sent.push({
       groupId,
       kind,
       data: data.startsWith('{') || data.startsWith('[') ? JSON.parse(data) : data,
     });
   const messenger: RoomMessenger = {
-    notice: (_appId, groupId, field) => hear(groupId, 'notice', field),
-    custom: (_appId, groupId, message) => hear(groupId, message.description, message.data),
-    text: (_appId, groupId, text) => hear(groupId, 'text', text),
-    joined: (_appId, groupId, userId) => hear(groupId, 'joined', userId),
+    notice: (_appId, groupId, field) => record(groupId, 'notice', field),
+    custom: (_appId, groupId, message) => record(groupId, message.description, message.data),
+    text: (_appId, groupId, text) => record(groupId, 'text', text),
+    joined: (_appId, groupId, userId) => record(groupId, 'joined', userId),
     onlineUsers: () => [],
     onGone: (listener) => listeners.push(listener),
   };
-  const part: AreaFactory = () => ({ messenger });
+  const module: AreaFactory = () => ({ messenger });
   return {
-    part,
-    heard,
-    kinds: () => heard.splice(0).map(({ kind }) => kind),
+    module,
+    sent,
+    kinds: () => sent.splice(0).map(({ kind }) => kind),
     gone: (appId: string, groupId: string, userId: string) =>
       listeners.forEach((listener) => listener(appId, groupId, userId)),
   };
@@ -66,7 +66,8 @@ export interface TestPlatform {
 
 export async function startTestPlatform(options: Partial<LocalCloudOptions> = {}): Promise<TestPlatform> {
   const dataFolder = options.dataFolder ?? (await mkdtemp(join(tmpdir(), 'platform-')));
-  const start = () => startLocalCloud({ port: 0, dataFolder, testMode: true, office: '', log: () => {}, ...options });
+  const start = () =>
+    startLocalCloud({ port: 0, dataFolder, testMode: true, office: '', log: () => {}, ...options });
 
   const platform = {
     cloud: await start(),

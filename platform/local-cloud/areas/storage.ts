@@ -21,7 +21,7 @@ function refuse(response: ServerResponse, status: number, code: string, message:
 export const storage: AreaFactory = ({ world, origin, dataFolder }) => {
   const objects = openObjects(join(dataFolder, 'storage'));
   const grants = new Map<string, { unionid: string; expiry: number }>();
-  /** Who stored an object in this run: everybody who sees a picture knows its address. */
+  /** Owner by key: addresses are known to everybody in a class, but only the owner may overwrite. */
   const owners = new Map<string, string>();
 
   /** Files of a person lie in a folder with the person's id; others belong to whoever stored them. */

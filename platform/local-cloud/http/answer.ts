@@ -4,10 +4,10 @@ import type { Envelope } from '@common/records';
 
 export const SERVER_FAULT = 199;
 
-/** Pages come from their own origin and send cookies with some reports. */
+/** CORS headers: pages have another origin and send cookies with some reports. */
 export function allowOrigin(request: IncomingMessage, response: ServerResponse): void {
   const { origin } = request.headers;
-  // A browser may reuse a picture's answer for a canvas, so every answer allows reading.
+  // On every response, since browsers may reuse a cached picture for a canvas.
   response.setHeader('Access-Control-Allow-Origin', origin ?? '*');
   if (origin) response.setHeader('Access-Control-Allow-Credentials', 'true');
   response.setHeader('Access-Control-Expose-Headers', 'Content-Length, Content-Range, ETag');

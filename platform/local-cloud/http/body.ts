@@ -7,7 +7,7 @@ const LARGEST_BODY_BYTES = 16 * 1024 * 1024;
 export async function readBody(request: IncomingMessage, limit = LARGEST_BODY_BYTES): Promise<Buffer> {
   const chunks: Buffer[] = [];
   let size = 0;
-  // Too much is read to its end all the same: a sender who is cut off never sees the refusal.
+  // Read oversized bodies to the end: a client whose upload is aborted never reads the error.
   for await (const chunk of request as AsyncIterable<Buffer>) {
     size += chunk.length;
     if (size <= limit) chunks.push(chunk);

@@ -6,11 +6,11 @@ import { readBody, readFields } from './body';
 import { decodeFields } from './form';
 import { comesFromOtherSite, isLocalRequest } from './local-request';
 import { createCloudRequest } from './request';
-import type { PreparedAnswer, TestDesk } from './test-hooks';
+import type { PreparedAnswer, TestHooks } from './test-hooks';
 
 const TEST_HOOK_PREFIX = 'local/test/';
 
-/** All that works before a login; everything else belongs to a person. */
+/** Paths that need no login. */
 const OPEN_TO_ALL =
   /^((open|client|log|report|local|v1)\/|api\/qv\.scan|other\/qv\.big_class\.other\.(send_sms|get_verify)_code)/;
 
@@ -22,10 +22,10 @@ function notFound(path: string): Refusal {
   return new Refusal(404, { zh: `没有这个接口：${path}`, en: `No such address: ${path}` });
 }
 
-function collectRoutes(parts: CloudArea[]): Map<string, RouteHandler> {
+function collectRoutes(modules: CloudArea[]): Map<string, RouteHandler> {
   const routes = new Map<string, RouteHandler>();
-  for (const part of parts) {
-    for (const [path, handler] of Object.entries(part.routes ?? {})) {
+  for (const module of modules) {
+    for (const [path, handler] of Object.entries(module.routes ?? {})) {
       if (routes.has(path)) throw new Error(`Two handlers for ${path}`);
       routes.set(path, handler);
     }
@@ -33,19 +33,21 @@ function collectRoutes(parts: CloudArea[]): Map<string, RouteHandler> {
   return routes;
 }
 
-/** Finds who answers a request: test hooks, pages and files, then the commands. */
-export function createDispatcher(parts: CloudArea[], services: CloudServices, desk?: TestDesk) {
+/** Routes requests: test hooks, then pages and files, then commands. */
+export function createDispatcher(modules: CloudArea[], services: CloudServices, tests?: TestHooks) {
   const { world, log } = services;
-  const routes = collectRoutes(parts);
-  const rawHandlers = parts.flatMap((part) => part.raw ?? []);
-  const testHooks = Object.assign({}, desk?.hooks, ...parts.map((part) => part.testHooks)) as NonNullable<
-    CloudArea['testHooks']
-  >;
+  const routes = collectRoutes(modules);
+  const rawHandlers = modules.flatMap((module) => module.raw ?? []);
+  const testHooks = Object.assign(
+    {},
+    tests?.hooks,
+    ...modules.map((module) => module.testHooks),
+  ) as NonNullable<CloudArea['testHooks']>;
 
   async function answerTestHook(request: IncomingMessage, response: ServerResponse, address: URL) {
     const name = address.pathname.slice(1 + TEST_HOOK_PREFIX.length);
     const hook = Object.hasOwn(testHooks, name) ? testHooks[name] : undefined;
-    if (!desk || !hook) return sendJson(response, failure(notFound(address.pathname), 'en'), 404);
+    if (!tests || !hook) return sendJson(response, failure(notFound(address.pathname), 'en'), 404);
     try {
       const text = (await readBody(request)).toString('utf8');
       const result = await hook(request.method ?? 'GET', text ? JSON.parse(text) : undefined, address);
@@ -82,7 +84,7 @@ export function createDispatcher(parts: CloudArea[], services: CloudServices, de
       }
       if (!OPEN_TO_ALL.test(path)) cloudRequest.unionid();
       const envelope = success(await handler(cloudRequest));
-      // What has been answered is there after any end of this server.
+      // Save before answering: a crash loses nothing that was confirmed.
       await world.changed();
       return { envelope, fields, person };
     } catch (error) {
@@ -121,7 +123,7 @@ export function createDispatcher(parts: CloudArea[], services: CloudServices, de
     if (path.startsWith(TEST_HOOK_PREFIX)) return answerTestHook(request, response, address);
 
     const started = Date.now();
-    const prepared = desk?.take(path);
+    const prepared = tests?.take(path);
     if (prepared?.delay) await wait(prepared.delay);
     const isRaw = !routes.has(path) && (await answerRaw(request, response, address, prepared));
     const result = isRaw ? undefined : await answerCommand(request, address, prepared);
@@ -129,7 +131,7 @@ export function createDispatcher(parts: CloudArea[], services: CloudServices, de
     const isCommand = request.method === 'POST' && !FILE_BODY.test(request.headers['content-type'] ?? '');
     const isMissingFile = !isCommand && !routes.has(path) && !prepared;
     if (result) sendJson(response, result.envelope, isMissingFile ? 404 : 200);
-    desk?.record({
+    tests?.record({
       time: new Date(started).toISOString(),
       method: request.method ?? 'GET',
       path,

@@ -46,7 +46,7 @@ export function readRange(header: string | undefined, size: number): [number, nu
   return first <= last && first < size ? [first, last] : null;
 }
 
-/** Serves a file of ours or of a user; what a user stored can never act as a page of this server. */
+/** Sends a file with range support. Markup gets a sandbox policy, since users can upload it. */
 export async function sendFile(
   request: IncomingMessage,
   response: ServerResponse,
@@ -77,7 +77,7 @@ export async function sendFile(
     response.end();
     return;
   }
-  // A player that jumps closes its old request; that is no fault.
+  // Players abort requests when they seek; that is no error.
   await pipeline(createReadStream(path, { start: first, end: last }), response).catch(() =>
     response.destroy(),
   );

@@ -1,19 +1,19 @@
 import type { IncomingMessage } from 'node:http';
 
-/** Names that lead to this machine wherever somebody looks them up. */
+/** Host names that always resolve to this machine. */
 const LOCAL_HOST = /^(?:https?:\/\/)?(?:(?:[\w-]+\.)*localhost|127(?:\.\d+){3}|\[::1\])(?::\d+)?$/i;
 
 /**
- * Whatever web site is open in the user's browser can ask this server too. Its pages show by their origin,
- * or by the site's name when that was made to lead here.
+ * Checks Origin and Host: any web site in the user's browser can send requests here (cross-site requests,
+ * DNS rebinding).
  */
 export function isLocalRequest({ headers: { host = '', origin = host } }: IncomingMessage): boolean {
   return LOCAL_HOST.test(host) && LOCAL_HOST.test(origin);
 }
 
 /**
- * Another site's page can also ask by a picture or a link, which name no origin; the browser marks those.
- * Requests of our own pages name theirs.
+ * Cross-site request without an Origin header, as pictures and links send them. Our own pages' requests
+ * always have one.
  */
 export const comesFromOtherSite = ({ headers }: IncomingMessage): boolean =>
   headers['sec-fetch-site'] === 'cross-site' && !headers.origin;

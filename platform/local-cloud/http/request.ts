@@ -6,7 +6,7 @@ import { decodeFields } from './form';
 export const isRecord = (value: FieldValue | undefined): value is Fields =>
   typeof value === 'object' && !Array.isArray(value);
 
-/** What a handler sees. The world answers who a token belongs to. */
+/** Builds the request object that route handlers get. */
 export function createCloudRequest(
   request: IncomingMessage,
   address: URL,

@@ -3,7 +3,7 @@ import { SECOND, timeText } from '../world/clock';
 import { find } from '../world/find';
 import type { World } from '../world/world';
 
-/** What outside tests may see and steer; alive in test mode only. */
+/** Request journal, prepared answers, reset and clock, for tests from outside; in test mode only. */
 
 export interface JournalEntry {
   time: string;
@@ -31,7 +31,7 @@ const HIDDEN_FIELDS = new Set(['password', 'confirem_password']);
 const withoutPasswords = (fields: unknown) =>
   JSON.parse(JSON.stringify(fields), (key, value) => (HIDDEN_FIELDS.has(key) ? '***' : value));
 
-export class TestDesk {
+export class TestHooks {
   private journal: JournalEntry[] = [];
   private prepared: PreparedAnswer[] = [];
 

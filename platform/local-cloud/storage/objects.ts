@@ -24,7 +24,7 @@ export function keyOf(pathname: string, prefix: string): string | undefined {
   return parts.length < 2 || isBroken || hasControls || key.length > LONGEST_KEY ? undefined : key;
 }
 
-/** Files by key. On disk a file is named by its key's digest, so no key can reach another place. */
+/** Files by key. The file name is the key's digest, which rules out path traversal. */
 export function openObjects(folder: string) {
   const path = (key: string) => join(folder, createHash('sha256').update(key).digest('hex'));
 

@@ -1,6 +1,6 @@
 import { parentPort, workerData } from 'node:worker_threads';
 import { readPages } from './read-pages';
 
-/** Program of the thread that `readPagesApart` starts. */
+/** Worker program of `readPagesApart`. */
 
 parentPort!.postMessage(await readPages(workerData));

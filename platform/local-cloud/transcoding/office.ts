@@ -16,7 +16,7 @@ const PROGRAMS = [
 /** The machine's LibreOffice. */
 export const findOffice = (): string | undefined => PROGRAMS.find((path) => existsSync(path));
 
-/** Ends the program with all that it has started. */
+/** Runs a program; on time-out its whole process group is killed. */
 function run(program: string, args: string[]): Promise<void> {
   const child = spawn(program, args, { stdio: 'ignore', detached: process.platform !== 'win32' });
   const end = () => (process.platform === 'win32' ? child.kill() : process.kill(-child.pid!, 'SIGKILL'));
@@ -33,7 +33,7 @@ export async function convertOffice(program: string, suffix: string, bytes: Uint
   try {
     const source = join(folder, `document.${suffix}`);
     await writeFile(source, bytes);
-    // A profile of its own: with the user's one it would hand the work to a window that is open already.
+    // Own profile: with the user's one, a running LibreOffice would take the job over.
     const profile = `-env:UserInstallation=${pathToFileURL(join(folder, 'profile'))}`;
     await run(program, [profile, '--headless', '--convert-to', 'pdf', '--outdir', folder, source]);
     return new Uint8Array(await readFile(join(folder, 'document.pdf')));

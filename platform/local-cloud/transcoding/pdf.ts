@@ -4,9 +4,9 @@ import type { Canvas, SKRSContext2D } from '@napi-rs/canvas';
 import type { PageSet } from './drawing';
 
 const WIDTH = 1280;
-/** More dots than the page's size asks for: boards are zoomed. */
+/** Device pixel ratio of the pictures: boards are zoomed. */
 const DENSITY = 1.5;
-/** A page can claim to be a strip of any length. */
+/** Limits the canvas: a page can have any proportions. */
 const MOST_HEIGHT = 6 * WIDTH;
 const JPEG_QUALITY = 88;
 const MOST_PAGES = 300;
@@ -17,7 +17,7 @@ const LARGEST_PICTURE_PIXELS = 140_000_000;
 const SANS = ['PingFang SC', 'Microsoft YaHei', 'Noto Sans CJK SC', 'Noto Sans CJK JP', 'DejaVu Sans'];
 const SERIF = ['Songti SC', 'SimSun', 'Noto Serif CJK SC', 'Noto Serif CJK JP', ...SANS];
 
-/** Fonts that a file names but doesn't hold are drawn in these families, which the canvas doesn't know. */
+/** Sets the generic families, which the canvas lacks: fonts that are not embedded fall back to them. */
 async function nameFallbackFonts(): Promise<void> {
   const { GlobalFonts } = await import('@napi-rs/canvas');
   const here = new Set(GlobalFonts.families.map(({ family }) => family));
@@ -48,7 +48,7 @@ interface CanvasFactory {
   destroy(canvas: object): void;
 }
 
-/** Pages as they are printed. */
+/** Renders the pages as JPEG pictures. */
 export async function readPdf(bytes: Uint8Array): Promise<PageSet> {
   await nameFallbackFonts();
   const document = await openPdf(bytes);
@@ -63,7 +63,7 @@ export async function readPdf(bytes: Uint8Array): Promise<PageSet> {
     if (number === 1) size = { width: WIDTH, height: Math.round(plain.height * scale) };
     const viewport = page.getViewport({ scale: scale * DENSITY });
     const target = canvases.create(Math.ceil(viewport.width), Math.ceil(viewport.height));
-    // Chinese shapes of characters that Japanese writes differently.
+    // Selects the Chinese glyph variants of shared CJK fonts.
     target.context.lang = 'zh-CN';
     const canvasContext = target.context as unknown as CanvasRenderingContext2D;
     await page.render({ canvas: null, canvasContext, viewport }).promise;

@@ -6,8 +6,8 @@ const LONGEST_WORK_MS = 2 * 60_000;
 const MOST_MEMORY_MB = 1024;
 
 /**
- * Reads a document in a thread of its own: a long one does not stop the client meanwhile, and one that was
- * made to never end or to fill the memory takes nothing with it.
+ * Reads a document in a worker thread with limits on time and memory: it neither blocks the client nor
+ * takes it down.
  */
 export async function readPagesApart(
   program: string | undefined,

@@ -20,7 +20,7 @@ export interface SpreadDeck {
 const widthKeepingBlank = (text: string) =>
   text.replace(/&\w+;|[^\s]/g, (character) => (character > '\u2e7f' ? '\u3000' : '\u00a0'));
 
-/** The slide without what is not to be seen; paragraphs keep their room. */
+/** Removes hidden shapes, and blanks hidden paragraphs so that the layout stays. */
 function hide(slide: string, hidden: Set<string>): string {
   return slide.replace(/<p:(sp|pic|graphicFrame|grpSp|cxnSp)>[\s\S]*?<\/p:\1>/g, (shape) => {
     const id = /<p:cNvPr\b[^>]*?\bid="(\d+)"/.exec(shape)?.[1] ?? '';
@@ -34,7 +34,7 @@ function hide(slide: string, hidden: Set<string>): string {
   });
 }
 
-/** Gives each click of a slide show a slide of its own, since printed slides know no clicks. */
+/** Copies each slide once per click of its animation: a PDF has static pages only. */
 export async function spreadClicks(bytes: Uint8Array): Promise<SpreadDeck> {
   const files: Files = await unpack(bytes);
   const read = (path: string) => (files[path] ? strFromU8(files[path]) : '');
@@ -50,11 +50,11 @@ export async function spreadClicks(bytes: Uint8Array): Promise<SpreadDeck> {
   let [types, relations, count] = ['', '', 0];
   const deck = read(DECK).replace(/<p:sldId\b[^>]*?\br:id="([^"]*)"[^>]*\/>/g, (entry, relation) => {
     const path = `ppt/${targets[relation]}`;
-    // Slides that a show leaves out are courseware all the same.
+    // Hidden slides are converted too.
     const slide = read(path).replace(/(<p:sld\b[^>]*) show="(?:0|false)"/, '$1');
     const steps = readClicks(parseXml(slide));
     clicks.push(steps.length);
-    // Notes belong to one slide only.
+    // A notes part may have one slide only.
     const links = read(relationsPath(path)).replace(/<Relationship\b[^>]*notesSlide"[^>]*\/>/, '');
     const copies = steps.map((_click, index) => {
       const name = `step${++count}`;

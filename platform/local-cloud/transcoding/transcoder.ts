@@ -54,7 +54,7 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
     if (!source) throw new Error('the file is not in this storage');
     const suffix = suffixOf(material.url) || suffixOf(material.name);
     const bytes = new Uint8Array(await readFile(source));
-    // The demo's own files hold nothing that needs the slow way.
+    // The demo's own files look the same either way, and LibreOffice takes seconds.
     const reader = material.url.includes(SAMPLE_PREFIX) ? '' : office;
     Object.assign(material, await storePages(material.id, suffix, bytes, reader));
   }
@@ -86,7 +86,7 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
       material.ready_at ||= world.now() + SHORTEST_WORK_MS;
       void work(material);
     },
-    /** Work that an ended server left behind. */
+    /** Restarts conversions that the last run did not finish. */
     resume(): void {
       for (const material of Object.values(world.data.materials)) {
         if (material.ready_at && !material.page_count && !material.failed) void work(material);

@@ -1,4 +1,4 @@
-/** Times travel as local wall-clock text. */
+/** Time formats of the wire: local time as text. */
 
 export const SECOND = 1000;
 export const MINUTE = 60 * SECOND;

@@ -2,7 +2,7 @@ import type { Flag, RoleCode } from '@common/records';
 import type { Room } from './room-model';
 import type { Studio } from './studio-model';
 
-/** Stored data of another number is set aside. Times are milliseconds since 1970. */
+/** Schema version: files of another version are renamed and not read. Times are milliseconds since 1970. */
 export const MODEL_VERSION = 5;
 
 export interface Person {
@@ -127,7 +127,7 @@ export interface Feedback {
   created_at: number;
 }
 
-/** Looks of a teacher that the client keeps on the server. */
+/** Beauty and background settings that the client stores on the server. */
 export interface ClientSettings {
   beauty: string;
   use_background: string;

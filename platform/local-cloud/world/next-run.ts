@@ -3,14 +3,14 @@ import type { Lesson, Live, WorldData } from './model';
 import { MOST_DELAYS } from './open-room';
 import type { Studio } from './studio-model';
 
-/** After that long a live of an earlier run can be held once more. */
+/** A live that started longer ago gets its seeded state back. */
 const LONGEST_LIVE = 12 * HOUR;
 
 const isTaught = (lesson: Lesson, now: number) =>
   lesson.begun_by !== '' && lesson.state === 1 && now < lesson.stop_at;
 const isHeld = (live: Live, now: number) => live.state === 1 && now < live.start_at + LONGEST_LIVE;
 
-/** Nobody but the demo's own people is there when a server starts, and nothing is on air. */
+/** Resets presence, connections and streaming: no client is connected when a server starts. */
 function clearStudio(studio: Studio): void {
   Object.assign(studio, { presences: {}, stage: {}, connections: {}, rushed_by: '', main_user_id: '' });
   studio.push = { state: 0, user_id: '', since: 0 };
@@ -52,8 +52,8 @@ function takeUpLive(old: Live, fresh: Live | undefined, now: number): void {
 }
 
 /**
- * Data of an earlier run with the demo's times moved to now. A class or live that was under way goes on as
- * it was; one that is over can be held once more.
+ * Merges the stored data with fresh seed data. Demo lessons and lives get new times, so that they can be
+ * held again; those in progress keep their state.
  */
 export function takeUp(stored: WorldData, fresh: WorldData, now: number): WorldData {
   keepTaught(stored, fresh);

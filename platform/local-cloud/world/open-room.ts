@@ -2,7 +2,7 @@ import type { RoleCode } from '@common/records';
 import type { Lesson, Person } from './model';
 import type { Member, Room } from './room-model';
 
-/** Clients tell by these marks who somebody is. */
+/** Prefixes of member ids; clients read the role from them. */
 const MARKS: Record<RoleCode, string> = { 0: 'lt', 1: 'lu', 2: 'la' };
 
 /** How often a class can be prolonged. */
@@ -11,7 +11,7 @@ export const MOST_DELAYS = 2;
 export const memberId = (lesson: Lesson, unionid: string, role: RoleCode) =>
   `${MARKS[role]}_${lesson.id}_${unionid.replace(/^un_/, '')}`;
 
-/** The page that records a class is a silent member of its own. */
+/** User id of the recorder, which enters the audio/video room as a member of its own. */
 export const recorderId = (lesson: Lesson) => `7${lesson.room_id}`;
 
 function newMember(lesson: Lesson, person: Person, role: RoleCode): Member {

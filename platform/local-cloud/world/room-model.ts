@@ -1,6 +1,6 @@
 import type { Flag, MemberRecord } from '@common/records';
 
-/** What a big class keeps, so that a reloaded page finds everything again. */
+/** Persistent state of a big class; reloaded pages restore themselves from it. */
 
 export interface Member extends MemberRecord {
   unionid: string;

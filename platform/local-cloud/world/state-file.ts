@@ -2,13 +2,13 @@ import { mkdir, open, readFile, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { MODEL_VERSION, type WorldData } from './model';
 
-/** Stands in the file for the server's own address, whose port may be another one next time. */
+/** Placeholder in the file for the server's address, since the port may change. */
 const ORIGIN_MARK = 'http://platform.invalid';
 
 export interface StateFile {
-  /** What an earlier run left, if it can be used. */
+  /** Data of the last run, if readable. */
   stored: WorldData | undefined;
-  /** Resolves once the data of now is on the disk; equal data is not written again. */
+  /** Resolves when the current data is on disk; unchanged data is not written again. */
   save(read: () => WorldData): Promise<void>;
 }
 
@@ -47,7 +47,7 @@ export async function openStateFile(
   let writing = Promise.resolve();
   let next: Promise<void> | undefined;
 
-  // A whole new file takes the old one's place, so a crash leaves one of the two.
+  // Write to a temporary file, then rename: a crash never leaves a partial file.
   async function write(text: string): Promise<void> {
     const file = await open(`${path}.new`, 'w', 0o600);
     try {
@@ -72,7 +72,7 @@ export async function openStateFile(
 
   return {
     stored: await readStored(path, origin, log),
-    // One write serves everybody who asked while the one before was under way.
+    // Calls during a write are combined into one following write.
     save: (read) =>
       (next ??= writing.then(() => {
         next = undefined;

@@ -8,24 +8,21 @@ import { openStateFile } from './state-file';
 export interface World {
   /** Milliseconds since 1970. */
   now(): number;
-  /** Moves the clock until the next reset; what is planned for the time between happens at once, in its order. */
+  /** Shifts the clock until the next reset; timers that are due then run at once, in their order. */
   moveClock(milliseconds: number): void;
   readonly data: WorldData;
-  /**
-   * Something may have changed: resolves when it is stored. Requests, test hooks and `later` say so by
-   * themselves.
-   */
+  /** Saves the data if it has changed. Called after each request, test hook and `later` action. */
   changed(): Promise<void>;
-  /** Runs later, unless the server closes or the data is seeded again before. Returns how to call it off. */
+  /** Timer; a reset or the server's end cancels it. Returns a function that does so too. */
   later(milliseconds: number, action: () => void): () => void;
-  /** A number that no record has had. */
+  /** Unique number for a new record. */
   nextId(): number;
   /** `unionid` of the person whom a token logs in, "" for an unknown or ended one. */
   sessionOwner(token: string): string;
-  /** Logs a person in; gives the token, which may be one that waited for this. */
+  /** Logs a person in; returns the token (the given one, when a QR code was confirmed). */
   startSession(unionid: string, token?: string): string;
   endSession(token: string): void;
-  /** Seed data again, times from the real now; who is logged in stays so, except people who had signed up. */
+  /** Restores the seed data and the real clock. Sessions of seeded people stay valid. */
   reset(): void;
   onReset(listener: () => void): void;
   close(): Promise<void>;

@@ -60,7 +60,7 @@ export const drive: AreaFactory = (services) => {
     };
   }
 
-  /** Owners change their files; the teaching side also clears what lies in its lesson. */
+  /** Files may be changed by their owner and by the teaching side of their lesson. */
   function findOwn(request: CloudRequest, id: string): Material {
     const unionid = request.unionid();
     const material = find(world.data.materials, id);

@@ -9,7 +9,7 @@ import { numberOf, textOf, type Caller, type Studios } from './studios';
 const MOST_RECORDS = 5000;
 const HOME = '_alive/client';
 
-/** The form has turned the cards' prices and lengths into texts; the cards compute with them. */
+/** Forms carry text only; converts the numbers of cards back. */
 export function withNumbers(value: FieldValue, name = ''): unknown {
   if (Array.isArray(value)) return value.map((entry) => withNumbers(entry, name));
   if (typeof value === 'object') {

@@ -4,7 +4,7 @@ import { MINUTE, SECOND } from '../../world/clock';
 import { dropStream } from './push';
 import type { Caller, Studios } from './studios';
 
-/** By then a page that lives has its IM connection, which speaks for it from then on. */
+/** Teachers without an IM connection after this time count as offline. */
 const PRESENCE_WITHOUT_CONNECTION = 5 * MINUTE;
 
 /** A teacher opens the live room, perhaps while another client of the same teacher is still in it. */

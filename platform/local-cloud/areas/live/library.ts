@@ -12,7 +12,7 @@ const [PICTURE, FILE, AUDIO, VIDEO] = [0, 1, 2, 3];
 const COURSEWARE = 2;
 const FILE_TYPES: Record<string, number> = { pdf: 1, ppt: 2, pptx: 2, doc: 3, docx: 3, xls: 4, xlsx: 4 };
 
-/** Files, pictures, sounds and videos that a live has at hand. */
+/** Material library of a live: files, pictures, sounds and videos. */
 export function libraryRoutes(services: CloudServices, studios: Studios): Routes {
   const { world } = services;
 

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { createEars, startTestPlatform, type TestPlatform, type TestUser } from '../../test-platform';
+import { mockMessenger, startTestPlatform, type TestPlatform, type TestUser } from '../../test-platform';
 
 const HOME = '_live_client_sever/_live_client';
 const LIVE = { alive_id: 'live_1', app_id: 'demoshop' };
@@ -7,12 +7,12 @@ const TEACHERS = '911001';
 const VIEWERS = '921001';
 const APP = '1400100002';
 
-const ears = createEars();
+const messenger = mockMessenger();
 let platform: TestPlatform;
 let host: TestUser;
 let guest: TestUser;
 beforeAll(async () => {
-  platform = await startTestPlatform({ extraParts: [ears.part] });
+  platform = await startTestPlatform({ extraModules: [messenger.module] });
   [host, guest] = (await Promise.all(['13800000001', '13800000002'].map(platform.login))) as [
     TestUser,
     TestUser,
@@ -21,7 +21,7 @@ beforeAll(async () => {
 afterAll(() => platform.close());
 beforeEach(async () => {
   await platform.hook('reset', {});
-  ears.heard.length = 0;
+  messenger.sent.length = 0;
 });
 
 const idOf = (user: TestUser) => (user === host ? 'u_t1' : 'u_t2');
@@ -38,7 +38,7 @@ async function enter(user: TestUser, client: string) {
 async function start(user: TestUser) {
   await get(user, `${HOME}/v2/join_live`, { camera_on: 1, mic_on: 1, user_type: 0 });
   await get(user, `${HOME}/start_live`, { wy_roomid: TEACHERS });
-  await vi.waitFor(() => expect(ears.kinds()).toContain('startLive'));
+  await vi.waitFor(() => expect(messenger.kinds()).toContain('startLive'));
 }
 
 test('a live starts, and its own presenter alone can pause it', async () => {
@@ -65,7 +65,7 @@ test('a live starts, and its own presenter alone can pause it', async () => {
   await get(host, `${HOME}/v2/leave_room`, { request_union_id: 'pc1' });
   await get(host, `${HOME}/stop_live`, { request_union_id: 'pc1' });
   expect(await room()).toMatchObject({ push_state: 0, main_user_id: '' });
-  expect(ears.kinds()).toContain('pauseStreaming');
+  expect(messenger.kinds()).toContain('pauseStreaming');
 });
 
 test('a take-over replaces the presenter without a pause; a lost presenter ends the push', async () => {
@@ -76,14 +76,14 @@ test('a take-over replaces the presenter without a pause; a lost presenter ends 
   await get(guest, `${HOME}/start_live`);
   const kinds: string[] = [];
   await vi.waitFor(() => {
-    kinds.push(...ears.kinds());
+    kinds.push(...messenger.kinds());
     expect(kinds).toContain('startLive');
   });
   expect(kinds).not.toContain('pauseStreaming');
   expect((await room()).main_user_id).toBe('u_t2');
 
-  ears.gone(APP, TEACHERS, 'u_t2');
-  expect(ears.kinds()).toEqual(['pauseStreaming', 'updateOnlineList']);
+  messenger.gone(APP, TEACHERS, 'u_t2');
+  expect(messenger.kinds()).toEqual(['pauseStreaming', 'updateOnlineList']);
   expect((await room()).push_state).toBe(0);
 });
 
@@ -96,7 +96,7 @@ test('a start under way keeps others from starting, and ends with its presenter'
   expect((await startOther()).code).toBe(1);
 
   await get(host, `${HOME}/v2/leave_room`, { request_union_id: 'pc1' });
-  ears.gone(APP, TEACHERS, 'u_t1');
+  messenger.gone(APP, TEACHERS, 'u_t1');
   expect((await room(guest)).main_user_id).toBe('');
   expect((await startOther()).code).toBe(0);
 
@@ -106,7 +106,7 @@ test('a start under way keeps others from starting, and ends with its presenter'
 
 test('the layout brings the streams of whiteboard and screen on stage', async () => {
   await enter(host, 'pc1');
-  ears.kinds();
+  messenger.kinds();
   const streams = async (append_stream: number, append_stream_id = '') => {
     await get(host, `${HOME}/v2/update_template`, { append_stream, append_stream_id, camera_x: 0 });
     const list = await get(host, `${HOME}/online_teacher_list`);
@@ -116,7 +116,7 @@ test('the layout brings the streams of whiteboard and screen on stage', async ()
   expect(await streams(2, 'u_t2')).toEqual(['u_t2']);
   expect(await streams(2)).toEqual(['u_t2']);
   expect(await streams(0)).toEqual([]);
-  expect(ears.kinds()).toEqual(['updateOnlineList', 'updateOnlineList', 'updateOnlineList']);
+  expect(messenger.kinds()).toEqual(['updateOnlineList', 'updateOnlineList', 'updateOnlineList']);
 });
 
 test('a student applies, is agreed on, comes on stage and is muted', async () => {
@@ -140,7 +140,7 @@ test('a student applies, is agreed on, comes on stage and is muted', async () =>
     buz_data: { user_id: 'u_s1', room_id: VIEWERS },
   });
   expect(await onStage()).toEqual([]);
-  expect(ears.kinds()).toEqual([
+  expect(messenger.kinds()).toEqual([
     'joined',
     'connect_switch',
     'apply_connect',

@@ -5,7 +5,7 @@ import type { Studio } from '../../world/studio-model';
 import { noRight, plainRefusal } from '../support/refusals';
 import { numberOf, textOf, type Caller, type Studios } from './studios';
 
-/** A real push needs a moment too. */
+/** Simulated delay of a stream's start. */
 const PUSH_STARTS_AFTER = 1.2 * SECOND;
 const TEMPLATE_FIELDS = /^(is_round_table|camera_(x|y|width|height)|append_stream(_(id|x|y|width|height))?)$/;
 
@@ -19,7 +19,7 @@ function endPush(live: Live, studio: Studio, now: number): void {
   studio.main_user_id = '';
 }
 
-/** The shared screen goes with the teacher who shared it. */
+/** A shared screen ends with its teacher's presence. */
 export function dropStream(studio: Studio, userId: string): void {
   if (studio.template.append_stream === '2' && studio.template.append_stream_id === userId) {
     Object.assign(studio.template, { append_stream: '0', append_stream_id: '' });
@@ -56,7 +56,7 @@ export function createPush({ world }: CloudServices, studios: Studios) {
     dropStart(live);
     const callOff = world.later(PUSH_STARTS_AFTER, () => {
       starting.delete(live.alive_id);
-      // A push that this one replaces has not ended: no message says so.
+      // A take-over is no end of the push: send no "pauseStreaming".
       endPush(live, studio, world.now());
       studio.push = { state: 1, user_id: me, since: world.now() };
       Object.assign(studio, { main_user_id: me, rushed_by: '' });
@@ -165,7 +165,7 @@ export function createPush({ world }: CloudServices, studios: Studios) {
 
   return {
     routes,
-    /** A presenter whose last connection has ended leaves nobody on air. */
+    /** Ends the push when the presenter's last connection has ended. */
     presenterGone(live: Live, studio: Studio, userId: string): void {
       if (presenter(live, studio) === userId) end(live, studio);
       else if (studio.main_user_id === userId) studio.main_user_id = '';

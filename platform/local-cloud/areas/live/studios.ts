@@ -23,7 +23,7 @@ export const numberOf = (value: FieldValue | undefined, fallback = 0): number =>
   return Number.isFinite(number) ? number : fallback;
 };
 
-/** Who asks in which live, and what the platform itself says in its two groups. */
+/** Identifies the calling teacher, and sends the platform's messages to the live's two groups. */
 export function createStudios({ world, messenger }: CloudServices) {
   /** Some commands name a group only: chat the viewers' one, others the teachers'. */
   const byGroup = (groupId: string) =>

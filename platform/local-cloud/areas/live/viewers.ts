@@ -15,7 +15,7 @@ interface ViewerAct {
   connect_mode?: string | number;
 }
 
-/** What the viewers' own clients would do; outside tests play them. */
+/** Test hook that simulates viewers' actions. */
 export function createViewerActs({ world }: CloudServices, studios: Studios, connections: Connections) {
   return (_method: string, body: Partial<ViewerAct> = {}) => {
     const { user_id: userId = '', act = '', text = '', connect_mode } = body;

@@ -11,7 +11,7 @@ export const login: AreaFactory = (services) => {
   const { world, origin } = services;
   const tickets = createQrTickets(world.now);
 
-  /** What the QR frame shows: this server's own page takes the place of the scanning phone. */
+  /** Address of the QR frame: this server's own confirmation page. */
   const frame = (token: string, { language }: CloudRequest) => ({
     appid: 'local',
     scope: 'login',

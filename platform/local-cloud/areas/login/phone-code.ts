@@ -9,7 +9,7 @@ export function checkPhoneNumber(request: CloudRequest): void {
     throw plainRefusal('请输入正确的手机号', 'Enter a valid phone number');
 }
 
-/** No phone network here: the code is always the same, and the start text names it. */
+/** No SMS is sent: the code is fixed and printed at start. */
 export function sendPhoneCode(request: CloudRequest): object {
   checkPhoneNumber(request);
   return {};

@@ -30,7 +30,7 @@ const TEXTS = {
   },
 };
 
-/** Stands in for the phone that scans the code: "confirm as …" logs that person in, or links WeChat. */
+/** Page in place of the phone app: confirms a QR login, or links WeChat, as a chosen person. */
 export function qrPage({ world }: CloudServices, tickets: QrTickets): RawHandler {
   function whoCanConfirm(linksFor: string) {
     const people = Object.values(world.data.people);

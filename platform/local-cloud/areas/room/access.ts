@@ -15,7 +15,7 @@ export function roleOf({ role, is_assistant }: Pick<Member, 'role' | 'is_assista
   return is_assistant ? 2 : role;
 }
 
-/** What travels: the record without what only this server needs. */
+/** Wire format of a member: without the server's own fields. */
 export function memberRecord(member: Member): MemberRecord {
   const { unionid: _unionid, drag_data: _dragData, ...record } = member;
   return record;
@@ -28,7 +28,7 @@ export interface Caller {
   role: RoleCode;
 }
 
-/** Who asks in which class, and whether they may. */
+/** Identifies the calling member and checks permissions. */
 export function createAccess({ world, messenger }: CloudServices) {
   function caller(request: CloudRequest): Caller {
     const { lesson, roles } = ownLesson(world, request);
@@ -54,7 +54,7 @@ export function createAccess({ world, messenger }: CloudServices) {
       if (member !== me && role === 1) throw noRight();
       return member;
     },
-    /** Present since the page opened, or by an IM connection. */
+    /** Online by the page's first request or by an IM connection. */
     onlineIds({ lesson, room }: Pick<Caller, 'lesson' | 'room'>): Set<string> {
       const ids = messenger.onlineUsers(BIG_CLASS_APP_ID, lesson.room_id).filter((id) => id in room.members);
       for (const { user_id, is_online } of Object.values(room.members)) if (is_online) ids.push(user_id);

@@ -1,24 +1,24 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { createEars, startTestPlatform, type TestPlatform, type TestUser } from '../../test-platform';
+import { mockMessenger, startTestPlatform, type TestPlatform, type TestUser } from '../../test-platform';
 
 const LESSON = { lesson_id: '51501' };
 
-const ears = createEars();
+const messenger = mockMessenger();
 let platform: TestPlatform;
 let [teacher, assistant, student]: TestUser[] = [];
-/** What this class alone has been told. */
-const notices = () => ears.heard.filter(({ groupId }) => groupId === '9515011').map(({ data }) => data);
+/** Notices to this class; others may get some too when the clock moves. */
+const notices = () => messenger.sent.filter(({ groupId }) => groupId === '9515011').map(({ data }) => data);
 const initialize = (user = teacher) => user!.get('base/qv.big_class.initialize', LESSON);
 
 beforeAll(async () => {
-  platform = await startTestPlatform({ extraParts: [ears.part], demoData: true });
+  platform = await startTestPlatform({ extraModules: [messenger.module], demoData: true });
   const phones = ['13800000001', '13800000003', '13800000011'];
   [teacher, assistant, student] = await Promise.all(phones.map(platform.login));
 });
 afterAll(() => platform.close());
 beforeEach(async () => {
   await platform.hook('reset', {});
-  ears.heard.length = 0;
+  messenger.sent.length = 0;
 });
 
 test('a moved clock warns of the end of a class and ends it, and a reset puts it right', async () => {

@@ -18,10 +18,7 @@ interface LessonEdit {
   assistants?: string[];
 }
 
-/**
- * Edits that administrators make on pages of their own, which this platform doesn't have: a test hook
- * stores them and tells the class, as the real ones do.
- */
+/** Test hook in place of the administration pages: stores an edit of a lesson and notifies the class. */
 export function administrationHooks(
   { world }: CloudServices,
   access: Access,

@@ -4,7 +4,7 @@ import { badFields, noRight, plainRefusal } from '../support/refusals';
 import { hasSensitiveWord } from '../support/sensitive-words';
 import type { Caller, Access } from './access';
 
-/** Old rows go first; a class that long has been over for months. */
+/** Oldest rows are dropped beyond this number. */
 const MOST_ROWS = 5000;
 
 /** The discussion of a class. Messages travel between the clients; this keeps their history. */
@@ -50,7 +50,7 @@ export function chatRoutes(access: Access): Routes {
     'message/qv.big_class.teacher_discuss_msg.save': save,
     'message/qv.big_class.student_discuss_msg.save': save,
 
-    // A revoked row stays as a mark: lists go on from it.
+    // Keep revoked rows: clients page on from them.
     'message/qv.big_class.discuss_msg.msg_revoked': (request) => {
       const { room, me, role } = access.caller(request);
       const row = room.chat.find(({ id }) => id === request.text('msg_id'));

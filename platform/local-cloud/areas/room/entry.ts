@@ -7,7 +7,7 @@ import type { Member } from '../../world/room-model';
 import { memberRecord, type Access, type Caller } from './access';
 import { onPodium } from './podium';
 
-/** By then a page that lives has its IM connection, which speaks for it from then on. */
+/** Members without an IM connection after this time count as offline. */
 const PRESENCE_WITHOUT_CONNECTION = 5 * MINUTE;
 
 /** What the classroom page asks for when it opens. */

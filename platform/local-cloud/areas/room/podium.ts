@@ -5,7 +5,7 @@ import { PODIUM_SEATS, type Caller, type Access } from './access';
 
 const LONGEST_NAME = 32;
 
-/** In the order in which they came up. */
+/** Members on the podium, in the order in which they entered it. */
 export const onPodium = ({ members }: Pick<Room, 'members'>): Member[] =>
   Object.values(members)
     .filter((member) => member.on_platform && member.role !== 0)
@@ -35,7 +35,7 @@ function putOnBoard(member: Member, fields: Fields): void {
 
 /** Podium, videos on the board, rewards and names. */
 export function podiumRoutes(access: Access): Routes {
-  /** The teacher has a place of his own, which nobody gets or takes. */
+  /** The teacher's place is fixed, so only students and assistants can be moved. */
   function candidate(caller: Caller, userId: string): Member {
     const member = userId ? access.target(caller, userId) : undefined;
     if (!member || member.role === 0) throw badFields('请选择一名学员', 'Choose a student');

@@ -41,7 +41,7 @@ export function questionRoutes({ world }: CloudServices, access: Access): Routes
         throw badFields('答题已结束', 'This question is closed');
       }
       const { user_id } = access.target(caller, request.text('student_id'));
-      // The others in the room count the first answer too, and judge it themselves.
+      // As the clients do: the first answer counts, and the sender's own verdict does not.
       if (question.answers.some((answer) => answer.user_id === user_id)) return {};
       const answer = texts(request, 'answer');
       const is_right = isSame(answer, question.right_answer) ? 1 : 0;

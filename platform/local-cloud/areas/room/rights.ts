@@ -10,7 +10,7 @@ const flag = (request: CloudRequest, name: string): Flag => (request.number(name
 export const studentsOf = ({ room }: Pick<Caller, 'room'>): Member[] =>
   Object.values(room.members).filter((member) => member.role === 1 && !member.is_assistant);
 
-/** Camera, microphone, board and chat. The clients tell each other; this keeps it for whoever reloads. */
+/** Permissions for camera, microphone, board and chat. Clients notify each other; pages restore from here. */
 export function rightRoutes(access: Access): Routes {
   /** One member, or with `is_all` the whole class and everybody who comes later. */
   function change(request: CloudRequest, right: Right, value: Flag, caller = access.caller(request)): Caller {

@@ -1,10 +1,10 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { createEars, startTestPlatform, type TestPlatform, type TestUser } from '../../test-platform';
+import { mockMessenger, startTestPlatform, type TestPlatform, type TestUser } from '../../test-platform';
 
 const LESSON = { app_id: 'demoshop', lesson_id: '1001' };
 const [TEACHER, ASSISTANT, STUDENT, OTHER] = ['lt_1001_t1', 'la_1001_a1', 'lu_1001_s1', 'lu_1001_s2'];
 
-const ears = createEars();
+const messenger = mockMessenger();
 let platform: TestPlatform;
 let [teacher, assistant, student, other]: TestUser[] = [];
 let ahead = 0;
@@ -15,14 +15,14 @@ const get = (user: TestUser | undefined, path: string, fields = {}) =>
 const users = () => get(teacher, 'user/qv.big_class.user.list');
 
 beforeAll(async () => {
-  platform = await startTestPlatform({ extraParts: [ears.part], now: () => Date.now() + ahead });
+  platform = await startTestPlatform({ extraModules: [messenger.module], now: () => Date.now() + ahead });
   const phones = ['13800000001', '13800000003', '13800000011', '13800000012'];
   [teacher, assistant, student, other] = await Promise.all(phones.map(platform.login));
 });
 afterAll(() => platform.close());
 beforeEach(async () => {
   await platform.hook('reset', {});
-  ears.heard.length = 0;
+  messenger.sent.length = 0;
   ahead = 0;
 });
 
@@ -47,9 +47,9 @@ test('whoever enters gets an own record with a good signature, and counts as pre
   expect(signatures.verify(String(self.SDKAPPID), self.user_id, self.sign)).toBe(true);
 
   expect(await users()).toMatchObject({ online_user_ids: [ASSISTANT], online_teacher_ids: [TEACHER] });
-  ears.gone('1400100001', '901001', ASSISTANT!);
+  messenger.gone('1400100001', '901001', ASSISTANT!);
   expect((await users()).online_user_ids).toEqual([]);
-  expect(ears.heard).toEqual([
+  expect(messenger.sent).toEqual([
     { groupId: '901001', kind: 'notice', data: { stateType: 'is_online', userId: ASSISTANT } },
   ]);
 });
@@ -117,7 +117,7 @@ test('a class begins once, can be prolonged, and is over for good', async () => 
 
 test('the clock warns, and ends a class that cannot be prolonged any more', async () => {
   const lesson = platform.cloud.services.world.data.lessons['1001']!;
-  const kinds = () => ears.heard.map(({ data }) => data);
+  const kinds = () => messenger.sent.map(({ data }) => data);
   lesson.stop_at = Date.now() + 300_100;
   await get(teacher, 'manage/qv.big_class.lesson.state', { lesson_state: 1 });
   await vi.waitFor(() => expect(kinds()).toEqual([{ stateType: 'delay_tips', delayTimes: 2 }]));

@@ -35,7 +35,7 @@ export function sharingRoutes(access: Access): Routes {
     'tools/qv.big_class.tools.get_single_screen': (request) => ({
       controller_id: access.caller(request).room.sharer,
     }),
-    // Every leaving client gives the screen back, also one that never had it.
+    // Every client sends this when it leaves, also one that never shared.
     'tools/qv.big_class.tools.single_screen_set': (request) => {
       const { room, me, role } = access.caller(request);
       const sharer = (role !== 1 && request.text('controller_id')) || me.user_id;

@@ -31,7 +31,7 @@ export function timerRoutes({ world }: CloudServices, access: Access): Routes {
       const [START, PAUSE, RESUME, RESET, STOP] = [0, 1, 2, 3, 4];
       const isNew = action === START || action === RESET;
       if (isNew) Object.assign(timer, { init_time: seconds, remainder: seconds });
-      // All clients show what the one who paused it has seen.
+      // All clients show the sender's value when paused.
       else if (action === PAUSE) timer.remainder = seconds || secondsLeft(timer);
       else if (action === STOP) timer.remainder = 0;
       else if (action !== RESUME) throw badFields('操作无效', 'There is no such action');

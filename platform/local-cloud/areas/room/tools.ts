@@ -83,7 +83,7 @@ export function toolRoutes({ world }: CloudServices, access: Access): Routes {
       }
       if (!tool && state !== ENDED)
         throw notThere('工具已关闭，请重新打开', 'This tool was closed; open it again');
-      // Who ended their use late must not end that of somebody else.
+      // A late end of a replaced tool must not end its successor.
       const key = request.text('unique_key');
       if (!tool || (state === ENDED && key && key !== tool.unique_key)) return {};
       tool.state = state;

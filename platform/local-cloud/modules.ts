@@ -16,7 +16,7 @@ import { createBoardHub } from './hubs/board';
 import { createGatewayHub } from './hubs/gateway';
 import { createImHub } from './hubs/im';
 
-/** Everything the server is made of; a new hub or area is one more line here. */
+/** All modules of the server; a new hub or area is registered here. */
 
 export const HUBS: AreaFactory[] = [createImHub, createGatewayHub, createAvHub, createBoardHub];
 
