@@ -89,6 +89,8 @@ declare module '@foundation/bridge/page-messages' {
     ALTER_NICKNAME_SWITCH_CHANGE: [{ newStatus: number }];
     UPDATE_NICKNAME: [{ lesson_user_id: string; new_nickname: string }];
 
+    /** The discussion was hidden from its own side. */
+    'interaction-hide': [];
     'start-screen-share': [data: { isSharing?: boolean; time?: number; mode?: string }];
     'trtc-callback': [{ type: string; reason: number }];
     'on-statistics': [{ latency: number; loss: number; systemCpu: number }];

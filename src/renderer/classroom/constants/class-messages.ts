@@ -45,6 +45,12 @@ export interface ClassMessages {
   [Kinds.BEGIN_CLASS_MSG]: { actualStartTime: string; stopTime?: string };
   [Kinds.STUDENT_INFO]: { userInfo: Member };
   [Kinds.HIDE_VIDEO_AREA_MSG]: { state: boolean };
+  [Kinds.RANK_LIST_MSG]: { action: 'open' | 'close'; token?: string; user?: string };
+  [Kinds.RANDOM_SELECT_MSG]:
+    | { action: 'open' | 'close'; key?: string; token?: string; user?: string }
+    | { action: 'start'; result: { userId: string }; userList: { userId: string }[] };
+  /** Somebody closed a tool that another had opened. */
+  [Kinds.TOOL_CLOSE_MSG]: { closeUser: string; openUser: string; toolType: ToolKind };
   /** Parts of the board's width and height: "0.25". */
   [Kinds.TOOL_MOVE_MSG]: { toolType: ToolKind; topPercent: string; leftPercent: string };
   [Kinds.CAROUSEL_MSG]: {

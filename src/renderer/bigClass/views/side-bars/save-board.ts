@@ -1,0 +1,51 @@
+import { bigClassIpc } from '@classroom/bridge';
+import { t } from '@foundation/language';
+import { toast } from '@foundation/ui';
+import { dataUrlToFile } from '@foundation/utilities/files';
+import { formatDate } from '@foundation/utilities/time';
+import type { ServicesRoot } from '../../services/services-root';
+
+const DOWNLOAD_MS = 30_000;
+/** No file system takes all of these in a name. */
+const RESERVED = /[\\/:*?"<>|\p{Cc}]/gu;
+
+export const boardFileName = (title: string, date: Date): string =>
+  `${title.replace(RESERVED, '_')}_${formatDate('yyyyMMdd', date)}.png`;
+
+/** True once the browser has the whole file. */
+function downloaded(name: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    const finish = (isComplete: boolean) => {
+      clearTimeout(timer);
+      stop();
+      resolve(isComplete);
+    };
+    const timer = setTimeout(() => finish(false), DOWNLOAD_MS);
+    const stop = bigClassIpc.registerIpcEvent('boardDownloadFinished', ({ state, fileName }) => {
+      if (fileName === name) finish(state === 'completed');
+    });
+  });
+}
+
+/** Saves a picture of the board on this computer. Nobody draws here meanwhile. */
+export async function saveBoard({ quorvoBoard: board, lesson }: ServicesRoot): Promise<void> {
+  if (!board) return;
+  const parent = document.querySelector<HTMLElement>('#live-body');
+  const saving = toast.info({ message: t('c_savingHandler'), stay: true, parent });
+  board.setDrawEnable(false, true);
+  let isSaved = false;
+  try {
+    const name = boardFileName(lesson.getLessonData('title').title, new Date());
+    const finished = downloaded(name);
+    const address = URL.createObjectURL(dataUrlToFile(await board.snapshot(), name));
+    Object.assign(document.createElement('a'), { href: address, download: name }).click();
+    isSaved = await finished;
+    URL.revokeObjectURL(address);
+  } catch (error) {
+    bigClassIpc.consoleLog(error, 'error');
+  }
+  board.setDrawEnable(true, true);
+  saving.close();
+  if (isSaved) toast.success({ message: t('c_downloadComplete'), parent });
+  else toast.error({ message: t('c_downloadFailed'), parent });
+}

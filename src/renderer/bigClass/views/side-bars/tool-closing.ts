@@ -1,0 +1,78 @@
+import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools, type ToolKind } from '@classroom/constants';
+import { useAnswerMachineModule, useToolsModule, useUsersModule } from '@classroom/store';
+import { findMember } from '@classroom/store/members';
+import { failureText } from '@foundation/http';
+import { t, type TextKey } from '@foundation/language';
+import { toast } from '@foundation/ui';
+import { useClassroom } from '../../page';
+import type { ServicesRoot } from '../../services/services-root';
+
+const NAMES: Partial<Record<ToolKind, TextKey>> = {
+  [Tools.RANK_LIST]: 'c_awardList',
+  [Tools.RESPONDER]: 'c_responder',
+  [Tools.RANDOM_SELECT]: 'c_randomSelector',
+  [Tools.COURSEWARE]: 'c_courseware',
+  [Tools.ANSWER_MACHINE]: 'c_question',
+  [Tools.COUNTDOWN]: 'c_timer',
+};
+const TEACHER_MARK = 'lt';
+
+/** Who may open a tool, and what its opener hears when another closes it. */
+class ToolClosing {
+  private readonly tools = useToolsModule();
+
+  constructor(private readonly services: ServicesRoot) {
+    const { quorvoMsg, ToolService } = services;
+    quorvoMsg.on(`sendCustomSuccess-${Kinds.TOOL_CLOSE_MSG}`, ({ data: { toolType, closeUser } }) => {
+      this.setOpener(toolType, toolType === Tools.COURSEWARE ? closeUser : '');
+      void ToolService.deleteToolInfo(toolType).catch(() => {});
+    });
+    quorvoMsg.on(`getCustomMsg-${Kinds.TOOL_CLOSE_MSG}`, ({ data, userId }) => {
+      if (data.toolType === Tools.ANSWER_MACHINE) useAnswerMachineModule().finishAnswerMachine();
+      const { user } = services;
+      if (user.isSelf(data.openUser) && user.isTeacher() && !user.isSelf(userId)) {
+        toast.info(closeNotice(userId, data.toolType));
+      }
+      this.setOpener(data.toolType, '');
+    });
+  }
+
+  private setOpener(key: ToolKind, value: string): void {
+    this.tools.commit('setToolUsedKey', { key, value });
+  }
+
+  /** The token that opening and closing carry; nothing after a refusal, which the user has been told. */
+  checkToolAuth = async (toolType: ToolKind): Promise<string | undefined> => {
+    const { user_id } = this.services.user.getUserInfo('user_id');
+    try {
+      return (await this.services.ToolService.checkToolAuthWithoutRole(user_id!, toolType)).token;
+    } catch (refusal) {
+      toast.error(failureText(refusal));
+      return undefined;
+    }
+  };
+
+  sendCloseToolMessage = (toolType: ToolKind): void => {
+    const openUser = this.tools.getToolUsedKey(toolType);
+    const { user_id: closeUser = '' } = this.services.user.getUserInfo('user_id');
+    if (openUser) {
+      const data = { closeUser, openUser, toolType };
+      this.services.quorvoMsg.sentCustomMsg({ type: Kinds.TOOL_CLOSE_MSG, data });
+    }
+    this.setOpener(toolType, openUser ? '' : closeUser);
+  };
+}
+
+function closeNotice(closerId: string, toolType: ToolKind): string {
+  const name = findMember(useUsersModule().users, closerId)?.user_name ?? '';
+  const closer = closerId.includes(TEACHER_MARK) ? t('tutor') : `${t('ta')} ${name}`;
+  const action = toolType === Tools.COURSEWARE ? t('c_changed') : t('c_closed');
+  return `${closer} ${action} ${NAMES[toolType] ? t(NAMES[toolType]) : ''}`.trim();
+}
+
+let closing: ToolClosing | undefined;
+
+/** One for the page: each closed tool is told of once, however many tools are open. */
+export const toolClosing = (services: ServicesRoot): ToolClosing => (closing ??= new ToolClosing(services));
+
+export const useToolClose = () => toolClosing(useClassroom().services);

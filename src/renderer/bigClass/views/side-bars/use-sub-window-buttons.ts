@@ -1,0 +1,59 @@
+import { useDebounceFn } from '@vueuse/core';
+import { computed, onScopeDispose } from 'vue';
+import { usePersonalInfoModule, useRootStore, useStudentModule, useToolsModule } from '@classroom/store';
+import type { SubWindowName } from '@common/pages';
+import { useClassroom } from '../../page';
+
+/** Presses within this time act once. */
+const BURST_MS = 100;
+const OFFSET = { x: -56, y: -8 };
+const MOST_SHOWN = 99;
+
+/** Offset of the room's body within the window: sub-windows begin there. */
+function placement(isBelowBody: boolean) {
+  const top = document.querySelector<HTMLElement>('#live-body')?.offsetTop ?? 0;
+  return { x: OFFSET.x, y: isBelowBody ? top - OFFSET.y : OFFSET.y };
+}
+
+/** Opens and hides the discussion and the members' list, which are windows of their own. */
+export function useSubWindowButtons() {
+  const { ipc } = useClassroom();
+  const tools = useToolsModule();
+  const chat = useStudentModule();
+  const self = usePersonalInfoModule();
+  const isCreated = (name: SubWindowName) => useRootStore().getSubWinCreated.includes(name);
+
+  function flipDiscussion(): void {
+    tools.commit('toggleCommentShow');
+    if (tools.getCommentShow) chat.commit('resetUnReadCommentList');
+  }
+
+  function open(name: SubWindowName, data: ReturnType<typeof placement>): void {
+    const isThere = isCreated(name);
+    if (!isThere) ipc.createSubModule(name, data);
+    ipc.setBigClassDisplayWindow(name, { type: isThere ? 'toggle' : 'show', data });
+  }
+
+  const toggleComment = useDebounceFn(() => {
+    if (isCreated('bigClassInteraction') || !tools.getCommentShow) flipDiscussion();
+    open('bigClassInteraction', placement(self.selfIsTeacher));
+  }, BURST_MS);
+
+  const toggleStudentListShow = useDebounceFn(() => open('bigClassMemberList', placement(true)), BURST_MS);
+
+  onScopeDispose(ipc.registerIpcEvent('interaction-hide', flipDiscussion));
+
+  return {
+    toggleComment,
+    toggleStudentListShow,
+    isDiscussionShown: computed(() => tools.getCommentShow),
+    hasDiscussion: computed(() => isCreated('bigClassInteraction')),
+    hasMemberList: computed(() => isCreated('bigClassMemberList')),
+    /** "" while there is nothing to read, or the talk is in view. */
+    unread: computed(() => {
+      const count = chat.getUnReadCommentCount;
+      if (count === 0 || tools.getCommentShow) return '';
+      return count > MOST_SHOWN ? `${MOST_SHOWN}+` : String(count);
+    }),
+  };
+}

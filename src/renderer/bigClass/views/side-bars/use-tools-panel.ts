@@ -1,0 +1,134 @@
+import { computed } from 'vue';
+import {
+  ImCustomMsgKinds as Kinds,
+  RANDOM_SELECT_SECONDS,
+  RESPONDER_SECONDS,
+  ToolKindConstants as Tools,
+} from '@classroom/constants';
+import {
+  useAnswerMachineModule,
+  useOperateAuthModule,
+  useRootStore,
+  useScreenShareMemberModule,
+  useToolsModule,
+} from '@classroom/store';
+import { failureText } from '@foundation/http';
+import { t, type TextKey } from '@foundation/language';
+import type { IconName } from '@foundation/icons';
+import { toast } from '@foundation/ui';
+import { useClassroom } from '../../page';
+import { useToolClose } from './tool-closing';
+
+interface PanelTool {
+  name: TextKey;
+  icon: IconName;
+  isOpen: () => boolean;
+  open: () => void | Promise<void>;
+}
+
+/** The tools of a class and how each is opened. */
+export function useToolsPanel() {
+  const { services } = useClassroom();
+  const { checkToolAuth } = useToolClose();
+  const { ToolService, quorvoMsg, sensorsLogService, user } = services;
+  const tools = useToolsModule();
+  const answers = useAnswerMachineModule();
+  const ownId = () => user.getUserInfo('user_id').user_id ?? '';
+
+  async function openResponder(): Promise<void> {
+    const token = await checkToolAuth(Tools.RESPONDER);
+    if (!token) return;
+    const { unique_key: value } = await ToolService.addTool(Tools.RESPONDER, RESPONDER_SECONDS, token);
+    tools.commit('setResponder', { key: 'isOpen', value: true });
+    tools.commit('setToolUniqueKey', { key: Tools.RESPONDER, value });
+    sensorsLogService.sentLog('ADM01004_responder');
+  }
+
+  async function openRandomSelect(): Promise<void> {
+    if (useOperateAuthModule().getAllStudentOnLineIdList.length === 0) {
+      toast.info(t('c_noStudentforSelectMsg'));
+      return;
+    }
+    const token = await checkToolAuth(Tools.RANDOM_SELECT);
+    if (!token) return;
+    const { unique_key: key } = await ToolService.addTool(Tools.RANDOM_SELECT, RANDOM_SELECT_SECONDS, token);
+    quorvoMsg.sentCustomMsg({
+      type: Kinds.RANDOM_SELECT_MSG,
+      data: { action: 'open', key, token, user: ownId() },
+    });
+    tools.commit('setToolUsedKey', { key: Tools.RANDOM_SELECT, value: ownId() });
+    tools.commit('setRandomSelectAttr', { key: 'id', value: key });
+    tools.commit('setRandomSelectAttr', { key: 'isOpen', value: true });
+    sensorsLogService.sentLog('ADM01004_random_choose');
+  }
+
+  async function openRankList(): Promise<void> {
+    const token = await checkToolAuth(Tools.RANK_LIST);
+    if (!token) return;
+    quorvoMsg.sentCustomMsg({ type: Kinds.RANK_LIST_MSG, data: { action: 'open', token, user: ownId() } });
+    tools.commit('setToolUsedKey', { key: Tools.RANK_LIST, value: ownId() });
+    sensorsLogService.sentLog('ADM01004_ranking_list');
+  }
+
+  const list: PanelTool[] = [
+    {
+      name: 'c_question',
+      icon: 'choice',
+      isOpen: () => answers.getIsShowAnswerMachine,
+      open() {
+        answers.commit('setAnswerMachineType', 0);
+        answers.showAnswerMachine();
+      },
+    },
+    {
+      name: 'c_timer',
+      icon: 'time',
+      isOpen: () => tools.getShowCountdown,
+      open: () => tools.commit('setCountdownShow', true),
+    },
+    { name: 'c_responder', icon: 'responder', isOpen: () => tools.getResponder.isOpen, open: openResponder },
+    {
+      name: 'c_attendance',
+      icon: 'signin-launch',
+      isOpen: () => tools.getAttendanceState.isOpen,
+      open: () => tools.commit('setAttendanceState', { isOpen: true }),
+    },
+    {
+      name: 'c_randomSelector',
+      icon: 'random-select',
+      isOpen: () => tools.getRandomSelect.isOpen,
+      open: openRandomSelect,
+    },
+    { name: 'c_awardList', icon: 'rank', isOpen: () => tools.getShowRankList, open: openRankList },
+    {
+      name: 'c_multiWayScreenSharing',
+      icon: 'multi-sharing',
+      isOpen: () => false,
+      open() {
+        if (useRootStore().inClass) useScreenShareMemberModule().commit('initScreenShareMembers');
+        else toast.error(t('c_befroeClassMultiShareTip'));
+      },
+    },
+  ];
+
+  const opening = new Set<PanelTool>();
+
+  /** A tool that is open, or about to, is not opened twice. */
+  async function switchTool(index: number): Promise<void> {
+    const tool = list[index];
+    if (!tool || tool.isOpen() || opening.has(tool)) return;
+    opening.add(tool);
+    try {
+      await tool.open();
+    } catch (refusal) {
+      toast.error(failureText(refusal));
+    } finally {
+      opening.delete(tool);
+    }
+  }
+
+  return {
+    tools: computed(() => list.map(({ name, icon, isOpen }) => ({ name: t(name), icon, isOpen: isOpen() }))),
+    switchTool,
+  };
+}
