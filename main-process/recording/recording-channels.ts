@@ -3,5 +3,5 @@ import type { ChannelPart } from '../channels/hub';
 
 /** The recording page has no window and can see no other one. */
 export const recordingChannels = ({ windows }: Client): ChannelPart => ({
-  requests: { classPicture: (_sender, largest) => windows.get('bigClass')?.nextPicture(largest) },
+  requests: { classPicture: (_sender, ...wish) => windows.get('bigClass')?.nextPicture(...wish) },
 });

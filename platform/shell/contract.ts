@@ -121,8 +121,11 @@ export interface ShellWindow {
   destroy(): Promise<void>;
 
   send(channel: string, ...values: unknown[]): void;
-  /** What the page shows, as JPEG, for somebody who asks regularly; nothing while it looks as before. */
-  nextPicture(largest: Size): Uint8Array<ArrayBuffer> | undefined;
+  /**
+   * What the page shows, as JPEG, for somebody who asks regularly; nothing while it looks as before, unless
+   * `evenUnchanged`.
+   */
+  nextPicture(largest: Size, evenUnchanged?: boolean): Uint8Array<ArrayBuffer> | undefined;
   /** Value of a script in the outside frame that the page holds; undefined without such a frame. */
   runInFrame(script: string): Promise<unknown>;
   on<Name extends keyof ShellWindowEvents>(

@@ -16,12 +16,13 @@ interface Picture {
 export class Film {
   /** The browser waits while two pictures have not been acknowledged. */
   private waiting: Picture[] = [];
+  private newest: Uint8Array<ArrayBuffer> | undefined;
   private end: NodeJS.Timeout | undefined;
 
   constructor(private readonly session: DevToolsSession) {}
 
-  /** The newest picture as JPEG; nothing while the page looks as before. */
-  next({ width, height }: Size): Uint8Array<ArrayBuffer> | undefined {
+  /** The newest picture as JPEG; nothing while the page looks as before, unless `evenUnchanged`. */
+  next({ width, height }: Size, evenUnchanged: boolean): Uint8Array<ArrayBuffer> | undefined {
     if (!this.end) {
       this.session.tell('Page.startScreencast', { ...FORMAT, maxWidth: width, maxHeight: height });
     }
@@ -29,8 +30,9 @@ export class Film {
     this.end = setTimeout(() => this.stop(), PATIENCE_MS).unref();
     const pictures = this.waiting.splice(0);
     for (const { sessionId } of pictures) this.session.tell('Page.screencastFrameAck', { sessionId });
-    const newest = pictures.at(-1);
-    return newest && Buffer.from(newest.data, 'base64');
+    const next = pictures.at(-1);
+    if (next) this.newest = Buffer.from(next.data, 'base64');
+    return next || evenUnchanged ? this.newest : undefined;
   }
 
   handle(method: string, params: unknown): void {
@@ -40,6 +42,7 @@ export class Film {
   private stop(): void {
     this.end = undefined;
     this.waiting = [];
+    this.newest = undefined;
     this.session.tell('Page.stopScreencast');
   }
 }

@@ -186,7 +186,7 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
     if (!this.isDestroyed()) this.link.send(0, channel, pack(values, nodeBase64));
   }
 
-  nextPicture = (largest: Size) => this.film.next(largest);
+  nextPicture = (largest: Size, evenUnchanged = false) => this.film.next(largest, evenUnchanged);
 
   runInFrame = async (script: string): Promise<unknown> => this.parts.outsideFrame?.run(script);
 

@@ -126,7 +126,10 @@ export interface RequestsToMain {
   displays: { values: []; answer: DisplayInfo[] };
   captureSources: { values: []; answer: CaptureSource[] };
   /** JPEG; nothing while the class window looks as it did at the last question, or is not open. */
-  classPicture: { values: [largest: Size]; answer: Uint8Array<ArrayBuffer> | undefined };
+  classPicture: {
+    values: [largest: Size, evenUnchanged: boolean];
+    answer: Uint8Array<ArrayBuffer> | undefined;
+  };
   powerStart: { values: [kind: string]; answer: number };
   powerStop: { values: [id: number]; answer: void };
 }

@@ -118,7 +118,7 @@ test(
       expect(await classroom.answers()).toEqual(['canUseShareRecord: canUseShareRecord']);
       await classroom.order('start');
       expect(await classroom.answers()).toEqual(started);
-      await new Promise((resolve) => setTimeout(resolve, 5000));
+      await new Promise((resolve) => setTimeout(resolve, 8000));
       await classroom.order('stop');
 
       await get('manage/qv.big_class.lesson.state', { lesson_id: LESSON.id, lesson_state: 2 });

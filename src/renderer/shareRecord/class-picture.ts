@@ -15,13 +15,20 @@ export class ClassPicture {
   private readonly writer = this.track.writable.getWriter();
   private shared: ReadableStreamDefaultReader<VideoFrame> | undefined;
   private sharedTrack: MediaStreamTrack | undefined;
+  /** Until its first picture comes, the class window stays. */
+  private isSharedSeen = false;
+  /** The class window's picture is needed even if it hasn't changed. */
+  private needsPicture = true;
   private last: VideoFrame | undefined;
   private lastTime = 0;
   private isOver = false;
 
   constructor(
     private readonly settings: RecordingSettings,
-    private readonly take: (largest: RecordingSettings) => Uint8Array<ArrayBuffer> | undefined,
+    private readonly take: (
+      largest: RecordingSettings,
+      evenUnchanged: boolean,
+    ) => Uint8Array<ArrayBuffer> | undefined,
   ) {}
 
   /** Fails when the class shows nothing. */
@@ -39,6 +46,8 @@ export class ClassPicture {
   share(track: MediaStreamTrack | undefined): void {
     if (this.sharedTrack === track) return;
     this.sharedTrack = track;
+    this.isSharedSeen = false;
+    this.needsPicture = true;
     void this.shared?.cancel();
     this.shared = track && new MediaStreamTrackProcessor({ track }).readable.getReader();
     if (this.shared) void this.follow(this.shared);
@@ -54,19 +63,21 @@ export class ClassPicture {
   private async run(): Promise<void> {
     while (!this.isOver) {
       const start = performance.now();
-      if (!this.shared) await this.look().catch((error) => console.warn('A picture was left out', error));
+      if (!this.isSharedSeen)
+        await this.look().catch((error) => console.warn('A picture was left out', error));
       if (!this.isOver && start - this.lastTime > REPEAT_MS) this.write(this.last!);
       await wait(Math.max(0, start + 1000 / this.settings.fps - performance.now()));
     }
   }
 
   private async look(): Promise<void> {
-    const data = this.take(this.settings);
+    const data = this.take(this.settings, this.needsPicture);
     if (!data) return;
+    this.needsPicture = false;
     const decoder = new ImageDecoder({ data, type: 'image/jpeg' });
     const { image } = await decoder.decode();
     decoder.close();
-    if (this.shared || this.isOver) image.close();
+    if (this.isSharedSeen || this.isOver) image.close();
     else this.show(image);
   }
 
@@ -74,11 +85,12 @@ export class ClassPicture {
     for (;;) {
       const { value, done } = await reader.read();
       if (done) break;
+      if (this.shared === reader) this.isSharedSeen = true;
       const isEarly = performance.now() - this.lastTime < 900 / this.settings.fps;
       if (this.shared !== reader || isEarly) value.close();
       else this.show(value);
     }
-    if (this.shared === reader) this.shared = undefined;
+    if (this.shared === reader) this.share(undefined);
   }
 
   private show(frame: VideoFrame): void {

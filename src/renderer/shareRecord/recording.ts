@@ -6,7 +6,8 @@ import { getRecorderUser, type LessonIds } from './recorder-api';
 import { settingsOf, type RecordingConfiguration } from './recording-settings';
 import { shareRecordBridge as bridge } from './share-record-bridge';
 
-const PIECE_MS = 2000;
+/** A crash costs the last one. */
+const PIECE_MS = 1000;
 const FORMAT = 'video/webm;codecs=vp8,opus';
 const SOUND_BITRATE = 64_000;
 /** Players can only jump to whole pictures. */
@@ -41,7 +42,7 @@ export class Recording {
   static async start({ lesson, configuration, engine, onEnded }: RecordingOrder): Promise<Recording> {
     const user = await getRecorderUser(lesson);
     const settings = settingsOf(configuration);
-    const picture = new ClassPicture(settings, (largest) => bridge.getClassPicture(largest));
+    const picture = new ClassPicture(settings, (...wish) => bridge.getClassPicture(...wish));
     const room = new ClassRoom(engine, onEnded);
     try {
       await Promise.all([room.enter(user), picture.start()]);

@@ -16,9 +16,9 @@ export class ShareRecordBridge extends BridgeBase {
     this.sendToTargetWindow('bigClass', channel, ...values);
   }
 
-  /** What the class window shows, as JPEG; nothing while it looks as before. */
-  getClassPicture(largest: Size): Uint8Array<ArrayBuffer> | undefined {
-    return this.request('classPicture', largest);
+  /** What the class window shows, as JPEG; nothing while it looks as before, unless `evenUnchanged`. */
+  getClassPicture(largest: Size, evenUnchanged: boolean): Uint8Array<ArrayBuffer> | undefined {
+    return this.request('classPicture', largest, evenUnchanged);
   }
 
   recordLog(fields: object, level: 'info' | 'error' = 'info'): void {
