@@ -33,7 +33,7 @@ async function readConfiguration(app_id: string) {
   }
 }
 
-const COMMANDS: Record<string, (data: any) => unknown> = {
+const COMMANDS: Record<string, (data: { flag?: unknown }) => unknown> = {
   start() {
     const { id = '', app_id = '' } = bridge.getLessonData();
     return service.start({ lesson_id: id, app_id }, () => readConfiguration(app_id));

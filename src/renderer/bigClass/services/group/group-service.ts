@@ -10,6 +10,7 @@ import {
   type ImClient,
   type ImError,
   type ImEvent,
+  type ImEventName,
   type ImMessage,
   type MessageOf,
 } from '@platform/im/contract';
@@ -47,7 +48,7 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
   private userSig = '';
   /** The login works, but this client is not in the group: joined again whenever the network is back. */
   private isJoinDue = false;
-  private readonly subscriptions: [name: any, handler: (event: any) => void][] = [
+  private readonly subscriptions: [name: ImEventName, handler: (event: never) => void][] = [
     ['ERROR', ({ data }: ImEvent<'ERROR'>) => this.fail('onSDKError', data)],
     ['SDK_READY', () => void this.joinRoom()],
     ['SDK_NOT_READY', () => this.leave('onSDKNotReady')],
@@ -92,11 +93,11 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
   }
 
   private initEvent(): void {
-    for (const [name, handler] of this.subscriptions) this.tim?.on(name, handler);
+    for (const [name, handler] of this.subscriptions) this.tim?.on(name, handler as () => void);
   }
 
   private uninitEvent(): void {
-    for (const [name, handler] of this.subscriptions) this.tim?.off(name, handler);
+    for (const [name, handler] of this.subscriptions) this.tim?.off(name, handler as () => void);
   }
 
   private async joinRoom(): Promise<void> {

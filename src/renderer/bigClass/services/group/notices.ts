@@ -28,7 +28,7 @@ export interface NoticeEvents {
   'admin-edit-teacher-info': [notice: { teacher_ids: string[] }];
 }
 
-type Notice = Record<string, any>;
+type Notice = Record<string, unknown>;
 type Told = { [Name in keyof NoticeEvents]: [name: Name, ...values: NoticeEvents[Name]] }[keyof NoticeEvents];
 
 const EVENTS: Record<string, (notice: Notice, ownRealId: string) => Told | undefined> = {
@@ -45,7 +45,7 @@ const EVENTS: Record<string, (notice: Notice, ownRealId: string) => Told | undef
   class_over: () => ['class-class-over'],
   scan_to_picture: ({ userId, pictureUrl }, ownRealId) =>
     userId === ownRealId && typeof pictureUrl === 'string' ? ['get-scan-picture', pictureUrl] : undefined,
-  platform_user: (notice) => ['admin-edit-lesson-info', notice],
+  platform_user: (notice) => ['admin-edit-lesson-info', notice as LessonEdit],
   assistant_teacher: (notice) => ['admin-edit-assistant-info', notice as { userIds: string[] }],
   teacher: (notice) => ['admin-edit-teacher-info', notice as { teacher_ids: string[] }],
 };

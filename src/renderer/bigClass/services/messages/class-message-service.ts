@@ -247,7 +247,7 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
   /** A listener that fails must not take the message from the others, nor its sender's outcome. */
   private emitSafely(name: keyof MessageEvents, message: TextMessage | CustomMessage): void {
     try {
-      (this as TinyEventEmitter<any>).emit(name, message);
+      (this as unknown as TinyEventEmitter).emit(name, message);
     } catch (error) {
       bigClassIpc.consoleLog(error, 'error');
       bigClassKpiReport({ report_content: String(error) }, { kpi_key: 'answerLog' });
@@ -255,7 +255,9 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
   }
 }
 
-const isTaken = (answer: any): boolean => answer?.code === 0 && Boolean(answer.data?.message);
+type ImAnswer = { code?: number; data?: { message?: unknown } } | undefined;
+const isTaken = (answer: unknown): boolean =>
+  (answer as ImAnswer)?.code === 0 && Boolean((answer as ImAnswer)?.data?.message);
 
 function reportAnswer(record: { type: number }, api_msg: string): void {
   if (record.type !== Kinds.SET_ANSWER_MSG) return;

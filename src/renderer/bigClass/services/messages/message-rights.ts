@@ -3,7 +3,11 @@ import { ImCustomMsgKinds as Kinds, type ImCustomMsgKind } from '@classroom/cons
 import { isStudentMember } from '@classroom/store/members';
 
 type Sender = Readonly<MemberRecord>;
-type Data = Record<string, any>;
+interface Data {
+  userInfo?: { user_id?: string };
+  content?: { puppetId?: string };
+  [field: string]: unknown;
+}
 
 /**
  * Whether a member may send what arrived. Kinds without a row are orders: teachers and assistants give
@@ -36,7 +40,8 @@ const RULES: Partial<Record<ImCustomMsgKind, Rule>> = {
     (action === 'response' || action === 'paused') && content?.puppetId === sender.user_id,
 };
 
-export function maySend(kind: number, data: Data, sender: Sender): boolean {
+export function maySend(kind: number, given: object, sender: Sender): boolean {
+  const data = given as Data;
   const isStaff = !isStudentMember(sender);
   const rule = RULES[kind as ImCustomMsgKind];
   if (isStaff) {

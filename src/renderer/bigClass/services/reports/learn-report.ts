@@ -109,7 +109,7 @@ export class LearnReport {
     }
   }
 
-  private async post(command: string, fields: object): Promise<any> {
+  private async post(command: string, fields: object): Promise<{ code: number; data: { channelId: unknown } }> {
     const { learnReport } = bigClassIpc.getConfig('bigClass', 'learnReport');
     const response = await fetch(`${learnReport}/v1/learnRecord/${command}`, {
       method: 'POST',
