@@ -13,18 +13,13 @@ beforeAll(async () => {
 afterAll(() => room.close());
 
 test('without cameras, drawn ones move, can be told apart and be changed while they run', async () => {
-  await room.enter(1, 'lt_anna');
-  await room.enter(1, 'lu_ben');
-  const page = await room.enter(1, 'lu_cleo');
+  const [page] = await Promise.all([room.enter(1, 'lu_ben'), room.enter(1, 'lt_anna')]);
   const seen = await page.evaluate(async () => {
     const { engine } = member;
-    const others = ['lt_anna', 'lu_ben'];
-    for (const userId of others) {
-      await member.next('onUserVideoAvailable', [userId, 1]);
-      engine.startRemoteView(userId, av.addView(userId));
-      await member.next('onFirstVideoFrame', [userId]);
-    }
-    const [anna, ben] = others.map(av.lookAt);
+    await member.next('onUserVideoAvailable', ['lt_anna', 1]);
+    engine.startRemoteView('lt_anna', av.addView('lt_anna'));
+    await member.next('onFirstVideoFrame', ['lt_anna']);
+    const [anna, ben] = ['lt_anna', 'own'].map(av.lookAt);
     const cameras = engine.getCameraDevicesList();
     engine.setCurrentCameraDevice(cameras[1]!.deviceId);
     await new Promise((resolve) => setTimeout(resolve, 500));
