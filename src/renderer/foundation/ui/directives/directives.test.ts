@@ -40,6 +40,7 @@ test('a tip stays when the pointer moves onto it, and goes with its element', as
   await view.trigger('mouseenter');
   await view.trigger('mouseleave', { relatedTarget: tip() });
   expect(shownTip()).toBe('A long name');
+  expect([...tip().classList]).toEqual(['popper', 'username', 'shown']);
   view.unmount();
   expect(shownTip()).toBe('');
 });
