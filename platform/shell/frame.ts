@@ -189,6 +189,6 @@ export class Frame {
 
 const isSameSize = (one: Size, other: Size) => one.width === other.width && one.height === other.height;
 
-function definedOnly<Value extends object>(values: Value): Value {
+export function definedOnly<Value extends object>(values: Value): Value {
   return Object.fromEntries(Object.entries(values).filter(([, value]) => value !== undefined)) as Value;
 }

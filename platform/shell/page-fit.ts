@@ -1,7 +1,7 @@
 import type { Bounds, DisplayInfo, Size } from '@common/geometry';
 import type { ToolWindow } from './desktop-tool';
 import type { DevToolsSession } from './devtools';
-import type { Frame } from './frame';
+import { definedOnly, type Frame } from './frame';
 
 /** The display's free area, without the title bar that a system puts around the window. */
 function roomOn({ workArea, scaleFactor }: DisplayInfo, frame: FrameExtents): Bounds {
@@ -26,6 +26,8 @@ const within = (value: number, start: number, length: number, own: number) =>
  */
 export class PageFit {
   private scale = 1;
+  /** As if the window had never been made smaller. */
+  private asked: Size | undefined;
 
   constructor(
     private readonly frame: Frame,
@@ -42,10 +44,12 @@ export class PageFit {
       return wanted;
     }
     const before = this.frame.bounds;
-    const asked = { x: wanted.x ?? before.x, y: wanted.y ?? before.y, ...this.askedSize(wanted) };
+    const { width: askedWidth, height: askedHeight } = this.asked ?? before;
+    const asked = { ...before, width: askedWidth, height: askedHeight, ...definedOnly(wanted) };
     const room = roomOn(this.displayAround(asked), (await this.tool?.frameExtents()) ?? [0, 0, 0, 0]);
     const scale = Math.min(1, room.width / asked.width, room.height / asked.height);
     await this.scalePage(scale, asked);
+    this.asked = scale === 1 ? undefined : asked;
     if (scale === 1) return wanted;
     const width = Math.floor(asked.width * scale);
     const height = Math.floor(asked.height * scale);
@@ -54,15 +58,6 @@ export class PageFit {
       y: within(asked.y, room.y, room.height, height),
       width,
       height,
-    };
-  }
-
-  /** As if the window had never been made smaller. */
-  private askedSize({ width, height }: Partial<Size>): Size {
-    const { bounds } = this.frame;
-    return {
-      width: width ?? Math.round(bounds.width / this.scale),
-      height: height ?? Math.round(bounds.height / this.scale),
     };
   }
 
