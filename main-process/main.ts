@@ -1,12 +1,12 @@
 import { mkdirSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { join } from 'node:path';
-import type { LocalCloud } from '@platform/local-cloud/server';
 import { claimInstance, createShell, findChromium } from '@platform/shell';
 import type { Outcome } from './client';
 import { clientFolders } from './files/folders';
 import { createLogger } from './logs/logger';
 import { OPERATOR, readArguments } from './start/arguments';
+import { startOwnPlatform, type OwnPlatform } from './start/own-platform';
 import { runClient } from './start/run-client';
 
 /** Here the built program lies with its pages; `static` stands beside the folder. */
@@ -19,14 +19,9 @@ const SHORTEST_RUN_MS = 15_000;
 const hasDisplay = () =>
   process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 
-/** Its program too is loaded only here: the browser starts meanwhile. */
-async function startOwnPlatform(dataFolder: string): Promise<LocalCloud> {
-  const { demoAccountsText } = await import('@platform/local-cloud/demo-accounts');
-  const { startLocalCloud } = await import('@platform/local-cloud/server');
+function openPlatform(dataFolder: string): Promise<OwnPlatform> {
   const documentReader = join(buildFolder, 'document-reader.js');
-  const cloud = await startLocalCloud({ port: 0, dataFolder, documentReader });
-  console.log(demoAccountsText());
-  return cloud;
+  return startOwnPlatform(join(buildFolder, 'platform-thread.js'), { port: 0, dataFolder, documentReader });
 }
 
 async function main(): Promise<void> {
@@ -45,10 +40,10 @@ async function main(): Promise<void> {
   // A class must not end with one failed step; what failed stands in the log.
   process.on('uncaughtException', (error) => print('error', error));
 
-  let cloud: Promise<LocalCloud> | undefined;
+  let platform: Promise<OwnPlatform> | undefined;
   try {
     const chromium = findChromium(given.chromium);
-    if (!given.platform) cloud = startOwnPlatform(join(folders.data, 'platform'));
+    if (!given.platform) platform = openPlatform(join(folders.data, 'platform'));
     const isHeadless = given.headless || !hasDisplay();
     if (isHeadless && !given.headless)
       console.log('There is no display: the client runs without visible windows.');
@@ -65,7 +60,7 @@ async function main(): Promise<void> {
         programFolder,
         pagesFolder: join(buildFolder, 'pages'),
         pageScript: join(buildFolder, 'shell-page.js'),
-        platform: cloud?.then(({ origin }) => origin) ?? Promise.resolve(server),
+        platform: platform?.then(({ origin }) => origin) ?? Promise.resolve(server),
         chromium,
         isHeadless,
         debugPort: given.debugPort,
@@ -87,7 +82,7 @@ async function main(): Promise<void> {
     // Ctrl+C ends the browser too, even one that has only begun.
     if (!stop.signal.aborted) throw error;
   } finally {
-    await cloud?.then(
+    await platform?.then(
       (opened) => opened.close(),
       () => undefined,
     );

@@ -10,6 +10,7 @@ import { alone, main, root, run, together } from './tools.mjs';
 const NODE_PROGRAMS = {
   main: 'main-process/main.ts',
   platform: 'platform/local-cloud/standalone.ts',
+  'platform-thread': 'main-process/start/platform-thread.ts',
   'document-reader': 'platform/local-cloud/transcoding/document-reader.ts',
 };
 const SHELL_PAGE_SCRIPT = 'platform/shell/page/script.ts';
@@ -102,7 +103,7 @@ export async function runProgram(name) {
 }
 
 /** Whoever ends npm from outside ends only the shell between npm and this process with it. */
-function endWithNpm() {
+export function endWithNpm() {
   const shell = process.ppid;
   const check = () => {
     if (process.ppid !== shell) process.kill(process.pid, 'SIGTERM');

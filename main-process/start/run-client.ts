@@ -6,6 +6,7 @@ import type { Client, Outcome } from '../client';
 import { handleCrashes } from '../crash';
 import { LocalStore } from '../settings/local-store';
 import { textsOf } from '../texts';
+import { wait } from '../wait';
 import { guardClosing } from '../windows/closing';
 import { openRecordingWindow } from '../windows/recording-window';
 import { wireRoomWindows } from '../windows/room-events';
@@ -15,6 +16,8 @@ import { compareVersions } from './versions';
 
 /** Logins of older clients are not taken over. */
 const OLDEST_LOGIN_VERSION = '1.4.0';
+/** The recording page comes after the entrance's first picture, or after this time. */
+const RECORDING_PAGE_LIMIT_MS = 5000;
 
 export interface RunOptions extends Omit<ClientOptions, 'store' | 'end'> {
   deepLink?: string;
@@ -74,6 +77,8 @@ async function openFirstWindows(client: Client, options: RunOptions): Promise<vo
     acceptLink(client, given.at(-1));
     client.follow(windows.focus('publicClass'));
   });
+  // The user waits for the entrance, nobody for this page.
+  await Promise.race([painted, wait(RECORDING_PAGE_LIMIT_MS)]);
   await openRecordingWindow(client);
 }
 

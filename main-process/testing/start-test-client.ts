@@ -60,6 +60,8 @@ export async function startTestClient(
   });
   await new Promise(setImmediate);
   await new Promise(setImmediate);
+  shell.window('entrance').emit('ready');
+  await new Promise(setImmediate);
 
   return {
     shell,
