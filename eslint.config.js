@@ -14,7 +14,7 @@ export default typescript.config(
   },
   {
     rules: {
-      // The type checker knows what exists; `any` stands where values cross a wire.
+      // The type checker knows what exists; `any` stands where a server or a test reads what came over a wire.
       'no-undef': 'off',
       '@typescript-eslint/no-explicit-any': 'off',
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
@@ -23,6 +23,11 @@ export default typescript.config(
       eqeqeq: ['error', 'smart'],
       'no-console': 'off',
     },
+  },
+  {
+    files: ['src/**'],
+    ignores: ['**/*.test.ts'],
+    rules: { '@typescript-eslint/no-explicit-any': 'error' },
   },
   prettier,
 );

@@ -43,12 +43,26 @@ const LAYERS: { from: RegExp; allowed: RegExp }[] = [
   { from: /^main-process\//, allowed: /^(src\/common\/|main-process\/|platform\/(shell|local-cloud)(\/|$))/ },
 ];
 
-function importsOf(file: string): string[] {
+interface Import {
+  source: string;
+  /** `eager` ones are run before the file itself; types and what is loaded later are not. */
+  kind: 'eager' | 'type' | 'later';
+}
+
+const FROM = /^\s*(?:import|export)\b([^'"`;=()]*?)(?:\bfrom\s*)?['"]([^'"]+)['"]/gm;
+const LATER = /import\(\s*['"]([^'"]+)['"]/g;
+
+function importsOf(file: string): Import[] {
   const text = readFileSync(join(root, file), 'utf8');
-  const found = text.matchAll(
-    /(?:^|\n)\s*(?:import|export)\b[^'"`;]*?['"]([^'"]+)['"]|import\(\s*['"]([^'"]+)['"]/g,
-  );
-  return [...found].map((match) => match[1] ?? match[2]!);
+  const isType = (names: string) =>
+    /^\s*type\b/.test(names) || /^\s*\{(\s*type\s[^,}]+,?)+\s*\}\s*$/.test(names);
+  return [
+    ...[...text.matchAll(FROM)].map(([, names = '', source = '']) => ({
+      source,
+      kind: isType(names) ? ('type' as const) : ('eager' as const),
+    })),
+    ...[...text.matchAll(LATER)].map(([, source = '']) => ({ source, kind: 'later' as const })),
+  ];
 }
 
 /** Path below the project's root, or undefined for packages. Files of `static` belong to everybody. */
@@ -60,27 +74,70 @@ function resolveImport(file: string, source: string): string | undefined {
   return path?.startsWith('static') ? undefined : path;
 }
 
-test('imports go downwards only', () => {
-  const files = ['main-process', 'platform', 'src']
-    .flatMap((folder) =>
-      readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' }).map((file) =>
-        join(folder, file),
-      ),
-    )
-    .filter((file) => /\.(ts|vue)$/.test(file) && !file.endsWith('.test.ts'))
-    .map((file) => file.replaceAll('\\', '/'));
+const files = ['main-process', 'platform', 'src']
+  .flatMap((folder) =>
+    readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' }).map((file) => join(folder, file)),
+  )
+  .filter((file) => /\.(ts|vue)$/.test(file) && !file.endsWith('.test.ts'))
+  .map((file) => file.replaceAll('\\', '/'));
 
-  const wrong: string[] = [];
-  for (const file of files) {
+const imports = files.flatMap((file) =>
+  importsOf(file).flatMap(({ source, kind }) => {
+    const target = resolveImport(file, source);
+    return target ? [{ file, target, kind }] : [];
+  }),
+);
+
+test('imports go downwards only', () => {
+  const wrong = imports.filter(({ file, target }) => {
     const layer = LAYERS.find(({ from }) => from.test(file));
-    if (!layer) continue;
-    const own = layer.from.exec(file)?.[1] ?? '';
-    const allowed = new RegExp(layer.allowed.source.replaceAll('$1', own));
-    for (const source of importsOf(file)) {
-      const target = resolveImport(file, source);
-      if (target && !allowed.test(target)) wrong.push(`${file} → ${target}`);
-    }
-  }
+    const own = layer?.from.exec(file)?.[1] ?? '';
+    return layer && !new RegExp(layer.allowed.source.replaceAll('$1', own)).test(target);
+  });
   expect(files.length).toBeGreaterThan(10);
-  expect(wrong).toEqual([]);
+  expect(wrong.map(({ file, target }) => `${file} → ${target}`)).toEqual([]);
+});
+
+/** One way from a name back to itself for each that has one, the names in it given once. */
+function circlesOf(links: [from: string, to: string][]): string[] {
+  const targets = new Map<string, Set<string>>();
+  for (const [from, to] of links) {
+    if (from !== to) targets.set(from, (targets.get(from) ?? new Set()).add(to));
+  }
+  const done = new Set<string>();
+  const circles: string[] = [];
+  const follow = (name: string, way: string[]) => {
+    if (way.includes(name)) circles.push([...way.slice(way.indexOf(name)), name].join(' → '));
+    if (way.includes(name) || done.has(name)) return;
+    for (const target of targets.get(name) ?? []) follow(target, [...way, name]);
+    done.add(name);
+  };
+  for (const name of targets.keys()) follow(name, []);
+  return circles;
+}
+
+test('no files import each other in a circle', () => {
+  const known = new Set(files);
+  const links = imports
+    .filter(({ kind }) => kind === 'eager')
+    .map(({ file, target }): [string, string] => [
+      file,
+      [target, `${target}.ts`, `${target}/index.ts`].find((path) => known.has(path)) ?? target,
+    ]);
+  expect(circlesOf(links)).toEqual([]);
+});
+
+test('no folders of an area import each other in a circle', () => {
+  // Files that stand in the area itself may tie its folders together.
+  const folderOf = (path: string) =>
+    /^(?:main-process|src\/common|platform\/[^/]+|src\/renderer\/[^/]+)\/[^/]+(?=\/)/.exec(path)?.[0];
+  const isFolder = (path: string) => files.some((file) => file.startsWith(`${path}/`));
+  const links = imports
+    .filter(({ kind }) => kind !== 'later')
+    .flatMap(({ file, target }): [string, string][] => {
+      const from = folderOf(file);
+      const to = folderOf(target) ?? (isFolder(target) ? target : undefined);
+      return from && to && dirname(from) === dirname(to) ? [[from, to]] : [];
+    });
+  expect(circlesOf(links)).toEqual([]);
 });

@@ -9,7 +9,7 @@ import { Figures } from './media/figures';
 import { Publisher } from './media/publisher';
 import { ScreenCapture } from './media/screen';
 import { ScreenSources } from './media/screen-sources';
-import { EffectsControl } from './picture/effects-control';
+import { EffectsControl } from './media/effects-control';
 import { PictureStudio } from './picture/studio';
 import { SoundTests } from './sound/device-tests';
 import { Loudspeakers } from './sound/loudspeakers';

@@ -51,7 +51,7 @@ const COMMANDS: Record<string, (data: { flag?: unknown }) => unknown> = {
 
 bridge.registerIpcEvent('shareRecord', ({ type, data }) => {
   bridge.recordLog({ type });
-  if (Object.hasOwn(COMMANDS, type)) COMMANDS[type]!(data);
+  if (Object.hasOwn(COMMANDS, type)) COMMANDS[type]!(data ?? {});
 });
 
 // The one before has crashed in the middle of a class.

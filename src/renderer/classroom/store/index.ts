@@ -3,7 +3,6 @@ export * from './business/board';
 export * from './business/operate-auth';
 export { toDragText } from './business/podium-actions';
 export type { UserListAnswer } from './business/member-actions';
-export * from './business/screen-share-member';
 export * from './business/status-bar';
 export * from './business/tools';
 export * from './chat-records';

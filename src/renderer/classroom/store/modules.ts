@@ -2,7 +2,6 @@ import type { Pinia, StoreGeneric } from 'pinia';
 import { useAnswerMachineModule } from './business/answer-machine';
 import { useBoardModule } from './business/board';
 import { useOperateAuthModule } from './business/operate-auth';
-import { useScreenShareMemberModule } from './business/screen-share-member';
 import { useStatusBarModule } from './business/status-bar';
 import { useToolsModule } from './business/tools';
 import { ROOT_PATH } from './define-shared-store';
@@ -13,7 +12,7 @@ import { useClassGlobalModule } from './shared/class-global';
 import { usePersonalInfoModule } from './shared/personal-info';
 import { useScreenShareModule } from './shared/screen-share';
 import { useStudentModule } from './shared/student';
-import { useUsersModule } from './shared/users';
+import { useScreenShareMemberModule, useUsersModule } from './shared/users';
 
 /** Every module by its path. */
 export const STORE_MODULES = {

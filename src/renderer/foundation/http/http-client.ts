@@ -5,7 +5,7 @@ import { ErrorTypes, reportError, type ErrorType } from '../reports/error-queue'
 import { LocalStore } from '../settings/local-store';
 import { TinyEventEmitter } from '../utilities/emitter';
 import { randomId } from '../utilities/text';
-import { encodeForm } from './form';
+import { encodeForm } from '../utilities/form';
 import { FailureCodes, HttpFailure, messageOf, type FailureRecord } from './http-failure';
 
 export interface HttpOptions {

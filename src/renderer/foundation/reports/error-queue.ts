@@ -1,6 +1,6 @@
 import { maskSecrets } from '@common/masking';
 import { BridgeBase } from '../bridge/bridge-base';
-import { encodeForm } from '../http/form';
+import { encodeForm } from '../utilities/form';
 import { LocalStore } from '../settings/local-store';
 import { plainFields } from './plain-fields';
 

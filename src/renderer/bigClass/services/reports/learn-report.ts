@@ -2,7 +2,7 @@ import { bigClassIpc } from '@classroom/bridge';
 import type { LessonDataService } from '@classroom/lesson';
 import { usePersonalInfoModule, useRootStore } from '@classroom/store';
 import { LessonStates } from '@foundation/constants';
-import { encodeForm } from '@foundation/http/form';
+import { encodeForm } from '@foundation/utilities/form';
 
 const HEARTBEAT_MS = 5000;
 const MOST_TRIES = 3;
@@ -109,7 +109,10 @@ export class LearnReport {
     }
   }
 
-  private async post(command: string, fields: object): Promise<{ code: number; data: { channelId: unknown } }> {
+  private async post(
+    command: string,
+    fields: object,
+  ): Promise<{ code: number; data: { channelId: unknown } }> {
     const { learnReport } = bigClassIpc.getConfig('bigClass', 'learnReport');
     const response = await fetch(`${learnReport}/v1/learnRecord/${command}`, {
       method: 'POST',

@@ -1,6 +1,6 @@
 import type { MemberRecord } from '@common/records';
-import { defineSharedStore } from '../define-shared-store';
-import { useScreenShareMemberModule } from '../business/screen-share-member';
+import { pickValues } from '@foundation/utilities/lists';
+import { defineSharedStore, setter } from '../define-shared-store';
 import { applyChanges, findMember, isStudentMember, type MemberChange, type Members } from '../members';
 import { StoreModulePaths } from '../paths';
 import { usePersonalInfoModule } from './personal-info';
@@ -56,6 +56,42 @@ export const useUsersModule = defineSharedStore(StoreModulePaths.usersModule, {
       const self = usePersonalInfoModule();
       const isStudent = self.role === 1 && !self.userInfo.is_assistant;
       if (isStudent) self.commit('syncPersonalInfoStatus', { configList: [change] });
+    },
+  },
+});
+
+/** Choosing the students whose screens are shown. It stands here because the two modules call each other. */
+export const useScreenShareMemberModule = defineSharedStore(StoreModulePaths.screenShareMemberModule, {
+  state: () => ({
+    isShow: false,
+    checkedMemberIds: [] as string[],
+    /** The member whose record changed last, and whether it left. */
+    isChange: { flag: false, userId: '' },
+  }),
+  getters: {
+    getPanelState: (state) => state.isShow,
+    getCheckedMemberIds: (state) => state.checkedMemberIds,
+    getCheckedMembers: (state) => pickValues(useUsersModule().users, state.checkedMemberIds),
+    getIsChange: (state) => state.isChange,
+  },
+  commits: {
+    initScreenShareMembers(state) {
+      state.isShow = true;
+      state.checkedMemberIds = [];
+    },
+    setPanelState: setter('isShow'),
+    setCheckedMemberIds(state, ids: string[]) {
+      state.checkedMemberIds.push(...ids);
+    },
+    removeCheckedMember(state, userId: string) {
+      state.checkedMemberIds = state.checkedMemberIds.filter((id) => id !== userId);
+    },
+    setIsChange: setter('isChange'),
+  },
+  actions: {
+    setChange(userId: string): void {
+      const member = findMember(useUsersModule().users, userId);
+      useScreenShareMemberModule().commit('setIsChange', { flag: !member?.is_online, userId });
     },
   },
 });

@@ -1,7 +1,7 @@
 import type { AvHost } from '../contract';
-import type { Camera } from '../media/camera';
-import { backgroundPath, NO_BEAUTY, pictureEffects, type BasicBeauty } from './beauty';
-import { PluginHost } from './plugins';
+import type { Camera } from './camera';
+import { backgroundPath, NO_BEAUTY, pictureEffects, type BasicBeauty } from '../picture/beauty';
+import { PluginHost } from '../picture/plugins';
 
 /** Combines all settings of mirror, beauty and background into the camera's effects. */
 export class EffectsControl {
