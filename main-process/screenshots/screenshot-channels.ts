@@ -1,5 +1,5 @@
 import type { ShellWindow } from '@platform/shell/contract';
-import type { ChannelPart } from '../channels/hub';
+import type { ChannelPart } from '../channel-part';
 import type { Client } from '../client';
 import { Overlays } from './overlays';
 import { Screenshot } from './screenshot';
@@ -18,9 +18,9 @@ export function screenshotChannels(client: Client): ChannelPart {
     if (target && !target.isDestroyed()) overlays.prepare();
   }
 
-  async function start(type?: string): Promise<void> {
+  async function start(receiver: ShellWindow | undefined, type?: string): Promise<void> {
     if (running) return;
-    running = new Screenshot(client, target);
+    running = new Screenshot(client, receiver);
     try {
       await running.run(type, overlays);
     } finally {
@@ -29,9 +29,10 @@ export function screenshotChannels(client: Client): ChannelPart {
     }
   }
 
-  function stop(): void {
+  /** The overlays belong to displays or to a class that are no more. */
+  async function clear(): Promise<void> {
     running?.stop();
-    follow(overlays.discard());
+    await overlays.discard();
   }
 
   windows.on('opened', (page, window) => {
@@ -42,28 +43,26 @@ export function screenshotChannels(client: Client): ChannelPart {
   windows.on('closed', () => {
     if (!target?.isDestroyed()) return;
     target = undefined;
-    stop();
+    follow(clear());
   });
-  shell.on('displays-changed', () => {
-    stop();
-    prepare();
-  });
+  shell.on('displays-changed', () => follow(clear().then(prepare)));
 
   return {
     messages: {
-      open: (_sender, { name, type }) => (name === 'screenCapture' ? start(type) : undefined),
+      open: (_sender, { name, type }) => (name === 'screenCapture' ? start(target, type) : undefined),
+      /** Names the window that gets screenshots from now on; without one, this one becomes a file. */
       async capture(_sender, { type, targetWinName }) {
-        stop();
-        target = type === 'init' && targetWinName ? windows.get(targetWinName) : undefined;
-        if (type === 'init' && !target) await start();
+        if (type === 'close') await clear();
+        else if (targetWinName) target = windows.get(targetWinName);
+        else await start(undefined);
       },
       captureReady: (overlay) => overlay.show(),
       captureEntered: (overlay) => overlay.focus(),
-      getCaptureData: (_sender, dataUrl) => target?.send('getCaptureData', dataUrl),
+      getCaptureData: (_sender, dataUrl) => running?.target?.send('getCaptureData', dataUrl),
       close(_sender, { name }) {
         if (name !== 'screenCapture') return;
         running?.stop();
-        if (target && target === windows.get('entrance')) target.send('CaptureHide');
+        if (running?.target === windows.get('entrance')) windows.send('entrance', 'CaptureHide');
       },
     },
   };

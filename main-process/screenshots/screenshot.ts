@@ -16,7 +16,7 @@ export class Screenshot {
   constructor(
     private readonly client: Client,
     /** Gets the chosen region; without a window it is saved as a file. */
-    private readonly target: ShellWindow | undefined,
+    readonly target: ShellWindow | undefined,
   ) {}
 
   async run(type: string | undefined, overlays: Overlays): Promise<void> {

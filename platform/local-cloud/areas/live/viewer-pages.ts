@@ -14,7 +14,7 @@ export function viewerPages({ world, origin }: CloudServices): RawHandler {
     const [, aliveId] = /^\/v2\/course\/alive\/(\w+)$/.exec(pathname) ?? [];
     const live = find(world.data.lives, aliveId);
     if (live) {
-      const source = live.state === 1 ? `src="${origin()}/live/live_${live.room_id}.m3u8"` : '';
+      const source = live.state === 1 ? `src="${origin()}/live/live_${live.room_id}.mp4"` : '';
       const video = `<video id="livePlayerInstance" ${source} poster="${live.cover}" controls autoplay muted playsinline></video>`;
       const text = `<h1>${escapeMarkup(live.title)}</h1><p>${escapeMarkup(live.class_title)}</p><a href="/local/help">看不到直播？</a>`;
       sendPage(
@@ -26,12 +26,11 @@ export function viewerPages({ world, origin }: CloudServices): RawHandler {
       return true;
     }
 
-    const [, roomId] = /^\/live\/live_(\d+)\.m3u8$/.exec(pathname) ?? [];
+    const [, roomId] = /^\/live\/live_(\d+)\.(?:m3u8|mp4)$/.exec(pathname) ?? [];
     const isOnAir = Object.values(world.data.lives).some(
       (entry) => entry.room_id === roomId && entry.state === 1,
     );
     if (!isOnAir) return false;
-    // Browsers play a plain file under this address too.
     await sendFile(request, response, samplePath('lesson.mp4'), 'video/mp4');
     return true;
   };
