@@ -11,6 +11,7 @@ import { pictures } from './areas/pictures';
 import { room } from './areas/room/room';
 import { startUp } from './areas/start-up';
 import { storage } from './areas/storage';
+import { updates } from './areas/updates';
 import { createAvHub } from './hubs/av';
 import { createBoardHub } from './hubs/board';
 import { createGatewayHub } from './hubs/gateway';
@@ -23,6 +24,7 @@ export const HUBS: AreaFactory[] = [createImHub, createGatewayHub, createAvHub, 
 export const AREAS: AreaFactory[] = [
   login,
   startUp,
+  updates,
   lessons,
   lives,
   drive,

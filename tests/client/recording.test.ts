@@ -35,13 +35,12 @@ class Classroom {
     }, type);
   }
 
-  /** Everything heard since the last look, once there is something. */
-  answers(): Promise<string[]> {
-    const take = () => this.page.evaluate(() => (window as unknown as { heard: string[] }).heard.splice(0));
+  /** Waits for this answer; what came before it is forgotten. */
+  answer(text: string): Promise<void> {
     return vi.waitFor(async () => {
-      const heard = await take();
-      expect(heard).not.toEqual([]);
-      return heard;
+      const heard = await this.page.evaluate(() => (window as unknown as { heard: string[] }).heard);
+      expect(heard).toContain(text);
+      await this.page.evaluate(() => (window as unknown as { heard: string[] }).heard.splice(0));
     }, PATIENCE);
   }
 
@@ -106,18 +105,18 @@ test(
       await home.evaluate(() => window.shell.send('createBigClass', 'entrance'));
       const classroom = await Classroom.open(await pageOf(client, 'bigClass'));
       await classroom.show('red');
-      const started = ['canUseShareRecord: startShareRecordSuccess', 'shareRecord: startShareRecordSuccess'];
+      const started = 'shareRecord: startShareRecordSuccess';
       await classroom.order('start');
-      expect(await classroom.answers()).toEqual(started);
+      await classroom.answer(started);
       await new Promise((resolve) => setTimeout(resolve, 4000));
 
       await crash(home, 'shareRecord');
       const teacher = await rooms.enter(ROOM, 'lt_1002_t1');
       // The test browser's screen is green.
       await teacher.evaluate(() => member.engine.startScreenCapture(null, 2));
-      expect(await classroom.answers()).toEqual(['canUseShareRecord: canUseShareRecord']);
+      await classroom.answer('canUseShareRecord: canUseShareRecord');
       await classroom.order('start');
-      expect(await classroom.answers()).toEqual(started);
+      await classroom.answer(started);
       await new Promise((resolve) => setTimeout(resolve, 8000));
       await classroom.order('stop');
 

@@ -1,0 +1,55 @@
+import { existsSync, readdirSync } from 'node:fs';
+import { mkdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises';
+import { dirname, isAbsolute, join, relative, resolve } from 'node:path';
+import { unzip } from 'fflate';
+import { CLIENT_VERSION } from '@common/pages';
+import { compareVersions } from '../start/versions';
+
+/** Versions that came as updates lie beside the user's data: the program's own folder may be read-only. */
+const versionsFolder = (dataFolder: string) => join(dataFolder, 'versions');
+const PROGRAM = join('dist', 'main.js');
+
+/** The program of the newest installed version, when it is newer than this one. */
+export function newerProgram(dataFolder: string): string | undefined {
+  const folder = versionsFolder(dataFolder);
+  const [newest] = (existsSync(folder) ? readdirSync(folder) : [])
+    .filter((name) => /^\d+\.\d+\.\d+$/.test(name) && compareVersions(name, CLIENT_VERSION) > 0)
+    .sort((one, other) => compareVersions(other, one));
+  return newest && join(folder, newest, PROGRAM);
+}
+
+function insideFolder(folder: string, name: string): string {
+  const path = resolve(folder, name);
+  const below = relative(folder, path);
+  if (!below || below.startsWith('..') || isAbsolute(below))
+    throw new Error(`The package would write ${name}`);
+  return path;
+}
+
+/** Whole or not at all: the version appears under its name when everything of it is there. */
+export async function installPackage(
+  dataFolder: string,
+  version: string,
+  archive: string,
+  programFolder: string,
+): Promise<void> {
+  const folder = versionsFolder(dataFolder);
+  const unfinished = join(folder, `${version}.part`);
+  await rm(unfinished, { recursive: true, force: true });
+  const content = await readFile(archive);
+  const files = await new Promise<Record<string, Uint8Array>>((done, fail) =>
+    unzip(content, (error, unpacked) => (error ? fail(error) : done(unpacked))),
+  );
+  for (const [name, data] of Object.entries(files)) {
+    if (name.endsWith('/')) continue;
+    const path = insideFolder(unfinished, name);
+    await mkdir(dirname(path), { recursive: true });
+    await writeFile(path, data);
+  }
+  if (!existsSync(join(unfinished, PROGRAM))) throw new Error('The package holds no program');
+  // A version without packages of its own needs the same ones as this.
+  const packages = join(unfinished, 'node_modules');
+  if (!existsSync(packages)) await symlink(join(programFolder, 'node_modules'), packages, 'junction');
+  await rm(join(folder, version), { recursive: true, force: true });
+  await rename(unfinished, join(folder, version));
+}

@@ -1,0 +1,94 @@
+import { existsSync } from 'node:fs';
+import { mkdir, readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { CLIENT_VERSION } from '@common/pages';
+import type { ChannelPart } from '../channel-part';
+import type { Client } from '../client';
+import { staticFilePath } from '../files/folders';
+import { compareVersions } from '../start/versions';
+import { wait } from '../wait';
+import { downloadPackage } from './download';
+import { checkFeedAddress } from './feed-address';
+import { installPackage } from './installed-versions';
+import { readRelease, type Release } from './release';
+
+/** The user sees 100 % before the client ends. */
+const INSTALL_AFTER_MS = 2000;
+/** The course home takes a longer silence for a failure. */
+const SIGN_OF_LIFE_MS = 5000;
+/** Everything is there only when it has been checked and unpacked. */
+const MOST_BEFORE_END = 99;
+const ANSWER_LIMIT_MS = 30_000;
+
+/** Fetches and installs a newer client when the course home or a live asks for it. */
+export function updateChannels(client: Client): ChannelPart {
+  const { windows, config, folders, programFolder, print } = client;
+  let isRunning = false;
+  const log = (step: string, detail: unknown = '') => print('error', `--${step}-- ${detail}`);
+
+  async function findRelease(feed: URL): Promise<Release | undefined> {
+    const keyFile = staticFilePath(programFolder, 'update-key.pem');
+    if (!existsSync(keyFile)) throw new Error('This client was built without a key to check updates with');
+    const signal = AbortSignal.timeout(ANSWER_LIMIT_MS);
+    const answer = await fetch(new URL('latest.json', feed), { signal, redirect: 'error' });
+    if (answer.status === 404) return undefined;
+    if (!answer.ok) throw new Error(`The feed answered ${answer.status}`);
+    const release = readRelease(await answer.text(), await readFile(keyFile, 'utf8'));
+    return compareVersions(release.version, CLIENT_VERSION) > 0 ? release : undefined;
+  }
+
+  async function install(feed: URL, release: Release): Promise<void> {
+    let percent = 0;
+    const tell = () => windows.send('entrance', 'updateDownloadProgress', percent);
+    const signOfLife = setInterval(tell, SIGN_OF_LIFE_MS);
+    const folder = join(folders.data, 'updates');
+    const archive = join(folder, release.file);
+    try {
+      await mkdir(folder, { recursive: true });
+      await downloadPackage(feed, release, archive, (received) => {
+        const whole = Math.min(MOST_BEFORE_END, Math.floor(received));
+        if (whole === percent) return;
+        percent = whole;
+        tell();
+      });
+      await installPackage(folders.data, release.version, archive, programFolder);
+    } finally {
+      clearInterval(signOfLife);
+      await rm(archive, { force: true });
+    }
+  }
+
+  async function update(address: string): Promise<void> {
+    log('checking-for-update', address);
+    const feed = checkFeedAddress(address, config.read(['environment', 'platform']));
+    const release = await findRelease(feed);
+    if (!release) {
+      log('update-not-available');
+      return windows.send('entrance', 'updateError');
+    }
+    log('update-available', release.version);
+    await install(feed, release);
+    log('update-downloaded', release.version);
+    windows.send('entrance', 'updateDownloadProgress', 100);
+    await wait(INSTALL_AFTER_MS);
+    // Somebody may teach by now; the next start takes the new version too.
+    if (windows.isFree('bigClass') && windows.isFree('publicClass')) client.end('restart');
+  }
+
+  return {
+    messages: {
+      async checkForUpdate(_sender, address) {
+        if (isRunning) return;
+        isRunning = true;
+        try {
+          await update(String(address));
+        } catch (error) {
+          log('error', error);
+          windows.send('entrance', 'updateError');
+        } finally {
+          isRunning = false;
+        }
+      },
+    },
+  };
+}
