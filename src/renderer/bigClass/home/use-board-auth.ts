@@ -1,0 +1,90 @@
+import { computed, onScopeDispose, watch } from 'vue';
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import {
+  useAuthModule,
+  usePersonalInfoModule,
+  useRootStore,
+  useScreenShareModule,
+  useStatusBarModule,
+} from '@classroom/store';
+import { getFileExtension } from '@foundation/utilities/text';
+import { useClassroom } from '../page';
+
+/** Who may draw on the board at this client, and what locks it for everybody. */
+export function useBoardAuth() {
+  const { services } = useClassroom();
+  const { quorvoMsg } = services;
+  const auth = useAuthModule();
+  const root = useRootStore();
+  const self = usePersonalInfoModule();
+  const share = useScreenShareModule();
+  const status = useStatusBarModule();
+
+  const setAuth = (type: keyof typeof auth.authObj, isOn: boolean) =>
+    auth.commit('setAuthObj', { type, status: isOn });
+
+  const isOwnRight = computed(() => {
+    const { [Kinds.AUTH_BOARD_MSG]: isGiven, [Kinds.UPTO_PLATFORM_MSG]: isOnPodium } = auth.authObj;
+    return status.online && (self.selfIsTeacher || Boolean(isGiven && isOnPodium && root.inClass));
+  });
+
+  function setBoardAuth(): void {
+    const board = services.quorvoBoard;
+    if (!board?.initFinished) return;
+    auth.commit('setOwnBoardAuth', isOwnRight.value);
+    board.setDrawEnable(isOwnRight.value && !auth.getIsMP4, self.selfIsTeacher);
+  }
+  watch([isOwnRight, () => auth.getIsMP4, () => share.getIsOpenScreenCapture], setBoardAuth);
+
+  /** What the server said when this page came in; later changes come as messages. */
+  function readRights(): void {
+    if (self.selfIsTeacher) {
+      const { global_forbid_board: board, global_forbid_microphone: mic } = services.lesson.getLessonData();
+      if (typeof board === 'number') setAuth(Kinds.AUTH_BOARD_MSG, !board);
+      if (typeof mic === 'number') setAuth(Kinds.AUTH_MIC_MSG, !mic);
+      return;
+    }
+    const { is_forbid_board: isForbidden, on_platform: isOnPodium } = self.userInfo;
+    if (isForbidden !== undefined) setAuth(Kinds.AUTH_BOARD_MSG, !isForbidden);
+    if (isOnPodium !== undefined) setAuth(Kinds.UPTO_PLATFORM_MSG, Boolean(isOnPodium));
+  }
+
+  onScopeDispose(
+    services.on('boardInitFinished', () => {
+      readRights();
+      setBoardAuth();
+    }),
+  );
+
+  const isOwn = (member?: { user_id: string }) => member?.user_id === self.getSelfUserId;
+  const subscriptions = [
+    ...([Kinds.AUTH_MIC_MSG, Kinds.AUTH_BOARD_MSG] as const).map((kind) =>
+      quorvoMsg.on(`getCustomMsg-${kind}`, ({ data }) => {
+        if ('all' in data) setAuth(kind, data.all);
+        else if (isOwn(data.userInfo)) setAuth(kind, !data.flag);
+      }),
+    ),
+    quorvoMsg.on(`getCustomMsg-${Kinds.AUTH_BOARD_ISMP4}`, ({ data }) =>
+      setAuth(Kinds.AUTH_BOARD_ISMP4, data.all),
+    ),
+    quorvoMsg.on(`getCustomMsg-${Kinds.UPTO_PLATFORM_MSG}`, ({ data }) => {
+      if (!isOwn(data.userInfo)) return;
+      setAuth(Kinds.UPTO_PLATFORM_MSG, Boolean(data.flag));
+      if (!data.flag) setAuth(Kinds.AUTH_BOARD_MSG, false);
+    }),
+    quorvoMsg.on('txim-init', (hasEntered) => hasEntered && tellVideoFile()),
+  ];
+  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+
+  /** A video as the current file locks the board. */
+  function tellVideoFile(): void {
+    const board = services.quorvoBoard;
+    const address = board?.getFileInfo(board.getCurrentFile())?.downloadURL;
+    if (!address) return;
+    const isVideo = getFileExtension(address) === 'mp4';
+    setAuth(Kinds.AUTH_BOARD_ISMP4, isVideo);
+    if (self.selfIsTeacher) {
+      quorvoMsg.sentCustomMsg({ type: Kinds.AUTH_BOARD_ISMP4, data: { all: isVideo } });
+    }
+  }
+}

@@ -1,0 +1,100 @@
+import { onScopeDispose } from 'vue';
+import { ImCustomMsgKinds as Kinds, MemberRecordKeys } from '@classroom/constants';
+import {
+  useClassGlobalModule,
+  useOperateAuthModule,
+  usePersonalInfoModule,
+  useRootStore,
+  useUsersModule,
+} from '@classroom/store';
+import { findMember, isAssistantMember, isStudentMember } from '@classroom/store/members';
+import { videoDragStore } from '@classroom/video-drag';
+import { OnBoardMode } from '@classroom/video-drag/board-tiles';
+import type { MemberRecord } from '@common/records';
+import { LessonStates } from '@foundation/constants';
+import { t } from '@foundation/language';
+import { toast } from '@foundation/ui';
+import { useClassroom } from '../page';
+import { terminalType } from '../services/user-service';
+import { useEnterTips } from './use-enter-tips';
+
+interface Reactions {
+  /** A student is here, perhaps before the class. */
+  onArrival(): void;
+  /** Called while the member's record still says what he did. */
+  onDeparture(userId: string): void;
+}
+
+/** Announces the own user to the room, and follows who comes and goes. */
+export function useMemberArrival({ onArrival, onDeparture }: Reactions): void {
+  const { services } = useClassroom();
+  const { quorvoMsg, quorvoTim, courseManage } = services;
+  const classGlobal = useClassGlobalModule();
+  const operate = useOperateAuthModule();
+  const self = usePersonalInfoModule();
+  const tips = useEnterTips();
+  let isWelcomed = false;
+
+  function announce(): void {
+    const own = services.user.getUserInfo() as MemberRecord;
+    const role = services.user.isTeacherRole() ? 0 : 1;
+    const userInfo = { ...own, is_online: 1, terminal_type: terminalType(), role } as const;
+    quorvoMsg.sentCustomMsg({ type: Kinds.STUDENT_INFO, data: { userInfo } });
+    if (role === 1 && useRootStore().inClass && !isWelcomed) welcome(userInfo);
+    isWelcomed = true;
+  }
+
+  function welcome({ on_platform: isOnPodium, is_assistant: isAssistant }: MemberRecord): void {
+    if (isOnPodium) toast.success(t('c_onStageCanInteract'));
+    else if (isAssistant) toast.info(t('c_downStageTA'));
+    else toast.error(t('c_downstageedMsg'));
+  }
+
+  function receive(announced: Partial<MemberRecord>): void {
+    const keys = Object.values(MemberRecordKeys);
+    const member = Object.fromEntries(keys.map((key) => [key, announced[key]])) as unknown as MemberRecord;
+    operate.addNewUser(member);
+    onArrival();
+    tips.tellArrival(member);
+  }
+
+  function leave(userId: string): void {
+    const member = findMember(useUsersModule().users, userId);
+    if (!member || userId === self.getSelfUserId) return;
+    const indicator = document.getElementById(`${userId}_volume`) as HTMLCanvasElement | null;
+    indicator?.getContext?.('2d')?.clearRect(0, 0, indicator.width, indicator.height);
+    onDeparture(userId);
+    if (classGlobal.getNewOnBoardIdsList.includes(userId)) operate.removeOnBoardId(userId);
+    const isSeated = classGlobal.onPlatformUserIdList.includes(userId);
+    if (isAssistantMember(member) || (isStudentMember(member) && isSeated))
+      operate.removeOnPlatformId(userId);
+    if (member.role === 0) void videoDragStore.restore({ userId });
+    if (classGlobal.boardUserIdObj.mode === OnBoardMode.free) videoDragStore.remove(userId);
+    operate.removeCameraOpenId(userId);
+    if (self.selfIsTeacher && classGlobal.getIsOpenCarousel) {
+      classGlobal.commit('REMOVE_NEXT_ON_PLATFORM_IDS_LIST', userId);
+    }
+    operate.offlineUser({ userId, stateType: 'is_online', flag: 0 });
+    tips.tellDeparture(member);
+  }
+
+  async function followState(lessonState: number): Promise<void> {
+    try {
+      operate.initUserList(await courseManage.getUserList());
+    } catch {
+      // The list stays as it was; the request itself has been logged.
+    }
+    if (lessonState !== LessonStates.IN_CLASS || self.selfIsTeacher) return;
+    const isOnPodium = findMember(useUsersModule().users, self.getSelfUserId)?.on_platform;
+    if (isOnPodium) toast.success(t('c_courseStartsCanInteractive'));
+    else toast.error(t('c_raiseHandsGoOnStage'));
+  }
+
+  const subscriptions = [
+    quorvoMsg.on('txim-init', announce),
+    quorvoMsg.on(`getCustomMsg-${Kinds.STUDENT_INFO}`, ({ data }) => data.userInfo && receive(data.userInfo)),
+    quorvoMsg.on(`getCustomMsg-${Kinds.LESSON_STATE_MSG}`, ({ data }) => void followState(data.lessonState)),
+    quorvoTim.on('user-leave-room', ({ userId }) => leave(userId)),
+  ];
+  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+}

@@ -1,0 +1,167 @@
+import { onScopeDispose } from 'vue';
+import { ImCustomMsgKinds as Kinds, type ClassMessage } from '@classroom/constants';
+import {
+  useAuthModule,
+  useClassGlobalModule,
+  useOperateAuthModule,
+  usePersonalInfoModule,
+  useRootStore,
+  useScreenShareMemberModule,
+  useScreenShareModule,
+} from '@classroom/store';
+import { bringHome, videoDragStore } from '@classroom/video-drag';
+import { OnBoardMode } from '@classroom/video-drag/board-tiles';
+import type { Flag, MemberRecord } from '@common/records';
+import { failureText } from '@foundation/http';
+import { t } from '@foundation/language';
+import { toast } from '@foundation/ui';
+import { useClassroom } from '../page';
+
+type Member = Readonly<MemberRecord>;
+type Right = 'is_forbid_camera' | 'is_forbid_microphone' | 'is_forbid_board';
+type RightKind = typeof Kinds.AUTH_CAMERA_MSG | typeof Kinds.AUTH_MIC_MSG | typeof Kinds.AUTH_BOARD_MSG;
+type RightMessage = Extract<ClassMessage, { type: RightKind }>;
+
+const RIGHTS = {
+  [Kinds.AUTH_CAMERA_MSG]: 'is_forbid_camera',
+  [Kinds.AUTH_MIC_MSG]: 'is_forbid_microphone',
+  [Kinds.AUTH_BOARD_MSG]: 'is_forbid_board',
+} as const;
+const MIC_REPORT_MS = 300;
+
+/** What was said to the room about rights and places on the board now holds here and is stored. */
+export function useRightSends() {
+  const { services } = useClassroom();
+  const { quorvoMsg, quorvoTrtc, courseManage } = services;
+  const self = usePersonalInfoModule();
+  const root = useRootStore();
+  const members = useOperateAuthModule();
+  const board = useClassGlobalModule();
+  /** Messages that only take back what the server refused. */
+  const withdrawals = new Set<string>();
+
+  const isOwn = ({ user_id }: Member) => user_id === self.getSelfUserId;
+  const operationObject = (member: Member) => {
+    if (isOwn(member) && self.selfIsTeacher) return 0;
+    return member.is_assistant ? 2 : 1;
+  };
+
+  function store({ type, data }: RightMessage, flag: Flag): Promise<void> {
+    const { userInfo } = data;
+    const isAll = userInfo ? 0 : 1;
+    const userId = userInfo?.user_id ?? '';
+    const object = userInfo ? operationObject(userInfo) : 1;
+    if (type === Kinds.AUTH_BOARD_MSG) return courseManage.updateBoardState(userId, flag, isAll);
+    if (type === Kinds.AUTH_MIC_MSG) return courseManage.updateMicState(userId, flag, object, isAll);
+    return courseManage.updateCameraState(userId, flag, object).then(() => {});
+  }
+
+  function apply({ type, data }: RightMessage, flag: Flag): void {
+    const { userInfo } = data;
+    const change = { stateType: RIGHTS[type] satisfies Right, flag };
+    if (!userInfo) {
+      members.syncStateNewAction({ ...change, type: 'all' });
+      return;
+    }
+    members.syncStateNewAction({ ...change, userId: userInfo.user_id });
+    if (!isOwn(userInfo)) return;
+    if (type === Kinds.AUTH_CAMERA_MSG) switchOwnCamera(userInfo, flag);
+    else if (type === Kinds.AUTH_MIC_MSG) switchOwnMicrophone(flag);
+  }
+
+  function switchOwnCamera(member: Member, isForbidden: Flag): void {
+    const testView = document.getElementById('localVideoView');
+    if (root.beforeClass) {
+      if (isForbidden) quorvoTrtc.stopCameraDeviceTest();
+      else if (testView) quorvoTrtc.startCameraDeviceTest(testView);
+      return;
+    }
+    const view = viewOf(member);
+    if (isForbidden) quorvoTrtc.stopLocalPreview();
+    else if (view) quorvoTrtc.renderVideo({ ...member, is_forbid_camera: 0 }, view);
+  }
+
+  function switchOwnMicrophone(isForbidden: Flag): void {
+    if (root.beforeClass) {
+      if (isForbidden) quorvoTrtc.stopMicDeviceTest();
+      else quorvoTrtc.startMicDeviceTest(MIC_REPORT_MS);
+      return;
+    }
+    if (!isForbidden) quorvoTrtc.startLocalAudio();
+    quorvoTrtc.muteLocalAudio(Boolean(isForbidden));
+  }
+
+  /** Where the member's picture is now: on the board's grid, or in its tile. */
+  function viewOf({ user_id: userId }: Member): HTMLElement | null {
+    const { list, mode } = board.boardUserIdObj;
+    const isOnGrid = list.includes(userId) && mode === OnBoardMode.adaptive;
+    return document.getElementById(isOnGrid ? `board_${userId}_video` : `${userId}_video`);
+  }
+
+  /** A refusal of the server is taken back everywhere: nobody keeps a right that a new start would lose. */
+  async function changeRight(message: RightMessage & { id: string }): Promise<void> {
+    const { data } = message;
+    const flag = data.userInfo ? data.flag : data.all ? 0 : 1;
+    if (!data.userInfo) rememberForAll(message.type, !flag);
+    apply(message, flag);
+    if (withdrawals.delete(message.id)) return;
+    try {
+      await store(message, flag);
+    } catch (refusal) {
+      toast.error(failureText(refusal));
+      const before: Flag = flag ? 0 : 1;
+      const all = data.userInfo ? {} : { all: !before };
+      const request = { type: message.type, data: { ...data, ...all, flag: before } } as RightMessage;
+      const withdrawal = quorvoMsg.sentCustomMsg(request);
+      if (withdrawal) withdrawals.add(withdrawal.id);
+    }
+  }
+
+  /** The last order to all, until the class is over. */
+  function rememberForAll(type: RightKind, isAllowed: boolean): void {
+    const key = type === Kinds.AUTH_BOARD_MSG ? 'boardAuthAll' : 'micAuthAll';
+    localStorage.setItem(key, isAllowed ? '1' : '0');
+    useAuthModule().commit('setAuthObj', { type, status: isAllowed });
+  }
+
+  async function leaveBoard(member: Member): Promise<void> {
+    const { user_id: userId } = member;
+    if (board.boardUserIdObj.mode === OnBoardMode.free && isOwn(member))
+      quorvoTrtc.smallVideoEncoderChanged();
+    videoDragStore.remove(userId);
+    await bringHome(userId, false);
+    members.removeOnBoardId(userId);
+    const view = document.getElementById(`${userId}_video`);
+    if (view) quorvoTrtc.renderVideo({ ...member, on_board: 0 }, view);
+  }
+
+  async function changeSeveralOnBoard(flag: Flag, userList: readonly Member[]): Promise<void> {
+    const isSharing =
+      useScreenShareModule().getIsSingleShare || useScreenShareMemberModule().checkedMemberIds.length > 0;
+    if (!isSharing) toast.success(t('c_successfulOperation'));
+    for (const { user_id: userId } of userList) {
+      members.removeOnBoardId(userId);
+      void videoDragStore.restore({ userId });
+    }
+    try {
+      await courseManage.batchUpdatePodiumState(flag, userList, self.selfIsTeacher);
+    } catch (refusal) {
+      toast.error(failureText(refusal));
+    }
+  }
+
+  const subscriptions = [
+    ...([Kinds.AUTH_CAMERA_MSG, Kinds.AUTH_MIC_MSG, Kinds.AUTH_BOARD_MSG] as const).map((kind) =>
+      quorvoMsg.on(`sendCustomSuccess-${kind}`, (message) => void changeRight(message)),
+    ),
+    quorvoMsg.on(`sendCustomSuccess-${Kinds.UPTO_ON_BOARD_MSG}`, ({ data }) => {
+      if (!data.flag) void leaveBoard(data.userInfo);
+      else if (data.onBoardDetail.mode === OnBoardMode.adaptive) toast.success(t('c_successfulOperation'));
+    }),
+    quorvoMsg.on(
+      `sendCustomSuccess-${Kinds.BATCH_ON_BOARD_MSG}`,
+      ({ data }) => void changeSeveralOnBoard(data.flag, data.userList),
+    ),
+  ];
+  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+}

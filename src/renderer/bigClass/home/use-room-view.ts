@@ -1,0 +1,60 @@
+import { computed, onScopeDispose, ref } from 'vue';
+import {
+  useAuthModule,
+  usePersonalInfoModule,
+  useRootStore,
+  useScreenShareModule,
+  useToolsModule,
+} from '@classroom/store';
+import { ScreenShareEnums } from '@classroom/constants';
+import { isOwnRoleTeacher } from '@foundation/constants';
+import { t } from '@foundation/language';
+import { SystemInfo } from '@foundation/settings';
+import { useClassroom } from '../page';
+
+/** What the classroom shows in which state. */
+export function useRoomView() {
+  const { services } = useClassroom();
+  const root = useRootStore();
+  const share = useScreenShareModule();
+  const auth = useAuthModule();
+  const self = usePersonalInfoModule();
+  const tools = useToolsModule();
+
+  const isSharing = computed(() => share.getIsSelfScreenSharing);
+  return {
+    isTeacher: computed(() => self.selfIsTeacher),
+    isTeacherRole: computed(() => isOwnRoleTeacher(self.role)),
+    isClassbegin: computed(() => root.inClass),
+    isSharing,
+    isMiniSizeSharing: computed(
+      () => isSharing.value && share.getOperateBarStatus === ScreenShareEnums.operateBar.minimize,
+    ),
+    /** Why the board's tools are off; "" while they are on. */
+    disabedTip: computed(() => {
+      if (auth.getIsCapture) return t('c_sharingDisabled');
+      return auth.getIsMP4 ? t('c_whiteboardCantUse') : '';
+    }),
+    isShowAttendance: computed(() => tools.attendance.isOpen),
+    getHiddenVideoGray: () => services.getHiddenVideoGray(),
+    /** A line below the board that tells the teaching side where the class stands. */
+    notice: computed(() => {
+      if (!self.selfIsTeacher) return undefined;
+      if (root.interactiveStage && root.endTime < 0) {
+        return { icon: 'error', text: t('c_courseTimePassedMsg') } as const;
+      }
+      return !root.inClass && root.endTime > 0
+        ? ({ icon: 'warning', text: t('c_boardNotShareMsg') } as const)
+        : undefined;
+    }),
+  };
+}
+
+/** The room keeps its shape in a window that fills the screen; the windows' own sizes have it already. */
+export function useRoomFit() {
+  const { ipc } = useClassroom();
+  const isFitted = ref(!SystemInfo.isMac());
+  onScopeDispose(ipc.registerIpcEvent('fullScreen', (isFull) => (isFitted.value = Boolean(isFull))));
+  onScopeDispose(ipc.registerIpcEvent('screen-share', (isSharing) => (isFitted.value = !isSharing)));
+  return isFitted;
+}
