@@ -4,7 +4,7 @@ import { join, relative, sep } from 'node:path';
 import type { Client } from '../client';
 import { savePicture } from '../files/pictures';
 import { fileWithin } from '../files/safe-paths';
-import type { ChannelPart } from './hub';
+import type { ChannelPart } from '../channel-part';
 
 /** Accounts name a folder: letters, digits, "-", "_" and ".", but no way out of it. */
 const ACCOUNT = /^(?!\.{1,2}$)[\w.-]+$/;

@@ -1,30 +1,8 @@
-import type { MainChannel, MessagesToMain, RequestChannel, RequestsToMain } from '@common/channels';
 import type { ShellHandlers, ShellWindow } from '@platform/shell/contract';
+import type { ChannelPartFactory } from '../channel-part';
 import type { Client } from '../client';
 import { pageOf } from '../windows/window-manager';
 import { mayCall } from './rights';
-
-export type MessageHandlers = {
-  [Channel in MainChannel]?: (
-    sender: ShellWindow,
-    ...values: MessagesToMain[Channel]
-  ) => Promise<unknown> | void;
-};
-
-export type RequestHandlers = {
-  [Channel in RequestChannel]?: (
-    sender: ShellWindow,
-    ...values: RequestsToMain[Channel]['values']
-  ) => RequestsToMain[Channel]['answer'];
-};
-
-/** What one part of the main process does for the pages. Several parts may listen to one message. */
-export interface ChannelPart {
-  messages?: MessageHandlers;
-  requests?: RequestHandlers;
-}
-
-export type ChannelPartFactory = (client: Client) => ChannelPart;
 
 type AnyHandler = (sender: ShellWindow, ...values: unknown[]) => unknown;
 

@@ -1,6 +1,6 @@
 import type { Client } from '../client';
 import { centreOver } from '../windows/geometry';
-import type { ChannelPart } from './hub';
+import type { ChannelPart } from '../channel-part';
 
 /** One viewer for the life of a public class, shown over it for each picture. */
 export function imageViewerChannels({ windows }: Client): ChannelPart {

@@ -4,7 +4,7 @@ import type { Client } from '../client';
 import { createJournal, type InputDriver } from '../remote-control/driver';
 import { Robot } from '../remote-control/robot';
 import { startX11Driver } from '../remote-control/x11-driver';
-import type { ChannelPart } from './hub';
+import type { ChannelPart } from '../channel-part';
 
 async function startDriver({ isHeadless, folders, shell }: Client): Promise<InputDriver> {
   if (isHeadless) {

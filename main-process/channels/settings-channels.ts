@@ -1,6 +1,6 @@
 import type { ShellWindow } from '@platform/shell/contract';
 import type { Client } from '../client';
-import type { ChannelPart } from './hub';
+import type { ChannelPart } from '../channel-part';
 
 /** Settings and `config.json`. Pages keep what they are given, and are told once when it is out of date. */
 export function settingsChannels({ shell, store, config }: Client): ChannelPart {

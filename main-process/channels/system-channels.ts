@@ -7,7 +7,7 @@ import { askServer } from '../network/http-proxy';
 import { macVersion, readSystemFigures, systemLanguage } from '../system-figures';
 import { debugActions } from '../windows/shortcuts';
 import { textsOf } from '../texts';
-import type { ChannelPart } from './hub';
+import type { ChannelPart } from '../channel-part';
 
 /** Panes of the macOS security settings that pages may open. */
 const SETTINGS_PANE =

@@ -4,7 +4,7 @@ import { createChannelOf, PAGE_NAMES, type PageName } from '@common/pages';
 import type { Client } from '../client';
 import { PAGES } from '../windows/page-table';
 import { BIG_CLASS_CHILDREN } from '../windows/window-manager';
-import type { ChannelPart, MessageHandlers } from './hub';
+import type { ChannelPart, MessageHandlers } from '../channel-part';
 
 const REOPEN_AFTER_MS = 500;
 const PARENT_RESTORE_MS = 100;

@@ -1,7 +1,7 @@
 import type { MessagesToMain } from '@common/channels';
 import { shopOrigin } from '@common/environment';
 import type { ShellWindow } from '@platform/shell/contract';
-import type { ChannelPart } from '../channels/hub';
+import type { ChannelPart } from '../channel-part';
 import type { Client } from '../client';
 import { postReport } from '../network/report-poster';
 

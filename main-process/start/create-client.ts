@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import type { DesktopShell, ShellHandlers, ShellStartOptions } from '@platform/shell/contract';
 import { createHub } from '../channels/hub';
-import { CHANNEL_PARTS } from '../channels/parts';
+import { CHANNEL_PARTS } from '../all-channels';
 import { createPolicy } from '../channels/policy';
 import type { Client } from '../client';
 import { staticFilePath, type ClientFolders } from '../files/folders';
