@@ -6,19 +6,19 @@ import { createInterface } from 'node:readline';
 import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
-import { prepare } from './build.mjs';
+import { endWithNpm, prepare } from './build.mjs';
 import { main } from './tools.mjs';
 
 /**
- * `npm run classroom`: a platform, and a class whose members sit in it already, each in a client of their
- * own. The README says which arguments there are.
+ * `npm run classroom`: starts a local platform and a client for each member, logs them in and opens the
+ * classroom. Arguments: see the README.
  */
 
 const PROGRAM = fileURLToPath(new URL('program.mjs', import.meta.url));
 const LONGEST_LOGIN_MS = 30_000;
 const LOOK_MS = 100;
 const PHONES = { teacher: 13800000001, assistant: 13800000003, student: 13800000011 };
-/** From this student on the numbers go on elsewhere. */
+/** Phone numbers of the large class's further students. */
 const LATER_STUDENTS = { from: 9, phone: 13800000109 };
 
 function readArguments() {
@@ -51,7 +51,7 @@ function phoneOf(member) {
   return String(index < from ? PHONES[role] + index - 1 : phone + index - from);
 }
 
-/** A program as a child, and its lines to come; what it complains about is shown under `title`. */
+/** Starts a program as a child process; its warnings and errors are printed with `title`. */
 function start(title, name, args) {
   const child = spawn(process.execPath, [PROGRAM, name, ...args], {
     stdio: ['ignore', 'pipe', 'pipe'],
@@ -77,7 +77,7 @@ async function ask(platform, path, fields) {
   return data;
 }
 
-/** What the entrance stores when its user logs in and chooses a lesson. */
+/** Settings as the entrance stores them after a login and the choice of a lesson. */
 async function settingsOf(platform, member, lessonId) {
   const login = { phone: phoneOf(member), type: '1', phone_code: '123456' };
   const { token } = await ask(platform, 'open/qv.big_class.login', login);
@@ -86,11 +86,11 @@ async function settingsOf(platform, member, lessonId) {
   const role = { t: 0, s: 1, a: 2 }[member[0]];
   const lesson = list.find((record) => record.id === lessonId && record.role === role);
   if (!lesson) throw new Error(`There is no ${member} in lesson ${lessonId}`);
-  // A login without the client's version counts as one of an old client.
+  // Without `sw` the client discards the token as one of an old version.
   return { token, sw: '1.10.15', loginType: 1, role, bigClass: JSON.stringify({ ...lesson, roles: [role] }) };
 }
 
-/** Opens the room as the course home does, once the stored login has been accepted. */
+/** Waits for the login, then opens the classroom window as the course home does. */
 async function enterRoom(devTools) {
   const { chromium } = await import('playwright-core');
   const browser = await chromium.connectOverCDP(devTools);
@@ -123,6 +123,7 @@ async function enterRoom(devTools) {
 await main(async () => {
   const { lesson, members, debugPort, ...given } = readArguments();
   if (!given.built) await prepare();
+  if (process.env.npm_lifecycle_event) endWithNpm();
   const folder = mkdtempSync(join(tmpdir(), 'classroom-'));
   const started = [];
   const end = () => started.forEach(({ child }) => child.kill());
@@ -135,7 +136,7 @@ await main(async () => {
     return program.rest('Platform: ');
   }
 
-  async function seat(member, index, platform) {
+  async function openClient(member, index, platform) {
     const dataFolder = join(folder, member);
     mkdirSync(dataFolder);
     const settings = await settingsOf(platform, member, lesson);
@@ -157,7 +158,7 @@ await main(async () => {
   try {
     const platform = given.platform ?? (await openPlatform());
     console.log(`Platform: ${platform}`);
-    const clients = await Promise.all(members.map((member, index) => seat(member, index, platform)));
+    const clients = await Promise.all(members.map((member, index) => openClient(member, index, platform)));
     console.log('Ready');
     await Promise.all(clients.map(({ ended }) => ended));
   } finally {

@@ -1,6 +1,6 @@
 import { runProgram } from './build.mjs';
 
-/** `node scripts/program.mjs NAME …`: a built program for another script, which it does not outlive. */
+/** `node scripts/program.mjs NAME …`: runs a built program as a child of another script and ends with it. */
 
 const [name] = process.argv.splice(2, 1);
 await runProgram(name);

@@ -16,10 +16,12 @@ export interface StartedClient {
 }
 
 /** The built client in a process of its own, without windows on the screen. */
-export function startClient(dataFolder: string, ...more: string[]): StartedClient {
-  const child = spawn(process.execPath, [program, `--data-dir=${dataFolder}`, '--headless', ...more], {
-    stdio: ['ignore', 'pipe', 'pipe'],
-  });
+export const startClient = (dataFolder: string, ...more: string[]): StartedClient =>
+  startProgram(program, `--data-dir=${dataFolder}`, '--headless', ...more);
+
+/** Any program of Node whose output tells how far it is. */
+export function startProgram(path: string, ...args: string[]): StartedClient {
+  const child = spawn(process.execPath, [path, ...args], { stdio: ['ignore', 'pipe', 'pipe'] });
   const lines: string[] = [];
   const waiting = new Set<() => void>();
   let complaints = '';
@@ -51,8 +53,12 @@ export function startClient(dataFolder: string, ...more: string[]): StartedClien
 const DEVTOOLS = 'DevTools: ';
 
 /** The page of an open window; the client must have been started with `--debug-port=0`. */
-export async function pageOf(client: StartedClient, name: PageName): Promise<Page> {
-  const browser = await chromium.connectOverCDP((await client.line(DEVTOOLS)).slice(DEVTOOLS.length));
+export const pageOf = async (client: StartedClient, name: PageName): Promise<Page> =>
+  pageAt((await client.line(DEVTOOLS)).slice(DEVTOOLS.length), name);
+
+/** The same by the client's DevTools address. */
+export async function pageAt(devTools: string, name: PageName): Promise<Page> {
+  const browser = await chromium.connectOverCDP(devTools);
   return vi.waitFor(() => {
     const pages = browser.contexts().flatMap((context) => context.pages());
     const page = pages.find((open) => open.url().endsWith(`/${name}.html`));
