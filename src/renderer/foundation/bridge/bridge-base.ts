@@ -34,17 +34,17 @@ const LOG_PREFIXES = {
 export type LogTag = keyof typeof LOG_PREFIXES;
 
 /**
- * A page's one road to the main process and to other windows. What the page wants to hear it gets by
- * `registerIpcEvent`, which returns a function that ends the subscription:
+ * Messages to and from the main process and other windows; pages use nothing else for it.
+ * `registerIpcEvent` returns an unsubscribe function:
  * `onScopeDispose(ipc.registerIpcEvent('reload', refresh))`.
  */
 export class BridgeBase {
-  /** To the main process, without an answer. */
+  /** One-way message to the main process. */
   send<Channel extends MainChannel>(channel: Channel, ...values: MessagesToMain[Channel]): void {
     window.shell.send(channel, ...values);
   }
 
-  /** To the main process; the page stands still until it answers, so keep this to small questions. */
+  /** Synchronous request to the main process: it blocks the page, so use it for quick ones only. */
   request<Channel extends RequestChannel>(
     channel: Channel,
     ...values: RequestsToMain[Channel]['values']
@@ -106,7 +106,7 @@ export class BridgeBase {
     ) as Partial<Pick<LocalConfig, Key>>;
   }
 
-  /** Nothing when the window isn't open. */
+  /** Undefined when the window isn't open. */
   getWindowInfo(name: PageName, question: WindowQuestion): boolean | undefined {
     return this.request('windowInfo', name, question);
   }
@@ -115,7 +115,7 @@ export class BridgeBase {
     return this.request('captureSources').filter(({ type }) => type === 1);
   }
 
-  /** The asked fields that this section of the running environment defines. */
+  /** Those of the fields that this section of the current environment defines. */
   getConfig<Field extends keyof ServerSettings>(
     section: ServerSection,
     ...fields: Field[]
@@ -136,7 +136,7 @@ export class BridgeBase {
    * the first such error makes the client report its logs when the class closes.
    */
   consoleLog(content: unknown, level: LogLevel = 'error', tag?: LogTag): void {
-    // Errors come out of it as text.
+    // Also turns errors into text.
     const masked = maskSecrets(content);
     if (!tag || typeof masked !== 'object' || masked === null || Array.isArray(masked)) {
       this.send('consoleLog', { cont: masked, type: level });
@@ -191,7 +191,7 @@ export class BridgeBase {
     this.send('capture', { type, targetWinName });
   }
 
-  /** To another page; nothing happens while its window isn't open. */
+  /** Message to another page; dropped while its window isn't open. */
   sendToTargetWindow<Channel extends ReceivedChannel>(
     name: PageName,
     channel: Channel,
@@ -200,7 +200,7 @@ export class BridgeBase {
     this.sendToWindowId(windowIdOf(name), channel, ...values);
   }
 
-  /** For answers: the id is the `senderId` of the message that asked. */
+  /** For replies: the id is the `senderId` of the request. */
   sendToWindowId<Channel extends ReceivedChannel>(
     id: number | undefined,
     channel: Channel,
@@ -209,7 +209,7 @@ export class BridgeBase {
     if (id) window.shell.sendTo(id, channel, ...values);
   }
 
-  /** Tells the course home to take an upload up again. */
+  /** Tells the course home to resume an upload. */
   sendToEntrance(uploadKey: string): void {
     this.sendToTargetWindow('entrance', 'uploadFile', uploadKey);
   }

@@ -29,7 +29,7 @@ export class EntranceIpc extends BridgeBase {
     LocalStore.setData({ role });
   }
 
-  /** Leaves the chosen lesson or live where its room window reads it. */
+  /** Stores the chosen lesson or live for its room window. */
   setLessonData(kind: 'bigClass', lesson: LessonRecord): void;
   setLessonData(kind: 'publicClass', live: LiveRecord): void;
   setLessonData(kind: 'bigClass' | 'publicClass', record: LessonRecord | LiveRecord): void {

@@ -14,5 +14,5 @@ export interface MessagesBetweenPages {
 export type ReceivedMessages = MessagesToPages & MessagesBetweenPages;
 export type ReceivedChannel = keyof ReceivedMessages;
 
-/** Written as a method, so that a handler may name the one form of a payload that its page gets. */
+/** A method type, whose parameters are bivariant: a handler may name the one form of a payload that it gets. */
 export type MessageHandler<Values extends unknown[]> = { handle(...values: Values): void }['handle'];

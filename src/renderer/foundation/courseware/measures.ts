@@ -26,7 +26,7 @@ function measuresOf(medium: HTMLElement): Measures {
   return { length: (medium as HTMLAudioElement).duration };
 }
 
-/** Size and length of a stored file; without those that cannot be found out in time. */
+/** Dimensions and duration of a stored file, as far as they are known within the time limit. */
 export async function measureFile(address: string, type: MaterialType): Promise<Measures> {
   const medium = createMedium(type);
   if (!medium) return {};
@@ -36,7 +36,7 @@ export async function measureFile(address: string, type: MaterialType): Promise<
     medium.src = address;
   });
   const known = Object.entries(measuresOf(medium)).filter(([, value]) => value > 0 && Number.isFinite(value));
-  // Otherwise the rest of a long video would be loaded too.
+  // Cancels the download: a long video would be loaded to its end.
   medium.removeAttribute('src');
   return Object.fromEntries(known);
 }

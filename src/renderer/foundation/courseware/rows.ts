@@ -3,7 +3,7 @@ import { fileKindOf, MaterialTypes, type FileKind } from './kinds';
 import type { ListedFile } from './records';
 import type { UploadRecord } from './upload-records';
 
-/** What a list of files shows; upload records carry the same codes. */
+/** States of a file in a list; upload records use the same codes. */
 export const FileStates = {
   READY: 0,
   TRANSCODING: 4,

@@ -18,7 +18,7 @@ function keys(): string[] {
   return LocalStore.getSingleData('file_key_list') ?? [];
 }
 
-/** A record lives as long as its key is listed; any window may remove both. */
+/** Records and the list of their keys. A record counts only while it is listed; any window may remove both. */
 export const UploadRecords = {
   keys,
 

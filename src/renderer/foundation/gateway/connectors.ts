@@ -46,7 +46,7 @@ export abstract class GatewayConnector {
   /** Id that the server has given to this connection; "" until the room is entered. */
   connectorId = '';
   socket: GatewaySocket | undefined;
-  /** A random delay, drawn once, spreads the reconnections of all clients after a server's failure. */
+  /** Random backoff, drawn once: it spreads the reconnections of all clients after a server failure. */
   private readonly options = {
     reconnectionAttempts: 10,
     reconnectionDelay: Math.floor(Math.random() * LONGEST_DELAY_MS) + 1,
@@ -143,7 +143,7 @@ export class SocketImConnector extends GatewayConnector {
   }
 }
 
-/** Presence only: it enters the room, but neither sends nor receives. */
+/** Presence only: enters the room without sending or receiving messages. */
 export class StaticSocketImConnector extends GatewayConnector {
   constructor(initData: ConnectorData, gateway = gatewayAddress('staticGateway')) {
     super(new PomeloAdapter(gatewayClient('pomelo2')), initData, gateway);

@@ -25,7 +25,7 @@ interface GatewayMessage {
 const FORWARDED_EVENTS = ['connect_error', 'reconnect_error', 'reconnect_failed', 'disconnect'];
 const LOGGED_EVENTS = ['reconnect', 'reconnect_attempt', 'error'];
 
-/** Requests with answers, and pushes as events named by their route, over one socket at a time. */
+/** Request/response and server push over one socket; pushes are emitted as events named by their route. */
 export class SocketGatewayClient extends SocketEventEmitter {
   /** Added to requests of the "area." routes. */
   areaId: unknown;

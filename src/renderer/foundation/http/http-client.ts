@@ -11,7 +11,7 @@ import { FailureCodes, HttpFailure, messageOf, type FailureRecord } from './http
 export interface HttpOptions {
   /** Send through the main process instead of from the page. */
   isMainNet?: boolean;
-  /** Off: every path begins with its own host. */
+  /** Off: every path includes its host. */
   isAutoAddDomain?: boolean;
   /** Send the local configuration's `entranceGrayId` as `app_id`, where there is one. */
   isGray?: boolean;
@@ -27,12 +27,12 @@ const SERVER_FAULT = 199;
 const ipc = new BridgeBase();
 const refusals = new TinyEventEmitter<{ login: [failure: HttpFailure] }>();
 
-/** Hears of every request that fails because the user's login has ended; gives the way to stop it. */
+/** Calls the listener for every request that fails on an expired login; returns an unsubscribe function. */
 export const onLoginRefused = (listener: (failure: HttpFailure) => void) => refusals.on('login', listener);
 
 /**
- * The platform's HTTP interface behind one section of the environment: `await http.post<Timer>(path,
- * fields)` gives the `data` of the answer or rejects with an `HttpFailure`. Nothing is asked twice.
+ * HTTP client for one section of the environment: `await http.post<Timer>(path, fields)` resolves with the
+ * `data` of the response or rejects with an `HttpFailure`. There are no retries.
  */
 export class HttpClient {
   private readonly options: Required<HttpOptions>;
@@ -46,7 +46,7 @@ export class HttpClient {
     this.options = { isMainNet: false, isAutoAddDomain: true, isGray: false, timeoutMs: 10_000, ...options };
   }
 
-  /** The fields go into the address; the caller's record comes back with the common fields in it. */
+  /** Sends the fields as query parameters; the common fields are also added to the caller's record. */
   async get<Data = unknown>(path: string, fields: object = {}): Promise<Data> {
     const answer = this.options.isMainNet
       ? this.sendThroughMain('httpGet', path, fields)
@@ -54,12 +54,12 @@ export class HttpClient {
     return this.dataOf(path, await this.read<Data>(answer, path, fields));
   }
 
-  /** `hostname` takes the place of the section's host for this one request. */
+  /** `hostname` overrides the section's host for this request. */
   async post<Data = unknown>(path: string, fields: object = {}, hostname?: string): Promise<Data> {
     return this.dataOf(path, await this.read<Data>(this.sendPost(path, fields, hostname), path, fields));
   }
 
-  /** For commands whose codes tell how it went: gives the whole answer, whatever its code. */
+  /** For commands whose codes are results: resolves with the whole response, whatever its code. */
   postForEnvelope<Data = unknown>(path: string, fields: object = {}): Promise<Envelope<Data>> {
     return this.read(this.sendPost(path, fields), path, fields);
   }
@@ -73,7 +73,7 @@ export class HttpClient {
     });
   }
 
-  /** Read at the first request, so that loading a page asks nothing. */
+  /** Lazy, so that loading a page sends no blocking request. */
   private getServer(): Partial<ServerSettings> {
     return (this.server ??= ipc.getConfig(this.section, 'hostname', 'port', 'protocol', 'isDomain'));
   }

@@ -1,6 +1,6 @@
 import { t } from '../language';
 
-/** Of the client itself, and the server's for a login that has ended. */
+/** Codes of the client itself, and the server's for an expired login. */
 export const FailureCodes = { UNREADABLE: -10, NO_ANSWER: -11, NO_LOGIN: 401 } as const;
 
 export interface FailureRecord {
@@ -14,7 +14,7 @@ export interface FailureRecord {
   data?: unknown;
 }
 
-/** What every failed request rejects with. */
+/** Rejection value of every failed request. */
 export class HttpFailure extends Error implements FailureRecord {
   override readonly name = 'HttpFailure';
   readonly url: string;
@@ -40,8 +40,8 @@ export function messageOf(error: unknown): string {
 }
 
 /**
- * Words for the user, whatever was thrown: the server's own when it refused, `silentText` when it could not
- * be reached or understood. `catch (error) { toast.error(failureText(error)) }`
+ * Error message for the user, whatever was thrown: the server's own when it refused, `silentText` without a
+ * readable response. `catch (error) { toast.error(failureText(error)) }`
  */
 export function failureText(error: unknown, silentText: string = t('networkAnomaly')): string {
   const { NO_ANSWER, UNREADABLE } = FailureCodes;

@@ -6,11 +6,11 @@ import { fill, translate, type Language, type TextKey, type TextValues } from '.
 export { isSystemNotice } from './system-notices';
 export type { Language, TextKey, TextValues } from './translator';
 
-/** The window's language for as long as it lives: main opens the page's HTML of the stored one. */
+/** Constant for a window's lifetime: main opens the HTML of the stored language. */
 const locale: Language =
   typeof document !== 'undefined' && document.documentElement.lang === 'en' ? 'en' : 'zh';
 
-/** Text of a key. `t('c_playbackSpeed', { x: 2 })` fills `{x}`; without a value it stays as it is. */
+/** Translates a key. `t('c_playbackSpeed', { x: 2 })` fills `{x}`; placeholders without a value stay. */
 export function t(key: TextKey, values?: TextValues): string {
   return translate(texts, key, values);
 }
@@ -27,7 +27,7 @@ export const ownTexts =
 export const translator = {
   locale,
   t,
-  /** For words that arrive in data, such as a chat title: those that have a translation get it. */
+  /** For texts in server data, such as a chat title; unknown ones are returned unchanged. */
   translateLabel: (label: string): string => translate(texts, label),
 };
 
@@ -37,13 +37,13 @@ declare global {
 /** For scripts that aren't modules. */
 globalThis.i18n = translator;
 
-/** Stores the language and starts the client anew; open windows never change theirs. */
+/** Stores the language and restarts the client; open windows keep theirs. */
 export function applyLanguage(language: Language): void {
   LocalStore.setData({ language });
   new BridgeBase().send('reboot');
 }
 
-// Requests to the server and the preview window read it from the settings. Tests of single modules have no shell.
+// Server requests and the preview window read it from the settings. Tests of single modules have no shell.
 if (typeof window !== 'undefined' && window.shell && !LocalStore.has('language')) {
   LocalStore.setData({ language: locale });
 }

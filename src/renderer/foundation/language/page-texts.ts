@@ -1,7 +1,7 @@
 import type { Texts } from './zh';
 
 declare global {
-  /** Set by files that the page's HTML names before its script: they hold the window's own language only. */
+  /** Set by the deferred scripts in the page's HTML, in the window's language only. */
   var pageTexts: Texts | undefined;
 }
 

@@ -3,7 +3,7 @@ import type { Plugin, Rollup } from 'vite';
 import * as en from './en';
 import * as zh from './zh';
 
-/** Scripts of a page, with those that it loads later. */
+/** All chunks that a page can load, lazy ones included. */
 function scriptsOf(page: Rollup.OutputChunk, bundle: Rollup.OutputBundle): Rollup.OutputChunk[] {
   const found = new Set([page]);
   for (const { imports, dynamicImports } of found) {
@@ -16,8 +16,9 @@ function scriptsOf(page: Rollup.OutputChunk, bundle: Rollup.OutputBundle): Rollu
 }
 
 /**
- * Builds a second HTML of each page below `en/`. Both name the texts of their language as files of their
- * own: the browser loads these beside the page's scripts and runs them first, so that `t` needs not wait.
+ * Build plugin: emits an English HTML of each page below `en/`, and the texts as deferred scripts in each
+ * HTML. The browser loads them in parallel with the page's scripts and runs them first, so `t` is synchronous.
+ * The texts of classes and lives are left out where no script of the page names a key of theirs.
  */
 export const textFiles: Plugin = {
   name: 'text-files',

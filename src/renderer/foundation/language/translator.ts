@@ -18,12 +18,12 @@ function findText(texts: object, path: string[]): string | undefined {
   return typeof found === 'string' ? found : undefined;
 }
 
-/** The text of a key, filled. A key that the table doesn't hold is its own text. */
+/** Translates a key and fills its placeholders. An unknown key is returned as the text. */
 export function translate(texts: Texts, key: string, values?: TextValues): string {
   return fill(findText(texts, [key]) ?? findText(texts, key.split('.')) ?? key, values);
 }
 
-/** Puts values in the place of `{name}` and `${name}`. Placeholders without a value stay as they are. */
+/** Replaces the placeholders `{name}` and `${name}`; those without a value stay. */
 export function fill(text: string, values: TextValues = {}): string {
   return text.replace(/\$?\{(\w+)\}/g, (placeholder, name: string) =>
     Object.hasOwn(values, name) ? String(values[name]) : placeholder,

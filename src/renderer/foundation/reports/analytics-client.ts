@@ -8,7 +8,7 @@ declare global {
   }
 }
 
-/** Puts the page-wide analytics client in place; call it before anything that tracks. */
+/** Installs the page's global analytics client; call it before anything that tracks events. */
 export function installAnalytics(): void {
   const ipc = new BridgeBase();
   window.sensors = {
@@ -16,10 +16,10 @@ export function installAnalytics(): void {
       fetch(ipc.getServiceAddress('analytics'), {
         method: 'POST',
         body: JSON.stringify({ event, properties: maskSecrets(properties) }),
-        // The click that closes a window counts too.
+        // The request outlives the page: the click that closes a window is an event too.
         keepalive: true,
       })
-        // Unread answers count against what a page may send like this: soon nothing more would leave.
+        // Unread responses use up the page's keepalive quota, and further requests would fail.
         .then((response) => response.arrayBuffer())
         .catch((error: unknown) => console.warn('An analytics event was not sent', error));
     },

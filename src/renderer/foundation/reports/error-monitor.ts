@@ -15,7 +15,7 @@ const LONGEST_TEXT = 200;
 const ipc = new BridgeBase();
 let sentTimes: number[] = [];
 
-/** Names and sizes: whole stores and lists hang on components. */
+/** Replaces nested values by their size: components can reference whole stores and lists. */
 function outline(record: Record<string, unknown>): Record<string, unknown> {
   return Object.fromEntries(
     Object.entries(record).map(([name, value]) => {
@@ -27,7 +27,7 @@ function outline(record: Record<string, unknown>): Record<string, unknown> {
   );
 }
 
-/** Sends an error to the error monitoring. Never throws, and an endless loop of errors stays quiet. */
+/** Sends an error to the error monitoring. Never throws, and is rate-limited against endless loops. */
 export function captureException(error: unknown, { logger = 'page', extra = {} }: CaptureOptions = {}): void {
   const now = performance.now();
   sentTimes = sentTimes.filter((time) => now - time < MINUTE_MS);
@@ -41,7 +41,7 @@ export function captureException(error: unknown, { logger = 'page', extra = {} }
       body: JSON.stringify(maskSecrets(report)),
       keepalive: true,
     })
-      // Unread answers count against what a page may send like this: soon nothing more would leave.
+      // Unread responses use up the page's keepalive quota, and further requests would fail.
       .then((response) => response.arrayBuffer())
       .catch(() => undefined);
   } catch (failure) {
@@ -59,7 +59,7 @@ function componentOf(instance: ComponentPublicInstance | null): Record<string, u
 
 let reportViewError: App['config']['errorHandler'];
 
-/** Reports every error that nobody catches, those of the page's views with their component. */
+/** Global error handler: reports uncaught errors, those of views with their component. */
 export function startErrorMonitor(app: App): void {
   window.addEventListener('error', (event) => captureException(event.error ?? event.message));
   window.addEventListener('unhandledrejection', (event) => captureException(event.reason));
@@ -70,7 +70,7 @@ export function startErrorMonitor(app: App): void {
   monitorViews(app);
 }
 
-/** For dialogs, menus and notices, which stand beside the page's own views. */
+/** For dialogs, menus and toasts, which are Vue apps of their own. */
 export function monitorViews(app: App): void {
   app.config.errorHandler = reportViewError;
 }

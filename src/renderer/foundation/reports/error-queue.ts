@@ -4,7 +4,7 @@ import { encodeForm } from '../utilities/form';
 import { LocalStore } from '../settings/local-store';
 import { plainFields } from './plain-fields';
 
-/** What went wrong, as the operator counts it. */
+/** Error categories of the operator's statistics. */
 export const ErrorTypes = {
   NO_ANSWER: 1000,
   BAD_ANSWER: 2000,
@@ -28,7 +28,7 @@ const TIMEOUT_MS = 10_000;
 const MAXIMUM_WAITING = 100;
 const MAXIMUM_IN_FLIGHT = 5;
 const MAXIMUM_FAILURES = 3;
-/** The server wants to hear no more from this page. */
+/** The server's request to send no more reports from this page. */
 const STOP_CODE = -10000;
 
 const ipc = new BridgeBase();
@@ -49,13 +49,13 @@ async function post(record: ErrorRecord): Promise<{ code?: number } | null> {
     },
   );
   if (!response.ok) throw new Error(`HTTP status ${response.status}`);
-  // A report that has arrived is not sent again, whatever came back.
+  // Delivered reports are not resent, even when the response is unreadable.
   return response.json().catch(() => null);
 }
 
 /**
- * Sends failures to the operator at a steady pace, so that an outage doesn't answer a page's failures with
- * more requests. Nobody waits for it and it never throws.
+ * Rate-limited queue of error reports, so that an outage doesn't cause a burst of further requests. Callers
+ * never wait for it and it never throws.
  */
 export class ErrorReportQueue {
   private readonly waiting: ErrorRecord[] = [];

@@ -11,7 +11,7 @@ const REPORT_KINDS = { client_error: 3, common_active: 4, network_active: 5 } as
 export interface PublicClassReport {
   key?: string;
   topic?: string;
-  /** "network_active" adds the machine's figures. */
+  /** "network_active" adds system metrics. */
   typeName?: keyof typeof REPORT_KINDS;
   content?: unknown;
   error?: unknown;
@@ -46,7 +46,7 @@ function machineFigures(stasis: unknown): Record<string, string> {
   };
 }
 
-/** What happens in a live, or on the way into one. */
+/** Events of a live and of entering one. */
 export function publicClassReport(report: PublicClassReport): void {
   void sendReport(() => {
     const { typeName = 'common_active', error } = report;

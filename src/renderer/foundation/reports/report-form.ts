@@ -13,7 +13,7 @@ function appendTo(form: FormData, name: string, value: unknown): void {
   } else form.append(name, String(value));
 }
 
-/** Nobody waits for a report, and none may ever disturb the page. */
+/** Fire and forget: failures are logged only, so that reporting never affects the page. */
 export async function sendReport(buildReport: () => object): Promise<void> {
   try {
     const form = new FormData();

@@ -5,8 +5,8 @@ export interface AnalyticsClient {
 }
 
 /**
- * Tells the operator's analytics what people do. Each page derives its own service and says in `getLogOpt`
- * what belongs to all of its events. Events wait until that is known and the client is there.
+ * Event tracking for the operator's analytics. Each page derives its own service, whose `getLogOpt` returns
+ * the properties common to all events. Events are queued until these and the client are available.
  */
 export class SensorsLog {
   private sensors?: AnalyticsClient;

@@ -1,10 +1,10 @@
 import { inject, type InjectionKey, type Plugin } from 'vue';
 import type { BridgeBase } from '../bridge/bridge-base';
 
-/** What every view of a page can reach. A page adds its own: `interface EntrancePage extends Page {…}`. */
+/** Objects provided to every view of a page. A page adds its own: `interface EntrancePage extends Page {…}`. */
 export interface Page {
   ipc: BridgeBase;
-  /** The page's services, made once when it starts. */
+  /** Singletons, created at the page's start. */
   services: object;
 }
 

@@ -10,13 +10,13 @@ export type SettingKey = KnownKey | (string & {});
 
 export type Settings<Key extends SettingKey> = { [Name in Key]?: SettingsRecord[Name] };
 
-/** The settings that all windows share: what one writes, the others see with its next message. */
+/** Settings shared by all windows: a write is visible to another window before the writer's next message. */
 export const LocalStore = {
   /** Keys that were never stored are absent. */
   getData<Key extends SettingKey>(...keys: Key[]): Settings<Key> {
     const settings = mainCopy('storeGet');
     const stored = keys.filter((key) => Object.hasOwn(settings, key));
-    // Callers may change what they get.
+    // A copy, since callers may change it.
     return Object.fromEntries(stored.map((key) => [key, structuredClone(settings[key])])) as Settings<Key>;
   },
 
@@ -24,7 +24,7 @@ export const LocalStore = {
     return LocalStore.getData(key)[key];
   },
 
-  /** Of keys that hold a record as JSON text. Nothing when it was never stored or is broken. */
+  /** Parses a value that is stored as JSON text; undefined when it is missing or invalid. */
   getRecord<Stored extends object>(key: SettingKey): Stored | undefined {
     try {
       const record: unknown = JSON.parse(String(LocalStore.getSingleData(key) ?? 'null'));
@@ -41,7 +41,7 @@ export const LocalStore = {
   /** Undefined fields are left as they are. */
   setData(settings: Partial<SettingsRecord>): void {
     console.debug('setData', ...Object.keys(settings));
-    // Through JSON, as it will be read after a restart.
+    // Round trip through JSON: the same values as after a restart.
     const values: Partial<SettingsRecord> = JSON.parse(JSON.stringify(settings));
     window.shell.send('storeSet', values);
     Object.assign(mainCopy('storeGet'), values);

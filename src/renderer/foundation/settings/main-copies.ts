@@ -5,8 +5,8 @@ type Kept = 'storeGet' | 'getLocalConfig';
 const copies = new Map<Kept, object>();
 
 /**
- * What main keeps for all windows. A page stands still for each question, so it asks once and keeps the
- * answer until main says that somebody else has changed something.
+ * Cache of data that the main process holds for all windows. Reading it is a blocking request, so the
+ * response is kept until main announces a change by another window.
  */
 export function mainCopy<Channel extends Kept>(channel: Channel): RequestsToMain[Channel]['answer'] {
   const kept = copies.get(channel);

@@ -14,13 +14,13 @@ export interface SystemInformation {
 
 let remembered: SystemFigures | undefined;
 
-/** What never changes while the client runs needs one question only. */
+/** Cached: these figures are constant while the client runs. */
 function constantFigures(): SystemFigures {
   return (remembered ??= SystemInfo.getFigures());
 }
 
 export const SystemInfo = {
-  /** Everything the system tells, as it is now. */
+  /** Current figures, by a blocking request. */
   getFigures(): SystemFigures {
     return window.shell.sendSync('systemInfo') as SystemFigures;
   },

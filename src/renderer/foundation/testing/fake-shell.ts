@@ -13,7 +13,7 @@ export interface FakeShellOptions {
   settings?: Partial<SettingsRecord>;
   config?: Partial<LocalConfig>;
   system?: Partial<SystemFigures>;
-  /** Answers of further blocking questions by channel. */
+  /** Answers to further synchronous requests, by channel. */
   answers?: Record<string, (...values: never[]) => unknown>;
 }
 
@@ -21,9 +21,9 @@ export interface FakeShell extends ShellPageApi {
   /** The store of all windows, live. */
   settings: Partial<SettingsRecord>;
   config: Partial<LocalConfig>;
-  /** Everything that the page sent without waiting but settings, oldest first. */
+  /** One-way messages of the page, oldest first; settings are in `settings`. */
   sent: SentMessage[];
-  /** Lets a message arrive at the page. */
+  /** Delivers a message to the page. */
   receive(channel: string, values?: unknown[], senderId?: number): void;
 }
 
@@ -39,7 +39,7 @@ const SYSTEM: SystemFigures = {
   mac: '02:00:00:00:00:01',
 };
 
-/** Puts a shell into the page (or into Node, for tests without one) that remembers what it was told. */
+/** Installs a fake `window.shell`, in Node too, that records messages and answers requests from its options. */
 export function installFakeShell(options: FakeShellOptions = {}): FakeShell {
   const settings: Partial<SettingsRecord> = { ...options.settings };
   const config: Partial<LocalConfig> = { environment: 'test', ...options.config };
@@ -87,7 +87,7 @@ export function installFakeShell(options: FakeShellOptions = {}): FakeShell {
     },
   };
   (globalThis as { window?: { shell?: ShellPageApi } }).window ??= globalThis as never;
-  // The page forgets what an earlier shell told it.
+  // Clears the page's cache of an earlier shell's settings.
   (window.shell as Partial<FakeShell> | undefined)?.receive?.('storeChanged');
   window.shell = shell;
   return shell;

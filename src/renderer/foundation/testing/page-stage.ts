@@ -2,15 +2,15 @@ import { vi } from 'vitest';
 import { createApp, type Plugin } from 'vue';
 import { installFakeShell, type FakeShell, type FakeShellOptions } from './fake-shell';
 
-/** Thrown by an answer: `throw refusal(5, 'Not yours')`. */
+/** Error response of the server: `throw refusal(5, 'Not yours')` in an answer. */
 export const refusal = (code: number, msg = '') => ({ code, msg });
-/** Thrown by an answer: nobody is there. */
+/** Network failure: `throw SILENCE` in an answer. */
 export const SILENCE = new TypeError('Failed to fetch');
 
 type Fields = Record<string, string>;
 /**
- * Gives the `data` of a command's answer, at once or later. Commands go by the part of their path behind
- * "big_class.", others by their whole path: "login", "/report/alive_information".
+ * Handlers that return the `data` of a response or a promise of it. The key is the part of the path behind
+ * "big_class.", or else the whole path: "login", "/report/alive_information".
  */
 export type Answers = Record<string, (fields: Fields) => unknown>;
 
@@ -20,7 +20,7 @@ export interface PageStage {
   asked(command: string): Fields[];
 }
 
-/** For a page's real services without its views: a shell and a server that the test speaks for. */
+/** Fakes the shell and the server, to test a page's real services without its views. */
 export function setPageStage(answers: Answers = {}, options?: FakeShellOptions): PageStage {
   const requests: { command: string; fields: Fields }[] = [];
 
@@ -46,7 +46,7 @@ export function setPageStage(answers: Answers = {}, options?: FakeShellOptions):
   };
 }
 
-/** Runs a composable as a view would; `leave` takes the view away. */
+/** Runs a composable in a mounted component; `leave` unmounts it. */
 export function enterView<Result>(use: () => Result, ...plugins: Plugin[]): Result & { leave(): void } {
   let result: Result | undefined;
   const app = createApp({
