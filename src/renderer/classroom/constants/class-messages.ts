@@ -19,6 +19,23 @@ interface RightOfAll<Field extends keyof MemberRecord> {
   flag: Flag;
 }
 
+/** A question of the answer machine, as it travels. */
+export interface ReleasedQuestion {
+  id: string;
+  answerItems: string[];
+  answerRightItems: string[];
+  /** 0 choice, 1 true or false. */
+  questionType: number;
+  onLineUserIds: string[];
+  /** Seconds. */
+  time: number;
+}
+
+type QuestionOrder =
+  | { action: 'release'; answerInfo: ReleasedQuestion; token?: string; user?: string }
+  | { action: 'end'; answerInfo?: ReleasedQuestion; token?: string }
+  | { action: 'restart'; token?: string };
+
 /**
  * What each kind of message carries. Only a kind with a row can be sent or heard: whoever builds a module
  * adds its rows. What arrives was written by somebody else's client, so receivers check what they use.
@@ -45,6 +62,25 @@ export interface ClassMessages {
   [Kinds.BEGIN_CLASS_MSG]: { actualStartTime: string; stopTime?: string };
   [Kinds.STUDENT_INFO]: { userInfo: Member };
   [Kinds.HIDE_VIDEO_AREA_MSG]: { state: boolean };
+  /** Teachers and assistants among themselves: who begins, ends and prolongs the class. */
+  [Kinds.NOTIFICATION_TEACHER_MSG]:
+    | { action: 'classBegin'; operationObject: Member }
+    | { action: 'classBeginFail'; operationObject: Member | null; errorInfo: { msg: string; code?: number } }
+    | { action: 'classOver'; userId: string; userName: string }
+    | { action: 'delayClass'; operationObject: Member }
+    /** The planned end: "18:30". */
+    | { action: 'notDelayClass'; operationObject: Member; stopTime: string };
+  [Kinds.SET_ANSWER_MSG]: QuestionOrder;
+  [Kinds.SET_ANSWER_BEFORE_CLASS_MSG]: QuestionOrder;
+  [Kinds.SHOW_RESPONDER_MSG]:
+    | { action: 'open' | 'close' | 'restart'; key?: string; token?: string }
+    | { action: 'start'; key: string; userId: string }
+    | { action: 'end'; userId: string; userName: string };
+  [Kinds.STUDENT_RESPONDER_MSG]: { action: 'answer'; userId: string };
+  [Kinds.ATTENDANCE_MSG]:
+    /** Seconds. */
+    | { action: 'start'; key: string; userId: string; duration?: number }
+    | { action: 'end'; userId: string; token?: string; autoEnd?: boolean };
   [Kinds.RANK_LIST_MSG]: { action: 'open' | 'close'; token?: string; user?: string };
   [Kinds.RANDOM_SELECT_MSG]:
     | { action: 'open' | 'close'; key?: string; token?: string; user?: string }

@@ -1,0 +1,129 @@
+import { onScopeDispose } from 'vue';
+import {
+  ImCustomMsgKinds as Kinds,
+  ToolKindConstants as Tools,
+  type ClassMessage,
+  type ReleasedQuestion,
+} from '@classroom/constants';
+import {
+  useAnswerMachineModule,
+  usePersonalInfoModule,
+  useRootStore,
+  useToolsModule,
+} from '@classroom/store';
+import { bigClassKpiReport } from '@foundation/reports';
+import { useClassroom } from '../page';
+
+type AnswerMessage = ClassMessage<typeof Kinds.SET_ANSWER_MSG>;
+type Question = ReleasedQuestion;
+
+const report = (api_msg: string, fields: Record<string, unknown> = {}) =>
+  bigClassKpiReport({ api_msg, ...fields }, { kpi_key: 'answerLog' });
+
+/** The running question: as the server keeps it for late comers, and as it is released, ended and taken back. */
+export function useAnswerRestore() {
+  const { services, ipc } = useClassroom();
+  const { quorvoMsg, ToolService } = services;
+  const machine = useAnswerMachineModule();
+  const self = usePersonalInfoModule();
+  const root = useRootStore();
+
+  async function _getAnswer(): Promise<void> {
+    try {
+      const stored = await ToolService.getAnswer();
+      if (!stored.question_id) return;
+      const { question_id: id, question_type: questionType, time_used: used = 0, list = [] } = stored;
+      const question = {
+        id,
+        answerItems: Object.keys(stored.answer_items ?? {}),
+        answerRightItems: stored.right_answer ?? [],
+        questionType,
+        startTime: Date.now() - used * 1000,
+        time: used + (stored.left_time ?? 0),
+      };
+      const responseUserList = list.map((entry) => ({
+        id,
+        userId: entry.user_id,
+        answer: entry.answer,
+        answerIsRight: entry.is_right,
+        questionType,
+        speedTime: entry.time_used * 1000,
+      }));
+      const own = responseUserList.find(({ userId }) => userId === self.getSelfUserId);
+      const selectItems = own?.answer ?? [];
+      const hasAnswer = selectItems.length > 0;
+      if (!self.selfIsTeacher) {
+        machine.commit('addSelfAnswerList', {
+          ...question,
+          selectItems,
+          hasAnswer,
+          answerIsRight: own?.answerIsRight,
+          speedTime: own?.speedTime ?? 0,
+        });
+      }
+      if (self.selfIsTeacher || hasAnswer) machine.commit('setAnswerMachineType', 1);
+      const onLineUserIds = stored.online_user_ids ?? [];
+      machine.createAnswerMachine({ ...question, onLineUserIds, responseUserList });
+    } catch (error) {
+      ipc.consoleLog(error, 'warn');
+    }
+  }
+
+  const stateOfMachine = () => ({
+    getSelfAnswerList: machine.getSelfAnswerList,
+    getAnswerIsFinish: machine.getAnswerIsFinish,
+    getCurrentAnswerMachine: machine.getCurrentAnswerMachine,
+    getHasShowAnswerMachineUsing: machine.getHasShowAnswerMachineUsing,
+    getIsShowAnswerMachine: machine.getIsShowAnswerMachine,
+  });
+
+  function release(question: Question, opener = ''): void {
+    report('接受到答题器要展示2', { report_data: question, lesson_state: root.lessonState });
+    const started = { ...question, startTime: Date.now(), responseUserList: [] };
+    if (self.selfIsTeacher) {
+      machine.createAnswerMachine(started);
+      machine.commit('setAnswerMachineType', 1);
+      useToolsModule().commit('setToolUsedKey', { key: Tools.ANSWER_MACHINE, value: opener });
+      return;
+    }
+    if (!root.inClass) return;
+    report('接受到答题器要展示3', stateOfMachine());
+    const { id, answerItems, answerRightItems, questionType, time, startTime } = started;
+    machine.commit('addSelfAnswerList', {
+      ...{ id, answerItems, answerRightItems, questionType, time, startTime },
+      selectItems: [],
+      hasAnswer: false,
+      answerIsRight: false,
+      speedTime: 0,
+    });
+    machine.createAnswerMachine(started);
+    report('接受到答题器要展示4', stateOfMachine());
+  }
+
+  function _getAnswerMsg(message: Pick<AnswerMessage, 'data'>): void {
+    const { data } = message;
+    report('接受到答题器状态1', { report_content: JSON.stringify(message), status: data.action });
+    if (data.action === 'release') {
+      if (data.answerInfo) release(data.answerInfo, data.user);
+    } else if (data.action === 'restart') {
+      machine.commit('setAnswerMachineType', 0);
+      machine.commit('changeAnswerMachine', false);
+      report('接受到答题器重新开始2', stateOfMachine());
+    } else if (self.selfIsTeacher) machine.commit('changeAnswerMachine', true);
+    else {
+      machine.finishAnswerMachine();
+      machine.commit('setAnswerMachineType', 0);
+      report('接受到答题器要关闭2', stateOfMachine());
+    }
+  }
+
+  const subscriptions = [
+    quorvoMsg.on(`getCustomMsg-${Kinds.SET_ANSWER_MSG}`, _getAnswerMsg),
+    quorvoMsg.on(`getCustomMsg-${Kinds.SET_ANSWER_BEFORE_CLASS_MSG}`, (message) => {
+      if (!root.inClass) _getAnswerMsg(message);
+    }),
+  ];
+  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+
+  return { _getAnswer };
+}

@@ -1,0 +1,119 @@
+import { onScopeDispose } from 'vue';
+import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools, type ToolKind } from '@classroom/constants';
+import { usePersonalInfoModule, useRootStore, useToolsModule } from '@classroom/store';
+import { toast } from '@foundation/ui';
+import { useClassroom } from '../page';
+import { useToolClose } from '../views/side-bars/tool-closing';
+
+const RANDOM_SELECT_FAILURES = {
+  open: '打开随机选人工具失败',
+  close: '关闭随机选人工具失败',
+  start: '开始随机选人失败',
+} as const;
+
+/** Messages of the interaction tools, others' and own ones, go into the store; the tools show it. */
+export function useToolMessages(): void {
+  const { services, ipc } = useClassroom();
+  const { quorvoMsg, ToolService } = services;
+  const { sendCloseToolMessage } = useToolClose();
+  const tools = useToolsModule();
+  const self = usePersonalInfoModule();
+  const root = useRootStore();
+
+  /** Students have tools only in class. */
+  const isReady = () => self.selfIsTeacher || root.inClass;
+  const setKey = (key: ToolKind, value = '') => tools.commit('setToolUniqueKey', { key, value });
+  const setOpener = (key: ToolKind, value = '') => tools.commit('setToolUsedKey', { key, value });
+
+  function openRandomSelect(id = ''): void {
+    tools.commit('setRandomSelectAttr', { key: 'id', value: id });
+    tools.commit('setRandomSelectAttr', { key: 'isOpen', value: true });
+  }
+
+  async function storeRankList(action: 'open' | 'close', token: string | undefined): Promise<void> {
+    tools.commit('setRankListShow', action === 'open');
+    try {
+      if (action === 'open') {
+        setKey(Tools.RANK_LIST, (await ToolService.addTool(Tools.RANK_LIST, 0, token)).unique_key);
+        return;
+      }
+      const key = tools.getToolUniquekey(Tools.RANK_LIST);
+      sendCloseToolMessage(Tools.RANK_LIST);
+      setKey(Tools.RANK_LIST);
+      await ToolService.updateToolState(Tools.RANK_LIST, 0, key, 0, 0, token);
+    } catch (error) {
+      ipc.consoleLog(error, 'warn');
+    }
+  }
+
+  const subscriptions = [
+    quorvoMsg.on(`getCustomMsg-${Kinds.SHOW_RESPONDER_MSG}`, ({ data }) => {
+      if (!isReady()) return;
+      if (data.action === 'open') tools.commit('updateResponder', { isOpen: true });
+      else if (data.action === 'start') {
+        tools.commit('updateResponder', { isOpen: true, isStart: true });
+        setKey(Tools.RESPONDER, data.key);
+        setOpener(Tools.RESPONDER, data.userId);
+      } else if (data.action === 'end') {
+        const { userId: resultUserId, userName: resultUserName } = data;
+        tools.commit('updateResponder', { isEnd: true, resultUserId, resultUserName });
+      } else tools.initResponder();
+    }),
+    quorvoMsg.on(`getCustomMsg-${Kinds.STUDENT_RESPONDER_MSG}`, () =>
+      tools.commit('updateResponder', { responsedCount: tools.responder.responsedCount + 1 }),
+    ),
+
+    quorvoMsg.on(`getCustomMsg-${Kinds.RANDOM_SELECT_MSG}`, ({ data }) => {
+      if (!isReady()) return;
+      if (data.action === 'start') tools.startRandomSelect(data);
+      else if (data.action === 'close') tools.initRandomSelect();
+      else {
+        openRandomSelect(data.key);
+        setOpener(Tools.RANDOM_SELECT, data.user);
+      }
+    }),
+    quorvoMsg.on(`sendCustomSuccess-${Kinds.RANDOM_SELECT_MSG}`, ({ data }) => {
+      if (data.action === 'open') openRandomSelect(data.key);
+      else if (data.action === 'close') {
+        tools.initRandomSelect();
+        sendCloseToolMessage(Tools.RANDOM_SELECT);
+        setKey(Tools.RANDOM_SELECT);
+      }
+    }),
+    quorvoMsg.on(`sendCustomFail-${Kinds.RANDOM_SELECT_MSG}`, ({ data }) =>
+      toast.error(RANDOM_SELECT_FAILURES[data.action]),
+    ),
+
+    quorvoMsg.on(`getCustomMsg-${Kinds.RANK_LIST_MSG}`, ({ data }) => {
+      tools.commit('setRankListShow', data.action === 'open');
+      if (data.action === 'open') setOpener(Tools.RANK_LIST, data.user);
+    }),
+    quorvoMsg.on(
+      `sendCustomSuccess-${Kinds.RANK_LIST_MSG}`,
+      ({ data }) => void storeRankList(data.action, data.token),
+    ),
+    quorvoMsg.on(`sendCustomFail-${Kinds.RANK_LIST_MSG}`, ({ data }) =>
+      ipc.consoleLog(`The rank list could not be told: ${data.action}`, 'warn'),
+    ),
+
+    quorvoMsg.on(`getCustomMsg-${Kinds.ATTENDANCE_MSG}`, ({ data }) => {
+      if (data.action === 'end') {
+        tools.commit('setAttendanceState', { isStart: false, isEnd: true, isAutoEnd: data.autoEnd ?? false });
+        return;
+      }
+      const duration = (data.duration ?? 0) * 1000;
+      tools.commit('setAttendanceState', {
+        isOpen: true,
+        isStart: true,
+        isEnd: false,
+        isAutoEnd: false,
+        signInCount: 0,
+        duration,
+        leftTime: duration,
+        createUserId: data.userId,
+      });
+      setKey(Tools.ATTENDANCE, data.key);
+    }),
+  ];
+  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+}

@@ -1,0 +1,147 @@
+import { nextTick, watch } from 'vue';
+import { ImCustomMsgKinds as Kinds, SwitchStatus, ToolKindConstants as Tools } from '@classroom/constants';
+import {
+  usePersonalInfoModule,
+  useRootStore,
+  useScreenShareModule,
+  useToolsModule,
+  type StoredMultiShare,
+} from '@classroom/store';
+import { LessonStates } from '@foundation/constants';
+import { useClassroom } from '../page';
+import type { StoredSharing, StoredTool } from '../services/tool-service';
+import { useAnswerRestore } from './use-answer-restore';
+import { useToolMessages } from './use-tool-messages';
+
+/** The chosen student's name rolls in once the room has settled. */
+const RANDOM_SELECT_DELAY_MS = 2000;
+
+/** Whoever comes in later, or again, sees the interaction tools as the others see them. */
+export function useToolRestore() {
+  const { services, ipc } = useClassroom();
+  const { ToolService, quorvoMsg } = services;
+  const tools = useToolsModule();
+  const self = usePersonalInfoModule();
+  const root = useRootStore();
+  useToolMessages();
+  const { _getAnswer } = useAnswerRestore();
+
+  function restoreTool(tool: StoredTool): void {
+    const { tools_type: kind, operate_user_id: opener, unique_key: key } = tool;
+    if (kind === Tools.ANSWER_MACHINE || kind === Tools.COUNTDOWN || kind === Tools.ATTENDANCE) return;
+    tools.commit('setToolUsedKey', { key: kind, value: opener });
+    if (kind === Tools.RANK_LIST && Number(tool.state) !== 0) {
+      tools.commit('setRankListShow', true);
+      tools.commit('setToolUniqueKey', { key: kind, value: key });
+    } else if (kind === Tools.RESPONDER) restoreResponder(tool);
+    else if (kind === Tools.RANDOM_SELECT) restoreRandomSelect(tool);
+  }
+
+  function restoreResponder({ state, extra_data: extra, unique_key: value }: StoredTool): void {
+    const { lesson_user_id: userId = '', username: userName = '' } = extra;
+    tools.commit('setToolUniqueKey', { key: Tools.RESPONDER, value });
+    if (Number(state) === 1 && self.selfIsTeacher) tools.commit('updateResponder', { isOpen: true });
+    else if (Number(state) === 2) {
+      tools.commit('updateResponder', {
+        isOpen: true,
+        isStart: true,
+        isUsing: true,
+        responsedCount: extra.responded_count ?? 0,
+        canResponseCount: extra.should_respond_count ?? 0,
+        leftTime: extra.left_time ?? 0,
+      });
+    } else if (Number(state) === 3) {
+      tools.commit('updateResponder', {
+        isOpen: true,
+        isEnd: true,
+        resultUserId: userId,
+        resultUserName: userName,
+      });
+      if (!self.selfIsTeacher) return;
+      quorvoMsg.sentCustomMsg({ type: Kinds.SHOW_RESPONDER_MSG, data: { action: 'end', userId, userName } });
+    }
+  }
+
+  function restoreRandomSelect({ state, extra_data: extra, unique_key: id }: StoredTool): void {
+    if (Number(state) === 0) return;
+    const { rand_list: list = [], rand_res: result } = extra;
+    const isUsing = Number(state) > 1;
+    const draw = list.length > 0 && result ? { currentUserList: list.map(({ userId }) => userId) } : null;
+    tools.commit('setRandomSelect', {
+      ...tools.randomSelect,
+      id,
+      isUsing,
+      ...(isUsing && draw && result ? { ...draw, isStart: true, result: result.userId } : {}),
+    });
+    setTimeout(() => {
+      // Somebody may have closed it meanwhile.
+      if (tools.randomSelect.id === id) tools.commit('setRandomSelectAttr', { key: 'isOpen', value: true });
+    }, RANDOM_SELECT_DELAY_MS);
+  }
+
+  async function restoreTools(): Promise<void> {
+    const { list } = await ToolService.getToolState();
+    list?.forEach(restoreTool);
+  }
+
+  async function restoreSharing(): Promise<void> {
+    useScreenShareModule().initScreenSharing(toMultiShare(await ToolService.getMultiScreenShareDetail()));
+  }
+
+  /** What can't be had stays as it is. */
+  async function _getToolState(): Promise<void> {
+    const outcomes = await Promise.allSettled([restoreTools(), restoreSharing()]);
+    for (const outcome of outcomes) {
+      if (outcome.status === 'rejected') ipc.consoleLog(outcome.reason, 'warn');
+    }
+  }
+
+  async function _initAttendanceState(userId: string): Promise<void> {
+    const signIn = await ToolService.getAttendanceInit(userId).catch(() => undefined);
+    if (!signIn?.exist) return;
+    tools.commit('setToolUniqueKey', { key: Tools.ATTENDANCE, value: signIn.unique_key ?? '' });
+    await nextTick();
+    tools.commit('setAttendanceState', {
+      isOpen: true,
+      isReenter: true,
+      isStart: true,
+      isUsing: true,
+      signInCount: signIn.signin_num,
+      duration: (signIn.time?.continue_time ?? 0) * 1000,
+      leftTime: (signIn.time?.remaining_time ?? 0) * 1000,
+      createUserId: signIn.operate_user_id,
+    });
+  }
+
+  watch(
+    () => self.getSelfUserId,
+    (userId) => userId && void _initAttendanceState(userId),
+    { immediate: true },
+  );
+  watch(
+    () => root.lessonState,
+    (state, before) => {
+      const begins = before === LessonStates.BEFORE_CLASS && state === LessonStates.IN_CLASS;
+      if (begins && !self.selfIsTeacher) void restoreAll();
+    },
+  );
+
+  async function restoreAll(): Promise<void> {
+    await Promise.all([_getAnswer(), _getToolState()]);
+  }
+
+  return { restoreAll };
+}
+
+function toMultiShare(stored: Partial<StoredSharing>): StoredMultiShare {
+  const status = SwitchStatus[Number(stored.current_switch_status)];
+  return {
+    isMultiShare: Boolean(stored.is_multi_share),
+    controllerId: stored.controller_id || '',
+    puppetId: stored.puppet_id || '',
+    isAllowControl: Boolean(Number(stored.is_allow_control)),
+    screenType: Number(stored.screen_type) ? 'window' : 'screen',
+    switchStatus: (status ?? 'fulfilled') as StoredMultiShare['switchStatus'],
+    perspectiveFollow: true,
+  };
+}
