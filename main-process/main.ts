@@ -8,12 +8,14 @@ import { createLogger } from './logs/logger';
 import { OPERATOR, readArguments } from './start/arguments';
 import { startOwnPlatform, type OwnPlatform } from './start/own-platform';
 import { runClient } from './start/run-client';
+import { newerProgram } from './updates/installed-versions';
+import { runNewer } from './updates/run-newer';
 
-/** Here the built program lies with its pages; `static` stands beside the folder. */
+/** Folder of the built program and its pages; `static` is its sibling. */
 const buildFolder = fileURLToPath(new URL('.', import.meta.url));
 const programFolder = join(buildFolder, '..');
 
-/** A browser that crashes sooner would do so for ever. */
+/** Shortest run that is restarted after a browser crash, to avoid an endless crash loop. */
 const SHORTEST_RUN_MS = 15_000;
 
 const hasDisplay = () =>
@@ -28,6 +30,7 @@ async function main(): Promise<void> {
   const given = readArguments(process.argv.slice(2));
   const folders = clientFolders(given.dataFolder);
   mkdirSync(folders.data, { recursive: true, mode: 0o700 });
+  if (await runNewer(folders.data)) return;
   const instance = await claimInstance(folders.data, process.argv.slice(2), console.log);
   if (!instance.first) {
     console.log('The client is already running; it takes over.');
@@ -37,10 +40,11 @@ async function main(): Promise<void> {
   const stop = new AbortController();
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => stop.abort());
   const print = createLogger(folders.logs);
-  // A class must not end with one failed step; what failed stands in the log.
+  // Log uncaught exceptions and go on: one failed operation must not end a class.
   process.on('uncaughtException', (error) => print('error', error));
 
   let platform: Promise<OwnPlatform> | undefined;
+  let outcome: Outcome | undefined;
   try {
     const chromium = findChromium(given.chromium);
     if (!given.platform) platform = openPlatform(join(folders.data, 'platform'));
@@ -50,7 +54,6 @@ async function main(): Promise<void> {
 
     const server = given.platform === OPERATOR ? undefined : given.platform;
     let { deepLink } = given;
-    let outcome: Outcome | undefined;
     let begin: number;
     do {
       begin = performance.now();
@@ -77,7 +80,7 @@ async function main(): Promise<void> {
       if (outcome === 'crashed' && performance.now() - begin < SHORTEST_RUN_MS) {
         throw new Error('The browser crashed soon after its start');
       }
-    } while (outcome !== 'quit');
+    } while (outcome !== 'quit' && !newerProgram(folders.data));
   } catch (error) {
     // Ctrl+C ends the browser too, even one that has only begun.
     if (!stop.signal.aborted) throw error;
@@ -88,9 +91,10 @@ async function main(): Promise<void> {
     );
     await instance.release();
   }
+  if (outcome !== 'quit') await runNewer(folders.data);
 }
 
-// The terminal may be closed before the client.
+// Ignore EPIPE: the terminal may be closed before the client.
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => undefined);
 
 try {
