@@ -8,7 +8,7 @@ import type { Readable, Writable } from 'node:stream';
 import { findChromium } from '../../platform/shell';
 import { DevToolsPipe, DevToolsSession } from '../../platform/shell/devtools';
 
-/** A browser's app window without anything of ours, to compare with. */
+/** Baseline of the benches: a plain app window of the browser. */
 
 const PAGE = `<!doctype html><title>bare</title><script>
   requestAnimationFrame(() => setTimeout(() => fetch('/ready')));

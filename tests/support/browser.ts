@@ -26,8 +26,9 @@ const optionsWith = (switches: string[] = []) => ({
 });
 
 /**
- * The run's browser, from which closing only takes the own pages. With switches, even none, it is one of its
- * own: a browser draws all its pages in one process, which is too little for several rooms full of videos.
+ * Connects to the shared browser; closing it only closes the caller's pages. With `switches`, even an empty
+ * list, it launches another one: all pages of a browser share one GPU process, too slow for several rooms of
+ * videos.
  */
 export async function openBrowser(switches?: string[]): Promise<Browser> {
   const shared = process.env.TEST_BROWSER;
@@ -38,7 +39,7 @@ export async function openBrowser(switches?: string[]): Promise<Browser> {
   return chromium.connect(text);
 }
 
-/** Before all test files: answers with the browser's address, and starts it when the first of them asks. */
+/** Global setup: a local server that launches the shared browser on demand and returns its endpoint. */
 export default async function offerBrowser(): Promise<() => Promise<void>> {
   let started: ReturnType<typeof chromium.launchServer> | undefined;
   const server = createServer((_request, response) => {

@@ -75,7 +75,7 @@ export function addBefore(count: number): Promise<number> {
 
 const rowElement = (id: number) => document.querySelector<HTMLElement>(`[data-row="${id}"]`);
 
-/** As a picture does that loads late. */
+/** Resizes a row, as a picture that loads late does. */
 export function grow(id: number): void {
   rowElement(id)!.style.height = '300px';
 }

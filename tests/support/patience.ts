@@ -1,6 +1,6 @@
 import { vi } from 'vitest';
 
-/** Everything that a test waits for may take long on a busy machine; on a quiet one nothing waits in vain. */
+/** Longer default timeouts, for busy machines; they cost time only when a test fails. */
 const PATIENCE_MS = 20_000;
 
 const { waitFor, waitUntil } = vi;

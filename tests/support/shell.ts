@@ -22,9 +22,9 @@ export interface TestShell {
   open(page: string, options?: Partial<Parameters<DesktopShell['openWindow']>[0]>): Promise<ShellWindow>;
   /** The first values that any page has sent or will send on a channel. */
   heard(channel: string): Promise<unknown[]>;
-  /** A command as another DevTools client gives it, so that the page takes it for the user's doing. */
+  /** Runs a DevTools command in a page, over a connection of its own. */
   command(page: string, method: string, params?: object): Promise<any>;
-  /** Value of an expression in a page, as if the user had caused it. */
+  /** Evaluates an expression in a page, with a user gesture. */
   run(page: string, expression: string): Promise<any>;
   close(): Promise<void>;
 }
@@ -50,7 +50,7 @@ export async function startTestShell(pages: Record<string, string>, changes?: Ch
   return start();
 }
 
-/** Everything but the start itself, whose time can then be measured. */
+/** Prepares everything, so that the time of the start alone can be measured. */
 export async function prepareTestShell(
   pages: Record<string, string>,
   { onRequest = () => undefined, ...options }: Changes = {},
