@@ -27,7 +27,7 @@ export interface Client {
   print: Print;
   /** Folders whose files pages may read. */
   readableFolders: string[];
-  /** Waits for nobody; a failure becomes a log line. */
+  /** Runs a promise without awaiting it; a rejection is logged. */
   follow(work: Promise<unknown> | void): void;
   /** Ends this run of the client whatever its windows say. */
   end(how: Outcome): void;

@@ -9,7 +9,7 @@ type AnyHandler = (sender: ShellWindow, ...values: unknown[]) => unknown;
 const handlerOf = (table: object | undefined, channel: string): AnyHandler | undefined =>
   table && Object.hasOwn(table, channel) ? (table as Record<string, AnyHandler>)[channel] : undefined;
 
-/** Checks who asks and hands each message to the parts that know it. */
+/** Checks permissions and dispatches each message to the handlers of its channel. */
 export function createHub(client: Client, factories: ChannelPartFactory[]): ShellHandlers {
   const parts = factories.map((create) => create(client));
 
@@ -24,7 +24,7 @@ export function createHub(client: Client, factories: ChannelPartFactory[]): Shel
     onMessage(sender, channel, values) {
       if (!isAllowed(sender, channel, values)) return;
       for (const { messages } of parts) {
-        // Through a promise, so that a failing part keeps no other from its work.
+        // In a promise, so that an exception in one handler does not stop the others.
         const run = async () => handlerOf(messages, channel)?.(sender, ...values);
         run().catch((error) => client.print('error', `${channel}: ${error}`));
       }

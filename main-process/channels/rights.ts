@@ -3,8 +3,8 @@ import type { PageName } from '@common/pages';
 import { BIG_CLASS_CHILDREN } from '../windows/window-manager';
 
 /**
- * Who may call what. Every page shows texts and pictures of other people, so each reaches only what it
- * needs; a rule can look at the values, for windows mostly at whose window they name.
+ * Permissions: which page may call which channel. Pages show content of other people, so each gets the least
+ * it needs. A rule can check the values, mostly which window they name.
  */
 
 export type Channel = MainChannel | RequestChannel;

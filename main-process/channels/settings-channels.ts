@@ -2,10 +2,10 @@ import type { ShellWindow } from '@platform/shell/contract';
 import type { Client } from '../client';
 import type { ChannelPart } from '../channel-part';
 
-/** Settings and `config.json`. Pages keep what they are given, and are told once when it is out of date. */
+/** Settings and `config.json`. Pages cache both; main invalidates their caches with `storeChanged`. */
 export function settingsChannels({ shell, store, config }: Client): ChannelPart {
   const holders = new Set<ShellWindow>();
-  /** Knows its own change already. */
+  /** The window whose write is running; its cache is up to date. */
   let writer: ShellWindow | undefined;
 
   function outdate(): void {
@@ -18,7 +18,7 @@ export function settingsChannels({ shell, store, config }: Client): ChannelPart 
   store.on('changed', outdate);
   shell.on('ended', config.watch(outdate));
 
-  /** `change` is false when the store has not become what the page takes it for. */
+  /** `change` returns false when values were rejected: then the writer's cache is stale too. */
   function write(sender: ShellWindow, change: () => boolean | void): void {
     writer = sender;
     const isTaken = change() !== false;

@@ -61,7 +61,7 @@ export function systemChannels(client: Client): ChannelPart {
     }
   }
 
-  /** Who keeps the machine awake; a class can be left in the middle of it. */
+  /** Power-save blockers by window; released when the window closes. */
   const awake = new Map<number, ShellWindow>();
   function letSleep(id: number): void {
     awake.delete(id);

@@ -69,7 +69,7 @@ export function windowChannels(client: Client): ChannelPart {
         await windows.get(key)?.setAlwaysOnTop(flag, 'screen');
       },
 
-      // A window's steps are asked for together: a request to hide it, coming next, has the last word.
+      // Queue both operations at once, so that a following request to hide the window comes after them.
       async displayWindow(_sender, page, show, bounds) {
         const window = windows.get(page);
         const placed = show && bounds ? window?.setBounds(bounds) : undefined;

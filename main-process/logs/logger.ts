@@ -51,7 +51,7 @@ export function createLogger(
     try {
       writeSync(file, `${line}\n`);
     } catch {
-      // A full disk must not stop the class; the console still has the line.
+      // Ignore write errors, such as a full disk; the console still has the line.
     }
   }
 

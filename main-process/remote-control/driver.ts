@@ -18,7 +18,7 @@ export interface InputDriver {
   close(): void;
 }
 
-/** Writes down what would happen: a client without a screen has no pointer to move. */
+/** Test double that records commands in a file, for clients without a screen. */
 export function createJournal(path: string, screenSize: () => Size): InputDriver {
   const write = (command: string, ...values: unknown[]) =>
     appendFileSync(path, `${JSON.stringify([command, ...values])}\n`, { mode: 0o600 });

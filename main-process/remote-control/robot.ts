@@ -73,7 +73,7 @@ export class Robot {
     }
   }
 
-  /** No button stays down when the control ends in the middle of a drag. */
+  /** Releases pressed buttons when remote control ends during a drag. */
   release(): void {
     if (this.isPressed) this.driver.release();
     this.isPressed = false;

@@ -24,7 +24,7 @@ export class LocalConfigFile {
   watch(changed: () => void): () => void {
     const complain = (error: unknown) => this.print('warn', `config.json is not watched: ${error}`);
     try {
-      // Editors put a new file in the old one's place, so the folder is watched.
+      // Watch the folder: editors replace the file, which ends a watch on the file itself.
       const watcher = watch(dirname(this.path), { persistent: false }, (_event, file) => {
         if (file === basename(this.path)) changed();
       });

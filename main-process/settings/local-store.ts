@@ -14,8 +14,8 @@ export function deviceNumber(interfaces = networkInterfaces()): string {
 }
 
 /**
- * The one settings store of all windows. It lives in memory, so that pages can read and write it at
- * once; the file follows.
+ * The settings store of all windows. Kept in memory for synchronous reads and writes; the file is written
+ * afterwards.
  */
 export class LocalStore extends EventEmitter<{ changed: [] }> {
   private readonly values: Map<string, unknown>;
@@ -40,7 +40,7 @@ export class LocalStore extends EventEmitter<{ changed: [] }> {
     this.values = new Map(Object.entries(this.checked(content).sound));
   }
 
-  /** One value of a wrong type would otherwise end every later start. */
+  /** Validates types: one wrong value in the file could make every start fail. */
   private checked(given: Record<string, unknown>): ReturnType<typeof checkSettings> {
     const result = checkSettings(given);
     const { unsound } = result;
@@ -115,7 +115,7 @@ export class LocalStore extends EventEmitter<{ changed: [] }> {
     await this.file.flush();
   }
 
-  /** The last write; the file belongs to the next run from now on. */
+  /** Flushes and stops writing: from now on the next run owns the file. */
   async close(): Promise<void> {
     await this.flush();
     this.file.close();

@@ -3,16 +3,16 @@ import { open, rename } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { wait } from '../wait';
 
-/** Changes wait this long for others; with the write itself they are on disk within 50 ms. */
+/** Debounce time of writes; changes are on disk within 50 ms. */
 const WRITE_DELAY_MS = 20;
-/** A full disk is emptied some time; until then everything stands in memory alone. */
+/** Retry interval after a failed write, such as on a full disk; the values stay in memory. */
 const RETRY_MS = 1000;
 
 type Content = Record<string, unknown>;
 
 /**
- * A record in one JSON file that only its user can read. Each write goes to a second file that then
- * takes the first one's place, so the file is whole at any moment.
+ * A record in one JSON file with mode 0600. Writes go to a temporary file that is then renamed: readers never
+ * see a partial file.
  */
 export class SettingsFile {
   private changed = false;

@@ -36,7 +36,7 @@ export async function createClient(options: ClientOptions): Promise<Client> {
   const config = new LocalConfigFile(staticFilePath(programFolder, 'config.json'), print);
   const readableFolders = [folders.backgrounds, folders.composerImages, join(programFolder, 'static')];
 
-  // Windows speak only after the client stands.
+  // Filled below: no window sends before the client is complete.
   const hub: Partial<ShellHandlers> = {};
   const started = options.createShell({
     dataFolder: folders.data,

@@ -2,7 +2,9 @@ import { parentPort, workerData } from 'node:worker_threads';
 import { demoAccountsText } from '@platform/local-cloud/demo-accounts';
 import { startLocalCloud, type LocalCloudOptions } from '@platform/local-cloud/server';
 
-/** The thread of the platform inside the client: it answers once when it listens, and ends at any message. */
+/**
+ * Worker thread of the built-in platform: posts one message when the server listens, and ends at any message.
+ */
 
 // One failed request must not end the platform in the middle of a class.
 process.on('uncaughtException', (error) => console.error(`platform: ${error.stack}`));

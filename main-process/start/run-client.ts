@@ -69,7 +69,7 @@ async function openFirstWindows(client: Client, options: RunOptions): Promise<vo
   });
   await windows.createWindow('entrance');
   if (!windows.get('entrance')) throw new Error('The entrance page is missing; build the client again');
-  // Its window stands by now, its page perhaps not.
+  // The window is open, but its page may still be loading.
   client.follow(painted.then(options.onReady));
   if (options.isAfterCrash) client.follow(painted.then(() => tellOfCrash(client)));
   acceptLink(client, options.deepLink);
@@ -77,7 +77,7 @@ async function openFirstWindows(client: Client, options: RunOptions): Promise<vo
     acceptLink(client, given.at(-1));
     client.follow(windows.focus('publicClass'));
   });
-  // The user waits for the entrance, nobody for this page.
+  // Deferred, so that a second page does not slow the entrance down.
   await Promise.race([painted, wait(RECORDING_PAGE_LIMIT_MS)]);
   await openRecordingWindow(client);
 }
@@ -97,7 +97,7 @@ export async function runClient(options: RunOptions): Promise<Outcome> {
     // A browser that ends meanwhile leaves its windows unopened.
     return await Promise.race([ended, openFirstWindows(client, options).then(() => ended)]);
   } finally {
-    // Who starts the client now gets the next run of it.
+    // Later starts wait for the next run.
     options.instance.onSecond(undefined);
     // Windows that end with the browser are no longer a reason to open others.
     client.windows.removeAllListeners();

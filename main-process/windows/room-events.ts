@@ -5,7 +5,7 @@ import type { Client } from '../client';
 import { fitBigClass, pullBigClass, pullPublicClass } from './geometry';
 import { PAGES } from './page-table';
 
-/** A window that the user pulls at has come to rest after this time without movement. */
+/** Debounce time after the last resize or move event. */
 const REST_MS = 150;
 /** Pages hear of a changed state when the system's animation is over. */
 const ANIMATION_MS = 500;
@@ -39,7 +39,7 @@ function keepRatio(client: Client, window: ShellWindow, rule: (before: Size, pul
   function settle(): void {
     if (window.isMaximized() || window.isFullScreen() || window.isMinimized() || !window.isVisible()) return;
     const { width, height } = window.getContentBounds();
-    // Whole pixels never meet the ratio exactly: a window that was only moved would shrink each time.
+    // Skip unchanged sizes: rounding to whole pixels would shrink a window a little at each move.
     if (width === last.width && height === last.height) return;
     last = rule(last, { width, height });
     if (width !== last.width || height !== last.height) client.follow(window.setContentSize(last));

@@ -11,12 +11,12 @@ import { PAGES } from './page-table';
 
 export const BIG_CLASS_CHILDREN: SubWindowName[] = Object.values(SubWindowTable).map(({ name }) => name);
 
-/** From the window itself: its first messages may come before it has its slot. */
+/** Read from the window's options: its first messages may arrive before it is registered. */
 export function pageOf(window: ShellWindow): PageName | undefined {
   return PAGE_NAMES.find((page) => basename(window.options.page) === `${page}.html`);
 }
 
-/** Once: a page that is loaded anew must not bring its hidden window back. */
+/** First `ready` event only: a reload must not show a hidden window again. */
 const firstReady = (window: ShellWindow) => new Promise<void>((ready) => window.on('ready', ready));
 
 interface WindowEvents {
@@ -29,7 +29,7 @@ interface WindowEvents {
 /** One window at most for each page of the table. */
 export class WindowManager extends EventEmitter<WindowEvents> {
   private readonly slots = new Map<PageName, ShellWindow>();
-  /** Pages whose window is on its way: a second request must not make a second window. */
+  /** Pages whose window is being opened, so that a second request does not open another one. */
   private readonly opening = new Set<PageName>();
 
   constructor(private readonly client: Omit<Client, 'windows' | 'sharing' | 'composerPictures'>) {
@@ -71,7 +71,10 @@ export class WindowManager extends EventEmitter<WindowEvents> {
     }
   }
 
-  /** Without the page's slot: some pages have a window on each display. It is hidden until the caller shows it. */
+  /**
+   * Without the page's slot: some pages have a window on each display. It is hidden until the caller shows
+   * it.
+   */
   async openBeside(page: PageName, own: Partial<WindowOptions>): Promise<ShellWindow | undefined> {
     // Chinese pages stand at the top.
     const file = this.client.store.getData('language').language === 'en' ? `en/${page}.html` : `${page}.html`;

@@ -24,7 +24,7 @@ export class Appearance {
   /** What a window in full screen was before, and will be after it. */
   private below: Shape = 'normal';
   private isReturning = false;
-  /** Nobody wants to see an empty window. */
+  /** Resolves at the first paint; a window is not shown before. */
   private readonly painted: Promise<void>;
 
   constructor(
@@ -62,8 +62,8 @@ export class Appearance {
   }
 
   /**
-   * Most windows are shown as soon as their page stands; without a means to hide them they had better
-   * not fly to the taskbar and back.
+   * Initial hiding. Without a tool to hide windows, those that will be shown soon are minimised only after a
+   * delay, to avoid a visible minimise and restore.
    */
   startHidden(isShownSoon: boolean): void {
     this.hidden = true;

@@ -1,13 +1,13 @@
 import type { DevToolsPipe, DevToolsSession } from './devtools';
 
-/** A page may run its own last steps this long before it is ended anyway. */
+/** Timeout for a page's unload handlers before its target is destroyed. */
 const CLOSE_LIMIT_MS = 3000;
 
-/** Decides whether a page may go and sees to its end. */
+/** Closing and reloading of a page, with its close guard. */
 export class Closing {
   guard: (() => boolean) | null = null;
   isOver = false;
-  /** Its end, or its loading anew, has been decided: the page's question is answered with yes. */
+  /** A close or reload is under way: `beforeunload` dialogs are accepted. */
   private isDecided = false;
   private readonly over: Promise<void>;
   private tellOver!: () => void;
@@ -19,7 +19,7 @@ export class Closing {
     this.over = new Promise((done) => (this.tellOver = done));
   }
 
-  /** The page has raised a question of the browser's: whether it may go, or one of its own scripts'. */
+  /** Answers a JavaScript dialog: `beforeunload` by the guard, all others with yes. */
   answer(question: string): void {
     const accept = question !== 'beforeunload' || this.isDecided || this.guard?.() !== false;
     this.session.tell('Page.handleJavaScriptDialog', { accept });
@@ -30,7 +30,7 @@ export class Closing {
     await this.session.send('Page.reload');
   }
 
-  /** The browser asks before a download too, when main has started it. */
+  /** Accepts `beforeunload` during an action: downloads started by main raise it too. */
   async withoutQuestion(action: () => Promise<void>): Promise<void> {
     this.isDecided = true;
     await action().finally(() => (this.isDecided = false));

@@ -12,7 +12,7 @@ interface Waiting {
   fail(error: Error): void;
 }
 
-/** Client for the browser's DevTools pipe: JSON texts, each ended by a zero byte. */
+/** Client for the browser's DevTools pipe: JSON messages, each terminated by a zero byte. */
 export class DevToolsPipe {
   private lastId = 0;
   private readonly waiting = new Map<number, Waiting>();
@@ -61,7 +61,7 @@ export class DevToolsPipe {
       try {
         this.handle(JSON.parse(text));
       } catch (error) {
-        // Whoever fails at one message must not cost the others that came with it.
+        // An exception in one listener must not drop the remaining messages of this chunk.
         console.error(error);
       }
     }
@@ -80,7 +80,7 @@ export class DevToolsPipe {
     else waiting?.done(message.result);
   }
 
-  /** The browser leaves the last commands to a page that goes without an answer. */
+  /** Rejects pending commands of a detached session: the browser never answers them. */
   private endSession(ended: string): void {
     this.listeners.delete(ended);
     for (const [id, { method, sessionId, fail }] of this.waiting) {
@@ -130,7 +130,10 @@ export class DevToolsSession {
     return result.value;
   }
 
-  /** As the user's own doing, with the browser's own functions whatever the page has made of them. */
+  /**
+   * Runs with a user gesture in an isolated world, where the page's changes to built-in functions have no
+   * effect.
+   */
   async runIsolated(expression: string): Promise<void> {
     const { executionContextId: contextId } = await this.send('Page.createIsolatedWorld', {
       frameId: this.targetId,

@@ -6,7 +6,9 @@ import type { DevToolsPipe } from './devtools';
 
 type Done = (download: { state: string; fileName: string }) => void;
 
-/** Where the user's programs save what they download; Linux desktops name the folder in their own language. */
+/**
+ * Where the user's programs save what they download; Linux desktops name the folder in their own language.
+ */
 export function userDownloads(home = homedir()): string {
   const settings = join(process.env.XDG_CONFIG_HOME || join(home, '.config'), 'user-dirs.dirs');
   const text = existsSync(settings) ? readFileSync(settings, 'utf8') : '';
@@ -55,7 +57,7 @@ export class Downloads {
     const ending = extname(name);
     for (let count = 0; ; count++) {
       const free = count === 0 ? name : `${basename(name, ending)} (${count})${ending}`;
-      // Made first, so that nobody else can take the name before the file has moved there.
+      // Create the file exclusively to reserve its name, then move the download over it.
       const file = await open(join(this.folder, free), 'wx').catch((error: NodeJS.ErrnoException) => {
         if (error.code !== 'EEXIST') throw error;
       });

@@ -6,7 +6,7 @@ interface Place {
   y: number;
 }
 
-/** Moves a window after the pointer; places that it cannot keep up with are left out. */
+/** Moves a window with the pointer; while one move is running, only the latest position is kept. */
 export class Drag {
   private next: Place | undefined;
   private isMoving = false;

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { setTimeout as wait } from 'node:timers/promises';
 
-/** An opener that still runs by then has become the browser itself, or waits for it. */
+/** Timeout for an error exit: an opener that still runs by then has started the browser. */
 const FAILURE_LIMIT_MS = 5000;
 
 /** Panes of the macOS settings that pages send the user to. */
@@ -13,7 +13,7 @@ function isOpenable(address: string): boolean {
   return /^https?:$/.test(URL.canParse(address) ? new URL(address).protocol : '');
 }
 
-/** Opens an address in the system's browser; it travels as one argument, past every command line. */
+/** Opens an address in the system's browser, without a shell: the address is one argument. */
 export async function openExternal(address: string): Promise<void> {
   if (!isOpenable(address)) throw new Error('Only web addresses can be opened outside the client');
   const openers: Partial<Record<NodeJS.Platform, [string, ...string[]]>> = {

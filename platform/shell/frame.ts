@@ -4,12 +4,14 @@ import type { PageView } from './wire';
 
 export type FrameState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 
-/** How long a window manager may take to follow. */
+/** Timeout for the window manager to apply new bounds. */
 const FOLLOW_LIMIT_MS = 1000;
 const FOLLOW_CHECK_MS = 15;
-/** Systems animate their windows; what is seen meanwhile is not the end. */
+/** Delay before the final check of the bounds, after the system's window animation. */
 const REST_MS = 250;
-/** No system's frame is larger; the page's figures can be of different moments. */
+/**
+ * Plausibility limit for the frame's size: inner and outer size of a page can be read at different moments.
+ */
 const LARGEST_BORDER: Size = { width: 64, height: 160 };
 
 type PageSizes = Pick<PageView, 'outerWidth' | 'outerHeight' | 'innerWidth' | 'innerHeight'>;
@@ -44,7 +46,7 @@ export class Frame {
     private readonly onChange: (change: FrameChange) => void,
   ) {}
 
-  /** First look, before the page can tell anything. */
+  /** Initial measurement, before the page sends reports. */
   async measure(page: DevToolsSession): Promise<void> {
     const view = await page.evaluate('({ outerWidth, outerHeight, innerWidth, innerHeight })');
     await this.look();
@@ -52,7 +54,7 @@ export class Frame {
   }
 
   private takeBorder({ outerWidth, outerHeight, innerWidth, innerHeight }: PageSizes): void {
-    // After a new size the page may tell the old one of its window, and the difference is no border.
+    // Ignore stale reports: right after a resize the page may still have the old outer size.
     const { bounds } = this;
     if (this.isPageScaled) return;
     if (Math.abs(outerWidth - bounds.width) > 1 || Math.abs(outerHeight - bounds.height) > 1) return;
@@ -63,7 +65,7 @@ export class Frame {
     if (isSound) this.border = { width, height };
   }
 
-  /** The page tells when something happens to its window; the browser knows what. */
+  /** Handles a report of the page: reads the actual bounds from the browser. */
   follow(view: PageView): void {
     this.look()
       .then(() => this.takeBorder(view))
@@ -81,7 +83,7 @@ export class Frame {
     };
   }
 
-  /** Compares with the browser; calls that come meanwhile share one more look. */
+  /** Synchronises with the browser's bounds; concurrent calls share one further query. */
   async look(): Promise<void> {
     this.lookAgain = true;
     this.looking ??= this.lookUntilCalm().finally(() => (this.looking = undefined));
@@ -131,7 +133,7 @@ export class Frame {
       await this.change({ windowState: 'normal' }, () => this.state !== before);
       if (this.state === state) return;
     }
-    // The new size can come after the new state, and what follows builds on it.
+    // Wait for the new size as well: it can arrive after the new state.
     const filled = state === 'normal' && this.state !== 'minimized' ? this.bounds : undefined;
     await this.change(
       { windowState: state },
@@ -139,7 +141,7 @@ export class Frame {
     );
   }
 
-  /** Out of the taskbar, in whatever shape it had before. */
+  /** Restores a minimised window to its previous state. */
   async unminimize(): Promise<void> {
     await this.look();
     if (this.state !== 'minimized') return;
@@ -168,7 +170,7 @@ export class Frame {
     await this.setState('normal');
     const seen = this.changesSeen;
     const { x: left, y: top, ...size } = target;
-    // Systems pull a window back to the screen, so any movement counts as the answer.
+    // Any change counts as done: systems may clamp a window to the screen.
     await this.change({ left, top, ...size }, () => this.changesSeen !== seen);
   }
 

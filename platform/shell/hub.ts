@@ -6,11 +6,14 @@ import { pack, unpack } from './packing';
 import type { MessageHead } from './wire';
 import type { BrowserWindow } from './window';
 
-/** A page's request may overtake the report of its token: they travel on different ways. */
+/**
+ * Retries for an unknown token: the request comes by HTTP and may arrive before the token, which comes by
+ * DevTools.
+ */
 const TOKEN_CHECKS = 100;
 const TOKEN_CHECK_MS = 5;
 
-/** Hands the messages of pages to main and to each other. */
+/** Routes messages from pages to main and between pages. */
 export class MessageHub {
   private readonly ownPages = new WeakMap<BrowserWindow, (channel: string, values: unknown[]) => void>();
 
@@ -27,7 +30,7 @@ export class MessageHub {
 
   message(sender: BrowserWindow, { channel, to }: MessageHead, valuesText: string): void {
     if (to !== undefined) {
-      // A window that has closed reaches nobody.
+      // Messages to closed windows are dropped.
       const receiver = this.windows.get(to);
       if (!receiver) return;
       if (this.policy.mayMessage(sender, receiver)) receiver.link.send(sender.contentId, channel, valuesText);

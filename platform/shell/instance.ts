@@ -21,10 +21,10 @@ const LOCK = 'instance.lock';
 /** A client may still be starting, or ending. */
 const ANSWER_LIMIT_MS = 20_000;
 const LOCK_CHECK_MS = 20;
-/** Who holds the lock touches its file this often. */
+/** Heartbeat interval of the lock file. */
 const SIGN_OF_LIFE_MS = 500;
 const LONGEST_SILENCE_MS = 6 * SIGN_OF_LIFE_MS;
-/** Sooner nobody wonders what a start waits for. */
+/** Delay before a waiting start tells the user why. */
 const TELL_AFTER_MS = 1000;
 /** Arguments are short; whoever sends more is no client. */
 const ARGUMENTS_LIMIT = 1_000_000;
@@ -54,8 +54,8 @@ export async function claimInstance(
 }
 
 /**
- * Systems cut the address of a local socket at about 100 characters; from within its folder it is
- * short. Listening and connecting take the address before `action` returns.
+ * Uses a relative socket path, because systems limit it to about 100 characters. Both `listen` and
+ * `connect` resolve the path before `action` returns.
  */
 function withSocket<Result>(folder: string, action: (address: string) => Result): Result {
   if (process.platform === 'win32') {
@@ -75,12 +75,13 @@ async function withLock<Result>(path: string, action: () => Promise<Result>): Pr
   let lastSign = '';
   let silentSince = 0;
   while (!(await writeFile(path, String(process.pid), { flag: 'wx' }).then(() => true, failUnlessThere))) {
-    // A changed file is a sign of life; its time says nothing, since clocks are set back.
+    // Heartbeat: any change of the modification time counts; its value does not, because clocks can be set
+    // back.
     const { holder, sign } = readLock(path);
     if (sign !== lastSign) silentSince = performance.now();
     lastSign = sign;
     const isSilent = performance.now() - silentSince > LONGEST_SILENCE_MS;
-    // Left behind by a start that was killed; its number may belong to another program by now.
+    // Stale lock of a killed process. Its process id may be reused, so silence alone is enough.
     if (sign && (isSilent || (holder && !isRunning(holder)))) rmSync(path, { force: true });
     else await wait(LOCK_CHECK_MS);
   }
@@ -96,7 +97,7 @@ async function withLock<Result>(path: string, action: () => Promise<Result>): Pr
   }
 }
 
-/** At once, so that what is judged is still there when it is removed. Nothing when it has just gone. */
+/** Synchronous, so that no other start can replace the file between check and removal. */
 function readLock(path: string): { holder: number; sign: string } {
   try {
     const { mtimeMs, ino } = statSync(path);

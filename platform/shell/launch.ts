@@ -8,7 +8,7 @@ import { prepareProfile } from './profile';
 import { NO_WARNINGS, switchesOf, systemSwitches, type PageAddresses } from './switches';
 import { Targets } from './targets';
 
-/** A client that was killed leaves its browser a moment to end; until then the profile is taken. */
+/** Retries while the profile is locked by the browser of a client that was just killed. */
 const TRIES = 10;
 const NEXT_TRY_MS = 300;
 const ERROR_LENGTH = 2000;
@@ -91,7 +91,9 @@ async function connect(
   };
 }
 
-/** A second start in the same profile makes the running browser open a window without a browser's controls. */
+/**
+ * A second start in the same profile makes the running browser open a window without a browser's controls.
+ */
 async function openBeside(
   pipe: DevToolsPipe,
   options: ShellStartOptions,

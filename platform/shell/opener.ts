@@ -86,7 +86,7 @@ export class WindowOpener {
     const { width = DEFAULT_SIZE.width, height = DEFAULT_SIZE.height } = options;
     if (x !== undefined && y !== undefined) return { x, y, width, height };
     const { workArea } = this.parts.displays.primary;
-    // On a small screen too the buttons at a window's edge have to be in reach.
+    // Limit to the work area, so that controls at the window's edges stay reachable.
     const fitting = { width: Math.min(width, workArea.width), height: Math.min(height, workArea.height) };
     // Windows of a fixed size are scaled as a whole.
     const size = options.resizable === false ? { width, height } : fitting;
@@ -97,7 +97,7 @@ export class WindowOpener {
     };
   }
 
-  /** Settles when the empty page has everything; loading the next one would overtake it. */
+  /** Configures the session; must settle before navigation, or the page starts without its script. */
   private async prepare(
     session: DevToolsSession,
     { title, icon = '', backgroundColor = '' }: WindowOptions,
@@ -125,7 +125,7 @@ export class WindowOpener {
     });
   }
 
-  /** Gives the empty window its place and look before its page comes. */
+  /** Sets bounds and decorations before the page loads. */
   private async dress(window: BrowserWindow, tool: ToolWindow | undefined, place: Bounds): Promise<void> {
     const { options } = window;
     const isShown = options.show !== false;

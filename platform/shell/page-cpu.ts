@@ -1,6 +1,6 @@
 import type { DevToolsSession } from './devtools';
 
-/** Sooner than this the figures are too small to say anything. */
+/** Shortest interval between two measurements that gives a meaningful figure. */
 const LEAST_SPAN_S = 0.5;
 
 interface Figures {

@@ -26,7 +26,7 @@ const within = (value: number, start: number, length: number, own: number) =>
  */
 export class PageFit {
   private scale = 1;
-  /** As if the window had never been made smaller. */
+  /** The size before scaling. */
   private asked: Size | undefined;
 
   constructor(

@@ -4,7 +4,7 @@ import { MAIN_TO_PAGE, type MessageHead, type PageReport } from './wire';
 
 /** Messages of other pages kept for one that is still loading; main's own are few and never lost. */
 const QUEUE_LIMIT = 100;
-/** A message that has not come after so many answers of the browser has been dropped. */
+/** Number of round trips after which a missing message counts as dropped. */
 const LAST_ANSWERS = 10;
 const NEXT_ANSWER_MS = 20;
 

@@ -11,7 +11,7 @@ export interface PageMakerParts {
   pipe: DevToolsPipe;
   targets: Targets;
   server: PageServer;
-  /** The window that the browser started with; it waits for the first page. */
+  /** Session of the browser's first window, which is reused for the first page. */
   startSession: DevToolsSession;
   startToolWindow: ToolWindow | undefined;
   tool: DesktopTool | undefined;
@@ -19,7 +19,7 @@ export interface PageMakerParts {
   openWindow(address: string): Promise<void>;
 }
 
-/** A page that stands empty until it has been prepared. */
+/** A blank page; `load` navigates it once its session is configured. */
 export interface EmptyPage {
   session: DevToolsSession;
   toolWindow: ToolWindow | undefined;
@@ -60,10 +60,10 @@ export class PageMaker {
     return (await this.parts.pipe.send('Target.createTarget', options)).targetId;
   }
 
-  /** The quick way to a window without a browser's controls. */
+  /** `window.open` in an existing page: the fastest way to a window without browser controls. */
   private async openFrom(page: BrowserWindow, { x, y, width, height }: Bounds): Promise<string> {
     const { server, targets } = this.parts;
-    // Nobody can guess it and open the ordered window first.
+    // A random address, so that no page can open the expected window itself.
     const address = `about:blank#${server.mark}-${randomBytes(16).toString('hex')}`;
     const target = targets.order(address);
     const features = `popup,noopener,left=${x},top=${y},width=${width},height=${height}`;

@@ -44,7 +44,7 @@ export interface Entry {
 
 /** Serves the client's own pages to the client's own browser, and nobody else. */
 export class PageServer {
-  /** Tells this client's windows from those of another one on the same desktop. */
+  /** Random mark in window titles that identifies this client's windows on the desktop. */
   readonly mark = `client-${randomBytes(4).toString('hex')}`;
   private readonly entries = new Map<string, Promise<string>>();
   /** Asked for by the browser's first window. */
@@ -60,11 +60,14 @@ export class PageServer {
         response.end();
       });
     });
-    // A page that waits must not find its kept connection just closed.
+    // No keep-alive timeout: a blocking request must not hit a connection that is being closed.
     this.server.keepAliveTimeout = 0;
   }
 
-  /** For windows that the browser opens with an address: they wait for their page until they have been prepared. */
+  /**
+   * For windows that the browser opens with an address: they wait for their page until they have been
+   * prepared.
+   */
   addEntry(name = `-${randomBytes(16).toString('hex')}`): Entry {
     const path = `/shell/${this.mark}${name}`;
     let answer!: Entry['answer'];
@@ -119,11 +122,11 @@ export class PageServer {
         ? await this.localFile(url.searchParams)
         : await insideFolder([this.options.pagesFolder], pagePath(this.options.pagesFolder, url.pathname));
     if (!path) return refuse(response, 404);
-    // Scripts carry none: they stay in the cache, and the servers' addresses can be others tomorrow.
+    // Not for scripts: they are cached, and the policy holds the server addresses of this run.
     if (extname(path) === '.html') {
       response.setHeader('content-security-policy', this.options.policy.contentPolicy());
     }
-    // Built files have their content's hash in the name: later windows take them, compiled, from the cache.
+    // Built files have a content hash in their name, so they are cached for good, compiled code included.
     const isBuilt = url.pathname.startsWith('/assets/');
     response.setHeader('cache-control', isBuilt ? 'max-age=31536000, immutable' : 'no-cache');
     await sendFile(request, response, path);
@@ -186,7 +189,7 @@ async function sendFile(request: IncomingMessage, response: ServerResponse, path
     'x-content-type-options': 'nosniff',
     'accept-ranges': 'bytes',
   };
-  // Media elements jump by asking for a part.
+  // Range requests: media elements need them for seeking.
   const range = /^bytes=(\d+)-(\d*)$/.exec(request.headers.range ?? '');
   const start = range ? Number(range[1]) : 0;
   const end = range?.[2] ? Math.min(Number(range[2]), found.size - 1) : found.size - 1;

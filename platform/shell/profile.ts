@@ -1,7 +1,7 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 
-/** Offers of a browser that have no place in a client: translations, saved passwords, a lost session. */
+/** Disables the browser's prompts: translation, password saving, session restore. */
 const PREFERENCES = {
   translate: { enabled: false },
   credentials_enable_service: false,

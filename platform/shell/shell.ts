@@ -14,7 +14,7 @@ import type { DesktopTool, ToolWindow } from './desktop-tool';
 import { Displays } from './displays';
 import { Downloads, userDownloads } from './downloads';
 import { openExternal } from './external';
-import { keepWithParent } from './family';
+import { keepWithParent } from './child-windows';
 import type { MessageHub } from './hub';
 import { inBackground } from './in-background';
 import type { RunningBrowser } from './launch';
@@ -25,14 +25,14 @@ import { PAGE_ORIGIN, type PageServer } from './page-server';
 import { ScreenPictures } from './screen-pictures';
 import { BrowserWindow } from './window';
 import type { PageReport } from './wire';
-import { Wishes } from './wishes';
+import { PageServices } from './page-services';
 
-/** Displays and a sleep of the machine are looked for this often. */
+/** Polling interval for displays, system sleep and unresponsive pages. */
 const TICK_MS = 2000;
 const SLEPT_MS = 10_000;
 const QUIT_LIMIT_MS = 5000;
 
-/** What the client's own pages may do without a question; everything else is refused. */
+/** Permissions granted to the client's own pages; all others are denied. */
 const PERMISSIONS = [
   'audioCapture',
   'videoCapture',
@@ -63,7 +63,7 @@ export class ChromiumShell implements DesktopShell {
   private readonly sources = new CaptureSources();
   private readonly pictures: ScreenPictures;
   private readonly cpu = new PageCpu();
-  private readonly wishes: Wishes;
+  private readonly services: PageServices;
   private readonly opener: WindowOpener;
   private readonly downloads: Downloads;
   private opening: Promise<unknown> = Promise.resolve();
@@ -74,7 +74,7 @@ export class ChromiumShell implements DesktopShell {
 
   constructor(private readonly parts: ShellParts) {
     const { windows, browser, options } = parts;
-    this.wishes = new Wishes(windows);
+    this.services = new PageServices(windows);
     this.canHide = parts.tool !== undefined;
     this.pictures = new ScreenPictures(parts.server, options.headless);
     this.downloads = new Downloads(browser.pipe, options.downloadsFolder ?? userDownloads());
@@ -109,7 +109,7 @@ export class ChromiumShell implements DesktopShell {
     }, TICK_MS);
   }
 
-  /** Once, however many pages tell of it. */
+  /** Debounced, because every page reports it. */
   private resumed(): void {
     const now = performance.now();
     if (now - this.lastResume < TICK_MS) return;
@@ -123,7 +123,7 @@ export class ChromiumShell implements DesktopShell {
     if (isChanged) this.emitter.emit('displays-changed');
   }
 
-  /** Windows that a person could see; hidden pages keep nothing alive. */
+  /** Windows without the hidden pages, which do not keep the program running. */
   private openWindows(): BrowserWindow[] {
     return [...this.parts.windows.values()].filter((window) => !window.options.hiddenPage);
   }
@@ -146,8 +146,8 @@ export class ChromiumShell implements DesktopShell {
   }
 
   private handleReport(window: BrowserWindow, report: PageReport): void {
-    if (report.kind === 'begun') this.wishes.tell(window);
-    if (report.kind === 'shortcut') this.wishes.pressed(report.accelerator);
+    if (report.kind === 'begun') this.services.tell(window);
+    if (report.kind === 'shortcut') this.services.pressed(report.accelerator);
     if (report.kind === 'unlocked') this.resumed();
     window.pageReported(report);
   }
@@ -159,7 +159,7 @@ export class ChromiumShell implements DesktopShell {
     return this.open(options);
   }
 
-  /** One after another: each new window is known by being the next. */
+  /** Serialised: a new X11 window is identified by being the next one. */
   private open(options: WindowOptions): Promise<BrowserWindow> {
     const opened = this.opening.then(async () => {
       const window = await this.opener.open(options, ++this.lastContentId);
@@ -193,10 +193,10 @@ export class ChromiumShell implements DesktopShell {
   takeScreenPictures = () => this.pictures.take(this.screens.list, this.openWindows());
   pageCpu = (window: ShellWindow) => (window instanceof BrowserWindow ? this.cpu.percent(window.session) : 0);
   openExternal = (address: string) => openExternal(address);
-  startPowerSaveBlocker = (_kind: string) => this.wishes.startPowerSaveBlocker();
-  stopPowerSaveBlocker = (id: number) => this.wishes.stopPowerSaveBlocker(id);
-  registerShortcut = (keys: string, action: () => void) => this.wishes.registerShortcut(keys, action);
-  unregisterShortcuts = () => this.wishes.unregisterShortcuts();
+  startPowerSaveBlocker = (_kind: string) => this.services.startPowerSaveBlocker();
+  stopPowerSaveBlocker = (id: number) => this.services.stopPowerSaveBlocker(id);
+  registerShortcut = (keys: string, action: () => void) => this.services.registerShortcut(keys, action);
+  unregisterShortcuts = () => this.services.unregisterShortcuts();
   devToolsAddress = () => this.parts.browser.devToolsAddress;
   on = (name: string, listener: (crash?: string) => void) => void this.emitter.on(name, listener);
 

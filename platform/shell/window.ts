@@ -48,7 +48,7 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
   private readonly fit: PageFit;
   private isFixed: boolean;
   private readonly watch: PageWatch;
-  /** Its process was ended to load it anew. */
+  /** The process of the unresponsive page was ended for a reload. */
   private isReplaced = false;
 
   constructor(
@@ -104,7 +104,7 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
     return this.step(() => this.appearance.hide());
   }
 
-  /** Before the page has come: nobody has seen the window yet. */
+  /** Initial state of a window whose page has not loaded yet. */
   startHidden(): void {
     const isShownSoon = !this.options.parent && !this.options.overlay;
     this.appearance.startHidden(isShownSoon);
@@ -121,7 +121,7 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
     return this.place(() => {
       const { width, height } = this.frame.bounds;
       const area = this.display().workArea;
-      // What is larger than the screen begins at its edge, with the title bar in reach.
+      // Windows larger than the screen start at its top left corner, so that the title bar stays reachable.
       return {
         x: area.x + Math.max(0, (area.width - width) / 2),
         y: area.y + Math.max(0, (area.height - height) / 2),
@@ -159,7 +159,7 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
 
   reload(): Promise<void> {
     if (!this.watch.isHanging) return this.step(() => this.closing.reload());
-    // A page that hangs would keep its successor waiting.
+    // End the process of an unresponsive page: the new document would wait for it.
     this.isReplaced = true;
     this.session.tell('Page.crash');
     return this.steps;
@@ -169,7 +169,10 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
     return this.watch.isHanging;
   }
 
-  /** Asked every few seconds; nobody waits for a page without a window, and one that waits for main cannot answer. */
+  /**
+   * Periodic check for an unresponsive page. Skipped for hidden pages, and while the page waits for main in a
+   * blocking request.
+   */
   lookAtPage(): void {
     if (this.options.hiddenPage || this.isGone || this.link.isWaiting) this.watch.reset();
     else this.watch.look();
@@ -211,9 +214,9 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
   }
 
   private pageLoaded(): void {
-    // Without an act of the user a page cannot ask before it closes.
+    // Simulate a user gesture: without one the browser skips `beforeunload`.
     this.session.tell('Runtime.evaluate', { expression: '0', userGesture: true });
-    // Nothing to go back to: a mouse has a key for that.
+    // Clear the history, because mice have a back button.
     this.session.tell('Page.resetNavigationHistory');
   }
 
@@ -248,7 +251,7 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
     this.emit('closed');
   }
 
-  /** Operations of one window run one after another; a window that has gone needs none. */
+  /** Queues an operation behind the window's earlier ones; skipped once the window is destroyed. */
   private step(action: () => Promise<unknown> | undefined): Promise<void> {
     const done = this.steps.then(async () => {
       try {

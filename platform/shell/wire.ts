@@ -1,6 +1,6 @@
 import type { ShellAbilities } from '@common/shell-page';
 
-/** What travels between the shell in the main process and its script in each page. */
+/** Messages between the shell in the main process and its script in each page. */
 
 /** First line of a page's message; the packed values follow on the second. */
 export interface MessageHead {
@@ -51,14 +51,14 @@ export interface PageSettings {
   icon: string;
 }
 
-/** What all pages do for main until told otherwise. */
-export interface PageWishes {
+/** State of the shortcuts and the power-save blocker that all pages provide for main. */
+export interface ServiceSettings {
   shortcuts: string[];
   /** Keep the display from sleeping. */
   awake: boolean;
 }
 
-/** Names under which both ends find each other in a page. */
+/** Names of the bindings in a page. */
 export const PAGE_TO_MAIN = '__shellSend';
 export const MAIN_TO_PAGE = '__shellReceive';
-export const WISHES_TO_PAGE = '__shellWishes';
+export const SERVICES_TO_PAGE = '__shellServices';

@@ -1,4 +1,7 @@
-/** Types of stored values. Settings outlive client versions and can be edited, so each is checked when it is read. */
+/**
+ * Types of stored values. Settings outlive client versions and can be edited, so each is checked when it is
+ * read.
+ */
 type Check<Value> = (value: unknown) => value is Value;
 
 const text: Check<string> = (value) => typeof value === 'string';
@@ -111,7 +114,7 @@ export type KnownSettings = {
 
 export type SettingsRecord = KnownSettings & Record<string, unknown>;
 
-/** Parts the values that have their key's type from the keys of those that haven't. */
+/** Validates the types of known keys: gives the valid entries and the keys of the others. */
 export function checkSettings(given: Record<string, unknown>): {
   sound: Partial<SettingsRecord>;
   unsound: string[];

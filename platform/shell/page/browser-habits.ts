@@ -2,7 +2,7 @@ const TEXT_FIELD = 'input, textarea, [contenteditable]';
 
 const isInTextField = ({ target }: Event) => target instanceof Element && Boolean(target.closest(TEXT_FIELD));
 
-/** The browser opens a window for whatever is dropped on a page that does not take it. */
+/** Cancels drops that the page does not handle: the browser would open them in a new window. */
 function refuseDrop(event: DragEvent): void {
   const { dataTransfer, defaultPrevented } = event;
   if (defaultPrevented || !dataTransfer) return;
@@ -11,25 +11,25 @@ function refuseDrop(event: DragEvent): void {
   dataTransfer.dropEffect = 'none';
 }
 
-/** Its menu offers to go back, to print and to see the source. For texts it is of use. */
+/** Disables the browser's context menu except on text, where copy and paste are needed. */
 function refuseMenu(event: MouseEvent): void {
   if (!isInTextField(event) && !getSelection()?.toString()) event.preventDefault();
 }
 
-/** Links open a window at the middle button. */
+/** Cancels middle clicks on links: they would open a new window. */
 function refuseLink(event: MouseEvent): void {
   if (event.target instanceof Element && event.target.closest('a')) event.preventDefault();
 }
 
 const refuseZoom = (event: WheelEvent) => event.ctrlKey && event.preventDefault();
 
-/** Waits for the key, since a listener that may refuse the wheel slows every scrolling down. */
+/** Adds the non-passive wheel listener only while Ctrl is down, because it slows scrolling. */
 function watchZoomKey({ ctrlKey }: KeyboardEvent): void {
   if (ctrlKey) addEventListener('wheel', refuseZoom, { passive: false });
   else removeEventListener('wheel', refuseZoom);
 }
 
-/** What a browser does with the mouse, and a window of its own program does not. */
+/** Turns off the browser's default mouse actions that a desktop program does not have. */
 export function breakBrowserHabits(): void {
   addEventListener('dragover', refuseDrop);
   addEventListener('drop', refuseDrop);

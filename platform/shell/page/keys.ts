@@ -11,7 +11,7 @@ const KEY_NAMES: Record<string, string> = {
   Space: ' ',
 };
 
-/** One spelling for every way to write "CommandOrControl+Shift+A". */
+/** Normal form of an accelerator such as "CommandOrControl+Shift+A". */
 function unified(accelerator: string): string {
   const parts = accelerator
     .split('+')
@@ -22,7 +22,7 @@ function unified(accelerator: string): string {
 }
 
 function pressedKeys(event: KeyboardEvent): string {
-  // Input methods and other alphabets hide the letter but not its place on the keyboard.
+  // With input methods and non-Latin layouts `key` is no letter, so the physical `code` counts.
   const hidden = !/^[a-z]$/i.test(event.key) && /^Key[A-Z]$/.test(event.code);
   const key = hidden ? event.code.slice(3) : event.key.length === 1 ? event.key.toUpperCase() : event.key;
   const held = [event.ctrlKey, event.altKey, event.shiftKey, event.metaKey];
@@ -38,7 +38,7 @@ const BROWSER_KEYS = new Set(
   ].map(unified),
 );
 
-/** Tells when one of the wanted shortcuts was pressed, and keeps the browser's own keys quiet. */
+/** Reports registered shortcuts and cancels the browser's own. */
 export function createKeys(pressed: (accelerator: string) => void): { listenFor(shortcuts: string[]): void } {
   let wanted = new Map<string, string>();
   addEventListener(

@@ -2,8 +2,8 @@
 const OWN_FILE = /^(blob|data):/;
 
 /**
- * Watches how a page comes to its end. Another address is left to main, which lets downloads pass and
- * nothing else. A page that is being closed makes the browser ask main, which answers at once.
+ * Intercepts navigation. Navigation to another address is cancelled and handed to main, which allows
+ * downloads only. Closing the page raises a `beforeunload` dialog, which main answers.
  */
 export function watchLeaving(leaveTo: (address: string) => void): void {
   let isLoading = false;
@@ -19,7 +19,7 @@ export function watchLeaving(leaveTo: (address: string) => void): void {
       leaveTo(event.formData ? '' : url);
       return;
     }
-    // Loading anew and saving a file look like an end, but are nothing to ask about.
+    // Reloads and downloads also fire `beforeunload`, but need no dialog.
     isLoading = true;
     setTimeout(() => (isLoading = false));
   });

@@ -2,7 +2,7 @@ import type { ShellListener, ShellPageApi } from '@common/shell-page';
 import type { MessageHead, PageReport } from '../wire';
 import { pack, unpack, type Base64 } from '../packing';
 
-/** Newer browsers do it themselves, a hundred times as fast. */
+/** Native Base64 methods of newer browsers, a hundred times as fast. */
 interface NewBytes {
   toBase64?(): string;
 }
@@ -15,7 +15,7 @@ const base64: Base64 = {
     const own = (bytes as NewBytes).toBase64?.();
     if (own !== undefined) return own;
     let text = '';
-    // The argument list of one call has a limit.
+    // In chunks: the number of arguments of one call is limited.
     for (let start = 0; start < bytes.length; start += 0x8000) {
       text += String.fromCharCode(...bytes.subarray(start, start + 0x8000));
     }
@@ -43,7 +43,7 @@ export function createMessages(post: (text: string) => void, token: string): Pag
   let lastNumber = 0;
 
   function say(head: MessageHead, values: unknown[]): void {
-    // Packed first: values that cannot travel must not use up a number.
+    // Serialise first: an error here must not consume a message number.
     const text = pack(values, base64);
     post(`${JSON.stringify({ ...head, n: ++lastNumber })}\n${text}`);
   }
@@ -81,7 +81,7 @@ export function createMessages(post: (text: string) => void, token: string): Pag
       for (const { listener, once } of list) {
         if (once) remove(channel, listener);
         try {
-          // Each listener gets a copy of its own, as if it were alone.
+          // A deep copy for each listener, so that none sees another's changes.
           listener({ senderId }, ...(unpack(valuesText, base64) as never[]));
         } catch (error) {
           reportError(error);

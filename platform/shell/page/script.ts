@@ -1,4 +1,4 @@
-import { MAIN_TO_PAGE, PAGE_TO_MAIN, WISHES_TO_PAGE, type PageSettings } from '../wire';
+import { MAIN_TO_PAGE, PAGE_TO_MAIN, SERVICES_TO_PAGE, type PageSettings } from '../wire';
 import { breakBrowserHabits } from './browser-habits';
 import { fileUrl } from './files';
 import { createKeys } from './keys';
@@ -14,7 +14,7 @@ declare const shellSettings: PageSettings;
 
 const globals = window as unknown as Record<string, unknown>;
 const post = globals[PAGE_TO_MAIN] as ((text: string) => void) | undefined;
-// Frames inside the page, and the page's own code, get no way round the `shell` object.
+// Remove the raw binding, so that page code and frames can only use the `shell` object.
 delete globals[PAGE_TO_MAIN];
 
 function randomToken(): string {
@@ -46,10 +46,10 @@ if (post && window.top === window && location.origin === shellSettings.origin) {
     }),
   });
   Object.defineProperty(window, MAIN_TO_PAGE, { value: receive });
-  Object.defineProperty(window, WISHES_TO_PAGE, {
-    value(wishes: { shortcuts: string[]; awake: boolean }) {
-      keys.listenFor(wishes.shortcuts);
-      wakeLock.set(wishes.awake);
+  Object.defineProperty(window, SERVICES_TO_PAGE, {
+    value(services: { shortcuts: string[]; awake: boolean }) {
+      keys.listenFor(services.shortcuts);
+      wakeLock.set(services.awake);
     },
   });
 

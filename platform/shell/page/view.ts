@@ -1,8 +1,11 @@
 import type { PageReport, PageView } from '../wire';
 
-/** No event tells that a window was moved: it can be while it has the focus and the pointer is at its frame. */
+/**
+ * Polling interval for the window's position: browsers have no event for it. Needed only while the window has
+ * the focus and the pointer is outside the page.
+ */
 const PLACE_CHECK_MS = 200;
-/** A window that is not drawn never gets an animation frame. */
+/** Timeout for the first animation frame: a window that is not drawn never gets one. */
 const FIRST_PICTURE_LIMIT_MS = 300;
 
 function currentView(): PageView {
@@ -19,7 +22,7 @@ function currentView(): PageView {
   };
 }
 
-/** Tells main whatever the user or the system does to the window. */
+/** Reports position, size, focus and visibility of the window to main. */
 export function reportView(report: (report: PageReport) => void): void {
   let last = '';
   let timer: ReturnType<typeof setTimeout> | undefined;

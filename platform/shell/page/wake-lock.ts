@@ -1,4 +1,7 @@
-/** Keeps the display awake while the page can be seen; the browser drops the lock of a hidden one. */
+/**
+ * Screen wake lock, requested again whenever the page becomes visible: the browser releases it for hidden
+ * pages.
+ */
 export function createWakeLock(): { set(awake: boolean): void } {
   let wanted = false;
   let lock: Promise<WakeLockSentinel | undefined> | undefined;

@@ -8,7 +8,7 @@ const CONNECT_LIMIT_MS = 1000;
 /** The few requests of the X11 protocol that place hints on windows of another program. */
 export class XConnection {
   root = 0;
-  /** Free for this program's own windows. */
+  /** First resource id of this client. */
   private firstId = 0;
   private windowMade: ((window: number) => void) | undefined;
   private received = Buffer.alloc(0);
@@ -86,7 +86,7 @@ export class XConnection {
     if (isWindowMade && !isMenuOrTip) this.windowMade?.(event.readUInt32LE(8));
   }
 
-  /** Hears of every program's new windows, long before they are seen. */
+  /** Subscribes to the creation of top-level windows of all programs; it precedes their mapping. */
   watchNewWindows(listener: ((window: number) => void) | undefined): void {
     this.windowMade = listener;
     const [eventMask, substructureNotify] = [0x800, 0x80000];
@@ -137,7 +137,7 @@ export class XConnection {
     this.send(request(19, 0, words(window, property)));
   }
 
-  /** A window that is never seen; what stands in it is not seen either. */
+  /** An unmapped window; its children are not visible either. */
   makeHiddenWindow(): number {
     const [size, inputAndOutput] = [0x00010001, 0x00010000];
     this.send(request(1, 0, words(this.firstId, this.root, 0, size, inputAndOutput, 0, 0)));
@@ -149,7 +149,7 @@ export class XConnection {
     return reply.readUInt32LE(12) === this.root;
   }
 
-  /** Keeps its place on the screen when both parents begin at the same corner. */
+  /** Reparents a window at its current position; both parents must have the same origin. */
   async moveInto(parent: number, window: number): Promise<void> {
     const place = (await this.ask(request(14, 0, words(window)))).readUInt32LE(12);
     this.send(request(7, 0, words(window, parent, place)));
@@ -169,6 +169,12 @@ export class XConnection {
     this.send(request(2, 0, words(window, backgroundPixel, pixel)));
   }
 
+  /** Until the window is painted, the screen shows what was there before. */
+  keepBackground(window: number): void {
+    const [backgroundPixmap, none] = [1, 0];
+    this.send(request(2, 0, words(window, backgroundPixmap, none)));
+  }
+
   map(window: number): void {
     this.send(request(8, 0, words(window)));
   }
@@ -178,7 +184,10 @@ export class XConnection {
     this.send(request(12, 0, words(window, stackMode, above)));
   }
 
-  /** Its manager hears of it also when the window is minimised; it would bring it back with its parent. */
+  /**
+   * Unmaps a window and sends the synthetic event too: without it the window manager keeps an iconified
+   * window and restores it with its parent.
+   */
   unmap(window: number): void {
     this.send(request(10, 0, words(window)));
     const unmapNotify = 18;

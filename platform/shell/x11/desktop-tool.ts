@@ -3,7 +3,8 @@ import type { Size } from '@common/geometry';
 import type { DesktopTool, ToolWindow } from '../desktop-tool';
 import { XConnection } from './connection';
 
-const CATCH_LIMIT_MS = 500;
+/** A busy machine takes its time, and a window that is missed stands in the user's way. */
+const CATCH_LIMIT_MS = 3000;
 const CATCH_CHECK_MS = 2;
 /** X numbers its predefined types. */
 const ATOM = 4;
@@ -58,7 +59,7 @@ class X11Tool implements DesktopTool {
     }
   }
 
-  /** The manager learns of a window when it is to be seen, and not before. */
+  /** Reparents a new window into a hidden one, so that the window manager does not map it before `show`. */
   private async hold(id: number): Promise<ToolWindow> {
     const { connection, hiddenPlace } = this;
     const isInTime = await connection.isTopLevel(id);
@@ -74,7 +75,9 @@ class X11Tool implements DesktopTool {
 
 class X11Window implements ToolWindow {
   private shown = false;
-  /** Numbers of the states that a hidden window will have again: its manager forgets them. */
+  /**
+   * `_NET_WM_STATE` atoms to restore at the next `show`: window managers drop them when a window is unmapped.
+   */
   private states = new Set<number>();
   private isOverlay = false;
 
@@ -160,6 +163,7 @@ class X11Window implements ToolWindow {
 
   async makeOverlay(): Promise<void> {
     this.isOverlay = true;
+    this.connection.keepBackground(this.id);
     for (const state of ['ABOVE', 'FULLSCREEN', 'SKIP_TASKBAR', 'SKIP_PAGER']) {
       await this.setState(`_NET_WM_STATE_${state}`, true);
     }

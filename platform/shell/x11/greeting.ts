@@ -24,7 +24,7 @@ async function readCookie(display: string): Promise<Buffer> {
   return Buffer.alloc(0);
 }
 
-/** What a program says first to the server of a display. */
+/** The connection setup request. */
 export async function greetingFor(display: string): Promise<Buffer> {
   const cookie = await readCookie(display).catch(() => Buffer.alloc(0));
   const name = Buffer.from(cookie.length ? MAGIC_COOKIE : '');

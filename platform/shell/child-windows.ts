@@ -16,7 +16,7 @@ export function keepWithParent(parent: BrowserWindow, windows: ReadonlyMap<numbe
     for (const child of minimized) inBackground(child.restore());
     minimized.clear();
   });
-  // Systems forget a hidden window's children, and would let it cover them from now on.
+  // Set the parent again: systems drop the relation when the parent is hidden.
   parent.on('show', () => {
     for (const child of children()) inBackground(child.setParent(parent));
   });

@@ -1,8 +1,8 @@
 import type { BrowserWindow } from './window';
-import { WISHES_TO_PAGE, type PageWishes } from './wire';
+import { SERVICES_TO_PAGE, type ServiceSettings } from './wire';
 
-/** What pages do for main: they hear shortcuts and keep the display awake. */
-export class Wishes {
+/** Global shortcuts and power-save blockers. A browser offers main neither, so all pages provide them. */
+export class PageServices {
   private readonly shortcuts = new Map<string, () => void>();
   private readonly blockers = new Set<number>();
   private lastBlocker = 0;
@@ -34,8 +34,11 @@ export class Wishes {
   }
 
   tell({ session }: BrowserWindow): void {
-    const wishes: PageWishes = { shortcuts: [...this.shortcuts.keys()], awake: this.blockers.size > 0 };
-    session.tell('Runtime.evaluate', { expression: `${WISHES_TO_PAGE}?.(${JSON.stringify(wishes)})` });
+    const services: ServiceSettings = {
+      shortcuts: [...this.shortcuts.keys()],
+      awake: this.blockers.size > 0,
+    };
+    session.tell('Runtime.evaluate', { expression: `${SERVICES_TO_PAGE}?.(${JSON.stringify(services)})` });
   }
 
   private tellAll(): void {
