@@ -1,7 +1,7 @@
 import { prepare, runProgram } from './build.mjs';
 import { main } from './tools.mjs';
 
-/** `npm run platform -- --port=PORT [--data-dir=DIR] [--test]`: the local platform alone. */
+/** `npm run platform -- --port=PORT [--data-dir=DIR] [--test [--demo-data]]`: the local platform alone. */
 
 await main(async () => {
   await prepare({ browser: false });
