@@ -158,5 +158,5 @@ export class FakeShell implements DesktopShell {
   unregisterShortcuts = () => this.shortcuts.clear();
   on = (name: string, listener: (crash?: string) => void) => void this.events.on(name, listener);
   devToolsAddress = () => undefined;
-  quit = async () => undefined;
+  quit = async () => void this.events.emit('ended');
 }
