@@ -173,7 +173,7 @@ export class UserService {
 
   errorReport(content: string, userId = '', originType = 0) {
     const { role } = usePersonalInfoModule();
-    return postForLesson('log/qv.big_class.user.feedback_add', {
+    return postForLesson<{ id?: string }>('log/qv.big_class.user.feedback_add', {
       content,
       user_id: userId,
       origin_type: originType,

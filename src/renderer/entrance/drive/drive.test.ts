@@ -54,6 +54,7 @@ function startDrive(files: ListedFile[] = [], settings = {}) {
           total: found.length,
         };
       },
+      'class.get_cos_token': () => ({ cos_bucket: 'files', cos_app_id: '1', credentials: {} }),
       'user.get_material_summary': () => ({ use_capacity: 1, available_capacity: 150, own_capacity: 200 }),
       'user.upload_courseware'(fields) {
         const file_id = fields['data[material_property][file_id]'];

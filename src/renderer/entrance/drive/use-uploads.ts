@@ -9,7 +9,7 @@ import {
 } from '@foundation/courseware';
 import { fileMd5, randomId } from '@foundation/utilities';
 import { useEntrance } from '../page';
-import type { UploadFile } from '../services/courseware-service';
+import type { UploadFile } from '@foundation/courseware';
 
 /** Browsers limit the connections to one server; requests of the lists need some too. */
 const MOST_AT_ONCE = 3;

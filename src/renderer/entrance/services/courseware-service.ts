@@ -1,83 +1,32 @@
 import { entranceIpc } from '@foundation/bridge';
 import { openCloud } from '@foundation/cloud';
-import type { DriveSummary, ListedFiles, MaterialRecord, MaterialType } from '@foundation/courseware';
+import {
+  ObjectUploads,
+  type DriveSummary,
+  type ListedFiles,
+  type MaterialRecord,
+  type MaterialType,
+  type StorageToken,
+  type UploadCallbacks,
+  type UploadFile,
+} from '@foundation/courseware';
 import { LocalStore } from '@foundation/settings';
-import { getFileExtension } from '@foundation/utilities';
-import type { FileStorage } from '@platform/storage';
 import { entranceHttp } from './entrance-http';
 
-interface StorageToken {
-  cos_bucket: string;
-  cos_app_id: string;
-  cos_region: string | null;
-  credentials?: { tmpSecretId: string; tmpSecretKey: string; sessionToken: string };
-  /** Seconds. */
-  startTime: number;
-  expiredTime: number;
-}
-
-/** A file that carries the digest of its content is stored under that name. */
-export type UploadFile = File & { md5?: string };
-
-export interface UploadCallbacks {
-  /** `percent` runs from 0 to 1. */
-  progress?: (progress: { percent: number }) => void;
-  success: (address: string) => void;
-  /** Called for every failed attempt, also for one that is repeated and may then succeed. */
-  error: (reason: unknown, isRepeated: boolean) => void;
-}
-
-const MOST_ATTEMPTS = 3;
-const DEFAULT_REGION = 'ap-shanghai';
 /** What users without a bound phone send in place of a shop, a course and a lesson. */
 const NO_SHOP = 'appQuorvoBclass01';
 
 /** Files of the user: uploads into the object storage, and the personal drive. */
 export class CoursewareService {
-  private cos?: FileStorage;
-  private bucket = '';
-  private region = '';
+  private readonly uploads = new ObjectUploads({
+    cloud: () => openCloud(entranceIpc),
+    askToken: () => entranceHttp.get<StorageToken>('other/qv.big_class.class.get_cos_token'),
+    folder: () => this.unionId,
+    log: (record) => entranceIpc.consoleLog(record, 'info'),
+  });
 
-  /** Fresh credentials for the storage. A failure leaves the client as it was. */
-  async initCos(): Promise<void> {
-    try {
-      const answer = await entranceHttp.get<StorageToken>('other/qv.big_class.class.get_cos_token');
-      this.bucket = `${answer.cos_bucket}-${answer.cos_app_id}`;
-      this.region = answer.cos_region === null ? DEFAULT_REGION : answer.cos_region;
-      this.cos = await createStorage(answer);
-    } catch (error) {
-      entranceIpc.consoleLog(error);
-    }
-  }
-
-  async uploadFile(file: UploadFile, callbacks: UploadCallbacks, attempt = 1): Promise<void> {
-    if (!this.cos) await this.initCos();
-    if (!this.cos) {
-      callbacks.error(new Error('The storage gave no credentials'), false);
-      return;
-    }
-    const name = file.md5 ? `${file.md5}.${getFileExtension(file.name)}` : file.name;
-    this.cos.putObject(
-      {
-        Bucket: this.bucket,
-        Region: this.region,
-        Key: `big_class/${this.unionId}/file/${Date.now()}/${name}`,
-        Body: file,
-        onProgress: callbacks.progress,
-      },
-      (error, stored) => {
-        if (stored) {
-          callbacks.success(stored.Location.includes('http') ? stored.Location : `http://${stored.Location}`);
-          return;
-        }
-        entranceIpc.consoleLog({ message: 'An upload failed', error }, 'info');
-        // Credentials expire: retry a refused upload with new ones.
-        const isRepeated = error?.Code === 'AccessDenied' && attempt < MOST_ATTEMPTS;
-        if (isRepeated) void this.initCos().then(() => this.uploadFile(file, callbacks, attempt + 1));
-        callbacks.error(error, isRepeated);
-      },
-    );
-  }
+  initCos = () => this.uploads.renew();
+  uploadFile = (file: UploadFile, callbacks: UploadCallbacks) => this.uploads.uploadFile(file, callbacks);
 
   uploadFileToMaterialCenter(type: MaterialType, data: MaterialRecord) {
     return entranceHttp.post('user/qv.big_class.user.upload_courseware', { token: this.token, type, data });
@@ -146,22 +95,4 @@ export class CoursewareService {
   private get token(): string {
     return entranceIpc.getLoginData().token ?? '';
   }
-}
-
-function createStorage({ credentials, startTime, expiredTime }: StorageToken): Promise<FileStorage> {
-  return openCloud(entranceIpc).createStorage({
-    getAuthorization(_options, callback) {
-      if (!credentials) {
-        entranceIpc.consoleLog('credentials invalid');
-        return;
-      }
-      callback({
-        TmpSecretId: credentials.tmpSecretId,
-        TmpSecretKey: credentials.tmpSecretKey,
-        XCosSecurityToken: credentials.sessionToken,
-        StartTime: startTime,
-        ExpiredTime: expiredTime,
-      });
-    },
-  });
 }

@@ -1,5 +1,6 @@
 export * from './kinds';
 export * from './measures';
+export * from './object-uploads';
 export * from './records';
 export * from './rows';
 export * from './upload-records';

@@ -1,6 +1,14 @@
+import { bigClassIpc } from '@classroom/bridge';
 import type { LessonDataService } from '@classroom/lesson';
 import type { Cloud } from '@foundation/cloud';
-import type { DriveSummary, ListedFiles } from '@foundation/courseware';
+import {
+  ObjectUploads,
+  type DriveSummary,
+  type ListedFiles,
+  type StorageToken,
+  type UploadCallbacks,
+  type UploadFile,
+} from '@foundation/courseware';
 import { BigClassHttp } from '@foundation/http';
 import { LocalStore } from '@foundation/settings';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
@@ -17,6 +25,20 @@ export class CoursewareService extends TinyEventEmitter<{
   ) {
     super();
   }
+
+  private readonly uploads = new ObjectUploads({
+    cloud: () => this.cloud,
+    askToken: () =>
+      BigClassHttp.get<StorageToken>('other/qv.big_class.class.get_cos_token', { app_id: this.appId }),
+    folder: () => this.appId,
+    log: (record) => bigClassIpc.consoleLog(record, 'info'),
+  });
+
+  private get appId(): string {
+    return this.lesson.getLessonData('appId').appId;
+  }
+
+  uploadFile = (file: UploadFile, callbacks: UploadCallbacks) => this.uploads.uploadFile(file, callbacks);
 
   /** Users with a bound phone keep their files in the material centre, which has commands of its own. */
   getBindPhoneStatus(): boolean {
@@ -45,7 +67,7 @@ export class CoursewareService extends TinyEventEmitter<{
 
   private listFiles(fields: object) {
     return BigClassHttp.post<ListedFiles>('user/qv.big_class.user.courseware_list', {
-      app_id: this.lesson.getLessonData('appId').appId,
+      app_id: this.appId,
       ...fields,
     });
   }

@@ -1,0 +1,84 @@
+import { onScopeDispose } from 'vue';
+import { usePersonalInfoModule, useRootStore, useScreenShareModule } from '@classroom/store';
+import { failureText } from '@foundation/http';
+import { t } from '@foundation/language';
+import { isConfirmed, toast } from '@foundation/ui';
+import { formatDate } from '@foundation/utilities/time';
+import { useClassroom } from '../../page';
+import { CLASS_QUESTION, type ClassState } from './use-class-state';
+
+const HALF_HOUR = 1800;
+
+/** Five minutes before the end the teaching side is asked whether the class shall go on. */
+export function useClassDelay({ tellStaff, ownMember }: Pick<ClassState, 'tellStaff' | 'ownMember'>) {
+  const { services, ipc } = useClassroom();
+  const { courseManage, quorvoTim, user } = services;
+  const root = useRootStore();
+
+  /** `times`: extensions left. While the own screen is shared the question stands in the status bar. */
+  async function responseClassDelay(times: number): Promise<void> {
+    if (!user.isTeacher()) return;
+    const isLast = Number(times) === 1;
+    const texts = {
+      title: t(isLast ? 'c_only5IsExtend2' : 'c_only5IsExtend'),
+      confirmText: t(isLast ? 'c_30mEndClass' : 'c_extend30'),
+      cancelText: t('c_igone'),
+    };
+    if (useScreenShareModule().getIsSelfScreenSharing) {
+      const question = { type: 'confirm', data: { ...texts, times } } as const;
+      ipc.sendToTargetWindow('bigClassScreenShareStatusBar', 'class-delay-tip', question);
+      return;
+    }
+    const isWanted = await isConfirmed({
+      ...texts,
+      buttonRightDown: true,
+      isShadowClose: false,
+      confirmType: CLASS_QUESTION,
+    });
+    if (!isWanted) await cancleClassDelay();
+    else if (root.afterClass) toast.warning(t('c_cannotDelay'));
+    else await handClassDelay();
+  }
+
+  function answerStatusBar(data: boolean): void {
+    ipc.sendToTargetWindow('bigClassScreenShareStatusBar', 'class-delay-tip', { type: 'response', data });
+  }
+
+  async function handClassDelay(): Promise<void> {
+    answerStatusBar(true);
+    try {
+      await courseManage.delayClass(HALF_HOUR);
+    } catch (refusal) {
+      toast.error(failureText(refusal));
+      return;
+    }
+    toast.success(t('c_delaySuccess'));
+    const own = ownMember();
+    if (own) tellStaff({ action: 'delayClass', operationObject: own });
+  }
+
+  async function cancleClassDelay(): Promise<void> {
+    answerStatusBar(false);
+    try {
+      await courseManage.delayClass(0);
+    } catch (refusal) {
+      toast.error(failureText(refusal));
+      return;
+    }
+    const end = new Date(usePersonalInfoModule().getUserInfo.stop_time ?? '');
+    const stopTime = formatDate('hh:mm', end);
+    toast.success(t('c_AutoEnd').replace('{x}', stopTime));
+    const own = ownMember();
+    if (own) tellStaff({ action: 'notDelayClass', operationObject: own, stopTime });
+  }
+
+  const stops = [
+    quorvoTim.on('class-delay-tips', (times) => void responseClassDelay(times)),
+    ipc.registerIpcEvent('class-delay-callback', (answer) => {
+      if (answer === true) void handClassDelay();
+      else if (answer === false) void cancleClassDelay();
+      else void responseClassDelay(answer);
+    }),
+  ];
+  onScopeDispose(() => stops.forEach((stop) => stop()));
+}

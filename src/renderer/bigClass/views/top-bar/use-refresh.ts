@@ -1,0 +1,24 @@
+import { t } from '@foundation/language';
+import { isConfirmed } from '@foundation/ui';
+import { useClassroom } from '../../page';
+import { RELOADED_KEY } from '../../services/user-service';
+import { CLASS_QUESTION } from './use-class-state';
+
+const SHARE_STOP_MS = 500;
+
+/** Leaves the room and opens the class anew, with fresh data of the server. */
+export function useRefresh(controlsShare: () => boolean, stopScreenShare: () => void) {
+  const { services } = useClassroom();
+
+  return async function reloadRoom(): Promise<void> {
+    const message = controlsShare() ? t('c_sharingAndRefresh') : '';
+    if (!(await isConfirmed({ title: t('c_refreshNow'), message, confirmType: CLASS_QUESTION }))) return;
+    if (controlsShare()) {
+      stopScreenShare();
+      await new Promise((done) => setTimeout(done, SHARE_STOP_MS));
+    }
+    localStorage.setItem(RELOADED_KEY, 'true');
+    // Its end brings the new window.
+    services.quorvoTrtc.exitRoom();
+  };
+}

@@ -1,0 +1,75 @@
+import { onScopeDispose } from 'vue';
+import { usePersonalInfoModule, useRootStore } from '@classroom/store';
+import { PLATFORM_SEATS } from '@foundation/constants';
+import { t } from '@foundation/language';
+import { toast } from '@foundation/ui';
+import { useClassroom } from '../../page';
+import type { LessonEdit } from '../../services/group/notices';
+
+const EDIT_DELAY_MS = 3000;
+const TAKEN_OFF_PODIUM = 2;
+
+/** What administrators, another login and the end of a connection do to the open class. */
+export function useRoomEvents(restartClock: () => void) {
+  const { services, ipc } = useClassroom();
+  const { courseManage, quorvoTim, quorvoTrtc, user } = services;
+  const root = useRootStore();
+  const self = usePersonalInfoModule();
+  const timers = new Set<ReturnType<typeof setTimeout>>();
+
+  async function applyEdit(edit: LessonEdit): Promise<void> {
+    const { beforeTime = 0, endTime = 0, currentPlatformUser } = edit;
+    if (edit.stopTime) {
+      self.commit('setStopTime', edit.stopTime);
+      services.lesson.changeLocalLessonData({ stop_time: edit.stopTime });
+    }
+    if (edit.isUpdatePlatformUser && currentPlatformUser !== undefined) {
+      root.commit('setPlatformNum', PLATFORM_SEATS[currentPlatformUser]);
+    }
+    const isTakenOff = Number(edit.isUpdateAutoPlatform) === TAKEN_OFF_PODIUM;
+    if (isTakenOff && user.isStudentRole() && self.getUserInfo.on_platform) {
+      toast.warning(t('c_downstageedMsg'));
+    }
+    if (edit.isUpdateStartTime && !root.inClass) {
+      root.commit('setEndTime', beforeTime > 0 && endTime > 0 ? endTime - beforeTime : endTime);
+      courseManage.updateBeforeClassLessonState(beforeTime);
+    }
+    await user.getOperateAuthUserList();
+    if (user.isStudentRole() && root.beforeClass) await courseManage.closeBigClass();
+    else restartClock();
+  }
+
+  function leaveAsRemoved(): void {
+    ipc.handleAssistantKickedOut();
+    services.quorvoBoard?.destroy();
+    void courseManage.closeBigClass();
+  }
+
+  const stops = [
+    quorvoTim.on('admin-edit-lesson-info', (edit) => {
+      toast.warning(t('c_courseModifiedByAdminMsg'));
+      timers.add(setTimeout(() => void applyEdit(edit), EDIT_DELAY_MS));
+    }),
+    quorvoTim.on('admin-edit-assistant-info', ({ userIds }) => {
+      if (userIds?.includes(self.getSelfUserId)) leaveAsRemoved();
+    }),
+    quorvoTim.on('admin-edit-teacher-info', ({ teacher_ids: ids }) => {
+      if (ids?.includes(self.getSelfUserId)) leaveAsRemoved();
+      else if (ids?.length) void user.getOperateAuthUserList();
+    }),
+    quorvoTim.on('kicked-out', () => {
+      ipc.handleKickedOut();
+      void courseManage.closeBigClass();
+    }),
+    quorvoTrtc.on('on-exit-room', () => void courseManage.closeBigClass('reload')),
+    courseManage.on('auto-report-log', () => {
+      const userId = self.getSelfUserId;
+      if (userId)
+        ipc.reportXLog({ timeStamp: Date.now(), originType: 1, type: 'autoReport', userId, day: 1 });
+    }),
+  ];
+  onScopeDispose(() => {
+    stops.forEach((stop) => stop());
+    timers.forEach(clearTimeout);
+  });
+}

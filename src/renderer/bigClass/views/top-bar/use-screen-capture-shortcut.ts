@@ -1,0 +1,39 @@
+import { useRootStore, useScreenShareModule } from '@classroom/store';
+import { useClassroom } from '../../page';
+import type { ServicesRoot } from '../../services/services-root';
+import type { BigClassIpc } from '@classroom/bridge';
+
+/** Who gets the picture: the board, or the message that is being written. */
+export type CaptureOrigin = 'board' | 'chat' | '';
+
+let origin: CaptureOrigin = '';
+let isFollowing = false;
+
+/** The two answers of the main process are heard once a page. */
+function followCaptures(services: ServicesRoot, ipc: BigClassIpc, start: () => void): void {
+  if (isFollowing) return;
+  isFollowing = true;
+  ipc.registerIpcEvent('getCaptureData', (dataUrl) => {
+    if (origin === 'board') services.quorvoBoard?.emit('getBoardCaptureData', dataUrl);
+    else services.quorvoMsg.emit('getTopBarCaptureData', dataUrl);
+  });
+  ipc.registerIpcEvent('openScreenCapture', () => {
+    const mayDraw = services.quorvoBoard?.board.isDrawEnable();
+    const isFree = !useScreenShareModule().getIsOpenScreenCapture && !useRootStore().afterClass;
+    if (mayDraw && isFree) start();
+  });
+}
+
+/** Screenshots: by a button, or by the global shortcut. */
+export function useScreenCaptureShortcut() {
+  const { services, ipc } = useClassroom();
+
+  /** "minimum" puts the class's own window out of the way first. */
+  function startCapture(type: '' | 'minimum' = '', by: CaptureOrigin = ''): void {
+    origin = by;
+    ipc.setWindow('open', { name: 'screenCapture', type });
+  }
+
+  followCaptures(services, ipc, () => startCapture('', 'board'));
+  return { startCapture };
+}

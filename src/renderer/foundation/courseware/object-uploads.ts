@@ -1,0 +1,111 @@
+import type { FileStorage, StorageError } from '@platform/storage';
+import type { Cloud } from '../cloud';
+import { getFileExtension } from '../utilities/text';
+
+/** The platform's answer with temporary credentials. */
+export interface StorageToken {
+  cos_bucket: string;
+  cos_app_id: string;
+  cos_region: string | null;
+  credentials?: { tmpSecretId: string; tmpSecretKey: string; sessionToken: string };
+  /** Seconds. */
+  startTime: number;
+  expiredTime: number;
+}
+
+/** A file that carries the digest of its content is stored under that name. */
+export type UploadFile = File & { md5?: string };
+
+export interface UploadCallbacks {
+  /** `percent` runs from 0 to 1. */
+  progress?: (progress: { percent: number }) => void;
+  success: (address: string) => void;
+  /** Called for every failed attempt, also for one that is repeated and may then succeed. */
+  error: (reason: unknown, isRepeated: boolean) => void;
+}
+
+interface UploadSource {
+  cloud(): Pick<Cloud, 'createStorage'>;
+  askToken(): Promise<StorageToken>;
+  /** First part of the files' names: a shop or a user. */
+  folder(): string;
+  log(record: unknown): void;
+}
+
+const MOST_ATTEMPTS = 3;
+const DEFAULT_REGION = 'ap-shanghai';
+/** Credentials are renewed this long before they end: an upload takes its time. */
+const RENEWAL_SECONDS = 60;
+
+/** Uploads into the object storage, with credentials that are asked for when they are needed. */
+export class ObjectUploads {
+  private storage: FileStorage | undefined;
+  private bucket = '';
+  private region = '';
+  private expiry = 0;
+
+  constructor(private readonly source: UploadSource) {}
+
+  /** Fresh credentials. A failure leaves what was there. */
+  async renew(): Promise<void> {
+    try {
+      const answer = await this.source.askToken();
+      const { credentials } = answer;
+      if (!credentials) throw new Error('The storage gave no credentials');
+      this.storage = await this.source.cloud().createStorage({
+        getAuthorization: (_options, callback) =>
+          callback({
+            TmpSecretId: credentials.tmpSecretId,
+            TmpSecretKey: credentials.tmpSecretKey,
+            XCosSecurityToken: credentials.sessionToken,
+            StartTime: answer.startTime,
+            ExpiredTime: answer.expiredTime,
+          }),
+      });
+      this.bucket = `${answer.cos_bucket}-${answer.cos_app_id}`;
+      this.region = answer.cos_region === null ? DEFAULT_REGION : answer.cos_region;
+      this.expiry = answer.expiredTime;
+    } catch (error) {
+      this.source.log(error);
+    }
+  }
+
+  async uploadFile(file: UploadFile, callbacks: UploadCallbacks, attempt = 1): Promise<void> {
+    const isExpired = this.expiry - RENEWAL_SECONDS < Date.now() / 1000;
+    if (!this.storage || isExpired) await this.renew();
+    if (!this.storage) {
+      callbacks.error(new Error('The storage gave no credentials'), false);
+      return;
+    }
+    const name = file.md5 ? `${file.md5}.${getFileExtension(file.name)}` : file.name;
+    this.storage.putObject(
+      {
+        Bucket: this.bucket,
+        Region: this.region,
+        Key: `big_class/${this.source.folder()}/file/${Date.now()}/${name}`,
+        Body: file,
+        onProgress: callbacks.progress,
+      },
+      (error, stored) => {
+        if (stored) {
+          callbacks.success(stored.Location.includes('http') ? stored.Location : `http://${stored.Location}`);
+        } else void this.fail(error, file, callbacks, attempt);
+      },
+    );
+  }
+
+  private async fail(
+    error: StorageError | null,
+    file: UploadFile,
+    callbacks: UploadCallbacks,
+    attempt: number,
+  ): Promise<void> {
+    this.source.log({ message: 'An upload failed', error });
+    // A refusal means old credentials: once more with new ones.
+    const isRepeated = error?.Code === 'AccessDenied' && attempt < MOST_ATTEMPTS;
+    callbacks.error(error, isRepeated);
+    if (!isRepeated) return;
+    await this.renew();
+    await this.uploadFile(file, callbacks, attempt + 1);
+  }
+}
