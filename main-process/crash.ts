@@ -1,6 +1,7 @@
 import type { PageName } from '@common/pages';
 import type { ShellWindow } from '@platform/shell/contract';
 import type { Client } from './client';
+import { startCrashReports } from './crash-reports';
 import { postReport } from './network/report-poster';
 import { textsOf } from './texts';
 import { PAGES } from './windows/page-table';
@@ -96,6 +97,7 @@ function askAboutHanging(client: Client, page: PageName, window: ShellWindow): v
 /** What follows when a page's process has gone or stands still, or the whole browser has gone. */
 export function handleCrashes(client: Client): void {
   const { windows, store, print, follow } = client;
+  startCrashReports(client);
 
   const actions: Partial<Record<PageName, (reason: string) => Promise<void> | undefined>> = {
     async publicClass(reason) {
