@@ -13,13 +13,13 @@ import {
   toDragText,
 } from '../store';
 import { toast } from '@foundation/ui/toast/toast';
-import type { BoardPlacement } from '../video-drag/board-tiles';
+import type { BoardPlacement, DropTarget } from '../video-drag/board-tiles';
 import { isMember, seatRoleOf, type Member, type PodiumServices } from './services';
 
 export interface BoardChange {
   userInfo: Member;
   flag: Flag;
-  onBoardDetail?: BoardPlacement & { dragAction?: string };
+  onBoardDetail?: BoardPlacement & { dragAction?: DropTarget };
 }
 
 /** Flags of rights forbid: 1 takes a right away, 0 gives it. */

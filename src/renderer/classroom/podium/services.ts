@@ -1,6 +1,6 @@
 import type { Flag, MemberRecord } from '@common/records';
 import type { ClassMessage, ClassMessageKind } from '../constants/class-messages';
-import type { OnBoardMode } from '../video-drag/board-tiles';
+import type { DropTarget, OnBoardMode } from '../video-drag/board-tiles';
 
 /** 1 student, 2 assistant. */
 export type SeatRole = 1 | 2;
@@ -32,7 +32,7 @@ export interface PodiumServices {
       flag: Flag,
       mode: OnBoardMode | undefined,
       dragData: string,
-      dragAction: string | undefined,
+      dragAction: DropTarget | undefined,
     ): Promise<unknown>;
   };
   quorvoMsg: {

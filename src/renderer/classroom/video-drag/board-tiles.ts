@@ -19,6 +19,7 @@ export type DropTarget = (typeof DropTarget)[keyof typeof DropTarget];
 
 export const StreamKind = { smallStream: 1, bigStream: 2 } as const;
 
+export const MOST_ON_BOARD = 6;
 export const FREE_TILE_SIZE = { width: 400, height: 225 } as const;
 export const MINIMUM_TILE_SIZE = { width: 224, height: 126 } as const;
 

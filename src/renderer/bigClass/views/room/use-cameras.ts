@@ -1,0 +1,48 @@
+import { onScopeDispose } from 'vue';
+import { useAuthModule, useOperateAuthModule, usePersonalInfoModule } from '@classroom/store';
+import { bigClassKpiReport } from '@foundation/reports';
+import { toast } from '@foundation/ui';
+import { VideoStreamType } from '@platform/av-engine/constants';
+import { useClassroom } from '../../page';
+import { deviceErrorText } from './feedback-texts';
+
+const VOLUME_REPORT_MS = 200;
+/** A device that comes back at once is no error to the user. */
+const ERROR_PATIENCE_MS = 3500;
+const CAMERA_ERRORS = [1111, 1112, 1301, 1314, 1316];
+
+/** Keeps the list of cameras whose picture is there, and reports broken devices. */
+export function useCameras(): void {
+  const { services } = useClassroom();
+  const { quorvoTrtc } = services;
+  const members = useOperateAuthModule();
+  const self = usePersonalInfoModule();
+
+  function reportError(given: number): void {
+    const code = Math.abs(given);
+    const text = deviceErrorText(code);
+    if (text) setTimeout(() => toast.error(text), ERROR_PATIENCE_MS);
+    bigClassKpiReport({ api_msg: `trtc错误码${code}` }, { kpi_key: 'onError' });
+    if (CAMERA_ERRORS.includes(code)) members.removeCameraOpenId(self.getSelfUserId);
+  }
+
+  function receiveFirstFrame(userId: string, streamType: VideoStreamType): void {
+    if (streamType !== VideoStreamType.TRTCVideoStreamTypeSub) {
+      members.addCameraOpenId(userId || self.getSelfUserId);
+    } else if (useAuthModule().getIsMP4 && self.selfIsTeacher) {
+      // The shared screen takes the place of the board's film.
+      services.quorvoBoard?.board.pauseVideo();
+    }
+  }
+
+  const subscriptions = [
+    quorvoTrtc.on('onError', reportError),
+    quorvoTrtc.on('onFirstVideoFrame', receiveFirstFrame),
+    quorvoTrtc.on('start-remote-view', (userId, isAvailable) => {
+      if (isAvailable) members.addCameraOpenId(userId);
+      else members.removeCameraOpenId(userId);
+    }),
+  ];
+  quorvoTrtc.enableAudioVolumeEvaluation(VOLUME_REPORT_MS);
+  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+}
