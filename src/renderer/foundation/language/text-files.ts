@@ -30,7 +30,7 @@ export const textFiles: Plugin = {
       const keys = Object.entries(table).map(([key, text]) =>
         typeof text === 'string' ? `${key}\\b` : `${key}\\.`,
       );
-      const anyKey = new RegExp(`\\b(${keys.join('|')})`);
+      const anyKey = new RegExp(`(?<![\\w.])(${keys.join('|')})`);
       const isNamed = ({ code }: Rollup.OutputChunk) => name.startsWith('general') || anyKey.test(code);
       return { isNamed, tag: `<script defer src="/${file}"></script>\n    ` };
     };
