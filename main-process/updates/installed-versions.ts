@@ -1,6 +1,7 @@
 import { existsSync, readdirSync } from 'node:fs';
 import { mkdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises';
-import { dirname, isAbsolute, join, relative, resolve } from 'node:path';
+import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import { unzip } from 'fflate';
 import { CLIENT_VERSION } from '@common/pages';
 import { compareVersions } from '../start/versions';
@@ -9,13 +10,15 @@ import { compareVersions } from '../start/versions';
 const versionsFolder = (dataFolder: string) => join(dataFolder, 'versions');
 const PROGRAM = join('dist', 'main.js');
 
+const isRunning = (folder: string) => fileURLToPath(import.meta.url).startsWith(folder + sep);
+
 /** The program of the newest installed version, when it is newer than this one. */
 export function newerProgram(dataFolder: string): string | undefined {
   const folder = versionsFolder(dataFolder);
   const [newest] = (existsSync(folder) ? readdirSync(folder) : [])
     .filter((name) => /^\d+\.\d+\.\d+$/.test(name) && compareVersions(name, CLIENT_VERSION) > 0)
     .sort((one, other) => compareVersions(other, one));
-  return newest && join(folder, newest, PROGRAM);
+  return newest && !isRunning(join(folder, newest)) ? join(folder, newest, PROGRAM) : undefined;
 }
 
 function insideFolder(folder: string, name: string): string {
