@@ -1,4 +1,4 @@
-import { onScopeDispose, ref, useTemplateRef } from 'vue';
+import { nextTick, onScopeDispose, ref, useTemplateRef } from 'vue';
 import type { ScreenPicture } from '@common/channels';
 import type { Bounds } from '@common/geometry';
 import { BridgeBase } from '@foundation/bridge';
@@ -40,6 +40,7 @@ export function useCapture() {
       const report = { api_msg: '获取屏幕失败', report_content: String(error) };
       giveUp(captureText('failed'), FAILURE_NOTICE_MS, FAILURE_CLOSE_MS, report);
     }
+    await nextTick();
     ipc.send('captureReady');
   }
 
