@@ -1,0 +1,31 @@
+import { afterEach, expect, test } from 'vitest';
+import { startTestClient, type TestClient } from '../testing/start-test-client';
+
+let client: TestClient;
+afterEach(() => client.stop());
+
+const SHOT = { name: 'screenCapture' };
+
+test('each class gets its own screenshots, and is back when its overlays have gone', async () => {
+  client = await startTestClient();
+  const { shell } = client;
+  for (const picture of ['first', 'second']) {
+    await shell.message('entrance', 'createBigClass', 'entrance');
+    const room = shell.window('bigClass');
+    void shell.message('bigClass', 'open', SHOT);
+    await expect
+      .poll(() => shell.window('screenCapture').sent)
+      .toEqual([['showCapture', true, expect.anything()]]);
+    const overlay = shell.window('screenCapture');
+    expect(overlay.isVisible()).toBe(false);
+    await shell.message('screenCapture', 'captureReady');
+    expect(overlay.isVisible()).toBe(true);
+
+    await shell.message('screenCapture', 'getCaptureData', picture);
+    await shell.message('screenCapture', 'close', { ...SHOT, type: 'hide' });
+    expect(room.sent).toContainEqual(['getCaptureData', picture]);
+    expect(overlay.isDestroyed()).toBe(true);
+    await shell.message('bigClass', 'close', { name: 'bigClass' });
+    expect(shell.opened.filter((window) => !window.isDestroyed() && window.options.overlay)).toEqual([]);
+  }
+});
