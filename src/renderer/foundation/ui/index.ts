@@ -12,6 +12,8 @@ export { default as UiInput } from './controls/UiInput.vue';
 export { default as UiTextarea } from './controls/UiTextarea.vue';
 export { default as UiCheckbox } from './controls/UiCheckbox.vue';
 export { default as UiRadioGroup } from './controls/UiRadioGroup.vue';
+export { default as UiSelect } from './controls/UiSelect.vue';
+export { default as UiSlider } from './controls/UiSlider.vue';
 export { default as SwitchBtn } from './controls/SwitchBtn.vue';
 export { default as UiField } from './controls/UiField.vue';
 export { lengthBetween, matches, required, useForm, type Rule } from './controls/form';

@@ -1,4 +1,11 @@
-import type { EngineStatistics, ScreenSource, UserQuality, UserVolume } from '@platform/av-engine';
+import type {
+  DeviceChange,
+  DeviceKind,
+  EngineStatistics,
+  ScreenSource,
+  UserQuality,
+  UserVolume,
+} from '@platform/av-engine';
 import type { VideoStreamType } from '@platform/av-engine/constants';
 
 export interface TrtcEvents {
@@ -15,6 +22,7 @@ export interface TrtcEvents {
   'on-users-voice-volume': [volumes: UserVolume[]];
   'test-mic-volume': [volume: number];
   'test-speaker-volume': [volume: number];
+  onDeviceChange: [kind: DeviceKind, change: DeviceChange];
   onNetworkQuality: [{ localQuality: UserQuality; remoteQuality: UserQuality[] }];
   onStatistics: [statistics: EngineStatistics];
   'on-exit-room': [];

@@ -113,6 +113,7 @@ export class TrtcService extends TrtcScreens {
       this.testSpeakerVolume = volume;
       this.emit('test-speaker-volume', volume);
     });
+    engine.on('onDeviceChange', (_deviceId, kind, change) => this.emit('onDeviceChange', kind, change));
     engine.on('onNetworkQuality', (localQuality, remoteQuality) =>
       this.emit('onNetworkQuality', { localQuality, remoteQuality }),
     );

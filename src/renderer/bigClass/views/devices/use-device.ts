@@ -1,0 +1,82 @@
+import { computed, onScopeDispose, ref } from 'vue';
+import type { DeviceRecord } from '@platform/av-engine';
+import { VideoStreamType } from '@platform/av-engine/constants';
+import { useClassroom } from '../../page';
+import type { DeviceKind, ProblemKind } from './texts';
+
+/** Codes of the engine, without their sign. */
+const FAILURES: Partial<Record<number, [DeviceKind, ProblemKind]>> = {
+  1111: ['camera', 'missing'],
+  1112: ['camera', 'refused'],
+  1301: ['camera', 'failed'],
+  1314: ['camera', 'refused'],
+  1316: ['camera', 'inUse'],
+  1302: ['microphone', 'failed'],
+  1317: ['microphone', 'refused'],
+  1319: ['microphone', 'inUse'],
+  10059: ['microphone', 'failed'],
+  1321: ['speaker', 'failed'],
+};
+
+/** The devices of one kind, as they are plugged in and out, and why the current one doesn't work. */
+export function useDevice(kind: DeviceKind) {
+  const { quorvoTrtc } = useClassroom().services;
+  const { list, current, choose } = {
+    speaker: {
+      list: quorvoTrtc.getSpeakerDevicesList,
+      current: quorvoTrtc.getCurrentSpeakerDevice,
+      choose: quorvoTrtc.setCurrentSpeakerDevice,
+    },
+    camera: {
+      list: quorvoTrtc.getCameraDevicesList,
+      current: quorvoTrtc.getCurrentCameraDevice,
+      choose: quorvoTrtc.setCurrentCameraDevice,
+    },
+    microphone: {
+      list: quorvoTrtc.getMicDevicesList,
+      current: quorvoTrtc.getCurrentMicDevice,
+      choose: (deviceId: string) => quorvoTrtc.setCurrentMicDevice(deviceId),
+    },
+  }[kind];
+
+  const devices = ref<DeviceRecord[]>([]);
+  const chosen = ref('');
+  const failure = ref<ProblemKind>();
+
+  function read(): void {
+    devices.value = list();
+    chosen.value = current().deviceId || devices.value[0]?.deviceId || '';
+    failure.value = undefined;
+  }
+  read();
+
+  const works = () => (failure.value = undefined);
+  const subscriptions = [
+    quorvoTrtc.on('onDeviceChange', (changed) => changed === kind && read()),
+    quorvoTrtc.on('onError', (code) => {
+      const [failed, problem] = FAILURES[Math.abs(code)] ?? [];
+      if (failed === kind) failure.value = problem;
+    }),
+    quorvoTrtc.on('onFirstVideoFrame', (userId, type) => {
+      if (kind === 'camera' && !userId && type !== VideoStreamType.TRTCVideoStreamTypeSub) works();
+    }),
+    quorvoTrtc.on('test-mic-volume', (volume) => kind === 'microphone' && volume > 0 && works()),
+  ];
+  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+
+  return {
+    options: computed(() =>
+      devices.value.map(({ deviceId, deviceName }) => ({ value: deviceId, label: deviceName })),
+    ),
+    chosen: computed({
+      get: () => chosen.value,
+      set: (deviceId) => {
+        failure.value = undefined;
+        chosen.value = deviceId;
+        choose(deviceId);
+      },
+    }),
+    name: computed(() => devices.value.find(({ deviceId }) => deviceId === chosen.value)?.deviceName),
+    problem: computed(() => (devices.value.length === 0 ? 'missing' : failure.value)),
+  };
+}

@@ -1,0 +1,63 @@
+import { computed, onBeforeUnmount, onMounted, watch, type ShallowRef } from 'vue';
+import { useOperateAuthModule, usePersonalInfoModule, useRootStore, useUsersModule } from '@classroom/store';
+import type { MemberRecord } from '@common/records';
+import { toast } from '@foundation/ui';
+import { useClassroom } from '../../page';
+import { deviceErrorText } from '../room/feedback-texts';
+import { useDevice } from './use-device';
+
+const LEVEL_REPORT_MS = 300;
+/** A device that comes back at once is no error to the user. */
+const ERROR_PATIENCE_MS = 3500;
+
+/** Camera and microphone before class: nobody else sees or hears them yet. */
+export function useLocalPreview(view: Readonly<ShallowRef<HTMLElement | null>>) {
+  const { quorvoTrtc } = useClassroom().services;
+  const root = useRootStore();
+  const cameras = useOperateAuthModule();
+  const userId = usePersonalInfoModule().getSelfUserId;
+  const member = computed((): Readonly<MemberRecord> | undefined => {
+    const own = useUsersModule().getUserList[userId];
+    return own && { ...own, is_online: 1 };
+  });
+  const { problem: cameraProblem } = useDevice('camera');
+  const { problem: microphoneProblem } = useDevice('microphone');
+
+  function start(): void {
+    if (!member.value?.is_forbid_microphone) quorvoTrtc.startMicDeviceTest(LEVEL_REPORT_MS);
+    if (!member.value?.is_forbid_camera && view.value) quorvoTrtc.startCameraDeviceTest(view.value);
+  }
+
+  onMounted(start);
+  // The device test and the beauty dialog take the camera with them.
+  watch(
+    () => root.isShowDeviceTest || root.isShowBeauty,
+    (isElsewhere) => isElsewhere || !root.beforeClass || start(),
+  );
+  watch(
+    cameraProblem,
+    (problem) => (problem ? cameras.removeCameraOpenId(userId) : cameras.addCameraOpenId(userId)),
+    { immediate: true },
+  );
+
+  const stopListening = quorvoTrtc.on('onError', (code) => {
+    const text = deviceErrorText(code);
+    if (text) setTimeout(() => toast.error(text), ERROR_PATIENCE_MS);
+  });
+  onBeforeUnmount(() => {
+    stopListening();
+    quorvoTrtc.stopMicDeviceTest();
+    quorvoTrtc.stopCameraDeviceTest();
+  });
+
+  const problem = computed(() => {
+    if (cameraProblem.value && !member.value?.is_forbid_camera) {
+      return { kind: 'camera', problem: cameraProblem.value } as const;
+    }
+    if (microphoneProblem.value && !member.value?.is_forbid_microphone) {
+      return { kind: 'microphone', problem: microphoneProblem.value } as const;
+    }
+    return undefined;
+  });
+  return { member, problem, start };
+}
