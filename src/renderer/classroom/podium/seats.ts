@@ -12,7 +12,6 @@ import {
   useUsersModule,
 } from '../store';
 import { toast } from '@foundation/ui/toast/toast';
-import { videoDragStore } from '../video-drag/video-drag-store';
 import { isMember, seatRoleOf, type Member, type PodiumServices, type SentMessage } from './services';
 import { podiumText } from './texts';
 
@@ -112,14 +111,12 @@ export function useSeats({ courseManage, quorvoMsg, quorvoTrtc }: PodiumServices
       return false;
     }
     await courseManage.updatePlatformStateForOneVsOne(seated.user_id, userInfo.user_id);
-    videoDragStore.remove(seated.user_id);
     await upToPlatformByIm({ userInfo: seated, stateType, flag: 0 });
     return true;
   }
 
   async function leaveSeat(userInfo: Member): Promise<void> {
     await courseManage.updatePlatformState(userInfo.user_id, 0, seatRoleOf(userInfo));
-    videoDragStore.remove(userInfo.user_id);
   }
 
   return { handlePlatform, upToPlatformByIm, _changePodiumStatus };

@@ -8,20 +8,10 @@ export interface BoardPlacement {
   dragData?: unknown;
 }
 
-export const DropTarget = {
-  overflow: 0,
-  toPlatform: 1,
-  toBoard: 2,
-  insideNormalDrag: 3,
-  outsideNormalDrag: 4,
-} as const;
+/** Wire value `dragAction`: what a drag did with a video. */
+export const DropTarget = { toPlatform: 1, toBoard: 2, outsideNormalDrag: 4 } as const;
 export type DropTarget = (typeof DropTarget)[keyof typeof DropTarget];
-
-export const StreamKind = { smallStream: 1, bigStream: 2 } as const;
 
 export const MOST_ON_BOARD = 6;
 export const FREE_TILE_SIZE = { width: 400, height: 225 } as const;
 export const MINIMUM_TILE_SIZE = { width: 224, height: 126 } as const;
-
-export const PointerPlace = { outside: 0, inside: 1 } as const;
-export type PointerPlace = (typeof PointerPlace)[keyof typeof PointerPlace];

@@ -292,10 +292,6 @@ export class ClassController extends TinyEventEmitter<ClassEvents> {
   /** Several videos onto the board's grid or back; `notify` stores it. */
   async batchUpdatePodiumState(flag: Flag, users: readonly Member[], notify = false): Promise<void> {
     const userIdList = users.map(({ user_id }) => user_id);
-    for (const member of users) {
-      const view = document.getElementById(`${member.user_id}_video`);
-      if (view) this.services.quorvoTrtc.renderVideo({ ...member, on_board: flag }, view);
-    }
     useOperateAuthModule().batchUpdateOnBoardStatus({ userIdList, flag });
     if (notify) await classCommands.batchUpdatePodiumState(userIdList, flag);
   }

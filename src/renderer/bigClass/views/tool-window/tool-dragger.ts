@@ -1,4 +1,4 @@
-import { bringToFront, registerLayer, removeLayer } from '@classroom/video-drag';
+import { bringToFront, registerLayer, removeLayer } from './layers';
 import { Dragger, type DraggerOptions } from './dragger';
 import { positionStorage } from './position-storage';
 
@@ -16,7 +16,7 @@ export class ToolDragger extends Dragger {
     super(target, options);
     const { isRememberLocation = true } = options;
     const { element, elementIdentify } = this;
-    registerLayer('toolsMap', elementIdentify, Number(getComputedStyle(element).zIndex) || 0);
+    registerLayer(elementIdentify, Number(getComputedStyle(element).zIndex) || 0);
     const stored = isRememberLocation ? positionStorage.find(elementIdentify) : undefined;
     if (stored) this.setRightTop(stored.right, stored.top);
     this.fixZIndex();
@@ -27,7 +27,7 @@ export class ToolDragger extends Dragger {
   }
 
   fixZIndex(): void {
-    bringToFront('toolsMap', this.elementIdentify);
+    bringToFront(this.elementIdentify);
   }
 
   removePositionStorage(): void {
@@ -38,7 +38,7 @@ export class ToolDragger extends Dragger {
     super.destroy();
     this.touching.abort();
     this.resizing.disconnect();
-    removeLayer('toolsMap', this.elementIdentify);
+    removeLayer(this.elementIdentify);
   }
 
   private stayInside(): void {

@@ -1,6 +1,4 @@
 import type { Flag, MemberRecord } from '@common/records';
-import { OnBoardMode } from '../../video-drag/board-tiles';
-import { videoDragStore } from '../../video-drag/video-drag-store';
 import type { MemberChange, Members } from '../members';
 import { useClassGlobalModule, type StoredBoardPlaces } from '../shared/class-global';
 import { useUsersModule } from '../shared/users';
@@ -54,9 +52,6 @@ export const memberActions = {
       userId,
       mode: Number(mode) as Flag,
     }));
-    if (useClassGlobalModule().boardUserIdObj.mode === OnBoardMode.free) {
-      videoDragStore.replaceAll(placed.filter(({ mode }) => mode === 1).map(({ userId }) => userId));
-    }
     for (const { userId, mode } of placed) syncUser(userId, { stateType: 'on_board_mode', flag: mode });
   },
 

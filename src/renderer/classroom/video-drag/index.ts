@@ -1,3 +1,0 @@
-export * from './layers';
-export * from './tiles';
-export * from './video-drag-store';
