@@ -33,6 +33,7 @@ export function useLocalPreview(view: Readonly<ShallowRef<HTMLElement | null>>) 
   watch(
     () => root.isShowDeviceTest || root.isShowBeauty,
     (isElsewhere) => isElsewhere || !root.beforeClass || start(),
+    { flush: 'post' },
   );
   watch(
     cameraProblem,

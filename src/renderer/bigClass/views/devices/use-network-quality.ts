@@ -1,0 +1,53 @@
+import { computed, onScopeDispose, reactive, watch } from 'vue';
+import { useScreenShareModule, useStatusBarModule } from '@classroom/store';
+import { t, type TextKey } from '@foundation/language';
+import { toast } from '@foundation/ui';
+import { useClassroom } from '../../page';
+
+export type Grade = 'good' | 'fine' | 'poor' | 'offline';
+
+const PATIENCE_MS = 6000;
+const NOTICE_PAUSE_MS = 60_000;
+
+/** One for the page: the indicator itself comes and goes. */
+const notices = { lastFineAt: 0, isPaused: false };
+
+/** Latency in milliseconds, loss in percent. */
+export function gradeOf(isOnline: boolean, latency: number, loss: number): Grade {
+  if (!isOnline) return 'offline';
+  if (latency <= 100 && loss <= 10) return 'good';
+  return latency <= 300 && loss <= 20 ? 'fine' : 'poor';
+}
+
+/** How well the room is connected. */
+export function useNetworkQuality() {
+  const { services, ipc } = useClassroom();
+  const share = useScreenShareModule();
+  const statusBar = useStatusBarModule();
+  const figures = reactive({ latency: 0, loss: 0, systemCpu: 0 });
+  const grade = computed(() => gradeOf(statusBar.getOnline, figures.latency, figures.loss));
+
+  function notice(): void {
+    if (grade.value === 'good' || grade.value === 'fine') notices.lastFineAt = Date.now();
+    if (grade.value !== 'poor' || notices.isPaused || Date.now() - notices.lastFineAt <= PATIENCE_MS) return;
+    const isRecorded = services.courseManage.canUseShareRecord();
+    const parts: TextKey[] = ['c_networkUnstable', 'c_recordQualityLow', 'c_checkNetwork'];
+    if (!isRecorded) parts.splice(1, 1);
+    toast.error(parts.map((part) => t(part)).join(','));
+    notices.isPaused = true;
+    setTimeout(() => Object.assign(notices, { lastFineAt: Date.now(), isPaused: false }), NOTICE_PAUSE_MS);
+  }
+
+  notices.lastFineAt = Date.now();
+  onScopeDispose(
+    services.quorvoTrtc.on('onStatistics', ({ rtt, upLoss, downLoss, systemCpu }) => {
+      Object.assign(figures, { latency: rtt, loss: Math.max(upLoss, downLoss), systemCpu });
+      notice();
+      if (share.getIsSelfScreenSharing && share.getIsOpenScreenCapture) {
+        ipc.sendToTargetWindow('bigClassScreenShareStatusBar', 'on-statistics', { ...figures });
+      }
+    }),
+  );
+  watch(() => statusBar.getOnline, notice);
+  return { figures, grade };
+}
