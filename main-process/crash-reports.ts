@@ -7,8 +7,8 @@ const TIMEOUT_MS = 10_000;
 const MAXIMUM_PER_RUN = 20;
 
 /**
- * Sends crashes of pages, of the browser and of this process to the error monitoring. A run that ended
- * without closing the settings store is reported by the next run.
+ * Reports crashes of pages, the browser and the main process to the error monitoring. A killed main process is
+ * reported at the next start.
  */
 export function startCrashReports(client: Client): void {
   const { shell, windows, store, config, print } = client;
@@ -31,7 +31,7 @@ export function startCrashReports(client: Client): void {
   }
 
   if (store.getSingleData('isRunning')) {
-    // The rooms of that run could not remove their close guards.
+    // Close guards of rooms that were open then would block the new windows.
     const isLiveOpen = store.getSingleData('isDisableClosePublicClass');
     store.setData({ isDisableCloseBigClass: 0, isDisableClosePublicClass: 0 });
     if (isLiveOpen) store.setData({ isCrashPublicClass: true });

@@ -6,21 +6,18 @@ import { pipeline } from 'node:stream/promises';
 import type { ReadableStream } from 'node:stream/web';
 import type { Release } from './release';
 
-/** A slow line is no failure, a silent one is. */
-const LONGEST_SILENCE_MS = 60_000;
+/** Limit for the time without data, not for the whole download. */
+const STALL_LIMIT_MS = 60_000;
 
-/** Nothing stays of a package that is not the one that was signed. */
+/** Deletes the file when the download fails or its size or digest is wrong. */
 export async function downloadPackage(
   feed: URL,
   { file, size, sha512 }: Release,
   path: string,
   onProgress: (percent: number) => void,
 ): Promise<void> {
-  const silence = new AbortController();
-  const timer = setTimeout(
-    () => silence.abort(new Error('The server has fallen silent')),
-    LONGEST_SILENCE_MS,
-  );
+  const stall = new AbortController();
+  const timer = setTimeout(() => stall.abort(new Error('The download has stalled')), STALL_LIMIT_MS);
   const hash = createHash('sha512');
   let received = 0;
   async function* check(pieces: AsyncIterable<Uint8Array>) {
@@ -34,13 +31,13 @@ export async function downloadPackage(
     }
   }
   try {
-    const answer = await fetch(new URL(file, feed), { signal: silence.signal, redirect: 'error' });
+    const answer = await fetch(new URL(file, feed), { signal: stall.signal, redirect: 'error' });
     if (!answer.ok || !answer.body) throw new Error(`The package was answered with ${answer.status}`);
     await pipeline(Readable.fromWeb(answer.body as ReadableStream), check, createWriteStream(path));
     if (received !== size || hash.digest('hex') !== sha512) throw new Error('The package is damaged');
   } catch (error) {
     await rm(path, { force: true });
-    throw silence.signal.aborted ? silence.signal.reason : error;
+    throw stall.signal.aborted ? stall.signal.reason : error;
   } finally {
     clearTimeout(timer);
   }

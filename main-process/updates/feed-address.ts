@@ -3,7 +3,7 @@ import { serverTable } from '@common/environment';
 
 const isLoopback = ({ hostname }: URL) => ['127.0.0.1', 'localhost', '[::1]'].includes(hostname);
 
-/** Updates come from the servers that the client works with, and over a line that nobody can change. */
+/** Allows only hosts of the running environment, by https; http is allowed on loopback. */
 export function checkFeedAddress(address: string, config: Partial<LocalConfig>): URL {
   const feed = URL.canParse(address) ? new URL(address.endsWith('/') ? address : `${address}/`) : undefined;
   const isSafe = feed && (feed.protocol === 'https:' || (feed.protocol === 'http:' && isLoopback(feed)));

@@ -6,7 +6,7 @@ import { unzip } from 'fflate';
 import { CLIENT_VERSION } from '@common/pages';
 import { compareVersions } from '../start/versions';
 
-/** Versions that came as updates lie beside the user's data: the program's own folder may be read-only. */
+/** Updates are installed into the data folder, because the program's own folder may be read-only. */
 const versionsFolder = (dataFolder: string) => join(dataFolder, 'versions');
 const PROGRAM = join('dist', 'main.js');
 
@@ -29,7 +29,7 @@ function insideFolder(folder: string, name: string): string {
   return path;
 }
 
-/** Whole or not at all: the version appears under its name when everything of it is there. */
+/** Unpacks into a temporary folder, which is renamed when it is complete. */
 export async function installPackage(
   dataFolder: string,
   version: string,
@@ -50,7 +50,7 @@ export async function installPackage(
     await writeFile(path, data);
   }
   if (!existsSync(join(unfinished, PROGRAM))) throw new Error('The package holds no program');
-  // A version without packages of its own needs the same ones as this.
+  // A release without `node_modules` uses those of this version.
   const packages = join(unfinished, 'node_modules');
   if (!existsSync(packages)) await symlink(join(programFolder, 'node_modules'), packages, 'junction');
   await rm(join(folder, version), { recursive: true, force: true });

@@ -1,11 +1,11 @@
 import { createPublicKey, verify } from 'node:crypto';
 import { basename } from 'node:path';
 
-/** What a feed says of its newest version, in `latest.json`. The package lies beside it. */
+/** Content of a feed's `latest.json`. The package is in the same folder. */
 export interface Release {
   /** "1.10.16" */
   version: string;
-  /** Name of a zip archive that holds the program's folders. */
+  /** Zip archive with the folders `dist` and `static`, optionally `node_modules`. */
   file: string;
   /** Bytes. */
   size: number;
@@ -18,7 +18,7 @@ export interface Release {
 export const signedText = ({ version, file, size, sha512 }: Omit<Release, 'signature'>) =>
   [version, file, size, sha512].join('\n');
 
-/** Throws for anything that the maker of this client has not signed. */
+/** Throws when the release is incomplete or not signed with the key. */
 export function readRelease(text: string, publicKey: string): Release {
   const release = JSON.parse(text) as Release;
   const { version, file, size, sha512, signature } = release;

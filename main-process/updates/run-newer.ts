@@ -3,7 +3,7 @@ import { dirname } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { newerProgram } from './installed-versions';
 
-/** Runs an installed newer version to its end, in this one's place. False when there is none that could run. */
+/** Runs the newest installed update instead of this version. False when there is none or it can't be loaded. */
 export async function runNewer(dataFolder: string): Promise<boolean> {
   const program = newerProgram(dataFolder);
   if (!program) return false;

@@ -12,15 +12,15 @@ import { checkFeedAddress } from './feed-address';
 import { installPackage } from './installed-versions';
 import { readRelease, type Release } from './release';
 
-/** The user sees 100 % before the client ends. */
+/** Shows 100 % before the client restarts. */
 const INSTALL_AFTER_MS = 2000;
-/** The course home takes a longer silence for a failure. */
-const SIGN_OF_LIFE_MS = 5000;
-/** Everything is there only when it has been checked and unpacked. */
+/** Progress is repeated at this interval; the update dialog reports a failure after 30 s without it. */
+const HEARTBEAT_MS = 5000;
+/** 100 % is sent after the package was verified and unpacked. */
 const MOST_BEFORE_END = 99;
 const ANSWER_LIMIT_MS = 30_000;
 
-/** Fetches and installs a newer client when the course home or a live asks for it. */
+/** Downloads and installs updates on request of the entrance or a live. */
 export function updateChannels(client: Client): ChannelPart {
   const { windows, config, folders, programFolder, print } = client;
   let isRunning = false;
@@ -40,7 +40,7 @@ export function updateChannels(client: Client): ChannelPart {
   async function install(feed: URL, release: Release): Promise<void> {
     let percent = 0;
     const tell = () => windows.send('entrance', 'updateDownloadProgress', percent);
-    const signOfLife = setInterval(tell, SIGN_OF_LIFE_MS);
+    const heartbeat = setInterval(tell, HEARTBEAT_MS);
     const folder = join(folders.data, 'updates');
     const archive = join(folder, release.file);
     try {
@@ -53,7 +53,7 @@ export function updateChannels(client: Client): ChannelPart {
       });
       await installPackage(folders.data, release.version, archive, programFolder);
     } finally {
-      clearInterval(signOfLife);
+      clearInterval(heartbeat);
       await rm(archive, { force: true });
     }
   }
@@ -71,7 +71,7 @@ export function updateChannels(client: Client): ChannelPart {
     log('update-downloaded', release.version);
     windows.send('entrance', 'updateDownloadProgress', 100);
     await wait(INSTALL_AFTER_MS);
-    // Somebody may teach by now; the next start takes the new version too.
+    // Don't interrupt an open room; the next start uses the new version anyway.
     if (windows.isFree('bigClass') && windows.isFree('publicClass')) client.end('restart');
   }
 

@@ -1,6 +1,6 @@
 import type { Client } from '../client';
 
-/** The page that records a class for replay. It has no window and lives as long as the entrance; there is only one. */
+/** Opens the hidden page that records classes; an existing one is destroyed first. */
 export async function openRecordingWindow(client: Client): Promise<void> {
   const { windows, store, config } = client;
   await windows.get('shareRecord')?.destroy();

@@ -1,1 +1,1 @@
-export * from './tape-upload';
+export * from './clip-upload';

@@ -122,7 +122,7 @@ export interface ShellWindow {
 
   send(channel: string, ...values: unknown[]): void;
   /**
-   * What the page shows, as JPEG, for somebody who asks regularly; nothing while it looks as before, unless
+   * A capture of the page as JPEG, for recordings; undefined when it has not changed since the last call, unless
    * `evenUnchanged`.
    */
   nextPicture(largest: Size, evenUnchanged?: boolean): Uint8Array<ArrayBuffer> | undefined;

@@ -70,7 +70,7 @@ export class WindowOpener {
       if (method === 'Runtime.bindingCalled' && params.name === PAGE_TO_MAIN) link.receive(params.payload);
       if (method === 'Page.javascriptDialogOpening') window.closing.answer(params.type);
       lock.handle(method, params);
-      window.film.handle(method, params);
+      window.screencast.handle(method, params);
       outsideFrame?.handle(method, params);
     });
     await Promise.all([

@@ -5,7 +5,7 @@ import type { ShellWindow, TopLevel, WindowOptions } from './contract';
 import type { ToolWindow } from './desktop-tool';
 import type { DevToolsPipe, DevToolsSession } from './devtools';
 import { Drag } from './drag';
-import { Film } from './film';
+import { Screencast } from './screencast';
 import { Frame } from './frame';
 import { inBackground } from './in-background';
 import { nodeBase64 } from './node-base64';
@@ -34,7 +34,7 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
   readonly link: PageLink;
   readonly frame: Frame;
   readonly closing: Closing;
-  readonly film: Film;
+  readonly screencast: Screencast;
   parent: BrowserWindow | undefined;
   /** As the taskbar shows it. */
   title: string;
@@ -62,7 +62,7 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
     this.session = session;
     this.link = link;
     this.closing = new Closing(pipe, session);
-    this.film = new Film(session);
+    this.screencast = new Screencast(session);
     this.frame = new Frame(pipe, session.targetId, (change) => {
       this.appearance.frameChanged(change);
       this.rules.frameChanged();
@@ -189,7 +189,7 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
     if (!this.isDestroyed()) this.link.send(0, channel, pack(values, nodeBase64));
   }
 
-  nextPicture = (largest: Size, evenUnchanged = false) => this.film.next(largest, evenUnchanged);
+  nextPicture = (largest: Size, evenUnchanged = false) => this.screencast.next(largest, evenUnchanged);
 
   runInFrame = async (script: string): Promise<unknown> => this.parts.outsideFrame?.run(script);
 

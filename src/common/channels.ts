@@ -125,7 +125,7 @@ export interface RequestsToMain {
   systemInfo: { values: []; answer: SystemFigures };
   displays: { values: []; answer: DisplayInfo[] };
   captureSources: { values: []; answer: CaptureSource[] };
-  /** JPEG; nothing while the class window looks as it did at the last question, or is not open. */
+  /** Capture of the class window as JPEG; undefined when it has not changed since the last request, or is closed. */
   classPicture: {
     values: [largest: Size, evenUnchanged: boolean];
     answer: Uint8Array<ArrayBuffer> | undefined;

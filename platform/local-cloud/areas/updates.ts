@@ -12,7 +12,7 @@ function isNewer(one: string, other: string): boolean {
   return one.localeCompare(other, 'en', { numeric: true }) > 0;
 }
 
-/** Newer clients: whatever lies in the data folder's `updates`, `latest.json` with the package that it names. */
+/** Serves client updates from the data folder's `updates`: `latest.json` and the package that it names. */
 export const updates: AreaFactory = ({ origin, dataFolder }) => {
   const folder = join(dataFolder, 'updates');
 

@@ -13,7 +13,7 @@ let platform: TestPlatform;
 let teacher: TestUser;
 let folder: string;
 beforeEach(async () => {
-  folder = await mkdtemp(join(tmpdir(), 'tapes-'));
+  folder = await mkdtemp(join(tmpdir(), 'clips-'));
   platform = await startTestPlatform();
   teacher = await platform.login('13800000001');
   // Whoever teaches has entered.
@@ -27,9 +27,9 @@ afterEach(async () => {
 const CUES = Buffer.from('1c53bb6b', 'hex');
 const TRACKS = [0xae, 0x86, 0xd7, 0x81, 1, 0x83, 0x81, 1];
 
-/** A tape with one picture at each time. */
-async function makeTape(...times: number[]): Promise<Buffer> {
-  const path = join(folder, 'tape');
+/** A clip with one picture at each time. */
+async function makeClip(...times: number[]): Promise<Buffer> {
+  const path = join(folder, 'clip');
   const data = Buffer.from(TRACKS);
   const writer = await WebmWriter.create(path, { list: [{ kind: 'video', number: 1 }], data });
   for (const time of times)
@@ -41,8 +41,8 @@ async function makeTape(...times: number[]): Promise<Buffer> {
 async function recorder(user = teacher) {
   const { user_id, user_sign, channel_id } = await user.get('base/qv.big_class.local_user_sign', LESSON);
   const headers = { [RECORDER_HEADERS.userId]: user_id, [RECORDER_HEADERS.signature]: user_sign };
-  return async (tape: number, at: number, body: Buffer, more = {}) => {
-    const address = `${platform.cloud.origin}${RECORDING_PATH}${channel_id}/${tape}?at=${at}`;
+  return async (clip: number, at: number, body: Buffer, more = {}) => {
+    const address = `${platform.cloud.origin}${RECORDING_PATH}${channel_id}/${clip}?at=${at}`;
     const request = { method: 'PUT', headers: { ...headers, ...more }, body: new Uint8Array(body) };
     return (await fetch(address, request)).status;
   };
@@ -59,10 +59,10 @@ async function blocksOf(address: string): Promise<Block[]> {
   return blocks;
 }
 
-test('tapes become one replay in their order, whatever happened on the way', async () => {
+test('clips become one replay in their order, whatever happened on the way', async () => {
   const send = await recorder();
-  const first = await makeTape(0, 100, 12_000);
-  const second = await makeTape(0, 50);
+  const first = await makeClip(0, 100, 12_000);
+  const second = await makeClip(0, 50);
   expect(await send(2, 0, second)).toBe(200);
   expect(await send(1, 0, first.subarray(0, 60))).toBe(200);
   // The answer got lost: the same again, with more.
@@ -70,7 +70,7 @@ test('tapes become one replay in their order, whatever happened on the way', asy
   expect(await send(1, 200, first.subarray(200))).toBe(409);
   expect(await send(1, 90, first.subarray(90))).toBe(200);
   // The recorder has crashed in the middle of a picture.
-  const torn = await makeTape(0, 70);
+  const torn = await makeClip(0, 70);
   expect(await send(3, 0, torn.subarray(0, torn.lastIndexOf(CUES) - 1))).toBe(200);
   await endClass();
   // Stopped before the replay was made, it is made by the next run, which keeps the lesson beside the demo's.

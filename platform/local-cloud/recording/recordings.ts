@@ -13,39 +13,39 @@ import type { Lesson } from '../world/model';
 import { recorderId } from '../world/open-room';
 import { newToken } from '../world/world';
 import { channelId } from './ids';
-import { joinTapes } from './join-tapes';
+import { joinClips } from './join-clips';
 
-/** Pieces that are still on their way belong to the replay too. */
+/** The replay is made after this time without uploads. */
 const QUIET = 8 * SECOND;
 const LARGEST_PIECE = 64 * 1024 * 1024;
 const REPLAY = /^[\w-]+\.webm$/;
 
-/** Keeps what is recorded of the big classes, and makes each one's replay when it is over. */
+/** Stores the clips of big classes and joins them into the replay when the class is over. */
 export function createRecordings({ world, signatures, dataFolder, origin, log }: CloudServices) {
   const folder = join(dataFolder, 'recordings');
   const planned = new Map<string, () => void>();
 
-  /** A lesson that is held once more has tapes of its own. */
-  const tapesFolder = ({ class_id, actual_start_at }: Lesson) =>
-    join(folder, `tapes-${class_id}-${actual_start_at}`);
+  /** Includes the start time, since demo lessons can be taught more than once. */
+  const clipsFolder = ({ class_id, actual_start_at }: Lesson) =>
+    join(folder, `clips-${class_id}-${actual_start_at}`);
   const isOpen = ({ state, play_url, is_close_loop }: Lesson) =>
     state === 1 || (state === 2 && !play_url && !is_close_loop);
 
   async function makeReplay(lesson: Lesson): Promise<void> {
-    const tapes = tapesFolder(lesson);
-    const names = existsSync(tapes) ? await readdir(tapes) : [];
-    const inOrder = names.sort((one, other) => Number(one) - Number(other)).map((name) => join(tapes, name));
+    const clips = clipsFolder(lesson);
+    const names = existsSync(clips) ? await readdir(clips) : [];
+    const inOrder = names.sort((one, other) => Number(one) - Number(other)).map((name) => join(clips, name));
     const replay = `${newToken()}.webm`;
-    if (await joinTapes(inOrder, join(folder, replay))) {
+    if (await joinClips(inOrder, join(folder, replay))) {
       lesson.play_url = origin() + RECORDING_PATH + replay;
-      await rm(tapes, { recursive: true });
+      await rm(clips, { recursive: true });
     } else {
       lesson.is_close_loop = 1;
     }
     await world.changed();
   }
 
-  /** The class is over; its replay is made once nothing more comes of it. */
+  /** Schedules the replay of a finished class. */
   function finish(lesson: Lesson): void {
     if (!isOpen(lesson)) return;
     planned.get(lesson.id)?.();
@@ -56,7 +56,7 @@ export function createRecordings({ world, signatures, dataFolder, origin, log }:
     planned.set(lesson.id, world.later(QUIET, make));
   }
 
-  /** The lesson that is recorded on this channel, when it is its recorder who asks. */
+  /** The lesson of this channel, if the request is signed by its recorder. */
   function recordedLesson({ headers }: IncomingMessage, channel: string): Lesson | undefined {
     const userId = String(headers[RECORDER_HEADERS.userId] ?? '');
     const signature = String(headers[RECORDER_HEADERS.signature] ?? '');
@@ -65,15 +65,15 @@ export function createRecordings({ world, signatures, dataFolder, origin, log }:
     return lesson && recorderId(lesson) === userId ? lesson : undefined;
   }
 
-  /** Gives the tape's new size; undefined when what comes before the piece is missing. */
-  async function store(lesson: Lesson, tape: string, at: number, piece: Buffer): Promise<number | undefined> {
-    const tapes = tapesFolder(lesson);
-    await mkdir(tapes, { recursive: true });
-    const file = await open(join(tapes, tape), at === 0 ? 'w' : 'r+').catch(() => undefined);
+  /** Returns the clip's new size; undefined when earlier bytes are missing. */
+  async function store(lesson: Lesson, clip: string, at: number, piece: Buffer): Promise<number | undefined> {
+    const clips = clipsFolder(lesson);
+    await mkdir(clips, { recursive: true });
+    const file = await open(join(clips, clip), at === 0 ? 'w' : 'r+').catch(() => undefined);
     if (!file) return undefined;
     try {
       if ((await file.stat()).size < at) return undefined;
-      // A piece whose answer got lost comes again, perhaps with more.
+      // Retried pieces overwrite the same bytes.
       await file.write(piece, 0, piece.length, at);
       return at + piece.length;
     } finally {
@@ -83,10 +83,10 @@ export function createRecordings({ world, signatures, dataFolder, origin, log }:
 
   const answer: RawHandler = async (request, response, address) => {
     if (!address.pathname.startsWith(RECORDING_PATH)) return false;
-    const [channel = '', tape = ''] = address.pathname.slice(RECORDING_PATH.length).split('/');
+    const [channel = '', clip = ''] = address.pathname.slice(RECORDING_PATH.length).split('/');
     if (request.method !== 'PUT') {
       const path = join(folder, channel);
-      if (tape || !REPLAY.test(channel) || !existsSync(path)) return false;
+      if (clip || !REPLAY.test(channel) || !existsSync(path)) return false;
       await sendFile(request, response, path, mediaType(channel));
       return true;
     }
@@ -95,18 +95,18 @@ export function createRecordings({ world, signatures, dataFolder, origin, log }:
     const at = Number(address.searchParams.get('at') ?? NaN);
     if (!lesson) {
       sendJson(response, { message: 'Only the recorder of the class may store its recording' }, 403);
-    } else if (!/^\d{1,15}$/.test(tape) || !Number.isSafeInteger(at) || at < 0) {
-      sendJson(response, { message: 'A piece needs its tape and its place on it' }, 400);
+    } else if (!/^\d{1,15}$/.test(clip) || !Number.isSafeInteger(at) || at < 0) {
+      sendJson(response, { message: 'A piece needs its clip and its place on it' }, 400);
     } else {
-      const size = isOpen(lesson) ? await store(lesson, tape, at, piece) : undefined;
-      if (size === undefined) sendJson(response, { message: 'This tape cannot go on' }, 409);
+      const size = isOpen(lesson) ? await store(lesson, clip, at, piece) : undefined;
+      if (size === undefined) sendJson(response, { message: 'This clip cannot go on' }, 409);
       else sendJson(response, { size });
       if (lesson.state === 2) finish(lesson);
     }
     return true;
   };
 
-  // This server may have ended before the replays of its last classes were made.
+  // The server may have stopped before these replays were made.
   for (const lesson of Object.values(world.data.lessons)) {
     if (lesson.state === 2 && lesson.begun_by) finish(lesson);
   }

@@ -1,6 +1,6 @@
 import { createReadStream } from 'node:fs';
 
-/** Elements of a WebM file that matter here. */
+/** Ids of the WebM elements that are read or written here. */
 export const WEBM = {
   header: 0x1a45dfa3,
   segment: 0x18538067,
@@ -18,11 +18,11 @@ export const WEBM = {
   cues: 0x1c53bb6b,
 } as const;
 
-/** What these hold is read as if it stood by itself: recorders leave their size open. */
-const STEPPED_INTO = new Set<number>([WEBM.segment, WEBM.cluster, WEBM.blockGroup]);
+/** Their children are parsed in the same loop, because MediaRecorder writes these elements with unknown size. */
+const CONTAINERS = new Set<number>([WEBM.segment, WEBM.cluster, WEBM.blockGroup]);
 const VIDEO = 1;
 const READ_BYTES = 1024 * 1024;
-/** A picture is never that large: the file is broken from here on. */
+/** Larger elements are treated as corrupt data. */
 const LARGEST_ELEMENT = 64 * 1024 * 1024;
 
 interface Element {
@@ -37,7 +37,7 @@ export interface Block {
   kind: TrackKind;
   /** Milliseconds since the recording began. */
   time: number;
-  /** The picture needs none before it. */
+  /** Decodable without earlier frames. */
   isKey: boolean;
   data: Buffer;
 }
@@ -53,7 +53,7 @@ export interface Tracks {
   data: Buffer;
 }
 
-/** A number whose first byte tells its length; undefined when the bytes end before it. */
+/** Variable-length integer; undefined when it is incomplete. */
 function readNumber(bytes: Buffer, at: number, keepsMark: boolean): [value: number, end: number] | undefined {
   const first = bytes[at];
   if (first === undefined) return undefined;
@@ -61,7 +61,7 @@ function readNumber(bytes: Buffer, at: number, keepsMark: boolean): [value: numb
   if (length > 8 || at + length > bytes.length) return undefined;
   let value = keepsMark ? first : first & (0xff >> length);
   for (let next = at + 1; next < at + length; next += 1) value = value * 256 + bytes[next]!;
-  // All bits set: the size is open.
+  // All bits set: unknown size.
   return [!keepsMark && value >= 2 ** (7 * length) - 1 ? Infinity : value, at + length];
 }
 
@@ -99,7 +99,7 @@ function readTracks(data: Buffer): Tracks {
   return { list, data };
 }
 
-/** Reads what a recorder wrote: first its tracks, then the blocks. An end in the middle of a block is no fault. */
+/** Yields the track headers, then the blocks. An incomplete block at the end is dropped. */
 export async function* readWebm(path: string): AsyncGenerator<Tracks | Block[]> {
   let tracks: Track[] = [];
   let clusterTime = 0;
@@ -110,7 +110,7 @@ export async function* readWebm(path: string): AsyncGenerator<Tracks | Block[]> 
     if (!number || block.length < number[1] + 3) return undefined;
     const [track, at] = number;
     const kind = tracks.find((known) => known.number === track)?.kind;
-    // Only sound comes in groups.
+    // MediaRecorder writes only audio blocks in groups.
     const isKey = isSimple ? (block[at + 2]! & 0x80) !== 0 : true;
     return kind && { kind, time: clusterTime + block.readInt16BE(at), isKey, data: block.subarray(at + 3) };
   }
@@ -121,7 +121,7 @@ export async function* readWebm(path: string): AsyncGenerator<Tracks | Block[]> 
     let at = 0;
     for (let element = readElement(bytes, at); element; element = readElement(bytes, at)) {
       const { id, start, end } = element;
-      if (STEPPED_INTO.has(id)) {
+      if (CONTAINERS.has(id)) {
         at = start;
         continue;
       }

@@ -1,7 +1,7 @@
 import { open, type FileHandle } from 'node:fs/promises';
 import { WEBM, type Block, type TrackKind, type Tracks } from './webm-reader';
 
-/** Players jump to the beginning of a cluster; blocks can lie at most 32 s behind it. */
+/** Block times are 16-bit offsets in ms from the cluster's time. */
 const LONGEST_CLUSTER_MS = 10_000;
 
 function bytesOf(value: number, length: number): Buffer {
@@ -14,7 +14,7 @@ function idBytes(id: number): Buffer {
   return bytesOf(id, Math.ceil((32 - Math.clz32(id)) / 8));
 }
 
-/** Sizes always take eight bytes, so that an element keeps its length when its content is known. */
+/** Sizes always use eight bytes, so that the file header can be rewritten in place. */
 function element(id: number, ...content: Buffer[]): Buffer {
   const size = content.reduce((sum, { length }) => sum + length, 0);
   return Buffer.concat([idBytes(id), sizeBytes(size), ...content]);
@@ -45,12 +45,12 @@ const SEGMENT_HEAD = 12;
 
 interface Cluster {
   time: number;
-  /** Begins with a whole picture: a place to jump to. */
+  /** Starts with a key frame, so players can seek to it. */
   isEntry: boolean;
   blocks: Buffer[];
 }
 
-/** Writes blocks into a file that tells its length and lets players jump, which recorders cannot do. */
+/** Writes a WebM file with duration and seek index, which MediaRecorder output lacks. */
 export class WebmWriter {
   private readonly entries: { time: number; position: number }[] = [];
   private readonly numbers: Record<TrackKind, number>;
@@ -71,7 +71,7 @@ export class WebmWriter {
     return new WebmWriter(await open(path, 'w'), tracks);
   }
 
-  /** In the order of their times. */
+  /** Blocks must come in order of time. */
   async write({ kind, time, isKey, data }: Block): Promise<void> {
     const number = this.numbers[kind];
     if (!number) return;
@@ -107,7 +107,7 @@ export class WebmWriter {
     }
   }
 
-  /** Positions inside the file count from here. */
+  /** Positions in the seek index are relative to this offset. */
   private get start(): number {
     return FILE_HEADER.length + SEGMENT_HEAD;
   }

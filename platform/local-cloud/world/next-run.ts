@@ -27,10 +27,10 @@ function takeUpLesson(old: Lesson, fresh: Lesson | undefined, now: number): void
   if (old.room) Object.assign(old.room, { delays_left: MOST_DELAYS, ends_on_time: false });
 }
 
-/** Beyond the ids of the demo's own lessons. */
+/** Above all ids of demo lessons. */
 const FIRST_KEPT_ID = 900_000;
 
-/** What was taught and recorded stays as a lesson of the past; the demo's own can be held once more. */
+/** Copies recorded lessons, so that they stay available when the demo lessons are reset. */
 function keepTaught(stored: WorldData, fresh: WorldData): void {
   for (const lesson of Object.values(stored.lessons)) {
     const isTaught = lesson.state === 2 && lesson.begun_by !== '' && !lesson.is_close_loop;

@@ -1,23 +1,23 @@
 import type { RecordingSettings } from './recording-settings';
 
-/** An unchanged picture is repeated this often, so that players can jump anywhere. */
+/** Unchanged frames are repeated at this interval, so that the recording stays seekable. */
 const REPEAT_MS = 1000;
-const FIRST_PICTURE_MS = 10_000;
+const FIRST_FRAME_LIMIT_MS = 10_000;
 
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 /**
- * The recording's picture: the class window, or the screen that its teacher shares. It is put together
- * without a canvas, since a page without a window draws nothing.
+ * Video track of the recording: captures of the class window, or the screen that the teacher shares. Frames are
+ * passed on without a canvas, because drawing to one is slow in hidden pages.
  */
 export class ClassPicture {
   readonly track = new MediaStreamTrackGenerator({ kind: 'video' });
   private readonly writer = this.track.writable.getWriter();
   private shared: ReadableStreamDefaultReader<VideoFrame> | undefined;
   private sharedTrack: MediaStreamTrack | undefined;
-  /** Until its first picture comes, the class window stays. */
+  /** The shared track has delivered a frame; until then the class window is recorded. */
   private isSharedSeen = false;
-  /** The class window's picture is needed even if it hasn't changed. */
+  /** Request a capture even if the class window has not changed. */
   private needsPicture = true;
   private last: VideoFrame | undefined;
   private lastTime = 0;
@@ -31,9 +31,9 @@ export class ClassPicture {
     ) => Uint8Array<ArrayBuffer> | undefined,
   ) {}
 
-  /** Fails when the class shows nothing. */
+  /** Rejects when the class window can't be captured. */
   async start(): Promise<void> {
-    const giveUp = performance.now() + FIRST_PICTURE_MS;
+    const giveUp = performance.now() + FIRST_FRAME_LIMIT_MS;
     while (!this.last) {
       if (performance.now() > giveUp) throw new Error('sourceList is null');
       await this.look();
@@ -42,7 +42,7 @@ export class ClassPicture {
     void this.run();
   }
 
-  /** Without a track the class window again. */
+  /** Undefined switches back to the class window. */
   share(track: MediaStreamTrack | undefined): void {
     if (this.sharedTrack === track) return;
     this.sharedTrack = track;

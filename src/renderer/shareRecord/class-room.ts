@@ -13,17 +13,19 @@ export async function createEngine(bridge: BridgeBase): Promise<AvEngine> {
   const platform = await openCloud(bridge).createAvPlatform();
   await platform.prepare();
   const engine = platform.createEngine();
-  // The class window plays the others already.
+  // The class window already plays the remote audio.
   engine.setAudioPlayoutVolume(0);
   return engine;
 }
 
-/** The recorder's silent seat in the class: everybody's voice in one track, and the teacher's shared screen. */
+/** Joins the class's audio/video room without publishing, to record all voices and the teacher's shared screen. */
 export class ClassRoom {
-  /** `sharedScreen` is another one. */
+  /** Called when `sharedScreen` has changed. */
   onShare = () => {};
   private readonly context = new AudioContext();
   private readonly mix = this.context.createMediaStreamDestination();
+  /** Prevents clipping when many people speak. */
+  private readonly limiter = this.context.createDynamicsCompressor();
   private readonly voices = new Map<string, MediaStreamAudioSourceNode>();
   private readonly screen = document.createElement('div');
   private readonly teachers = new Set<string>();
@@ -33,19 +35,20 @@ export class ClassRoom {
 
   constructor(
     private readonly engine: AvEngine,
-    /** Another recorder has taken this one's place, or the room is gone. */
+    /** Called when the server has removed this user, for example because another recorder has entered. */
     private readonly onRemoved: () => void,
   ) {
-    // Nobody sees it; its size says how sharp the shared screen should come.
+    // The engine requests the shared screen in the size of its view.
     this.screen.style.cssText = 'width: 1280px; height: 720px';
     document.body.append(this.screen);
+    this.limiter.connect(this.mix);
   }
 
   get sound(): MediaStreamTrack {
     return this.mix.stream.getAudioTracks()[0]!;
   }
 
-  /** Only the teacher's: what students share stands in the class window. */
+  /** Only the teacher's; screens of students are visible in the class window. */
   get sharedScreen(): MediaStreamTrack | undefined {
     return this.sharer ? this.engine.getRemoteTrack(this.sharer, 'sub') : undefined;
   }
@@ -113,7 +116,7 @@ export class ClassRoom {
     this.silence(userId);
     if (!track) return;
     const voice = this.context.createMediaStreamSource(new MediaStream([track]));
-    voice.connect(this.mix);
+    voice.connect(this.limiter);
     this.voices.set(userId, voice);
   }
 

@@ -42,9 +42,9 @@ const COMMANDS: Record<string, (data: { flag?: unknown }) => unknown> = {
   destroy: () => service.destroy(),
   switchWindow: (source) => service.switchWindow(source ?? {}),
   closeShareRecordMic: ({ flag }) => service.closeRecordMic(Boolean(flag)),
-  // The class sends what the new microphone hears; here it only has to be audible.
+  // The class window publishes the selected microphone; it only has to be unmuted here.
   setCurrentMicDevice: () => service.closeRecordMic(false),
-  // All voices come from the class's room, on macOS too: no sound driver has to be installed for them.
+  // All voices come from the class's audio/video room, so no audio driver is needed on macOS.
   getMacAudioPlugin: () => bridge.sendToBigClassWindow('needToInstallShareRecordPlugin', 'macAudioExist'),
   installMacAudio: () => service.startSystemAudioLoopback(),
 };
@@ -54,7 +54,7 @@ bridge.registerIpcEvent('shareRecord', ({ type, data }) => {
   if (Object.hasOwn(COMMANDS, type)) COMMANDS[type]!(data ?? {});
 });
 
-// The one before has crashed in the middle of a class.
+// The previous recording page has crashed.
 if (LocalStore.getSingleData('shareRecordCrashed')) {
   LocalStore.setData({ shareRecordCrashed: 0 });
   bridge.sendToBigClassWindow('canUseShareRecord', 'canUseShareRecord');

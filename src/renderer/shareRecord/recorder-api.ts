@@ -1,14 +1,14 @@
 import { BigClassHttp } from '@foundation/http';
 import type { RecordingConfiguration } from './recording-settings';
 
-/** The extra member that records the class. The numbers come as text. */
+/** The additional user that records the class. Numbers are sent as text. */
 export interface RecorderUser {
   user_id: string;
   user_sign: string;
   sdk_app_id: string;
-  /** Where the recording is stored. */
+  /** The recording is stored under this id. */
   channel_id: string;
-  /** The class's own room. */
+  /** Audio/video room of the class. */
   room_id: string;
 }
 

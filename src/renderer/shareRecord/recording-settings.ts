@@ -1,6 +1,6 @@
 import { VideoResolution } from '@platform/av-engine/constants';
 
-/** `share_record_conf` of the server; what it leaves out, or gives as 0, has its usual value. */
+/** `share_record_conf` of the server. Missing and 0 values mean the defaults. */
 export interface RecordingConfiguration {
   videoResolution?: number;
   videoFps?: number;
@@ -16,13 +16,13 @@ export interface RecordingSettings {
   videoBitrate: number;
 }
 
-const USUAL_SIZE = { width: 1280, height: 720 };
+const DEFAULT_SIZE = { width: 1280, height: 720 };
 
-/** Sizes stand in the names of the resolutions. */
+/** Parses the size from the name of the resolution constant. */
 function sizeOf(resolution?: number) {
   const name = Object.entries(VideoResolution).find(([, value]) => value === resolution)?.[0];
   const [, width, height] = /_(\d+)_(\d+)$/.exec(name ?? '') ?? [];
-  return width && height ? { width: Number(width), height: Number(height) } : USUAL_SIZE;
+  return width && height ? { width: Number(width), height: Number(height) } : DEFAULT_SIZE;
 }
 
 export const settingsOf = (given: RecordingConfiguration): RecordingSettings => ({

@@ -1,4 +1,4 @@
-import { TapeUpload } from '@platform/recording';
+import { ClipUpload } from '@platform/recording';
 import type { AvEngine } from '@platform/av-engine';
 import { ClassPicture } from './class-picture';
 import { ClassRoom } from './class-room';
@@ -6,12 +6,12 @@ import { getRecorderUser, type LessonIds } from './recorder-api';
 import { settingsOf, type RecordingConfiguration } from './recording-settings';
 import { shareRecordBridge as bridge } from './share-record-bridge';
 
-/** A crash costs the last one. */
+/** A crash loses the last piece. */
 const PIECE_MS = 1000;
 const FORMAT = 'video/webm;codecs=vp8,opus';
 const SOUND_BITRATE = 64_000;
-/** Players can only jump to whole pictures. */
-const WHOLE_PICTURE_MS = 5000;
+/** Players can only seek to key frames. */
+const KEY_FRAME_INTERVAL_MS = 5000;
 
 /** Newer than the standard types. */
 type Options = MediaRecorderOptions & { videoKeyFrameIntervalDuration?: number };
@@ -20,13 +20,13 @@ export interface RecordingOrder {
   lesson: LessonIds;
   configuration: RecordingConfiguration;
   engine: AvEngine;
-  /** It has ended without being asked to. */
+  /** The recording has failed or was replaced by another one. */
   onEnded(): void;
 }
 
-/** One recording, from the entry into the class to its last piece. */
+/** One clip, from entering the room to the last uploaded piece. */
 export class Recording {
-  /** A screen that is shared already belongs to the class. */
+  /** Initially true: the teacher may already share a screen. */
   private isShareFollowed = true;
 
   private constructor(
@@ -38,7 +38,7 @@ export class Recording {
     this.choosePicture();
   }
 
-  /** Settles when it runs, and fails when it can't. */
+  /** Resolves when the recorder runs. */
   static async start({ lesson, configuration, engine, onEnded }: RecordingOrder): Promise<Recording> {
     const user = await getRecorderUser(lesson);
     const settings = settingsOf(configuration);
@@ -56,10 +56,10 @@ export class Recording {
       mimeType: FORMAT,
       videoBitsPerSecond: settings.videoBitrate,
       audioBitsPerSecond: SOUND_BITRATE,
-      videoKeyFrameIntervalDuration: WHOLE_PICTURE_MS,
+      videoKeyFrameIntervalDuration: KEY_FRAME_INTERVAL_MS,
     };
     const recorder = new MediaRecorder(new MediaStream([picture.track, room.sound]), options);
-    const upload = new TapeUpload({
+    const upload = new ClipUpload({
       server: bridge.getServiceAddress('realTime'),
       channelId: user.channel_id,
       async account() {
@@ -77,7 +77,7 @@ export class Recording {
     return new Recording(room, picture, recorder);
   }
 
-  /** The shared screen, or the class window. */
+  /** False records the class window even while a screen is shared. */
   followShare(isFollowed: boolean): void {
     this.isShareFollowed = isFollowed;
     this.choosePicture();
@@ -87,7 +87,7 @@ export class Recording {
     this.room.muteTeacher(muted);
   }
 
-  /** The last piece is on its way then. */
+  /** The last piece is still being uploaded when this returns. */
   stop(): void {
     if (this.recorder.state !== 'inactive') this.recorder.stop();
     this.room.leave();

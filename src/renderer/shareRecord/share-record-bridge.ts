@@ -10,13 +10,12 @@ export class ShareRecordBridge extends BridgeBase {
     return LocalStore.getRecord<LessonRecord>('bigClass') ?? {};
   }
 
-  /** Nobody hears it while no class is open. */
   sendToBigClassWindow(channel: ReplyChannel, type: string, data: object = {}): void {
     const values: MessagesBetweenPages['macAudio'] = [{ type, data }];
     this.sendToTargetWindow('bigClass', channel, ...values);
   }
 
-  /** What the class window shows, as JPEG; nothing while it looks as before, unless `evenUnchanged`. */
+  /** Capture of the class window as JPEG; undefined when it has not changed, unless `evenUnchanged`. */
   getClassPicture(largest: Size, evenUnchanged: boolean): Uint8Array<ArrayBuffer> | undefined {
     return this.request('classPicture', largest, evenUnchanged);
   }

@@ -20,7 +20,7 @@ interface ShareRecordEvents {
   macAudio: [{ type: MacAudioResult }];
 }
 
-/** Records the open class. Orders run one after another, so there is never a second recording beside the first. */
+/** Records the open class. Commands are queued, so only one recording can run at a time. */
 export class ShareRecordService extends TinyEventEmitter<ShareRecordEvents> {
   private recording: Recording | undefined;
   private engine: Promise<AvEngine> | undefined;
@@ -28,7 +28,7 @@ export class ShareRecordService extends TinyEventEmitter<ShareRecordEvents> {
   private stops = 0;
   private isTeacherMuted = false;
 
-  /** Always answered by "shareRecord". A stop that comes meanwhile has the last word. */
+  /** Always emits "shareRecord". A `stop` during the start cancels it. */
   start(lesson: LessonIds, configuration: () => Promise<RecordingConfiguration>): Promise<void> {
     const { stops } = this;
     return this.step(async () => {
@@ -50,7 +50,7 @@ export class ShareRecordService extends TinyEventEmitter<ShareRecordEvents> {
     });
   }
 
-  /** Without a source the class window stands in the recording again. */
+  /** An empty source switches back to the class window. */
   switchWindow(source: object): void {
     this.recording?.followShare(Object.keys(source).length > 0);
   }
@@ -87,7 +87,7 @@ export class ShareRecordService extends TinyEventEmitter<ShareRecordEvents> {
     this.recording = recording;
   }
 
-  /** Made when it is needed: this page opens with the client. */
+  /** Created on first use, to keep the client's start fast. */
   private getEngine(): Promise<AvEngine> {
     this.engine ??= createEngine(bridge).then((engine) => {
       engine.on('onSystemAudioLoopbackError', (code) => {

@@ -5,25 +5,25 @@ export interface RecorderAccount {
   userSig: string;
 }
 
-export interface TapeOptions {
+export interface ClipOptions {
   /** "http://127.0.0.1:1234" */
   server: string;
   channelId: string;
-  /** Asked again when the server no longer takes the signature. */
+  /** Called again after a 403: signatures expire. */
   account(): Promise<RecorderAccount>;
-  /** The server will never take the rest of this tape. */
+  /** The server rejected the clip for good. */
   onRefused(message: string): void;
 }
 
 const FIRST_PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 10_000;
-/** After a long break everything that waits goes out in shares of this size. */
-const LARGEST_SHARE = 32 * 1024 * 1024;
+/** Upper limit of one request when many pieces are queued. */
+const LARGEST_BODY = 32 * 1024 * 1024;
 
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
-/** Sends a recording while it is being made. A broken connection only delays it. */
-export class TapeUpload {
+/** Uploads a clip while it is recorded. Pieces are queued and retried until the server has them. */
+export class ClipUpload {
   private readonly address: string;
   private waiting: Blob[] = [];
   private sent = 0;
@@ -31,7 +31,7 @@ export class TapeUpload {
   private isRefused = false;
   private current: RecorderAccount | undefined;
 
-  constructor(private readonly options: TapeOptions) {
+  constructor(private readonly options: ClipOptions) {
     const { server, channelId } = options;
     this.address = `${server}${RECORDING_PATH}${channelId}/${Date.now()}`;
   }
@@ -46,12 +46,12 @@ export class TapeUpload {
     this.isRunning = true;
     let pause = FIRST_PAUSE_MS;
     while (this.waiting.length > 0 && !this.isRefused) {
-      const share = this.takeShare();
-      if (await this.send(share)) {
-        this.sent += share.size;
+      const body = this.takeQueued();
+      if (await this.send(body)) {
+        this.sent += body.size;
         pause = FIRST_PAUSE_MS;
       } else {
-        this.waiting.unshift(share);
+        this.waiting.unshift(body);
         await wait(pause);
         pause = Math.min(pause * 2, LONGEST_PAUSE_MS);
       }
@@ -59,13 +59,13 @@ export class TapeUpload {
     this.isRunning = false;
   }
 
-  private takeShare(): Blob {
+  private takeQueued(): Blob {
     let size = 0;
-    const count = this.waiting.findIndex((piece) => (size += piece.size) > LARGEST_SHARE);
+    const count = this.waiting.findIndex((piece) => (size += piece.size) > LARGEST_BODY);
     return new Blob(this.waiting.splice(0, count === -1 ? this.waiting.length : Math.max(1, count)));
   }
 
-  /** False: later perhaps. */
+  /** False: try again. */
   private async send(body: Blob): Promise<boolean> {
     try {
       this.current ??= await this.options.account();

@@ -1,19 +1,19 @@
 import { readWebm } from './webm-reader';
 import { WebmWriter } from './webm-writer';
 
-/** Between the last picture of one tape and the first of the next. */
+/** Time between the last block of a clip and the first of the next. */
 const GAP_MS = 40;
 
-/** Makes one film of what was recorded with breaks. False when there is no picture and no sound in it. */
-export async function joinTapes(tapes: string[], target: string): Promise<boolean> {
+/** Joins clips into one file. False when they contain no blocks. */
+export async function joinClips(clips: string[], target: string): Promise<boolean> {
   let writer: WebmWriter | undefined;
   let end = 0;
   try {
-    for (const tape of tapes) {
+    for (const clip of clips) {
       const start = end && end + GAP_MS;
-      for await (const part of readWebm(tape)) {
+      for await (const part of readWebm(clip)) {
         if (!Array.isArray(part)) {
-          // The first one's tracks hold for all: the recorder never changes its way of recording.
+          // All clips have the same codecs, so the first one's track headers are valid for all.
           writer ??= await WebmWriter.create(target, part);
           continue;
         }
