@@ -10,6 +10,7 @@ import { HistoryRefusal } from './sync/history';
 import { removal } from './sync/undo';
 import { Toolbox } from './toolbox';
 import { BoardView } from './view';
+import type { Point } from './wire';
 
 const HISTORY_FAILED = 1001;
 const HISTORY_REFUSED = 1002;
@@ -194,6 +195,8 @@ export class TEduBoard implements Whiteboard {
 
   readonly setBoardScale = (percent: number) => this.toolbox.setZoom(percent);
   readonly getBoardScale = () => this.core.state.page().scale;
+
+  readonly placeOf = (point: Point) => this.surface.placeOf(point);
 
   setScaleToolRatio(step: number): void {
     this.toolbox.zoomStep = step;

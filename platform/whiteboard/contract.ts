@@ -95,6 +95,8 @@ export interface Whiteboard {
   setBoardScale(percent: number): void;
   getBoardScale(): number;
   setScaleToolRatio(step: number): void;
+  /** A point of the board (0 to 10000 across) within its element, in pixels; zoom counts. */
+  placeOf(point: { x: number; y: number }): { x: number; y: number };
   setRatio(ratio: string): void;
   getRatio(): string;
   setGlobalBackgroundColor(color: string): void;

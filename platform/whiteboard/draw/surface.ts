@@ -91,6 +91,16 @@ export class Surface {
     }));
   }
 
+  /** The other way, within the container. */
+  placeOf({ x, y }: Point): Point {
+    const sheet = this.sheet.getBoundingClientRect();
+    const host = this.host.getBoundingClientRect();
+    return {
+      x: sheet.left - host.left + (x / GRID) * sheet.width,
+      y: sheet.top - host.top + (y / GRID) * sheet.height,
+    };
+  }
+
   /** Converts screen pixels to grid units. */
   pixelsToGrid(pixels: number): number {
     return (pixels / Math.max(1, this.frame.clientHeight * this.zoom.scale)) * GRID;

@@ -1,6 +1,7 @@
 import type { Flag, LessonRecord, MemberRecord } from '@common/records';
 import type { BoardPlacement } from '../video-drag/board-tiles';
 import { ImCustomMsgKinds as Kinds } from './im-messages';
+import type { ScreenShareEnums } from './screen-share';
 import type { ToolKind } from './tools';
 
 type Member = Readonly<MemberRecord>;
@@ -35,6 +36,26 @@ type QuestionOrder =
   | { action: 'release'; answerInfo: ReleasedQuestion; token?: string; user?: string }
   | { action: 'end'; answerInfo?: ReleasedQuestion; token?: string }
   | { action: 'restart'; token?: string };
+
+/** Steps of a share of one or several screens. */
+export interface ShareOrder {
+  action: keyof typeof ScreenShareEnums.actions | 'follow-switch';
+  content?: Partial<{
+    controllerId: string;
+    /** Whose screen is shown, and whose was before. */
+    puppetId: string;
+    prePuppetId: string;
+    userId: string;
+    reSelect: boolean;
+    selectTabType: string;
+    isAllowControl: boolean;
+    currentSwitchStatus: number;
+    newCurrentSwitchStatus: number;
+    checkedUsers: string[];
+    isPaused: boolean;
+  }>;
+  config?: Partial<{ allDeal: boolean; processor: string[]; perspectiveFollow: boolean }>;
+}
 
 /**
  * What each kind of message carries. Only a kind with a row can be sent or heard: whoever builds a module
@@ -89,6 +110,11 @@ export interface ClassMessages {
   [Kinds.TOOL_CLOSE_MSG]: { closeUser: string; openUser: string; toolType: ToolKind };
   /** Parts of the board's width and height: "0.25". */
   [Kinds.TOOL_MOVE_MSG]: { toolType: ToolKind; topPercent: string; leftPercent: string };
+  [Kinds.SCREEN_SHARE_MSG]: ShareOrder;
+  /** The music with this id on the board was closed. */
+  [Kinds.CLOSE_MUSIC_MSG]: { elementId: string };
+  /** About the shown file: whether students' pages follow, and how far they may turn them if not. */
+  [Kinds.BOARD_SYNC_MSG]: { boardSyncStatus: boolean; maxPage: number };
   [Kinds.CAROUSEL_MSG]: {
     action: 'sync-carousel' | 'open-carousel';
     carouselData: { isOpenCarousel: boolean | Flag; carouselMode: number; seconds: number };

@@ -54,6 +54,7 @@ interface BoardServiceEvents {
   pptStatusChanged: BoardEvents['TEB_H5PPT_STATUS_CHANGED'];
   audioStatusChanged: BoardEvents['TEB_AUDIO_STATUS_CHANGED'];
   addElement: BoardEvents['TEB_ADDELEMENT'];
+  /** Chosen by the board itself: for a picture that was added, or a board that was zoomed. */
   toolChange: [tool: number];
   boardDataUpdated: [record: BoardRecord];
   /* Told by the services root a moment after the board took or gave a record. */

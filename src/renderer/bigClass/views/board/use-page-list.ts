@@ -1,0 +1,51 @@
+import { reactive } from 'vue';
+import { DEFAULT_FILE } from '../../services/board/board-service';
+import { followBoard, onBoardEvent } from './follow-board';
+
+export interface PageList {
+  fileId: string;
+  /** Thumbnails of courseware; the boards' ids of a file without them. */
+  pages: string[];
+  currentIndex: number;
+  isCourseware: boolean;
+  /** Slides whose pages build up step by step. */
+  hasSteps: boolean;
+}
+
+const SLIDES = /\.pptx?$/i;
+
+/** What the shown file consists of. Views that use it hear the board's events after it. */
+export function usePageList(): PageList {
+  const list = reactive<PageList>({
+    fileId: DEFAULT_FILE,
+    pages: [],
+    currentIndex: 0,
+    isCourseware: false,
+    hasSteps: false,
+  });
+
+  followBoard((service) => {
+    function read(): void {
+      const fileId = service.getCurrentFile();
+      const info = service.getFileInfo(fileId);
+      if (!info) return;
+      const thumbnails = service.board.getThumbnailImages(fileId);
+      const isCourseware = thumbnails.length > 0;
+      Object.assign(list, {
+        fileId,
+        isCourseware,
+        pages: isCourseware ? thumbnails : info.boardInfoList.map(({ boardId }) => boardId),
+        currentIndex: info.currentPageIndex,
+        hasSteps: SLIDES.test(info.title),
+      } satisfies PageList);
+    }
+    read();
+    return [
+      service.on('fileChanged', read),
+      service.on('gotoBoard', read),
+      onBoardEvent(service, 'TEB_ADDBOARD', read),
+      onBoardEvent(service, 'TEB_DELETEBOARD', read),
+    ];
+  });
+  return list;
+}

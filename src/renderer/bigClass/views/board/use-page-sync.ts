@@ -1,0 +1,126 @@
+import { onScopeDispose, ref } from 'vue';
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { usePersonalInfoModule } from '@classroom/store';
+import { t } from '@foundation/language';
+import { toast } from '@foundation/ui';
+import { useClassroom } from '../../page';
+import type { BoardService } from '../../services/board/board-service';
+import { followBoard, onBoardEvent } from './follow-board';
+import { changePageRecord, isIndependent, pageRecordOf } from './page-records';
+import type { PageList } from './use-page-list';
+
+const COVER_MS = 1000;
+/** The others see two page changes, not one that changes nothing. */
+const ALIGNING_MS = 250;
+
+/** Whether everybody sees the teacher's page of the shown file, or students turn the pages themselves. */
+export function usePageSync(list: PageList) {
+  const { services } = useClassroom();
+  const { quorvoMsg, courseManage } = services;
+  const self = usePersonalInfoModule();
+  const syncingBoard = ref(false);
+  let wasSynced = true;
+
+  function cover(): void {
+    syncingBoard.value = true;
+    setTimeout(() => (syncingBoard.value = false), COVER_MS);
+  }
+
+  function reportPage(isFirst: boolean): void {
+    const { fileId, currentIndex } = list;
+    courseManage.updateBoardPage(fileId, currentIndex, isFirst).catch(() => {});
+  }
+
+  /** Whoever comes back finds the page on which the free turning began for him. */
+  function keepOwnPage(): void {
+    changePageRecord(list.fileId, { boardPage: list.currentIndex });
+    reportPage(false);
+  }
+
+  function tellStudent(isSynced: boolean): void {
+    if (isSynced) toast.error(t('c_IndependentPageDisableStudent'));
+    else toast.info(t('c_IndependentPageEnableStudent'));
+  }
+
+  function tellStaff(isSynced: boolean): void {
+    toast.success(t(isSynced ? 'c_IndependentPageDisable' : 'c_IndependentPageEnable'));
+  }
+
+  const subscriptions = [
+    quorvoMsg.on(`getCustomMsg-${Kinds.BOARD_SYNC_MSG}`, ({ data }) => {
+      const { boardSyncStatus, maxPage } = data;
+      if (typeof boardSyncStatus !== 'boolean' || !Number.isInteger(maxPage)) return;
+      changePageRecord(list.fileId, { boardSyncStatus, boardMaxPage: maxPage });
+      if (boardSyncStatus === wasSynced) return;
+      wasSynced = boardSyncStatus;
+      (self.selfIsTeacher ? tellStaff : tellStudent)(boardSyncStatus);
+      if (boardSyncStatus) cover();
+      else keepOwnPage();
+    }),
+    quorvoMsg.on(`sendCustomSuccess-${Kinds.BOARD_SYNC_MSG}`, ({ data }) => {
+      const { boardSyncStatus } = data;
+      changePageRecord(list.fileId, { boardSyncStatus });
+      courseManage.updateBoardSyncStatus(list.fileId, boardSyncStatus, list.currentIndex).catch(() => {});
+      if (boardSyncStatus === wasSynced) return;
+      wasSynced = boardSyncStatus;
+      if (!boardSyncStatus) return keepOwnPage();
+      cover();
+      if (services.quorvoBoard) alignPages(services.quorvoBoard);
+    }),
+  ];
+  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+
+  /** Brings everybody to the page that is shown here: to another one and back, as only changes travel. */
+  function alignPages(service: BoardService): void {
+    const { board } = service;
+    const boards = board.getFileBoardList(list.fileId);
+    const own = boards[list.currentIndex];
+    // From the first page the way leads forward, as there is none before it.
+    const other = boards[list.currentIndex - 1] ?? boards[list.currentIndex + 1];
+    if (!own || !other) return;
+    const steps = service.getFileInfo(list.fileId)?.currentPageStep ?? 0;
+    board.gotoBoard(other);
+    setTimeout(() => {
+      if (service !== services.quorvoBoard) return;
+      board.gotoBoard(own);
+      for (let step = 0; step < steps; step++) board.nextStep();
+    }, ALIGNING_MS);
+  }
+
+  /** Where this member was when he left, or when his board failed. */
+  async function restore(service: BoardService): Promise<void> {
+    const { page_info } = await courseManage.getBoardPageInfo();
+    if (service !== services.quorvoBoard) return;
+    const files = Object.entries(page_info ?? {});
+    if (files.length === 0) return reportPage(true);
+    for (const [fileId, { max_page_no, is_sync_wb, u_page_no }] of files) {
+      changePageRecord(fileId, {
+        boardMaxPage: Number(max_page_no),
+        boardSyncStatus: Number(is_sync_wb) === 1,
+        boardPage: Number(u_page_no),
+      });
+    }
+    if (!isIndependent(list.fileId)) return;
+    wasSynced = false;
+    const own = service.board.getFileBoardList(list.fileId)[pageRecordOf(list.fileId).boardPage];
+    // Only here: the others have pages of their own.
+    service.board.setDataSyncEnable(false);
+    if (own) service.board.gotoBoard(own);
+    service.board.setDataSyncEnable(true);
+  }
+
+  followBoard((service) => {
+    let isRestored = false;
+    return [
+      // The board's pages are known from then on.
+      onBoardEvent(service, 'TEB_HISTROYDATA_SYNCCOMPLETED', () => {
+        if (isRestored) return;
+        isRestored = true;
+        // Without an answer the pages stay as the board shows them.
+        restore(service).catch(() => {});
+      }),
+    ];
+  });
+
+  return { syncingBoard };
+}

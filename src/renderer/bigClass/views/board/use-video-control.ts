@@ -1,0 +1,33 @@
+import { onScopeDispose, watch } from 'vue';
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { useAuthModule, usePersonalInfoModule, useRootStore, useToolsModule } from '@classroom/store';
+import { useClassroom } from '../../page';
+
+/** Who plays the video on the board: before class whoever put it there, in class the whole teaching side. */
+export function useVideoControl(): void {
+  const { services } = useClassroom();
+  const { quorvoMsg } = services;
+  const auth = useAuthModule();
+  const root = useRootStore();
+  const tools = useToolsModule();
+  const self = usePersonalInfoModule();
+
+  function showControls(): void {
+    if (!auth.getIsMP4 || !self.selfIsTeacher) return;
+    const opener = tools.getVideoUsedKey;
+    const isOwn = root.inClass || !opener || opener === self.getSelfUserId;
+    services.quorvoBoard?.board.showVideoControl(isOwn);
+  }
+  // After the rights, which show the controls to the whole teaching side.
+  watch(() => [tools.getVideoUsedKey, auth.getIsMP4, root.inClass], showControls, { flush: 'post' });
+  onScopeDispose(services.on('boardInitFinished', () => setTimeout(showControls)));
+
+  /** From the class's begin on everybody sees the same. */
+  function shareVideo(): void {
+    const board = services.quorvoBoard?.board;
+    board?.setSyncVideoStatusEnable(true);
+    board?.pauseVideo();
+  }
+  onScopeDispose(quorvoMsg.on(`getCustomMsg-${Kinds.LESSON_STATE_MSG}`, shareVideo));
+  onScopeDispose(quorvoMsg.on(`sendCustomSuccess-${Kinds.LESSON_STATE_MSG}`, shareVideo));
+}
