@@ -20,7 +20,7 @@ export function useTileGestures(tile: Readonly<ShallowRef<HTMLElement | null>>, 
 
   onMounted(() => {
     const made = new VideoDragger(tile.value!);
-    made.on('beforePointerDown', () => (made.isEnabled = gestures.mayDrag()));
+    made.on('beforePointerDown', ({ button }) => (made.isEnabled = button === 0 && gestures.mayDrag()));
     made.on('dragStart', () => (isDragging.value = true));
     made.on('dragEnd', ({ left, top }) => {
       isDragging.value = false;
