@@ -1,0 +1,42 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { Recording } from './recording';
+import { ShareRecordService } from './share-record-service';
+
+vi.mock('./class-room', () => ({ createEngine: async () => ({ on: () => undefined }) }));
+vi.mock('./recording', () => ({ Recording: { start: vi.fn() } }));
+vi.mock('./share-record-bridge', () => ({ shareRecordBridge: { recordLog: () => undefined } }));
+
+const LESSON = { lesson_id: '1', app_id: 'shop' };
+const recording = { stop: vi.fn(), muteTeacher: vi.fn(), followShare: vi.fn() };
+const enter = vi.mocked(Recording.start);
+
+let service: ShareRecordService;
+let answers: string[];
+const start = () => service.start(LESSON, async () => ({}));
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  enter.mockResolvedValue(recording as unknown as Recording);
+  answers = [];
+  service = new ShareRecordService();
+  service.on('shareRecord', ({ type }) => answers.push(type));
+});
+
+test('a second start waits for the first and starts no second recording', async () => {
+  await Promise.all([start(), start()]);
+  expect(answers).toEqual(['startSuccess', 'startSuccess']);
+  expect(enter).toHaveBeenCalledOnce();
+});
+
+test('a stop during the start ends the recording and answers a failure; the next start records again', async () => {
+  await Promise.all([start(), service.stop(), start()]);
+  expect(answers).toEqual(['startFail', 'startSuccess']);
+  expect(recording.stop).toHaveBeenCalledOnce();
+});
+
+test('a start that fails is answered, and can be tried again', async () => {
+  enter.mockRejectedValueOnce(new Error('-3301'));
+  await start();
+  await start();
+  expect(answers).toEqual(['startFail', 'startSuccess']);
+});
