@@ -8,8 +8,6 @@ import {
   useUsersModule,
 } from '@classroom/store';
 import { findMember, isAssistantMember, isStudentMember } from '@classroom/store/members';
-import { videoDragStore } from '@classroom/video-drag';
-import { OnBoardMode } from '@classroom/video-drag/board-tiles';
 import type { MemberRecord } from '@common/records';
 import { LessonStates } from '@foundation/constants';
 import { t } from '@foundation/language';
@@ -68,8 +66,6 @@ export function useMemberArrival({ onArrival, onDeparture }: Reactions): void {
     const isSeated = classGlobal.onPlatformUserIdList.includes(userId);
     if (isAssistantMember(member) || (isStudentMember(member) && isSeated))
       operate.removeOnPlatformId(userId);
-    if (member.role === 0) void videoDragStore.restore({ userId });
-    if (classGlobal.boardUserIdObj.mode === OnBoardMode.free) videoDragStore.remove(userId);
     operate.removeCameraOpenId(userId);
     if (self.selfIsTeacher && classGlobal.getIsOpenCarousel) {
       classGlobal.commit('REMOVE_NEXT_ON_PLATFORM_IDS_LIST', userId);

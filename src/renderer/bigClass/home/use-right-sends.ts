@@ -2,14 +2,12 @@ import { onScopeDispose } from 'vue';
 import { ImCustomMsgKinds as Kinds, type ClassMessage } from '@classroom/constants';
 import {
   useAuthModule,
-  useClassGlobalModule,
   useOperateAuthModule,
   usePersonalInfoModule,
   useRootStore,
   useScreenShareMemberModule,
   useScreenShareModule,
 } from '@classroom/store';
-import { bringHome, videoDragStore } from '@classroom/video-drag';
 import { OnBoardMode } from '@classroom/video-drag/board-tiles';
 import type { Flag, MemberRecord } from '@common/records';
 import { failureText } from '@foundation/http';
@@ -36,7 +34,6 @@ export function useRightSends() {
   const self = usePersonalInfoModule();
   const root = useRootStore();
   const members = useOperateAuthModule();
-  const board = useClassGlobalModule();
   /** Messages that only take back what the server refused. */
   const withdrawals = new Set<string>();
 
@@ -65,20 +62,16 @@ export function useRightSends() {
     }
     members.syncStateNewAction({ ...change, userId: userInfo.user_id });
     if (!isOwn(userInfo)) return;
-    if (type === Kinds.AUTH_CAMERA_MSG) switchOwnCamera(userInfo, flag);
+    if (type === Kinds.AUTH_CAMERA_MSG) switchOwnCamera(flag);
     else if (type === Kinds.AUTH_MIC_MSG) switchOwnMicrophone(flag);
   }
 
-  function switchOwnCamera(member: Member, isForbidden: Flag): void {
-    const testView = document.getElementById('localVideoView');
-    if (root.beforeClass) {
-      if (isForbidden) quorvoTrtc.stopCameraDeviceTest();
-      else if (testView) quorvoTrtc.startCameraDeviceTest(testView);
-      return;
-    }
-    const view = viewOf(member);
-    if (isForbidden) quorvoTrtc.stopLocalPreview();
-    else if (view) quorvoTrtc.renderVideo({ ...member, is_forbid_camera: 0 }, view);
+  /** In class the own tile shows and hides the picture by itself. */
+  function switchOwnCamera(isForbidden: Flag): void {
+    if (!root.beforeClass) return;
+    const view = document.getElementById('localVideoView');
+    if (isForbidden) quorvoTrtc.stopCameraDeviceTest();
+    else if (view) quorvoTrtc.startCameraDeviceTest(view);
   }
 
   function switchOwnMicrophone(isForbidden: Flag): void {
@@ -89,13 +82,6 @@ export function useRightSends() {
     }
     if (!isForbidden) quorvoTrtc.startLocalAudio();
     quorvoTrtc.muteLocalAudio(Boolean(isForbidden));
-  }
-
-  /** Where the member's picture is now: on the board's grid, or in its tile. */
-  function viewOf({ user_id: userId }: Member): HTMLElement | null {
-    const { list, mode } = board.boardUserIdObj;
-    const isOnGrid = list.includes(userId) && mode === OnBoardMode.adaptive;
-    return document.getElementById(isOnGrid ? `board_${userId}_video` : `${userId}_video`);
   }
 
   /** A refusal of the server is taken back everywhere: nobody keeps a right that a new start would lose. */
@@ -124,25 +110,10 @@ export function useRightSends() {
     useAuthModule().commit('setAuthObj', { type, status: isAllowed });
   }
 
-  async function leaveBoard(member: Member): Promise<void> {
-    const { user_id: userId } = member;
-    if (board.boardUserIdObj.mode === OnBoardMode.free && isOwn(member))
-      quorvoTrtc.smallVideoEncoderChanged();
-    videoDragStore.remove(userId);
-    await bringHome(userId, false);
-    members.removeOnBoardId(userId);
-    const view = document.getElementById(`${userId}_video`);
-    if (view) quorvoTrtc.renderVideo({ ...member, on_board: 0 }, view);
-  }
-
   async function changeSeveralOnBoard(flag: Flag, userList: readonly Member[]): Promise<void> {
     const isSharing =
       useScreenShareModule().getIsSingleShare || useScreenShareMemberModule().checkedMemberIds.length > 0;
     if (!isSharing) toast.success(t('c_successfulOperation'));
-    for (const { user_id: userId } of userList) {
-      members.removeOnBoardId(userId);
-      void videoDragStore.restore({ userId });
-    }
     try {
       await courseManage.batchUpdatePodiumState(flag, userList, self.selfIsTeacher);
     } catch (refusal) {
@@ -155,8 +126,9 @@ export function useRightSends() {
       quorvoMsg.on(`sendCustomSuccess-${kind}`, (message) => void changeRight(message)),
     ),
     quorvoMsg.on(`sendCustomSuccess-${Kinds.UPTO_ON_BOARD_MSG}`, ({ data }) => {
-      if (!data.flag) void leaveBoard(data.userInfo);
-      else if (data.onBoardDetail.mode === OnBoardMode.adaptive) toast.success(t('c_successfulOperation'));
+      if (data.flag && data.onBoardDetail.mode === OnBoardMode.adaptive) {
+        toast.success(t('c_successfulOperation'));
+      }
     }),
     quorvoMsg.on(
       `sendCustomSuccess-${Kinds.BATCH_ON_BOARD_MSG}`,

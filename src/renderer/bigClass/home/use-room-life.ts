@@ -1,4 +1,4 @@
-import { onScopeDispose, ref, watch } from 'vue';
+import { onScopeDispose, ref, shallowRef, watch } from 'vue';
 import { useRootStore } from '@classroom/store';
 import { LessonStates } from '@foundation/constants';
 import { bigClassKpiReport } from '@foundation/reports';
@@ -8,7 +8,7 @@ import { useClassroom } from '../page';
 const FAREWELL_MS = 20_000;
 
 /** Enters the room once the services know what this class is, and leaves it when the class is over. */
-export function useRoomLife({ onEntered }: { onEntered: () => void }) {
+export function useRoomLife() {
   const { services } = useClassroom();
   const root = useRootStore();
 
@@ -17,24 +17,26 @@ export function useRoomLife({ onEntered }: { onEntered: () => void }) {
   const isInitSuccessful = ref(true);
   /** Replay of a lesson that was over when this page was opened. */
   const lookBackUrl = ref('');
+  /** Settles once the class's messages come and go, or are known not to. */
+  const entered = shallowRef(Promise.resolve());
 
   function fail(step: string, error: unknown, kpi_key: 'init' | 'imInit'): void {
     bigClassKpiReport({ api_msg: step, report_content: describe(error) }, { kpi_key });
     isInitSuccessful.value = false;
   }
 
-  async function start(): Promise<void> {
+  function start(): void {
     if (root.afterClass) return;
     bigClassKpiReport({ api_msg: 'initOptionsCallback' }, { kpi_key: 'init' });
-    layoutState.value = true;
     bigClassKpiReport({ api_msg: 'initRoom' }, { kpi_key: 'imInit' });
     try {
-      await services.initRoom();
+      entered.value = services.initRoom();
     } catch (error) {
-      fail('isInitSuccessful初始化失败1', error, 'imInit');
+      fail('isInitSuccessful初始化失败2', error, 'imInit');
       return;
     }
-    onEntered();
+    layoutState.value = true;
+    entered.value.catch((error) => fail('isInitSuccessful初始化失败1', error, 'imInit'));
   }
 
   function endLesson(): void {
@@ -53,7 +55,7 @@ export function useRoomLife({ onEntered }: { onEntered: () => void }) {
   }
 
   onScopeDispose(services.on('initOptionsError', (error) => fail('initOptionsError', error, 'init')));
-  onScopeDispose(services.on('initOptionsCallback', () => void start()));
+  onScopeDispose(services.on('initOptionsCallback', start));
   watch(
     () => root.lessonState,
     (state) => state === LessonStates.AFTER_CLASS && endLesson(),
@@ -63,7 +65,7 @@ export function useRoomLife({ onEntered }: { onEntered: () => void }) {
   bigClassKpiReport({ api_msg: 'initOptions' }, { kpi_key: 'init' });
   const optionsReady = services.initOptions();
 
-  return { layoutState, isInitSuccessful, lookBackUrl, optionsReady };
+  return { layoutState, isInitSuccessful, lookBackUrl, entered, optionsReady };
 }
 
 const describe = (error: unknown): string =>

@@ -1,13 +1,6 @@
 import { computed, onScopeDispose, ref } from 'vue';
-import {
-  useAuthModule,
-  usePersonalInfoModule,
-  useRootStore,
-  useScreenShareModule,
-  useToolsModule,
-} from '@classroom/store';
+import { useAuthModule, usePersonalInfoModule, useRootStore, useScreenShareModule } from '@classroom/store';
 import { ScreenShareEnums } from '@classroom/constants';
-import { isOwnRoleTeacher } from '@foundation/constants';
 import { t } from '@foundation/language';
 import { SystemInfo } from '@foundation/settings';
 import { useClassroom } from '../page';
@@ -19,13 +12,10 @@ export function useRoomView() {
   const share = useScreenShareModule();
   const auth = useAuthModule();
   const self = usePersonalInfoModule();
-  const tools = useToolsModule();
 
   const isSharing = computed(() => share.getIsSelfScreenSharing);
   return {
     isTeacher: computed(() => self.selfIsTeacher),
-    isTeacherRole: computed(() => isOwnRoleTeacher(self.role)),
-    isClassbegin: computed(() => root.inClass),
     isSharing,
     isMiniSizeSharing: computed(
       () => isSharing.value && share.getOperateBarStatus === ScreenShareEnums.operateBar.minimize,
@@ -35,8 +25,7 @@ export function useRoomView() {
       if (auth.getIsCapture) return t('c_sharingDisabled');
       return auth.getIsMP4 ? t('c_whiteboardCantUse') : '';
     }),
-    isShowAttendance: computed(() => tools.attendance.isOpen),
-    getHiddenVideoGray: () => services.getHiddenVideoGray(),
+    hasVideoButton: self.selfIsTeacher && services.getHiddenVideoGray(),
     /** A line below the board that tells the teaching side where the class stands. */
     notice: computed(() => {
       if (!self.selfIsTeacher) return undefined;

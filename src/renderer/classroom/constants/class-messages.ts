@@ -102,6 +102,13 @@ export interface ClassMessages {
     /** Seconds. */
     | { action: 'start'; key: string; userId: string; duration?: number }
     | { action: 'end'; userId: string; token?: string; autoEnd?: boolean };
+  [Kinds.COUNTDOWN_MSG]: {
+    /** Left, or for "reset" and "restart" the whole time. */
+    second: number;
+    actionType: 'start' | 'pause' | 'resume' | 'reset' | 'restart' | 'stop';
+    token?: string;
+    user: string;
+  };
   [Kinds.RANK_LIST_MSG]: { action: 'open' | 'close'; token?: string; user?: string };
   [Kinds.RANDOM_SELECT_MSG]:
     | { action: 'open' | 'close'; key?: string; token?: string; user?: string }

@@ -1,0 +1,95 @@
+import { onScopeDispose, watch } from 'vue';
+import { ImCustomMsgKinds as Kinds, ScreenShareEnums } from '@classroom/constants';
+import {
+  useClassGlobalModule,
+  usePersonalInfoModule,
+  useScreenShareMemberModule,
+  useScreenShareModule,
+} from '@classroom/store';
+import { dismissConfirm } from '@foundation/ui';
+import { useClassroom } from '../page';
+
+/** What the page asks of the screen sharing. */
+export interface ScreenSharing {
+  showScreenCaptureDialog(mode: 'single' | 'multi', from: 'LeftBar' | 'MultiShare', action?: string): void;
+  _hideDialog(): void;
+  sendQuitShareIm(): void;
+}
+
+interface Parts {
+  capture: () => ScreenSharing | null | undefined;
+  failedTip: () => { show(): void; hide(): void } | null | undefined;
+  /** Seconds that the class runs. */
+  rangeTime: () => number;
+}
+
+/** Passes on what the sharing of screens means for the room's parts and windows. */
+export function useShareRelays({ capture, failedTip, rangeTime }: Parts) {
+  const { services, ipc } = useClassroom();
+  const share = useScreenShareModule();
+  const chosen = useScreenShareMemberModule();
+  const self = usePersonalInfoModule();
+
+  watch(
+    () => share.getIsOpenScreenCapture,
+    (isSharing) => ipc.sendToTargetWindow('bigClassMemberList', 'start-screen-share', { isSharing }),
+  );
+  watch(
+    () => chosen.getPanelState,
+    (isOpen) => useClassGlobalModule().commit('setGlobalMaskShow', isOpen),
+  );
+
+  function clearDialog(types: readonly string[]): void {
+    types.forEach(dismissConfirm);
+    failedTip()?.hide();
+  }
+
+  function autoStopScreenShare(): void {
+    capture()?._hideDialog();
+    if (share.getIsMultiShare) {
+      capture()?.sendQuitShareIm();
+      chosen.commit('setPanelState', false);
+    }
+    if (share.getCurrentSharingUserId === self.getSelfUserId) {
+      ipc.sendToTargetWindow('bigClassScreenShareStatusBar', 'passive-exit');
+    }
+    clearDialog(['close-stop-screen-share']);
+  }
+  onScopeDispose(services.courseManage.on('auto-stop-screen-share', autoStopScreenShare));
+
+  function tellStart(mode: string): void {
+    if (!share.getIsOpenScreenCapture) return;
+    ipc.sendToTargetWindow('bigClassScreenShareStatusBar', 'start-screen-share', { time: rangeTime(), mode });
+  }
+
+  function confirmShareFailed(): void {
+    if (share.getIsMultiShare) capture()?.showScreenCaptureDialog('multi', 'MultiShare', 'retry');
+    else capture()?.showScreenCaptureDialog('single', 'LeftBar', 'retry');
+  }
+
+  /** A share of several screens goes on without a student who left, and ends without its controller. */
+  function followDeparture(userId: string): void {
+    if (!share.getIsMultiShare) return;
+    if (userId === share.getControllerId) autoStopScreenShare();
+    const index = chosen.checkedMemberIds.indexOf(userId);
+    if (index < 0) return;
+    chosen.commit('removeCheckedMember', userId);
+    if (userId !== share.getCurrentSharingUserId) return;
+    const next = chosen.checkedMemberIds[index] ?? chosen.checkedMemberIds[0];
+    if (next) multiShareSelectUser(next);
+  }
+
+  function multiShareSelectUser(puppetId: string): void {
+    const { getControllerId: controllerId, getCurrentSharingUserId: prePuppetId } = share;
+    if (puppetId === prePuppetId) return;
+    services.quorvoMsg.sentCustomMsg({
+      type: Kinds.SCREEN_SHARE_MSG,
+      data: {
+        action: ScreenShareEnums.actions.switch,
+        content: { controllerId, puppetId, prePuppetId },
+      },
+    });
+  }
+
+  return { autoStopScreenShare, clearDialog, tellStart, confirmShareFailed, followDeparture };
+}

@@ -1,0 +1,52 @@
+import { onScopeDispose, watch } from 'vue';
+import { SubWindowChannels } from '@classroom/bridge';
+import { useRootStore, useScreenShareModule, useToolsModule } from '@classroom/store';
+import type { SubWindowName } from '@common/pages';
+import type { AnalyticsEventName } from '@foundation/constants';
+import { useClassroom } from '../page';
+
+/** The second window comes when the room has done its first work. */
+const SECOND_WINDOW_MS = 3000;
+
+/** The discussion and the members' list are made early and hidden, so that a press shows them at once. */
+export function useSubWindows(): void {
+  const { services, ipc } = useClassroom();
+  const root = useRootStore();
+  const share = useScreenShareModule();
+  const tools = useToolsModule();
+
+  function create(name: SubWindowName): void {
+    ipc.consoleLog(`【窗口】创建----name:${name}`, 'info');
+    ipc.createSubModule(name);
+  }
+  create('bigClassMemberList');
+  const timer = setTimeout(() => create('bigClassInteraction'), SECOND_WINDOW_MS);
+
+  function closeSubwindow(): void {
+    if (tools.getCommentShow) tools.commit('toggleCommentShow');
+    ipc.setBigClassDisplayWindow('bigClassInteraction', { type: 'hide' });
+    ipc.setBigClassDisplayWindow('bigClassMemberList', { type: 'hide' });
+  }
+  watch(
+    () => root.afterClass,
+    (isOver) => isOver && closeSubwindow(),
+  );
+  watch(() => share.getIsSelfScreenSharing, closeSubwindow);
+
+  const subscriptions = [
+    ipc.registerIpcEvent('bigClassSubWinCreated', (name) => {
+      ipc.consoleLog(`【窗口】创建成功----name:${name}`, 'info');
+      root.commit('setSubWinCreated', name);
+    }),
+    ipc.registerIpcEvent(SubWindowChannels.initialized.windowSelect, () =>
+      share.commit('updateShareIsLoading', false),
+    ),
+    ipc.registerIpcEvent(SubWindowChannels.sensorsLog, (event) =>
+      services.sensorsLogService.sentLog(event.eventName as AnalyticsEventName, event),
+    ),
+  ];
+  onScopeDispose(() => {
+    clearTimeout(timer);
+    subscriptions.forEach((stop) => stop());
+  });
+}
