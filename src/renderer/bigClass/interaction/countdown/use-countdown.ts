@@ -1,0 +1,183 @@
+import { useIntervalFn } from '@vueuse/core';
+import { computed, onScopeDispose, ref } from 'vue';
+import {
+  ImCustomMsgKinds as Kinds,
+  ToolKindConstants as Tools,
+  type ClassMessages,
+} from '@classroom/constants';
+import { TimerActions, type LessonTimer } from '@classroom/lesson';
+import { useRootStore, useToolsModule } from '@classroom/store';
+import { bigClassIpc } from '@classroom/bridge';
+import { useClassroom } from '../../page';
+import { useToolClose } from '../../views/side-bars/tool-closing';
+import { turn } from './digits';
+
+const USUAL_SECONDS = 300;
+const TICK_MS = 250;
+
+type CountdownMessage = ClassMessages[typeof Kinds.COUNTDOWN_MSG];
+export type CountdownAction = CountdownMessage['actionType'];
+export type CountdownState = 'INIT' | 'PLAYING' | 'PAUSED' | 'STOPPED';
+
+const SERVER_ACTIONS: Record<CountdownAction, (typeof TimerActions)[keyof typeof TimerActions]> = {
+  start: TimerActions.START,
+  pause: TimerActions.PAUSE,
+  resume: TimerActions.RESUME,
+  reset: TimerActions.RESET,
+  restart: TimerActions.RESET,
+  stop: TimerActions.STOP,
+};
+
+/** A timer for the whole class. Each client counts by itself; messages and the server bring all in step. */
+export function useCountdown() {
+  const { services } = useClassroom();
+  const { courseManage, quorvoMsg, user } = services;
+  const { checkToolAuth, sendCloseToolMessage } = useToolClose();
+  const tools = useToolsModule();
+  const root = useRootStore();
+  const isTeacher = user.isTeacher();
+
+  const state = ref<CountdownState>('INIT');
+  const countdown = ref(USUAL_SECONDS);
+  const initCount = ref(USUAL_SECONDS);
+  /** Seen here from its start, or found running at the entry. */
+  const isStart = ref(false);
+  const isBusy = ref(false);
+  let timerId: number | string = 0;
+  let endsAt = 0;
+
+  const { pause: holdTick, resume: startTick } = useIntervalFn(
+    () => {
+      const left = Math.max(0, Math.ceil((endsAt - Date.now()) / 1000));
+      if (left !== countdown.value) countdown.value = left;
+      else if (left === 0) stop();
+    },
+    TICK_MS,
+    { immediate: false },
+  );
+
+  function run(): void {
+    state.value = 'PLAYING';
+    endsAt = Date.now() + countdown.value * 1000;
+    startTick();
+  }
+  function stop(): void {
+    holdTick();
+    state.value = 'STOPPED';
+    isStart.value = false;
+  }
+  function setBack(): void {
+    holdTick();
+    state.value = 'INIT';
+    countdown.value = initCount.value || USUAL_SECONDS;
+  }
+  function close(): void {
+    holdTick();
+    state.value = 'INIT';
+    countdown.value = USUAL_SECONDS;
+    initCount.value = USUAL_SECONDS;
+    isStart.value = false;
+    tools.commit('setCountdownShow', false);
+  }
+
+  /** What an action does at every client, with the seconds of its sender. */
+  function apply(action: CountdownAction, seconds: number, opener: string): void {
+    const left = Math.max(0, seconds);
+    if (action === 'stop') {
+      close();
+      return;
+    }
+    countdown.value = left;
+    if (action === 'start') {
+      initCount.value = left;
+      isStart.value = true;
+      tools.commit('setToolUsedKey', { key: Tools.COUNTDOWN, value: opener });
+      tools.commit('setCountdownShow', true);
+      run();
+    } else if (action === 'resume') run();
+    else if (action === 'pause') {
+      holdTick();
+      state.value = 'PAUSED';
+    } else {
+      initCount.value = left;
+      setBack();
+    }
+  }
+
+  async function handleTimerAction(actionType: CountdownAction): Promise<void> {
+    if (isBusy.value || (state.value === 'INIT' && countdown.value === 0 && actionType !== 'stop')) return;
+    isBusy.value = true;
+    try {
+      const token = await checkToolAuth(Tools.COUNTDOWN);
+      if (token) await send(actionType, token);
+    } finally {
+      isBusy.value = false;
+    }
+  }
+
+  async function send(actionType: CountdownAction, token: string): Promise<void> {
+    const isBack = actionType === 'reset' || actionType === 'restart';
+    const second = isBack ? initCount.value : countdown.value;
+    const { user_id: own = '' } = user.getUserInfo('user_id');
+    if (actionType === 'pause') holdTick();
+    const data = { second, actionType, token, user: own };
+    if (!(await courseManage.sendLessonParamsByIm({ type: Kinds.COUNTDOWN_MSG, data }))) {
+      if (actionType === 'pause') startTick();
+      return;
+    }
+    const hasRun = isStart.value || state.value !== 'INIT';
+    apply(actionType, second, own);
+    if (actionType === 'stop' && hasRun) sendCloseToolMessage(Tools.COUNTDOWN);
+    try {
+      const answer = await courseManage.operateTimer(timerId, SERVER_ACTIONS[actionType], second, token);
+      timerId = answer?.timer_id ?? timerId;
+    } catch (error) {
+      // The class counts on without the server; only who enters later sees another time.
+      bigClassIpc.consoleLog(error, 'warn');
+    }
+  }
+
+  async function init(): Promise<void> {
+    let timer: LessonTimer | [];
+    try {
+      timer = await courseManage.getTimer();
+    } catch (error) {
+      bigClassIpc.consoleLog(error, 'warn');
+      return;
+    }
+    if (!('timer_id' in timer) || state.value !== 'INIT') return;
+    timerId = timer.timer_id;
+    if (timer.state === 0) return;
+    initCount.value = timer.init_time || initCount.value;
+    countdown.value = Math.max(0, timer.remainder);
+    tools.commit('setCountdownShow', true);
+    isStart.value = timer.remainder >= 0;
+    if (timer.remainder < 0) stop();
+    else if (timer.state === 1) run();
+    else state.value = 'PAUSED';
+  }
+  void init();
+
+  onScopeDispose(
+    quorvoMsg.on(`getCustomMsg-${Kinds.COUNTDOWN_MSG}`, ({ data, userId }) =>
+      apply(data.actionType, data.second, userId),
+    ),
+  );
+
+  return {
+    state,
+    countdown,
+    isBusy,
+    isTeacher,
+    isPanelShown: computed(() => isTeacher && tools.getShowCountdown),
+    isLabelShown: computed(
+      () => !isTeacher && root.inClass && tools.getShowCountdown && (isStart.value || state.value !== 'INIT'),
+    ),
+    setCountdown(position: number, step: 1 | -1): void {
+      if (state.value !== 'INIT') return;
+      countdown.value = turn(countdown.value, position, step);
+      initCount.value = countdown.value;
+    },
+    handleTimerAction,
+  };
+}

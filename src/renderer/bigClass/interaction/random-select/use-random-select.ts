@@ -1,0 +1,138 @@
+import { computed, onScopeDispose, ref, watch } from 'vue';
+import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
+import { usePodium } from '@classroom/podium';
+import {
+  useAuthModule,
+  useOperateAuthModule,
+  useRootStore,
+  useToolsModule,
+  useUsersModule,
+} from '@classroom/store';
+import { findMember } from '@classroom/store/members';
+import { failureText } from '@foundation/http';
+import { toast } from '@foundation/ui';
+import { useClassroom } from '../../page';
+import { useToolClose } from '../../views/side-bars/tool-closing';
+import { interactionText } from '../texts';
+
+const CLOSED = 0;
+const MOST_CANDIDATES = 20;
+/** A spin, and the moment after it in which everybody reads the name. */
+export const SPIN_MS = 2600;
+const REST_MS = 800;
+
+/** At most so many, in any order when there are more. */
+export function drawCandidates(ids: readonly string[], count = MOST_CANDIDATES): string[] {
+  if (ids.length <= count) return [...ids];
+  const pool = [...ids];
+  return Array.from({ length: count }, () => pool.splice(Math.floor(Math.random() * pool.length), 1)[0]!);
+}
+
+/** The server picks one student; each client shows the same pick. */
+export function useRandomSelect() {
+  const { services } = useClassroom();
+  const { courseManage, quorvoMsg, ToolService, user } = services;
+  const { checkToolAuth } = useToolClose();
+  const { _changePodiumStatus } = usePodium(services);
+  const tools = useToolsModule();
+  const auth = useAuthModule();
+  const root = useRootStore();
+  const select = computed(() => tools.getRandomSelect);
+  const isSending = ref(false);
+  const isTeacher = user.isTeacher();
+  /** The strip stands on the pick. */
+  const isResting = ref(false);
+  const hasSpun = ref(select.value.isUsing);
+
+  const candidates = computed(() => {
+    const { currentUserList } = select.value;
+    const ids =
+      currentUserList.length > 0 ? currentUserList : useOperateAuthModule().getAllStudentOnLineIdList;
+    // A member without a record keeps a row: everybody sees the same one picked.
+    return ids.map((userId) => ({ userId, member: findMember(useUsersModule().users, userId) }));
+  });
+  const pick = computed(() => findMember(useUsersModule().users, select.value.result));
+  const mayStart = computed(() => {
+    const rights = auth.getAuthObj;
+    const isTrusted = rights[Kinds.AUTH_BOARD_MSG] && rights[Kinds.UPTO_PLATFORM_MSG];
+    return isTeacher || Boolean(isTrusted && root.inClass);
+  });
+
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const after = (delay: number, action: () => void) => {
+    clearTimeout(timer);
+    timer = setTimeout(action, delay);
+  };
+  onScopeDispose(() => clearTimeout(timer));
+
+  function rest(): void {
+    isResting.value = true;
+    hasSpun.value = true;
+    after(REST_MS, () => tools.commit('setRandomSelectAttr', { key: 'isStart', value: false }));
+  }
+  // Who comes into a finished draw sees its result at once.
+  if (select.value.isStart) rest();
+  watch(
+    () => select.value.isStart,
+    (isStart) => {
+      if (!isStart) return;
+      isResting.value = false;
+      after(SPIN_MS, rest);
+    },
+  );
+
+  async function start(): Promise<void> {
+    if (isSending.value || select.value.isStart) return;
+    const online = useOperateAuthModule().getAllStudentOnLineIdList;
+    if (online.length === 0) {
+      toast.info(interactionText('noStudent'));
+      return;
+    }
+    isSending.value = true;
+    try {
+      const userList = drawCandidates(online).map((userId) => ({
+        userId,
+        userName: findMember(useUsersModule().users, userId)?.user_name ?? '',
+      }));
+      const { result } = await ToolService.startRandomSelect(userList, select.value.id);
+      if (!result) return;
+      const data = { action: 'start', userList: userList.map(({ userId }) => ({ userId })), result } as const;
+      // Before class nobody else has the tool open.
+      const isTold =
+        !root.inClass || (await courseManage.sendLessonParamsByIm({ type: Kinds.RANDOM_SELECT_MSG, data }));
+      if (isTold) tools.startRandomSelect(data);
+    } catch (refusal) {
+      toast.error(failureText(refusal));
+    } finally {
+      isSending.value = false;
+    }
+  }
+
+  async function close(): Promise<void> {
+    const token = await checkToolAuth(Tools.RANDOM_SELECT);
+    if (!token) return;
+    try {
+      await ToolService.updateToolState(Tools.RANDOM_SELECT, CLOSED, select.value.id, 0, 0, token);
+      quorvoMsg.sentCustomMsg({ type: Kinds.RANDOM_SELECT_MSG, data: { action: 'close', token } });
+    } catch (refusal) {
+      toast.error(failureText(refusal));
+    }
+  }
+
+  return {
+    select,
+    candidates,
+    pick,
+    isTeacher,
+    isSending,
+    isResting,
+    hasSpun,
+    mayStart,
+    start,
+    close,
+    async changePodium(): Promise<void> {
+      if (!pick.value?.is_online) toast.info(interactionText('hasLeft'));
+      else await _changePodiumStatus(pick.value, pick.value.on_platform ? 0 : 1);
+    },
+  };
+}

@@ -1,0 +1,192 @@
+import { useIntervalFn, useNow } from '@vueuse/core';
+import { computed, ref, watch } from 'vue';
+import {
+  ImCustomMsgKinds as Kinds,
+  RESPONDER_SECONDS,
+  ToolKindConstants as Tools,
+} from '@classroom/constants';
+import { usePodium } from '@classroom/podium';
+import { useOperateAuthModule, useToolsModule, useUsersModule } from '@classroom/store';
+import { findMember } from '@classroom/store/members';
+import { failureText } from '@foundation/http';
+import { toast } from '@foundation/ui';
+import { useClassroom } from '../../page';
+import { useToolClose } from '../../views/side-bars/tool-closing';
+import { interactionText } from '../texts';
+
+const CLOSED = 0;
+const OPEN = 1;
+const IN_USE = 2;
+const RESULT_RETRY_MS = 3000;
+
+/** Seconds since the race began; a restored race has fewer left. */
+function useRaceTime() {
+  const responder = computed(() => useToolsModule().getResponder);
+  const now = useNow({ interval: 100 });
+  const startedAt = ref(0);
+  watch(
+    () => responder.value.isStart && !responder.value.isEnd,
+    (isRunning) => {
+      const passed = responder.value.leftTime ? RESPONDER_SECONDS - responder.value.leftTime : 0;
+      startedAt.value = isRunning ? Date.now() - passed * 1000 : 0;
+    },
+    { immediate: true },
+  );
+  const seconds = computed(() => (startedAt.value ? (now.value.getTime() - startedAt.value) / 1000 : 0));
+  return { responder, seconds: computed(() => Math.max(0, seconds.value)) };
+}
+
+/** The teaching side: starts the race, shows who was first, begins again. */
+export function useTeacherResponder() {
+  const { services } = useClassroom();
+  const { courseManage, ToolService, user } = services;
+  const { checkToolAuth, sendCloseToolMessage } = useToolClose();
+  const { _changePodiumStatus } = usePodium(services);
+  const tools = useToolsModule();
+  const { responder, seconds } = useRaceTime();
+  const isBusy = ref(false);
+  const canResponseCount = computed(() => useOperateAuthModule().getAllStudentOnLineIdList.length);
+  const step = computed(() =>
+    responder.value.isEnd ? 'end' : responder.value.isStart ? 'running' : 'before',
+  );
+
+  /** One press at a time; what the server refuses is told, and can be tried again. */
+  async function once(action: () => Promise<void>): Promise<void> {
+    if (isBusy.value) return;
+    isBusy.value = true;
+    try {
+      await action();
+    } catch (refusal) {
+      toast.error(failureText(refusal));
+    } finally {
+      isBusy.value = false;
+    }
+  }
+  const setState = (state: 0 | 1 | 2, token?: string) =>
+    ToolService.updateToolState(
+      Tools.RESPONDER,
+      state,
+      key(),
+      canResponseCount.value,
+      RESPONDER_SECONDS,
+      token,
+    );
+  const key = () => tools.getToolUniquekey(Tools.RESPONDER) ?? '';
+  const tell = courseManage.sendLessonParamsByIm.bind(courseManage);
+  const ownId = () => user.getUserInfo('user_id').user_id ?? '';
+
+  const startResponder = () =>
+    once(async () => {
+      await setState(IN_USE);
+      const data = { action: 'start', key: key(), userId: ownId() } as const;
+      if (!(await tell({ type: Kinds.SHOW_RESPONDER_MSG, data }))) {
+        await setState(OPEN);
+        throw new Error(interactionText('notTold'));
+      }
+      tools.commit('setToolUsedKey', { key: Tools.RESPONDER, value: ownId() });
+      tools.commit('updateResponder', { isStart: true, responsedCount: 0 });
+    });
+
+  const restart = () =>
+    once(async () => {
+      await setState(OPEN);
+      await tell({ type: Kinds.SHOW_RESPONDER_MSG, data: { action: 'restart', key: key() } });
+      tools.initResponder({ restart: true });
+    });
+
+  const close = () =>
+    once(async () => {
+      const token = await checkToolAuth(Tools.RESPONDER);
+      if (!token) return;
+      await setState(CLOSED, token);
+      await tell({ type: Kinds.SHOW_RESPONDER_MSG, data: { action: 'close', token } });
+      tools.initResponder();
+      sendCloseToolMessage(Tools.RESPONDER);
+    });
+
+  let isFetching = false;
+  async function endResponder(): Promise<void> {
+    if (isFetching || step.value !== 'running') return;
+    isFetching = true;
+    try {
+      const { lesson_user_id: userId, username: userName } = await ToolService.getResponderResult();
+      if (await tell({ type: Kinds.SHOW_RESPONDER_MSG, data: { action: 'end', userId, userName } })) {
+        tools.commit('updateResponder', { isEnd: true, resultUserId: userId, resultUserName: userName });
+      }
+    } catch {
+      // The race is over, but nobody knows for whom: asked again by the next look.
+    } finally {
+      isFetching = false;
+    }
+  }
+  const isOver = computed(() => {
+    const { responsedCount } = responder.value;
+    const haveAll = canResponseCount.value > 0 && responsedCount >= canResponseCount.value;
+    return step.value === 'running' && (haveAll || seconds.value >= RESPONDER_SECONDS);
+  });
+  watch(isOver, (over) => over && void endResponder());
+  useIntervalFn(() => isOver.value && void endResponder(), RESULT_RETRY_MS);
+
+  const winner = computed(() => findMember(useUsersModule().users, responder.value.resultUserId));
+
+  return {
+    responder,
+    seconds,
+    step,
+    isBusy,
+    canResponseCount,
+    winner,
+    startResponder,
+    restart,
+    close,
+    async changePodium(): Promise<void> {
+      if (!winner.value?.is_online) toast.info(interactionText('hasLeft'));
+      else await _changePodiumStatus(winner.value, winner.value.on_platform ? 0 : 1);
+    },
+  };
+}
+
+const READY_SECONDS = 3;
+
+/** Students: three seconds to get ready, seven to be first. */
+export function useStudentResponder() {
+  const { services } = useClassroom();
+  const { responder, seconds } = useRaceTime();
+  const hasAnswered = ref(false);
+  const isBusy = ref(false);
+  watch(
+    () => responder.value.isStart,
+    () => (hasAnswered.value = false),
+  );
+  const step = computed(() => {
+    if (responder.value.isEnd) return 'end';
+    if (hasAnswered.value || responder.value.isUsing || seconds.value >= RESPONDER_SECONDS) return 'wait';
+    return seconds.value < READY_SECONDS ? 'ready' : 'running';
+  });
+
+  async function responderByStudent(): Promise<void> {
+    if (isBusy.value || step.value !== 'running') return;
+    isBusy.value = true;
+    try {
+      await services.ToolService.clickToResponse();
+      hasAnswered.value = true;
+      const { user_id: userId = '' } = services.user.getUserInfo('user_id');
+      const data = { action: 'answer', userId } as const;
+      services.quorvoMsg.sentCustomMsg({ type: Kinds.STUDENT_RESPONDER_MSG, data });
+    } catch (refusal) {
+      toast.error(failureText(refusal));
+    } finally {
+      isBusy.value = false;
+    }
+  }
+
+  return {
+    responder,
+    step,
+    readyCount: computed(() => READY_SECONDS - Math.floor(seconds.value)),
+    runningPart: computed(() =>
+      Math.min(1, Math.max(0, (seconds.value - READY_SECONDS) / (RESPONDER_SECONDS - READY_SECONDS))),
+    ),
+    responderByStudent,
+  };
+}

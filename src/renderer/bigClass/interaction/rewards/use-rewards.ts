@@ -1,0 +1,72 @@
+import { onScopeDispose, ref } from 'vue';
+import { ImCustomMsgKinds as Kinds, type ClassMessages } from '@classroom/constants';
+import { useClassGlobalModule, useOperateAuthModule, useToolsModule, useUsersModule } from '@classroom/store';
+import { findMember } from '@classroom/store/members';
+import { OnBoardMode } from '@classroom/video-drag/board-tiles';
+import { bigClassIpc } from '@classroom/bridge';
+import { useClassroom } from '../../page';
+import { playReward } from './reward-sound';
+
+type RewardMessage = ClassMessages[typeof Kinds.REWARD_MSG];
+
+export interface RewardFlight {
+  id: number;
+  action: 'add' | 'reduce';
+  /** Centre of the member's picture, in pixels of the window; absent without one. */
+  target: { x: number; y: number } | undefined;
+}
+
+/** The whole animation of one reward. */
+const FLIGHT_MS = 2700;
+
+function centreOf(userId: string): RewardFlight['target'] {
+  const { list, mode } = useClassGlobalModule().boardUserIdObj;
+  const isOnGrid = list.includes(userId) && mode === OnBoardMode.adaptive;
+  const box = document
+    .getElementById(isOnGrid ? `board_${userId}_video` : `${userId}_video`)
+    ?.getBoundingClientRect();
+  if (!box || box.width === 0) return undefined;
+  return { x: Math.round(box.left + box.width / 2), y: Math.round(box.top + box.height / 2) };
+}
+
+/** Rewards that are given and taken: everybody sees them, and the giver's client stores the new count. */
+export function useRewards() {
+  const { services } = useClassroom();
+  const { quorvoMsg, user } = services;
+  const flights = ref<RewardFlight[]>([]);
+  const timers = new Set<ReturnType<typeof setTimeout>>();
+  let lastId = 0;
+
+  function show({ action, userId }: RewardMessage): void {
+    useToolsModule().commit('setRewardTip', { action, userId });
+    const flight = { id: ++lastId, action, target: centreOf(userId) };
+    flights.value.push(flight);
+    const timer = setTimeout(() => {
+      timers.delete(timer);
+      flights.value = flights.value.filter(({ id }) => id !== flight.id);
+    }, FLIGHT_MS);
+    timers.add(timer);
+    playReward(action);
+    const { addReward, reduceReward } = useOperateAuthModule();
+    if (action === 'add') addReward(userId);
+    else reduceReward(userId);
+  }
+
+  const stops = [
+    quorvoMsg.on(`getCustomMsg-${Kinds.REWARD_MSG}`, ({ data }) => show(data)),
+    quorvoMsg.on(`sendCustomSuccess-${Kinds.REWARD_MSG}`, ({ data }) => {
+      show(data);
+      const member = findMember(useUsersModule().users, data.userId);
+      if (!member) return;
+      user
+        .userReward({ rewardNum: member.reward || 0, realUserId: member.real_user_id })
+        .catch((error) => bigClassIpc.consoleLog(error, 'warn'));
+    }),
+  ];
+  onScopeDispose(() => {
+    stops.forEach((stop) => stop());
+    timers.forEach(clearTimeout);
+  });
+
+  return flights;
+}
