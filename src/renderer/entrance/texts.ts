@@ -31,6 +31,5 @@ export const entranceText = ownTexts({
     zh: '文件正在上传，退出登录会中断上传，确定退出吗？',
     en: 'Files are still being uploaded. Log out and stop the uploads?',
   },
-  unreadable: { zh: '无法读取该文件', en: 'The file cannot be read' },
   select: { zh: '选择', en: 'Select' },
 });

@@ -1,17 +1,19 @@
 import { computed, onScopeDispose, ref, watch } from 'vue';
 import { UploadRecords } from '@foundation/courseware';
-import { t } from '@foundation/language';
+import {
+  useCapacity,
+  useDeletion,
+  useFileChoice,
+  useFileList,
+  useRefresh,
+  useRename,
+  useUploads,
+} from '@foundation/courseware/drive';
 import { LocalStore } from '@foundation/settings';
 import { toast } from '@foundation/ui';
 import { useEntrance } from '../page';
 import { entranceText } from '../texts';
-import { useDeletion } from './use-deletion';
-import { useFileChoice } from './use-file-choice';
-import { useFileList } from './use-file-list';
-import { useRename } from './use-rename';
-import { useUploads } from './use-uploads';
 
-const REFRESH_PAUSE_MS = 1000;
 /** Time to read a few file names. */
 const LONG_NOTICE_MS = 8000;
 
@@ -25,35 +27,47 @@ function takeInterrupted(): string[] {
 /** A teacher's own files. */
 export function useDrive(isOpen: () => boolean, isBindPhone: () => boolean) {
   const { ipc, services } = useEntrance();
+  const service = services.courseWareService;
   let interrupted = takeInterrupted();
-  let lastRefresh = 0;
 
   const showWarningTip = ref(LocalStore.getSingleData('showFileDishWarningTip') !== false);
   const pageSize = computed(() => (showWarningTip.value ? 7 : 8));
 
-  const uploads = useUploads(() => void list.update());
-  const list = useFileList(uploads, pageSize, isBindPhone);
-  const renaming = useRename(list.update);
-  const deletion = useDeletion(list.rows, uploads.drop, list.update);
-  const fileUpload = useFileChoice(
-    async (file) => {
+  const uploads = useUploads({
+    service,
+    records: UploadRecords,
+    onFinished: () => void list.update(),
+    onFailed: (reason) => ipc.consoleLog(reason),
+  });
+  const { capacity, readCapacity } = useCapacity(service);
+  const list = useFileList({
+    pageSize,
+    isBindPhone,
+    uploads: () => uploads.uploads,
+    ask({ page, keyword }) {
+      void readCapacity();
+      const unfinished = UploadRecords.all().filter(({ fileName }) => fileName.includes(keyword));
+      return service.getPersonalUploadedFiles(keyword, unfinished.length, page, pageSize.value);
+    },
+    onLoaded: (_files, keys) => uploads.settle(keys),
+  });
+  const renaming = useRename(service, list.update);
+  const deletion = useDeletion({
+    service,
+    rows: list.rows,
+    dropUploads: uploads.drop,
+    onDeleted: list.update,
+  });
+  const fileUpload = useFileChoice({
+    async start(file) {
       const isStarted = await uploads.start(file);
       if (isStarted && (list.currentPage.value > 1 || list.keyword.value)) void list.open({ page: 1 });
       return isStarted;
     },
-    () => list.capacity.value.available_capacity,
-  );
-
-  async function reloadFileList(): Promise<void> {
-    toast.closeAll();
-    if (Date.now() - lastRefresh <= REFRESH_PAUSE_MS) {
-      toast.error(t('operationFrequentyMsg'));
-      return;
-    }
-    lastRefresh = Date.now();
-    if (await list.open({ keyword: list.keyword.value })) toast.success(t('refreshSuccessfully'));
-    else if (list.failure.value) toast.error(list.failure.value);
-  }
+    availableMegabytes: () => capacity.value.available_capacity,
+    log: (error) => ipc.consoleLog(error),
+  });
+  const reloadFileList = useRefresh(() => list.open({ keyword: list.keyword.value }), list.failure);
 
   function closeWarningTip(): void {
     showWarningTip.value = false;
@@ -79,12 +93,13 @@ export function useDrive(isOpen: () => boolean, isBindPhone: () => boolean) {
   watch(isBindPhone, () => isOpen() && void list.open({ page: 1 }));
 
   onScopeDispose(ipc.registerIpcEvent('uploadFile', uploads.retry));
-  void services.courseWareService.initCos();
+  void service.initCos();
 
   return {
     ...list,
     ...renaming,
     ...deletion,
+    capacity,
     pageSize,
     showWarningTip,
     fileUpload,

@@ -32,7 +32,7 @@ export class CoursewareService {
     return entranceHttp.post('user/qv.big_class.user.upload_courseware', { token: this.token, type, data });
   }
 
-  uploadFileNoBinding(name: string, size: number, address: string, type: MaterialType) {
+  transcodeFile({ name, size }: Pick<File, 'name' | 'size'>, address: string, type: MaterialType) {
     return entranceHttp.post('courseware/qv.big_class.class.create_transcode', {
       file_name: name,
       file_size: size,

@@ -25,6 +25,11 @@ export interface ListedFile {
   resolution: string;
   task_id: string;
   material_property?: { file_id?: string };
+  /* Courseware of a lesson. */
+  /** The course that it belongs to. */
+  class_name?: string;
+  /** 1: uploaded in a class, whose teachers may delete it. */
+  upload_type?: number;
 }
 
 export interface ListedFiles {

@@ -37,6 +37,8 @@ export interface FileRow {
   pageCount: number;
   /** Begins the addresses of a document's pages; the address of the page that shows slides. */
   resultUrl: string;
+  /** Of a document's pages: "1280x720". */
+  resolution: string;
 }
 
 const DEAL_STATES: Partial<Record<number, FileState>> = {
@@ -70,6 +72,7 @@ export function rowOfListed(file: ListedFile, isBindPhone: boolean): FileRow {
     progress: 100,
     pageCount: file.page_count,
     resultUrl: file.result_url,
+    resolution: file.resolution,
   };
 }
 
@@ -85,6 +88,7 @@ export function rowOfUpload(upload: UploadRecord, isBindPhone: boolean): FileRow
     progress,
     pageCount: 0,
     resultUrl: '',
+    resolution: '',
   };
 }
 

@@ -18,31 +18,55 @@ function keys(): string[] {
   return LocalStore.getSingleData('file_key_list') ?? [];
 }
 
+export interface UploadRecordList {
+  keys(): string[];
+  /** In the order in which the uploads were started. */
+  all(): UploadRecord[];
+  add(record: UploadRecord): void;
+  /** False when the record has been removed meanwhile. */
+  update(record: UploadRecord): boolean;
+  remove(...keys: string[]): void;
+}
+
 /** Records and the list of their keys. A record counts only while it is listed; any window may remove both. */
-export const UploadRecords = {
+export const UploadRecords: UploadRecordList = {
   keys,
 
-  /** In the order in which the uploads were started. */
-  all(): UploadRecord[] {
+  all() {
     const listed = keys();
     const records = LocalStore.getData(...listed) as Record<string, UploadRecord | undefined>;
     return listed.flatMap((key) => records[key] ?? []);
   },
 
-  add(record: UploadRecord): void {
+  add(record) {
     LocalStore.setData({ file_key_list: [...keys(), record.fileKey], [record.fileKey]: record });
   },
 
-  /** False when the record has been removed meanwhile. */
-  update(record: UploadRecord): boolean {
+  update(record) {
     const isListed = keys().includes(record.fileKey);
     if (isListed) LocalStore.setData({ [record.fileKey]: record });
     return isListed;
   },
 
-  remove(...removed: string[]): void {
+  remove(...removed) {
     if (removed.length === 0) return;
     LocalStore.setData({ file_key_list: keys().filter((key) => !removed.includes(key)) });
     LocalStore.clearData(...removed);
   },
 };
+
+/** Records that end with the page. */
+export function createUploadRecords(): UploadRecordList {
+  const records = new Map<string, UploadRecord>();
+  return {
+    keys: () => [...records.keys()],
+    all: () => [...records.values()],
+    add: (record) => void records.set(record.fileKey, record),
+    update(record) {
+      const isListed = records.has(record.fileKey);
+      if (isListed) records.set(record.fileKey, record);
+      return isListed;
+    },
+    remove: (...removed) => removed.forEach((key) => records.delete(key)),
+  };
+}

@@ -1,15 +1,12 @@
 import { onScopeDispose, reactive } from 'vue';
-import {
-  fileKindOf,
-  FileStates,
-  measureFile,
-  UploadRecords,
-  type MaterialRecord,
-  type UploadRecord,
-} from '@foundation/courseware';
-import { fileMd5, randomId } from '@foundation/utilities';
-import { useEntrance } from '../page';
-import type { UploadFile } from '@foundation/courseware';
+import { fileMd5, randomId } from '../../utilities';
+import { fileKindOf, MaterialTypes } from '../kinds';
+import { measureFile } from '../measures';
+import type { UploadFile } from '../object-uploads';
+import type { MaterialRecord } from '../records';
+import { FileStates } from '../rows';
+import type { UploadRecord, UploadRecordList } from '../upload-records';
+import type { DriveService } from './drive-service';
 
 /** Browsers limit the connections to one server; requests of the lists need some too. */
 const MOST_AT_ONCE = 3;
@@ -17,13 +14,19 @@ const MOST_AT_ONCE = 3;
 /** Only files of a known kind are uploaded. */
 const typeOf = (file: File) => fileKindOf(file.name)!.type;
 
-/**
- * Uploads of this run, in the order in which they were started. Each is written down for the other windows
- * until the platform knows the file. `onFinished`: one has become a file of the drive, or has failed.
- */
-export function useUploads(onFinished: () => void) {
-  const { ipc, services } = useEntrance();
-  const { courseWareService } = services;
+export interface UploadOptions {
+  service: DriveService;
+  /** Where uploads stand until the platform knows the file. */
+  records: UploadRecordList;
+  /** A picture, video or music that can't be opened after its upload counts as failed. */
+  mustOpen?: boolean;
+  /** One has become a file of the drive, or has failed. */
+  onFinished(): void;
+  onFailed(reason: unknown): void;
+}
+
+/** Uploads of this run, in the order in which they were started. */
+export function useUploads({ service, records, mustOpen = false, onFinished, onFailed }: UploadOptions) {
   const uploads = reactive<UploadRecord[]>([]);
   /** Kept for retries as long as the upload is listed. */
   const files = new Map<string, UploadFile>();
@@ -31,7 +34,7 @@ export function useUploads(onFinished: () => void) {
   let running = 0;
 
   function drop(...keys: string[]): void {
-    UploadRecords.remove(...keys);
+    records.remove(...keys);
     for (const key of keys) {
       files.delete(key);
       const position = uploads.findIndex(({ fileKey }) => fileKey === key);
@@ -44,7 +47,7 @@ export function useUploads(onFinished: () => void) {
     const upload = uploads.find(({ fileKey }) => fileKey === key);
     if (!upload) return false;
     Object.assign(upload, fields);
-    const isListed = UploadRecords.update({ ...upload });
+    const isListed = records.update({ ...upload });
     if (!isListed) drop(key);
     return isListed;
   }
@@ -52,7 +55,7 @@ export function useUploads(onFinished: () => void) {
   function store(key: string, file: UploadFile): Promise<string> {
     return new Promise((resolve, reject) => {
       let shown = 0;
-      void courseWareService.uploadFile(file, {
+      void service.uploadFile(file, {
         progress({ percent }) {
           const progress = Math.floor(100 * percent);
           if (progress !== shown) change(key, { progress });
@@ -65,19 +68,22 @@ export function useUploads(onFinished: () => void) {
   }
 
   async function describe(key: string, file: UploadFile, url: string): Promise<MaterialRecord> {
+    const type = typeOf(file);
+    const measures = await measureFile(url, type);
+    const isOpened = type === MaterialTypes.DOCUMENT || Object.keys(measures).length > 0;
+    if (mustOpen && !isOpened) throw new Error('The uploaded file can’t be opened');
     return {
       title: file.name,
       url,
       material_size: file.size / 1024,
-      material_property: { file_id: key, ...(await measureFile(url, typeOf(file))) },
+      material_property: { file_id: key, ...measures },
     };
   }
 
   async function register(file: UploadFile, record: MaterialRecord): Promise<void> {
     const type = typeOf(file);
-    if (courseWareService.getBindPhoneStatus()) {
-      await courseWareService.uploadFileToMaterialCenter(type, record);
-    } else await courseWareService.uploadFileNoBinding(file.name, file.size, record.url, type);
+    if (service.getBindPhoneStatus()) await service.uploadFileToMaterialCenter(type, record);
+    else await service.transcodeFile(file, record.url, type);
   }
 
   async function run(key: string, file: UploadFile): Promise<void> {
@@ -87,11 +93,12 @@ export function useUploads(onFinished: () => void) {
       if (!change(key, { progress: 100 })) return;
       await register(file, record);
       // The row itself is kept until the drive's list contains the file.
-      UploadRecords.remove(key);
+      records.remove(key);
     } catch (error) {
-      ipc.consoleLog(error);
-      void courseWareService.initCos();
-      if (!change(key, { state: FileStates.UPLOAD_FAILED, progress: 100 })) return;
+      void service.initCos();
+      const isListed = change(key, { state: FileStates.UPLOAD_FAILED, progress: 100 });
+      if (isListed) onFailed(error);
+      else return;
     }
     onFinished();
   }
@@ -110,11 +117,11 @@ export function useUploads(onFinished: () => void) {
   }
 
   function add(file: UploadFile, md5: string): void {
-    const fileSize = courseWareService.getBindPhoneStatus() ? file.size / 1024 : file.size;
+    const fileSize = service.getBindPhoneStatus() ? file.size / 1024 : file.size;
     const fileKey = `file_${randomId()}`;
     const { UPLOADING: state } = FileStates;
     const upload: UploadRecord = { fileKey, fileName: file.name, state, fileSize, progress: 0, md5 };
-    UploadRecords.add(upload);
+    records.add(upload);
     uploads.push(upload);
     files.set(fileKey, Object.assign(file, { md5 }));
     waiting.push(fileKey);
@@ -146,14 +153,9 @@ export function useUploads(onFinished: () => void) {
       add(file, upload.md5);
     },
 
-    /** Uploads that the platform knows nothing of, by name. */
-    countUnfinished(keyword: string): number {
-      return UploadRecords.all().filter(({ fileName }) => fileName.includes(keyword)).length;
-    },
-
-    /** Drops those that are files of the drive now, and those that a class has deleted. */
+    /** Drops those that are files of the drive now, and those that another window has deleted. */
     settle(listedFiles: ReadonlySet<string>): void {
-      const listed = new Set(UploadRecords.keys());
+      const listed = new Set(records.keys());
       const keys = uploads.map(({ fileKey }) => fileKey);
       drop(...keys.filter((key) => !listed.has(key) || listedFiles.has(key)));
     },

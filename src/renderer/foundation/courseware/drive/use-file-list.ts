@@ -1,47 +1,39 @@
 import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue';
-import {
-  FileStates,
-  rowOfListed,
-  rowOfUpload,
-  type DriveSummary,
-  type FileRow,
-} from '@foundation/courseware';
-import { useLoad } from '@foundation/ui';
-import { useEntrance } from '../page';
-import type { Uploads } from './use-uploads';
+import { useLoad } from '../../ui';
+import type { ListedFile, ListedFiles } from '../records';
+import { FileStates, rowOfListed, rowOfUpload, type FileRow } from '../rows';
+import type { UploadRecord } from '../upload-records';
 
 const WATCH_MS = 10_000;
-const OWN_CAPACITY_MB = 20_480;
 
-interface Place {
+export interface FilePlace {
   page: number;
   keyword: string;
 }
 
-/** One page of the drive: unfinished uploads first, then the files that the platform knows. */
-export function useFileList(
-  { uploads, countUnfinished, settle }: Pick<Uploads, 'uploads' | 'countUnfinished' | 'settle'>,
-  pageSize: Readonly<Ref<number>>,
-  isBindPhone: () => boolean,
-) {
-  const { courseWareService } = useEntrance().services;
+export interface FileListOptions {
+  pageSize: Readonly<Ref<number>>;
+  isBindPhone: () => boolean;
+  ask(place: FilePlace): Promise<ListedFiles>;
+  /** Unfinished ones come first and shift the pages. */
+  uploads?: () => readonly UploadRecord[];
+  /** Hears of each page that came. */
+  onLoaded?: (files: readonly ListedFile[], keys: ReadonlySet<string>) => void;
+}
 
+/** One page of a list of courseware: unfinished uploads first, then the files that the platform knows. */
+export function useFileList({ pageSize, isBindPhone, ask, uploads = () => [], onLoaded }: FileListOptions) {
   const currentPage = ref(1);
   /** The current search; changing the page resets it. */
   const keyword = ref('');
   const files = shallowRef<FileRow[]>([]);
   const fileTotal = ref(0);
-  const capacity = shallowRef<DriveSummary>({
-    use_capacity: 0,
-    available_capacity: OWN_CAPACITY_MB,
-    own_capacity: OWN_CAPACITY_MB,
-  });
   /** Only requests of the user show the loading overlay, not those of the timer. */
   const isWaiting = ref(false);
   /** Page and search that `files` belong to. */
-  const shown = shallowRef<Place>();
+  const shown = shallowRef<FilePlace>();
 
-  const shownUploads = computed(() => uploads.filter(({ fileName }) => fileName.includes(keyword.value)));
+  const shownUploads = computed(() => uploads().filter(({ fileName }) => fileName.includes(keyword.value)));
   const total = computed(() => fileTotal.value + shownUploads.value.length);
   const rows = computed(() => {
     const start = (currentPage.value - 1) * pageSize.value;
@@ -50,24 +42,13 @@ export function useFileList(
     return all.slice(0, pageSize.value);
   });
 
-  const { load: readCapacity } = useLoad(
-    () => courseWareService.getSummary(),
-    (summary) => (capacity.value = summary),
-  );
-
   const { isLoading, failure, load } = useLoad(
-    () =>
-      courseWareService.getPersonalUploadedFiles(
-        keyword.value,
-        countUnfinished(keyword.value),
-        currentPage.value,
-        pageSize.value,
-      ),
+    () => ask({ page: currentPage.value, keyword: keyword.value }),
     ({ list, total: count }) => {
       files.value = list.map((file) => rowOfListed(file, isBindPhone()));
       fileTotal.value = count || 0;
       shown.value = { page: currentPage.value, keyword: keyword.value };
-      settle(new Set(files.value.map(({ fileKey }) => fileKey)));
+      onLoaded?.(list, new Set(files.value.map(({ fileKey }) => fileKey)));
     },
     () => {
       // Stale rows of another page must not pass for this one's.
@@ -78,7 +59,6 @@ export function useFileList(
 
   /** Brings the shown page up to date. */
   async function update(): Promise<boolean> {
-    void readCapacity();
     if (!(await load())) return false;
 
     // The last rows of the last page may have been deleted.
@@ -89,7 +69,7 @@ export function useFileList(
   }
 
   /** A list that the user asked for. */
-  function open(place: Partial<Place> = {}): Promise<boolean> {
+  function open(place: Partial<FilePlace> = {}): Promise<boolean> {
     currentPage.value = place.page ?? currentPage.value;
     keyword.value = place.keyword ?? '';
     isWaiting.value = true;
@@ -107,7 +87,6 @@ export function useFileList(
     total,
     currentPage,
     keyword,
-    capacity,
     loading: computed(() => isWaiting.value && isLoading.value),
     failure,
     /** False until the first answer: an empty list is not shown as "no files" before. */
@@ -116,3 +95,5 @@ export function useFileList(
     update,
   };
 }
+
+export type FileList = ReturnType<typeof useFileList>;

@@ -1,12 +1,11 @@
 import { ref } from 'vue';
-import { editableName, renamed, type FileRow } from '@foundation/courseware';
-import { t } from '@foundation/language';
-import { toast } from '@foundation/ui';
-import { useEntrance } from '../page';
+import { t } from '../../language';
+import { toast } from '../../ui';
+import { editableName, renamed, type FileRow } from '../rows';
+import type { DriveService } from './drive-service';
 
 /** Edits one name at a time, without its suffix. `onRenamed` brings the list up to date. */
-export function useRename(onRenamed: () => Promise<unknown>) {
-  const { services } = useEntrance();
+export function useRename(service: Pick<DriveService, 'renameFile'>, onRenamed: () => Promise<unknown>) {
   const renamedKey = ref('');
   const rename = ref('');
   const isSaving = ref(false);
@@ -36,7 +35,7 @@ export function useRename(onRenamed: () => Promise<unknown>) {
       if (!text || text === editableName(fileName)) return close();
       isSaving.value = true;
       try {
-        await services.courseWareService.renameFile(materialId, renamed(fileName, text));
+        await service.renameFile(materialId, renamed(fileName, text));
         await onRenamed();
       } catch {
         toast.error(t('renameFailedMsg'));
@@ -46,3 +45,5 @@ export function useRename(onRenamed: () => Promise<unknown>) {
     },
   };
 }
+
+export type Renaming = ReturnType<typeof useRename>;

@@ -1,16 +1,20 @@
 import { computed, ref, type Ref } from 'vue';
-import type { FileRow } from '@foundation/courseware';
-import { t } from '@foundation/language';
-import { isConfirmed, toast } from '@foundation/ui';
-import { useEntrance } from '../page';
+import { t } from '../../language';
+import { isConfirmed, toast } from '../../ui';
+import type { FileRow } from '../rows';
+import type { DriveService } from './drive-service';
 
-/** Ticked rows and their deletion. `dropUploads` ends unfinished ones, `onDeleted` brings the list up to date. */
-export function useDeletion(
-  rows: Readonly<Ref<readonly FileRow[]>>,
-  dropUploads: (...keys: string[]) => void,
-  onDeleted: () => Promise<unknown>,
-) {
-  const { services } = useEntrance();
+export interface DeletionOptions {
+  service: Pick<DriveService, 'deleteFile'>;
+  rows: Readonly<Ref<readonly FileRow[]>>;
+  /** Ends unfinished ones. */
+  dropUploads(...keys: string[]): void;
+  /** Brings the list up to date; `deleted` are the files that are gone, none after a failure. */
+  onDeleted(deleted: readonly FileRow[]): Promise<unknown>;
+}
+
+/** Ticked rows and their deletion. */
+export function useDeletion({ service, rows, dropUploads, onDeleted }: DeletionOptions) {
   const ticked = ref<string[]>([]);
   /** Rows on their way out. */
   const deletedKeys = ref<string[]>([]);
@@ -21,18 +25,18 @@ export function useDeletion(
   async function remove(keys: readonly string[], title: string): Promise<void> {
     if (!(await isConfirmed({ title, type: 'error' }))) return;
     // An upload may have become a file while the user was asked.
-    const ids = rows.value.flatMap(({ fileKey, materialId }) =>
-      materialId && keys.includes(fileKey) ? materialId : [],
-    );
+    let deleted = rows.value.filter(({ fileKey }) => keys.includes(fileKey));
+    const ids = deleted.flatMap(({ materialId }) => materialId ?? []);
     dropUploads(...keys);
     ticked.value = [];
     deletedKeys.value = [...keys];
     try {
-      if (ids.length > 0) await services.courseWareService.deleteFile(ids);
+      if (ids.length > 0) await service.deleteFile(ids);
     } catch {
+      deleted = [];
       toast.error(t('deleteFailedMsg'));
     }
-    await onDeleted();
+    await onDeleted(deleted);
     deletedKeys.value = [];
   }
 

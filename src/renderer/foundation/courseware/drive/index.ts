@@ -1,0 +1,13 @@
+/** Views of a drive, and their rules. */
+
+export { default as DriveTools } from './DriveTools.vue';
+export { default as FileName } from './FileName.vue';
+export { default as FileStatus } from './FileStatus.vue';
+export type { DriveService } from './drive-service';
+export { useCapacity } from './use-capacity';
+export { useDeletion } from './use-deletion';
+export { useFileChoice } from './use-file-choice';
+export { useFileList, type FileList } from './use-file-list';
+export { useRefresh } from './use-refresh';
+export { useRename, type Renaming } from './use-rename';
+export { useUploads } from './use-uploads';

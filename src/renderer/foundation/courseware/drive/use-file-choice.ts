@@ -1,0 +1,61 @@
+import { t } from '../../language';
+import { toast } from '../../ui';
+import { getFileExtension } from '../../utilities';
+import { fileKindOf, MaterialTypes } from '../kinds';
+import { driveText } from './texts';
+
+const MEGABYTE = 1024 * 1024;
+
+export interface FileChoiceOptions {
+  /** Begins an upload, or says that the same file is on its way already. */
+  start(file: File): Promise<boolean>;
+  availableMegabytes(): number;
+  log(error: unknown): void;
+  /** A better way to show a video that is too large for the drive. */
+  onLargeVideo?: () => void;
+}
+
+/** Takes chosen and dropped files. */
+export function useFileChoice({ start, availableMegabytes, log, onLargeVideo }: FileChoiceOptions) {
+  /** Why the drive doesn't take a file; nothing when it does. */
+  function refusalOf({ name, size }: File): string | undefined {
+    const kind = fileKindOf(name);
+    if (!kind) return `${t('refuseFileType')} ${getFileExtension(name)}`;
+    return size > kind.limit ? t(kind.tooLarge) : undefined;
+  }
+
+  async function startOrRefuse(file: File): Promise<string | undefined> {
+    try {
+      return refusalOf(file) ?? ((await start(file)) ? undefined : t('fileUploading'));
+    } catch (error) {
+      // A folder, or a file that has gone meanwhile.
+      log(error);
+      return driveText('unreadable');
+    }
+  }
+
+  function isLargeVideo({ name, size }: File): boolean {
+    const kind = fileKindOf(name);
+    return kind?.type === MaterialTypes.VIDEO && size > kind.limit;
+  }
+
+  /** A file that finds no room ends the choice: the user has to make some first. */
+  return async (chosen: readonly File[]): Promise<void> => {
+    const refused = new Map<string, string[]>();
+    let hasLargeVideo = false;
+    for (const file of chosen) {
+      const hasRoom = file.size <= availableMegabytes() * MEGABYTE;
+      if (hasRoom && onLargeVideo && isLargeVideo(file)) {
+        hasLargeVideo = true;
+        continue;
+      }
+      const reason = hasRoom ? await startOrRefuse(file) : t('cannotStoreUp');
+      if (reason) refused.set(reason, [...(refused.get(reason) ?? []), file.name]);
+      if (!hasRoom) break;
+    }
+    for (const [reason, names] of refused) {
+      toast.error(chosen.length > 1 ? `${reason} (${names.join(', ')})` : reason);
+    }
+    if (hasLargeVideo) onLargeVideo?.();
+  };
+}
