@@ -2,7 +2,7 @@ import type { Flag, LessonRecord, MemberRecord } from '@common/records';
 import type { BoardPlacement } from '../video-drag/board-tiles';
 import { ImCustomMsgKinds as Kinds } from './im-messages';
 import type { ScreenShareEnums } from './screen-share';
-import type { ToolKind } from './tools';
+import type { ToolKind, ToolKindConstants } from './tools';
 
 type Member = Readonly<MemberRecord>;
 
@@ -75,6 +75,11 @@ export interface ClassMessages {
   [Kinds.BATCH_ON_BOARD_MSG]: { userList: Member[]; stateType: 'on_board'; flag: Flag };
   [Kinds.REWARD_MSG]: { userId: string; userName: string; rewardNum: number; action: 'add' | 'reduce' };
   [Kinds.AUTH_BOARD_ISMP4]: { all: boolean };
+  /** Before class, whoever opened a video or music plays it alone. */
+  [Kinds.COURSEWARE_BEFORE_CLASS_MSG]: {
+    userId: string;
+    courseWareType: typeof ToolKindConstants.AUDIO | typeof ToolKindConstants.VIDEO;
+  };
   [Kinds.LESSON_STATE_MSG]: {
     lessonState: LessonRecord['lesson_state'];
     userId?: string;
