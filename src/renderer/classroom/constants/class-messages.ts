@@ -107,6 +107,7 @@ export interface ClassMessages {
     /** Seconds. */
     | { action: 'start'; key: string; userId: string; duration?: number }
     | { action: 'end'; userId: string; token?: string; autoEnd?: boolean };
+  [Kinds.STUDENT_SIGN_IN_MSG]: { action: 'sign'; userId: string };
   [Kinds.COUNTDOWN_MSG]: {
     /** Left, or for "reset" and "restart" the whole time. */
     second: number;

@@ -1,0 +1,47 @@
+import { useInfiniteScroll } from '@vueuse/core';
+import { onMounted, ref, shallowRef, type Ref } from 'vue';
+import { failureText } from '@foundation/http';
+import { toast } from '@foundation/ui';
+
+interface Page<Row> {
+  list: Row[];
+  total: number;
+}
+
+/** A list that loads its next page when its end comes into view. */
+export function useEndlessPages<Row>(
+  body: Ref<HTMLElement | null>,
+  ask: (page: number) => Promise<Page<Row>>,
+  failure: () => string,
+) {
+  const rows = shallowRef<Row[]>([]);
+  const total = ref(0);
+  const isLoading = ref(false);
+  const hasAnswer = ref(false);
+  let page = 0;
+
+  async function loadNext(): Promise<void> {
+    if (isLoading.value) return;
+    isLoading.value = true;
+    try {
+      const answer = await ask(page + 1);
+      page += 1;
+      rows.value = [...rows.value, ...answer.list];
+      // An empty page is the end, whatever the server counts.
+      total.value = answer.list.length > 0 ? Number(answer.total) : rows.value.length;
+      hasAnswer.value = true;
+    } catch (error) {
+      toast.error(`${failure()}: ${failureText(error)}`);
+    } finally {
+      isLoading.value = false;
+    }
+  }
+
+  onMounted(loadNext);
+  useInfiniteScroll(body, loadNext, {
+    distance: 40,
+    canLoadMore: () => hasAnswer.value && rows.value.length < total.value,
+  });
+
+  return { rows, total, isLoading, hasAnswer };
+}

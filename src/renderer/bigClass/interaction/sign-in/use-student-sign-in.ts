@@ -1,0 +1,67 @@
+import { computed, onScopeDispose, ref, watch } from 'vue';
+import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
+import { useToolsModule } from '@classroom/store';
+import { failureText } from '@foundation/http';
+import { t } from '@foundation/language';
+import { toast } from '@foundation/ui';
+import { useClassroom } from '../../page';
+import { useTimeLeft } from './use-time-left';
+
+const SECONDS_TO_CLOSE = 3;
+
+export function useStudentSignIn() {
+  const { services } = useClassroom();
+  const { quorvoMsg, ToolService, user } = services;
+  const tools = useToolsModule();
+  const state = computed(() => tools.getAttendanceState);
+  const isSigning = ref(false);
+  const closesIn = ref(SECONDS_TO_CLOSE);
+  let closing: ReturnType<typeof setInterval> | undefined;
+
+  const { part, clockText } = useTimeLeft(() =>
+    tools.commit('setAttendanceState', { isEnd: true, isStart: false, isAutoEnd: true }),
+  );
+
+  function close(): void {
+    clearInterval(closing);
+    const closed = { isOpen: false, isAutoEnd: false, isStart: false, isReenter: false, isEnd: false };
+    tools.commit('setAttendanceState', closed);
+  }
+
+  watch(
+    () => state.value.isEnd,
+    (isEnd) => {
+      clearInterval(closing);
+      closesIn.value = SECONDS_TO_CLOSE;
+      if (!isEnd) return;
+      closing = setInterval(() => {
+        if (closesIn.value === 0) close();
+        else closesIn.value -= 1;
+      }, 1000);
+    },
+    { immediate: true },
+  );
+  onScopeDispose(() => clearInterval(closing));
+
+  async function handleSignIn(): Promise<void> {
+    if (isSigning.value || state.value.isEnd) return;
+    isSigning.value = true;
+    const { user_id: userId = '' } = user.getUserInfo('user_id');
+    try {
+      await ToolService.signAttendance(
+        tools.getToolUniquekey(Tools.ATTENDANCE),
+        userId,
+        state.value.createUserId,
+      );
+      toast.success(t('l_attendanceSuccess'));
+      quorvoMsg.sentCustomMsg({ type: Kinds.STUDENT_SIGN_IN_MSG, data: { action: 'sign', userId } });
+      close();
+    } catch (refusal) {
+      toast.error(failureText(refusal));
+    } finally {
+      isSigning.value = false;
+    }
+  }
+
+  return { state, part, clockText, closesIn, isSigning, handleSignIn };
+}

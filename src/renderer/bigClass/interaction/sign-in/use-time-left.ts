@@ -1,0 +1,50 @@
+import { useNow } from '@vueuse/core';
+import { computed, onScopeDispose, ref, watch } from 'vue';
+import { bigClassIpc } from '@classroom/bridge';
+import { useToolsModule } from '@classroom/store';
+import { t } from '@foundation/language';
+import { padTwo } from '@foundation/utilities/time';
+
+const MINUTE_MS = 60_000;
+
+/** Time left of the running sign-in, in milliseconds; meanwhile the computer stays awake. */
+export function useTimeLeft(onEnd: () => void) {
+  const tools = useToolsModule();
+  const now = useNow({ interval: 250 });
+  const endsAt = ref(0);
+  let wakeLock: number | undefined;
+
+  function release(): void {
+    if (wakeLock !== undefined) bigClassIpc.stopPreventAppSuspension(wakeLock);
+    wakeLock = undefined;
+  }
+  watch(
+    () => tools.attendance.isStart,
+    (isRunning) => {
+      endsAt.value = isRunning ? Date.now() + tools.attendance.leftTime : 0;
+      if (isRunning) wakeLock ??= bigClassIpc.startPreventAppSuspension();
+      else release();
+    },
+    { immediate: true },
+  );
+  onScopeDispose(release);
+
+  const left = computed(() => (endsAt.value ? Math.max(0, endsAt.value - now.value.getTime()) : 0));
+  const isOver = computed(() => endsAt.value > 0 && left.value === 0);
+  watch(isOver, (over) => over && onEnd());
+
+  return {
+    isOver,
+    part: computed(() => (tools.attendance.duration ? left.value / tools.attendance.duration : 0)),
+    clockText: computed(() => {
+      const seconds = Math.ceil(left.value / 1000);
+      return `${padTwo(Math.floor(seconds / 60))}:${padTwo(seconds % 60)}`;
+    }),
+  };
+}
+
+/** 30 s, 2 minutes. */
+export const durationText = (milliseconds: number): string =>
+  milliseconds < MINUTE_MS
+    ? `${milliseconds / 1000} ${t('l_secondLong')}`
+    : `${milliseconds / MINUTE_MS} ${t(milliseconds > MINUTE_MS ? 'l_minutes' : 'l_minute')}`;
