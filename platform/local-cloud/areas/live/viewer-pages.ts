@@ -5,7 +5,7 @@ import { samplePath } from '../../samples';
 import { find } from '../../world/find';
 import type { ChatRecord } from '../../world/studio-model';
 
-const STYLE = `body{background:#f4f6fa}header{position:sticky;top:0;background:#000;aspect-ratio:16/9}video{width:100%;height:100%;display:block}
+const STYLE = `html{scrollbar-width:none}body{background:#f4f6fa}header{position:sticky;top:0;background:#000;aspect-ratio:16/9}video{width:100%;height:100%;display:block}
 main{padding:16px}h1{font-size:17px;margin:0 0 4px}h2{font-size:14px;margin:24px 0 12px}p{margin:0;color:#7a8499;font-size:13px}
 .state{position:absolute;left:12px;top:12px;padding:2px 10px;border-radius:10px;background:#0008;color:#fff;font-size:12px}
 a{display:inline-block;margin-top:8px;color:#1a5ae0;font-size:13px}ul{margin:0;padding:0;list-style:none;display:grid;gap:12px}
