@@ -9,6 +9,7 @@ import {
 } from '@classroom/store';
 import { getFileExtension } from '@foundation/utilities/text';
 import { useClassroom } from '../page';
+import { followBoard } from '../views/board/follow-board';
 
 /** Who may draw on the board at this client, and what locks it for everybody. */
 export function useBoardAuth() {
@@ -56,6 +57,7 @@ export function useBoardAuth() {
     }),
   );
 
+  let isInGroup = false;
   const isOwn = (member?: { user_id: string }) => member?.user_id === self.getSelfUserId;
   const subscriptions = [
     ...([Kinds.AUTH_MIC_MSG, Kinds.AUTH_BOARD_MSG] as const).map((kind) =>
@@ -72,18 +74,28 @@ export function useBoardAuth() {
       setAuth(Kinds.UPTO_PLATFORM_MSG, Boolean(data.flag));
       if (!data.flag) setAuth(Kinds.AUTH_BOARD_MSG, false);
     }),
-    quorvoMsg.on('txim-init', (hasEntered) => hasEntered && tellVideoFile()),
+    quorvoMsg.on('txim-init', (hasEntered) => {
+      isInGroup = hasEntered;
+      if (hasEntered) tellVideoFile();
+    }),
   ];
   onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+
+  let toldFile = '';
+  followBoard((board) => [board.on('fileChanged', followFile), board.on('gotoBoard', followFile)]);
+  function followFile(): void {
+    if (services.quorvoBoard?.getCurrentFile() !== toldFile) tellVideoFile();
+  }
 
   /** A video as the current file locks the board. */
   function tellVideoFile(): void {
     const board = services.quorvoBoard;
-    const address = board?.getFileInfo(board.getCurrentFile())?.downloadURL;
-    if (!address) return;
-    const isVideo = getFileExtension(address) === 'mp4';
+    if (!board?.initFinished) return;
+    toldFile = board.getCurrentFile();
+    const isVideo = getFileExtension(board.getFileInfo(toldFile)?.downloadURL ?? '') === 'mp4';
+    if (isVideo) board.setFakeType();
     setAuth(Kinds.AUTH_BOARD_ISMP4, isVideo);
-    if (self.selfIsTeacher) {
+    if (self.selfIsTeacher && isInGroup) {
       quorvoMsg.sentCustomMsg({ type: Kinds.AUTH_BOARD_ISMP4, data: { all: isVideo } });
     }
   }

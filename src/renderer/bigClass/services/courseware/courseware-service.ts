@@ -5,6 +5,8 @@ import {
   ObjectUploads,
   type DriveSummary,
   type ListedFiles,
+  type MaterialRecord,
+  type MaterialType,
   type StorageToken,
   type UploadCallbacks,
   type UploadFile,
@@ -38,7 +40,23 @@ export class CoursewareService extends TinyEventEmitter<{
     return this.lesson.getLessonData('appId').appId;
   }
 
+  /** Fresh storage credentials. */
+  initCos = () => this.uploads.renew();
   uploadFile = (file: UploadFile, callbacks: UploadCallbacks) => this.uploads.uploadFile(file, callbacks);
+
+  uploadFileToMaterialCenter(type: MaterialType, data: MaterialRecord) {
+    return this.post('user/qv.big_class.user.upload_courseware', { type, data });
+  }
+
+  transcodeFile({ name, size }: Pick<File, 'name' | 'size'>, address: string, type: MaterialType) {
+    return this.post('courseware/qv.big_class.class.create_transcode', {
+      ...this.lessonIds(),
+      file_name: name,
+      file_size: size,
+      file_url: address,
+      file_type: type,
+    });
+  }
 
   /** Users with a bound phone keep their files in the material centre, which has commands of its own. */
   getBindPhoneStatus(): boolean {
@@ -66,15 +84,39 @@ export class CoursewareService extends TinyEventEmitter<{
   }
 
   private listFiles(fields: object) {
-    return BigClassHttp.post<ListedFiles>('user/qv.big_class.user.courseware_list', {
-      app_id: this.appId,
-      ...fields,
-    });
+    return this.post<ListedFiles>('user/qv.big_class.user.courseware_list', fields);
+  }
+
+  /** From the teacher's drive. */
+  deleteFile(ids: string | string[]) {
+    return this.getBindPhoneStatus()
+      ? this.post('user/qv.big_class.user.del_courseware', { material_id: ids })
+      : this.post('courseware/qv.big_class.class.del_courseware', { ids });
+  }
+
+  /** From the lesson's courseware. */
+  removeFromLesson(id: string) {
+    return this.post('courseware/qv.big_class.class.del_courseware', { id, ...this.lessonIds() });
+  }
+
+  renameFile(id: string, title: string) {
+    return this.getBindPhoneStatus()
+      ? this.post('user/qv.big_class.user.edit_courseware', { material_id: id, title })
+      : this.post('user/qv.big_class.user.courseware_update_name', { id, title });
   }
 
   getSummary() {
     return postForLesson<DriveSummary>('user/qv.big_class.user.get_material_summary', {
       is_bind_phone: this.getBindPhoneStatus() ? 1 : 0,
     });
+  }
+
+  private lessonIds() {
+    const { lessonId, classId } = this.lesson.getLessonData('lessonId', 'classId');
+    return { lesson_id: lessonId, class_id: classId };
+  }
+
+  private post<Answer = unknown>(command: string, fields: object): Promise<Answer> {
+    return BigClassHttp.post<Answer>(command, { app_id: this.appId, ...fields });
   }
 }

@@ -1,0 +1,41 @@
+import type { FileRow } from '@foundation/courseware';
+import type { BoardService } from '../../services/board/board-service';
+
+/** The same file may be known by its plain and by its secure address. */
+export function addressKey(address: string): string | undefined {
+  return /^https?:\/\/(.+)$/is.exec(address)?.[1];
+}
+
+/** Where the board loads a file from. */
+export const boardAddress = ({ resultUrl, fileUrl }: FileRow): string => resultUrl || fileUrl;
+
+const withoutQuery = (address: string) => address.split('?', 1)[0]!;
+
+export interface BoardContent {
+  /** File that is shown. */
+  current: string;
+  files: readonly { fid: string; downloadURL: string }[];
+  /** On the shown page. */
+  elements: readonly { url: string }[];
+}
+
+/** The board's file that was made from a courseware file. */
+export function fileOnBoard({ files }: BoardContent, row: FileRow): string | undefined {
+  const key = addressKey(boardAddress(row));
+  return key === undefined
+    ? undefined
+    : files.find(({ downloadURL }) => addressKey(downloadURL) === key)?.fid;
+}
+
+/** Music and pictures are no files of the board but elements on one of its pages. */
+export function countElements({ elements }: BoardContent, address: string): number {
+  const key = addressKey(withoutQuery(address));
+  if (key === undefined) return 0;
+  return elements.filter(({ url }) => addressKey(withoutQuery(url ?? '')) === key).length;
+}
+
+export const contentOf = (board: BoardService): BoardContent => ({
+  current: board.getFID(),
+  files: board.getFileInfoList(),
+  elements: board.getElementList(),
+});

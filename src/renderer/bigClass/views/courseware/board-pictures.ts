@@ -1,0 +1,117 @@
+import { effectScope, reactive, watch } from 'vue';
+import { useAuthModule, useRootStore } from '@classroom/store';
+import { t } from '@foundation/language';
+import { toast, type Toast } from '@foundation/ui';
+import { dataUrlToFile } from '@foundation/utilities/files';
+import { randomId } from '@foundation/utilities/text';
+import { useClassroom } from '../../page';
+import type { BoardService } from '../../services/board/board-service';
+import type { ServicesRoot } from '../../services/services-root';
+import { onBoardEvent } from '../board/follow-board';
+import { contentOf, countElements } from './board-files';
+import { settlesOnBoard } from './settles-on-board';
+import { coursewareText } from './texts';
+
+const LARGEST_BYTES = 10 * 1024 * 1024;
+const NOT_ADDED = 0;
+
+type Source = 'picture' | 'screenshot';
+
+/** Pictures from this computer, from screenshots and from a phone, on their way to the board. */
+export class BoardPictures {
+  private readonly root = useRootStore();
+  private readonly auth = useAuthModule();
+  /** The notice of a screenshot that is being loaded. */
+  private progress: Toast | undefined;
+  private isUploading = false;
+  /** From the phone, in the order in which they came. */
+  readonly received = reactive<string[]>([]);
+
+  constructor(private readonly services: ServicesRoot) {
+    services.on('boardInitFinished', () => this.follow(services.quorvoBoard));
+    if (services.quorvoBoard?.initFinished) this.follow(services.quorvoBoard);
+    services.quorvoTim.on('get-scan-picture', (address) => {
+      if (/^https?:\/\//i.test(address)) this.received.push(address);
+    });
+    watch(
+      () => this.mayDraw,
+      (mayDraw) => mayDraw || this.forget(),
+    );
+  }
+
+  get mayDraw(): boolean {
+    return this.auth.getOwnBoardAuth && !this.root.afterClass;
+  }
+
+  /** The board takes pictures now. */
+  get isOpen(): boolean {
+    return this.mayDraw && !this.auth.getIsMP4;
+  }
+
+  private follow(board: BoardService | undefined): void {
+    if (!board) return;
+    board.on('uploadImgProgress', (percent) => {
+      if (this.progress) this.progress.progress = percent;
+      if (percent >= 100) this.isUploading = false;
+    });
+    board.on('getBoardCaptureData', (dataUrl) =>
+      this.addFile(dataUrlToFile(dataUrl, `${randomId()}.png`), 'screenshot'),
+    );
+    onBoardEvent(board, 'TEB_WARNING', (code) => {
+      if (code === NOT_ADDED && this.isUploading) toast.error(coursewareText('notAdded'));
+    });
+  }
+
+  private refusal(source: Source): string {
+    const what = coursewareText(source);
+    if (this.root.afterClass) return coursewareText('classIsOver', { what });
+    if (!this.auth.getOwnBoardAuth) return coursewareText('noRight', { what });
+    return this.auth.getIsMP4 ? coursewareText('videoIsShown') : '';
+  }
+
+  addFile(file: File, source: Source): void {
+    const refusal = this.refusal(source);
+    if (refusal) {
+      toast.info(refusal);
+      return;
+    }
+    if (file.size > LARGEST_BYTES) {
+      toast.error(coursewareText('pictureTooLarge'));
+      return;
+    }
+    this.progress =
+      source === 'screenshot' ? toast.info({ message: t('c_loadingScreenshot'), progress: 0 }) : undefined;
+    this.isUploading = true;
+    this.services.quorvoBoard?.addImage(file);
+    this.services.sensorsLogService.sentLog('ADM01004_click_upload_pic');
+  }
+
+  /** All that the phone has sent. */
+  async addReceived(): Promise<void> {
+    const addresses = this.forget();
+    const board = this.services.quorvoBoard;
+    const refusal = this.refusal('picture');
+    if (refusal) toast.info(refusal);
+    if (refusal || !board) return;
+    // One by one: they load at different speeds, and their order counts.
+    for (const address of addresses) {
+      const before = countElements(contentOf(board), address);
+      board.addImage(address);
+      const isThere = await settlesOnBoard(board, (now) => countElements(now, address) > before);
+      if (!isThere) toast.error(coursewareText('notAdded'));
+    }
+  }
+
+  forget(): string[] {
+    return this.received.splice(0);
+  }
+}
+
+let pictures: BoardPictures | undefined;
+
+/** One for the page: what a phone sends is kept while no menu is open. */
+export function useBoardPictures(): BoardPictures {
+  const { services } = useClassroom();
+  // Views come and go, this stays.
+  return (pictures ??= effectScope(true).run(() => new BoardPictures(services))!);
+}

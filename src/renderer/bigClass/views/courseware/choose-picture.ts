@@ -1,0 +1,14 @@
+let chooser: HTMLInputElement | undefined;
+
+/** Outlives the menu that it was opened from. */
+export function choosePicture(take: (file: File) => void): void {
+  const input = document.createElement('input');
+  Object.assign(input, { type: 'file', accept: 'image/*' });
+  input.addEventListener('change', () => {
+    const file = input.files?.[0];
+    if (file) take(file);
+  });
+  // Without a reference it may be gone before the user has chosen.
+  chooser = input;
+  chooser.click();
+}
