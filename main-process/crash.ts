@@ -33,7 +33,7 @@ async function report(client: Client, page: PageName, fields: Record<string, unk
   }
 }
 
-/** A room's user may close it from now on, and finds out the next time why it had ended. */
+/** Reports the crash, removes the room's close guard and stores the crash flag for its next start. */
 function recordRoomCrash(client: Client, page: 'bigClass' | 'publicClass', reason: string): void {
   const { store, follow } = client;
   if (page === 'publicClass') {
@@ -54,7 +54,7 @@ function recordRoomCrash(client: Client, page: 'bigClass' | 'publicClass', reaso
   store.setData({ isDisableCloseBigClass: 0, isCrashBigClass: true });
 }
 
-/** The room cannot go on: its user hears of it and starts the client anew. */
+/** Shows an error message, then quits. */
 async function giveUp(client: Client, page: PageName): Promise<void> {
   await client.shell.messageBox({
     title: '提示',
@@ -66,7 +66,7 @@ async function giveUp(client: Client, page: PageName): Promise<void> {
   client.end('quit');
 }
 
-/** What follows when the browser with all its windows has gone: the next run opens them again. */
+/** Handles a crash of the browser process: reports it for open rooms and restarts the client. */
 function browserGone(client: Client, reason: string): void {
   const { windows, store, print } = client;
   print('error', { type: 'browser-process-gone', reason });
@@ -77,7 +77,7 @@ function browserGone(client: Client, reason: string): void {
   client.end('crashed');
 }
 
-/** Only the user knows whether a page that hangs is worth waiting for. */
+/** Asks the user whether to wait for an unresponsive page or to reload it. */
 function askAboutHanging(client: Client, page: PageName, window: ShellWindow): void {
   let question: AbortController | undefined;
   window.on('responsive', () => question?.abort());
@@ -94,7 +94,7 @@ function askAboutHanging(client: Client, page: PageName, window: ShellWindow): v
   });
 }
 
-/** What follows when a page's process has gone or stands still, or the whole browser has gone. */
+/** Handles crashed and unresponsive pages, and a crash of the browser process. */
 export function handleCrashes(client: Client): void {
   const { windows, store, print, follow } = client;
   startCrashReports(client);
