@@ -32,7 +32,7 @@ export function useAnswerRestore() {
     try {
       const stored = await ToolService.getAnswer();
       if (!stored.question_id) return;
-      const { question_id: id, question_type: questionType, time_used: used = 0, list = [] } = stored;
+      const { question_id: id, question_type: questionType = 0, time_used: used = 0, list = [] } = stored;
       const question = {
         id,
         answerItems: Object.keys(stored.answer_items ?? {}),
@@ -45,7 +45,7 @@ export function useAnswerRestore() {
         id,
         userId: entry.user_id,
         answer: entry.answer,
-        answerIsRight: entry.is_right,
+        answerIsRight: Boolean(entry.is_right),
         questionType,
         speedTime: entry.time_used * 1000,
       }));
@@ -57,7 +57,7 @@ export function useAnswerRestore() {
           ...question,
           selectItems,
           hasAnswer,
-          answerIsRight: own?.answerIsRight,
+          answerIsRight: own?.answerIsRight ?? false,
           speedTime: own?.speedTime ?? 0,
         });
       }
@@ -88,6 +88,8 @@ export function useAnswerRestore() {
     }
     if (!root.inClass) return;
     report('接受到答题器要展示3', stateOfMachine());
+    // The results of the last question may still be shown.
+    machine.commit('setAnswerMachineType', 0);
     const { id, answerItems, answerRightItems, questionType, time, startTime } = started;
     machine.commit('addSelfAnswerList', {
       ...{ id, answerItems, answerRightItems, questionType, time, startTime },

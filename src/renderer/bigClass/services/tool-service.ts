@@ -30,9 +30,9 @@ export interface StoredTool {
 
 export interface Question {
   id: string;
-  answerItems: string[];
-  answerRightItems: string[];
-  onLineUserIds: string[];
+  answerItems: readonly string[];
+  answerRightItems: readonly string[];
+  onLineUserIds: readonly string[];
   /** 0 choice, 1 true or false. */
   questionType: 0 | 1;
   /** Seconds. */

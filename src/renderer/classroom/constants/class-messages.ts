@@ -23,11 +23,13 @@ interface RightOfAll<Field extends keyof MemberRecord> {
 /** A question of the answer machine, as it travels. */
 export interface ReleasedQuestion {
   id: string;
-  answerItems: string[];
-  answerRightItems: string[];
+  answerItems: readonly string[];
+  answerRightItems: readonly string[];
   /** 0 choice, 1 true or false. */
   questionType: number;
+  /** The first of them, when there are more than a message holds. */
   onLineUserIds: string[];
+  onLineUserCount?: number;
   /** Seconds. */
   time: number;
 }
@@ -98,6 +100,11 @@ export interface ClassMessages {
     | { action: 'notDelayClass'; operationObject: Member; stopTime: string };
   [Kinds.SET_ANSWER_MSG]: QuestionOrder;
   [Kinds.SET_ANSWER_BEFORE_CLASS_MSG]: QuestionOrder;
+  [Kinds.PUT_ANSWER_MSG]: {
+    action: 'put';
+    /** `id` is the question's. */
+    answerInfo: { id: string; userId: string; answer: string[]; questionType: number; isRight: boolean };
+  };
   [Kinds.SHOW_RESPONDER_MSG]:
     | { action: 'open' | 'close' | 'restart'; key?: string; token?: string }
     | { action: 'start'; key: string; userId: string }

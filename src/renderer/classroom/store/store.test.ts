@@ -164,10 +164,17 @@ test('one answer counts for each student who is online', () => {
   enter('a1', 's1', 's2');
   useOperateAuthModule().offlineUser({ userId: 's2', stateType: 'is_online', flag: 0 });
   const machine = useAnswerMachineModule();
-  machine.createAnswerMachine({ id: 'q1', responseUserList: [] });
-  for (const userId of ['a1', 's1', 's1', 's2']) machine.addResponseAnswerUser({ id: 'q1', userId });
-  machine.addResponseAnswerUser({ id: 'q0', userId: 's1' });
-  expect(machine.getCurrentAnswerResUser).toEqual([{ id: 'q1', userId: 's1' }]);
+  const question = { id: 'q1', answerItems: ['A', 'B'], answerRightItems: ['A'], questionType: 0 };
+  const times = { time: 30, startTime: 0, onLineUserIds: [] };
+  machine.createAnswerMachine({ ...question, ...times, responseUserList: [] });
+  const answer = (id: string, userId: string) =>
+    machine.addResponseAnswerUser({
+      ...{ id, userId, answer: ['A'], questionType: 0 },
+      ...{ answerIsRight: true, speedTime: 900 },
+    });
+  for (const userId of ['a1', 's1', 's1', 's2']) answer('q1', userId);
+  answer('q0', 's1');
+  expect(machine.getCurrentAnswerResUser?.map(({ userId }) => userId)).toEqual(['s1']);
 });
 
 test('the five last lessons remember that the members were listed', () => {

@@ -6,6 +6,7 @@ type Sender = Readonly<MemberRecord>;
 interface Data {
   userInfo?: { user_id?: string };
   content?: { puppetId?: string };
+  answerInfo?: { userId?: string };
   [field: string]: unknown;
 }
 
@@ -31,7 +32,7 @@ const RULES: Partial<Record<ImCustomMsgKind, Rule>> = {
   [Kinds.AUTH_CAMERA_MSG]: ofOneself,
   [Kinds.AUTH_MIC_MSG]: ofOneself,
   [Kinds.RAISE_HAND_MSG]: forOneself,
-  [Kinds.PUT_ANSWER_MSG]: forOneself,
+  [Kinds.PUT_ANSWER_MSG]: ({ answerInfo }, sender) => answerInfo?.userId === sender.user_id,
   [Kinds.STUDENT_RESPONDER_MSG]: forOneself,
   [Kinds.STUDENT_SIGN_IN_MSG]: forOneself,
   [Kinds.RANDOM_SELECT_MSG]: ({ action }, sender) =>

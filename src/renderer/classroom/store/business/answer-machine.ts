@@ -2,25 +2,44 @@ import { defineSharedStore, setter } from '../define-shared-store';
 import { StoreModulePaths } from '../paths';
 import { useOperateAuthModule } from './operate-auth';
 
-/** Questions and answers travel with whatever else their kind has. */
-type Field = string | number | boolean | object | null | undefined;
+interface Choice {
+  id: string;
+  /** Letters, or "1" and "0" for true or false. */
+  answerItems: readonly string[];
+  answerRightItems: readonly string[];
+  /** 0 choice, 1 true or false. */
+  questionType: number;
+  /** Seconds to answer in. */
+  time: number;
+  /** By this computer's clock, in ms since the epoch. */
+  startTime: number;
+}
 
 export interface AnswerResponse {
   /** The question's id. */
   id: string;
   userId: string;
-  [field: string]: Field;
+  answer: readonly string[];
+  questionType: number;
+  answerIsRight: boolean;
+  /** Milliseconds it took. */
+  speedTime: number;
 }
 
-export interface AnswerQuestion {
-  id: string;
+export interface AnswerQuestion extends Choice {
+  onLineUserIds: readonly string[];
+  /** The ids may be fewer. */
+  onLineUserCount?: number;
   responseUserList: AnswerResponse[];
-  [field: string]: Field;
 }
 
-export interface OwnAnswer {
-  id: string;
-  [field: string]: Field;
+/** The student's own: what is chosen, and once it is sent, how it went. */
+export interface OwnAnswer extends Choice {
+  selectItems: string[];
+  hasAnswer: boolean;
+  answerIsRight: boolean;
+  /** Milliseconds it took. */
+  speedTime: number;
 }
 
 export const useAnswerMachineModule = defineSharedStore(StoreModulePaths.answerMachineModule, {
@@ -28,7 +47,7 @@ export const useAnswerMachineModule = defineSharedStore(StoreModulePaths.answerM
     isShowAnswerMachine: false,
     hasShowAnswerMachineUsing: false,
     isFinishAnswer: false,
-    /** 0 choice, 1 true or false. */
+    /** 0 the form or the question, 1 the results. */
     answerMachineType: 0 as 0 | 1,
     answerMachineList: [] as AnswerQuestion[],
     selfAnswerList: [] as OwnAnswer[],
@@ -62,7 +81,10 @@ export const useAnswerMachineModule = defineSharedStore(StoreModulePaths.answerM
     addResponseAnswerUserToList(state, response: AnswerResponse) {
       state.answerMachineList.at(-1)?.responseUserList.push(response);
     },
-    changeCurAnsState(state, { key, val, id }: { key: string; val: Field; id: string }) {
+    changeCurAnsState<Key extends keyof OwnAnswer>(
+      state: { selfAnswerList: OwnAnswer[] },
+      { key, val, id }: { key: Key; val: OwnAnswer[Key]; id: string },
+    ) {
       const answer = state.selfAnswerList.at(-1);
       if (answer?.id === id) answer[key] = val;
     },

@@ -1,0 +1,101 @@
+import { createPinia, setActivePinia } from 'pinia';
+import { effectScope, nextTick } from 'vue';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { MemberRecord } from '@common/records';
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { useAnswerMachineModule, useOperateAuthModule, useRootStore } from '@classroom/store';
+
+const toast = { error: vi.fn() };
+vi.mock('@foundation/ui', () => ({ toast }));
+const checkToolAuth = vi.fn(async () => 'token');
+vi.mock('../../views/side-bars/tool-closing', () => ({ useToolClose: () => ({ checkToolAuth }) }));
+
+let receive: (message: object) => void;
+const send = vi.fn(async (_message: { type: number; data: { answerInfo?: object } }) => true);
+const startAnswerQuestion = vi.fn(async () => ({}));
+const services = {
+  courseManage: { sendLessonParamsByIm: send, getLessonData: () => ({ id: 'l1' }) },
+  quorvoMsg: { on: (_name: string, listener: typeof receive) => ((receive = listener), () => {}) },
+  ToolService: { startAnswerQuestion },
+  user: { getUserInfo: () => ({ user_id: 't1' }) },
+};
+vi.mock('../../page', () => ({ useClassroom: () => ({ services }) }));
+
+const { statisticsOf } = await import('./answers');
+const { useReceivedAnswers } = await import('./use-received-answers');
+const { useTeacherQuestion } = await import('./use-teacher-question');
+
+const choice = {
+  answerItems: ['A', 'B', 'C'],
+  answerRightItems: ['C', 'A'],
+  questionType: 0,
+  time: 30,
+} as const;
+
+beforeEach(() => {
+  setActivePinia(createPinia());
+  vi.clearAllMocks();
+});
+
+function enter(count: number): void {
+  for (let index = 0; index < count; index += 1) {
+    const record = { user_id: `s${index}`, role: 1, is_assistant: 0, is_online: 1 };
+    useOperateAuthModule().addNewUser(record as MemberRecord);
+  }
+}
+
+test('a question to 210 students names 200 of them to the class, and all to the server', async () => {
+  enter(210);
+  const { startAnswer } = effectScope().run(useTeacherQuestion)!;
+  await startAnswer(choice);
+  const { type, data } = send.mock.calls[0]![0];
+  expect(type).toBe(Kinds.SET_ANSWER_BEFORE_CLASS_MSG);
+  expect(data.answerInfo).toMatchObject({ answerRightItems: ['A', 'C'], onLineUserCount: 210 });
+  expect(data.answerInfo).toHaveProperty('onLineUserIds.length', 200);
+  expect(startAnswerQuestion).toHaveBeenCalledWith(
+    expect.objectContaining({ onLineUserIds: expect.objectContaining({ length: 210 }) }),
+    'token',
+  );
+  expect(useAnswerMachineModule().getAnswerMachineType).toBe(1);
+});
+
+test('a question that reached nobody has not begun, and can be started again', async () => {
+  useRootStore().commit('setLessonState', 1);
+  send.mockResolvedValueOnce(false);
+  const { startAnswer, isSending } = effectScope().run(useTeacherQuestion)!;
+  await startAnswer(choice);
+  expect(toast.error).toHaveBeenCalledOnce();
+  expect(useAnswerMachineModule().getCurrentAnswerMachine).toBeNull();
+  expect([isSending.value, startAnswerQuestion.mock.calls.length]).toEqual([false, 0]);
+});
+
+test('answers are judged here; one that overtakes its question waits for it', async () => {
+  enter(3);
+  const machine = useAnswerMachineModule();
+  effectScope().run(useReceivedAnswers);
+  const answer = (userId: string, given: string[], id = 'q1') =>
+    receive({ data: { answerInfo: { id, userId, answer: given, isRight: true, questionType: 0 } } });
+  answer('s0', ['A', 'C']);
+  answer('s0', ['A'], 'q0');
+  const question = { ...choice, id: 'q1', startTime: Date.now(), onLineUserIds: ['s0', 's1', 's2'] };
+  machine.createAnswerMachine({ ...question, responseUserList: [] });
+  await nextTick();
+  answer('s1', ['A']);
+  answer('s1', ['A', 'C']);
+  answer('s2', ['C', 'A']);
+  const responses = machine.getCurrentAnswerResUser!;
+  expect(responses.map(({ userId, answerIsRight }) => [userId, answerIsRight])).toEqual([
+    ['s0', true],
+    ['s1', false],
+    ['s2', true],
+  ]);
+  expect(statisticsOf(machine.getCurrentAnswerMachine!, responses)).toEqual({
+    onlineCount: 3,
+    accuracy: 67,
+    bars: [
+      { item: 'A', count: 3, height: 120 },
+      { item: 'B', count: 0, height: 0 },
+      { item: 'C', count: 2, height: 80 },
+    ],
+  });
+});

@@ -1,0 +1,62 @@
+import type { DeepReadonly } from 'vue';
+import type { AnswerQuestion, AnswerResponse } from '@classroom/store/business/answer-machine';
+import { padTwo } from '@foundation/utilities/time';
+
+export type ShownQuestion = DeepReadonly<AnswerQuestion>;
+
+export const CHOICE_QUESTION = 0;
+export const JUDGE_QUESTION = 1;
+export type QuestionType = typeof CHOICE_QUESTION | typeof JUDGE_QUESTION;
+
+export const FIRST_LETTERS = ['A', 'B', 'C', 'D'];
+export const JUDGE_ITEMS = ['1', '0'];
+export const LETTER_LIMITS = { least: 2, most: 6 };
+
+export const TIMES = [
+  { label: '30s', value: 30 },
+  { label: '60s', value: 60 },
+  { label: '2min', value: 120 },
+  { label: '5min', value: 300 },
+];
+
+/** Of the room's students, the message to it names so many; a message has a limited size. */
+export const MOST_SENT_IDS = 200;
+
+const BAR_PX = 120;
+const SIGNS: Record<string, string> = { 1: '✓', 0: '✕' };
+
+export const itemText = (questionType: number, item: string): string =>
+  questionType === JUDGE_QUESTION ? (SIGNS[item] ?? '') : item;
+
+export const answerText = ({ questionType, answer }: { questionType: number; answer: readonly string[] }) =>
+  answer.map((item) => itemText(questionType, item)).join('');
+
+/** A choice question has any number of answers, true or false has one. */
+export function choose(questionType: number, chosen: readonly string[], item: string): string[] {
+  if (questionType === JUDGE_QUESTION) return [item];
+  return chosen.includes(item) ? chosen.filter((one) => one !== item) : [...chosen, item];
+}
+
+export const isSameAnswer = (one: readonly string[], other: readonly string[]): boolean =>
+  one.toSorted().join() === other.toSorted().join();
+
+/** Begun seconds count: "00:30" until the first has passed. */
+export function clockText(milliseconds: number): string {
+  const seconds = Math.ceil(Math.max(0, milliseconds) / 1000);
+  return `${padTwo(Math.floor(seconds / 60))}:${padTwo(seconds % 60)}`;
+}
+
+export function statisticsOf(question: ShownQuestion, responses: readonly AnswerResponse[]) {
+  const counts = new Map(question.answerItems.map((item) => [item, 0]));
+  for (const item of responses.flatMap(({ answer }) => answer)) {
+    const count = counts.get(item);
+    if (count !== undefined) counts.set(item, count + 1);
+  }
+  const most = Math.max(1, ...counts.values());
+  const right = responses.filter(({ answerIsRight }) => answerIsRight).length;
+  return {
+    bars: [...counts].map(([item, count]) => ({ item, count, height: Math.floor(BAR_PX / most) * count })),
+    onlineCount: question.onLineUserCount ?? question.onLineUserIds.length,
+    accuracy: responses.length > 0 ? Math.round((100 * right) / responses.length) : 0,
+  };
+}

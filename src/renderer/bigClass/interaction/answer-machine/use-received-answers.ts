@@ -1,0 +1,45 @@
+import { onScopeDispose, watch } from 'vue';
+import { ImCustomMsgKinds as Kinds, type ClassMessages } from '@classroom/constants';
+import { useAnswerMachineModule } from '@classroom/store';
+import { useClassroom } from '../../page';
+import { isSameAnswer } from './answers';
+
+type Answer = ClassMessages[typeof Kinds.PUT_ANSWER_MSG]['answerInfo'];
+
+/** Judges what students send. An answer can overtake its question, and waits for it then. */
+export function useReceivedAnswers(): void {
+  const { services } = useClassroom();
+  const machine = useAnswerMachineModule();
+  let early: Answer[] = [];
+
+  function take({ id, userId, answer }: Answer): void {
+    const question = machine.getCurrentAnswerMachine;
+    if (!question || machine.getAnswerIsFinish) return;
+    const { answerItems, answerRightItems, questionType, startTime } = question;
+    machine.addResponseAnswerUser({
+      id,
+      userId,
+      answer: answerItems.filter((item) => answer.includes(item)),
+      questionType,
+      answerIsRight: isSameAnswer(answer, answerRightItems),
+      speedTime: Math.max(0, Date.now() - startTime),
+    });
+  }
+
+  const stop = services.quorvoMsg.on(`getCustomMsg-${Kinds.PUT_ANSWER_MSG}`, ({ data }) => {
+    const { answerInfo } = data;
+    if (!Array.isArray(answerInfo.answer)) return;
+    if (answerInfo.id === machine.getCurrentAnswerMachine?.id) take(answerInfo);
+    else early.push(answerInfo);
+  });
+  onScopeDispose(stop);
+
+  watch(
+    () => machine.getCurrentAnswerMachine?.id,
+    (id) => {
+      const waiting = early.filter((answer) => answer.id === id);
+      early = [];
+      waiting.forEach(take);
+    },
+  );
+}

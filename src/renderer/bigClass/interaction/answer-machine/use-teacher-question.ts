@@ -1,0 +1,109 @@
+import { ref } from 'vue';
+import {
+  ImCustomMsgKinds as Kinds,
+  ToolKindConstants as Tools,
+  type ClassMessages,
+} from '@classroom/constants';
+import { useAnswerMachineModule, useOperateAuthModule, useRootStore, useToolsModule } from '@classroom/store';
+import { bigClassIpc } from '@classroom/bridge';
+import { toast } from '@foundation/ui';
+import { useClassroom } from '../../page';
+import type { Question } from '../../services/tool-service';
+import { useToolClose } from '../../views/side-bars/tool-closing';
+import { MOST_SENT_IDS } from './answers';
+import { answerMachineText } from './texts';
+
+type Draft = Pick<Question, 'answerItems' | 'answerRightItems' | 'questionType' | 'time'>;
+type Order = ClassMessages[typeof Kinds.SET_ANSWER_MSG];
+
+/** What the server keeps is for late comers: the class goes on without it. */
+const keep = (call: Promise<unknown>) =>
+  void call.catch((error: unknown) => bigClassIpc.consoleLog(error, 'warn'));
+
+/** The teaching side's orders. One at a time; what goes wrong is told and can be tried again. */
+export function useTeacherQuestion() {
+  const { services } = useClassroom();
+  const { courseManage, ToolService, user } = services;
+  const { checkToolAuth, sendCloseToolMessage } = useToolClose();
+  const machine = useAnswerMachineModule();
+  const root = useRootStore();
+  const isSending = ref(false);
+
+  async function order(
+    failure: Parameters<typeof answerMachineText>[0],
+    orderWith: (token: string) => Order,
+    whenTold: (token: string) => void,
+  ): Promise<void> {
+    if (isSending.value) return;
+    isSending.value = true;
+    try {
+      const token = await checkToolAuth(Tools.ANSWER_MACHINE);
+      if (!token) return;
+      const data = orderWith(token);
+      const isBeforeClass = data.action === 'release' && !root.inClass;
+      const type = isBeforeClass ? Kinds.SET_ANSWER_BEFORE_CLASS_MSG : Kinds.SET_ANSWER_MSG;
+      if (await courseManage.sendLessonParamsByIm({ type, data })) whenTold(token);
+      else toast.error(answerMachineText(failure));
+    } finally {
+      isSending.value = false;
+    }
+  }
+
+  async function startAnswer(draft: Draft): Promise<void> {
+    const online = [...useOperateAuthModule().getAllStudentOnLineIdList];
+    const { user_id: ownId = '' } = user.getUserInfo('user_id');
+    const question: Question = {
+      ...draft,
+      id: `${courseManage.getLessonData('id').id}-${Date.now()}`,
+      answerRightItems: draft.answerRightItems.toSorted(),
+      onLineUserIds: online,
+    };
+    await order(
+      'startFailed',
+      (token) => {
+        const onLineUserIds = online.slice(0, MOST_SENT_IDS);
+        const answerInfo = { ...question, onLineUserIds, onLineUserCount: online.length };
+        return { action: 'release', answerInfo, token, user: ownId };
+      },
+      (token) => {
+        machine.commit('changeCurrentOnlineList', online);
+        useToolsModule().commit('setToolUsedKey', { key: Tools.ANSWER_MACHINE, value: ownId });
+        keep(ToolService.startAnswerQuestion(question, token));
+        machine.createAnswerMachine({ ...question, startTime: Date.now(), responseUserList: [] });
+        machine.commit('setAnswerMachineType', 1);
+      },
+    );
+  }
+
+  async function endAnswer(): Promise<void> {
+    const question = machine.getCurrentAnswerMachine;
+    if (!question || machine.getAnswerIsFinish) return;
+    const { id, answerItems, answerRightItems, questionType, time } = question;
+    const answerInfo = { id, answerItems, answerRightItems, questionType, time, onLineUserIds: [] };
+    await order(
+      'endFailed',
+      (token) => ({ action: 'end', answerInfo, token }),
+      (token) => {
+        machine.commit('changeAnswerMachine', true);
+        keep(ToolService.finishAnswerQuestion({ id }, token));
+      },
+    );
+  }
+
+  const createAgain = () =>
+    order(
+      'restartFailed',
+      (token) => ({ action: 'restart', token }),
+      () => {
+        machine.commit('setAnswerMachineType', 0);
+        machine.commit('changeAnswerMachine', false);
+      },
+    );
+
+  function closeAnswerMachine(): void {
+    machine.finishAnswerMachine();
+    sendCloseToolMessage(Tools.ANSWER_MACHINE);
+  }
+
+  return { isSending, startAnswer, endAnswer, createAgain, closeAnswerMachine };
+}
