@@ -6,5 +6,6 @@ export const interactionText = ownTexts({
   noStudent: { zh: '暂无学员，无法随机选人', en: 'No students in the classroom' },
   onStage: { zh: '上台', en: 'On stage' },
   offStage: { zh: '下台', en: 'Off stage' },
+  screenRecording: { zh: '屏幕录制', en: 'Screen Recording' },
   member: { zh: '用户', en: 'Member' },
 });

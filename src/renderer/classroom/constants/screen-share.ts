@@ -28,3 +28,7 @@ export const ScreenShareEnums = {
   },
   windowDisabled: 'window-disabled',
 } as const;
+
+/** Where macOS lets its user allow programs to see the screen. */
+export const SCREEN_SETTINGS =
+  'x-apple.systempreferences:com.apple.preference.security?Privacy_ScreenCapture';

@@ -1,10 +1,9 @@
 import { computed, onScopeDispose, ref, watch } from 'vue';
+import { SCREEN_SETTINGS } from '@classroom/constants';
 import { useRootStore } from '@classroom/store';
 import { t } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
-
-const SCREEN_SETTINGS = 'x-apple.systempreferences:com.apple.preference.security?Privacy_ScreenCapture';
 
 /** What macOS must allow before a class can be recorded: the screen, and the computer's own sound. */
 export function useRecordAuth() {
