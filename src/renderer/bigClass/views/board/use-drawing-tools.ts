@@ -46,8 +46,8 @@ export function useDrawingTools(isDisabled: () => boolean) {
   const self = usePersonalInfoModule();
   /** Position of the tool in use; -1 for one that the bar doesn't have. */
   const activeItem = ref(PEN);
-  /** Position of the tool whose styles are open. */
-  const hoverItem = ref(0);
+  /** Position of the tool whose styles are open; -1 while none is. */
+  const hoverItem = ref(-1);
   const penStyle = reactive<Record<number, PenStyle>>({});
 
   function applyStyle(index: number): void {
