@@ -7,6 +7,8 @@ export const uiText = ownTexts({
   hidePassword: { zh: '隐藏密码', en: 'Hide password' },
   previousPage: { zh: '上一页', en: 'Previous page' },
   nextPage: { zh: '下一页', en: 'Next page' },
+  fivePagesBack: { zh: '向前 5 页', en: 'Back 5 pages' },
+  fivePagesOn: { zh: '向后 5 页', en: 'On 5 pages' },
   goToPage: { zh: '前往页码', en: 'Go to page' },
   empty: { zh: '暂无内容', en: 'Nothing here yet' },
   loading: { zh: '加载中', en: 'Loading' },

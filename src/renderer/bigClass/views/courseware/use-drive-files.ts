@@ -66,6 +66,8 @@ export function useDriveFiles(isOpen: () => boolean, { removeFromBoard }: Course
     },
     async onDeleted(deleted) {
       deleted.forEach(removeFromBoard);
+      // Files are seen to be gone; an upload might have ended by itself.
+      if (deleted.some(({ materialId }) => !materialId)) toast.success(t('deleteSuccessMsg'));
       await list.update();
     },
   });

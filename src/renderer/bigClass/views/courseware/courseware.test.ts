@@ -1,0 +1,242 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { useAuthModule, useBoardModule, usePersonalInfoModule, useRootStore } from '@classroom/store';
+import { FileStates, rowOfListed, type ListedFile } from '@foundation/courseware';
+import { createPage } from '@foundation/services';
+import { enterView, setPageStage } from '@foundation/testing/page-stage';
+import { isConfirmed, toast } from '@foundation/ui';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { CoursewareService } from '../../services/courseware/courseware-service';
+import { BoardPictures } from './board-pictures';
+import { phoneUploadAddress } from './phone-upload';
+import { useCourseware } from './use-courseware';
+import { useDriveFiles } from './use-drive-files';
+
+vi.mock('@foundation/ui', async (load) => ({
+  ...(await load<object>()),
+  isConfirmed: vi.fn(async () => true),
+  toast: { error: vi.fn(), info: vi.fn(() => ({})), success: vi.fn() },
+}));
+
+/** Takes files and elements at once, unless it is `mute`. */
+class Board extends TinyEventEmitter<Record<string, unknown[]>> {
+  initFinished = true;
+  mute = false;
+  shown = '#DEFAULT';
+  files: { fid: string; downloadURL: string }[] = [];
+  elements: { elementId: string; url: string }[] = [];
+  board = {
+    on: () => {},
+    off: () => {},
+    removeElement: (id: string) =>
+      (this.elements = this.elements.filter(({ elementId }) => elementId !== id)),
+  };
+  getFID = () => this.shown;
+  getFileInfoList = () => this.files;
+  getElementList = () => this.elements;
+  switchFile = (fid: string) => void (this.shown = fid);
+  deleteFile = (fid: string) => void (this.files = this.files.filter((file) => file.fid !== fid));
+  addVideoFile = (downloadURL: string) => this.addFile(downloadURL);
+  addCourseWare = vi.fn(({ url }: { url: string }) => this.addFile(url));
+  addImage = vi.fn((image: string | File) => void this.addElement(String(image)));
+  addMusic = (url: string) => this.addElement(url);
+
+  private addFile(downloadURL: string): void {
+    if (this.mute) return;
+    this.files.push({ fid: downloadURL, downloadURL });
+    this.shown = downloadURL;
+  }
+  private addElement(url: string): string {
+    const elementId = `e${url}`;
+    if (!this.mute) this.elements.push({ elementId, url });
+    return elementId;
+  }
+}
+
+const file = (file_name: string, fields: Partial<ListedFile> = {}) => {
+  const file_url = `http://files/${file_name}`;
+  const pages = { page_count: 3, resolution: '1280x720', result_url: '' };
+  const listed = { id: file_name, file_name, file_url, file_size: 1, state: 0, deal_state: 2, ...pages };
+  return rowOfListed({ ...listed, task_id: '', ...fields }, true);
+};
+
+const lesson = { id: '1001', app_id: 'shop', class_id: '501', room_id: '901001' };
+let board: Board;
+let services: ReturnType<typeof createServices>;
+let stage: ReturnType<typeof setPageStage>;
+const createStorage = vi.fn();
+
+function createServices() {
+  const lessonData = { getLessonData: () => ({ appId: 'shop', lessonId: '1001', classId: '501' }) };
+  return Object.assign(new TinyEventEmitter<Record<string, unknown[]>>(), {
+    quorvoBoard: board,
+    quorvoCourseWare: new CoursewareService(lessonData as never, { createStorage }),
+    quorvoMsg: { sentCustomMsg: vi.fn() },
+    quorvoTim: new TinyEventEmitter<Record<string, unknown[]>>(),
+    ToolService: { checkToolAuthWithoutRole: vi.fn(async () => ({})), addTool: vi.fn(async () => ({})) },
+    sensorsLogService: { sentLog: vi.fn() },
+    log: { recordError: vi.fn(async () => {}) },
+  });
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.clearAllMocks();
+  stage = setPageStage(
+    {
+      'class.get_cos_token': () => ({ credentials: {}, expiredTime: 1e12 }),
+      'user.courseware_list': () => ({ list: [], total: 0 }),
+      'user.get_material_summary': () => ({ available_capacity: 100, use_capacity: 0, own_capacity: 100 }),
+    },
+    { settings: { bigClass: JSON.stringify(lesson), user_is_bindPhone: true } },
+  );
+  setActivePinia(createPinia());
+  usePersonalInfoModule().initUserInfo({ user_id: 'lt_1', real_user_id: 'u_t1', role: 0 });
+  useRootStore().commit('setLessonState', 1);
+  useAuthModule().commit('setOwnBoardAuth', true);
+  board = new Board();
+  services = createServices();
+});
+afterEach(() => vi.useRealTimers());
+
+const enter = <Result>(use: () => Result) =>
+  enterView(
+    use,
+    createPage({
+      ipc: {
+        consoleLog: vi.fn(),
+        getConfig: () => ({ protocol: 'https' }),
+        sendToEntrance: vi.fn(),
+      } as never,
+      services,
+    }),
+  );
+
+test.each([
+  ['a.pdf', { result_url: 'http://pages/a/' }, 'http://pages/a/'],
+  ['a.mp4', {}, 'https://files/a.mp4'],
+])('%s becomes a file of the board, and is shown again instead of added twice', async (name, fields, fid) => {
+  const courseware = enter(() => useCourseware(() => {}));
+  const row = file(name, fields);
+  await courseware.switchFile(row);
+  board.shown = '#DEFAULT';
+  await courseware.switchFile(row);
+  expect([board.shown, board.files.length]).toEqual([fid, 1]);
+  board.emit('fileChanged');
+  expect(courseware.isShown(row)).toBe(true);
+  expect([vi.mocked(toast.error).mock.calls, courseware.openedKey.value]).toEqual([[], '']);
+});
+
+test('before class the others learn who plays the music, which takes the place of the last one', async () => {
+  useRootStore().commit('setLessonState', 0);
+  const courseware = enter(() => useCourseware(() => {}));
+  await courseware.switchFile(file('One.mp3'));
+  await courseware.switchFile(file('二 & 三.v2.mp3'));
+  const [music, ...others] = board.elements;
+  expect(others).toEqual([]);
+  expect(new URL(music!.url).searchParams.get('quorvoName')).toBe('二 & 三');
+  expect(useBoardModule().getMusicName).toBe('二 & 三');
+  expect(services.quorvoMsg.sentCustomMsg).toHaveBeenLastCalledWith({
+    type: 35,
+    data: { userId: 'lt_1', courseWareType: 7 },
+  });
+});
+
+test.each([
+  [512_000, true, 1, 0],
+  [512_001, true, 1, 0],
+  [512_001, false, 0, 1],
+])('a video of %i KB, played anyway: %s', async (file_size, isPlayed, files, shares) => {
+  vi.mocked(isConfirmed).mockResolvedValueOnce(isPlayed);
+  const shared = vi.fn();
+  services.quorvoCourseWare.on('useShareScreen', shared);
+  await enter(() => useCourseware(() => {})).switchFile(file('a.mp4', { file_size }));
+  expect([board.files.length, shared.mock.calls.length]).toEqual([files, shares]);
+  expect(isConfirmed).toHaveBeenCalledTimes(file_size > 512_000 ? 1 : 0);
+  vi.mocked(isConfirmed).mockReset().mockResolvedValue(true);
+});
+
+test('a board that stays silent frees the files after 15 s; a document without pages is not given to it', async () => {
+  const courseware = enter(() => useCourseware(() => {}));
+  board.mute = true;
+  const opening = courseware.switchFile(file('a.jpg'));
+  await vi.advanceTimersByTimeAsync(14_000);
+  await courseware.switchFile(file('b.jpg'));
+  expect(board.addImage).toHaveBeenCalledOnce();
+  await vi.advanceTimersByTimeAsync(1000);
+  await opening;
+  expect(courseware.openedKey.value).toBe('');
+  expect(toast.error).toHaveBeenLastCalledWith('课件打开失败，请重试');
+
+  await courseware.switchFile(file('a.pdf', { page_count: 0 }));
+  expect(toast.error).toHaveBeenLastCalledWith('缺少必要参数:pages');
+  expect(board.addCourseWare).not.toHaveBeenCalled();
+});
+
+test('an uploaded picture that cannot be opened has failed within 15 s, and can be tried again', async () => {
+  const putObject = vi.fn((_options, answer) => answer(null, { Location: 'http://files/1.png' }));
+  createStorage.mockResolvedValue({ putObject });
+  const drive = enter(() =>
+    useDriveFiles(
+      () => true,
+      useCourseware(() => {}),
+      () => {},
+    ),
+  );
+  await vi.advanceTimersByTimeAsync(0);
+  vi.useRealTimers();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  await drive.upload([new File(['x'], 'a.png')]);
+  for (const count of [1, 2]) {
+    await vi.waitFor(() => expect(putObject).toHaveBeenCalledTimes(count));
+    await vi.advanceTimersByTimeAsync(15_000);
+    expect(drive.rows.value.map(({ state }) => state)).toEqual([FileStates.UPLOAD_FAILED]);
+    drive.retry(drive.rows.value[0]!);
+  }
+  expect(stage.asked('user.upload_courseware')).toEqual([]);
+});
+
+const picture = (size: number) => Object.defineProperty(new File([], 'a.png'), 'size', { value: size });
+
+test.each([
+  ['of 10 MiB is added', 10_485_760, () => {}, undefined],
+  ['with a byte more is not', 10_485_761, () => {}, '图片大小不能超过10M'],
+  ['after class', 1, () => useRootStore().commit('setLessonState', 2), '课程已结束，无法上传图片'],
+  [
+    'without the right',
+    1,
+    () => useAuthModule().commit('setOwnBoardAuth', false),
+    '讲师未授权，无法上传图片',
+  ],
+  [
+    'beside a video',
+    1,
+    () => useAuthModule().commit('setAuthObj', { type: 11, status: true }),
+    '当前正在播放视频，无法上传图片',
+  ],
+])('a picture %s', (_name, size, prepare, refusal) => {
+  prepare();
+  new BoardPictures(services as never).addFile(picture(size), 'picture');
+  expect(board.addImage).toHaveBeenCalledTimes(refusal ? 0 : 1);
+  const said = [...vi.mocked(toast.error).mock.calls, ...vi.mocked(toast.info).mock.calls];
+  expect(said).toEqual(refusal ? [[refusal]] : []);
+});
+
+test('pictures of the phone reach the board in their order, and are forgotten without the right', async () => {
+  const pictures = new BoardPictures(services as never);
+  const send = (address: string) => services.quorvoTim.emit('get-scan-picture', address);
+  ['http://files/1.png', 'javascript:alert(1)', 'http://files/2.png'].forEach(send);
+  await pictures.addReceived();
+  expect(board.elements.map(({ url }) => url)).toEqual(['http://files/1.png', 'http://files/2.png']);
+  send('http://files/3.png');
+  useAuthModule().commit('setOwnBoardAuth', false);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(pictures.received).toEqual([]);
+});
+
+test('the phone learns whose board the pictures are for', () => {
+  expect(new URL(phoneUploadAddress()).search).toBe(
+    '?appId=shop&lessonId=1001&groupId=901001&userId=u_t1&role=0',
+  );
+});
