@@ -27,9 +27,7 @@ relayToasts();
 const { role = RoleConstants.STUDENT, avatar } = bigClassIpc.getInitData();
 usePersonalInfoModule().initUserInfo({ role: role as RoleCode, avatar });
 
-const av = await openCloud(bigClassIpc).createAvPlatform();
-await av.prepare();
-const services = new ServicesRoot(av.createEngine());
+const services = new ServicesRoot(await openCloud(bigClassIpc).createAvPlatform());
 services.sensorsLogService.init(window.sensors);
 
 app

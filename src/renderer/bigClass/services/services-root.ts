@@ -6,7 +6,7 @@ import { openCloud } from '@foundation/cloud';
 import { isOwnRoleTeacher } from '@foundation/constants';
 import { bigClassKpiReport } from '@foundation/reports';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import type { AvEngine } from '@platform/av-engine';
+import type { AvPlatform } from '@platform/av-engine';
 import { AppScene } from '@platform/av-engine/constants';
 import { ActionLogService } from './action-log-service';
 import { BOARD_RATIO, BoardService } from './board/board-service';
@@ -92,9 +92,9 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
     this.quorvoMsg.once('txim-init', () => resolve());
   });
 
-  constructor(engine: AvEngine) {
+  constructor(private readonly av: AvPlatform) {
     super();
-    this.quorvoTrtc = new TrtcService(engine);
+    this.quorvoTrtc = new TrtcService(av.createEngine());
     const { user, quorvoMsg, quorvoTrtc, quorvoTim, log, lesson, ToolService: tools } = this;
     this.courseManage = new ClassController({ user, quorvoMsg, quorvoTrtc, quorvoTim, log, lesson, tools });
     quorvoTrtc.on('trtc-init', () => {
@@ -130,6 +130,10 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
   }
 
   async initOptions(): Promise<void> {
+    // None of these needs the others, and the devices take as long to be listed as the server to answer.
+    const devices = this.av.prepare().catch((error) => bigClassIpc.consoleLog(error, 'warn'));
+    const config = this.lesson.getGrayConfig();
+    const skin = this.lesson.getCourseBackground().catch(() => undefined);
     let own: Readonly<Partial<MemberRecord & { SDKAPPID: number; sign: string }>>;
     try {
       own = await this.user.initUserInfo();
@@ -139,12 +143,9 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
       return;
     }
     void this.courseManage.getPlatformNumber().catch((error) => bigClassIpc.consoleLog(error, 'warn'));
-    const [config, skin] = await Promise.all([
-      this.lesson.getGrayConfig(),
-      this.lesson.getCourseBackground().catch(() => undefined),
-    ]);
-    this.applyConfig(config);
-    this.courseManage.setBackground(backgroundOf(skin));
+    const members = own.user_id ? this.user.getOperateAuthUserList() : undefined;
+    this.applyConfig(await config);
+    this.courseManage.setBackground(backgroundOf(await skin));
     if (!own.user_id) return;
 
     const { role } = usePersonalInfoModule();
@@ -159,7 +160,7 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
       sdkInfo: { sdkAppId: own.SDKAPPID, userSig: own.sign },
     } satisfies Partial<Record<keyof RoomOptions, unknown>>);
     void this.learnReport.init();
-    await this.user.getOperateAuthUserList();
+    await Promise.all([members, devices]);
     bigClassIpc.changeBigClassCloseFlag(1);
     this.emit('initOptionsCallback');
   }
