@@ -24,9 +24,12 @@ export function useBoardAuth() {
   const setAuth = (type: keyof typeof auth.authObj, isOn: boolean) =>
     auth.commit('setAuthObj', { type, status: isOn });
 
+  /** A shared screen stands in the board's place; a teacher who shares his own keeps the right. */
+  const isShareShown = () => share.getIsMultiShare || (share.getIsSingleShare && !self.selfIsTeacher);
+
   const isOwnRight = computed(() => {
     const { [Kinds.AUTH_BOARD_MSG]: isGiven, [Kinds.UPTO_PLATFORM_MSG]: isOnPodium } = auth.authObj;
-    return status.online && (self.selfIsTeacher || Boolean(isGiven && isOnPodium && root.inClass));
+    return status.online && !isShareShown() && (self.selfIsTeacher || Boolean(isGiven && isOnPodium && root.inClass));
   });
 
   function setBoardAuth(): void {

@@ -8,6 +8,8 @@ export const RobotCommands = {
   DRAG: 3,
   KEY: 4,
   CLICK: 5,
+  MIDDLE_CLICK: 6,
+  RIGHT_CLICK: 7,
 } as const;
 
 /** Mouse and keys of this machine, moved by the main process. */

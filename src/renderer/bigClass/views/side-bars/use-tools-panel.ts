@@ -10,6 +10,7 @@ import {
   useOperateAuthModule,
   useRootStore,
   useScreenShareMemberModule,
+  useScreenShareModule,
   useToolsModule,
 } from '@classroom/store';
 import { failureText } from '@foundation/http';
@@ -105,8 +106,11 @@ export function useToolsPanel() {
       icon: 'multi-sharing',
       isOpen: () => false,
       open() {
-        if (useRootStore().inClass) useScreenShareMemberModule().commit('initScreenShareMembers');
-        else toast.error(t('c_befroeClassMultiShareTip'));
+        const members = useScreenShareMemberModule();
+        if (!useRootStore().inClass) toast.error(t('c_befroeClassMultiShareTip'));
+        // An emptied list would end the share that runs.
+        else if (useScreenShareModule().getIsMultiShare) members.commit('setPanelState', true);
+        else members.commit('initScreenShareMembers');
       },
     },
   ];

@@ -1,0 +1,44 @@
+import { ImCustomMsgKinds as Kinds, type ShareOrder } from '@classroom/constants';
+import type { MemberRecord } from '@common/records';
+import type { ServicesRoot } from '../services/services-root';
+
+/** Fits into one message with room to spare. */
+const MOST_IDS = 200;
+
+type Messages = Pick<ServicesRoot, 'quorvoMsg'>;
+
+/** To the room, or to one member. */
+export function sendOrder({ quorvoMsg }: Messages, data: ShareOrder, userId?: string): void {
+  quorvoMsg.sentCustomMsg({ type: Kinds.SCREEN_SHARE_MSG, data, userId });
+}
+
+/** One after the other: whoever isn't named only learns that there is a share. */
+export function sendLaunch(
+  services: Messages,
+  controllerId: string,
+  processors: readonly string[],
+  perspectiveFollow: boolean,
+): void {
+  for (let start = 0; start < processors.length; start += MOST_IDS) {
+    const processor = processors.slice(start, start + MOST_IDS);
+    const config = { allDeal: false, processor, perspectiveFollow };
+    sendOrder(services, { action: 'launch', content: { controllerId }, config });
+  }
+}
+
+/** Only the first of a very long list are named: the others see the end without a word about it. */
+export function sendQuit(
+  services: Messages,
+  controllerId: string,
+  prePuppetId: string,
+  checkedUsers: readonly string[],
+): void {
+  const content = { controllerId, prePuppetId, checkedUsers: checkedUsers.slice(0, MOST_IDS) };
+  sendOrder(services, { action: 'quit', content });
+}
+
+/** A shared screen needs the place of the videos on the board. */
+export function clearBoard({ quorvoMsg }: Messages, members: readonly Readonly<MemberRecord>[]): void {
+  const data = { userList: [...members], stateType: 'on_board' as const, flag: 0 as const };
+  quorvoMsg.sentCustomMsg({ type: Kinds.BATCH_ON_BOARD_MSG, data });
+}

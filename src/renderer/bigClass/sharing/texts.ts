@@ -1,0 +1,14 @@
+import { ownTexts } from '@foundation/language';
+
+export const sharingText = ownTexts({
+  offline: { zh: '网络已断开，请检查网络状态！', en: 'You are offline. Please check the network.' },
+  tryLater: { zh: '网络异常，请稍后再试！', en: 'Network error. Please try again later.' },
+  isTalking: { zh: '正在说话', en: 'is talking' },
+  areTalking: { zh: ' 等人正在说话', en: ' are talking' },
+  and: { zh: '、', en: ', ' },
+  hideVideos: { zh: '隐藏视频区', en: 'Hide videos' },
+  fold: { zh: '收起', en: 'Fold' },
+  unfold: { zh: '展开', en: 'Unfold' },
+  remove: { zh: '移除', en: 'Remove' },
+  canHelp: { zh: '可操作学员电脑', en: 'You can work this computer' },
+});

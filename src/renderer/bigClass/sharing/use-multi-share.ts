@@ -1,0 +1,308 @@
+import { onScopeDispose, watch } from 'vue';
+import { ImCustomMsgKinds as Kinds, SwitchStatus, type ShareOrder } from '@classroom/constants';
+import {
+  usePersonalInfoModule,
+  useScreenShareMemberModule,
+  useScreenShareModule,
+  useUsersModule,
+  type SourceKind,
+} from '@classroom/store';
+import { findMember } from '@classroom/store/members';
+import type { Flag } from '@common/records';
+import { TerminalNames } from '@foundation/constants';
+import { t } from '@foundation/language';
+import { toast } from '@foundation/ui';
+import { useClassroom } from '../page';
+import type { StoredSharing } from '../services/tool-service';
+import { sendOrder } from './share-messages';
+import type { useOwnShare } from './use-own-share';
+import type { ShareSelection } from './use-share-selection';
+import type { useSourcePicker } from './use-source-picker';
+
+type Content = NonNullable<ShareOrder['content']>;
+type Handlers = Partial<
+  Record<ShareOrder['action'], (content: Content, config: ShareOrder['config']) => void>
+>;
+
+interface Parts {
+  picker: ReturnType<typeof useSourcePicker>;
+  own: ReturnType<typeof useOwnShare>;
+  selection: ShareSelection;
+}
+
+const kindOf = (text?: string): SourceKind => (text === 'window' ? 'window' : 'screen');
+const isPhone = (terminal?: number) =>
+  terminal === TerminalNames.android || terminal === TerminalNames.iphone;
+
+/**
+ * A teacher watches the screens of several students in turn, and everybody watches with him. Each client
+ * follows the orders of the one who leads; he himself follows them once they have gone out.
+ */
+export function useMultiShare({ picker, own, selection }: Parts) {
+  const { services, ipc } = useClassroom();
+  const { quorvoMsg, ToolService } = services;
+  const share = useScreenShareModule();
+  const chosen = useScreenShareMemberModule();
+  const self = usePersonalInfoModule();
+
+  const isOwn = (userId?: string) => Boolean(userId) && userId === self.getSelfUserId;
+  const isOwnTurn = () => share.getIsMultiShare && isOwn(share.getCurrentSharingUserId);
+  const memberOf = (userId: string) => findMember(useUsersModule().users, userId);
+
+  function record(fields: Partial<StoredSharing>): void {
+    ToolService.setMultiScreenShareDetail(fields).catch((error) => ipc.consoleLog(error, 'warn'));
+  }
+
+  function setPuppet(userId: string): void {
+    share.commit('updateCurrentSharingUserId', userId);
+    share.commit('setCurrentSwitchStatus', SwitchStatus.pending);
+    share.commit('updateCurrentSharingUserIsAllowControl', false);
+    share.commit('setIsPaused', false);
+  }
+
+  function follow(controllerId = ''): void {
+    share.commit('setScreenSharingType', 'multi');
+    if (controllerId) share.commit('setControllerId', controllerId);
+  }
+
+  /** This client's part in the share is over, whoever ended it. */
+  function leave(): void {
+    if (own.isRunning()) own.closeStatusBar();
+    own.stop();
+    picker.hide();
+    picker.forget();
+    selection.stopWaiting();
+    share.commit('resetCurrentScreenSharingUser');
+    share.commit('setScreenSharingType', '');
+    share.commit('setFirstConfirm', null);
+    share.commit('setIsPaused', false);
+  }
+
+  const ask = () => picker.showScreenCaptureDialog('multi', 'MultiShare');
+
+  /* The own turn. */
+
+  /** Nothing but an agreement goes to everybody. */
+  function respond(status: SwitchStatus = SwitchStatus.fulfilled, kind: SourceKind = 'screen'): void {
+    const isAgreed = status === SwitchStatus.fulfilled;
+    const content = {
+      puppetId: self.getSelfUserId,
+      selectTabType: kind,
+      isAllowControl: isAgreed && kind === 'screen',
+      currentSwitchStatus: isAgreed ? SwitchStatus.fulfilled : SwitchStatus.pending,
+      newCurrentSwitchStatus: status,
+    };
+    const isForController = status === SwitchStatus.disagree;
+    sendOrder(services, { action: 'response', content }, isForController ? share.getControllerId : undefined);
+  }
+
+  /** The user has chosen: either it is his turn, or he waits for it. */
+  async function confirm(): Promise<void> {
+    share.commit('setFirstConfirm', true);
+    picker.hide();
+    if (!isOwnTurn()) {
+      toast.info(t('c_waitTeacherWatch'));
+      return;
+    }
+    const kind = await own.capture(picker.choice().sourceId);
+    if (!isOwnTurn()) own.stop();
+    else if (kind) respond(SwitchStatus.fulfilled, kind);
+    else if (!own.isRunning()) ask();
+  }
+
+  function refuse(): void {
+    if (own.isRunning()) return;
+    share.commit('setFirstConfirm', false);
+    if (isOwnTurn()) respond(SwitchStatus.disagree);
+  }
+
+  /** The user ends his share; the class goes on with the next. */
+  function quitTurn(): void {
+    own.stop();
+    picker.forget();
+    share.commit('setFirstConfirm', null);
+    respond(SwitchStatus.quit, share.currentScreenSharingUser.selectTabType);
+  }
+
+  async function takeTurn(): Promise<void> {
+    const { multiShareFirstConfirm: hasAgreed } = share;
+    if (hasAgreed === false) respond(SwitchStatus.disagree);
+    else if (hasAgreed && (await picker.isStillThere())) await confirm();
+    else ask();
+  }
+
+  /* Orders of the others. */
+
+  const received: Handlers = {
+    launch({ controllerId }, config) {
+      const isNamed = !config || config.allDeal || config.processor?.includes(self.getSelfUserId);
+      const isLed = share.getIsMultiShare && isOwn(share.getControllerId);
+      if (isNamed && self.selfIsTeacher && !isLed) {
+        chosen.commit('setPanelState', false);
+        picker.hide();
+      }
+      follow(controllerId);
+      if (isNamed && !self.selfIsTeacher) ask();
+    },
+
+    switch({ puppetId = '', prePuppetId, controllerId, reSelect }) {
+      const before = prePuppetId || share.getCurrentSharingUserId;
+      setPuppet(puppetId);
+      if (!reSelect && isOwn(before)) {
+        toast.info(t('c_teacherEndWatch'));
+        share.commit('setFirstConfirm', null);
+      }
+      // Also for whoever missed the beginning.
+      if (share.getMultiSharePerspectiveFollow || isOwn(puppetId)) follow(controllerId);
+      if (isOwn(puppetId)) {
+        if (reSelect) share.commit('setFirstConfirm', null);
+        void takeTurn();
+      } else if (isOwn(before) && !self.selfIsTeacher) {
+        if (own.isRunning()) own.closeStatusBar();
+        picker.hide();
+        picker.forget();
+        own.stop();
+      }
+    },
+
+    response({ puppetId = '', selectTabType, isAllowControl, currentSwitchStatus, newCurrentSwitchStatus }) {
+      const status = newCurrentSwitchStatus ?? currentSwitchStatus ?? SwitchStatus.pending;
+      const sharerId = share.getCurrentSharingUserId;
+      if (!share.getIsMultiShare || (sharerId && sharerId !== puppetId)) return;
+      share.commit('updateCurrentSharingUserId', puppetId);
+      share.commit('setCurrentSwitchStatus', status);
+      share.commit('updateCurrentSharingUserSelectTabType', kindOf(selectTabType));
+      share.commit('updateCurrentSharingUserIsAllowControl', Boolean(isAllowControl));
+      if (status === SwitchStatus.fulfilled && self.selfIsTeacher) {
+        if (kindOf(selectTabType) === 'screen') toast.info(t('c_shareingAndOperate'));
+        else toast.warning(t('c_sharingAndDisOperate'));
+      }
+      if (!selection.leads()) return;
+      if (status !== SwitchStatus.pending) selection.stopWaiting();
+      if (status === SwitchStatus.quit) share.commit('setIsPaused', false);
+    },
+
+    quit({ prePuppetId, checkedUsers = [] }) {
+      leave();
+      if (isOwn(prePuppetId)) toast.info(t('c_teacherEndWatch'));
+      else if (self.selfIsTeacher || checkedUsers.includes(self.getSelfUserId)) {
+        toast.info(t('c_multiWayScreeEnd2'));
+      }
+    },
+
+    'follow-switch'(_content, config) {
+      const isFollowing = Boolean(config?.perspectiveFollow);
+      share.commit('setMultiSharePerspectiveFollow', isFollowing);
+      if (!isFollowing && !isOwnTurn()) share.commit('setScreenSharingType', '');
+    },
+
+    remove({ userId }) {
+      if (!isOwn(userId)) return;
+      toast.info(t('c_teacherCancleWatch'));
+      picker.hide();
+      picker.forget();
+      share.commit('setFirstConfirm', null);
+    },
+
+    paused({ isPaused }) {
+      if (self.selfIsTeacher) share.commit('setIsPaused', Boolean(isPaused));
+    },
+  };
+
+  /* The own orders, once they have gone out. */
+
+  const sent: Handlers = {
+    launch({ controllerId = '' }) {
+      const isNew = !share.getIsMultiShare;
+      follow(controllerId);
+      if (isNew) {
+        const perspective_follow: Flag = share.getMultiSharePerspectiveFollow ? 1 : 0;
+        record({ is_multi_share: 1, perspective_follow, controller_id: controllerId });
+      }
+      selection.waitFor(share.getCurrentSharingUserId);
+    },
+
+    switch({ puppetId = '', controllerId }) {
+      setPuppet(puppetId);
+      if (isPhone(memberOf(puppetId)?.terminal_type)) {
+        selection.stopWaiting();
+        share.commit('setCurrentSwitchStatus', SwitchStatus.rejected);
+      } else selection.waitFor(puppetId);
+      record({
+        is_multi_share: 2,
+        puppet_id: puppetId,
+        controller_id: controllerId,
+        current_switch_status: share.getCurrentSwitchStatus,
+      });
+    },
+
+    response({ puppetId, selectTabType, isAllowControl, currentSwitchStatus, newCurrentSwitchStatus }) {
+      const status = newCurrentSwitchStatus ?? SwitchStatus.fulfilled;
+      const isCurrent = share.getIsMultiShare && puppetId === share.getCurrentSharingUserId;
+      if (!isCurrent) {
+        if (status === SwitchStatus.fulfilled) own.stop();
+        return;
+      }
+      const kind = kindOf(selectTabType);
+      share.commit('setCurrentSwitchStatus', status);
+      share.commit('updateCurrentSharingUserIsAllowControl', Boolean(isAllowControl));
+      record({
+        puppet_id: puppetId,
+        is_allow_control: isAllowControl ? 1 : 0,
+        current_switch_status: currentSwitchStatus,
+        is_multi_share: 2,
+        controller_id: share.getControllerId,
+        screen_type: kind === 'window' ? 1 : 0,
+      });
+      if (status === SwitchStatus.fulfilled) own.begin('multi', kind);
+    },
+
+    quit({ controllerId }) {
+      record({ is_multi_share: 0, controller_id: controllerId });
+      leave();
+      toast.success(t('c_multiWayScreeEnd1'));
+    },
+
+    'follow-switch'(_content, config) {
+      const isFollowing = Boolean(config?.perspectiveFollow);
+      share.commit('setMultiSharePerspectiveFollow', isFollowing);
+      record({ perspective_follow: isFollowing ? 1 : 0 });
+    },
+
+    remove() {
+      if (chosen.checkedMemberIds.length === 1) selection.stopWaiting();
+    },
+  };
+
+  /** Whoever couldn't be told doesn't watch: nothing stays captured for nobody. */
+  function regret({ action, content }: ShareOrder): void {
+    const isAgreement = action === 'response' && content?.newCurrentSwitchStatus === SwitchStatus.fulfilled;
+    if (isAgreement && !own.isRunning()) own.stop();
+    if (action !== 'paused') toast.error(t('c_networkError'));
+  }
+
+  const run = (handlers: Handlers) => (message: { data: ShareOrder }) => {
+    const { action, content, config } = message.data;
+    if (Object.hasOwn(handlers, action)) handlers[action]?.(content ?? {}, config);
+  };
+  const stops = [
+    quorvoMsg.on(`getCustomMsg-${Kinds.SCREEN_SHARE_MSG}`, run(received)),
+    quorvoMsg.on(`sendCustomSuccess-${Kinds.SCREEN_SHARE_MSG}`, run(sent)),
+    quorvoMsg.on(`sendCustomFail-${Kinds.SCREEN_SHARE_MSG}`, ({ data }) => regret(data)),
+  ];
+  onScopeDispose(() => stops.forEach((stop) => stop()));
+
+  /** This page came in while a share was running. */
+  watch(
+    () => share.getIsInit,
+    (isInit) => {
+      if (!isInit || !share.getIsMultiShare || isOwn(share.getControllerId)) return;
+      if (!memberOf(share.getControllerId)?.is_online) leave();
+      else if (!isOwnTurn()) return;
+      else if (share.getCurrentSwitchStatus === SwitchStatus.pending) ask();
+      else if (share.getCurrentSwitchStatus === SwitchStatus.fulfilled) quitTurn();
+    },
+  );
+
+  return { confirm, refuse, quitTurn, leave, isOwnTurn };
+}

@@ -1,0 +1,169 @@
+import { onScopeDispose } from 'vue';
+import { ScreenShareEnums } from '@classroom/constants';
+import {
+  useOperateAuthModule,
+  usePersonalInfoModule,
+  useScreenShareModule,
+  type SourceKind,
+} from '@classroom/store';
+import { WINDOW_SIZES } from '@common/window-sizes';
+import { t } from '@foundation/language';
+import { isConfirmed, toast } from '@foundation/ui';
+import { CAPTURE_PAUSED, CAPTURE_STOPPED, CAPTURED } from '@platform/av-engine/constants';
+import { useClassroom } from '../page';
+import { clearBoard, sendOrder } from './share-messages';
+import type { ShareMode } from './use-source-picker';
+
+const STATUS_BAR = 'bigClassScreenShareStatusBar';
+const { captureEvents } = ScreenShareEnums;
+const ZOOM_TIP_MS = 2000;
+
+export interface OwnShareEvents {
+  startScreenCapture(mode: ShareMode): void;
+  stopScreenCapture(): void;
+}
+
+/** The screen or window of this machine that the class sees. */
+export function useOwnShare(events: OwnShareEvents) {
+  const { services, ipc } = useClassroom();
+  const { quorvoTrtc, ToolService } = services;
+  const share = useScreenShareModule();
+  const self = usePersonalInfoModule();
+
+  /** In a live with an audience only people on the podium may send pictures. */
+  const isSeated = () => self.role === 0 || Boolean(self.userInfo.on_platform);
+  const takeSeat = () => void (isSeated() || quorvoTrtc.switchAnchorRole());
+  const leaveSeat = () => void (isSeated() || quorvoTrtc.switchAudienceRole());
+
+  let forgetChoice = () => {};
+
+  /** What is really captured, or nothing when the user thought better of it. The latest call counts. */
+  function capture(sourceId: string): Promise<SourceKind | undefined> {
+    forgetChoice();
+    takeSeat();
+    if (isRunning()) showWholeWindow();
+    return new Promise((resolve) => {
+      const finish = (kind?: SourceKind) => {
+        stops.forEach((stop) => stop());
+        resolve(kind);
+      };
+      const stops = [
+        quorvoTrtc.on('on-screen-capture-started', (surface) =>
+          finish(surface === CAPTURED.screen ? 'screen' : 'window'),
+        ),
+        quorvoTrtc.on('on-screen-capture-cancelled', () => {
+          if (!isRunning()) release();
+          finish();
+        }),
+      ];
+      forgetChoice = finish;
+      if (!quorvoTrtc.onSelectScreenCapture(sourceId)) finish();
+    });
+  }
+
+  /** The browser asks within the window, and a strip of videos is too small for that. */
+  function showWholeWindow(): void {
+    const { width, height } = WINDOW_SIZES.bigClassLeast;
+    const x = Math.round((screen.width - width) / 2);
+    const y = Math.round((screen.height - height) / 2);
+    ipc.setDisplayWindow('bigClass', true, { width, height, x, y });
+  }
+
+  function release(): void {
+    quorvoTrtc.stopScreenCapture();
+    ipc.switchWindow();
+    leaveSeat();
+  }
+
+  /** The capture runs: the room becomes a strip of videos. Again after a change of the source. */
+  function begin(mode: ShareMode, kind: SourceKind): void {
+    share.commit('updateCurrentSharingUserSelectTabType', kind);
+    share.commit('updateCurrentIsSharing', true);
+    ipc.allowRemoteControl(mode === 'multi' && kind === 'screen');
+    events.startScreenCapture(mode);
+    const { list } = useOperateAuthModule().getNewOnBoard;
+    if (!self.selfIsTeacher || list.length === 0) return;
+    clearBoard(services, list);
+    setTimeout(() => toast.error(t('c_videoZoomInWhileScreenSharing')), ZOOM_TIP_MS);
+  }
+
+  /** The server's record names who holds the only share; it is cleared by him alone. */
+  function recordSingle(isSharing: boolean): void {
+    const fields = { controller_id: self.getSelfUserId, is_multi_share: isSharing ? 1 : 0 } as const;
+    ToolService.setSingleScreenShare(fields).catch((error) => ipc.consoleLog(error, 'warn'));
+  }
+
+  const isRunning = () => share.currentScreenSharingUser.isSharing;
+  const holdsSingle = () => share.getIsSingleShare && isRunning();
+
+  /** Also a capture that is still being chosen. */
+  function stop(): void {
+    forgetChoice();
+    if (quorvoTrtc.screenName) release();
+    if (!isRunning()) return;
+    ipc.allowRemoteControl(false);
+    const wasSingle = holdsSingle();
+    if (wasSingle) {
+      recordSingle(false);
+      share.commit('setScreenSharingType', '');
+      share.commit('resetCurrentScreenSharingUser');
+    }
+    share.commit('updateCurrentIsSharing', false);
+    share.commit('resetOperateBar');
+    share.commit('setIsCanDrag', true);
+    events.stopScreenCapture();
+    if (wasSingle) toast.success(t('c_screenShareEnded'));
+  }
+
+  /** The status bar goes, and the main process brings the room back. */
+  function closeStatusBar(): void {
+    ipc.sendToTargetWindow(STATUS_BAR, 'passive-exit');
+    ipc.sendToTargetWindow('bigClassScreenShareWindowSelect', 'passive-exit');
+  }
+
+  const tellStatusBar = (type: string, reason: number) =>
+    ipc.sendToTargetWindow(STATUS_BAR, 'trtc-callback', { type, reason });
+  const tellPause = (isPaused: boolean) =>
+    sendOrder(services, { action: 'paused', content: { puppetId: self.getSelfUserId, isPaused } });
+
+  async function tellClosedWindow(): Promise<void> {
+    share.commit('setIsCanDrag', false);
+    const isKnown = await isConfirmed({
+      title: t(share.getIsMultiShare ? 'c_multiScreenShareEnded' : 'c_screenShareEnded'),
+      message: t('c_applicationIsClosed'),
+      confirmText: t('sure'),
+      cancelText: '',
+      isShadowClose: false,
+      buttonRightDown: true,
+      confirmType: 'close-stop-screen-share',
+      width: 480,
+    });
+    if (!isKnown || !isRunning()) return;
+    closeStatusBar();
+    stop();
+  }
+
+  const stops = [
+    quorvoTrtc.on('on-screen-capture-paused', (reason) => {
+      tellStatusBar(captureEvents.paused, reason);
+      if (reason === CAPTURE_PAUSED.minimised) tellPause(true);
+    }),
+    quorvoTrtc.on('on-screen-capture-resumed', (reason) => {
+      tellStatusBar(captureEvents.resumed, reason);
+      tellPause(false);
+    }),
+    quorvoTrtc.on('on-screen-capture-stopped', (reason) => {
+      tellStatusBar(captureEvents.stopped, reason);
+      if (reason === CAPTURE_STOPPED.windowClosed) void tellClosedWindow();
+    }),
+    ipc.registerIpcEvent('resume-screen-capture', () => quorvoTrtc.resumeScreenCapture()),
+    // The recording follows the class again.
+    ipc.registerIpcEvent('switch-record-Window', () => ipc.switchWindow()),
+  ];
+  onScopeDispose(() => {
+    if (holdsSingle()) recordSingle(false);
+    stops.forEach((stopListening) => stopListening());
+  });
+
+  return { capture, begin, stop, isRunning, recordSingle, closeStatusBar, takeSeat, leaveSeat };
+}

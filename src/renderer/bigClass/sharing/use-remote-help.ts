@@ -1,0 +1,172 @@
+import { useEventListener } from '@vueuse/core';
+import { computed, onScopeDispose, watch, type Ref } from 'vue';
+import { usePersonalInfoModule, useScreenShareModule, useUsersModule } from '@classroom/store';
+import { findMember, isStudentMember } from '@classroom/store/members';
+import type { MemberRecord } from '@common/records';
+import { useClassroom } from '../page';
+import { RobotCommands } from '../services/robot-sender';
+
+/** Pointer moves travel about 20 times a second. */
+const MOVE_INTERVAL_MS = 50;
+const LEFT = 0;
+const MIDDLE = 1;
+
+interface Size {
+  width: number;
+  height: number;
+}
+interface Box extends Size {
+  left: number;
+  top: number;
+}
+
+/** The picture fills its view in one direction and stands in the middle of the other. */
+export function pictureBox(view: Box, picture: Size): Box {
+  const scale = Math.min(view.width / picture.width, view.height / picture.height);
+  if (!Number.isFinite(scale) || scale <= 0) return view;
+  const [width, height] = [picture.width * scale, picture.height * scale];
+  return {
+    left: view.left + (view.width - width) / 2,
+    top: view.top + (view.height - height) / 2,
+    width,
+    height,
+  };
+}
+
+export function positionIn({ left, top, width, height }: Box, x: number, y: number) {
+  const within = (value: number, length: number) => Math.min(Math.max(value, 0), length);
+  return { clientX: within(x - left, width), clientY: within(y - top, height), video: { width, height } };
+}
+
+/** A teacher works the computer of the student whose whole screen he watches. */
+export function useRemoteHelp(view: Ref<HTMLElement | null>) {
+  const { services } = useClassroom();
+  const { quorvoTrtc, remoteControl } = services;
+  const share = useScreenShareModule();
+  const self = usePersonalInfoModule();
+  const memberOf = (userId: string) => findMember(useUsersModule().users, userId);
+
+  const isWholeScreen = () =>
+    share.getIsMultiShare && share.getCurrentSharingUserDetail.selectTabType === 'screen';
+
+  const mayHelp = computed(() => {
+    const { userId, isAllowRemoteControl } = share.getCurrentSharingUserDetail;
+    const isOther = userId !== self.getSelfUserId;
+    return Boolean(
+      self.selfIsTeacher && isOther && isWholeScreen() && isAllowRemoteControl && memberOf(userId)?.is_online,
+    );
+  });
+
+  /* Sending. */
+
+  let pressedFor = '';
+  let lastMove = 0;
+  /** Moved since the last command. */
+  let waitingMove: PointerEvent | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function send(command: number, remoteData?: unknown, puppetId = share.getCurrentSharingUserId): void {
+    quorvoTrtc.sendCustomCmdMsg(command, JSON.stringify({ puppetId, remoteData }));
+  }
+
+  function positionOf(event: MouseEvent) {
+    const box = view.value!.getBoundingClientRect();
+    const { videoWidth = 0, videoHeight = 0 } = view.value!.querySelector('video') ?? {};
+    const picture = pictureBox(box, { width: videoWidth, height: videoHeight });
+    return positionIn(picture, event.clientX, event.clientY);
+  }
+
+  function press(event: PointerEvent): void {
+    if (!mayHelp.value) return;
+    // Scrolling by the middle button would take its release away.
+    event.preventDefault();
+    // Keys go there too from now on.
+    view.value?.focus();
+    if (event.button !== LEFT) return;
+    pressedFor = share.getCurrentSharingUserId;
+    lastMove = Date.now();
+    send(RobotCommands.PRESS, positionOf(event));
+  }
+
+  function move(event: PointerEvent): void {
+    if (!pressedFor) return;
+    waitingMove = event;
+    const pause = lastMove + MOVE_INTERVAL_MS - Date.now();
+    if (pause <= 0) sendMove();
+    else timer ??= setTimeout(sendMove, pause);
+  }
+
+  function sendMove(): void {
+    clearTimeout(timer);
+    timer = undefined;
+    if (waitingMove && view.value) send(RobotCommands.DRAG, positionOf(waitingMove), pressedFor);
+    waitingMove = undefined;
+    lastMove = Date.now();
+  }
+
+  /** Wherever the button is let go: a held one would drag on over there. */
+  function release(): void {
+    if (!pressedFor) return;
+    if (waitingMove) sendMove();
+    send(RobotCommands.RELEASE, undefined, pressedFor);
+    pressedFor = '';
+  }
+
+  function letGo(event: PointerEvent): void {
+    if (event.button === LEFT) release();
+    else if (event.button === MIDDLE && mayHelp.value && view.value?.contains(event.target as Node)) {
+      send(RobotCommands.MIDDLE_CLICK, positionOf(event));
+    }
+  }
+
+  function openMenu(event: MouseEvent): void {
+    if (!mayHelp.value) return;
+    event.preventDefault();
+    send(RobotCommands.RIGHT_CLICK, positionOf(event));
+  }
+
+  /** What is typed into a field or a dialog of this window is for this window. */
+  function type(event: KeyboardEvent): void {
+    const target = event.target as HTMLElement;
+    if (!mayHelp.value || target.closest?.('input, textarea, [contenteditable], [role="dialog"]')) return;
+    const { keyCode, shiftKey: shift, metaKey: meta, altKey: alt, ctrlKey: control } = event;
+    send(RobotCommands.KEY, { keyCode, shift, meta, alt, control });
+  }
+
+  useEventListener(view, 'pointerdown', press);
+  useEventListener(view, 'contextmenu', openMenu);
+  useEventListener(window, 'pointermove', move);
+  useEventListener(window, 'pointerup', letGo);
+  useEventListener(window, ['pointercancel', 'blur'], release);
+  useEventListener(window, 'keydown', type);
+  watch(mayHelp, (isAllowed) => {
+    if (!isAllowed) release();
+    if (self.role === 0 || self.userInfo.on_platform) return;
+    // In a live with an audience only people on the podium may send commands.
+    if (isAllowed) quorvoTrtc.switchAnchorRole();
+    else quorvoTrtc.switchAudienceRole();
+  });
+
+  /* Receiving. */
+
+  const isStaff = (member?: Readonly<MemberRecord>) => Boolean(member && !isStudentMember(member));
+
+  function obey({ cmdId, msg, userId }: { cmdId: number; msg: string; userId: string }): void {
+    if (!share.getIsSelfScreenSharing || !isWholeScreen() || !isStaff(memberOf(userId))) return;
+    let command: { puppetId?: string; remoteData?: unknown } | null;
+    try {
+      command = JSON.parse(msg);
+    } catch {
+      return;
+    }
+    if (command?.puppetId === self.getSelfUserId) remoteControl.sendToRobot(cmdId, command.remoteData);
+  }
+
+  const stop = quorvoTrtc.on('on-recv-custom-cmd-msg', obey);
+  onScopeDispose(() => {
+    release();
+    stop();
+  });
+
+  return { mayHelp };
+}

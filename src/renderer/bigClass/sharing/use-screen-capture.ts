@@ -1,0 +1,110 @@
+import { onScopeDispose, watch, type Ref } from 'vue';
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import {
+  useAuthModule,
+  usePersonalInfoModule,
+  useScreenShareMemberModule,
+  useScreenShareModule,
+  useStatusBarModule,
+  useUsersModule,
+} from '@classroom/store';
+import { findMember } from '@classroom/store/members';
+import { failureText } from '@foundation/http';
+import { t } from '@foundation/language';
+import { toast } from '@foundation/ui';
+import { useClassroom } from '../page';
+import { useMultiShare } from './use-multi-share';
+import { useOwnShare } from './use-own-share';
+import { useRemoteHelp } from './use-remote-help';
+import { useShareSelection } from './use-share-selection';
+import { useSourcePicker, type ShareMode } from './use-source-picker';
+import { useWatching } from './use-watching';
+
+export interface CaptureEvents {
+  startScreenCapture(mode: ShareMode): void;
+  stopScreenCapture(): void;
+  showHelper(): void;
+  shareFailedTip(): void;
+  preHandle(types: string[]): void;
+}
+
+/** The shares of a class: one's own to everybody, and those of students that a teacher looks through. */
+export function useScreenCapture(picture: Ref<HTMLElement | null>, events: CaptureEvents) {
+  const { services, ipc } = useClassroom();
+  const share = useScreenShareModule();
+  const self = usePersonalInfoModule();
+
+  const picker = useSourcePicker({ ...events, onChosen: confirm, onRejected: () => multi.refuse() });
+  const own = useOwnShare(events);
+  const selection = useShareSelection();
+  const multi = useMultiShare({ picker, own, selection });
+  const watching = useWatching(picture, {
+    begin: () => picker.hide(),
+    end: () => events.stopScreenCapture(),
+  });
+  const { mayHelp } = useRemoteHelp(picture);
+
+  function confirm(mode: ShareMode): void {
+    if (!picker.choice().sourceId) toast.error(t('chooseScreenShare'));
+    else if (!useStatusBarModule().getOnline) toast.error(t('c_networkError'));
+    else if (mode === 'multi') void multi.confirm();
+    else void startSingle();
+  }
+
+  /** Two at once would take the class's eyes from each other: the server's record says who was first. */
+  async function startSingle(): Promise<void> {
+    let holder: string;
+    try {
+      holder = (await services.ToolService.getSingleScreenShareDetail()).controller_id;
+    } catch (refusal) {
+      toast.error(failureText(refusal));
+      return;
+    }
+    picker.hide();
+    const ownId = self.getSelfUserId;
+    const isTaken = (userId: string) =>
+      userId !== ownId && findMember(useUsersModule().users, userId)?.is_online;
+    if (isTaken(holder)) {
+      useScreenShareMemberModule().commit('setPanelState', false);
+      return;
+    }
+    const kind = await own.capture(picker.choice().sourceId);
+    if (!kind) return;
+    if (isTaken(share.getCurrentSharingUserId) || share.getIsMultiShare) {
+      own.stop();
+      return;
+    }
+    share.commit('setScreenSharingType', 'single');
+    share.commit('updateCurrentSharingUserId', ownId);
+    own.begin('single', kind);
+    own.recordSingle(true);
+  }
+
+  /** The status bar has ended the share, and the room is back. */
+  const stopListening = ipc.registerIpcEvent('quit-screen-share', () => {
+    if (multi.isOwnTurn() && own.isRunning()) multi.quitTurn();
+    else own.stop();
+  });
+  onScopeDispose(stopListening);
+
+  /** Whoever leads the share of several ends it for all. Without him nobody does: each client by itself. */
+  function sendQuitShareIm(): void {
+    if (selection.leads()) selection.end();
+    else if (share.getIsMultiShare) multi.leave();
+  }
+
+  // Board tools and music pause while a screen stands in the board's place.
+  watch(
+    () => self.selfIsTeacher && share.getIsOpenScreenCapture,
+    (status) => useAuthModule().commit('setAuthObj', { type: Kinds.SCREEN_CAPTURE_AUTH, status }),
+  );
+
+  return {
+    ...watching,
+    mayHelp,
+    selection,
+    showScreenCaptureDialog: picker.showScreenCaptureDialog,
+    _hideDialog: picker.hide,
+    sendQuitShareIm,
+  };
+}

@@ -1,0 +1,110 @@
+import { useEventListener } from '@vueuse/core';
+import { computed, onScopeDispose, ref, shallowReactive, watch, type Ref } from 'vue';
+import { SwitchStatus } from '@classroom/constants';
+import {
+  usePersonalInfoModule,
+  useScreenShareMemberModule,
+  useScreenShareModule,
+  useUsersModule,
+} from '@classroom/store';
+import { findMember, isAssistantMember, isStudentMember, isTeacherMember } from '@classroom/store/members';
+import { t } from '@foundation/language';
+import { VideoStreamType } from '@platform/av-engine/constants';
+import { useClassroom } from '../page';
+
+const TIP_MS = 3000;
+
+/** Shows the screen of whoever shares one. */
+export function useWatching(picture: Ref<HTMLElement | null>, events: { begin(): void; end(): void }) {
+  const { services } = useClassroom();
+  const { quorvoTrtc } = services;
+  const share = useScreenShareModule();
+  const self = usePersonalInfoModule();
+  const memberOf = (userId: string) => findMember(useUsersModule().users, userId);
+
+  /** Who sends a screen now. */
+  const senders = shallowReactive(new Set<string>());
+  const hasPicture = ref(false);
+
+  const watchedId = computed(() => {
+    const sharerId = share.getCurrentSharingUserId;
+    const isWatching = share.getIsOpenScreenCapture && sharerId !== self.getSelfUserId;
+    return isWatching && senders.has(sharerId) ? sharerId : '';
+  });
+
+  watch([watchedId, picture], ([userId, view], [before]) => {
+    if (before && before !== userId) quorvoTrtc.stopRemoteSubStreamView(before);
+    hasPicture.value = false;
+    if (!userId || !view) return;
+    quorvoTrtc.startRemoteSubStreamView(userId, view);
+    quorvoTrtc.setRemoteSubStreamViewFillMode(userId);
+  });
+
+  /** Teachers and assistants share with everybody; a student's screen is shown when it is his turn. */
+  function begin(userId: string): void {
+    senders.add(userId);
+    const member = memberOf(userId);
+    if (!member || isStudentMember(member)) return;
+    events.begin();
+    share.commit('setScreenSharingType', 'single');
+    share.commit('updateCurrentSharingUserId', userId);
+    useScreenShareMemberModule().commit('setPanelState', false);
+  }
+
+  function end(userId: string): void {
+    senders.delete(userId);
+    if (!share.getIsSingleShare || userId !== share.getCurrentSharingUserId) return;
+    share.commit('setScreenSharingType', '');
+    share.commit('resetCurrentScreenSharingUser');
+    events.end();
+  }
+
+  const stops = [
+    quorvoTrtc.on('start-subStream-view', begin),
+    quorvoTrtc.on('stop-subStream-view', end),
+    quorvoTrtc.on('onFirstVideoFrame', (userId, streamType) => {
+      const isScreen = streamType === VideoStreamType.TRTCVideoStreamTypeSub;
+      if (isScreen && userId === watchedId.value) hasPicture.value = true;
+    }),
+  ];
+
+  /* Whose screen this is stands below it for a moment, and again when the pointer moves. */
+
+  const watchedName = computed(() => {
+    const member = memberOf(share.getCurrentSharingUserId);
+    if (!member) return '';
+    if (isTeacherMember(member)) return t('c_teacher2');
+    return `${isAssistantMember(member) ? t('ta') : ''}“${member.user_name}”`;
+  });
+  const tip = computed(() => {
+    const isFollower = share.getControllerId !== self.getSelfUserId || share.getIsSingleShare;
+    const isShown = share.getIsMoveOnSharing && isFollower && watchedId.value && watchedName.value;
+    const isAgreed = share.getIsSingleShare || share.getCurrentSwitchStatus === SwitchStatus.fulfilled;
+    return isShown && isAgreed ? `${t('c_watching')}${watchedName.value}${t('c_screen')}` : '';
+  });
+
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  function showTip(): void {
+    if (!share.getIsOpenScreenCapture) return;
+    clearTimeout(timer);
+    if (!share.getIsMoveOnSharing) share.commit('setIsMoveOnSharing', true);
+    timer = setTimeout(() => share.commit('setIsMoveOnSharing', false), TIP_MS);
+  }
+  useEventListener(window, 'mousemove', showTip, { passive: true });
+  watch([watchedName, watchedId], showTip);
+
+  onScopeDispose(() => {
+    clearTimeout(timer);
+    stops.forEach((stop) => stop());
+  });
+
+  return {
+    watchedId,
+    tip,
+    /** Somebody shares, and nothing of it has arrived yet. */
+    isWaiting: computed(() => {
+      const isAgreed = share.getIsSingleShare || share.getCurrentSwitchStatus === SwitchStatus.fulfilled;
+      return isAgreed && share.getHasSomeoneSharing && !hasPicture.value;
+    }),
+  };
+}

@@ -1,0 +1,43 @@
+import type { Bounds, Size } from '@common/geometry';
+import { WINDOW_SIZES } from '@common/window-sizes';
+
+const TOAST_LINE = 48;
+/** Icon and margins of a toast. */
+const TOAST_EDGES = 72;
+const CHARACTER = 12;
+/** Latin letters and figures are narrower. */
+const NARROW_CHARACTER = 7;
+
+/** Heights of what stays until it is answered. */
+export const LONG_TOASTS = { delayTipState: 98, resumeToastState: 50, handUpToastState: 50 } as const;
+export type LongToast = keyof typeof LONG_TOASTS;
+
+export interface BarContent {
+  isUnfolded: boolean;
+  /** Text of a passing toast; "" without one. */
+  toast: string;
+  longToasts: readonly LongToast[];
+}
+
+function toastHeight(text: string, width: number): number {
+  const length = [...text].reduce((sum, one) => sum + (one > '\u2E7F' ? CHARACTER : NARROW_CHARACTER), 0);
+  return TOAST_LINE * Math.ceil(length / (width - TOAST_EDGES));
+}
+
+/** At the middle of the screen's upper edge, as high as what it shows. */
+export function barBounds({ isUnfolded, toast, longToasts }: BarContent, screenWidth: number): Bounds {
+  const { width, height } = isUnfolded ? WINDOW_SIZES.statusBar : WINDOW_SIZES.statusBarFolded;
+  const base = longToasts.length > 0 ? WINDOW_SIZES.statusBarDialog.height : height;
+  const below = longToasts.reduce((sum, name) => sum + LONG_TOASTS[name], 0);
+  return {
+    x: Math.round((screenWidth - width) / 2),
+    y: 0,
+    width,
+    height: base + toastHeight(toast, width) + below,
+  };
+}
+
+export const centred = ({ width, height }: Size) => ({
+  x: Math.round((screen.width - width) / 2),
+  y: Math.round((screen.height - height) / 2),
+});

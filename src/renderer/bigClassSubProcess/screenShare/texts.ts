@@ -1,0 +1,13 @@
+import { ownTexts } from '@foundation/language';
+
+export const shareWindowText = ownTexts({
+  statusBar: { zh: '班课屏幕分享状态栏', en: 'Screen sharing' },
+  windowSelect: { zh: '班课屏幕共享窗口选择', en: 'Choose what to share' },
+  delayQuestion: { zh: '是否延时下课？', en: 'Extend the class?' },
+  soundOn: { zh: '已开启共享电脑音频', en: "The computer's sound is shared" },
+  soundOff: { zh: '已关闭共享电脑音频', en: "The computer's sound is no longer shared" },
+  notReady: {
+    zh: '发生未知错误！请关闭共享后重试。',
+    en: 'Something went wrong. Please close this window and try again.',
+  },
+});

@@ -1,0 +1,203 @@
+import { computed, nextTick, onScopeDispose, ref, shallowRef } from 'vue';
+import { OpenWindowFrom, subWindowIpc as ipc } from '@classroom/bridge';
+import { usePersonalInfoModule, useRootStore, useScreenShareModule, type StoreCopy } from '@classroom/store';
+import { SystemInfo } from '@foundation/settings';
+import { t } from '@foundation/language';
+import { isConfirmed, toast } from '@foundation/ui';
+import type { ScreenSource } from '@platform/av-engine';
+import { shareWindowText } from '../texts';
+import { desktopsOf, windowsOf } from './source-lists';
+
+const SELF = 'bigClassScreenShareWindowSelect';
+const STATUS_BAR = 'bigClassScreenShareStatusBar';
+const LIST_PATIENCE_MS = 5000;
+/** The window has gone blank by then. */
+const HIDE_MS = 100;
+
+interface Opening {
+  mode?: string;
+  from?: OpenWindowFrom;
+  bounds?: { x: number; y: number };
+  boundsFollowBigClass?: boolean;
+}
+
+/** Lets the user choose a screen or a window. The class checks the choice and closes this window. */
+export function useWindowSelect(copy: StoreCopy) {
+  const root = useRootStore();
+  const self = usePersonalInfoModule();
+  const share = useScreenShareModule();
+
+  const sources = shallowRef<readonly ScreenSource[]>([]);
+  const selectedId = ref('');
+  /** Confirmed last. */
+  const lastId = ref('');
+  const from = ref<OpenWindowFrom>();
+  const mode = ref('single');
+  const isLoading = ref(true);
+  const isClosing = ref(false);
+  /** A share could not be ended: the status bar hasn't reported itself. */
+  let isDisabled = true;
+  let isSoundShared = !SystemInfo.isMac();
+
+  const allDesktops = computed(() => desktopsOf(sources.value));
+  const desktops = computed(() =>
+    mode.value === 'multi' ? allDesktops.value.slice(0, 1) : allDesktops.value,
+  );
+  const windows = computed(() => windowsOf(sources.value, lastId.value));
+  const shown = computed(() => [...desktops.value, ...windows.value]);
+  const isInvitation = computed(() => mode.value === 'multi' && from.value !== OpenWindowFrom.statusBar);
+
+  const selectDesktop = () => void (selectedId.value = desktops.value[0]?.sourceId ?? '1');
+
+  /* The list. */
+
+  let patience: ReturnType<typeof setTimeout> | undefined;
+
+  function getScreenList(): void {
+    isLoading.value = true;
+    clearTimeout(patience);
+    patience = setTimeout(fail, LIST_PATIENCE_MS);
+    ipc.notifyBigClassRenderer('get-screen-list');
+  }
+
+  function fail(): void {
+    ipc.consoleLog('Screen share: there is no list of sources');
+    ipc.notifyBigClassRenderer('get-screen-list-failed');
+    closeWindow();
+  }
+
+  /** Lists with newer thumbnails come by themselves and leave the choice alone. */
+  function showSources(list: readonly ScreenSource[] = []): void {
+    clearTimeout(patience);
+    if (list.length === 0) {
+      if (isLoading.value) fail();
+      return;
+    }
+    sources.value = list;
+    const isWindow = (id: string) => windows.value.some(({ sourceId }) => sourceId === id);
+    if (isLoading.value) {
+      const isFresh = from.value === OpenWindowFrom.leftBar;
+      if (lastId.value && !isFresh) selectedId.value = lastId.value;
+      if (!isWindow(selectedId.value)) selectDesktop();
+    } else if (!shown.value.some(({ sourceId }) => sourceId === selectedId.value)) selectDesktop();
+    isClosing.value = false;
+    isLoading.value = false;
+  }
+
+  /* Opening and closing. */
+
+  function open({ mode: nextMode, from: nextFrom, bounds, boundsFollowBigClass = true }: Opening = {}): void {
+    from.value = nextFrom;
+    const isFromStatusBar = nextFrom === OpenWindowFrom.statusBar;
+    if (!isFromStatusBar) mode.value = nextMode === 'multi' ? 'multi' : 'single';
+    if (!lastId.value || nextFrom === OpenWindowFrom.leftBar) selectDesktop();
+    if (isFromStatusBar) {
+      ipc.setBigClassDisplayWindow(SELF, { type: 'show', data: { boundsFollowBigClass, ...bounds } });
+    }
+    clearTimeout(hiding);
+    getScreenList();
+    if (!root.getSubWinCreated.includes(STATUS_BAR)) ipc.createWindow(STATUS_BAR);
+    else if (isDisabled) ipc.sendToTargetWindow(STATUS_BAR, 'on-refresh');
+  }
+
+  let hiding: ReturnType<typeof setTimeout> | undefined;
+
+  function closeWindow(isRejecting = false): void {
+    clearTimeout(patience);
+    isClosing.value = true;
+    clearTimeout(hiding);
+    hiding = setTimeout(() => {
+      ipc.setBigClassDisplayWindow(SELF, { type: 'hide' });
+      ipc.sendToTargetWindow(STATUS_BAR, 'window-select-hide');
+      if (isRejecting) ipc.notifyBigClassRenderer('reject-share', choice());
+      ipc.notifyBigClassRenderer('window-select-hide');
+      isLoading.value = true;
+    }, HIDE_MS);
+  }
+
+  /* The choice. */
+
+  const choice = () => ({
+    selectScreenId: selectedId.value,
+    isShareSound: isSoundShared,
+    tabType: windows.value.some(({ sourceId }) => sourceId === selectedId.value) ? 'window' : 'screen',
+  });
+
+  async function confirm(): Promise<void> {
+    if (isLoading.value) return;
+    if (isDisabled) {
+      ipc.consoleLog('Screen share: the status bar has not reported itself');
+      toast.error(shareWindowText('notReady'));
+      return;
+    }
+    await nextTick();
+    ipc.notifyBigClassRenderer('confirm-share', choice());
+    lastId.value = selectedId.value;
+  }
+
+  async function tellGone(): Promise<void> {
+    const isKnown = await isConfirmed({
+      title: t('c_tips'),
+      message: t('c_shareWinClosed'),
+      confirmText: t('sure'),
+      cancelText: '',
+      buttonRightDown: true,
+      isShadowClose: false,
+      width: 480,
+    });
+    if (!isKnown) return;
+    lastId.value = '';
+    selectDesktop();
+    getScreenList();
+  }
+
+  const close = () => closeWindow();
+  const stops = [
+    ipc.registerIpcEvent('window-select-show', open),
+    ipc.registerIpcEvent('get-screen-list', showSources),
+    ipc.registerIpcEvent('window-select-hide', close),
+    ipc.registerIpcEvent('quit-screen-share', close),
+    ipc.registerIpcEvent('passive-exit', close),
+    ipc.registerIpcEvent('abnormal-situation', () => void tellGone()),
+    ipc.registerIpcEvent('screen-share-status-bar-initialized', () => void (isDisabled = false)),
+    ipc.registerIpcEvent('shared-app-hidden', selectDesktop),
+    ipc.registerIpcEvent('shared-app-closed', () => {
+      lastId.value = '';
+      selectDesktop();
+    }),
+    // The system's own close button.
+    ipc.registerIpcEvent('closeRequest', () => closeWindow(isInvitation.value)),
+  ];
+  void copy.ready.then(() => {
+    isSoundShared = share.getIsShareSound || isSoundShared;
+    // The class answers with what this window is to be opened for.
+    ipc.notifyBigClassRenderer('window-select-show');
+  });
+  onScopeDispose(() => {
+    stops.forEach((stop) => stop());
+    copy.stop();
+    clearTimeout(patience);
+    clearTimeout(hiding);
+  });
+
+  return {
+    desktops,
+    windows,
+    selectedId,
+    isLoading,
+    isClosing,
+    isInvitation,
+    title: computed(() => {
+      if (from.value === OpenWindowFrom.statusBar) return t('c_newScreenShare');
+      return t(mode.value === 'multi' ? 'c_mScreenShare' : 'c_sceenSharing');
+    }),
+    hint: computed(() =>
+      isInvitation.value && allDesktops.value.length > 1 ? `*${t('secondScreenNotSupportShare')}` : '',
+    ),
+    mayClose: computed(() => self.selfIsTeacher || share.getIsSelfScreenSharing),
+    getScreenList,
+    confirm,
+    close,
+    reject: () => closeWindow(true),
+  };
+}
