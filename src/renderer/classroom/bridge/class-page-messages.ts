@@ -1,5 +1,6 @@
-import type { CaptureSource } from '@common/channels';
 import type { Flag, MemberRecord } from '@common/records';
+import type { ScreenSource } from '@platform/av-engine';
+import type { DiscussionRequest } from '../chat/requests';
 import type { ImCustomMsgKinds as Kinds } from '../constants/im-messages';
 import type { OpenWindowFrom } from './sub-window-channels';
 
@@ -34,12 +35,6 @@ export type ClassRequest =
       type: 'SYNC_CAROUSEL_STATE';
       data: { isOpenCarousel: boolean; carouselMode: number; seconds: number };
     };
-
-/** The discussion window asks for something: an action's name and what it needs. */
-export interface DiscussionRequest {
-  actionType: string;
-  data?: unknown;
-}
 
 /** The server's record of who is online. */
 export interface OnlineCount {
@@ -92,6 +87,11 @@ declare module '@foundation/bridge/page-messages' {
     /** The discussion was hidden from its own side. */
     'interaction-hide': [];
     'start-screen-share': [data: { isSharing?: boolean; time?: number; mode?: string }];
+    'resume-screen-capture': [];
+    /** The members' list was hidden from its own side. */
+    'member-list-hide': [];
+    /** Whether the class window is to be seen while its user shares. */
+    'big-class-hide': [isVisible: boolean];
     'trtc-callback': [{ type: string; reason: number }];
     'on-statistics': [{ latency: number; loss: number; systemCpu: number }];
     'passive-exit': [];
@@ -106,7 +106,7 @@ declare module '@foundation/bridge/page-messages' {
     'shared-app-closed': [{ closed: boolean }];
     'on-refresh': [];
 
-    'get-screen-list': [sources?: CaptureSource[]];
+    'get-screen-list': [sources?: ScreenSource[]];
     'get-screen-list-failed': [];
     'confirm-share': [{ selectScreenId: string; isShareSound: boolean; tabType: string }];
     'reject-share': [{ selectScreenId?: string; isShareSound?: boolean; tabType?: string }];

@@ -20,6 +20,19 @@ interface RightOfAll<Field extends keyof MemberRecord> {
   flag: Flag;
 }
 
+/** A chat message with pictures, mentions or a quote. */
+export interface RichChat {
+  /** All of it as text. */
+  content: string;
+  atUserList?: string[];
+  srcId?: string;
+  srcContent?: string;
+  srcUserName?: string;
+  srcUserId?: string;
+  /** Texts and pictures: a list in JSON. */
+  allContent?: string;
+}
+
 /** A question of the answer machine, as it travels. */
 export interface ReleasedQuestion {
   id: string;
@@ -64,11 +77,17 @@ export interface ShareOrder {
  * adds its rows. What arrives was written by somebody else's client, so receivers check what they use.
  */
 export interface ClassMessages {
+  /** Takes one's own message back. */
+  [Kinds.CANCEL_TEXT_MSG]: { realId: string; userId: string; msgId: string };
+  [Kinds.RAISE_HAND_MSG]: { userId: string; userName: string };
   [Kinds.UPTO_PLATFORM_MSG]: RightOfOne<'on_platform'>;
   [Kinds.AUTH_CAMERA_MSG]: RightOfOne<'is_forbid_camera'>;
   [Kinds.AUTH_MIC_MSG]: RightOfOne<'is_forbid_microphone'> | RightOfAll<'is_forbid_microphone'>;
   [Kinds.AUTH_BOARD_MSG]: RightOfOne<'is_forbid_board'> | RightOfAll<'is_forbid_board'>;
   [Kinds.FORBIDDEN_WORD_MSG]: { userId: string; stateType: 'is_forbid_words'; flag: Flag };
+  /** True: nobody but teachers and assistants may write. */
+  [Kinds.FORBIDDEN_WORD_ALL_MSG]: { flag: boolean; userInfo: { userId: string; userName: string } };
+  [Kinds.AT_REPLY_MSG]: RichChat;
   [Kinds.UPTO_ON_BOARD_MSG]: {
     userInfo: Member;
     flag: Flag;

@@ -42,8 +42,11 @@ function keepOpenedAreas(tools: ReturnType<typeof useToolsModule>): void {
   );
 }
 
-/** In the first pause of the talk, so that nobody reads a line that jumps; a long talk doesn't put it off. */
-function trimChat(chat: ReturnType<typeof useStudentModule>): void {
+/**
+ * In the first pause of the talk, so that nobody reads a line that jumps; a long talk doesn't put it off.
+ * Whoever reads far up keeps the lines until the next message that finds him back at the end.
+ */
+export function trimChat(chat: ReturnType<typeof useStudentModule>, isReading = () => false): void {
   let burstStart: number | undefined;
   watch(
     () => chat.allMsgList.length,
@@ -54,7 +57,7 @@ function trimChat(chat: ReturnType<typeof useStudentModule>): void {
       const timer = setTimeout(
         () => {
           burstStart = undefined;
-          chat.commit('trimMsgLists');
+          if (!isReading()) chat.commit('trimMsgLists');
         },
         Math.max(0, Math.min(TRIM_PAUSE_MS, patience)),
       );

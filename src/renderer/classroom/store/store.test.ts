@@ -127,13 +127,14 @@ test('videos stand freely on the board until one joins the grid', () => {
 });
 
 const message = (number: number) =>
-  ({ id: `1-2-${number}`, realId: `${number}`, type: 1, content: '' }) as DiscussMessage;
+  ({ id: `1-2-${number}`, realId: `${number}`, userId: 's1', type: 1, content: '' }) as DiscussMessage;
 
 test('a long chat keeps its last 400 lines, trimmed in a pause or after 9.5 seconds', () => {
   runStoreEffects();
   const chat = useStudentModule();
+  let number = 0;
   const talk = (count: number) => {
-    for (let number = 0; number < count; number += 1) chat.commit('pushNewDisMsg', message(number));
+    for (const end = number + count; number < end; number += 1) chat.commit('pushNewDisMsg', message(number));
   };
   talk(401);
   vi.advanceTimersByTime(1499);
@@ -148,16 +149,26 @@ test('a long chat keeps its last 400 lines, trimmed in a pause or after 9.5 seco
   expect(chat.allMsgList).toHaveLength(400);
 });
 
-test('history stands before the talk, oldest first, with its quotes', () => {
+test('history stands before the talk, oldest first, with its quotes, and nothing twice', () => {
   const chat = useStudentModule();
   chat.commit('pushNewDisMsg', message(3));
   chat.commit('getHistoryDisMsg', [
+    message(3),
     message(2),
     { ...message(1), src_msg_id: 'a', src_user_id: 'b', srcUserId: 'c' },
   ]);
   expect(chat.allMsgList).toEqual([{ ...message(1), srcId: 'a', srcUserId: 'c' }, message(2), message(3)]);
-  chat.commit('revokeMsg', { realId: '2' });
-  expect(chat.allMsgList[1]).toHaveProperty('isRevoked', true);
+  chat.commit('pushNewDisMsg', message(2));
+  expect(chat.allMsgList).toHaveLength(3);
+});
+
+test('nobody takes back the message of another member', () => {
+  const chat = useStudentModule();
+  chat.commit('pushNewDisMsg', message(1));
+  chat.commit('revokeMsg', { realId: '1', userId: 's2' });
+  expect(chat.allMsgList[0]).not.toHaveProperty('isRevoked');
+  chat.commit('revokeMsg', { realId: '1', userId: 's1' });
+  expect(chat.allMsgList[0]).toHaveProperty('isRevoked', true);
 });
 
 test('one answer counts for each student who is online', () => {

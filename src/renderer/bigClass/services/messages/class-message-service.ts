@@ -1,5 +1,6 @@
 import { maskSecrets } from '@common/masking';
 import { bigClassIpc } from '@classroom/bridge';
+import type { ContentItem } from '@classroom/chat';
 import type { ClassMessage, ClassMessageKind } from '@classroom/constants/class-messages';
 import {
   ChatMessageStates,
@@ -51,7 +52,7 @@ type MessageEvents = {
   sendCustomSuccess: [message: CustomMessage];
   sendCustomFail: [message: FailedMessage];
   /* Views tell each other of pictures by these. */
-  picturePreview: [address: string];
+  picturePreview: [picture: ContentItem];
   getTopBarCaptureData: [dataUrl: string];
 } & { [Kind in ClassMessageKind as `getCustomMsg-${Kind}`]: [message: CustomMessage<Kind>] } & {
   [Kind in ClassMessageKind as `sendCustomSuccess-${Kind}`]: [message: CustomMessage<Kind>];

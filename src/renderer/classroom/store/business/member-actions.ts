@@ -30,6 +30,9 @@ export const memberActions = {
     for (const id of useClassGlobalModule().onlineUserIdList) {
       if (!online.has(id)) commit('REMOVE_ONLINE_USER_ID', id);
     }
+    for (const id of useClassGlobalModule().onPlatformUserIdList) {
+      if (!answer.platform_user_ids.includes(id)) commit('REMOVE_ON_PLATFORM_USER_ID', id);
+    }
     const onBoard = Object.values(answer.board_user_ids);
     for (const id of useClassGlobalModule().boardUserIdObj.list) {
       if (!onBoard.includes(id)) commit('REMOVE_ON_BOARD_USER_ID', id);

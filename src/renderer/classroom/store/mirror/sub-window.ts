@@ -2,12 +2,12 @@ import type { Pinia } from 'pinia';
 import type { SubWindowName } from '@common/pages';
 import type {
   ClassRequest,
-  DiscussionRequest,
   InitialData,
   MemberRequest,
   MirroredCommit,
 } from '../../bridge/class-page-messages';
 import { SubWindowChannels } from '../../bridge/sub-window-channels';
+import type { DiscussionRequest } from '../../chat/requests';
 import { subWindowIpc } from '../../bridge/sub-window-ipc';
 import { ROOT_PATH } from '../define-shared-store';
 import { commitByName, hasModule, stateOf, type StateRequest } from '../modules';

@@ -13,7 +13,7 @@ import {
   type DiscussTip,
   type HistoryMessage,
   type RaisedHand,
-} from '../chat-records';
+} from '../../chat/records';
 import { defineSharedStore, setter } from '../define-shared-store';
 import { StoreModulePaths } from '../paths';
 
@@ -49,7 +49,9 @@ export const useStudentModule = defineSharedStore(StoreModulePaths.studentModule
     getHasSortHistoryDisMsg(state, history: HistoryMessage[]) {
       putInFront(state, history);
     },
+    /** The history may have brought a message before it arrives itself. */
     pushNewDisMsg(state, message: DiscussMessage) {
+      if (linesOf(state, message.realId).length > 0) return;
       state.discussMsgList.push(message);
       state.allMsgList.push(message);
     },
@@ -63,9 +65,12 @@ export const useStudentModule = defineSharedStore(StoreModulePaths.studentModule
     shiftHandsUpList(state) {
       state.handsUpList.shift();
     },
-    revokeMsg(state, { realId }: { realId: string }) {
+    /** Of this author only. */
+    revokeMsg(state, { realId, userId }: { realId: string; userId: string }) {
+      const lines = linesOf(state, realId);
+      if (lines.some((line) => line.userId !== userId)) return;
       state.unReadCommentList = state.unReadCommentList.filter((id) => id !== realId);
-      for (const message of linesOf(state, realId)) message.isRevoked = true;
+      for (const message of lines) message.isRevoked = true;
     },
     addUnReadComment(state, realId: string) {
       state.unReadCommentList.push(realId);
@@ -112,7 +117,8 @@ function linesOf(state: ChatLists, realId: string): DiscussMessage[] {
 }
 
 function putInFront(state: ChatLists, history: HistoryMessage[]): void {
-  const messages = history.map(fromHistory);
+  const known = new Set(toRaw(state.discussMsgList).map(({ realId }) => realId));
+  const messages = history.filter(({ realId }) => !known.has(realId)).map(fromHistory);
   state.discussMsgList = [...messages, ...state.discussMsgList];
   state.allMsgList = [...messages, ...state.allMsgList];
 }

@@ -1,4 +1,5 @@
 import type { Flag } from '@common/records';
+import type { RichChat } from '../constants/class-messages';
 import { ImCustomMsgKinds, type ChatMessageState, type LocalChatKinds } from '../constants/im-messages';
 
 /** One chat message, as both the class and its discussion window keep it. */
@@ -17,24 +18,17 @@ export interface DiscussMessage {
   toId?: string;
   hasSensitiveWords?: boolean;
   isSystemMessage?: boolean;
-  data?: {
-    content: string;
-    atUserList?: string[];
-    srcId?: string;
-    srcContent?: string;
-    srcUserName?: string;
-    srcUserId?: string;
-    allContent?: string;
-  };
+  data?: RichChat;
   srcId?: string;
   srcContent?: string;
   srcUserName?: string;
   srcUserId?: string;
+  /** Its number in the server's history. */
+  interact_id?: number | string;
 }
 
 /** A message of the server's history: the quoted message stands under names of its own. */
 export interface HistoryMessage extends Omit<DiscussMessage, 'type'> {
-  interact_id?: number | string;
   src_msg_id?: string;
   src_msg_content?: string;
   src_user_name?: string;

@@ -1,0 +1,175 @@
+import { onScopeDispose } from 'vue';
+import {
+  contentOf,
+  flatText,
+  isPicture,
+  itemsOf,
+  type OutgoingChat,
+  type SendRefusal,
+} from '@classroom/chat';
+import {
+  ChatMessageStates as States,
+  ImCustomMsgKinds as Kinds,
+  LocalChatKinds,
+  type RichChat,
+} from '@classroom/constants';
+import { usePersonalInfoModule, useStudentModule, type DiscussMessage } from '@classroom/store';
+import { failureText, HttpFailure } from '@foundation/http';
+import { LARGEST_MESSAGE_BYTES } from '@platform/im/contract';
+import { useClassroom } from '../../page';
+import { parseData, withData, type OutgoingMessage } from '../../services/messages/records';
+import { tellDiscussion, toDiscussMessage, type ChatMessage } from './chat-window';
+import { storedMessageId } from './stored-message-id';
+import { uploadPictures } from './upload-pictures';
+
+/** The server's code for words that may not be said. */
+const SENSITIVE = 1;
+/** For the addresses that pictures get, and what the service adds itself. */
+const RESERVED_BYTES = 1024;
+
+/** Sends what is written in the discussion window, and follows each message until it is stored. */
+export function useMessageSends() {
+  const { services, ipc } = useClassroom();
+  const { quorvoMsg, quorvoCourseWare, message: chatLog, sensorsLogService } = services;
+  const chat = useStudentModule();
+  const self = usePersonalInfoModule();
+  /** By `realId`, until they have gone out: a failed one can be sent again. */
+  const outgoing = new Map<string, OutgoingMessage>();
+
+  const setState = (realId: string, state: DiscussMessage['state'] & number) =>
+    chat.commit('setMsgState', { realId, state });
+
+  async function refusalOf(draft: OutgoingChat): Promise<SendRefusal | undefined> {
+    try {
+      if (!self.selfIsTeacher) await chatLog.checkStudentSpeak();
+    } catch (error) {
+      const content = failureText(error);
+      chat.commit('pushAllMsgList', { type: LocalChatKinds.MSG_WARN_TIPS, icon: 'warning', content });
+      return 'notAllowed';
+    }
+    try {
+      if (draft.pureTextContent) await chatLog.sensitiveFilter(draft.pureTextContent);
+    } catch (error) {
+      return error instanceof HttpFailure && error.code === SENSITIVE ? 'sensitiveWord' : 'failed';
+    }
+    return isTooLong(draft) ? 'tooLong' : undefined;
+  }
+
+  async function send({ sendId, ...draft }: OutgoingChat & { sendId: number }): Promise<void> {
+    const refusal = await refusalOf(draft);
+    const message = refusal && refusal !== 'sensitiveWord' ? undefined : create(draft);
+    if (refusal || !message) {
+      const content = message && { ...shownFormOf(message), state: States.FAILED, hasSensitiveWords: true };
+      tellDiscussion('sendMsgFail', { sendId, type: refusal ?? 'failed', content });
+      return;
+    }
+    enter(message);
+    tellDiscussion('afterSubmitted', sendId);
+    sensorsLogService.sentLog('ADM01004_send_IM_message');
+  }
+
+  function create({ allContent, atUserList, quote }: OutgoingChat): OutgoingMessage | undefined {
+    const content = flatText(allContent);
+    if (atUserList.length === 0 && !quote && !allContent.some(isPicture)) {
+      return quorvoMsg.createTextMsg(content);
+    }
+    const data = { content, atUserList, ...quote, allContent: JSON.stringify(allContent) };
+    return quorvoMsg.createCustomMsg({ type: Kinds.AT_REPLY_MSG, data });
+  }
+
+  function enter(message: OutgoingMessage): void {
+    outgoing.set(message.qvMsg.realId, message);
+    chat.commit('pushNewDisMsg', { ...shownFormOf(message), state: States.MSG_IMAGE_SENDING_STATUS });
+    void dispatch(message);
+  }
+
+  async function dispatch(message: OutgoingMessage): Promise<void> {
+    const { qvMsg } = message;
+    if (qvMsg.type === Kinds.TEXT_MSG) {
+      quorvoMsg.sentTextMsgUsingMessage(message);
+      return;
+    }
+    try {
+      await uploadContent(message);
+    } catch (error) {
+      ipc.consoleLog(error, 'warn');
+      setState(qvMsg.realId, States.IMAGE_FAILED);
+      return;
+    }
+    quorvoMsg.sentCustomMsgUsingMessage(message);
+  }
+
+  /** A quoted message of one's own may still hold its pictures as data. */
+  async function uploadContent({ qvMsg, txMsg }: OutgoingMessage): Promise<void> {
+    const data = parseData(qvMsg) as unknown as RichChat;
+    const upload = async (text: string) => {
+      const items = itemsOf(text);
+      return items.some(isPicture) ? JSON.stringify(await uploadPictures(items, quorvoCourseWare)) : text;
+    };
+    if (data.allContent) data.allContent = await upload(data.allContent);
+    if (data.srcContent) data.srcContent = await upload(data.srcContent);
+    const text = JSON.stringify(data);
+    for (const payload of [qvMsg.payload, txMsg.payload]) Object.assign(payload!, { data: text });
+  }
+
+  function resend(record: DiscussMessage): void {
+    const message = outgoing.get(record.realId);
+    if (message) {
+      setState(record.realId, States.MSG_IMAGE_SENDING_STATUS);
+      message.sendConut = 0;
+      void dispatch(message);
+      return;
+    }
+    // It was written before this page was loaded anew: another message takes its place.
+    const { srcId, srcUserId = '', srcUserName = '', srcContent = '' } = record;
+    const again = create({
+      allContent: contentOf(record),
+      pureTextContent: '',
+      atUserList: record.data?.atUserList ?? [],
+      quote: srcId ? { srcId, srcUserId, srcUserName, srcContent } : undefined,
+    });
+    if (!again) return;
+    chat.commit('revokeMsg', record);
+    enter(again);
+  }
+
+  function follow(message: ChatMessage): void {
+    outgoing.delete(message.realId);
+    setState(message.realId, States.SENT);
+    const id = storedMessageId(message);
+    const data = message.type === Kinds.TEXT_MSG ? undefined : message.data;
+    const { srcId, srcContent, srcUserName, srcUserId, atUserList, allContent } = data ?? {};
+    const content = allContent ?? toDiscussMessage(message).content;
+    chatLog
+      .saveMessage({
+        id,
+        content,
+        contentType: itemsOf(content).some(isPicture) ? 2 : 0,
+        ...{ srcId, srcContent, srcUserName, srcUserId, atUserList },
+      })
+      .catch((error) => ipc.consoleLog(error, 'warn'));
+  }
+  const fail = ({ realId }: { realId?: string }) => void (realId && setState(realId, States.FAILED));
+
+  const subscriptions = [
+    quorvoMsg.on('sendTextSuccess', follow),
+    quorvoMsg.on('sendTextFail', (message) => void (typeof message === 'object' && fail(message))),
+    quorvoMsg.on(`sendCustomSuccess-${Kinds.AT_REPLY_MSG}`, follow),
+    quorvoMsg.on(`sendCustomFail-${Kinds.AT_REPLY_MSG}`, fail),
+  ];
+  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+
+  return { send, resend };
+}
+
+const shownFormOf = ({ qvMsg }: OutgoingMessage): DiscussMessage =>
+  toDiscussMessage(
+    (qvMsg.type === Kinds.TEXT_MSG ? qvMsg : withData(qvMsg, parseData(qvMsg))) as ChatMessage,
+  );
+
+/** Pictures go their own way; the text stands in a message with them twice. */
+function isTooLong({ allContent, quote }: OutgoingChat): boolean {
+  const texts = allContent.filter((item) => !isPicture(item));
+  const bytes = new TextEncoder().encode(JSON.stringify([texts, texts, quote?.srcContent])).length;
+  return bytes > LARGEST_MESSAGE_BYTES - RESERVED_BYTES;
+}

@@ -1,0 +1,76 @@
+import { onScopeDispose } from 'vue';
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import {
+  findMember,
+  useClassGlobalModule,
+  useOperateAuthModule,
+  usePersonalInfoModule,
+  useStudentModule,
+  useUsersModule,
+} from '@classroom/store';
+import type { Flag } from '@common/records';
+import { toast } from '@foundation/ui';
+import { useClassroom } from '../../page';
+import { tellDiscussion } from './chat-window';
+import { chatText } from './texts';
+
+/** Who may write: one member, or everybody but the teaching side. */
+export function useMuteMessages() {
+  const { services, ipc } = useClassroom();
+  const { quorvoMsg, courseManage } = services;
+  const chat = useStudentModule();
+  const classGlobal = useClassGlobalModule();
+  const members = useOperateAuthModule();
+  const self = usePersonalInfoModule();
+
+  function muteOne(userId: string, flag: Flag): void {
+    const userName = findMember(useUsersModule().users, userId)?.user_name || chatText('student');
+    members.syncStateNewAction({ userId, stateType: 'is_forbid_words', flag });
+    chat.commit('pushForbiddenMsgToList', { flag, type: Kinds.FORBIDDEN_WORD_MSG, userId, userName });
+  }
+
+  function muteAll(isMuted: boolean, { userId, userName }: { userId: string; userName: string }): void {
+    const flag = isMuted ? 1 : 0;
+    classGlobal.commit('setGlobalForbidWords', isMuted);
+    members.syncStateNewAction({ type: 'all', stateType: 'is_forbid_words', flag });
+    chat.commit('pushForbiddenMsgToList', { flag, type: Kinds.FORBIDDEN_WORD_ALL_MSG, userId, userName });
+  }
+
+  async function changeForAll({ flag }: { flag: boolean }): Promise<void> {
+    try {
+      await courseManage.updateStudentForbidWordsState('', flag ? 1 : 0, 1);
+    } catch {
+      toast.error(chatText('muteFailed'));
+      return;
+    } finally {
+      classGlobal.commit('setIsHttp', false);
+    }
+    classGlobal.commit('setGlobalForbidWords', flag);
+    toast.success(chatText(flag ? 'mutedAll' : 'unmutedAll'));
+    const { user_name: userName = '' } = self.getUserInfo;
+    const userInfo = { userId: self.getSelfUserId, userName };
+    quorvoMsg.sentCustomMsg({ type: Kinds.FORBIDDEN_WORD_ALL_MSG, data: { flag, userInfo } });
+  }
+
+  const subscriptions = [
+    quorvoMsg.on(`getCustomMsg-${Kinds.FORBIDDEN_WORD_MSG}`, ({ data }) =>
+      muteOne(data.userId, data.flag ? 1 : 0),
+    ),
+    quorvoMsg.on(`sendCustomSuccess-${Kinds.FORBIDDEN_WORD_MSG}`, ({ data: { userId, flag } }) => {
+      muteOne(userId, flag);
+      courseManage
+        .updateStudentForbidWordsState(userId, flag)
+        .catch((error) => ipc.consoleLog(error, 'warn'));
+    }),
+    quorvoMsg.on(`getCustomMsg-${Kinds.FORBIDDEN_WORD_ALL_MSG}`, ({ data, userId, nick }) =>
+      muteAll(Boolean(data.flag), { userId, userName: nick }),
+    ),
+    quorvoMsg.on(`sendCustomSuccess-${Kinds.FORBIDDEN_WORD_ALL_MSG}`, ({ data }) => {
+      muteAll(data.flag, data.userInfo);
+      tellDiscussion('handleForbidAllMsgSuccess');
+    }),
+  ];
+  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+
+  return { changeForAll };
+}

@@ -1,0 +1,47 @@
+import type { Flag } from '@common/records';
+import type { ContentItem } from './content';
+import type { DiscussMessage } from './records';
+
+/** The quoted message, as it travels with the answer to it. */
+export interface Quote {
+  srcId: string;
+  srcUserId: string;
+  srcUserName: string;
+  /** Text, or a list of content in JSON. */
+  srcContent: string;
+}
+
+export interface OutgoingChat {
+  allContent: ContentItem[];
+  /** What is checked for words that may not be said. */
+  pureTextContent: string;
+  atUserList: string[];
+  quote?: Quote;
+}
+
+/** What the discussion window asks of the class. */
+export type DiscussionRequest =
+  /** The answers name the same `sendId`. */
+  | { actionType: 'sendMsg'; data: OutgoingChat & { sendId: number } }
+  | { actionType: 'resendMessage'; data: DiscussMessage }
+  /** What is older than this message; without one the newest. */
+  | { actionType: 'getHistoryMsg'; data?: Pick<DiscussMessage, 'id' | 'realId' | 'userId' | 'interact_id'> }
+  | { actionType: 'revokeMsg'; title: string; data: { realId: string; userId: string; msgId: string } }
+  | { actionType: 'forbidMsg'; data: { userId: string; flag: Flag } }
+  | { actionType: 'changeGlobalForbidWords'; data: { flag: boolean } }
+  | { actionType: 'screenCapture'; data: { type: '' | 'minimum' } }
+  | { actionType: 'picturePreview'; data: ContentItem };
+
+export type SendRefusal = 'sensitiveWord' | 'notAllowed' | 'tooLong' | 'failed';
+
+declare module '@foundation/bridge/page-messages' {
+  interface MessagesBetweenPages {
+    afterSubmitted: [sendId: number];
+    /** The message was not sent. With a sensitive word its record comes along. */
+    sendMsgFail: [{ sendId: number; type: SendRefusal; content?: DiscussMessage }];
+    getHistoryMsgFinish: [{ hasMore: boolean }];
+    getHistoryMsgError: [];
+    handleForbidAllMsgSuccess: [];
+    getAtReplyMsg: [{ message: DiscussMessage }];
+  }
+}
