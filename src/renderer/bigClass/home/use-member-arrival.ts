@@ -14,6 +14,7 @@ import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
 import { terminalType } from '../services/user-service';
+import { useCatchUp } from './use-catch-up';
 import { useEnterTips } from './use-enter-tips';
 
 interface Reactions {
@@ -31,7 +32,14 @@ export function useMemberArrival({ onArrival, onDeparture }: Reactions): void {
   const operate = useOperateAuthModule();
   const self = usePersonalInfoModule();
   const tips = useEnterTips();
+  const catchUp = useCatchUp();
   let isWelcomed = false;
+
+  async function enter(hasEntered: boolean): Promise<void> {
+    if (isWelcomed && !hasEntered) return;
+    if (isWelcomed) await catchUp();
+    announce();
+  }
 
   function announce(): void {
     const own = services.user.getUserInfo() as MemberRecord;
@@ -87,7 +95,7 @@ export function useMemberArrival({ onArrival, onDeparture }: Reactions): void {
   }
 
   const subscriptions = [
-    quorvoMsg.on('txim-init', announce),
+    quorvoMsg.on('txim-init', (hasEntered) => void enter(hasEntered)),
     quorvoMsg.on(`getCustomMsg-${Kinds.STUDENT_INFO}`, ({ data }) => data.userInfo && receive(data.userInfo)),
     quorvoMsg.on(`getCustomMsg-${Kinds.LESSON_STATE_MSG}`, ({ data }) => void followState(data.lessonState)),
     quorvoTim.on('user-leave-room', ({ userId }) => leave(userId)),

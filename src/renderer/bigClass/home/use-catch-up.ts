@@ -1,0 +1,60 @@
+import { ImCustomMsgKinds as Kinds, type ClassMessage } from '@classroom/constants';
+import { usePersonalInfoModule, useRootStore, useUsersModule, type OwnRecord } from '@classroom/store';
+import { findMember } from '@classroom/store/members';
+import { LessonStates } from '@foundation/constants';
+import { useClassroom } from '../page';
+
+/** The podium first: the rights depend on it. */
+const OWN_RIGHTS = [
+  { type: Kinds.UPTO_PLATFORM_MSG, stateType: 'on_platform' },
+  { type: Kinds.AUTH_CAMERA_MSG, stateType: 'is_forbid_camera' },
+  { type: Kinds.AUTH_MIC_MSG, stateType: 'is_forbid_microphone' },
+  { type: Kinds.AUTH_BOARD_MSG, stateType: 'is_forbid_board' },
+] as const;
+
+/**
+ * For the end of a break that was too long for the channels to repeat what they missed. What the server knows
+ * is asked for anew, and the room hears of missed orders as if they came now.
+ */
+export function useCatchUp(): () => Promise<void> {
+  const { services, ipc } = useClassroom();
+  const { user, quorvoMsg, quorvoTim } = services;
+  const self = usePersonalInfoModule();
+  const root = useRootStore();
+
+  function hear(message: ClassMessage): void {
+    const emit = quorvoMsg.emit.bind(quorvoMsg) as (event: string, message: ClassMessage) => void;
+    emit(`getCustomMsg-${message.type}`, message);
+  }
+
+  function hearOfLesson({ lesson_state: state, actual_start_time, stop_time: stopTime }: OwnRecord): void {
+    if (state === LessonStates.AFTER_CLASS && !root.afterClass) quorvoTim.emit('class-class-over');
+    if (state !== LessonStates.IN_CLASS || root.inClass) return;
+    hear({ type: Kinds.LESSON_STATE_MSG, data: { lessonState: state } });
+    hear({ type: Kinds.BEGIN_CLASS_MSG, data: { actualStartTime: actual_start_time, stopTime } });
+  }
+
+  function hearOfRights(own: OwnRecord, before: Readonly<Partial<OwnRecord>>): void {
+    const userInfo = findMember(useUsersModule().users, own.user_id);
+    if (!userInfo) return;
+    for (const { type, stateType } of OWN_RIGHTS) {
+      const flag = own[stateType];
+      if (flag === before[stateType]) continue;
+      hear({ type, data: { userInfo: { ...userInfo }, stateType, flag } } as ClassMessage);
+    }
+  }
+
+  return async function catchUp(): Promise<void> {
+    const before = { ...self.userInfo };
+    try {
+      // It also tells the server that this member is here again.
+      const { self: own } = await user.getEntryInfo();
+      await user.getOperateAuthUserList();
+      hearOfLesson(own);
+      hearOfRights(own, before);
+    } catch (error) {
+      ipc.consoleLog(error, 'warn');
+    }
+    services.quorvoBoard?.board.refresh();
+  };
+}
