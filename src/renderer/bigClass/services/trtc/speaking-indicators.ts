@@ -42,7 +42,7 @@ export class SpeakingIndicators {
 export function countReport(state: Speaking, volume: number): Speaking {
   const next = state.count + (volume > QUIET ? 1 : -1);
   if (next > STEADY_REPORTS) state.isShowRectangle = true;
-  else if (next < 0) state.isShowRectangle = false;
+  else if (next <= 0) state.isShowRectangle = false;
   state.count = Math.min(STEADY_REPORTS, Math.max(0, next));
   return state;
 }

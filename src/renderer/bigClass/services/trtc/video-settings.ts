@@ -12,6 +12,7 @@ export interface BeautySetting {
   white: number;
 }
 
+export const isMirrorChosen = (): boolean => localStorage.getItem(MIRROR_KEY) !== null;
 export const isMirrored = (): boolean => localStorage.getItem(MIRROR_KEY) === 'true';
 export const setMirrored = (isOn: boolean): void => localStorage.setItem(MIRROR_KEY, String(isOn));
 

@@ -30,8 +30,6 @@ export const deviceText = ownTexts({
   isGone: { zh: '{device}已断开，请重新连接', en: 'The {device} was unplugged. Please connect one' },
 
   canHear: { zh: '你能听到声音吗？', en: 'Can you hear the sound?' },
-  playSound: { zh: '播放测试音', en: 'Play the test sound' },
-  stopSound: { zh: '停止播放', en: 'Stop the sound' },
   volume: { zh: '音量', en: 'Volume' },
   denoise: { zh: '声音降噪', en: 'Noise suppression' },
   denoiseLevel: { zh: '降噪程度', en: 'Strength' },

@@ -29,12 +29,9 @@ export function useLocalPreview(view: Readonly<ShallowRef<HTMLElement | null>>) 
   }
 
   onMounted(start);
-  // The device test and the beauty dialog take the camera with them.
-  watch(
-    () => root.isShowDeviceTest || root.isShowBeauty,
-    (isElsewhere) => isElsewhere || !root.beforeClass || start(),
-    { flush: 'post' },
-  );
+  /** The device test and the beauty dialog take the camera with them, and say themselves what is wrong. */
+  const isElsewhere = () => root.isShowDeviceTest || root.isShowBeauty;
+  watch(isElsewhere, (isAway) => isAway || !root.beforeClass || start(), { flush: 'post' });
   watch(
     cameraProblem,
     (problem) => (problem ? cameras.removeCameraOpenId(userId) : cameras.addCameraOpenId(userId)),
@@ -43,7 +40,7 @@ export function useLocalPreview(view: Readonly<ShallowRef<HTMLElement | null>>) 
 
   const stopListening = quorvoTrtc.on('onError', (code) => {
     const text = deviceErrorText(code);
-    if (text) setTimeout(() => toast.error(text), ERROR_PATIENCE_MS);
+    if (text && !isElsewhere()) setTimeout(() => toast.error(text), ERROR_PATIENCE_MS);
   });
   onBeforeUnmount(() => {
     stopListening();
