@@ -102,3 +102,16 @@ test('only the recorder stores anything, and a class that nobody recorded has no
   await vi.waitFor(() => expect(lesson).toMatchObject({ play_url: '', is_close_loop: 1 }));
   expect(await send(1, 0, Buffer.alloc(9))).toBe(409);
 });
+
+test('a recorder that never stops does not delay the replay for ever', async () => {
+  const send = await recorder();
+  const clip = await makeClip(0, 100);
+  await send(1, 0, clip);
+  await endClass();
+  const lesson = platform.cloud.services.world.data.lessons[LESSON.lesson_id]!;
+  for (let number = 2; number < 8; number += 1) {
+    await platform.hook('clock', { seconds: 6 });
+    await send(number, 0, clip);
+  }
+  await vi.waitFor(() => expect(lesson.play_url).toContain(RECORDING_PATH));
+});

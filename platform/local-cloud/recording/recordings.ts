@@ -17,13 +17,15 @@ import { joinClips } from './join-clips';
 
 /** The replay is made after this time without uploads. */
 const QUIET = 8 * SECOND;
+/** Limit for a recorder that goes on after the class is over. */
+const LONGEST_WAIT = 30 * SECOND;
 const LARGEST_PIECE = 64 * 1024 * 1024;
 const REPLAY = /^[\w-]+\.webm$/;
 
 /** Stores the clips of big classes and joins them into the replay when the class is over. */
 export function createRecordings({ world, signatures, dataFolder, origin, log }: CloudServices) {
   const folder = join(dataFolder, 'recordings');
-  const planned = new Map<string, () => void>();
+  const planned = new Map<string, { deadline: number; cancel(): void }>();
 
   /** Includes the start time, since demo lessons can be taught more than once. */
   const clipsFolder = ({ class_id, actual_start_at }: Lesson) =>
@@ -32,6 +34,8 @@ export function createRecordings({ world, signatures, dataFolder, origin, log }:
     state === 1 || (state === 2 && !play_url && !is_close_loop);
 
   async function makeReplay(lesson: Lesson): Promise<void> {
+    // Pieces that arrived while the replay was being made have scheduled another one.
+    if (!isOpen(lesson)) return;
     const clips = clipsFolder(lesson);
     const names = existsSync(clips) ? await readdir(clips) : [];
     const inOrder = names.sort((one, other) => Number(one) - Number(other)).map((name) => join(clips, name));
@@ -48,12 +52,15 @@ export function createRecordings({ world, signatures, dataFolder, origin, log }:
   /** Schedules the replay of a finished class. */
   function finish(lesson: Lesson): void {
     if (!isOpen(lesson)) return;
-    planned.get(lesson.id)?.();
-    const make = () =>
-      void makeReplay(lesson).catch((error) =>
-        log('error', `Replay of ${lesson.id}: ${error?.stack ?? error}`),
-      );
-    planned.set(lesson.id, world.later(QUIET, make));
+    const now = world.now();
+    const before = planned.get(lesson.id);
+    before?.cancel();
+    const deadline = before?.deadline ?? now + LONGEST_WAIT;
+    const cancel = world.later(Math.min(QUIET, Math.max(0, deadline - now)), () => {
+      planned.delete(lesson.id);
+      makeReplay(lesson).catch((error) => log('error', `Replay of ${lesson.id}: ${error?.stack ?? error}`));
+    });
+    planned.set(lesson.id, { deadline, cancel });
   }
 
   /** The lesson of this channel, if the request is signed by its recorder. */
