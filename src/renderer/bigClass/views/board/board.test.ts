@@ -1,0 +1,210 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { useBoardModule, usePersonalInfoModule } from '@classroom/store';
+import { createPage } from '@foundation/services';
+import { enterView, setPageStage } from '@foundation/testing/page-stage';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { pointOf } from './board-actions';
+import { musicName } from './use-board-music';
+import { usePageList } from './use-page-list';
+import { usePageSync } from './use-page-sync';
+import { usePageTurns } from './use-page-turns';
+import { placeLabel } from './use-pointer-labels';
+
+const FILE = 'slides';
+const STEPS = [1, 3, 1, 1];
+
+/** A board with one file of slides. `shared` holds what the others get to see. */
+function createBoard(page: number) {
+  const state = { page, step: 0, isShared: true };
+  const shared: string[] = [];
+  const service = new TinyEventEmitter() as TinyEventEmitter & Record<string, unknown>;
+  const events = new TinyEventEmitter();
+  const pages = STEPS.map((_steps, index) => `${index + 1}#${FILE}`);
+
+  function go(index: number, step = 0): void {
+    const isOther = index !== state.page;
+    Object.assign(state, { page: index, step });
+    if (state.isShared) shared.push(`${index}.${step}`);
+    queueMicrotask(() =>
+      service.emit(isOther ? 'gotoBoard' : 'stepChanged', ...(isOther ? [pages[index], FILE] : [])),
+    );
+  }
+  const board = {
+    on: (name: string, handler: () => void) => events.on(name, handler),
+    off: () => {},
+    getThumbnailImages: () => pages.map((id) => `${id}.jpg`),
+    getFileBoardList: () => pages,
+    gotoBoard: (id: string) => go(pages.indexOf(id)),
+    prevBoard: () => go(state.page - 1),
+    nextBoard: () => go(state.page + 1),
+    prevStep: () => go(state.page, state.step - 1),
+    nextStep: () => go(state.page, state.step + 1),
+    setDataSyncEnable: (isShared: boolean) => (state.isShared = isShared),
+  };
+  Object.assign(service, {
+    board,
+    initFinished: true,
+    getCurrentFile: () => FILE,
+    getFileInfo: () => ({
+      title: 'Slides.pptx',
+      currentPageIndex: state.page,
+      currentPageStep: state.step,
+      slideStepData: STEPS,
+      boardInfoList: [],
+    }),
+    toggleSelfSwitchBoard: () => {},
+    chooseFile: (index: number) => go(index),
+  });
+  return { service, state, shared, joined: () => events.emit('TEB_HISTROYDATA_SYNCCOMPLETED') };
+}
+
+const settle = () => new Promise((done) => setTimeout(done));
+
+/** `others` sends a message of the room to this member; `sent` is what he has told them. */
+function enter(role: 0 | 1, { page = 0, pageInfo = {} } = {}) {
+  usePersonalInfoModule().initUserInfo({ role });
+  const quorvoMsg = new TinyEventEmitter();
+  const sent: unknown[] = [];
+  const { service, ...board } = createBoard(page);
+  const tell = (message: { type: number; data: unknown }) => {
+    sent.push(message.data);
+    queueMicrotask(() => quorvoMsg.emit(`sendCustomSuccess-${message.type}`, message));
+  };
+  const services = Object.assign(new TinyEventEmitter(), {
+    quorvoBoard: service,
+    quorvoMsg: Object.assign(quorvoMsg, { sentCustomMsg: tell }),
+    sensorsLogService: { sentLog: () => {} },
+    courseManage: {
+      getBoardPageInfo: async () => ({ page_info: pageInfo }),
+      updateBoardPage: vi.fn(async () => {}),
+      updateBoardMaxPage: vi.fn(async () => {}),
+      updateBoardSyncStatus: vi.fn(async () => {}),
+      sendLessonParamsByIm: async (message: Parameters<typeof tell>[0]) => {
+        tell(message);
+        return true;
+      },
+    },
+  });
+  const view = enterView(
+    () => {
+      const list = usePageList();
+      const { syncingBoard } = usePageSync(list);
+      return { list, ...usePageTurns(list, () => syncingBoard.value) };
+    },
+    createPage({ ipc: {} as never, services }),
+  );
+  service.emit('fileChanged', { fid: FILE });
+  const others = (boardSyncStatus: boolean, maxPage: number) =>
+    quorvoMsg.emit(`getCustomMsg-${Kinds.BOARD_SYNC_MSG}`, { data: { boardSyncStatus, maxPage } });
+  return { ...board, view, sent, others, courseManage: services.courseManage };
+}
+
+beforeEach(() => {
+  setPageStage();
+  setActivePinia(createPinia());
+});
+
+test('slides build up before the page turns, and the class is told how far it has come', async () => {
+  const { view, state, sent } = enter(0);
+  const places: string[] = [];
+  for (let press = 0; press < 4; press++) {
+    view.step(1);
+    // Before the board has answered a further press counts for nothing.
+    view.step(1);
+    await settle();
+    places.push(`${state.page}.${state.step}`);
+  }
+  expect(places).toEqual(['1.0', '1.1', '1.2', '2.0']);
+  expect(sent).toEqual([1, 2].map((maxPage) => ({ boardSyncStatus: true, maxPage })));
+});
+
+test('a student turns pages alone, as far as the teacher has been, once he may', async () => {
+  const { view, state, shared, sent, others, courseManage } = enter(1, { page: 2 });
+  view.step(-1);
+  expect(state.page).toBe(2);
+
+  others(false, 2);
+  expect(courseManage.updateBoardPage).toHaveBeenLastCalledWith(FILE, 2, false);
+  view.step(1);
+  view.goToPage(3);
+  expect(state.page).toBe(2);
+  view.step(-1);
+  await settle();
+  expect(state).toEqual({ page: 1, step: 0, isShared: true });
+  expect(courseManage.updateBoardPage).toHaveBeenLastCalledWith(FILE, 1, false);
+
+  others(true, 2);
+  await settle();
+  view.step(-1);
+  expect([state.page, shared, sent]).toEqual([1, [], []]);
+});
+
+test.each([
+  { page: 0, way: ['1.0', '0.0'] },
+  { page: 1, way: ['0.0', '1.0', '1.1'] },
+  { page: 3, way: ['2.0', '3.0'] },
+])('students come back to page $page of the teacher', async ({ page, way }) => {
+  const { view, state, shared, sent } = enter(0, { page });
+  await view.toggleIndependentPage();
+  await settle();
+  expect(view.hasOwnPage.value).toBe(true);
+  if (page === 1) {
+    view.step(1);
+    await settle();
+  }
+  expect(shared).toEqual([]);
+  await view.toggleIndependentPage();
+  await vi.waitFor(() => expect(shared).toEqual(way));
+  await settle();
+  expect(state.page).toBe(page);
+  // The way there shows the class nothing new.
+  expect(sent).toEqual([false, true].map((boardSyncStatus) => ({ boardSyncStatus, maxPage: page })));
+});
+
+test('who comes back finds the own page, and takes nobody along', async () => {
+  const pageInfo = { [FILE]: { max_page_no: 3, is_sync_wb: 0, u_page_no: 1 } };
+  const { view, state, shared, joined } = enter(1, { page: 3, pageInfo });
+  joined();
+  await settle();
+  expect([state.page, view.list.currentIndex, shared]).toEqual([1, 1, []]);
+  expect(useBoardModule().getBoardSyncInfo[FILE]).toEqual({
+    boardMaxPage: 3,
+    boardSyncStatus: false,
+    boardPage: 1,
+  });
+});
+
+test.each([
+  [{ x: 10, y: 10 }, 0, { left: 13, top: 3 }],
+  [{ x: 1000, y: 200 }, 60, { left: 903, top: 163 }],
+  [{ x: 500, y: 490 }, 60, { left: 503, top: 453 }],
+])('a name stands within the board: pen at %j, %i px wide', (point, width, place) => {
+  expect(placeLabel(point, width, { width: 1000, height: 500 })).toEqual(place);
+});
+
+test.each([
+  [
+    { action: 13, x: 0, y: 5 },
+    { x: 0, y: 5 },
+  ],
+  [
+    { action: 3, endPoint: { x: 7, y: 8 } },
+    { x: 7, y: 8 },
+  ],
+  [{ action: 401, toBoardId: 'a' }, undefined],
+  [{ action: 6, x: 1, y: 1 }, undefined],
+])('%j is at work at %j', (action, point) => {
+  expect(pointOf(action)).toEqual(point);
+});
+
+test.each([
+  ['https://files/a.mp3?quorvoName=%E6%99%A8%E5%85%89', '晨光'],
+  ['https://files/a.mp3?quorvoName=100%', '100%'],
+  ['https://files/a.mp3?quorvoName=', '音频文件'],
+  ['https://files/a=b.mp3', '音频文件'],
+])('the music at %s is called %s', (address, name) => {
+  expect(musicName(address)).toBe(name);
+});
