@@ -3,7 +3,8 @@ import { createServer, type IncomingHttpHeaders, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startTestShell, until, type TestShell } from '../../tests/support/shell';
+import { startTestShell, type TestShell } from '../../tests/support/shell';
+import { until } from '../../tests/support/until';
 
 let client: TestShell;
 let outside: Server;

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { build } from 'esbuild';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { until } from '../../tests/support/shell';
+import { until } from '../../tests/support/until';
 import { bundleForPage } from '../../tests/support/pages';
 
 let folder: string;

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { startTestShell, until, type TestShell } from '../../tests/support/shell';
+import { startTestShell, type TestShell } from '../../tests/support/shell';
+import { until } from '../../tests/support/until';
 
 let client: TestShell;
 let asked: { before: number; values: unknown[] };

@@ -6,7 +6,8 @@ import type { ShellWindow } from '../../platform/shell';
 import { median, type Bench, type BenchRow } from '../support/bench';
 import type * as ListPage from '../support/list-page';
 import { startTestPages } from '../support/pages';
-import { startTestShell, until } from '../support/shell';
+import { startTestShell } from '../support/shell';
+import { until } from '../support/until';
 import { buildViews, bundleViews } from '../support/views';
 
 declare const listPage: typeof ListPage;

@@ -2,8 +2,8 @@ import { spawn, type ChildProcess } from 'node:child_process';
 import { createInterface } from 'node:readline';
 import { fileURLToPath } from 'node:url';
 import { chromium, type Page } from 'playwright-core';
-import { vi } from 'vitest';
 import type { PageName } from '@common/pages';
+import { until } from './until';
 
 const program = fileURLToPath(new URL(`../../${process.env.DIST || 'dist'}/main.js`, import.meta.url));
 
@@ -59,10 +59,8 @@ export const pageOf = async (client: StartedClient, name: PageName): Promise<Pag
 /** The same by the client's DevTools address. */
 export async function pageAt(devTools: string, name: PageName): Promise<Page> {
   const browser = await chromium.connectOverCDP(devTools);
-  return vi.waitFor(() => {
+  return until(() => {
     const pages = browser.contexts().flatMap((context) => context.pages());
-    const page = pages.find((open) => open.url().endsWith(`/${name}.html`));
-    if (!page) throw new Error(`The window ${name} is not open`);
-    return page;
+    return pages.find((open) => open.url().endsWith(`/${name}.html`));
   });
 }

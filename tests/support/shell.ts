@@ -10,6 +10,7 @@ import {
   type ShellWindow,
 } from '../../platform/shell';
 import { bundleForPage } from './pages';
+import { until } from './until';
 
 /** The real shell, headless, with pages written by the test. */
 
@@ -27,18 +28,6 @@ export interface TestShell {
   /** Evaluates an expression in a page, with a user gesture. */
   run(page: string, expression: string): Promise<any>;
   close(): Promise<void>;
-}
-
-const LIMIT_MS = 20_000;
-
-export async function until<Value>(ask: () => Value | Promise<Value>): Promise<NonNullable<Value>> {
-  const limit = Date.now() + LIMIT_MS;
-  for (;;) {
-    const value = await ask();
-    if (value) return value;
-    if (Date.now() > limit) throw new Error(`Still not so: ${ask}`);
-    await new Promise((done) => setTimeout(done, 10));
-  }
 }
 
 type Changes = Partial<ShellStartOptions> & {
