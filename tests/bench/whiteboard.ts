@@ -7,6 +7,7 @@ declare const member: BoardMember;
 declare const notes: [number, number][];
 
 const ELEMENTS = 2000;
+const PICTURES = 6;
 const POINTS_PER_LINE = 60;
 const LINE_Y = 200;
 const BUSY_CLASS = '2';
@@ -74,6 +75,24 @@ async function measureStroke(room: BoardRoom): Promise<BenchRow[]> {
   ];
 }
 
+/** Moving pictures beside the board, as of the members on the podium. */
+async function showPictures(page: Page, count: number): Promise<void> {
+  await page.evaluate(async (wanted) => {
+    for (let number = 0; number < wanted; number++) {
+      const canvas = Object.assign(document.createElement('canvas'), { width: 480, height: 270 });
+      const context = canvas.getContext('2d')!;
+      setInterval(() => {
+        context.fillStyle = `hsl(${(performance.now() / 10 + number * 60) % 360} 60% 50%)`;
+        context.fillRect(0, 0, canvas.width, canvas.height);
+      }, 1000 / 15);
+      const video = Object.assign(document.createElement('video'), { muted: true, width: 180 });
+      video.srcObject = canvas.captureStream(15);
+      document.body.append(video);
+      await video.play();
+    }
+  }, count);
+}
+
 /** Frames a second and the handlers' time while the pen draws. */
 async function measureDrawing(page: Page): Promise<BenchRow[]> {
   await page.evaluate(() => {
@@ -98,7 +117,7 @@ async function measureDrawing(page: Page): Promise<BenchRow[]> {
   const seconds = (frames.at(-1)! - frames[0]!) / 1000;
   return [
     {
-      what: `drawing on ${ELEMENTS} elements`,
+      what: `drawing on ${ELEMENTS} elements while ${PICTURES} pictures run`,
       figure: (frames.length - 1) / seconds,
       unit: 'fps',
       aim: '60',
@@ -114,6 +133,7 @@ const bench: Bench = async () => {
     await room.write(BUSY_CLASS, 'lt_9', busyBoard);
     const page = await room.enter(BUSY_CLASS, 'lt_1', { width: 1200, height: 600 });
     const joining = await page.evaluate(() => member.joining);
+    await showPictures(page, PICTURES);
     return [
       ...stroke,
       {
