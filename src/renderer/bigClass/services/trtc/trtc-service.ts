@@ -25,6 +25,9 @@ import { readBeauty } from './video-settings';
 const BOARD_PUSHER = 'tic_push_user';
 const TEACHER_MARK = 'lt_';
 const EXIT_PATIENCE_MS = 5000;
+/** Longer after each failure. */
+const ENTRY_PAUSE_MS = 2000;
+const LONGEST_ENTRY_PAUSE_MS = 20_000;
 const LOGGED_MIC_VOLUMES = 3;
 
 const { TRTCVideoStreamTypeBig: BIG, TRTCVideoStreamTypeSmall: SMALL } = VideoStreamType;
@@ -51,6 +54,10 @@ export class TrtcService extends TrtcScreens {
   /** "on-exit-room" is told once a page, and not at all after class. */
   private exitRoomLock = false;
   private loggedMicVolumes = 0;
+  /** Enters the room, also once more; nothing after the exit. */
+  private entry: (() => void) | undefined;
+  private entryTimer: ReturnType<typeof setTimeout> | undefined;
+  private failedEntries = 0;
   private readonly indicators = new SpeakingIndicators();
 
   constructor(rtcCloud: AvEngine) {
@@ -77,9 +84,11 @@ export class TrtcService extends TrtcScreens {
       bigClassIpc.consoleLog(`Audio/video warning ${code}: ${message}`, 'warn');
       this.emit('onError', code);
     });
-    engine.on('onEnterRoom', (result) =>
-      bigClassIpc.consoleLog(`Audio/video room entered: ${result}`, 'info'),
-    );
+    engine.on('onEnterRoom', (result) => {
+      bigClassIpc.consoleLog(`Audio/video room entered: ${result}`, 'info');
+      if (result >= 0) this.failedEntries = 0;
+      else this.enterAgain();
+    });
     engine.on('onSwitchRole', (code) => {
       if (code === 0 && this.role === RoleType.TRTCRoleAnchor) this.emit('onSwitchRoleAnchorSuc');
     });
@@ -140,6 +149,14 @@ export class TrtcService extends TrtcScreens {
 
   /* Room */
 
+  /** A class without pictures and sound is none: what is shown and sent counts from the next entry on. */
+  private enterAgain(): void {
+    this.failedEntries += 1;
+    const delay = Math.min(LONGEST_ENTRY_PAUSE_MS, this.failedEntries * ENTRY_PAUSE_MS);
+    clearTimeout(this.entryTimer);
+    this.entryTimer = setTimeout(() => this.entry?.(), delay);
+  }
+
   enterRoom(options: RoomOptions): void {
     const { userId, roomId, sdkInfo, onPlatform, _trtcVideoOptions: video } = options;
     this.userId = userId;
@@ -154,8 +171,12 @@ export class TrtcService extends TrtcScreens {
     this.audio3AConf = video.audio3AConf;
 
     const engine = this.rtcCloud;
-    const params = { ...sdkInfo, roomId: Number.parseInt(roomId), userId, role: this.role };
-    engine.enterRoom({ ...params, privateMapKey: '', businessInfo: '', streamId: '' }, this.appScene);
+    const params = { ...sdkInfo, roomId: Number.parseInt(roomId), userId };
+    this.entry = () => {
+      const entry = { ...params, role: this.role, privateMapKey: '', businessInfo: '', streamId: '' };
+      engine.enterRoom(entry, this.appScene);
+    };
+    this.entry();
     this.emit('trtc-init');
 
     this.enableAdjustRes ||= !isLive;
@@ -193,6 +214,8 @@ export class TrtcService extends TrtcScreens {
 
   exitRoom(reason?: 'afterClass'): void {
     if (!this.roomId) return;
+    clearTimeout(this.entryTimer);
+    this.entry = undefined;
     this.release();
     this.rtcCloud.exitRoom();
     if (reason === 'afterClass') this.exitRoomLock = true;
