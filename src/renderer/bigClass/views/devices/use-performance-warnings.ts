@@ -41,11 +41,11 @@ export function usePerformanceWarnings() {
   async function loadLimits(): Promise<void> {
     const given = await user.getBadSituationStandard();
     if (!given) return;
-    // They may come as texts.
+    // They may come as texts, or not at all.
     limits = {
-      packetLossLimit: Number(given.packetLossLimit),
-      storageLimitation: Number(given.storageLimitation),
-      cpuLimitation: Number(given.cpuLimitation),
+      packetLossLimit: Number(given.packetLossLimit) || DEFAULT_LIMITS.packetLossLimit,
+      storageLimitation: Number(given.storageLimitation) || DEFAULT_LIMITS.storageLimitation,
+      cpuLimitation: Number(given.cpuLimitation) || DEFAULT_LIMITS.cpuLimitation,
     };
   }
   loadLimits().catch((error: unknown) => {

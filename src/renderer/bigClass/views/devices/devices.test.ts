@@ -1,0 +1,206 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createApp, defineComponent, h } from 'vue';
+import { usePersonalInfoModule, useRootStore, useScreenShareModule, useUsersModule } from '@classroom/store';
+import { createPage } from '@foundation/services';
+import { installFakeShell } from '@foundation/testing/fake-shell';
+import { bigClassKpiReport } from '@foundation/reports';
+import { toast, type Toast } from '@foundation/ui';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { isLessonTested, rememberTested } from './tested-lessons';
+import { useBeauty } from './use-beauty';
+import { useDevice } from './use-device';
+import { useDeviceTestOpening } from './use-device-test-opening';
+import { useMicrophoneTest } from './use-microphone-test';
+import { gradeOf, useNetworkQuality } from './use-network-quality';
+import { usePerformanceWarnings } from './use-performance-warnings';
+
+vi.mock('@foundation/reports', () => ({ bigClassKpiReport: vi.fn() }));
+
+const microphone = { deviceId: 'm1', deviceName: 'Headset' };
+
+class FakeTrtc extends TinyEventEmitter<any> {
+  rtcCloud = { setCurrentMicDeviceVolume: vi.fn(), muteLocalAudio: vi.fn() };
+  microphones = [microphone];
+  getMicDevicesList = () => this.microphones;
+  getCurrentMicDevice = () => this.microphones[0] ?? { deviceId: '', deviceName: '' };
+  getAECConfig = () => ({ enable: 1, level: 60 });
+  setAECConfig = vi.fn();
+  startMicDeviceTest = vi.fn();
+  stopMicDeviceTest = vi.fn();
+  stopLocalAudio = vi.fn();
+  muteLocalAudio = vi.fn();
+  setBeautyStyle = vi.fn();
+}
+
+let quorvoTrtc: FakeTrtc;
+let leave = () => {};
+
+function enter<Result>(compose: () => Result): Result {
+  let result!: Result;
+  const View = defineComponent(() => {
+    result = compose();
+    return () => h('i');
+  });
+  const services = {
+    quorvoTrtc,
+    lesson: { getLessonData: () => ({ lessonId: '1001' }) },
+    user: { isTeacherRole: () => true, getBadSituationStandard: async () => ({ packetLossLimit: '30' }) },
+    courseManage: { canUseShareRecord: () => false },
+  };
+  const app = createApp(View).use(createPage({ ipc: { consoleLog: vi.fn() } as never, services }));
+  app.mount(document.createElement('div'));
+  leave = () => {
+    leave = () => {};
+    app.unmount();
+  };
+  return result;
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.mocked(bigClassKpiReport).mockClear();
+  installFakeShell();
+  vi.spyOn(toast, 'warning');
+  vi.spyOn(toast, 'error');
+  localStorage.clear();
+  setActivePinia(createPinia());
+  quorvoTrtc = new FakeTrtc();
+  const self = usePersonalInfoModule();
+  self.commit('initRole', 0);
+  self.commit('setUserInfo', { user_id: 'lt_1' });
+  useRootStore().commit('setLessonState', 1);
+});
+afterEach(() => {
+  leave();
+  toast.closeAll();
+  vi.runOnlyPendingTimers();
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+test('a lesson counts as tested once; of 30 the five oldest are forgotten', () => {
+  localStorage.setItem('deviceTest', '{broken');
+  for (let lesson = 1; lesson <= 29; lesson++) rememberTested(String(lesson));
+  rememberTested('29');
+  expect(JSON.parse(localStorage.deviceTest)).toHaveLength(29);
+  rememberTested('30');
+  expect(JSON.parse(localStorage.deviceTest)).toHaveLength(25);
+  expect([isLessonTested('5'), isLessonTested('6'), isLessonTested('30')]).toEqual([false, true, true]);
+});
+
+test.each([
+  { who: 'a newcomer', isGuided: false, tested: '', state: 0 as const, opens: false, opensLater: true },
+  { who: 'somebody in a new lesson', isGuided: true, tested: '9', state: 0 as const, opens: true },
+  { who: 'somebody who comes back', isGuided: true, tested: '1001', state: 1 as const, opens: false },
+  { who: 'a late visitor', isGuided: true, tested: '', state: 2 as const, opens: false, opensLater: false },
+])('the test opens by itself for $who: $opens', async ({ isGuided, tested, state, opens, opensLater }) => {
+  const root = useRootStore();
+  root.commit('setLessonState', state);
+  if (isGuided) localStorage.setItem('teacher_guidance', '1');
+  if (tested) rememberTested(tested);
+  enter(useDeviceTestOpening);
+  expect(root.isShowDeviceTest).toBe(opens);
+  if (opensLater === undefined) return;
+  usePersonalInfoModule().commit('closeGuidance', undefined);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(root.isShowDeviceTest).toBe(opensLater);
+});
+
+test.each([
+  { who: 'muted on the podium', on_platform: 1, isMuted: 1, isChanged: false, isStopped: false },
+  { who: 'on the podium', on_platform: 1, isMuted: 0, isChanged: true, isStopped: false },
+  { who: 'off the podium', on_platform: 0, isMuted: 0, isChanged: true, isStopped: true },
+])('after the microphone test, $who', ({ on_platform, isMuted, isChanged, isStopped }) => {
+  const record = { user_id: 'lt_1', on_platform, is_forbid_microphone: isMuted };
+  useUsersModule().commit('initUsers', { lt_1: record } as never);
+  const { strength } = enter(useMicrophoneTest);
+  expect(quorvoTrtc.rtcCloud.muteLocalAudio).toHaveBeenLastCalledWith(!on_platform || Boolean(isMuted));
+  if (isChanged) strength.value = 0;
+  leave();
+  expect(quorvoTrtc.setAECConfig.mock.calls).toEqual(isChanged ? [[{ enable: 1, level: 30 }]] : []);
+  expect(quorvoTrtc.stopLocalAudio).toHaveBeenCalledTimes(isStopped ? 1 : 0);
+  expect(quorvoTrtc.muteLocalAudio).toHaveBeenLastCalledWith(Boolean(isMuted));
+});
+
+test('a broken microphone is explained until it is heard; a pulled-out one until another is there', () => {
+  const { problem, chosen } = enter(() => useDevice('microphone'));
+  expect([problem.value, chosen.value]).toEqual([undefined, 'm1']);
+  quorvoTrtc.emit('onError', -1319);
+  expect(problem.value).toBe('inUse');
+  quorvoTrtc.emit('test-mic-volume', 12);
+  expect(problem.value).toBeUndefined();
+  quorvoTrtc.microphones = [];
+  quorvoTrtc.emit('onDeviceChange', 'microphone', 'removed');
+  expect([problem.value, chosen.value]).toEqual(['missing', '']);
+});
+
+test('beauty follows every change; cancelling brings back what was saved', () => {
+  localStorage.setItem(
+    'beautySetting',
+    JSON.stringify({ openBeauty: false, beautyStyle: 'TRTCBeautyStyleSmooth', beauty: 3, white: 4 }),
+  );
+  const { setting, refine, cancel } = enter(useBeauty);
+  setting.beauty = 9;
+  refine();
+  expect(quorvoTrtc.setBeautyStyle).toHaveBeenLastCalledWith('TRTCBeautyStyleSmooth', 9, 4);
+  cancel();
+  expect(quorvoTrtc.setBeautyStyle).toHaveBeenLastCalledWith('TRTCBeautyStyleNature', 0, 0);
+  expect(JSON.parse(localStorage.beautySetting)).toMatchObject({ openBeauty: false, beauty: 3 });
+});
+
+test.each([
+  [true, 100, 10, 'good'],
+  [true, 101, 0, 'fine'],
+  [true, 300, 20, 'fine'],
+  [true, 301, 0, 'poor'],
+  [true, 0, 21, 'poor'],
+  [false, 0, 0, 'offline'],
+] as const)('online %s, %i ms, %i percent lost: %s', (isOnline, latency, loss, grade) => {
+  expect(gradeOf(isOnline, latency, loss)).toBe(grade);
+});
+
+const report = (loss: number, systemCpu = 10, times = 1) => {
+  for (let one = 0; one < times; one++) {
+    quorvoTrtc.emit('onStatistics', { rtt: 20, upLoss: loss, downLoss: 0, systemCpu });
+  }
+};
+const toasts = () =>
+  [vi.mocked(toast.warning), vi.mocked(toast.error)]
+    .flatMap(({ mock }) => mock.results.map(({ value }) => value as Toast))
+    .filter(({ visible }) => visible)
+    .map(({ message }) => message);
+
+test('a poor connection is told after six seconds, and again after a minute', async () => {
+  enter(useNetworkQuality);
+  const heard = [];
+  for (const wait of [0, 6000, 1, 59_000, 1000, 6001]) {
+    await vi.advanceTimersByTimeAsync(wait);
+    toast.closeAll();
+    report(50);
+    heard.push(toasts().length);
+  }
+  expect(heard).toEqual([0, 0, 1, 0, 0, 1]);
+});
+
+test('a warning stays as long as its reason, takes the words of the latest one and can be silenced', async () => {
+  enter(usePerformanceWarnings);
+  await vi.advanceTimersByTimeAsync(0);
+  report(30, 10, 4);
+  expect(toasts()).toEqual([]);
+  report(30);
+  expect(toasts()).toEqual([expect.stringContaining('网络不稳定')]);
+  report(0, 100, 5);
+  expect(toasts()).toEqual([expect.stringContaining('CPU')]);
+  report(0, 10, 5);
+  expect(toasts()).toEqual([]);
+
+  report(90, 10, 5);
+  vi.mocked(toast.warning).mock.results.at(-1)!.value.choose();
+  leave();
+  enter(usePerformanceWarnings);
+  vi.mocked(bigClassKpiReport).mockClear();
+  report(90, 100, 5);
+  expect([toasts(), vi.mocked(bigClassKpiReport).mock.calls]).toEqual([[], []]);
+});
