@@ -1,0 +1,90 @@
+import type { DraftPart } from './draft';
+
+/** What stands between an "@" and the caret. */
+export interface MentionQuery {
+  words: string;
+  range: Range;
+}
+
+/** An editable element whose text can hold mentions and pictures. */
+export class DraftField {
+  constructor(private readonly element: HTMLElement) {}
+
+  read(): DraftPart[] {
+    const parts: DraftPart[] = [];
+    for (const node of this.element.childNodes) {
+      const part = partOf(node);
+      const last = parts.at(-1);
+      if (part.kind === 'text' && last?.kind === 'text') last.text += part.text;
+      else if (part.kind !== 'text' || part.text) parts.push(part);
+    }
+    return parts;
+  }
+
+  write(parts: readonly DraftPart[]): void {
+    this.element.replaceChildren(...parts.map(nodeOf));
+    this.toEnd();
+  }
+
+  /** At the caret, or at the end when the caret is elsewhere. */
+  insert(...parts: DraftPart[]): void {
+    const selection = getSelection()!;
+    if (!this.element.contains(selection.anchorNode)) this.toEnd();
+    const range = selection.getRangeAt(0);
+    range.deleteContents();
+    for (const part of parts) {
+      const node = nodeOf(part);
+      range.insertNode(node);
+      range.setStartAfter(node);
+      range.collapse(true);
+    }
+    selection.removeAllRanges();
+    selection.addRange(range);
+    this.element.focus();
+  }
+
+  /** By the browser itself, which can then undo it. */
+  insertText(text: string): void {
+    this.element.focus();
+    document.execCommand('insertText', false, text);
+  }
+
+  get mentionQuery(): MentionQuery | undefined {
+    const { anchorNode: node, anchorOffset: end, isCollapsed } = getSelection()!;
+    if (!isCollapsed || !(node instanceof Text) || !this.element.contains(node)) return undefined;
+    const words = /@([^\s@]*)$/.exec(node.data.slice(0, end))?.[1];
+    if (words === undefined) return undefined;
+    const range = new Range();
+    range.setStart(node, end - words.length - 1);
+    range.setEnd(node, end);
+    return { words, range };
+  }
+
+  toEnd(): void {
+    this.element.focus();
+    getSelection()!.selectAllChildren(this.element);
+    getSelection()!.collapseToEnd();
+    this.element.scrollTop = this.element.scrollHeight;
+  }
+}
+
+function partOf(node: Node): DraftPart {
+  if (node instanceof HTMLImageElement) return { kind: 'picture', address: node.src, name: node.alt };
+  if (node instanceof HTMLElement && node.dataset.user) {
+    return { kind: 'mention', userId: node.dataset.user, name: node.textContent!.slice(1) };
+  }
+  const text = node instanceof HTMLBRElement ? '\n' : (node.textContent ?? '');
+  return { kind: 'text', text: text.replaceAll('\u00A0', ' ') };
+}
+
+function nodeOf(part: DraftPart): Node {
+  if (part.kind === 'text') return document.createTextNode(part.text);
+  if (part.kind === 'picture') {
+    return Object.assign(new Image(), { src: part.address, alt: part.name, draggable: false });
+  }
+  const chip = document.createElement('span');
+  chip.contentEditable = 'false';
+  chip.dataset.user = part.userId;
+  chip.textContent = `@${part.name}`;
+  return chip;
+}
