@@ -2,7 +2,7 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createApp, defineComponent, h } from 'vue';
-import { usePersonalInfoModule, useRootStore, useScreenShareModule, useUsersModule } from '@classroom/store';
+import { usePersonalInfoModule, useRootStore, useUsersModule } from '@classroom/store';
 import { createPage } from '@foundation/services';
 import { installFakeShell } from '@foundation/testing/fake-shell';
 import { bigClassKpiReport } from '@foundation/reports';
