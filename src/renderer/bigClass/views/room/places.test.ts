@@ -66,6 +66,7 @@ test.each([
   expect(resize(rect(400, 300, 400, 225), edges, travel, small)).toEqual(expected);
 });
 
-test('five videos share the board in two rows of three', () => {
-  expect(gridCell(4, 5, rect(0, 100, 900, 400))).toEqual(rect(300, 300, 300, 200));
+test('five videos share the board in rows of three and two', () => {
+  const cells = [2, 4].map((index) => gridCell(index, 5, rect(0, 100, 900, 400)));
+  expect(cells).toEqual([rect(600, 100, 300, 200), rect(450, 300, 300, 200)]);
 });

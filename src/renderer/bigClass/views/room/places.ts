@@ -102,13 +102,16 @@ const GRIDS = [
   [3, 2],
 ] as const;
 
-/** Cell of the grid in which `count` videos share the board. */
+/** Cell of the grid in which `count` videos share the board; a last row that isn't full stands in the middle. */
 export function gridCell(index: number, count: number, board: Rect): Rect {
   const [columns, rows] = GRIDS[count] ?? GRIDS[6];
   const width = board.width / columns;
   const height = board.height / rows;
   const row = Math.floor(index / columns);
-  return { left: board.left + (index % columns) * width, top: board.top + row * height, width, height };
+  const inRow = Math.min(columns, count - row * columns);
+  const indent = ((columns - inRow) * width) / 2;
+  const left = board.left + indent + (index % columns) * width;
+  return { left, top: board.top + row * height, width, height };
 }
 
 /** Edges that a handle moves: -1 left or up, 1 right or down, 0 none. */

@@ -29,7 +29,7 @@ function fly(before: Places): void {
   const flights = moving.map(([tile, from]) => ({ tile, from, to: tile.getBoundingClientRect() }));
   for (const { tile, from, to } of flights) {
     const isSame = Math.abs(from.left - to.left) < 1 && Math.abs(from.top - to.top) < 1;
-    if (!from.width || !to.width || (isSame && Math.abs(from.width - to.width) < 1)) continue;
+    if (!from.width || !to.width || !to.height || (isSame && Math.abs(from.width - to.width) < 1)) continue;
     const scale = `${from.width / to.width}, ${from.height / to.height}`;
     const start = `translate(${from.left - to.left}px, ${from.top - to.top}px) scale(${scale})`;
     const keyframes = [
