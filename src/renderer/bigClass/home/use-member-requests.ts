@@ -15,7 +15,7 @@ import { useCarousel } from './use-carousel';
 const OWN_WORDS = 7;
 const MEMBER_LIST = 'bigClassMemberList';
 
-/** Does what the window of the members' list asks for, and tells it about nicknames. */
+/** Does what the window of the members' list asks for, and follows changes of nicknames. */
 export function useMemberRequests(): void {
   const { services, ipc } = useClassroom();
   const { user, courseManage, quorvoTim } = services;
@@ -42,8 +42,7 @@ export function useMemberRequests(): void {
     else if (type === 'SYNC_CAROUSEL_STATE') await changeSettings(data);
     else if (type === 'EXPORT_USERS') await exportUsers();
     else if (type === 'REFRESH_USERS') {
-      await user.getOperateAuthUserList();
-      ipc.sendToTargetWindow(MEMBER_LIST, 'REFRESH_USERS');
+      ipc.sendToTargetWindow(MEMBER_LIST, 'REFRESH_USERS', await user.getOperateAuthUserList());
     } else if (type === 'GET_ONLINE_USERS_NUMBER') await countOnline();
   }
 
@@ -72,6 +71,8 @@ export function useMemberRequests(): void {
       self.commit('setIsAllowAlterNickname', status);
       toast.success(text);
     } catch {
+      // The members' list has shown the new state already.
+      self.commit('setIsAllowAlterNickname', self.getIsAllowAlterNickname ? 1 : 0);
       toast.error(t('c_toggleAlterNicknameSwitchFail', { x: text }));
     }
   }
@@ -97,7 +98,6 @@ export function useMemberRequests(): void {
       if (newStatus !== self.getIsAllowAlterNickname) {
         self.commit('setIsAllowAlterNickname', newStatus ? 1 : 0);
       }
-      ipc.sendToTargetWindow(MEMBER_LIST, 'ALTER_NICKNAME_SWITCH_CHANGE', { newStatus });
     }),
     quorvoTim.on('handle-update-nickname', (change) => {
       const { lesson_user_id: userId, new_nickname: newNickname } = change;
@@ -106,7 +106,6 @@ export function useMemberRequests(): void {
         self.commit('setPersonalInfoNickname', newNickname);
         void quorvoTim.updateMyProfile({ user_name: newNickname });
       }
-      ipc.sendToTargetWindow(MEMBER_LIST, 'UPDATE_NICKNAME', change);
     }),
   ];
   onScopeDispose(() => subscriptions.forEach((stop) => stop()));

@@ -31,10 +31,6 @@ export function useShareRelays({ capture, failedTip, rangeTime }: Parts) {
   const self = usePersonalInfoModule();
 
   watch(
-    () => share.getIsOpenScreenCapture,
-    (isSharing) => ipc.sendToTargetWindow('bigClassMemberList', 'start-screen-share', { isSharing }),
-  );
-  watch(
     () => chosen.getPanelState,
     (isOpen) => useClassGlobalModule().commit('setGlobalMaskShow', isOpen),
   );

@@ -156,13 +156,15 @@ export class UserService {
     return postForLesson<UserListAnswer>('user/qv.big_class.user.list');
   }
 
-  /** Brings the members' list of the store up to date. A failure leaves it as it was. */
-  async getOperateAuthUserList(): Promise<void> {
-    if (useRootStore().afterClass) return;
+  /** Brings the members' list of the store up to date. A failure leaves it as it was and gives false. */
+  async getOperateAuthUserList(): Promise<boolean> {
+    if (useRootStore().afterClass) return true;
     try {
       useOperateAuthModule().initUserList(await this.getUserList());
+      return true;
     } catch (error) {
       bigClassIpc.consoleLog(error, 'warn');
+      return false;
     }
   }
 

@@ -79,14 +79,13 @@ declare module '@foundation/bridge/page-messages' {
     'interaction-module-update': [request: DiscussionRequest];
     'bigClass-sensors-log': [event: { eventName: string } & Record<string, unknown>];
 
-    REFRESH_USERS: [];
+    /** False: the list could not be brought up to date. */
+    REFRESH_USERS: [isDone: boolean];
     GET_ONLINE_USERS_NUMBER: [answer: OnlineCount];
-    ALTER_NICKNAME_SWITCH_CHANGE: [{ newStatus: number }];
-    UPDATE_NICKNAME: [{ lesson_user_id: string; new_nickname: string }];
 
     /** The discussion was hidden from its own side. */
     'interaction-hide': [];
-    'start-screen-share': [data: { isSharing?: boolean; time?: number; mode?: string }];
+    'start-screen-share': [data: { time?: number; mode?: string }];
     'resume-screen-capture': [];
     /** The members' list was hidden from its own side. */
     'member-list-hide': [];

@@ -12,8 +12,8 @@ const listed = (userId: string) => findMember(useUsersModule().users, userId);
  * Judges each message by its sender's record in the members' list. Whoever isn't there yet, or announces
  * rights that the list doesn't give, is looked up at the server first.
  */
-export function createSenderCheck(loadMembers: () => Promise<void>): MessageCheck {
-  let loading: Promise<void> | undefined;
+export function createSenderCheck(loadMembers: () => Promise<unknown>): MessageCheck {
+  let loading: Promise<unknown> | undefined;
   const refresh = () => (loading ??= loadMembers().finally(() => (loading = undefined)));
 
   const judge = (message: CustomMessage, sender: MemberRecord | undefined): boolean => {

@@ -1,18 +1,12 @@
-import '@foundation/theme/theme.css';
-import { createPinia, setActivePinia } from 'pinia';
-import { createApp } from 'vue';
-import { followBigClass } from '@classroom/store';
-import { startErrorMonitor } from '@foundation/reports';
+import { startSubWindow } from '../../sub-window';
 import { shareWindowText } from '../texts';
 import WindowSelect from './WindowSelect.vue';
 
-document.title = shareWindowText('windowSelect');
-
-const pinia = createPinia();
-setActivePinia(pinia);
-const copy = followBigClass(
-  'bigClassScreenShareWindowSelect',
-  {
+startSubWindow({
+  name: 'bigClassScreenShareWindowSelect',
+  title: shareWindowText('windowSelect'),
+  view: WindowSelect,
+  state: {
     globalModule: ['subWinCreated'],
     'shareModules/personalInfoModule': ['userInfo', 'role'],
     'shareModules/screenShareModule': [
@@ -22,9 +16,4 @@ const copy = followBigClass(
       'isShareSound',
     ],
   },
-  pinia,
-);
-
-const app = createApp(WindowSelect, { copy });
-startErrorMonitor(app);
-app.use(pinia).mount('#app');
+});

@@ -18,11 +18,13 @@ const ROUTES: Record<Exclude<StoreModulePath, typeof ROOT_PATH>, Route | undefin
   ],
   'shareModules/screenShareModule': [
     storeChanges.screenShare,
+    'bigClassMemberList',
     'bigClassScreenShareStatusBar',
     'bigClassScreenShareWindowSelect',
   ],
   'shareModules/personalInfoModule': [
     storeChanges.personalUserInfo,
+    'bigClassMemberList',
     'bigClassInteraction',
     'bigClassScreenShareStatusBar',
   ],
@@ -41,6 +43,15 @@ const ROOT_ROUTES: Partial<Record<string, Route>> = {
   setSubWinCreated: [storeChanges.global, 'bigClassScreenShareWindowSelect'],
 };
 
+/** Of the chat module the members' list needs only the raised hands. */
+const HANDS_ROUTE: Route = [
+  storeChanges.textMessage,
+  'bigClassMemberList',
+  'bigClassInteraction',
+  'bigClassScreenShareStatusBar',
+];
+const HANDS_COMMITS = ['pushHandsUpList', 'shiftHandsUpList'];
+
 /** "shareModules/usersModule/addUser" → ["shareModules/usersModule", "addUser"] */
 export function splitCommit(commit: string): [module: string, name: string] {
   const end = commit.lastIndexOf('/');
@@ -50,7 +61,7 @@ export function splitCommit(commit: string): [module: string, name: string] {
 export function routeOf(commit: string): Route | undefined {
   const [module, name] = splitCommit(commit);
   if (module === '') return Object.hasOwn(ROOT_ROUTES, name) ? ROOT_ROUTES[name] : undefined;
-  return ROUTES[module as keyof typeof ROUTES];
+  return HANDS_COMMITS.includes(name) ? HANDS_ROUTE : ROUTES[module as keyof typeof ROUTES];
 }
 
 /** On which a sub-window asks for its first state and gets it. */

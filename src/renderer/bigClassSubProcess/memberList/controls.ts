@@ -1,0 +1,53 @@
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { isAssistantMember, isStudentMember } from '@classroom/store';
+import type { MemberRecord, RoleCode } from '@common/records';
+import { RoleConstants } from '@foundation/constants';
+
+export type Member = Readonly<MemberRecord>;
+
+/** The columns: the field of the record that a control changes, and the message that changes it. */
+export const CONTROLS = [
+  { name: 'stage', field: 'on_platform', kind: Kinds.UPTO_PLATFORM_MSG },
+  { name: 'board', field: 'is_forbid_board', kind: Kinds.AUTH_BOARD_MSG },
+  { name: 'microphone', field: 'is_forbid_microphone', kind: Kinds.AUTH_MIC_MSG },
+  { name: 'camera', field: 'is_forbid_camera', kind: Kinds.AUTH_CAMERA_MSG },
+  { name: 'chat', field: 'is_forbid_words', kind: Kinds.FORBIDDEN_WORD_MSG },
+] as const;
+export type Control = (typeof CONTROLS)[number];
+export type ControlName = Control['name'];
+
+type Rule = (member: Member, isOwn: boolean) => boolean;
+const own: Rule = (_member, isOwn) => isOwn;
+const notAssistants: Rule = (member) => !isAssistantMember(member);
+const others: Rule = (member, isOwn) => !isOwn && !isAssistantMember(member);
+const students: Rule = (member) => isStudentMember(member);
+const studentsAndOwn: Rule = (member, isOwn) => isOwn || isStudentMember(member);
+
+/** Whom each role may change. */
+const RULES: Record<RoleCode, Partial<Record<ControlName, Rule>>> = {
+  [RoleConstants.TEACHER]: {
+    stage: others,
+    board: others,
+    microphone: notAssistants,
+    camera: own,
+    chat: others,
+  },
+  [RoleConstants.ASSISTANT]: {
+    stage: studentsAndOwn,
+    board: students,
+    microphone: studentsAndOwn,
+    camera: own,
+    chat: students,
+  },
+  [RoleConstants.STUDENT]: { microphone: own, camera: own },
+};
+
+export const mayChange = (role: RoleCode, name: ControlName, member: Member, isOwn: boolean): boolean =>
+  RULES[role][name]?.(member, isOwn) ?? false;
+
+/** Rights of the podium rest while the member isn't there. */
+export const rests = (name: ControlName, member: Member): boolean =>
+  name !== 'stage' && name !== 'chat' && !member.on_platform;
+
+export const isOn = ({ name, field }: Control, member: Member): boolean =>
+  name === 'stage' ? Boolean(member[field]) : !member[field];

@@ -1,0 +1,38 @@
+import '@foundation/theme/theme.css';
+import { createPinia, setActivePinia } from 'pinia';
+import { createApp, type Component } from 'vue';
+import { subWindowIpc, type SubWindowIpc } from '@classroom/bridge';
+import { followBigClass, type StateRequest, type StoreCopy } from '@classroom/store';
+import type { SubWindowName } from '@common/pages';
+import { startErrorMonitor } from '@foundation/reports';
+import { createPage, usePage, type Page } from '@foundation/services';
+
+export interface SubWindowPage extends Page {
+  ipc: SubWindowIpc;
+  /** This window's copy of the class's store. */
+  services: StoreCopy;
+}
+
+export const useSubWindow = usePage<SubWindowPage>;
+
+interface SubWindow {
+  name: SubWindowName;
+  title: string;
+  view: Component;
+  /** What the view needs of the class from the beginning. */
+  state: StateRequest;
+}
+
+/** Starts the page of a sub-window on a copy of the class's store. */
+export function startSubWindow({ name, title, view, state }: SubWindow): void {
+  document.title = title;
+  const app = createApp(view);
+  startErrorMonitor(app);
+  const pinia = createPinia();
+  setActivePinia(pinia);
+  const services = followBigClass(name, state, pinia);
+  app
+    .use(pinia)
+    .use(createPage({ ipc: subWindowIpc, services }))
+    .mount('#app');
+}
