@@ -1,0 +1,283 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import {
+  useAuthModule,
+  useClassGlobalModule,
+  useOperateAuthModule,
+  usePersonalInfoModule,
+  useRootStore,
+  useStatusBarModule,
+  useStudentModule,
+  useToolsModule,
+  useUsersModule,
+} from '@classroom/store';
+import type { MemberRecord, RoleCode } from '@common/records';
+import { BridgeBase } from '@foundation/bridge';
+import { createPage } from '@foundation/services';
+import { enterView, setPageStage } from '@foundation/testing/page-stage';
+import { toast } from '@foundation/ui/toast/toast';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { useBoardAuth } from './use-board-auth';
+import { useCarousel } from './use-carousel';
+import { useMemberArrival } from './use-member-arrival';
+import { useRightSends } from './use-right-sends';
+import { useRoomLife } from './use-room-life';
+import { useToolRestore } from './use-tool-restore';
+
+/** The class's messages, without channels: `sent` holds what went out, and each is told as sent. */
+class Messages extends TinyEventEmitter<Record<string, [any]>> {
+  sent: { type: number; data: any }[] = [];
+  sentCustomMsg(message: { type: number; data: any }) {
+    this.sent.push(message);
+    const own = { ...message, id: `m${this.sent.length}`, userId: 'me' };
+    queueMicrotask(() => this.emit(`sendCustomSuccess-${message.type}`, own));
+    return own;
+  }
+  receive(type: number, data: object): void {
+    this.emit(`getCustomMsg-${type}`, { type, data, userId: 'other' });
+  }
+}
+
+const member = (user_id: string, fields: Partial<MemberRecord> = {}) =>
+  ({
+    user_id,
+    user_name: user_id,
+    role: 1,
+    is_assistant: 0,
+    is_online: 1,
+    on_platform: 0,
+    ...fields,
+  }) as MemberRecord;
+
+function openClass(role: RoleCode) {
+  const services = Object.assign(new TinyEventEmitter<Record<string, any[]>>(), {
+    quorvoMsg: new Messages(),
+    quorvoTim: Object.assign(new TinyEventEmitter<Record<string, any[]>>(), {
+      quitClassroom: vi.fn().mockResolvedValue(undefined),
+      logout: vi.fn().mockResolvedValue(undefined),
+    }),
+    quorvoTrtc: { exitRoom: vi.fn(), stopRemoteView() {} },
+    quorvoBoard: Object.assign(new TinyEventEmitter<Record<string, any[]>>(), {
+      initFinished: true,
+      setDrawEnable: vi.fn(),
+      destroy: vi.fn(),
+      board: { refresh: vi.fn() },
+      getCurrentFile: () => '',
+      getFileInfo: () => null,
+    }),
+    courseManage: {
+      isAfterClassByClick: vi.fn(() => false),
+      getLookBackUrl: () => 'https://replay/lesson.m3u8',
+      getPlatformNumber: vi.fn().mockResolvedValue(2),
+      updateCameraState: vi.fn().mockResolvedValue({}),
+      updatePlatformState: vi.fn().mockResolvedValue({}),
+    },
+    ToolService: {
+      getToolState: vi.fn().mockResolvedValue({ list: [] }),
+      getMultiScreenShareDetail: vi.fn().mockResolvedValue({}),
+      getAttendanceInit: vi.fn().mockResolvedValue({}),
+      getAnswer: vi.fn().mockResolvedValue({}),
+      getRotationSetting: vi.fn().mockResolvedValue([]),
+      setRotationSetting: vi.fn().mockResolvedValue({}),
+    },
+    learnReport: { stopSendDot: vi.fn() },
+    sensorsLogService: { sentLog: vi.fn() },
+    lesson: { getLessonData: () => ({}) },
+    user: {
+      isTeacherRole: () => role === 0,
+      isAssistantRole: () => role === 2,
+      isTeacher: () => role !== 1,
+      getUserInfo: () => usePersonalInfoModule().getUserInfo,
+      getEntryInfo: vi.fn(),
+      getOperateAuthUserList: vi.fn(),
+    },
+    initOptions: vi.fn().mockResolvedValue(undefined),
+    initRoom: vi.fn().mockResolvedValue(undefined),
+  });
+  usePersonalInfoModule().initUserInfo({ user_id: 'me', role });
+  const enter = <Result>(use: () => Result) =>
+    enterView(use, createPage({ ipc: new BridgeBase(), services: services as never }));
+  return { services, enter };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  setPageStage();
+  setActivePinia(createPinia());
+});
+afterEach(() => vi.useRealTimers());
+
+test.each<[string, RoleCode, object, boolean]>([
+  ['a teacher before the class', 0, { lessonState: 0 }, true],
+  ['a teacher without network', 0, { isOnline: false }, false],
+  ['a teacher over a video', 0, { [Kinds.AUTH_BOARD_ISMP4]: true }, false],
+  ['a student with right and seat', 1, { 6: true, 10: true }, true],
+  ['a student before the class', 1, { 6: true, 10: true, lessonState: 3 }, false],
+  ['a student without a seat', 1, { 10: true }, false],
+])('%s may draw or not', (_who, role, given, mayDraw) => {
+  const { services, enter } = openClass(role);
+  const { lessonState = 1, isOnline = true, ...auth } = given as Record<string, any>;
+  useRootStore().commit('setLessonState', lessonState);
+  useStatusBarModule().commit('setOnline', isOnline);
+  enter(useBoardAuth);
+  services.emit('boardInitFinished');
+  for (const [type, status] of Object.entries(auth)) {
+    useAuthModule().commit('setAuthObj', { type: Number(type) as 6, status });
+  }
+  return vi.waitFor(() =>
+    expect(services.quorvoBoard.setDrawEnable).toHaveBeenLastCalledWith(mayDraw, role !== 1),
+  );
+});
+
+test('a right that the server refuses is taken back for everybody, once', async () => {
+  const { services, enter } = openClass(0);
+  useRootStore().commit('setLessonState', 1);
+  useOperateAuthModule().addNewUser(member('s1', { is_forbid_camera: 0 }));
+  services.courseManage.updateCameraState.mockRejectedValue({ msg: 'Not now' });
+  const error = vi.spyOn(toast, 'error');
+  enter(useRightSends);
+  const data = { userInfo: member('s1'), stateType: 'is_forbid_camera', flag: 1 };
+  services.quorvoMsg.sentCustomMsg({ type: Kinds.AUTH_CAMERA_MSG, data });
+  await vi.runAllTimersAsync();
+  expect(services.quorvoMsg.sent.map((message) => message.data.flag)).toEqual([1, 0]);
+  expect(services.courseManage.updateCameraState).toHaveBeenCalledTimes(1);
+  expect(useUsersModule().users.s1!.is_forbid_camera).toBe(0);
+  expect(error).toHaveBeenCalledWith('Not now');
+});
+
+test('students who come together share a line; who leaves is off the podium and the board', async () => {
+  const { services, enter } = openClass(0);
+  const onDeparture = vi.fn();
+  enter(() => useMemberArrival({ onArrival() {}, onDeparture }));
+  const arrive = (userInfo: MemberRecord) => services.quorvoMsg.receive(Kinds.STUDENT_INFO, { userInfo });
+  arrive(member('Li', { on_platform: 1 }));
+  arrive(member('An', { is_assistant: 1 }));
+  arrive(member('Wu'));
+  arrive(member('Li', { on_platform: 1 }));
+  await vi.advanceTimersByTimeAsync(2500);
+  arrive(member('Bo'));
+  await vi.advanceTimersByTimeAsync(2500);
+  useOperateAuthModule().addOnBoardId({ userId: 'Li', onBoardDetail: { mode: 1 } });
+  for (const userId of ['Li', 'me', 'nobody']) services.quorvoTim.emit('user-leave-room', { userId });
+
+  expect(useStudentModule().userEnterTips.map(({ text }) => text)).toEqual([
+    '助教 “An” 进入了教室',
+    '“Li”、“Wu” 进入了教室',
+    '“Bo” 进入了教室',
+    '“Li” 离开了教室',
+  ]);
+  const { onPlatformUserIdList, boardUserIdObj, onlineUserIdList } = useClassGlobalModule();
+  expect([onPlatformUserIdList, boardUserIdObj.list, onlineUserIdList]).toEqual([[], [], ['An', 'Wu', 'Bo']]);
+  expect(onDeparture.mock.calls).toEqual([['Li']]);
+});
+
+test('a member who was away too long hears what changed meanwhile, and is announced again', async () => {
+  const { services, enter } = openClass(1);
+  useRootStore().commit('setLessonState', 3);
+  enter(() => useMemberArrival({ onArrival() {}, onDeparture() {} }));
+  useOperateAuthModule().addNewUser(member('me'));
+  const heard: unknown[] = [];
+  for (const type of [6, 8, 12, 15]) {
+    services.quorvoMsg.on(`getCustomMsg-${type}`, ({ data }) =>
+      heard.push([type, data.flag ?? data.lessonState]),
+    );
+  }
+  const own = { ...member('me', { on_platform: 1 }), lesson_state: 1 };
+  services.user.getEntryInfo.mockResolvedValue({ self: own });
+
+  services.quorvoMsg.emit('txim-init', true);
+  services.quorvoMsg.emit('txim-init', false);
+  expect(services.quorvoMsg.sent).toHaveLength(1);
+  services.quorvoMsg.emit('txim-init', true);
+  await vi.runAllTimersAsync();
+  expect(heard).toEqual([
+    [12, 1],
+    [15, undefined],
+    [6, 1],
+  ]);
+  expect(services.quorvoMsg.sent).toHaveLength(2);
+});
+
+test('the carousel fills free seats, then changes one member each turn', async () => {
+  const { services, enter } = openClass(0);
+  useRootStore().commit('setLessonState', 1);
+  useRootStore().commit('setPlatformNum', 2);
+  for (const id of ['a', 'b', 'c', 'd']) useOperateAuthModule().addNewUser(member(id));
+  const { changeSettings, leave } = enter(useCarousel);
+  const seated = () => useClassGlobalModule().onPlatformUserIdList;
+
+  await changeSettings({ isOpenCarousel: true, carouselMode: 1, seconds: 30 });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(seated()).toEqual(['a', 'b']);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(seated()).toEqual(['b']);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(seated()).toEqual(['b', 'c']);
+
+  services.quorvoMsg.receive(Kinds.CAROUSEL_MSG, {
+    action: 'sync-carousel',
+    carouselData: { isOpenCarousel: 1, carouselMode: 1, seconds: 5 },
+  });
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(seated()).toEqual(['c', 'd']);
+  leave();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(seated()).toEqual(['c', 'd']);
+});
+
+test('a late comer finds the tools as they are; one that is closed meanwhile stays closed', async () => {
+  const { services, enter } = openClass(0);
+  const draw = { rand_list: [{ userId: 'a' }, { userId: 'b' }], rand_res: { userId: 'b' } };
+  services.ToolService.getToolState.mockResolvedValue({
+    list: [
+      { tools_type: 1, state: '1', unique_key: 'k1', operate_user_id: 'x', extra_data: {} },
+      {
+        tools_type: 2,
+        state: '3',
+        unique_key: 'k2',
+        operate_user_id: 'x',
+        extra_data: { lesson_user_id: 'a', username: 'A' },
+      },
+      { tools_type: 3, state: '3', unique_key: 'k3', operate_user_id: 'x', extra_data: draw },
+    ],
+  });
+  const tools = useToolsModule();
+  const { restoreAll } = enter(useToolRestore);
+  await restoreAll();
+  expect(tools.isShowRankList).toBe(true);
+  expect(tools.responder).toMatchObject({ isOpen: true, isEnd: true, resultUserId: 'a' });
+  expect(tools.randomSelect).toMatchObject({ isOpen: false, result: 'b', currentUserList: ['a', 'b'] });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(tools.randomSelect.isOpen).toBe(true);
+
+  await restoreAll();
+  services.quorvoMsg.receive(Kinds.RANDOM_SELECT_MSG, { action: 'close' });
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(tools.randomSelect.isOpen).toBe(false);
+});
+
+test('a lesson that is over shows its replay; one that ends here is left 20 s later', async () => {
+  const { services, enter } = openClass(0);
+  const root = useRootStore();
+  const { layoutState, lookBackUrl } = enter(useRoomLife);
+  root.commit('setLessonState', 2);
+  services.emit('initOptionsCallback');
+  await vi.advanceTimersByTimeAsync(0);
+  expect([layoutState.value, lookBackUrl.value]).toEqual([false, 'https://replay/lesson.m3u8']);
+  expect(services.initRoom).not.toHaveBeenCalled();
+
+  root.commit('setLessonState', 1);
+  services.emit('initOptionsCallback');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(layoutState.value).toBe(true);
+  const { destroy } = services.quorvoBoard;
+  services.courseManage.isAfterClassByClick.mockReturnValue(true);
+  root.commit('setLessonState', 2);
+  await vi.advanceTimersByTimeAsync(19_000);
+  expect([destroy.mock.calls.length, services.quorvoTrtc.exitRoom.mock.calls.length]).toEqual([1, 0]);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(services.quorvoTrtc.exitRoom).toHaveBeenCalledWith('afterClass');
+  expect(services.quorvoTim.logout).toHaveBeenCalled();
+});
