@@ -2,8 +2,10 @@ import { randomBytes } from 'node:crypto';
 import { createServer } from 'node:http';
 import type { DefaultEventsMap, Server, Socket } from 'socket.io';
 import { SocketPacketCodec, type SocketPacket } from '@common/socket-packet-codec';
+import { BIG_CLASS_APP_ID } from '../app-ids';
 import type { AreaFactory } from '../contract';
 import { GatewayTestHook } from './gateway-test-hook';
+import { mayEnter } from './may-enter';
 
 const OK = 200;
 const FORBIDDEN = 403;
@@ -23,17 +25,25 @@ const asText = (value: unknown) =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 
 /** Broadcasts each chat record to its room, the sender included: some clients rely on their own copy. */
-export const createGatewayHub: AreaFactory = ({ origin, testMode }) => {
+export const createGatewayHub: AreaFactory = ({ origin, testMode, signatures, world }) => {
   let opening: Promise<GatewayServer> | undefined;
   const testHook = new GatewayTestHook(async () => (await opening)?.sockets.sockets.values() ?? []);
+
+  /** Orders in a class are obeyed by the sender's name, so that name must be proven. */
+  const isClass = (room: string) => Object.values(world.data.lessons).some(({ room_id }) => room_id === room);
+  const isMember = (userId: string, room: string, sign: string) =>
+    signatures.verify(BIG_CLASS_APP_ID, userId, sign) && mayEnter(world, BIG_CLASS_APP_ID, room, userId);
 
   const routes: Record<string, (socket: GatewaySocket, body: any) => object> = {
     'gate.gateHandler.queryEntry'() {
       const { hostname, port } = new URL(origin());
-      return { code: OK, host: hostname, port: Number(port) };
+      return { code: OK, host: hostname, port: Number(port), needsSign: true };
     },
-    'connector.entryHandler.enter'(socket, { username, rid, source }) {
+    'connector.entryHandler.enter'(socket, { username, rid, source, sign }) {
       if (!asText(username) || !asText(rid)) return { code: FAILED };
+      if (isClass(asText(rid)) && !isMember(asText(username), asText(rid), asText(sign))) {
+        return { code: FORBIDDEN };
+      }
       void socket.leave(socket.data.room);
       socket.data = { userId: asText(username), room: asText(rid) };
       if (source !== SILENT_SOURCE) void socket.join(socket.data.room);
@@ -41,7 +51,7 @@ export const createGatewayHub: AreaFactory = ({ origin, testMode }) => {
     },
     'chat.chatHandler.send'({ nsp, data: { userId, room } }, { rid, content }) {
       if (!room || !content || typeof content !== 'object') return { code: FAILED };
-      // The protocol has no signature, but at least nobody writes under another's name.
+      // Nobody writes under another's name.
       const author = asText(content.userId ?? content.user_id);
       if (author !== userId || asText(rid) !== room) return { code: FORBIDDEN };
       if (testMode) testHook.record({ userId, room, content });

@@ -13,6 +13,8 @@ export interface ConnectorData {
   wx_avatar?: string;
   user_type?: number;
   is_public?: number;
+  /** Proves who enters; sent only to a gateway that asks for it. */
+  sign?: string;
   /** Address of the entry server, from the gateway's answer. */
   imHost?: string;
   imPort?: string | number;
@@ -29,6 +31,7 @@ interface EntryServer {
   code: number;
   host: string;
   port: number;
+  needsSign?: boolean;
 }
 interface EntryAnswer {
   code: number;
@@ -46,6 +49,7 @@ export abstract class GatewayConnector {
   /** Id that the server has given to this connection; "" until the room is entered. */
   connectorId = '';
   socket: GatewaySocket | undefined;
+  private needsSign = false;
   /** Random backoff, drawn once: it spreads the reconnections of all clients after a server failure. */
   private readonly options = {
     reconnectionAttempts: 10,
@@ -71,8 +75,9 @@ export abstract class GatewayConnector {
     });
   }
 
-  getConnector({ code, host, port }: EntryServer): void {
+  getConnector({ code, host, port, needsSign = false }: EntryServer): void {
     if (code !== ACCEPTED) return;
+    this.needsSign = needsSign;
     this.quorvoPomelo.disconnect();
     this.initData.imHost = host;
     this.initData.imPort = port;
@@ -82,7 +87,10 @@ export abstract class GatewayConnector {
   async connectIM(entryServer: GatewayAddress): Promise<void> {
     await this.connect(entryServer, 'serverConnected', async () => {
       const answer = await this.quorvoPomelo
-        .request<EntryAnswer>('connector.entryHandler.enter', this.entryBody())
+        .request<EntryAnswer>('connector.entryHandler.enter', {
+          ...this.entryBody(),
+          ...(this.needsSign ? { sign: this.initData.sign } : {}),
+        })
         .catch((error) => {
           this.onStep('failed', error);
           throw error;

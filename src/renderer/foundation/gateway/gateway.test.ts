@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { BIG_CLASS_APP_ID } from '@platform/local-cloud/app-ids';
 import { startLocalCloud, type LocalCloud } from '@platform/local-cloud/server';
 import type { enterGroups, ImMember } from '../../../../tests/support/im-member';
 import { bundleForPage, startTestPages, type TestPages } from '../../../../tests/support/pages';
@@ -103,6 +104,25 @@ test('what the gateway refuses counts as a failure', async () => {
   await testHook({ do: 'refuse', userId: 'u_3' });
   expect(await send(page, { user_id: 'u_3' })).toBe(500);
   expect(await send(page, { user_id: 'u_3' })).toBe('sent');
+});
+
+test("a class's room is for members who prove who they are", async () => {
+  const { signatures, world } = cloud.services;
+  const { room_id } = world.data.lessons['1001']!;
+  const page = await pages.open({ script });
+  const enter = (user_id: string, sign?: string) =>
+    page.evaluate(
+      ([data, port]) =>
+        new Promise((resolve) => {
+          const follow = (step: EntryStep) => ['entered', 'refused'].includes(step) && resolve(step);
+          new gateway.SocketImConnector(data, { host: '127.0.0.1', port }, follow);
+        }),
+      [{ user_id, room_id, sign }, cloud.port] as const,
+    );
+  const signOf = (userId: string) => signatures.sign(BIG_CLASS_APP_ID, userId);
+  expect(await enter('lt_1001_t1', signOf('lt_1001_t1'))).toBe('entered');
+  expect(await enter('lt_1001_t1', signOf('lu_1001_s1'))).toBe('refused');
+  expect(await enter('lt_1001_t1')).toBe('refused');
 });
 
 test('both roads carry one message once, under one identity', async () => {

@@ -55,7 +55,7 @@ export function statisticsOf(question: ShownQuestion, responses: readonly Answer
   const most = Math.max(1, ...counts.values());
   const right = responses.filter(({ answerIsRight }) => answerIsRight).length;
   return {
-    bars: [...counts].map(([item, count]) => ({ item, count, height: Math.floor(BAR_PX / most) * count })),
+    bars: [...counts].map(([item, count]) => ({ item, count, height: Math.floor((BAR_PX * count) / most) })),
     onlineCount: question.onLineUserCount ?? question.onLineUserIds.length,
     accuracy: responses.length > 0 ? Math.round((100 * right) / responses.length) : 0,
   };

@@ -24,7 +24,7 @@ export class GatewayChannel extends TinyEventEmitter<{
 }> {
   private connector: SocketImConnector | undefined;
 
-  enterRoom({ userId, roomId }: RoomOptions): void {
+  enterRoom({ userId, roomId, sdkInfo }: RoomOptions): void {
     const { avatar, user_name } = usePersonalInfoModule().getUserInfo;
     const data = {
       user_id: userId,
@@ -32,6 +32,7 @@ export class GatewayChannel extends TinyEventEmitter<{
       user_type: usePersonalInfoModule().role,
       wx_avatar: avatar,
       wx_nickname: user_name,
+      sign: sdkInfo.userSig,
     };
     const connector = new SocketImConnector(data, undefined, (step, detail) => this.follow(step, detail));
     this.connector = connector;
