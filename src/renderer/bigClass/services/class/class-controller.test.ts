@@ -1,0 +1,101 @@
+import { createPinia, setActivePinia } from 'pinia';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { useOperateAuthModule, useRootStore } from '@classroom/store';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+
+const ipc = { consoleLog: vi.fn(), closeBigClass: vi.fn() };
+vi.mock('@classroom/bridge', () => ({ bigClassIpc: ipc }));
+const recording = { init: vi.fn(async () => {}), start: vi.fn(async () => {}), stop: vi.fn(async () => {}) };
+vi.mock('./recording', () => ({
+  Recording: vi.fn(function () {
+    return recording;
+  }),
+}));
+const commands = {
+  testInBeforeClass: vi.fn(async () => ({})),
+  postLessonState: vi.fn(async () => ({ actual_start_time: '2026-12-31 10:00:00' })),
+};
+vi.mock('../class-commands', () => ({ classCommands: commands }));
+const { ClassController } = await import('./class-controller');
+
+/** Kind and state of each message that went out. */
+let sent: [number, number | undefined][];
+let isConnected: boolean;
+let steps: string[];
+let isTeacherRole: boolean;
+
+class Messages extends TinyEventEmitter<Record<string, [object]>> {
+  sentCustomMsg({ type, data }: { type: number; data: { lessonState?: number } }) {
+    const message = { id: `m${sent.push([type, data.lessonState])}` };
+    const outcome = isConnected ? 'sendCustomSuccess' : 'sendCustomFail';
+    queueMicrotask(() => this.emit(outcome, message));
+    return message;
+  }
+}
+
+function createController() {
+  const controller = new ClassController({
+    user: {
+      isTeacher: () => true,
+      isTeacherRole: () => isTeacherRole,
+      reloadEntryInfo: async () => ({ self: { lesson_state: 0 } }),
+      getUserList: async () => ({ list: [], platform_user_ids: [] }),
+    },
+    quorvoMsg: new Messages(),
+    quorvoTrtc: { rtcCloud: { setAudioPlayoutVolume: vi.fn() } },
+    quorvoTim: { on: vi.fn(), logout: vi.fn(async () => {}) },
+    lesson: {
+      changeLessonState: (state: 0 | 1 | 2 | 3) => useRootStore().commit('setLessonState', state),
+      getPlatformNumber: async () => ({ platform_user: 0 }),
+      changeLocalLessonData: vi.fn(),
+    },
+  } as never);
+  controller.on('class-begin-callback', (step) => steps.push(step));
+  return controller;
+}
+
+beforeEach(() => {
+  setActivePinia(createPinia());
+  vi.clearAllMocks();
+  [sent, steps, isConnected, isTeacherRole] = [[], [], true, true];
+});
+
+test('a class begins once, however often it is asked to', async () => {
+  const controller = createController();
+  await Promise.all([controller.classBegin(), controller.classBegin()]);
+  await controller.classBegin();
+  expect(sent).toEqual([
+    [Kinds.LESSON_STATE_MSG, 1],
+    [Kinds.BEGIN_CLASS_MSG, undefined],
+  ]);
+  expect(steps).toEqual(['classBeginSuccess']);
+  expect([useRootStore().inClass, recording.start.mock.calls.length]).toEqual([true, 1]);
+});
+
+test('a begin that the server refuses is taken back for everybody', async () => {
+  commands.postLessonState.mockRejectedValueOnce(new Error('refused'));
+  await createController().classBegin();
+  expect(sent.map(([, state]) => state)).toEqual([1, 0]);
+  expect([steps, useRootStore().inClass]).toEqual([['classBeginFail'], false]);
+});
+
+test('a begin that reaches nobody changes nothing', async () => {
+  isConnected = false;
+  await createController().classBegin();
+  expect([steps, commands.postLessonState.mock.calls.length]).toEqual([['sentImFail'], 0]);
+});
+
+test.each([
+  ['the teacher', true, true, 1],
+  ['an assistant while a teacher stays', false, true, 0],
+  ['the last of the teaching side', false, false, 1],
+])('recording pauses when %s leaves: %#', async (_who, isTeacher, hasTeacher, pauses) => {
+  isTeacherRole = isTeacher;
+  useRootStore().commit('setLessonState', 1);
+  const teacher = { user_id: 't1', role: 0, is_assistant: 0, is_online: 1 } as never;
+  if (hasTeacher) useOperateAuthModule().addNewUser(teacher);
+  await createController().closeBigClass();
+  expect(recording.stop).toHaveBeenCalledTimes(pauses);
+  expect(ipc.closeBigClass).toHaveBeenCalledWith('close');
+});
