@@ -93,6 +93,7 @@ export function useSourcePicker(events: PickerEvents) {
     sourceId = String(id);
     kind = tabType === 'window' ? 'window' : 'screen';
     if (!sourceId || (await isStillThere())) {
+      events.preHandle(OUTDATED_QUESTIONS);
       if (mode) events.onChosen(mode);
       return;
     }

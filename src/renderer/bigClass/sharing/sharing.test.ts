@@ -1,0 +1,270 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ref } from 'vue';
+import { BigClassIpc } from '@classroom/bridge';
+import { ImCustomMsgKinds as Kinds, SwitchStatus, type ShareOrder } from '@classroom/constants';
+import {
+  usePersonalInfoModule,
+  useScreenShareMemberModule,
+  useScreenShareModule,
+  useUsersModule,
+} from '@classroom/store';
+import type { MemberRecord, RoleCode } from '@common/records';
+import { createPage } from '@foundation/services';
+import { enterView, setPageStage, type PageStage } from '@foundation/testing/page-stage';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { CAPTURED } from '@platform/av-engine/constants';
+import { loudest, stripKey } from './use-operate-bar';
+import { pictureBox, positionIn } from './use-remote-help';
+import { useScreenCapture } from './use-screen-capture';
+
+const questions = vi.hoisted(() => ({ answer: true, asked: [] as { message?: string }[] }));
+vi.mock('@foundation/ui', async (original) => ({
+  ...(await original<object>()),
+  isConfirmed: (question: { message?: string }) => {
+    questions.asked.push(question);
+    return Promise.resolve(questions.answer);
+  },
+}));
+
+const SOURCES = [{ sourceId: '1' }, { sourceId: '7' }];
+const KIND = Kinds.SCREEN_SHARE_MSG;
+const flush = () => vi.advanceTimersByTimeAsync(0);
+
+class Engine extends TinyEventEmitter<Record<string, any[]>> {
+  screenName = '';
+  commands: [number, string][] = [];
+  onStartScreenCapture = () => Promise.resolve(SOURCES);
+  onSelectScreenCapture(id: string) {
+    this.screenName = id;
+    return true;
+  }
+  stopScreenCapture = () => void (this.screenName = '');
+  sendCustomCmdMsg = (id: number, text: string) => this.commands.push([id, text]);
+  startRemoteSubStreamView = vi.fn();
+  stopRemoteSubStreamView = vi.fn();
+  setRemoteSubStreamViewFillMode() {}
+  switchAnchorRole() {}
+  switchAudienceRole() {}
+}
+
+class Messages extends TinyEventEmitter<Record<string, any[]>> {
+  sent: { data: ShareOrder; userId?: string }[] = [];
+  sentCustomMsg(message: { type: number; data: ShareOrder; userId?: string }) {
+    this.sent.push({ data: message.data, userId: message.userId });
+    queueMicrotask(() => this.emit(`sendCustomSuccess-${message.type}`, message));
+  }
+}
+
+let stage: PageStage;
+let engine: Engine;
+let messages: Messages;
+let leave: () => void;
+
+function enter(ownId: string, role: RoleCode) {
+  engine = new Engine();
+  messages = new Messages();
+  const member = (user_id: string, fields: Partial<MemberRecord> = {}) =>
+    ({ user_id, user_name: user_id, role: 1, is_assistant: 0, is_online: 1, ...fields }) as MemberRecord;
+  const list = [member('t', { role: 0 }), member('s1'), member('s2'), member('s3', { terminal_type: 3 })];
+  useUsersModule().commit('initUsers', Object.fromEntries(list.map((one) => [one.user_id, one])));
+  usePersonalInfoModule().initUserInfo({ ...member(ownId), role });
+  const answers = { getSingleScreenShareDetail: vi.fn().mockResolvedValue({ controller_id: '' }) };
+  const record = vi.fn().mockResolvedValue({});
+  const services = {
+    quorvoTrtc: engine,
+    quorvoMsg: messages,
+    remoteControl: { sendToRobot: vi.fn() },
+    ToolService: { ...answers, setSingleScreenShare: record, setMultiScreenShareDetail: record },
+  };
+  const events = {
+    startScreenCapture: vi.fn(),
+    stopScreenCapture() {},
+    showHelper() {},
+    shareFailedTip() {},
+    preHandle() {},
+  };
+  const view = ref(document.createElement('div'));
+  const page = createPage({ ipc: new BigClassIpc(), services: services as never });
+  const shown = enterView(() => useScreenCapture(view, events), page);
+  leave = shown.leave;
+  return { ...shown, services, events, view };
+}
+
+const receive = (
+  action: ShareOrder['action'],
+  content: ShareOrder['content'],
+  config?: ShareOrder['config'],
+) => messages.emit(`getCustomMsg-${KIND}`, { data: { action, content, config } });
+const choose = async (selectScreenId = '7') => {
+  stage.shell.receive('confirm-share', [{ selectScreenId, isShareSound: false, tabType: 'screen' }]);
+  await flush();
+};
+const opened = () => stage.shell.sent.filter(({ channel }) => channel === 'bigClassDisplayWindow').length;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  setActivePinia(createPinia());
+  questions.asked.length = 0;
+  questions.answer = true;
+  stage = setPageStage({}, { answers: { windowInfo: () => false } });
+});
+afterEach(() => {
+  leave();
+  vi.useRealTimers();
+});
+
+test('a student shares in his turn what he really chose, and stops when it is over', async () => {
+  enter('s1', 1);
+  const share = useScreenShareModule();
+  receive('launch', { controllerId: 't' }, { processor: ['s1'] });
+  expect(opened()).toBe(1);
+  await choose();
+  expect(engine.screenName).toBe('');
+
+  receive('switch', { controllerId: 't', puppetId: 's1', prePuppetId: '' });
+  await flush();
+  expect(engine.screenName).toBe('7');
+  expect(messages.sent).toEqual([]);
+  engine.emit('on-screen-capture-started', CAPTURED.window);
+  await flush();
+  expect(messages.sent[0]).toMatchObject({
+    userId: undefined,
+    data: { action: 'response', content: { puppetId: 's1', selectTabType: 'window', isAllowControl: false } },
+  });
+  expect(share.getIsSelfScreenSharing).toBe(true);
+
+  receive('switch', { controllerId: 't', puppetId: 's2', prePuppetId: 's1' });
+  expect([engine.screenName, share.currentScreenSharingUser.isSharing]).toEqual(['', false]);
+});
+
+test('who declined is asked again only by a new invitation', async () => {
+  enter('s1', 1);
+  const turn = { controllerId: 't', puppetId: 's1', prePuppetId: '' };
+  receive('launch', { controllerId: 't' }, { processor: ['s1'] });
+  stage.shell.receive('reject-share', [{}]);
+  receive('switch', turn);
+  await flush();
+  const content = { newCurrentSwitchStatus: SwitchStatus.disagree };
+  expect(messages.sent).toMatchObject([{ userId: 't', data: { content } }]);
+  expect(opened()).toBe(1);
+  receive('switch', { ...turn, reSelect: true });
+  expect(opened()).toBe(2);
+});
+
+test('only the student whose turn it is can answer', () => {
+  enter('s2', 1);
+  const share = useScreenShareModule();
+  receive('switch', { controllerId: 't', puppetId: 's1' });
+  receive('response', { puppetId: 's3', newCurrentSwitchStatus: SwitchStatus.fulfilled });
+  expect([share.getCurrentSharingUserId, share.getCurrentSwitchStatus]).toEqual(['s1', SwitchStatus.pending]);
+  receive('response', { puppetId: 's1', newCurrentSwitchStatus: SwitchStatus.fulfilled });
+  expect(share.getCurrentSwitchStatus).toBe(SwitchStatus.fulfilled);
+});
+
+test('the teacher turns to the next student when one is removed or does not answer, and ends with the last', async () => {
+  const { selection } = enter('t', 0);
+  const share = useScreenShareModule();
+  const chosen = useScreenShareMemberModule();
+  chosen.commit('setCheckedMemberIds', ['s1', 's2', 's3']);
+  messages.emit(`sendCustomSuccess-${KIND}`, { data: { action: 'launch', content: { controllerId: 't' } } });
+  selection.selectUser('s2');
+  await flush();
+  await selection.dismiss('s2');
+  await flush();
+  // Phones can't share: nobody waits for their answer.
+  expect([share.getCurrentSharingUserId, share.getCurrentSwitchStatus]).toEqual([
+    's3',
+    SwitchStatus.rejected,
+  ]);
+  selection.selectUser('s1');
+  await flush();
+  await vi.advanceTimersByTimeAsync(180_000);
+  expect(share.getCurrentSharingUserId).toBe('s3');
+  await selection.dismiss('s3');
+  await selection.dismiss('s1');
+  await flush();
+  expect([share.getIsMultiShare, messages.sent.some(({ data }) => data.action === 'quit')]).toEqual([
+    false,
+    true,
+  ]);
+});
+
+test.each([
+  ['nobody', '', true],
+  ['somebody who is gone', 's9', true],
+  ['a teacher in the class', 't', false],
+])('a single share while %s holds the record', async (_who, controller_id, isStarted) => {
+  const { services, showScreenCaptureDialog, events } = enter('a1', 2);
+  services.ToolService.getSingleScreenShareDetail.mockResolvedValue({ controller_id });
+  showScreenCaptureDialog('single', 'LeftBar');
+  await choose();
+  expect(useScreenShareModule().getIsOpenScreenCapture).toBe(false);
+  engine.emit('on-screen-capture-started', CAPTURED.screen);
+  await flush();
+  expect(useScreenShareModule().getIsSingleShare).toBe(isStarted);
+  expect(events.startScreenCapture).toHaveBeenCalledTimes(Number(isStarted));
+});
+
+test('a choice that is called off shares nothing', async () => {
+  const { showScreenCaptureDialog } = enter('t', 0);
+  showScreenCaptureDialog('single', 'LeftBar');
+  await choose();
+  engine.emit('on-screen-capture-cancelled');
+  await flush();
+  expect([engine.screenName, useScreenShareModule().getIsOpenScreenCapture]).toEqual(['', false]);
+});
+
+test('a helper drags on the shared screen: the last place is told before the button is released', async () => {
+  const { view } = enter('t', 0);
+  receive('launch', { controllerId: 'a1' }, {});
+  receive('switch', { controllerId: 'a1', puppetId: 's1' });
+  receive('response', {
+    puppetId: 's1',
+    selectTabType: 'screen',
+    isAllowControl: true,
+    newCurrentSwitchStatus: 1,
+  });
+  await flush();
+  const at = (type: string, clientX: number) =>
+    new PointerEvent(type, { clientX, clientY: 5, button: 0, bubbles: true });
+  view.value.dispatchEvent(at('pointerdown', 10));
+  for (const x of [11, 12, 13]) window.dispatchEvent(at('pointermove', x));
+  window.dispatchEvent(at('pointerup', 13));
+  window.dispatchEvent(at('pointermove', 14));
+  expect(engine.commands.map(([id]) => id)).toEqual([1, 3, 2]);
+});
+
+test('commands are obeyed from teachers alone, for a whole screen alone', async () => {
+  const { services } = enter('s1', 1);
+  const share = useScreenShareModule();
+  receive('switch', { controllerId: 't', puppetId: 's1' });
+  share.commit('updateCurrentIsSharing', true);
+  const command = (userId: string, puppetId = 's1') =>
+    engine.emit('on-recv-custom-cmd-msg', {
+      cmdId: 4,
+      userId,
+      msg: JSON.stringify({ puppetId, remoteData: 1 }),
+    });
+  command('t');
+  command('s2');
+  command('t', 's2');
+  engine.emit('on-recv-custom-cmd-msg', { cmdId: 4, userId: 't', msg: '{' });
+  share.commit('updateCurrentSharingUserSelectTabType', 'window');
+  command('t');
+  expect(services.remoteControl.sendToRobot.mock.calls).toEqual([[4, 1]]);
+});
+
+test('a place on the watched picture is measured without the black edges', () => {
+  const box = pictureBox({ left: 100, top: 50, width: 1000, height: 400 }, { width: 1280, height: 640 });
+  expect(positionIn(box, 300, 60)).toEqual({ clientX: 100, clientY: 10, video: { width: 800, height: 400 } });
+  expect(positionIn(box, 1050, 20)).toMatchObject({ clientX: 800, clientY: 0 });
+});
+
+test('the strip of videos and the names of those who talk', () => {
+  expect([1, 9, 10, 18].map(stripKey)).toEqual(['1x1', '1x9', '2x5', '2x9']);
+  const volumes = [10, 0, 50, 20].map((volume, index) => ({ userId: index ? `u${index}` : '', volume }));
+  expect(loudest(volumes, 'me')).toEqual(['u2', 'u3']);
+  expect(loudest([{ userId: '', volume: 0 }], 'me')).toEqual(['me']);
+});

@@ -1,0 +1,97 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { usePersonalInfoModule, useRootStore } from '@classroom/store';
+import { enterView, setPageStage, type PageStage } from '@foundation/testing/page-stage';
+import { barBounds, type LongToast } from './statusBar/bar-bounds';
+import { useStatusBar } from './statusBar/use-status-bar';
+import { windowsOf } from './windowSelect/source-lists';
+import { useWindowSelect } from './windowSelect/use-window-select';
+
+const copy = { ready: Promise.resolve(), refresh() {}, stop() {} };
+let stage: PageStage;
+let leave = () => {};
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  setActivePinia(createPinia());
+  const currentWindowIds = {
+    bigClass: 2,
+    bigClassScreenShareStatusBar: 3,
+    bigClassScreenShareWindowSelect: 4,
+  };
+  stage = setPageStage({}, { settings: { currentWindowIds } });
+});
+afterEach(() => {
+  leave();
+  vi.useRealTimers();
+});
+
+const sentOn = (name: string) =>
+  stage.shell.sent.filter(({ channel }) => channel === name).map(({ values }) => values);
+
+test.each<[boolean, string, LongToast[], [number, number]]>([
+  [true, '', [], [622, 98]],
+  [true, '字'.repeat(46), [], [622, 194]],
+  [false, '字'.repeat(46), [], [300, 184]],
+  [false, '', ['delayTipState', 'resumeToastState'], [300, 246]],
+])('the bar is as high as what it shows (unfolded %s, %s, %s)', (isUnfolded, toast, longToasts, size) => {
+  const { width, height, x } = barBounds({ isUnfolded, toast, longToasts }, 1920);
+  expect([width, height, x]).toEqual([...size, (1920 - size[0]) / 2]);
+});
+
+test('a share that ends while a question is open hands it back, and ends once', async () => {
+  usePersonalInfoModule().initUserInfo({ role: 0 });
+  const view = enterView(() => useStatusBar(copy));
+  leave = view.leave;
+  const { shell } = stage;
+  shell.receive('passive-exit');
+  expect(sentOn('big-class-screen-share-quit')).toEqual([]);
+
+  shell.receive('start-screen-share', [{ time: 3599 }]);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([view.clockText.value, view.isUnfolded.value]).toEqual(['01:00:04', false]);
+  const data = { title: 'Go on?', confirmText: 'Yes', cancelText: 'No', times: 2 };
+  shell.receive('class-delay-tip', [{ type: 'confirm', data }]);
+  shell.receive('trtc-callback', [{ type: 'screen-capture-paused', reason: 2 }]);
+  expect(view.longToasts.resumeToastState).toBe(true);
+  shell.receive('trtc-callback', [{ type: 'screen-capture-stopped', reason: 0 }]);
+  shell.receive('passive-exit');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(sentOn('class-delay-callback')).toEqual([[2]]);
+  expect(sentOn('big-class-screen-share-quit')).toHaveLength(1);
+});
+
+const source = (sourceId: string, type: 0 | 1, sourceName = sourceId) =>
+  ({ sourceId, type, sourceName, isMinimizeWindow: false }) as never;
+
+test('own windows are no choice, and the one shared last stands first', () => {
+  const sources = [source('1', 1), source('2', 0, 'Brinvo助手'), source('3', 0), source('4', 0)];
+  expect(windowsOf(sources, '4').map(({ sourceId }) => sourceId)).toEqual(['4', '3']);
+});
+
+test('newer thumbnails leave the choice alone; a new opening begins with what was shared last', async () => {
+  const { shell } = stage;
+  const view = enterView(() => useWindowSelect(copy));
+  leave = view.leave;
+  useRootStore().commit('setSubWinCreated', 'bigClassScreenShareStatusBar');
+  const list = [source('1', 1), source('2', 1), source('5', 0)];
+  shell.receive('window-select-show', [{ mode: 'single', from: 'LeftBar' }]);
+  shell.receive('get-screen-list', [list]);
+  expect(view.selectedId.value).toBe('1');
+  view.selectedId.value = '2';
+  shell.receive('get-screen-list', [[...list]]);
+  expect(view.selectedId.value).toBe('2');
+
+  view.selectedId.value = '5';
+  await view.confirm();
+  expect(sentOn('confirm-share')).toEqual([]);
+  shell.receive('screen-share-status-bar-initialized');
+  await view.confirm();
+  expect(sentOn('confirm-share')).toMatchObject([[{ selectScreenId: '5', tabType: 'window' }]]);
+
+  view.selectedId.value = '1';
+  shell.receive('window-select-show', [{ mode: 'multi', from: 'MultiShare' }]);
+  shell.receive('get-screen-list', [list]);
+  expect([view.selectedId.value, view.desktops.value.length]).toEqual(['5', 1]);
+});
