@@ -41,10 +41,11 @@ export function useBoardMoves() {
   function mayDrag(member: Member): boolean {
     if (share.getIsSelfScreenSharing) return false;
     if (!root.inClass) return refuse(t('c_untilCourseStartZoomIn'));
-    if (isOnBoard(member)) return isFree();
-    if (member.is_forbid_camera) return refuse(t('c_cantZoomInWithoutCamera'));
-    if (!hasPicture(member)) return refuse(t('c_noWebcamDetectedZoomInProhibited'));
-    if (isFull()) return refuse(roomText(isFree() ? 'boardIsFull' : 'mostOnBoard'));
+    if (isOnBoard(member)) {
+      if (!isFree()) return false;
+    } else if (member.is_forbid_camera) return refuse(t('c_cantZoomInWithoutCamera'));
+    else if (!hasPicture(member)) return refuse(t('c_noWebcamDetectedZoomInProhibited'));
+    else if (isFull()) return refuse(roomText(isFree() ? 'boardIsFull' : 'mostOnBoard'));
     if (share.getIsOpenScreenCapture) return refuse(roomText('notWhileSharing'));
     return true;
   }

@@ -35,9 +35,11 @@ export function useTilePlaces(stage: Readonly<ShallowRef<Stage | undefined>>) {
   ]);
   const raised = computed(() => new Set(students.handsUpList.map(({ userId }) => userId)));
   /** While the own screen is shared everybody is back in the strip. */
-  const onBoard = computed(() =>
-    share.getIsSelfScreenSharing || !stage.value ? [] : classGlobal.boardUserIdObj.list,
-  );
+  const onBoard = computed(() => {
+    if (share.getIsSelfScreenSharing || !stage.value) return [];
+    const shown = new Set(videoUsers.value.map(({ user_id }) => user_id));
+    return classGlobal.boardUserIdObj.list.filter((userId) => shown.has(userId));
+  });
   const isFree = computed(() => classGlobal.boardUserIdObj.mode === OnBoardMode.free);
 
   function placeOnBoard(userId: string, { board }: Stage): Rect {

@@ -1,0 +1,86 @@
+import { createPinia, setActivePinia } from 'pinia';
+import { createApp, effectScope } from 'vue';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import {
+  useClassGlobalModule,
+  useOperateAuthModule,
+  usePersonalInfoModule,
+  useUsersModule,
+} from '@classroom/store';
+import type { MemberRecord } from '@common/records';
+import { createPage } from '@foundation/services';
+import { installFakeShell } from '@foundation/testing/fake-shell';
+import { toast } from '@foundation/ui';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import type { ClassroomPage } from '../../page';
+import { useMemberOrders } from './use-member-orders';
+
+vi.mock('@foundation/ui', () => ({ toast: { info: vi.fn(), success: vi.fn(), error: vi.fn() } }));
+
+const quorvoMsg = new TinyEventEmitter<Record<string, [{ data: object }]>>();
+/** Names of the engine's commands, with their values. */
+let commands: string[];
+const quorvoTrtc = new Proxy({} as Record<string, (...values: unknown[]) => void>, {
+  get:
+    (_target, name: string) =>
+    (...values: unknown[]) =>
+      void commands.push([name, ...values].join(' ')),
+});
+
+const student = (user_id: string) =>
+  ({ user_id, role: 1, is_assistant: 0, is_online: 1, is_forbid_microphone: 0 }) as MemberRecord;
+const order = (kind: number, data: object) => quorvoMsg.emit(`getCustomMsg-${kind}`, { data });
+const toasts = () => Object.values(toast).flatMap((show) => vi.mocked(show).mock.calls.map(([text]) => text));
+
+beforeEach(() => {
+  installFakeShell();
+  setActivePinia(createPinia());
+  vi.clearAllMocks();
+  commands = [];
+  usePersonalInfoModule().initUserInfo({ ...student('me'), role: 1 });
+  for (const id of ['me', 'other']) useOperateAuthModule().addNewUser(student(id));
+  const page = { ipc: {}, services: { quorvoMsg, quorvoTrtc } } as unknown as ClassroomPage;
+  const scope = effectScope();
+  createApp({})
+    .use(createPage(page))
+    .runWithContext(() => scope.run(() => useMemberOrders({ onMoved: () => {} })));
+  return () => scope.stop();
+});
+
+test('who is called onto the podium sends, and who leaves it is off the board, unseen and unheard', () => {
+  order(Kinds.UPTO_PLATFORM_MSG, { flag: 1, userInfo: student('me'), stateType: 'on_platform' });
+  order(Kinds.UPTO_ON_BOARD_MSG, { flag: 1, userInfo: student('me'), onBoardDetail: { mode: 0 } });
+  expect(useClassGlobalModule().onPlatformUserIdList).toEqual(['me']);
+  expect(useClassGlobalModule().boardUserIdObj).toEqual({ list: ['me'], mode: 0 });
+
+  order(Kinds.UPTO_PLATFORM_MSG, { flag: 0, userInfo: student('me'), stateType: 'on_platform' });
+  expect(useClassGlobalModule().onPlatformUserIdList).toEqual([]);
+  expect(useClassGlobalModule().boardUserIdObj.list).toEqual([]);
+  expect(commands).toEqual(['switchAnchorRole', 'stopLocalPreview', 'stopLocalAudio', 'switchAudienceRole']);
+});
+
+test.each([
+  ['all are muted', { flag: 1, all: false }, [1, 1], ['muteLocalAudio true'], ['你的麦克风已被关闭']],
+  ['another one is muted', { flag: 1, userInfo: student('other') }, [0, 1], [], []],
+  [
+    'I am muted',
+    { flag: 1, userInfo: student('me') },
+    [1, 0],
+    ['muteLocalAudio true'],
+    ['你的麦克风已被关闭'],
+  ],
+])('%s', (_what, data, [me, other], expected, told) => {
+  useOperateAuthModule().addOnPlatformId('me');
+  order(Kinds.AUTH_MIC_MSG, { stateType: 'is_forbid_microphone', ...data });
+  const { users } = useUsersModule();
+  expect([users.me!.is_forbid_microphone, users.other!.is_forbid_microphone]).toEqual([me, other]);
+  expect(commands).toEqual(expected);
+  expect(toasts()).toEqual(told);
+});
+
+test('messages without what they should carry change nothing', () => {
+  for (const kind of [6, 7, 9, 25]) order(kind, {});
+  expect(useClassGlobalModule().onPlatformUserIdList).toEqual([]);
+  expect(commands).toEqual([]);
+});
