@@ -201,7 +201,7 @@ export class Dragger extends TinyEventEmitter<DraggerEvents> {
     this.startPosition = this.measure();
     this.position = this.startPosition;
     this.limits = this.measureLimits();
-    this.element.classList.add('is-dragging', 'hiding-drag-move-pop');
+    this.element.classList.add('is-dragging');
     this.emit('dragStart', event, this.startPosition);
     const follow = () => {
       if (!this.isDragging) return;
