@@ -103,7 +103,7 @@ test.each([
   enter(useDeviceTestOpening);
   expect(root.isShowDeviceTest).toBe(opens);
   if (opensLater === undefined) return;
-  usePersonalInfoModule().commit('closeGuidance', undefined);
+  usePersonalInfoModule().commit('closeGuidance');
   await vi.advanceTimersByTimeAsync(0);
   expect(root.isShowDeviceTest).toBe(opensLater);
 });
