@@ -187,6 +187,21 @@ test('files and pages: events come after the call and in order, a new board insi
   expect(left).toEqual(['#DEFAULT', 1]);
 });
 
+test('a student draws for the class but adds and turns no pages there', async () => {
+  const student = await room.enter('912', 'lu_2', { isOnline: false });
+  const late = await room.enter('912', 'lu_3', { isOnline: false });
+  await student.evaluate(() => (board.addBoard(), board.gotoBoard('#DEFAULT')));
+  await drag(student, [
+    [100, 100],
+    [300, 300],
+  ]);
+  const elements = async () => {
+    await late.evaluate(() => board.refresh());
+    return (await stateOf(late)).boards.map((one: { elements: unknown[] }) => one.elements.length);
+  };
+  await expect.poll(elements).toEqual([1]);
+});
+
 test('a member turns pages alone until the others turn one', async () => {
   const teacher = await room.enter('905', 'lt_1');
   const student = await room.enter('905', 'lu_2');

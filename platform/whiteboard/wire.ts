@@ -84,6 +84,10 @@ export type BoardAction = DrawingAction | OutlineAction | { action: 13; x: numbe
 /** Seeking sends the current state with the new time, so that the last record is enough for late joiners. */
 export type MediaCommand = 'play' | 'pause';
 
+/** Students draw. Pages, files, music and clearing are the teaching side's. */
+const DRAWING_ACTIONS = [2, 3, 4, 5, 6, 7, 8, 13];
+export const isDrawing = (action: number): boolean => DRAWING_ACTIONS.includes(action);
+
 export interface SyncValue {
   operator: string;
   boardId: string;

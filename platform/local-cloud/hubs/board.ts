@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
-import { BOARD_HEADERS, readRecord, type SyncRecord } from '../../whiteboard/wire';
+import { BOARD_HEADERS, isDrawing, readRecord, type SyncRecord } from '../../whiteboard/wire';
 import type { AreaFactory } from '../contract';
 import { sendJson } from '../http/answer';
 import { readBody } from '../http/body';
@@ -10,11 +10,10 @@ import { BoardHistory } from './board-history';
 import { BoardTestHook } from './board-test-hook';
 import { mayEnter } from './may-enter';
 
-const VIDEO_STATE = 701;
 const LASER = 13;
 const ADDRESS = /^\/local\/board\/([^/]+)\/(records|files|documents)(?:\/(\w+(?:\.[a-z]+)?))?$/;
 
-/** Valid records, with the operator set from the signature. Students may not control videos. */
+/** Valid records, with the operator set from the signature. Of students only what they draw. */
 function acceptable(records: unknown, userId: string, nextClock: number): SyncRecord[] {
   if (!Array.isArray(records)) return [];
   const isStudent = userId.includes('lu_');
@@ -25,7 +24,7 @@ function acceptable(records: unknown, userId: string, nextClock: number): SyncRe
     })
     .filter(({ value: { actions } }) => {
       const [{ action }] = actions;
-      return action !== LASER && !(isStudent && action === VIDEO_STATE);
+      return action !== LASER && (!isStudent || isDrawing(action));
     });
 }
 

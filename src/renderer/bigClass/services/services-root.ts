@@ -8,6 +8,7 @@ import { bigClassKpiReport } from '@foundation/reports';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { AvPlatform } from '@platform/av-engine';
 import { AppScene } from '@platform/av-engine/constants';
+import { isDrawing } from '@platform/whiteboard/wire';
 import { ActionLogService } from './action-log-service';
 import { BOARD_RATIO, BoardService } from './board/board-service';
 import { ClassController, type ClassBackground } from './class/class-controller';
@@ -33,7 +34,7 @@ const DEFAULT_BACKGROUND: ClassBackground = {
 const TRANSPARENT = 'rgba(225, 225, 225, 0)';
 /** The board has taken or given a record by then. */
 const BOARD_SETTLING_MS = 50;
-/** A video that was moved on; students may not do that for the others. */
+/** A video that was moved on. */
 const SEEK_VIDEO = 701;
 const STUDENT_MARK = 'lu_';
 
@@ -119,14 +120,15 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
     });
   }
 
+  /** Students draw; what else a record of theirs would do to the board is left undone. */
   canSyncData(record: BoardRecord): boolean {
-    const { actions, operator } = record.value ?? {};
-    const isStudentsSeek = actions?.[0]?.action === SEEK_VIDEO && Boolean(operator?.includes(STUDENT_MARK));
-    if (isStudentsSeek) {
+    const { actions = [], operator } = record.value ?? {};
+    if (!operator?.includes(STUDENT_MARK)) return true;
+    if (actions[0]?.action === SEEK_VIDEO) {
       const report_content = JSON.stringify(record);
       bigClassKpiReport({ api_msg: '收到远端学员更新视频的信息', report_content }, { kpi_key: 'videoSeek' });
     }
-    return !isStudentsSeek;
+    return actions.every(({ action }) => isDrawing(action));
   }
 
   async initOptions(): Promise<void> {

@@ -227,7 +227,7 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
     const isForOneself = message.conversationType === 'CONV_C2C' && message.to === this.userId;
     if (message.type === 'TIMCustomElem') {
       const { extension, description, data } = message.payload;
-      if (extension === BOARD_RECORD && isForRoom) this.receiveBoardRecord(data);
+      if (extension === BOARD_RECORD && isForRoom) this.receiveBoardRecord(data, message.from);
       if (extension !== SYSTEM_MESSAGE || !(isForRoom || isForOneself)) return;
       if (Number(description) === ImCustomMsgKinds.SET_ANSWER_MSG) this.reportAnswer(message);
       this.emit('txIm-get-customMsg', message);
@@ -237,7 +237,9 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
       const { operationType, userIDList } = message.payload;
       if (operationType === GroupTip.joined) this.emit('onTICMemberJoin', userIDList);
       else if (operationType === GroupTip.left) this.emit('onTICMemberQuit', userIDList);
-    } else if (message.payload.fileName === BOARD_RECORD) void this.loadBoardRecord(message.payload.fileUrl);
+    } else if (message.payload.fileName === BOARD_RECORD) {
+      void this.loadBoardRecord(message.payload.fileUrl, message.from);
+    }
   }
 
   private receiveNotice(text: string): void {
@@ -245,23 +247,25 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
     if (told) (this.emit as (...values: unknown[]) => void).apply(this, told);
   }
 
-  private receiveBoardRecord(text: string): void {
+  private receiveBoardRecord(text: string, operator: string): void {
     try {
       // What travels as a file may have been made into text twice.
       const parsed: unknown = JSON.parse(text);
       const record = typeof parsed === 'string' ? JSON.parse(parsed) : parsed;
-      if (record && typeof record === 'object') this.emit('boardSyncDataReceived', record);
+      if (!record?.value || typeof record.value !== 'object') return;
+      // Whoever sent it did it, whatever it says.
+      this.emit('boardSyncDataReceived', { ...record, value: { ...record.value, operator } });
     } catch (error) {
       bigClassIpc.consoleLog(error, 'error');
     }
   }
 
-  private async loadBoardRecord(address: string): Promise<void> {
+  private async loadBoardRecord(address: string, operator: string): Promise<void> {
     try {
       if (!/^https?:$/.test(new URL(address).protocol)) return;
       const response = await fetch(address);
       if (!response.ok) throw new Error(`A large drawing could not be loaded: ${response.status}`);
-      this.receiveBoardRecord(await response.text());
+      this.receiveBoardRecord(await response.text(), operator);
     } catch (error) {
       reportError(ErrorTypes.IM, asRecord(error));
     }
