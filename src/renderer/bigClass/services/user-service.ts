@@ -26,13 +26,19 @@ import { getUserInfoByKey } from './own-record';
 /** Set by whoever reloads the page on purpose: the server then gives its fresh data. */
 export const RELOADED_KEY = 'isReloaded';
 
+/** Sign this user in to the real-time services. The own record goes to other members, these never do. */
+interface Credentials {
+  SDKAPPID: number;
+  sign: string;
+}
+
 interface EntryAnswer {
   can_record?: boolean;
   /** Seconds until the planned start and end; negative once past. */
   before_time: number;
   end_time: number;
   live_type: number;
-  self: OwnRecord;
+  self: OwnRecord & Credentials;
   teacher: MemberRecord;
 }
 
@@ -48,19 +54,23 @@ export const terminalType = (): TerminalNames =>
 
 /** Who sits here, and who else is in the class. */
 export class UserService {
+  private credentials: Credentials | undefined;
+
   constructor(private readonly lesson: LessonDataService) {}
 
   getUserInfo = getUserInfoByKey;
 
   /** The own record; asked of the server once a page. */
-  async initUserInfo(): Promise<Readonly<Partial<OwnRecord>>> {
+  async initUserInfo(): Promise<Readonly<Partial<OwnRecord & Credentials>>> {
     const own = usePersonalInfoModule();
-    if (own.getSelfUserId) return own.getUserInfo;
+    if (own.getSelfUserId) return { ...own.getUserInfo, ...this.credentials };
     const answer = await this.askEntry();
+    const { SDKAPPID, sign, ...self } = answer.self;
+    this.credentials = { SDKAPPID, sign };
 
     const root = useRootStore();
     root.commit('setCanRecord', answer.can_record !== false);
-    const { before_time: before, end_time: end, self } = answer;
+    const { before_time: before, end_time: end } = answer;
     root.commit('setEndTime', before > 0 && end > 0 ? end - before : end);
     const classGlobal = useClassGlobalModule();
     classGlobal.commit('setLiveType', answer.live_type);
@@ -77,7 +87,7 @@ export class UserService {
     } else if (state === LessonStates.BEFORE_CLASS) this.lesson.updateBeforeClassLessonState(before);
     classGlobal.commit('setTeacher', answer.teacher);
     classGlobal.commit('setGlobalForbidWords', self.global_forbid_words);
-    return own.getUserInfo;
+    return { ...own.getUserInfo, ...this.credentials };
   }
 
   private async askEntry(): Promise<EntryAnswer> {

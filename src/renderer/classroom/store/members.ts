@@ -15,9 +15,6 @@ export interface OwnRecord extends MemberRecord {
   /* Two readings of the server's clock. */
   current_time: string;
   actual_start_time: string;
-  SDKAPPID: number;
-  /** Signs this user in to the real-time services. */
-  sign: string;
 }
 
 /** One field of a member's record and its new value. */

@@ -1,0 +1,27 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { expect, test } from 'vitest';
+import { LessonDataService } from '@classroom/lesson';
+import { usePersonalInfoModule, useRootStore } from '@classroom/store';
+import { setPageStage } from '@foundation/testing/page-stage';
+import { RELOADED_KEY, UserService } from './user-service';
+
+test.each([
+  { isReloaded: 'false', command: 'initialize' },
+  { isReloaded: 'true', command: 'lesson.flush' },
+])('the own record comes once by "$command", without what signs the user in', async (given) => {
+  const { isReloaded, command } = given;
+  const self = { user_id: 'lt_1', role: 0, lesson_state: 0, SDKAPPID: 14, sign: 'secret' };
+  const stage = setPageStage({ [command]: () => ({ self, teacher: self, before_time: 60, end_time: 3660 }) });
+  setActivePinia(createPinia());
+  localStorage.setItem(RELOADED_KEY, isReloaded);
+  const user = new UserService(new LessonDataService());
+  const credentials = { user_id: 'lt_1', SDKAPPID: 14, sign: 'secret' };
+  await expect(user.initUserInfo()).resolves.toMatchObject(credentials);
+  await expect(user.initUserInfo()).resolves.toMatchObject(credentials);
+  expect(stage.asked(command)).toHaveLength(1);
+  expect(localStorage.getItem(RELOADED_KEY)).toBe('false');
+  // Every member gets this record when its owner enters.
+  expect(JSON.stringify(usePersonalInfoModule().getUserInfo)).not.toContain('secret');
+  expect(useRootStore()).toMatchObject({ lessonState: 3, beforeTime: 60, endTime: 3600 });
+});
