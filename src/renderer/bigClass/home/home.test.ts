@@ -84,7 +84,7 @@ function openClass(role: RoleCode) {
     },
     learnReport: { stopSendDot: vi.fn() },
     sensorsLogService: { sentLog: vi.fn() },
-    lesson: { getLessonData: () => ({}) },
+    lesson: { getLessonData: () => ({}), changeLocalLessonData: vi.fn() },
     user: {
       isTeacherRole: () => role === 0,
       isAssistantRole: () => role === 2,
@@ -179,12 +179,13 @@ test('a member who was away too long hears what changed meanwhile, and is announ
   enter(() => useMemberArrival({ onArrival() {}, onDeparture() {} }));
   useOperateAuthModule().addNewUser(member('me'));
   const heard: unknown[] = [];
-  for (const type of [6, 8, 12, 15]) {
+  for (const type of [6, 8, 12]) {
     services.quorvoMsg.on(`getCustomMsg-${type}`, ({ data }) =>
       heard.push([type, data.flag ?? data.lessonState]),
     );
   }
-  const own = { ...member('me', { on_platform: 1 }), lesson_state: 1 };
+  const times = { actual_start_time: '2026-12-31 10:00:00', current_time: '2026-12-31 10:05:00' };
+  const own = { ...member('me', { on_platform: 1 }), lesson_state: 1, ...times };
   services.user.getEntryInfo.mockResolvedValue({ self: own });
 
   services.quorvoMsg.emit('txim-init', true);
@@ -194,9 +195,9 @@ test('a member who was away too long hears what changed meanwhile, and is announ
   await vi.runAllTimersAsync();
   expect(heard).toEqual([
     [12, 1],
-    [15, undefined],
     [6, 1],
   ]);
+  expect(usePersonalInfoModule().getUserInfo).toMatchObject(times);
   expect(services.quorvoMsg.sent).toHaveLength(2);
 });
 

@@ -27,11 +27,18 @@ export function useCatchUp(): () => Promise<void> {
     emit(`getCustomMsg-${message.type}`, message);
   }
 
-  function hearOfLesson({ lesson_state: state, actual_start_time, stop_time: stopTime }: OwnRecord): void {
+  function hearOfLesson({
+    lesson_state: state,
+    stop_time,
+    current_time,
+    actual_start_time,
+  }: OwnRecord): void {
     if (state === LessonStates.AFTER_CLASS && !root.afterClass) quorvoTim.emit('class-class-over');
     if (state !== LessonStates.IN_CLASS || root.inClass) return;
+    // The class has run for a while: its clock doesn't begin at zero.
+    self.commit('setClassTimes', { current_time, actual_start_time });
+    services.lesson.changeLocalLessonData({ stop_time });
     hear({ type: Kinds.LESSON_STATE_MSG, data: { lessonState: state } });
-    hear({ type: Kinds.BEGIN_CLASS_MSG, data: { actualStartTime: actual_start_time, stopTime } });
   }
 
   function hearOfRights(own: OwnRecord, before: Readonly<Partial<OwnRecord>>): void {

@@ -37,7 +37,8 @@ export function useClassClock() {
     phase.value = next;
     start = { seconds, at: Date.now() };
     rangeTime.value = seconds;
-    report('startTimerWorker开启计时器-2', { lesson_state: root.lessonState, duration: seconds });
+    report('startTimerWorker开启计时器-2', { lesson_state: root.lessonState });
+    if (next !== 'inClass') report('未开课状态 开启计时器-3', { duration: seconds });
   }
 
   /** Begins with what the lesson's state asks for. */
@@ -59,8 +60,8 @@ export function useClassClock() {
   }
 
   function tick(): void {
-    if (phase.value === 'stopped') return;
     if (root.inClass && phase.value !== 'inClass') restart();
+    if (phase.value === 'stopped') return;
     const seconds = elapsed();
     rangeTime.value = seconds;
     if (phase.value === 'inClass') return;
@@ -77,18 +78,22 @@ export function useClassClock() {
       report('定时器结束----1');
       root.commit('setEndTime', -1);
       phase.value = 'stopped';
-    } else restart();
+      return;
+    }
+    restart();
+    if (phase.value === 'stopped') report('定时器结束----2');
   }
 
   // A hidden window's own timers are slowed down; this one only says that a second has passed.
   const seconds = createCountdown(tick);
+  const isWaiting = computed(() => root.beforeClass || root.interactiveStage);
   onMounted(() => {
-    if (!root.afterClass) restart();
+    if (isWaiting.value) report('开课前||互动时间开启计时器-1');
+    restart();
     seconds.send({ status: CountdownStatus.start, isPositive: true });
   });
   onScopeDispose(() => seconds.send({ status: CountdownStatus.clear }));
 
-  const isWaiting = computed(() => root.beforeClass || root.interactiveStage);
   return {
     /** Seconds. */
     rangeTime,

@@ -53,6 +53,9 @@ export const usePersonalInfoModule = defineSharedStore(StoreModulePaths.personal
     setStopTime(state, time: string) {
       state.userInfo.stop_time = time;
     },
+    setClassTimes(state, times: Pick<OwnRecord, 'current_time' | 'actual_start_time'>) {
+      Object.assign(state.userInfo, times);
+    },
     setIsMemberListExport: setter('isMemberListExport'),
     setPersonalInfoNickname(state, name: string) {
       state.userInfo.user_name = name;
