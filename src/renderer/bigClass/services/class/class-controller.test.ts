@@ -44,6 +44,7 @@ function createController() {
     },
     quorvoMsg: new Messages(),
     quorvoTrtc: { rtcCloud: { setAudioPlayoutVolume: vi.fn() } },
+    log: { recordAction: async () => {} },
     quorvoTim: { on: vi.fn(), logout: vi.fn(async () => {}) },
     lesson: {
       changeLessonState: (state: 0 | 1 | 2 | 3) => useRootStore().commit('setLessonState', state),
@@ -78,6 +79,16 @@ test('a begin that the server refuses is taken back for everybody', async () => 
   await createController().classBegin();
   expect(sent.map(([, state]) => state)).toEqual([1, 0]);
   expect([steps, useRootStore().inClass]).toEqual([['classBeginFail'], false]);
+});
+
+test('a class ends once, though teacher and assistant press at the same time', async () => {
+  useRootStore().commit('setLessonState', 1);
+  useRootStore().commit('setCanRecord', false);
+  const controller = createController();
+  await Promise.all([controller.classOver(), controller.classOver()]);
+  await controller.classOver();
+  expect(sent).toEqual([[Kinds.LESSON_STATE_MSG, 2]]);
+  expect(useRootStore().afterClass).toBe(true);
 });
 
 test('a begin that reaches nobody changes nothing', async () => {

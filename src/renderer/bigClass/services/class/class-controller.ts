@@ -52,7 +52,8 @@ interface Services {
   lesson: LessonDataService;
 }
 
-const secondsBetween = (from = '', to = '') => Math.floor((Date.parse(to) - Date.parse(from)) / 1000) || 0;
+/** NaN while one of the times is unknown. */
+const secondsBetween = (from = '', to = '') => Math.floor((Date.parse(to) - Date.parse(from)) / 1000);
 
 /** `courseManage`: leads the class through its states, here and for everybody. */
 export class ClassController extends TinyEventEmitter<ClassEvents> {
@@ -62,6 +63,7 @@ export class ClassController extends TinyEventEmitter<ClassEvents> {
   private isClickAfterClass = false;
   private isClickBeginClass = false;
   private isBeginning = false;
+  private isEnding = false;
   private isReportPlanned = false;
 
   constructor(private readonly services: Services) {
@@ -102,7 +104,9 @@ export class ClassController extends TinyEventEmitter<ClassEvents> {
       this.lesson.changeLessonState(lessonState);
       this.services.quorvoTrtc.rtcCloud.setAudioPlayoutVolume(100);
       await this.updateUserListAndOnPlatformList().catch(logFailure);
-    } else this.lesson.changeLessonState(lessonState);
+    } else if (lessonState === LessonStates.BEFORE_CLASS || lessonState === LessonStates.INTERACTIVE_STAGE) {
+      this.lesson.changeLessonState(lessonState);
+    }
   }
 
   /** The class is over, whoever ended it. */
@@ -181,7 +185,18 @@ export class ClassController extends TinyEventEmitter<ClassEvents> {
 
   /* End */
 
+  /** Does nothing while an end runs, or after class: teacher and assistant may press at the same time. */
   async classOver({ userId = '', userName = '' } = {}): Promise<void> {
+    if (this.isEnding || useRootStore().afterClass) return;
+    this.isEnding = true;
+    try {
+      await this.end(userId, userName);
+    } finally {
+      this.isEnding = false;
+    }
+  }
+
+  private async end(userId: string, userName: string): Promise<void> {
     this.emit('auto-stop-screen-share');
     try {
       await this.recording.stop();
@@ -348,10 +363,10 @@ export class ClassController extends TinyEventEmitter<ClassEvents> {
   /** Seconds that the class had run when this page asked for its user. */
   getRangeTime(): number {
     const { currentTime, actualStartTime } = this.services.user.getUserInfo('currentTime', 'actualStartTime');
-    return secondsBetween(actualStartTime, currentTime);
+    return secondsBetween(actualStartTime, currentTime) || 0;
   }
 
-  /** Seconds from the real start to the planned end. */
+  /** Seconds from the real start to the planned end, NaN without either. */
   getOverTime(): number {
     const { actualStartTime } = this.services.user.getUserInfo('actualStartTime');
     return secondsBetween(
