@@ -34,7 +34,8 @@ export function useClassState(clock: ClassClock, stopScreenShare: () => void) {
   const self = usePersonalInfoModule();
   const sharing = useScreenShareModule();
 
-  const isTeacherOnline = () => Boolean(useClassGlobalModule().getNewTeacher?.is_online);
+  const isTeacherOnline = () =>
+    user.isTeacherRole() || Boolean(useClassGlobalModule().getNewTeacher?.is_online);
   const ownMember = () => findMember(useUsersModule().users, self.getSelfUserId);
   const tellStaff = (data: ClassAction) =>
     quorvoMsg.sentCustomMsg({ type: Kinds.NOTIFICATION_TEACHER_MSG, data });
@@ -63,14 +64,17 @@ export function useClassState(clock: ClassClock, stopScreenShare: () => void) {
     else if (!isStaff) await leave();
   }
 
+  /** Assistants need the teacher, or the shop's leave to begin without one. */
+  function mayBegin(): boolean {
+    const isAllowed = isTeacherOnline() || Number(self.getUserInfo.is_open_assistant_start) === 1;
+    if (!isAllowed) toast.warning(t('c_waitTutorInClassToStart'));
+    return isAllowed;
+  }
+
   async function askToBegin(): Promise<void> {
-    const mayBegin = Number(self.getUserInfo.is_open_assistant_start) === 1;
-    if (!isTeacherOnline() && !mayBegin) {
-      toast.warning(t('c_waitTutorInClassToStart'));
-      return;
-    }
+    if (!mayBegin()) return;
     const isSure = await isConfirmed({ title: t('c_isStartClass'), width: 320, type: 'error' });
-    if (!isSure || root.inClass) return;
+    if (!isSure || root.inClass || !mayBegin()) return;
     const own = ownMember();
     if (user.isAssistantRole() && isTeacherOnline() && own) {
       tellStaff({ action: 'classBegin', operationObject: own });
@@ -117,7 +121,6 @@ export function useClassState(clock: ClassClock, stopScreenShare: () => void) {
         const msg = failureText(error);
         const { code } = error as { code?: number };
         toast.error(msg);
-        if (code === TIME_HAS_PASSED) root.commit('setEndTime', -1);
         const operationObject = requestedBy ?? null;
         tellStaff({ action: 'classBeginFail', operationObject, errorInfo: { msg, code } });
       },
@@ -165,8 +168,9 @@ export function useClassState(clock: ClassClock, stopScreenShare: () => void) {
         if (user.isTeacherRole()) void classOver({ userId: sender, userName: name });
         return;
       case 'classBeginFail':
+        if (!data.errorInfo) return;
         if (data.operationObject?.user_id === self.getSelfUserId) toast.error(data.errorInfo.msg);
-        if (data.errorInfo?.code === TIME_HAS_PASSED) root.commit('setEndTime', -1);
+        if (data.errorInfo.code === TIME_HAS_PASSED) root.commit('setEndTime', -1);
         return;
       case 'delayClass':
         toast.success(`${name} ${t('c_delay30')}`);

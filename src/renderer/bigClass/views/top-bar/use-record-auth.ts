@@ -13,14 +13,17 @@ export function useRecordAuth() {
   const hasPlugin = ref(true);
   const hasScreenAccess = ref(true);
   const isInstalling = ref(false);
+  const isMissing = computed(() => !hasPlugin.value || !hasScreenAccess.value);
   const isOpen = ref(false);
   const isReminding = ref(false);
 
   async function checkRecordAuth(): Promise<void> {
     if (!user.isTeacherRole()) return;
-    if (ipc.askScreenAccess()) hasScreenAccess.value = false;
-    if (await courseManage.needToInstallShareRecordPlugin()) hasPlugin.value = false;
-    if (!hasPlugin.value || !hasScreenAccess.value) isOpen.value = true;
+    const wasMissing = isMissing.value;
+    hasScreenAccess.value = !ipc.askScreenAccess();
+    hasPlugin.value = !(await courseManage.needToInstallShareRecordPlugin());
+    // Who has closed the dialog has the reminder.
+    if (isMissing.value && !wasMissing) isOpen.value = true;
   }
 
   function install(): void {
@@ -62,7 +65,7 @@ export function useRecordAuth() {
     hasScreenAccess,
     isOpen,
     isReminding,
-    isMissing: computed(() => !hasPlugin.value || !hasScreenAccess.value),
+    isMissing,
     install,
     openSettings: () => ipc.openExternal(SCREEN_SETTINGS),
     open() {

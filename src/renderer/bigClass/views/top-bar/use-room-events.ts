@@ -30,7 +30,7 @@ export function useRoomEvents(restartClock: () => void) {
     if (isTakenOff && user.isStudentRole() && self.getUserInfo.on_platform) {
       toast.warning(t('c_downstageedMsg'));
     }
-    if (edit.isUpdateStartTime && !root.inClass) {
+    if (edit.isUpdateStartTime && (root.beforeClass || root.interactiveStage)) {
       root.commit('setEndTime', beforeTime > 0 && endTime > 0 ? endTime - beforeTime : endTime);
       courseManage.updateBeforeClassLessonState(beforeTime);
     }
