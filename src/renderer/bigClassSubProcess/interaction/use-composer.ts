@@ -55,7 +55,8 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>, onSent: 
     field.write([]);
     quote.value = undefined;
     keep();
-    askClass({ actionType: 'sendMsg', data: { ...message, sendId } });
+    const deadline = Date.now() + PATIENCE_MS;
+    askClass({ actionType: 'sendMsg', data: { ...message, sendId, deadline } });
   }
 
   /** Late answers, about messages that have been given back, change nothing. */
@@ -138,8 +139,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>, onSent: 
       onSent();
     }),
     ipc.registerIpcEvent('sendMsgFail', ({ sendId, type, content }) => {
-      if (!isAwaited(sendId)) return;
-      giveBack(type);
+      if (isAwaited(sendId)) giveBack(type);
       if (type !== 'sensitiveWord' || !content) return;
       chat.commit('pushAllMsgList', content);
       const tip = { type: LocalChatKinds.SENSITIVE_WORD_TIP, content: t('c_sensitiveWord') };

@@ -48,5 +48,5 @@ export function useHistory(isStartInView: Readonly<Ref<boolean>>) {
   );
   load();
 
-  return { isLoading, hasMore, hasPages, load };
+  return { isLoading, hasMore, hasFailed, hasPages, load };
 }

@@ -19,10 +19,16 @@ export interface OutgoingChat {
   quote?: Quote;
 }
 
+export interface SendRequest extends OutgoingChat {
+  /** The answers name it too. */
+  sendId: number;
+  /** After this time, in milliseconds, the writer has the text back: it must not go out any more. */
+  deadline: number;
+}
+
 /** What the discussion window asks of the class. */
 export type DiscussionRequest =
-  /** The answers name the same `sendId`. */
-  | { actionType: 'sendMsg'; data: OutgoingChat & { sendId: number } }
+  | { actionType: 'sendMsg'; data: SendRequest }
   | { actionType: 'resendMessage'; data: DiscussMessage }
   /** What is older than this message; without one the newest. */
   | { actionType: 'getHistoryMsg'; data?: Pick<DiscussMessage, 'id' | 'realId' | 'userId' | 'interact_id'> }

@@ -17,11 +17,11 @@ export function dataUrlToFile(dataUrl: string, name: string): File {
   return new File([Uint8Array.from(atob(content), (letter) => letter.charCodeAt(0))], name, { type });
 }
 
-/** Data address of a picture (a file, or a web or data address), its longer side drawn at 1920 px. */
+/** Data address of a picture (a file, or a web or data address), its longer side at most 1920 px. */
 export async function compressImage(source: Blob | string): Promise<string> {
   const picture = typeof source === 'string' ? await (await fetch(source)).blob() : source;
   const bitmap = await createImageBitmap(picture);
-  const scale = LONGER_SIDE_PX / Math.max(bitmap.width, bitmap.height);
+  const scale = Math.min(1, LONGER_SIDE_PX / Math.max(bitmap.width, bitmap.height));
   const canvas = document.createElement('canvas');
   canvas.width = Math.round(bitmap.width * scale);
   canvas.height = Math.round(bitmap.height * scale);

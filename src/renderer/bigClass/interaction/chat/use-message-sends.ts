@@ -6,6 +6,7 @@ import {
   itemsOf,
   type OutgoingChat,
   type SendRefusal,
+  type SendRequest,
 } from '@classroom/chat';
 import {
   ChatMessageStates as States,
@@ -55,8 +56,9 @@ export function useMessageSends() {
     return isTooLong(draft) ? 'tooLong' : undefined;
   }
 
-  async function send({ sendId, ...draft }: OutgoingChat & { sendId: number }): Promise<void> {
+  async function send({ sendId, deadline, ...draft }: SendRequest): Promise<void> {
     const refusal = await refusalOf(draft);
+    if (!refusal && Date.now() > deadline) return;
     const message = refusal && refusal !== 'sensitiveWord' ? undefined : create(draft);
     if (refusal || !message) {
       const content = message && { ...shownFormOf(message), state: States.FAILED, hasSensitiveWords: true };
