@@ -21,6 +21,9 @@ const SYSTEM_MESSAGE = 'custom-system-message';
 /** Extension of the whiteboard's records, and name of the files that carry large ones. */
 const BOARD_RECORD = 'TXWhiteBoardExt';
 
+const LOGIN_PAUSE_MS = 2000;
+const LONGEST_LOGIN_PAUSE_MS = 20_000;
+
 /** The join failed because the user is in the group already. */
 const ALREADY_JOINED = [10013, -12];
 
@@ -48,6 +51,9 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
   private userSig = '';
   /** The login works, but this client is not in the group: joined again whenever the network is back. */
   private isJoinDue = false;
+  private failedLogins = 0;
+  private loginTimer: ReturnType<typeof setTimeout> | undefined;
+  private hasLeft = false;
   private readonly subscriptions: [name: ImEventName, handler: (event: never) => void][] = [
     ['ERROR', ({ data }: ImEvent<'ERROR'>) => this.fail('onSDKError', data)],
     ['SDK_READY', () => void this.joinRoom()],
@@ -57,7 +63,9 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
     [
       'NET_STATE_CHANGE',
       ({ data }: ImEvent<'NET_STATE_CHANGE'>) => {
-        if (data.state === 'connected' && this.isJoinDue) void this.joinRoom();
+        if (data.state !== 'connected' || !this.isJoinDue) return;
+        report('重新加入房间');
+        void this.joinRoom();
       },
     ],
   ];
@@ -88,8 +96,17 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
       return true;
     } catch (error) {
       this.fail('IM登录失败', error);
+      this.loginAgain();
       return false;
     }
+  }
+
+  /** The client comes back by itself only to a connection that once stood. */
+  private loginAgain(): void {
+    if (this.hasLeft) return;
+    this.failedLogins += 1;
+    const pause = Math.min(LONGEST_LOGIN_PAUSE_MS, this.failedLogins * LOGIN_PAUSE_MS);
+    this.loginTimer = setTimeout(() => void this.login(), pause);
   }
 
   private initEvent(): void {
@@ -150,6 +167,8 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
 
   /** Never rejects: whoever closes the class goes on. */
   async logout(): Promise<void> {
+    this.hasLeft = true;
+    clearTimeout(this.loginTimer);
     this.uninitEvent();
     await this.attempt('IM登出失败', () => this.tim?.logout());
   }
