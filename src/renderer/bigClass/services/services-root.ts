@@ -139,16 +139,16 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
     let own: Readonly<Partial<MemberRecord & { SDKAPPID: number; sign: string }>>;
     try {
       own = await this.user.initUserInfo();
+      if (!own.user_id) throw new Error('The server does not know who this user is in the class');
     } catch (error) {
       this.log.recordError(error).catch(() => {});
       this.emit('initOptionsError', error);
       return;
     }
     void this.courseManage.getPlatformNumber().catch((error) => bigClassIpc.consoleLog(error, 'warn'));
-    const members = own.user_id ? this.user.getOperateAuthUserList() : undefined;
+    const members = this.user.getOperateAuthUserList();
     this.applyConfig(await config);
     this.courseManage.setBackground(backgroundOf(await skin));
-    if (!own.user_id) return;
 
     const { role } = usePersonalInfoModule();
     const { roomId, lessonId } = this.lesson.getLessonData('roomId', 'lessonId');
