@@ -210,7 +210,6 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
   }
 
   getOnlineList = () => this.user.getOnlineList();
-  getRoomId = () => this.options.roomId;
   getHiddenVideoGray = () => this.options.isHiddenVideo;
 }
 

@@ -84,6 +84,8 @@ export function useClassState(clock: ClassClock, stopScreenShare: () => void) {
   const leave = () => courseManage.closeBigClass();
 
   async function askToLeave(): Promise<void> {
+    // The close button may be pressed again while the question is open.
+    dismissConfirm(CLASS_QUESTION);
     const question = {
       title: t('c_tips'),
       message: t('c_courseNotEndLeaveMsg'),

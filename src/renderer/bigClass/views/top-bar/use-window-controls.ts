@@ -30,7 +30,7 @@ export function useWindowControls() {
     return `${isMac ? 'mac' : 'win'}-${shown}`;
   };
 
-  const tackKey = `isAlwaysOnTop-${services.getRoomId()}`;
+  const tackKey = `isAlwaysOnTop-${services.lesson.getLessonData('roomId').roomId}` as const;
 
   function setTack(): void {
     isTack.value = !isTack.value;

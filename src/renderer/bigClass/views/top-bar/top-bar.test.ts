@@ -1,0 +1,143 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { bigClassIpc } from '@classroom/bridge';
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import {
+  useClassGlobalModule,
+  useOperateAuthModule,
+  usePersonalInfoModule,
+  useRootStore,
+} from '@classroom/store';
+import type { MemberRecord, RoleCode } from '@common/records';
+import type { LessonState } from '@foundation/constants';
+import { createPage } from '@foundation/services';
+import { enterView, setPageStage } from '@foundation/testing/page-stage';
+import type { CountdownMessage } from '@foundation/ui/countdown';
+import { Countdown } from '@foundation/ui/countdown/countdown';
+import { toast } from '@foundation/ui/toast/toast';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { useClassClock } from './use-class-clock';
+import { useClassState } from './use-class-state';
+
+vi.mock('@foundation/ui/countdown', async () => ({
+  ...(await vi.importActual<object>('@foundation/ui/countdown/countdown')),
+  createCountdown(onTick: (seconds: number) => void) {
+    const countdown = new Countdown(onTick, () => {});
+    return { send: (message: CountdownMessage) => countdown.receive(message) };
+  },
+}));
+vi.mock('@foundation/ui/overlays/confirm', () => ({
+  isConfirmed: async () => true,
+  dismissConfirm: vi.fn(),
+}));
+
+const member = (user_id: string, fields: Partial<MemberRecord>) =>
+  ({ user_id, user_name: user_id, role: 1, is_assistant: 0, is_online: 1, ...fields }) as MemberRecord;
+
+/** What the bar asked the class controller for, and told the other teachers, oldest first. */
+let steps: string[];
+let leave = () => {};
+
+function enter(role: RoleCode, state: LessonState) {
+  const root = useRootStore();
+  root.commit('setLessonState', state);
+  const did = (step: string) => async () => void steps.push(step);
+  const courseManage = Object.assign(new TinyEventEmitter<Record<string, any[]>>(), {
+    getRangeTime: () => 300,
+    getOverTime: () => 3600,
+    updateBeforeClassLessonState: () => root.commit('setLessonState', 3),
+    classBegin: did('begin'),
+    classOver: did('over'),
+    closeBigClass: did('leave'),
+  });
+  const quorvoMsg = Object.assign(new TinyEventEmitter<Record<string, any[]>>(), {
+    sentCustomMsg: ({ data }: { data: { action: string } }) => steps.push(`tell ${data.action}`),
+  });
+  const user = {
+    isTeacherRole: () => role === 0,
+    isAssistantRole: () => role === 2,
+    isTeacher: () => role !== 1,
+  };
+  usePersonalInfoModule().initUserInfo({ user_id: 'me', user_name: 'Me', role });
+  const page = createPage({ ipc: bigClassIpc, services: { courseManage, quorvoMsg, user } as never });
+  const view = enterView(() => {
+    const clock = useClassClock();
+    return { clock, state: useClassState(clock, () => {}) };
+  }, page);
+  leave = view.leave;
+  return { ...view, quorvoMsg, root };
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  setPageStage();
+  setActivePinia(createPinia());
+  steps = [];
+  for (const tone of ['error', 'warning'] as const) {
+    vi.spyOn(toast, tone).mockImplementation(() => steps.push(tone) as never);
+  }
+});
+afterEach(() => {
+  leave();
+  vi.useRealTimers();
+});
+
+test.each<[string, RoleCode, LessonState, object, string[]]>([
+  ['a teacher too early', 0, 0, {}, ['error']],
+  ['a teacher before class', 0, 3, {}, ['begin']],
+  ['a teacher whose time has passed', 0, 3, { endTime: -1 }, []],
+  ['an assistant beside the teacher', 2, 3, { isTeacherOnline: 1 }, ['tell classBegin']],
+  ['an assistant alone', 2, 3, {}, ['warning']],
+  ['an assistant alone who may begin', 2, 3, { mayBegin: 1 }, ['begin']],
+  ['a student before class', 1, 3, {}, ['leave']],
+  ['a student in class', 1, 1, {}, ['leave']],
+])('%s presses the button', async (_who, role, state, given, outcome) => {
+  const { endTime = 3600, isTeacherOnline = 0, mayBegin = 0 } = given as Record<string, 0 | 1>;
+  useRootStore().commit('setEndTime', endTime);
+  usePersonalInfoModule().commit('setUserInfo', { is_open_assistant_start: mayBegin });
+  const teacher = member('lt_1', { role: 0 });
+  useClassGlobalModule().commit('setTeacher', teacher);
+  for (const one of [teacher, member('me', {})]) useOperateAuthModule().addNewUser(one);
+  useOperateAuthModule().offlineUser({ userId: 'lt_1', stateType: 'is_online', flag: isTeacherOnline });
+  await enter(role, state).state.handleClassState();
+  expect(steps).toEqual(outcome);
+});
+
+test.each<[string, RoleCode, object, string[]]>([
+  ['begin', 0, { action: 'classBegin' }, ['begin']],
+  ['begin, heard by another assistant', 2, { action: 'classBegin' }, []],
+  ['end', 0, { action: 'classOver' }, ['over']],
+  [
+    'own begin failed',
+    2,
+    { action: 'classBeginFail', operationObject: { user_id: 'me' }, errorInfo: {} },
+    ['error'],
+  ],
+  ["another's begin failed", 2, { action: 'classBeginFail', operationObject: null, errorInfo: {} }, []],
+  ['failure without a reason', 2, { action: 'classBeginFail', operationObject: { user_id: 'me' } }, []],
+])('an assistant tells: %s', (_what, role, data, outcome) => {
+  const { quorvoMsg } = enter(role, 3);
+  quorvoMsg.emit(`getCustomMsg-${Kinds.NOTIFICATION_TEACHER_MSG}`, { data, userId: 'la_1' });
+  expect(steps).toEqual(outcome);
+});
+
+test('the clock counts to the start, to the planned end, and in a class that began without it', () => {
+  useRootStore().commit('setBeforeTime', 1802);
+  useRootStore().commit('setEndTime', 3600);
+  const { clock, root } = enter(0, 0);
+  const pass = (seconds: number) => vi.advanceTimersByTime(seconds * 1000);
+  pass(1);
+  expect([clock.beforeClassTimeText.value, root.beforeClass]).toEqual(['00:00:01', true]);
+  pass(2);
+  expect([root.interactiveStage, clock.showLateStatus.value]).toEqual([true, false]);
+  pass(1799);
+  expect([clock.showLateStatus.value, root.getEndTime]).toEqual([true, 3600]);
+  pass(3600);
+  expect([clock.showLateStatus.value, root.getEndTime]).toEqual([false, -1]);
+  root.commit('setLessonState', 1);
+  pass(1);
+  expect([clock.timeText.value, clock.isOverTime.value]).toEqual(['00:05:00', false]);
+  pass(3301);
+  expect([clock.timeText.value, clock.isOverTime.value]).toEqual(['01:00:01', true]);
+});
