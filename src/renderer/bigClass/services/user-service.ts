@@ -78,8 +78,10 @@ export class UserService {
 
     LocalStore.setData({ selfUserInfo: { user_id: self.user_id, role: self.role } });
     bigClassIpc.saveRealUserId(self.real_user_id);
-    const { global_forbid_microphone, global_forbid_board } = self;
+    const { global_forbid_microphone, global_forbid_board, stop_time } = self;
     this.lesson.changeLocalLessonData({ global_forbid_microphone, global_forbid_board });
+    // The lesson's own record may be older than a change of its end.
+    if (stop_time) this.lesson.changeLocalLessonData({ stop_time });
 
     const state = self.lesson_state;
     if (state === LessonStates.IN_CLASS || state === LessonStates.AFTER_CLASS) {

@@ -14,7 +14,11 @@ vi.mock('./recording', () => ({
 }));
 const commands = {
   testInBeforeClass: vi.fn(async () => ({})),
-  postLessonState: vi.fn(async () => ({ actual_start_time: '2026-12-31 10:00:00' })),
+  postLessonState: vi.fn(async () => ({
+    actual_start_time: '2026-12-31 10:00:00',
+    stop_time: '2026-12-31 11:00:00',
+  })),
+  delayClass: vi.fn(async () => {}),
 };
 vi.mock('../class-commands', () => ({ classCommands: commands }));
 const { ClassController } = await import('./class-controller');
@@ -24,6 +28,7 @@ let sent: [number, number | undefined][];
 let isConnected: boolean;
 let steps: string[];
 let isTeacherRole: boolean;
+let stopTime: string;
 
 class Messages extends TinyEventEmitter<Record<string, [object]>> {
   sentCustomMsg({ type, data }: { type: number; data: { lessonState?: number } }) {
@@ -40,6 +45,7 @@ function createController() {
       isTeacher: () => true,
       isTeacherRole: () => isTeacherRole,
       reloadEntryInfo: async () => ({ self: { lesson_state: 0 } }),
+      getUserInfo: () => ({}),
       getUserList: async () => ({ list: [], platform_user_ids: [] }),
     },
     quorvoMsg: new Messages(),
@@ -49,7 +55,8 @@ function createController() {
     lesson: {
       changeLessonState: (state: 0 | 1 | 2 | 3) => useRootStore().commit('setLessonState', state),
       getPlatformNumber: async () => ({ platform_user: 0 }),
-      changeLocalLessonData: vi.fn(),
+      getLessonData: () => ({ stopTime }),
+      changeLocalLessonData: (fields: { stop_time: string }) => (stopTime = fields.stop_time),
     },
   } as never);
   controller.on('class-begin-callback', (step) => steps.push(step));
@@ -89,6 +96,16 @@ test('a class ends once, though teacher and assistant press at the same time', a
   await controller.classOver();
   expect(sent).toEqual([[Kinds.LESSON_STATE_MSG, 2]]);
   expect(useRootStore().afterClass).toBe(true);
+});
+
+test('an extension moves the planned end, unless it is refused', async () => {
+  const controller = createController();
+  await controller.classBegin();
+  expect(controller.getOverTime()).toBe(3600);
+  await controller.delayClass(1800);
+  commands.delayClass.mockRejectedValueOnce(new Error('Too often'));
+  await expect(controller.delayClass(1800)).rejects.toThrow();
+  expect(controller.getOverTime()).toBe(5400);
 });
 
 test('a begin that reaches nobody changes nothing', async () => {

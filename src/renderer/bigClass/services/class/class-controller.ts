@@ -9,6 +9,7 @@ import { LessonStates, PLATFORM_SEATS } from '@foundation/constants';
 import { failureText } from '@foundation/http';
 import { LocalStore } from '@foundation/settings';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { formatDate } from '@foundation/utilities/time';
 import type { ActionLogService } from '../action-log-service';
 import { classCommands, type ClassTimes, type OperationObject } from '../class-commands';
 import type { GroupService } from '../group/group-service';
@@ -219,7 +220,19 @@ export class ClassController extends TinyEventEmitter<ClassEvents> {
       .catch(logFailure);
   }
 
-  delayClass = classCommands.delayClass;
+  /** Half an hour longer, or with 0 seconds as planned. */
+  async delayClass(seconds: number): Promise<void> {
+    await classCommands.delayClass(seconds);
+    this.moveEnd(seconds);
+  }
+
+  /** Somebody has prolonged the class. */
+  moveEnd(seconds: number): void {
+    const { stopTime } = this.lesson.getLessonData('stopTime');
+    const end = Date.parse(stopTime ?? '') + seconds * 1000;
+    if (!end) return;
+    this.lesson.changeLocalLessonData({ stop_time: formatDate('yyyy-MM-dd hh:mm:ss', new Date(end)) });
+  }
 
   async closeBigClass(reason: CloseType = 'close'): Promise<void> {
     await this.stopCarousel();

@@ -1,13 +1,11 @@
 import { onScopeDispose } from 'vue';
-import { usePersonalInfoModule, useRootStore, useScreenShareModule } from '@classroom/store';
+import { useRootStore, useScreenShareModule } from '@classroom/store';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
-import { formatDate } from '@foundation/utilities/time';
+import { formatDate, HALF_HOUR_SECONDS } from '@foundation/utilities/time';
 import { useClassroom } from '../../page';
 import { CLASS_QUESTION, type ClassState } from './use-class-state';
-
-const HALF_HOUR = 1800;
 
 /** Five minutes before the end the teaching side is asked whether the class shall go on. */
 export function useClassDelay({ tellStaff, ownMember }: Pick<ClassState, 'tellStaff' | 'ownMember'>) {
@@ -16,7 +14,7 @@ export function useClassDelay({ tellStaff, ownMember }: Pick<ClassState, 'tellSt
   const root = useRootStore();
 
   /** `times`: extensions left. While the own screen is shared the question stands in the status bar. */
-  async function responseClassDelay(times: number): Promise<void> {
+  async function responseClassDelay(times: number, isShareEnding = false): Promise<void> {
     if (!user.isTeacher()) return;
     const isLast = Number(times) === 1;
     const texts = {
@@ -24,7 +22,7 @@ export function useClassDelay({ tellStaff, ownMember }: Pick<ClassState, 'tellSt
       confirmText: t(isLast ? 'c_30mEndClass' : 'c_extend30'),
       cancelText: t('c_igone'),
     };
-    if (useScreenShareModule().getIsSelfScreenSharing) {
+    if (useScreenShareModule().getIsSelfScreenSharing && !isShareEnding) {
       const question = { type: 'confirm', data: { ...texts, times } } as const;
       ipc.sendToTargetWindow('bigClassScreenShareStatusBar', 'class-delay-tip', question);
       return;
@@ -47,7 +45,7 @@ export function useClassDelay({ tellStaff, ownMember }: Pick<ClassState, 'tellSt
   async function handClassDelay(): Promise<void> {
     answerStatusBar(true);
     try {
-      await courseManage.delayClass(HALF_HOUR);
+      await courseManage.delayClass(HALF_HOUR_SECONDS);
     } catch (refusal) {
       toast.error(failureText(refusal));
       return;
@@ -65,8 +63,8 @@ export function useClassDelay({ tellStaff, ownMember }: Pick<ClassState, 'tellSt
       toast.error(failureText(refusal));
       return;
     }
-    const end = new Date(usePersonalInfoModule().getUserInfo.stop_time ?? '');
-    const stopTime = formatDate('hh:mm', end);
+    const { stopTime: end } = services.lesson.getLessonData('stopTime');
+    const stopTime = formatDate('hh:mm', new Date(end));
     toast.success(t('c_AutoEnd').replace('{x}', stopTime));
     const own = ownMember();
     if (own) tellStaff({ action: 'notDelayClass', operationObject: own, stopTime });
@@ -77,7 +75,8 @@ export function useClassDelay({ tellStaff, ownMember }: Pick<ClassState, 'tellSt
     ipc.registerIpcEvent('class-delay-callback', (answer) => {
       if (answer === true) void handClassDelay();
       else if (answer === false) void cancleClassDelay();
-      else void responseClassDelay(answer);
+      // The status bar closes and gives its question back.
+      else void responseClassDelay(answer, true);
     }),
   ];
   onScopeDispose(() => stops.forEach((stop) => stop()));

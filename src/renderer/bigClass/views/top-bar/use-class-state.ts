@@ -12,6 +12,7 @@ import { LessonStates } from '@foundation/constants';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { dismissConfirm, isConfirmed, toast } from '@foundation/ui';
+import { HALF_HOUR_SECONDS } from '@foundation/utilities/time';
 import { useClassroom } from '../../page';
 import type { ClassBeginStep } from '../../services/class/class-controller';
 import { topBarText } from './texts';
@@ -175,6 +176,7 @@ export function useClassState(clock: ClassClock, stopScreenShare: () => void) {
         if (data.errorInfo.code === TIME_HAS_PASSED) root.commit('setEndTime', -1);
         return;
       case 'delayClass':
+        courseManage.moveEnd(HALF_HOUR_SECONDS);
         toast.success(`${name} ${t('c_delay30')}`);
         dismissConfirm(CLASS_QUESTION);
         return;
