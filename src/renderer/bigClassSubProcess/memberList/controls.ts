@@ -7,11 +7,11 @@ export type Member = Readonly<MemberRecord>;
 
 /** The columns: the field of the record that a control changes, and the message that changes it. */
 export const CONTROLS = [
-  { name: 'stage', field: 'on_platform', kind: Kinds.UPTO_PLATFORM_MSG },
-  { name: 'board', field: 'is_forbid_board', kind: Kinds.AUTH_BOARD_MSG },
-  { name: 'microphone', field: 'is_forbid_microphone', kind: Kinds.AUTH_MIC_MSG },
-  { name: 'camera', field: 'is_forbid_camera', kind: Kinds.AUTH_CAMERA_MSG },
-  { name: 'chat', field: 'is_forbid_words', kind: Kinds.FORBIDDEN_WORD_MSG },
+  { name: 'stage', title: 'c_stage', field: 'on_platform', kind: Kinds.UPTO_PLATFORM_MSG },
+  { name: 'board', title: 'c_auth', field: 'is_forbid_board', kind: Kinds.AUTH_BOARD_MSG },
+  { name: 'microphone', title: 'c_microphone2', field: 'is_forbid_microphone', kind: Kinds.AUTH_MIC_MSG },
+  { name: 'camera', title: 'c_camera', field: 'is_forbid_camera', kind: Kinds.AUTH_CAMERA_MSG },
+  { name: 'chat', title: 'c_studentChat', field: 'is_forbid_words', kind: Kinds.FORBIDDEN_WORD_MSG },
 ] as const;
 export type Control = (typeof CONTROLS)[number];
 export type ControlName = Control['name'];
