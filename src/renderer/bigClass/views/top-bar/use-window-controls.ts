@@ -4,6 +4,7 @@ import { t } from '@foundation/language';
 import { LocalStore, SystemInfo } from '@foundation/settings';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
+import { topBarText } from './texts';
 
 export type WindowButton = 'close' | 'minimize' | 'maximize';
 
@@ -25,10 +26,16 @@ export function useWindowControls() {
     else ipc.setWindow(isFullScreen.value ? 'unmaximize' : 'maximize', { name });
   }
 
-  const iconOf = (button: WindowButton): IconName => {
+  /** What `UiIconButton` shows. */
+  function lookOf(button: WindowButton): { name: IconName; label: string; disabled: boolean } {
     const shown = button === 'maximize' && isFullScreen.value ? 'restore' : button;
-    return `${isMac ? 'mac' : 'win'}-${shown}`;
-  };
+    return {
+      name: `${isMac ? 'mac' : 'win'}-${shown}`,
+      label: topBarText(shown),
+      // macOS can't put a full screen away.
+      disabled: isMac && isFullScreen.value && button === 'minimize',
+    };
+  }
 
   const tackKey = `isAlwaysOnTop-${services.lesson.getLessonData('roomId').roomId}` as const;
 
@@ -42,5 +49,5 @@ export function useWindowControls() {
 
   onScopeDispose(ipc.registerIpcEvent('fullScreen', (flag) => (isFullScreen.value = Boolean(flag))));
 
-  return { isMac, buttons, press, iconOf, isTack, setTack };
+  return { isMac, buttons, press, lookOf, isTack, setTack };
 }
