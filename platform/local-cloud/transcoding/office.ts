@@ -5,7 +5,8 @@ import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
-const LONGEST_WORK_MS = 90_000;
+/** It takes seconds, on a busy machine minutes; what hangs for good is ended. */
+const LONGEST_WORK_MS = 10 * 60_000;
 
 const PROGRAMS = [
   ...(process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, 'soffice')),

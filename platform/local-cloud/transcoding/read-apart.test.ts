@@ -1,11 +1,11 @@
 import { randomBytes } from 'node:crypto';
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'esbuild';
 import { strToU8, zipSync } from 'fflate';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { samplePath } from '../samples';
 import { openPackage } from './package';
 import { readPagesApart } from './read-apart';
@@ -35,6 +35,16 @@ test('a document is read beside the client, and one that never ends is given up'
 
   const endless = zipSync({ 'word/document.xml': strToU8('<a'.repeat(500_000)) });
   await expect(readPagesApart(program, { suffix: 'docx', bytes: endless }, 500)).rejects.toThrow('too long');
+});
+
+test('a document that waits for a busy machine is read in the end', async () => {
+  const waiting = join(folder, 'waiting.mjs');
+  const program = `import { parentPort } from 'node:worker_threads';
+    setTimeout(() => parentPort.postMessage('pages'), 300);`;
+  await writeFile(waiting, program);
+  const usage = vi.spyOn(process, 'cpuUsage').mockReturnValue({ user: 0, system: 0 });
+  expect(await readPagesApart(waiting, { suffix: 'pdf', bytes: new Uint8Array() }, 50)).toBe('pages');
+  usage.mockRestore();
 });
 
 test('a small file that claims to hold more than the memory takes is not unpacked', async () => {

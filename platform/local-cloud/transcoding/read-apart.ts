@@ -7,7 +7,7 @@ const MOST_MEMORY_MB = 1024;
 
 /**
  * Reads a document in a worker thread with limits on time and memory: it neither blocks the client nor
- * takes it down.
+ * takes it down. One that hangs computes all the time; one that waits for a busy machine may take longer.
  */
 export async function readPagesApart(
   program: string | undefined,
@@ -19,10 +19,14 @@ export async function readPagesApart(
     workerData: document,
     resourceLimits: { maxOldGenerationSizeMb: MOST_MEMORY_MB },
   });
-  const timer = setTimeout(() => void reader.terminate(), limitMs);
+  const before = process.cpuUsage();
+  const timer = setInterval(() => {
+    const { user, system } = process.cpuUsage(before);
+    if ((user + system) / 1000 >= limitMs / 2) void reader.terminate();
+  }, limitMs);
   return new Promise<PageSet>((done, fail) => {
     reader.on('message', done);
     reader.on('error', fail);
     reader.on('exit', () => fail(new Error('reading it took too long')));
-  }).finally(() => clearTimeout(timer));
+  }).finally(() => clearInterval(timer));
 }
