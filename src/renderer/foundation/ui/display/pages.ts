@@ -4,7 +4,8 @@ export function offeredPages(current: number, count: number): (number | null)[] 
     Array.from({ length: last - first + 1 }, (_, index) => first + index);
 
   if (count <= 7) return range(1, count);
-  if (current < 5) return [...range(1, 5), null, count];
-  if (current > count - 4) return [1, null, ...range(count - 4, count)];
-  return [1, null, ...range(current - 1, current + 1), null, count];
+  const first = Math.min(Math.max(current - 2, 2), count - 5);
+  const before = first > 2 ? [null] : [];
+  const after = first + 5 < count ? [null] : [];
+  return [1, ...before, ...range(first, first + 4), ...after, count];
 }
