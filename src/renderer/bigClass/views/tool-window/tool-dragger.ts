@@ -41,7 +41,7 @@ export class ToolDragger extends Dragger {
     removeLayer(this.elementIdentify);
   }
 
-  private stayInside(): void {
+  stayInside(): void {
     const { element, container } = this;
     if (this.isDragging || element.offsetWidth === 0 || container.offsetWidth === 0) return;
     const { right: marginRight, top, left, bottom } = this.margins;

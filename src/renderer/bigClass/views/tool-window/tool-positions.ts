@@ -23,7 +23,11 @@ function move(dragger: ToolDragger, { leftPercent, topPercent }: Place): void {
   const { width, height } = areaSize();
   const left = Number(leftPercent) * width;
   const top = Number(topPercent) * height;
-  if (left > 0 && top > 0) dragger.setLeftTop(left, top);
+  // While the own screen is shared, the area has no size.
+  if (width === 0 || height === 0 || !Number.isFinite(left + top)) return;
+  dragger.setLeftTop(left, top);
+  // The same part of a smaller area can be too near to its edge.
+  dragger.stayInside();
 }
 
 /**
@@ -32,7 +36,8 @@ function move(dragger: ToolDragger, { leftPercent, topPercent }: Place): void {
  */
 export class ToolPositions {
   private readonly draggers = new Map<ToolKind, ToolDragger>();
-  private stored: Promise<Partial<Record<ToolKind, Place>>> | undefined;
+  /** Places as the server keeps them: texts of JSON. */
+  private stored: Promise<Partial<Record<ToolKind, string>>> | undefined;
 
   constructor(private readonly services: Pick<ServicesRoot, 'quorvoMsg' | 'ToolService' | 'user'>) {
     const { quorvoMsg, ToolService, user } = services;
@@ -69,17 +74,14 @@ export class ToolPositions {
 
   private async restore(kind: ToolKind, dragger: ToolDragger): Promise<void> {
     try {
-      const place = (await (this.stored ??= this.load()))[kind];
-      if (place) move(dragger, place);
+      this.stored ??= this.services.ToolService.getToolInfo();
+      const place = JSON.parse((await this.stored)[kind] ?? '{}') as Partial<Place>;
+      const { leftPercent, topPercent } = place;
+      if (Number(leftPercent) > 0 && Number(topPercent) > 0) move(dragger, place as Place);
     } catch {
       // The window stays where it opened; the next one asks again.
       this.stored = undefined;
     }
-  }
-
-  private async load(): Promise<Partial<Record<ToolKind, Place>>> {
-    const texts = await this.services.ToolService.getToolInfo();
-    return Object.fromEntries(Object.entries(texts).map(([kind, text]) => [kind, JSON.parse(text ?? '{}')]));
   }
 
   private tell(toolType: ToolKind, { left, top }: DragPosition): void {

@@ -1,9 +1,12 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
 import { installFakeShell } from '@foundation/testing/fake-shell';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { Dragger } from './dragger';
 import { positionStorage } from './position-storage';
+import { ToolPositions } from './tool-positions';
 
 const box = (left: number, top: number, width: number, height: number) =>
   ({ left, top, width, height, right: left + width, bottom: top + height }) as DOMRect;
@@ -64,4 +67,43 @@ test('the last five lessons remember where their tools stood; broken storage is 
   expect(positionStorage.find('#tool')).toEqual({ ...place, top: 6 });
   shell.settings.bigClass = '{"id":"l1"}';
   expect(positionStorage.find('#tool')).toBeUndefined();
+});
+
+test("a tool stands at the same part of every teacher's board", async () => {
+  document.body.innerHTML = '<div id="content"></div>';
+  document.querySelector('#content')!.getBoundingClientRect = () => box(0, 0, 800, 500);
+  const quorvoMsg = new TinyEventEmitter<Record<string, [object]>>();
+  const sentCustomMsg = vi.fn();
+  const stored = { [Tools.COUNTDOWN]: '{"topPercent":"0.10","leftPercent":"0.50"}', [Tools.RESPONDER]: '{' };
+  const positions = new ToolPositions({
+    quorvoMsg: Object.assign(quorvoMsg, { sentCustomMsg }),
+    ToolService: { getToolInfo: async () => stored },
+    user: { isTeacher: () => true },
+  } as never);
+  const createWindow = () =>
+    Object.assign(new TinyEventEmitter<Record<string, [object]>>(), {
+      setLeftTop: vi.fn(),
+      stayInside: vi.fn(),
+    });
+  const [timer, responder] = [createWindow(), createWindow()];
+  positions.add(Tools.RESPONDER, responder as never);
+  positions.add(Tools.COUNTDOWN, timer as never);
+  await vi.waitFor(() => expect(timer.setLeftTop).toHaveBeenLastCalledWith(400, 50));
+
+  const move = (topPercent: string, leftPercent: string) =>
+    quorvoMsg.emit(`getCustomMsg-${Kinds.TOOL_MOVE_MSG}`, {
+      data: { toolType: Tools.COUNTDOWN, topPercent, leftPercent },
+    });
+  move('0.00', '0.30');
+  expect(timer.setLeftTop).toHaveBeenLastCalledWith(240, 0);
+  move('x', '0.50');
+  expect(timer.setLeftTop).toHaveBeenCalledTimes(2);
+  expect(responder.setLeftTop).not.toHaveBeenCalled();
+
+  timer.emit('dragEnd', { left: 240, top: 100, right: 0 });
+  expect(sentCustomMsg.mock.lastCall![0].data).toEqual({
+    toolType: Tools.COUNTDOWN,
+    topPercent: '0.20',
+    leftPercent: '0.30',
+  });
 });
