@@ -12,6 +12,7 @@ import {
 import type { MemberRecord, RoleCode } from '@common/records';
 import type { LessonState } from '@foundation/constants';
 import { createPage } from '@foundation/services';
+import type { FakeShell } from '@foundation/testing/fake-shell';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import type { CountdownMessage } from '@foundation/ui/countdown';
 import { Countdown } from '@foundation/ui/countdown/countdown';
@@ -19,6 +20,7 @@ import { toast } from '@foundation/ui/toast/toast';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { useClassClock } from './use-class-clock';
 import { useClassState } from './use-class-state';
+import { useRoomEvents } from './use-room-events';
 
 vi.mock('@foundation/ui/countdown', async () => ({
   ...(await vi.importActual<object>('@foundation/ui/countdown/countdown')),
@@ -38,6 +40,7 @@ const member = (user_id: string, fields: Partial<MemberRecord>) =>
 /** What the bar asked the class controller for, and told the other teachers, oldest first. */
 let steps: string[];
 let leave = () => {};
+let shell: FakeShell;
 
 function enter(role: RoleCode, state: LessonState) {
   const root = useRootStore();
@@ -46,7 +49,7 @@ function enter(role: RoleCode, state: LessonState) {
   const courseManage = Object.assign(new TinyEventEmitter<Record<string, any[]>>(), {
     getRangeTime: () => 300,
     getOverTime: () => 3600,
-    updateBeforeClassLessonState: () => root.commit('setLessonState', 3),
+    updateBeforeClassLessonState: (seconds: number) => root.commit('setLessonState', seconds > 1800 ? 0 : 3),
     classBegin: did('begin'),
     classOver: did('over'),
     closeBigClass: did('leave'),
@@ -58,20 +61,25 @@ function enter(role: RoleCode, state: LessonState) {
     isTeacherRole: () => role === 0,
     isAssistantRole: () => role === 2,
     isTeacher: () => role !== 1,
+    isStudentRole: () => role === 1,
+    getOperateAuthUserList: async () => true,
   };
   usePersonalInfoModule().initUserInfo({ user_id: 'me', user_name: 'Me', role });
-  const page = createPage({ ipc: bigClassIpc, services: { courseManage, quorvoMsg, user } as never });
+  const quorvoTim = new TinyEventEmitter<Record<string, any[]>>();
+  const services = { courseManage, quorvoMsg, quorvoTim, quorvoTrtc: new TinyEventEmitter(), user };
+  const page = createPage({ ipc: bigClassIpc, services: services as never });
   const view = enterView(() => {
     const clock = useClassClock();
+    useRoomEvents(clock.restart);
     return { clock, state: useClassState(clock, () => {}) };
   }, page);
   leave = view.leave;
-  return { ...view, quorvoMsg, root };
+  return { ...view, quorvoMsg, quorvoTim, root };
 }
 
 beforeEach(() => {
   vi.useFakeTimers();
-  setPageStage();
+  ({ shell } = setPageStage());
   setActivePinia(createPinia());
   steps = [];
   for (const tone of ['error', 'warning'] as const) {
@@ -140,4 +148,27 @@ test('the clock counts to the start, to the planned end, and in a class that beg
   expect([clock.timeText.value, clock.isOverTime.value]).toEqual(['00:05:00', false]);
   pass(3301);
   expect([clock.timeText.value, clock.isOverTime.value]).toEqual(['01:00:01', true]);
+});
+
+test.each<[string, RoleCode, LessonState, number, object]>([
+  ['tomorrow', 0, 3, 86_400, { lessonState: 0, endTime: 3600, steps: ['warning'] }],
+  ['tomorrow, for a student', 1, 3, 86_400, { lessonState: 0, endTime: 3600, steps: ['warning', 'leave'] }],
+  ['while it runs', 0, 1, 86_400, { lessonState: 1, endTime: 0, steps: ['warning'] }],
+  ['after its end', 0, 2, 86_400, { lessonState: 2, endTime: 0, steps: ['warning'] }],
+])('an administrator moves the start: %s', async (_when, role, state, beforeTime, outcome) => {
+  const { quorvoTim, root } = enter(role, state);
+  const edit = { isUpdateStartTime: 1, beforeTime, endTime: beforeTime + 3600 };
+  quorvoTim.emit('admin-edit-lesson-info', edit);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect({ lessonState: root.lessonState, endTime: root.getEndTime, steps }).toEqual(outcome);
+});
+
+test('who enters at another client leaves the class running for that one', () => {
+  const { quorvoTim } = enter(0, 1);
+  quorvoTim.emit('kicked-out');
+  expect(steps).toEqual([]);
+  expect(shell.sent.at(-1)).toMatchObject({
+    channel: 'close',
+    values: [{ name: 'bigClass', type: 'close' }],
+  });
 });

@@ -59,7 +59,9 @@ export function useRoomEvents(restartClock: () => void) {
     }),
     quorvoTim.on('kicked-out', () => {
       ipc.handleKickedOut();
-      void courseManage.closeBigClass();
+      // The class goes on at the user's other client, with its recording and carousel.
+      ipc.stopShareRecord();
+      ipc.closeBigClass();
     }),
     quorvoTrtc.on('on-exit-room', () => void courseManage.closeBigClass('reload')),
     courseManage.on('auto-report-log', () => {
