@@ -29,7 +29,11 @@ export function useBoardAuth() {
 
   const isOwnRight = computed(() => {
     const { [Kinds.AUTH_BOARD_MSG]: isGiven, [Kinds.UPTO_PLATFORM_MSG]: isOnPodium } = auth.authObj;
-    return status.online && !isShareShown() && (self.selfIsTeacher || Boolean(isGiven && isOnPodium && root.inClass));
+    return (
+      status.online &&
+      !isShareShown() &&
+      (self.selfIsTeacher || Boolean(isGiven && isOnPodium && root.inClass))
+    );
   });
 
   function setBoardAuth(): void {
