@@ -152,8 +152,11 @@ export interface ClassMessages {
   [Kinds.SCREEN_SHARE_MSG]: ShareOrder;
   /** The music with this id on the board was closed. */
   [Kinds.CLOSE_MUSIC_MSG]: { elementId: string };
-  /** About the shown file: whether students' pages follow, and how far they may turn them if not. */
-  [Kinds.BOARD_SYNC_MSG]: { boardSyncStatus: boolean; maxPage: number };
+  /**
+   * Whether students' pages of a file follow, and how far they may turn them if not. Without an id it is
+   * about the shown file.
+   */
+  [Kinds.BOARD_SYNC_MSG]: { boardSyncStatus: boolean; maxPage: number; fileId?: string };
   [Kinds.CAROUSEL_MSG]: {
     action: 'sync-carousel' | 'open-carousel';
     carouselData: { isOpenCarousel: boolean | Flag; carouselMode: number; seconds: number };

@@ -97,8 +97,8 @@ function enter(role: 0 | 1, { page = 0, pageInfo = {} } = {}) {
     createPage({ ipc: {} as never, services }),
   );
   service.emit('fileChanged', { fid: FILE });
-  const others = (boardSyncStatus: boolean, maxPage: number) =>
-    quorvoMsg.emit(`getCustomMsg-${Kinds.BOARD_SYNC_MSG}`, { data: { boardSyncStatus, maxPage } });
+  const others = (boardSyncStatus: boolean, maxPage: number, fileId?: string) =>
+    quorvoMsg.emit(`getCustomMsg-${Kinds.BOARD_SYNC_MSG}`, { data: { boardSyncStatus, maxPage, fileId } });
   return { ...board, view, sent, others, courseManage: services.courseManage };
 }
 
@@ -118,7 +118,7 @@ test('slides build up before the page turns, and the class is told how far it ha
     places.push(`${state.page}.${state.step}`);
   }
   expect(places).toEqual(['1.0', '1.1', '1.2', '2.0']);
-  expect(sent).toEqual([1, 2].map((maxPage) => ({ boardSyncStatus: true, maxPage })));
+  expect(sent).toEqual([1, 2].map((maxPage) => ({ boardSyncStatus: true, maxPage, fileId: FILE })));
 });
 
 test('a student turns pages alone, as far as the teacher has been, once he may', async () => {
@@ -161,7 +161,9 @@ test.each([
   await settle();
   expect(state.page).toBe(page);
   // The way there shows the class nothing new.
-  expect(sent).toEqual([false, true].map((boardSyncStatus) => ({ boardSyncStatus, maxPage: page })));
+  expect(sent).toEqual(
+    [false, true].map((boardSyncStatus) => ({ boardSyncStatus, maxPage: page, fileId: FILE })),
+  );
 });
 
 test('who comes back finds the own page, and takes nobody along', async () => {
@@ -175,6 +177,29 @@ test('who comes back finds the own page, and takes nobody along', async () => {
     boardSyncStatus: false,
     boardPage: 1,
   });
+});
+
+test('who was cut off while the teacher gave the pages free may turn them, and stays where he is', async () => {
+  const known = { max_page_no: 3, is_sync_wb: 1, u_page_no: 0 };
+  const { view, state, joined } = enter(1, { page: 3, pageInfo: { [FILE]: known } });
+  joined();
+  await settle();
+  expect(view.hasOwnPage.value).toBe(false);
+
+  known.is_sync_wb = 0;
+  joined();
+  await settle();
+  expect([view.hasOwnPage.value, state.page]).toEqual([true, 3]);
+});
+
+test('a message that comes late is about the file that it was sent for', async () => {
+  const { view, others, courseManage } = enter(0);
+  others(false, 2, 'other');
+  expect(view.hasOwnPage.value).toBe(false);
+  const told = view.toggleIndependentPage();
+  view.list.fileId = 'other';
+  await told;
+  expect(courseManage.updateBoardSyncStatus).toHaveBeenCalledExactlyOnceWith(FILE, false, 0);
 });
 
 test.each([

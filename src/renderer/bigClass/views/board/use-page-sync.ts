@@ -48,9 +48,9 @@ export function usePageSync(list: PageList) {
 
   const subscriptions = [
     quorvoMsg.on(`getCustomMsg-${Kinds.BOARD_SYNC_MSG}`, ({ data }) => {
-      const { boardSyncStatus, maxPage } = data;
+      const { boardSyncStatus, maxPage, fileId = list.fileId } = data;
       if (typeof boardSyncStatus !== 'boolean' || !Number.isInteger(maxPage)) return;
-      changePageRecord(list.fileId, { boardSyncStatus, boardMaxPage: maxPage });
+      changePageRecord(fileId, { boardSyncStatus, boardMaxPage: maxPage });
       if (boardSyncStatus === wasSynced) return;
       wasSynced = boardSyncStatus;
       (self.selfIsTeacher ? tellStaff : tellStudent)(boardSyncStatus);
@@ -58,9 +58,11 @@ export function usePageSync(list: PageList) {
       else keepOwnPage();
     }),
     quorvoMsg.on(`sendCustomSuccess-${Kinds.BOARD_SYNC_MSG}`, ({ data }) => {
-      const { boardSyncStatus } = data;
-      changePageRecord(list.fileId, { boardSyncStatus });
-      courseManage.updateBoardSyncStatus(list.fileId, boardSyncStatus, list.currentIndex).catch(() => {});
+      // Another file may have been opened meanwhile.
+      const { boardSyncStatus, fileId = list.fileId } = data;
+      const page = services.quorvoBoard?.getFileInfo(fileId)?.currentPageIndex ?? 0;
+      changePageRecord(fileId, { boardSyncStatus });
+      courseManage.updateBoardSyncStatus(fileId, boardSyncStatus, page).catch(() => {});
       if (boardSyncStatus === wasSynced) return;
       wasSynced = boardSyncStatus;
       if (!boardSyncStatus) return keepOwnPage();
@@ -73,26 +75,30 @@ export function usePageSync(list: PageList) {
   /** Brings everybody to the page that is shown here: to another one and back, as only changes travel. */
   function alignPages(service: BoardService): void {
     const { board } = service;
-    const boards = board.getFileBoardList(list.fileId);
+    const { fileId } = list;
+    const boards = board.getFileBoardList(fileId);
     const own = boards[list.currentIndex];
     // From the first page the way leads forward, as there is none before it.
     const other = boards[list.currentIndex - 1] ?? boards[list.currentIndex + 1];
     if (!own || !other) return;
-    const steps = service.getFileInfo(list.fileId)?.currentPageStep ?? 0;
+    const steps = service.getFileInfo(fileId)?.currentPageStep ?? 0;
     board.gotoBoard(other);
     setTimeout(() => {
-      if (service !== services.quorvoBoard) return;
+      if (service !== services.quorvoBoard || fileId !== list.fileId) return;
       board.gotoBoard(own);
       for (let step = 0; step < steps; step++) board.nextStep();
     }, ALIGNING_MS);
   }
 
-  /** Where this member was when he left, or when his board failed. */
-  async function restore(service: BoardService): Promise<void> {
+  /**
+   * Where this member was when he left, or when his board failed. `isHere`: he stayed, but may have missed
+   * what was said during a break.
+   */
+  async function restore(service: BoardService, isHere: boolean): Promise<void> {
     const { page_info } = await courseManage.getBoardPageInfo();
     if (service !== services.quorvoBoard) return;
     const files = Object.entries(page_info ?? {});
-    if (files.length === 0) return reportPage(true);
+    if (files.length === 0) return isHere ? undefined : reportPage(true);
     for (const [fileId, { max_page_no, is_sync_wb, u_page_no }] of files) {
       changePageRecord(fileId, {
         boardMaxPage: Number(max_page_no),
@@ -100,8 +106,8 @@ export function usePageSync(list: PageList) {
         boardPage: Number(u_page_no),
       });
     }
-    if (!isIndependent(list.fileId)) return;
-    wasSynced = false;
+    wasSynced = !isIndependent(list.fileId);
+    if (wasSynced || isHere) return;
     const own = service.board.getFileBoardList(list.fileId)[pageRecordOf(list.fileId).boardPage];
     // Only here: the others have pages of their own.
     service.board.setDataSyncEnable(false);
@@ -112,12 +118,12 @@ export function usePageSync(list: PageList) {
   followBoard((service) => {
     let isRestored = false;
     return [
-      // The board's pages are known from then on.
+      // The board's pages are known from then on. It comes again after each refresh.
       onBoardEvent(service, 'TEB_HISTROYDATA_SYNCCOMPLETED', () => {
-        if (isRestored) return;
-        isRestored = true;
-        // Without an answer the pages stay as the board shows them.
-        restore(service).catch(() => {});
+        restore(service, isRestored)
+          .then(() => (isRestored = true))
+          // Without an answer the pages stay as the board shows them.
+          .catch(() => {});
       }),
     ];
   });

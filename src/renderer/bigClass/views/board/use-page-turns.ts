@@ -67,8 +67,10 @@ export function usePageTurns(list: PageList, isLocked: () => boolean) {
   }
 
   const tellState = (): void => {
-    const { boardSyncStatus, boardMaxPage: maxPage } = pageRecordOf(list.fileId);
-    services.quorvoMsg.sentCustomMsg({ type: Kinds.BOARD_SYNC_MSG, data: { boardSyncStatus, maxPage } });
+    const { fileId } = list;
+    const { boardSyncStatus, boardMaxPage: maxPage } = pageRecordOf(fileId);
+    const data = { boardSyncStatus, maxPage, fileId };
+    services.quorvoMsg.sentCustomMsg({ type: Kinds.BOARD_SYNC_MSG, data });
   };
 
   let lastFile: string | undefined;
@@ -98,30 +100,34 @@ export function usePageTurns(list: PageList, isLocked: () => boolean) {
 
   let toldFile: string | undefined;
 
-  followBoard((service) => [
-    service.on('gotoBoard', followPage),
-    service.on('stepChanged', () => {
-      isTurning = false;
-    }),
-    service.on('fileChanged', ({ fid }) => {
-      lastFile ??= fid;
-      toldFile ??= fid;
-      const { currentIndex: page } = list;
-      const { boardMaxPage, ...record } = pageRecordOf(fid);
-      if (record.boardSyncStatus && boardMaxPage < page) {
-        changePageRecord(fid, { boardMaxPage: page, boardPage: page });
-      }
-    }),
-    // Whoever switches the file tells its state; the others' records may be older.
-    service.on('sendBoardSyncData', (value) => {
-      if (!changesBoard(value) || list.fileId === toldFile) return;
-      toldFile = list.fileId;
-      if (self.selfIsTeacher) tellState();
-    }),
-    service.on('boardSyncDataUpdated', (value) => {
-      if (changesBoard(value)) toldFile = list.fileId;
-    }),
-  ]);
+  followBoard((service) => {
+    // A board that failed no longer tells the end of a turn.
+    isTurning = false;
+    return [
+      service.on('gotoBoard', followPage),
+      service.on('stepChanged', () => {
+        isTurning = false;
+      }),
+      service.on('fileChanged', ({ fid }) => {
+        lastFile ??= fid;
+        toldFile ??= fid;
+        const { currentIndex: page } = list;
+        const { boardMaxPage, ...record } = pageRecordOf(fid);
+        if (record.boardSyncStatus && boardMaxPage < page) {
+          changePageRecord(fid, { boardMaxPage: page, boardPage: page });
+        }
+      }),
+      // Whoever switches the file tells its state; the others' records may be older.
+      service.on('sendBoardSyncData', (value) => {
+        if (!changesBoard(value) || list.fileId === toldFile) return;
+        toldFile = list.fileId;
+        if (self.selfIsTeacher) tellState();
+      }),
+      service.on('boardSyncDataUpdated', (value) => {
+        if (changesBoard(value)) toldFile = list.fileId;
+      }),
+    ];
+  });
 
   useEventListener(window, 'keydown', (event) => {
     const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key] as 1 | -1 | undefined;
@@ -132,15 +138,16 @@ export function usePageTurns(list: PageList, isLocked: () => boolean) {
 
   /** Lets the students turn this file's pages, or takes them along again. */
   async function toggleIndependentPage(): Promise<void> {
+    const { fileId } = list;
     const boardSyncStatus = hasOwnPage.value;
-    const maxPage = Math.max(pageRecordOf(list.fileId).boardMaxPage, list.currentIndex);
+    const maxPage = Math.max(pageRecordOf(fileId).boardMaxPage, list.currentIndex);
     services.sensorsLogService.sentLog('click_butt', {
       page_button: '学员自主翻页',
       button_status: boardSyncStatus ? '0' : '1',
     });
     const isTold = await courseManage.sendLessonParamsByIm({
       type: Kinds.BOARD_SYNC_MSG,
-      data: { boardSyncStatus, maxPage },
+      data: { boardSyncStatus, maxPage, fileId },
     });
     if (!isTold) toast.error(boardText('notTold'));
     else toast.success(t(boardSyncStatus ? 'c_IndependentPageDisable' : 'c_IndependentPageEnable'));
