@@ -92,6 +92,7 @@ export function useDriveFiles(isOpen: () => boolean, { removeFromBoard }: Course
       return isStarted;
     },
     availableMegabytes: () => capacity.value.available_capacity,
+    goesOnWhenFull: true,
     log: (error) => ipc.consoleLog(error, 'warn'),
     onLargeVideo: () => void proposeSharing(),
   });

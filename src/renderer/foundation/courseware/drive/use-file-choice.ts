@@ -10,13 +10,17 @@ export interface FileChoiceOptions {
   /** Begins an upload, or says that the same file is on its way already. */
   start(file: File): Promise<boolean>;
   availableMegabytes(): number;
+  /** A file that finds no room is left out; otherwise it ends the choice, as the user has to make some first. */
+  goesOnWhenFull?: boolean;
   log(error: unknown): void;
   /** A better way to show a video that is too large for the drive. */
   onLargeVideo?: () => void;
 }
 
 /** Takes chosen and dropped files. */
-export function useFileChoice({ start, availableMegabytes, log, onLargeVideo }: FileChoiceOptions) {
+export function useFileChoice(options: FileChoiceOptions) {
+  const { start, availableMegabytes, goesOnWhenFull = false, log, onLargeVideo } = options;
+
   /** Why the drive doesn't take a file; nothing when it does. */
   function refusalOf({ name, size }: File): string | undefined {
     const kind = fileKindOf(name);
@@ -39,7 +43,6 @@ export function useFileChoice({ start, availableMegabytes, log, onLargeVideo }: 
     return kind?.type === MaterialTypes.VIDEO && size > kind.limit;
   }
 
-  /** A file that finds no room ends the choice: the user has to make some first. */
   return async (chosen: readonly File[]): Promise<void> => {
     const refused = new Map<string, string[]>();
     let hasLargeVideo = false;
@@ -51,7 +54,7 @@ export function useFileChoice({ start, availableMegabytes, log, onLargeVideo }: 
       }
       const reason = hasRoom ? await startOrRefuse(file) : t('cannotStoreUp');
       if (reason) refused.set(reason, [...(refused.get(reason) ?? []), file.name]);
-      if (!hasRoom) break;
+      if (!hasRoom && !goesOnWhenFull) break;
     }
     for (const [reason, names] of refused) {
       toast.error(chosen.length > 1 ? `${reason} (${names.join(', ')})` : reason);
