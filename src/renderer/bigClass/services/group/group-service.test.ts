@@ -89,3 +89,18 @@ test.each([
   await client.raise('MESSAGE_RECEIVED', [message as never]);
   expect(emit.mock.calls.map(([name]) => name)).toEqual(heard);
 });
+
+test('a message that a listener fails on does not cost the next one', async () => {
+  await enter();
+  group.on('class-class-over', () => {
+    throw new Error('Not now');
+  });
+  const heard = vi.fn();
+  group.on('txIm-get-customMsg', heard);
+  const messages = [
+    { ...notice, to: '7001' },
+    { ...custom, to: '7001', payload: order },
+  ];
+  await client.raise('MESSAGE_RECEIVED', messages as never);
+  expect(heard).toHaveBeenCalledTimes(1);
+});

@@ -58,7 +58,7 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
     ['ERROR', ({ data }: ImEvent<'ERROR'>) => this.fail('onSDKError', data)],
     ['SDK_READY', () => void this.joinRoom()],
     ['SDK_NOT_READY', () => this.leave('onSDKNotReady')],
-    ['MESSAGE_RECEIVED', ({ data }: ImEvent<'MESSAGE_RECEIVED'>) => data.forEach((one) => this.receive(one))],
+    ['MESSAGE_RECEIVED', ({ data }: ImEvent<'MESSAGE_RECEIVED'>) => data.forEach((one) => this.take(one))],
     ['KICKED_OUT', () => this.emit('kicked-out')],
     [
       'NET_STATE_CHANGE',
@@ -234,6 +234,15 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
     } catch (error) {
       reportError(ErrorTypes.IM, asRecord(error));
       throw error;
+    }
+  }
+
+  /** A listener that fails on one message must not take the next ones from the class. */
+  private take(message: ImMessage): void {
+    try {
+      this.receive(message);
+    } catch (error) {
+      bigClassIpc.consoleLog(error, 'error');
     }
   }
 
