@@ -1,5 +1,5 @@
 import { useIntervalFn } from '@vueuse/core';
-import { computed, onScopeDispose, ref } from 'vue';
+import { computed, onScopeDispose, ref, watch } from 'vue';
 import {
   ImCustomMsgKinds as Kinds,
   ToolKindConstants as Tools,
@@ -28,6 +28,8 @@ const SERVER_ACTIONS: Record<CountdownAction, (typeof TimerActions)[keyof typeof
   stop: TimerActions.STOP,
 };
 
+const logFailure = (error: unknown) => bigClassIpc.consoleLog(error, 'warn');
+
 /** A timer for the whole class. Each client counts by itself; messages and the server bring all in step. */
 export function useCountdown() {
   const { services } = useClassroom();
@@ -45,6 +47,7 @@ export function useCountdown() {
   const isBusy = ref(false);
   let timerId: number | string = 0;
   let endsAt = 0;
+  let reports = Promise.resolve();
 
   const { pause: holdTick, resume: startTick } = useIntervalFn(
     () => {
@@ -82,26 +85,28 @@ export function useCountdown() {
 
   /** What an action does at every client, with the seconds of its sender. */
   function apply(action: CountdownAction, seconds: number, opener: string): void {
-    const left = Math.max(0, seconds);
+    const left = Math.max(0, Math.floor(seconds) || 0);
     if (action === 'stop') {
       close();
       return;
     }
     countdown.value = left;
-    if (action === 'start') {
-      initCount.value = left;
-      isStart.value = true;
-      tools.commit('setToolUsedKey', { key: Tools.COUNTDOWN, value: opener });
-      tools.commit('setCountdownShow', true);
-      run();
-    } else if (action === 'resume') run();
-    else if (action === 'pause') {
-      holdTick();
-      state.value = 'PAUSED';
-    } else {
+    if (action === 'reset' || action === 'restart') {
       initCount.value = left;
       setBack();
+      return;
     }
+    if (action === 'start') {
+      initCount.value = left;
+      tools.commit('setToolUsedKey', { key: Tools.COUNTDOWN, value: opener });
+    }
+    // Who comes in between start and pause hears the pause alone.
+    isStart.value = true;
+    tools.commit('setCountdownShow', true);
+    if (action === 'pause') {
+      holdTick();
+      state.value = 'PAUSED';
+    } else run();
   }
 
   async function handleTimerAction(actionType: CountdownAction): Promise<void> {
@@ -122,19 +127,25 @@ export function useCountdown() {
     if (actionType === 'pause') holdTick();
     const data = { second, actionType, token, user: own };
     if (!(await courseManage.sendLessonParamsByIm({ type: Kinds.COUNTDOWN_MSG, data }))) {
-      if (actionType === 'pause') startTick();
+      if (actionType === 'pause' && state.value === 'PLAYING') startTick();
       return;
     }
     const hasRun = isStart.value || state.value !== 'INIT';
     apply(actionType, second, own);
-    if (actionType === 'stop' && hasRun) sendCloseToolMessage(Tools.COUNTDOWN);
-    try {
-      const answer = await courseManage.operateTimer(timerId, SERVER_ACTIONS[actionType], second, token);
-      timerId = answer?.timer_id ?? timerId;
-    } catch (error) {
-      // The class counts on without the server; only who enters later sees another time.
-      bigClassIpc.consoleLog(error, 'warn');
+    if (actionType === 'stop') {
+      if (!hasRun) return;
+      sendCloseToolMessage(Tools.COUNTDOWN);
     }
+    // The class counts on without the server; only who enters later sees another time.
+    reports = reports.then(() => report(actionType, second, token)).catch(logFailure);
+  }
+
+  async function report(actionType: CountdownAction, second: number, token: string): Promise<void> {
+    // Another teacher may have started it.
+    const timer = actionType === 'start' ? [] : await courseManage.getTimer().catch(() => []);
+    if ('timer_id' in timer) timerId = timer.timer_id;
+    const answer = await courseManage.operateTimer(timerId, SERVER_ACTIONS[actionType], second, token);
+    timerId = answer?.timer_id ?? timerId;
   }
 
   async function init(): Promise<void> {
@@ -142,7 +153,7 @@ export function useCountdown() {
     try {
       timer = await courseManage.getTimer();
     } catch (error) {
-      bigClassIpc.consoleLog(error, 'warn');
+      logFailure(error);
       return;
     }
     if (!('timer_id' in timer) || state.value !== 'INIT') return;
@@ -158,6 +169,15 @@ export function useCountdown() {
   }
   void init();
 
+  // What ran out or was set back before the class is no news in it.
+  watch(
+    () => root.inClass,
+    (inClass) => {
+      const isRunning = state.value === 'PLAYING' || state.value === 'PAUSED';
+      if (inClass && !isTeacher && !isRunning) tools.commit('setCountdownShow', false);
+    },
+  );
+
   onScopeDispose(
     quorvoMsg.on(`getCustomMsg-${Kinds.COUNTDOWN_MSG}`, ({ data, userId }) =>
       apply(data.actionType, data.second, userId),
@@ -170,9 +190,7 @@ export function useCountdown() {
     isBusy,
     isTeacher,
     isPanelShown: computed(() => isTeacher && tools.getShowCountdown),
-    isLabelShown: computed(
-      () => !isTeacher && root.inClass && tools.getShowCountdown && (isStart.value || state.value !== 'INIT'),
-    ),
+    isLabelShown: computed(() => !isTeacher && root.inClass && tools.getShowCountdown),
     setCountdown(position: number, step: 1 | -1): void {
       if (state.value !== 'INIT') return;
       countdown.value = turn(countdown.value, position, step);

@@ -1,0 +1,96 @@
+import { createPinia, setActivePinia } from 'pinia';
+import { effectScope, nextTick } from 'vue';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { useRootStore, useToolsModule } from '@classroom/store';
+
+const sendCloseToolMessage = vi.fn();
+vi.mock('../../views/side-bars/tool-closing', () => ({
+  useToolClose: () => ({ checkToolAuth: async () => 'token', sendCloseToolMessage }),
+}));
+vi.mock('@classroom/bridge', () => ({ bigClassIpc: { consoleLog: vi.fn() } }));
+
+let receive: (message: object) => void;
+const send = vi.fn(async (_message: { type: number; data: { second: number } }) => true);
+const getTimer = vi.fn(async (): Promise<object> => []);
+const operateTimer = vi.fn(async (..._values: unknown[]): Promise<object> => ({ timer_id: 7 }));
+const isTeacher = vi.fn(() => true);
+const services = {
+  courseManage: { sendLessonParamsByIm: send, getTimer, operateTimer },
+  quorvoMsg: { on: (_name: string, listener: typeof receive) => ((receive = listener), () => {}) },
+  user: { isTeacher, getUserInfo: () => ({ user_id: 't1' }) },
+};
+vi.mock('../../page', () => ({ useClassroom: () => ({ services }) }));
+const { useCountdown } = await import('./use-countdown');
+
+const scope = effectScope();
+const open = () => scope.run(useCountdown)!;
+const hear = (actionType: string, second: number) =>
+  receive({ type: Kinds.COUNTDOWN_MSG, userId: 't2', data: { actionType, second } });
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.clearAllMocks();
+  setActivePinia(createPinia());
+  useRootStore().commit('setLessonState', 1);
+});
+afterEach(() => vi.useRealTimers());
+
+test('the class counts on while the server is out of reach, and can be paused', async () => {
+  operateTimer.mockReturnValueOnce(new Promise(() => {}));
+  const timer = open();
+  timer.setCountdown(1, -1);
+  await timer.handleTimerAction('start');
+  await vi.advanceTimersByTimeAsync(3000);
+  await timer.handleTimerAction('pause');
+  expect(send.mock.lastCall![0].data).toMatchObject({ actionType: 'pause', second: 237 });
+  expect([timer.state.value, timer.countdown.value]).toEqual(['PAUSED', 237]);
+});
+
+test('a pause that reached nobody lets the time run on', async () => {
+  const timer = open();
+  await timer.handleTimerAction('start');
+  send.mockResolvedValueOnce(false);
+  await timer.handleTimerAction('pause');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([timer.state.value, timer.countdown.value]).toEqual(['PLAYING', 295]);
+});
+
+test.each([
+  [{ state: 1, remainder: 42 }, 'PLAYING', 42],
+  [{ state: 1, remainder: -5 }, 'STOPPED', 0],
+  [{ state: 2, remainder: 30 }, 'PAUSED', 30],
+])('who enters finds the timer %o', async (stored, state, seconds) => {
+  getTimer.mockResolvedValueOnce({ timer_id: 3, init_time: 60, ...stored });
+  const timer = open();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([timer.state.value, timer.countdown.value]).toEqual([state, seconds]);
+  expect(timer.isPanelShown.value).toBe(true);
+
+  getTimer.mockResolvedValueOnce({ timer_id: 3 });
+  await timer.handleTimerAction('reset');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(operateTimer).toHaveBeenCalledWith(3, 3, 60, 'token');
+  expect([timer.state.value, timer.countdown.value]).toEqual(['INIT', 60]);
+});
+
+test('students see a timer from before the class only while it runs', async () => {
+  isTeacher.mockReturnValue(false);
+  useRootStore().commit('setLessonState', 3);
+  const timer = open();
+  const begin = async () => {
+    useRootStore().commit('setLessonState', 1);
+    await nextTick();
+    return timer.isLabelShown.value;
+  };
+  hear('start', 2);
+  expect(timer.isLabelShown.value).toBe(false);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(await begin()).toBe(false);
+
+  useRootStore().commit('setLessonState', 3);
+  hear('start', 60);
+  expect(await begin()).toBe(true);
+  hear('stop', 0);
+  expect(useToolsModule().getShowCountdown).toBe(false);
+});
