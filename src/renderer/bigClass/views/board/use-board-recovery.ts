@@ -1,15 +1,17 @@
 import { computed, onMounted, onScopeDispose, ref, type Ref } from 'vue';
 import { useClassroom } from '../../page';
 import { RELOADED_KEY } from '../../services/user-service';
-import { followBoard } from './follow-board';
+import { followBoard, onBoardEvent } from './follow-board';
 
 const MOST_FAILURES = 3;
 /** Of courseware pages. */
 const LOADED = 2;
-const COURSEWARE_FAILURES = [4, 5, 6];
+const SLIDE_FAILURES = [4, 5, 6];
+const DOCUMENT_FAILURES = [4, 5];
 /** Of videos. */
 const VIDEO_FAILED = 1;
 const VIDEO_LOADS = 2;
+const VIDEO_LOADED = 3;
 
 /** Makes the board and gets over its failures: by itself three times, then the user decides. */
 export function useBoardRecovery(surface: Readonly<Ref<HTMLElement | null>>) {
@@ -54,20 +56,33 @@ export function useBoardRecovery(surface: Readonly<Ref<HTMLElement | null>>) {
     isVideoLoading.value = false;
   }
 
+  function succeed(): void {
+    failures.count = 1;
+    needManualRefresh.value = false;
+  }
+
+  const followPages =
+    (failed: readonly number[]) =>
+    (status: number, file: { fid: string }): void => {
+      if (failed.includes(status)) fail(file.fid, file);
+      else if (status === LOADED) succeed();
+    };
+
   onMounted(create);
   onScopeDispose(services.on('boardInitError', (code, msg) => createAgain({ code, msg })));
   followBoard((service) => [
-    service.on('fileChanged', () => {
+    service.on('fileChanged', ({ fid }) => {
+      // A refresh reports the same file once more, maybe after it has failed again.
+      if (fid === failures.fileId) return;
       isVideoLoading.value = false;
       needManualRefresh.value = false;
     }),
-    service.on('pptStatusChanged', (status, file) => {
-      if (COURSEWARE_FAILURES.includes(status)) fail(file.fid, file);
-      else if (status === LOADED) failures.count = 1;
-    }),
+    service.on('pptStatusChanged', followPages(SLIDE_FAILURES)),
+    onBoardEvent(service, 'TEB_IMAGE_STATUS_CHANGED', followPages(DOCUMENT_FAILURES)),
     service.on('videoStatusChanged', (record) => {
       isVideoLoading.value = record.status === VIDEO_LOADS;
       if (record.status === VIDEO_FAILED) fail(record.fileId, record);
+      else if (record.status === VIDEO_LOADED) succeed();
     }),
   ]);
 
