@@ -104,11 +104,16 @@ export function useBoardMusic() {
     }),
   ]);
 
-  let closedId = '';
   function forget(): void {
-    closedId = info.id;
     Object.assign(info, NO_MUSIC);
     store.commit('setMusicObj', { id: '', name: '', status: false });
+  }
+
+  let closedId = '';
+  /** Another music may play by the time that this is heard. */
+  function followClosing(elementId: string): void {
+    closedId = elementId;
+    if (elementId === info.id || elementId === store.getMusicId) forget();
   }
 
   // Who was cut off missed that it was closed; the board itself knows.
@@ -127,7 +132,7 @@ export function useBoardMusic() {
     if (state.value === 'playing') pause();
   }
   const subscriptions = [
-    quorvoMsg.on(`getCustomMsg-${Kinds.CLOSE_MUSIC_MSG}`, forget),
+    quorvoMsg.on(`getCustomMsg-${Kinds.CLOSE_MUSIC_MSG}`, ({ data }) => followClosing(data.elementId)),
     quorvoMsg.on(`getCustomMsg-${Kinds.LESSON_STATE_MSG}`, shareMusic),
     quorvoMsg.on(`sendCustomSuccess-${Kinds.LESSON_STATE_MSG}`, shareMusic),
   ];
@@ -188,7 +193,7 @@ export function useBoardMusic() {
       const elementId = info.id || store.getMusicId;
       quorvoMsg.sentCustomMsg({ type: Kinds.CLOSE_MUSIC_MSG, data: { elementId } });
       services.quorvoBoard?.board.removeElement(elementId);
-      forget();
+      followClosing(elementId);
     },
   };
 }
