@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import {
+  useAnswerMachineModule,
   useAuthModule,
   useClassGlobalModule,
   useOperateAuthModule,
@@ -257,6 +258,35 @@ test('a late comer finds the tools as they are; one that is closed meanwhile sta
   services.quorvoMsg.receive(Kinds.RANDOM_SELECT_MSG, { action: 'close' });
   await vi.advanceTimersByTimeAsync(2000);
   expect(tools.randomSelect.isOpen).toBe(false);
+});
+
+test('a question from before the class reaches its students when that begins; a late end is not for the next', async () => {
+  const { services, enter } = openClass(1);
+  const machine = useAnswerMachineModule();
+  useRootStore().commit('setLessonState', 3);
+  useOperateAuthModule().addNewUser(member('s1'));
+  enter(useToolRestore);
+  const answer = { id: 'q1', userId: 's1', answer: ['1'], questionType: 1, isRight: false };
+  services.quorvoMsg.receive(Kinds.PUT_ANSWER_MSG, { action: 'put', answerInfo: answer });
+  services.ToolService.getAnswer.mockResolvedValue({
+    question_id: 'q1',
+    question_type: 1,
+    answer_items: { 0: 1, 1: 1 },
+    right_answer: ['1'],
+    time_used: 5,
+    left_time: 25,
+  });
+  useRootStore().commit('setLessonState', 1);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(machine.getCurrentSelfAnswer).toMatchObject({ id: 'q1', answerItems: ['1', '0'], time: 30 });
+  expect(machine.getCurrentAnswerResUser).toMatchObject([{ userId: 's1', answerIsRight: true }]);
+
+  const end = (id: string) =>
+    services.quorvoMsg.receive(Kinds.SET_ANSWER_MSG, { action: 'end', answerInfo: { id } });
+  end('q0');
+  expect(machine.getIsShowAnswerMachine).toBe(true);
+  end('q1');
+  expect(machine.getIsShowAnswerMachine).toBe(false);
 });
 
 test('a lesson that is over shows its replay; one that ends here is left 20 s later', async () => {

@@ -12,6 +12,8 @@ import {
   useToolsModule,
 } from '@classroom/store';
 import { bigClassKpiReport } from '@foundation/reports';
+import { JUDGE_ITEMS, JUDGE_QUESTION } from '../interaction/answer-machine/answers';
+import { useReceivedAnswers } from '../interaction/answer-machine/use-received-answers';
 import { useClassroom } from '../page';
 
 type AnswerMessage = ClassMessage<typeof Kinds.SET_ANSWER_MSG>;
@@ -27,6 +29,8 @@ export function useAnswerRestore() {
   const machine = useAnswerMachineModule();
   const self = usePersonalInfoModule();
   const root = useRootStore();
+  // From here on: answers come in while the machine's window is still loading.
+  useReceivedAnswers();
 
   async function _getAnswer(): Promise<void> {
     try {
@@ -35,7 +39,8 @@ export function useAnswerRestore() {
       const { question_id: id, question_type: questionType = 0, time_used: used = 0, list = [] } = stored;
       const question = {
         id,
-        answerItems: Object.keys(stored.answer_items ?? {}),
+        // The keys "1" and "0" lose their order in an object.
+        answerItems: questionType === JUDGE_QUESTION ? JUDGE_ITEMS : Object.keys(stored.answer_items ?? {}),
         answerRightItems: stored.right_answer ?? [],
         questionType,
         startTime: Date.now() - used * 1000,
@@ -105,6 +110,9 @@ export function useAnswerRestore() {
   function _getAnswerMsg(message: Pick<AnswerMessage, 'data'>): void {
     const { data } = message;
     report('接受到答题器状态1', { report_content: JSON.stringify(message), status: data.action });
+    // Each teacher ends a question whose time is over: the last of them may come when the next one runs.
+    const current = machine.getCurrentAnswerMachine?.id;
+    if (data.action === 'end' && data.answerInfo && data.answerInfo.id !== current) return;
     if (data.action === 'release') {
       if (data.answerInfo) release(data.answerInfo, data.user);
     } else if (data.action === 'restart') {

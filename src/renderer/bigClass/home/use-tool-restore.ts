@@ -120,9 +120,8 @@ export function useToolRestore() {
   );
   watch(
     () => root.lessonState,
-    (state, before) => {
-      const begins = before === LessonStates.BEFORE_CLASS && state === LessonStates.IN_CLASS;
-      if (begins && !self.selfIsTeacher) void restoreAll();
+    (state) => {
+      if (state === LessonStates.IN_CLASS && !self.selfIsTeacher) void restoreAll();
     },
   );
 

@@ -43,6 +43,8 @@ export interface ReleasedQuestion {
   /** The first of them, when there are more than a message holds. */
   onLineUserIds: string[];
   onLineUserCount?: number;
+  /** Always empty here: each client fills its own. */
+  responseUserList: [];
   /** Seconds. */
   time: number;
 }

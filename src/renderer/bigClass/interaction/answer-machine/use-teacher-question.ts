@@ -63,7 +63,7 @@ export function useTeacherQuestion() {
       (token) => {
         const onLineUserIds = online.slice(0, MOST_SENT_IDS);
         const answerInfo = { ...question, onLineUserIds, onLineUserCount: online.length };
-        return { action: 'release', answerInfo, token, user: ownId };
+        return { action: 'release', answerInfo: { ...answerInfo, responseUserList: [] }, token, user: ownId };
       },
       (token) => {
         machine.commit('changeCurrentOnlineList', online);
@@ -78,11 +78,14 @@ export function useTeacherQuestion() {
   async function endAnswer(): Promise<void> {
     const question = machine.getCurrentAnswerMachine;
     if (!question || machine.getAnswerIsFinish) return;
-    const { id, answerItems, answerRightItems, questionType, time } = question;
-    const answerInfo = { id, answerItems, answerRightItems, questionType, time, onLineUserIds: [] };
+    const { id } = question;
     await order(
       'endFailed',
-      (token) => ({ action: 'end', answerInfo, token }),
+      (token) => ({
+        action: 'end',
+        answerInfo: { ...question, onLineUserIds: [], responseUserList: [] },
+        token,
+      }),
       (token) => {
         machine.commit('changeAnswerMachine', true);
         keep(ToolService.finishAnswerQuestion({ id }, token));
