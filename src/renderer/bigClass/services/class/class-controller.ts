@@ -62,7 +62,6 @@ export class ClassController extends TinyEventEmitter<ClassEvents> {
   private background: ClassBackground | undefined;
   private actualStartTime = '';
   private isClickAfterClass = false;
-  private isClickBeginClass = false;
   private isBeginning = false;
   private isEnding = false;
   private isReportPlanned = false;
@@ -101,7 +100,6 @@ export class ClassController extends TinyEventEmitter<ClassEvents> {
       this.endHere();
       this.emit('classOver-tips', { userName });
     } else if (lessonState === LessonStates.IN_CLASS) {
-      this.isClickBeginClass = true;
       this.lesson.changeLessonState(lessonState);
       this.services.quorvoTrtc.rtcCloud.setAudioPlayoutVolume(100);
       await this.updateUserListAndOnPlatformList().catch(logFailure);
@@ -163,7 +161,6 @@ export class ClassController extends TinyEventEmitter<ClassEvents> {
       this.services.quorvoMsg.sentCustomMsg({ type: Kinds.LESSON_STATE_MSG, data: { lessonState: before } });
       throw error;
     }
-    this.isClickBeginClass = true;
     this.lesson.changeLessonState(LessonStates.IN_CLASS);
     this.keepTimes(times);
     const { actual_start_time: actualStartTime, stop_time: stopTime } = times;
@@ -279,7 +276,6 @@ export class ClassController extends TinyEventEmitter<ClassEvents> {
     if (outcome) this.emit('class-begin-callback', outcome);
   }
 
-  stopCourseRecord = (method?: 'pause') => this.recording.stop(method);
   canUseShareRecord = () => this.recording.canUseShareRecord;
   needToInstallShareRecordPlugin = () => this.recording.needsPlugin();
   installShareRecordPlugin = () => this.recording.installPlugin();
@@ -371,7 +367,6 @@ export class ClassController extends TinyEventEmitter<ClassEvents> {
     return lessonState === LessonStates.AFTER_CLASS ? playUrl : '';
   };
   isAfterClassByClick = () => this.isClickAfterClass;
-  isBeginClassByClick = () => this.isClickBeginClass;
 
   /** Seconds that the class had run when this page asked for its user. */
   getRangeTime(): number {
