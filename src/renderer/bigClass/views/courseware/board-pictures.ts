@@ -86,7 +86,7 @@ export class BoardPictures {
     this.services.sensorsLogService.sentLog('ADM01004_click_upload_pic');
   }
 
-  /** All that the phone has sent. */
+  /** All that the phone has sent; what can't be added waits for another try. */
   async addReceived(): Promise<void> {
     const addresses = this.forget();
     const board = this.services.quorvoBoard;
@@ -98,7 +98,9 @@ export class BoardPictures {
       const before = countElements(contentOf(board), address);
       board.addImage(address);
       const isThere = await settlesOnBoard(board, (now) => countElements(now, address) > before);
-      if (!isThere) toast.error(coursewareText('notAdded'));
+      if (isThere) continue;
+      toast.error(coursewareText('notAdded'));
+      if (this.mayDraw) this.received.push(address);
     }
   }
 

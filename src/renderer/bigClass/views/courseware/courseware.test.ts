@@ -174,6 +174,23 @@ test('a board that stays silent frees the files after 15 s; a document without p
   expect(board.addCourseWare).not.toHaveBeenCalled();
 });
 
+test('a file that finds no room in the drive does not keep the others from it', async () => {
+  createStorage.mockResolvedValue({ putObject: vi.fn() });
+  const drive = enter(() =>
+    useDriveFiles(
+      () => true,
+      useCourseware(() => {}),
+      () => {},
+    ),
+  );
+  await vi.advanceTimersByTimeAsync(0);
+  vi.useRealTimers();
+  const large = Object.defineProperty(new File([], 'a.mp3'), 'size', { value: 101 * 1024 ** 2 });
+  await drive.upload([large, new File(['x'], 'b.mp3')]);
+  expect(drive.rows.value.map(({ fileName }) => fileName)).toEqual(['b.mp3']);
+  expect(toast.error).toHaveBeenCalledExactlyOnceWith('我的文件盘最多存储20GB文件 (a.mp3)');
+});
+
 test('an uploaded picture that cannot be opened has failed within 15 s, and can be tried again', async () => {
   const putObject = vi.fn((_options, answer) => answer(null, { Location: 'http://files/1.png' }));
   createStorage.mockResolvedValue({ putObject });
@@ -229,7 +246,14 @@ test('pictures of the phone reach the board in their order, and are forgotten wi
   ['http://files/1.png', 'javascript:alert(1)', 'http://files/2.png'].forEach(send);
   await pictures.addReceived();
   expect(board.elements.map(({ url }) => url)).toEqual(['http://files/1.png', 'http://files/2.png']);
+
+  // What the board doesn't take can be tried again.
+  board.mute = true;
   send('http://files/3.png');
+  const adding = pictures.addReceived();
+  await vi.advanceTimersByTimeAsync(15_000);
+  await adding;
+  expect(pictures.received).toEqual(['http://files/3.png']);
   useAuthModule().commit('setOwnBoardAuth', false);
   await vi.advanceTimersByTimeAsync(0);
   expect(pictures.received).toEqual([]);

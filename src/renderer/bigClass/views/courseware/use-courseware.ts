@@ -1,7 +1,7 @@
 import { ref, shallowRef } from 'vue';
 import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
 import { useAuthModule, useBoardModule, useRootStore, useToolsModule } from '@classroom/store';
-import { FileStates, MaterialTypes, type FileRow, type MaterialType } from '@foundation/courseware';
+import { MaterialTypes, type FileRow, type MaterialType } from '@foundation/courseware';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
@@ -152,7 +152,6 @@ export function useCourseware(hide: () => void) {
     openedKey,
     isShown,
     isBlocked,
-    isUsable: (row: FileRow): boolean => row.state === FileStates.READY && !isBlocked(row),
     switchFile,
 
     /** A file that was deleted leaves the board as well. */
