@@ -21,6 +21,7 @@ test('courseware that fails is loaded again three times, then the user decides, 
   );
   const tell = (status: number) => board.emit('TEB_IMAGE_STATUS_CHANGED', status, { fid: 'pdf' });
 
+  quorvoBoard.emit('fileChanged', { fid: 'pdf' });
   for (let count = 0; count < 4; count++) tell(FAILED);
   // What a refresh brings last: the file is the same.
   quorvoBoard.emit('fileChanged', { fid: 'pdf' });

@@ -21,6 +21,7 @@ export function useBoardRecovery(surface: Readonly<Ref<HTMLElement | null>>) {
   const boardInitError = ref(false);
   let initFailures = 0;
   let failures = { fileId: '', count: 1 };
+  let shownFile = '';
 
   async function create(): Promise<void> {
     try {
@@ -73,7 +74,8 @@ export function useBoardRecovery(surface: Readonly<Ref<HTMLElement | null>>) {
   followBoard((service) => [
     service.on('fileChanged', ({ fid }) => {
       // A refresh reports the same file once more, maybe after it has failed again.
-      if (fid === failures.fileId) return;
+      if (fid === shownFile) return;
+      shownFile = fid;
       isVideoLoading.value = false;
       needManualRefresh.value = false;
     }),
