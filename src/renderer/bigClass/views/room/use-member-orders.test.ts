@@ -31,7 +31,8 @@ const quorvoTrtc = new Proxy({} as Record<string, (...values: unknown[]) => void
 const student = (user_id: string) =>
   ({ user_id, role: 1, is_assistant: 0, is_online: 1, is_forbid_microphone: 0 }) as MemberRecord;
 const order = (kind: number, data: object) => quorvoMsg.emit(`getCustomMsg-${kind}`, { data });
-const toasts = () => Object.values(toast).flatMap((show) => vi.mocked(show).mock.calls.map(([text]) => text));
+const toasts = () =>
+  Object.values(toast).flatMap((show) => vi.mocked(show).mock.calls.map(([text]: unknown[]) => text));
 
 beforeEach(() => {
   installFakeShell();
