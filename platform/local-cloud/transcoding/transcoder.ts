@@ -66,7 +66,8 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
     if (!job) {
       job = drawPages(material)
         .catch((error) => {
-          material.failed = true;
+          // A document whose pages are known can be read: the next look at it tries again.
+          material.failed = !material.page_count;
           log('warn', `Pages of ${material.name}: ${error instanceof Error ? error.message : error}`);
         })
         .finally(() => {

@@ -120,6 +120,16 @@ test('a document that cannot be read ends as failed, never as converted', async 
   });
 });
 
+test('a document that is known to be readable has not failed when its pages do not come for once', async () => {
+  const without = await startTestPlatform({ documentReader: '/missing.mjs' });
+  const user = await without.login('13800000001');
+  const handout = async () =>
+    (await driveList(user)).list.find(({ file_name }: { file_name: string }) => file_name.endsWith('.pdf'));
+  expect((await fetch(`${(await handout()).result_url}1.jpg`)).status).toBe(404);
+  expect(await handout()).toMatchObject({ deal_state: 2, page_count: 3 });
+  await without.close();
+});
+
 test('unfinished uploads of the client push the rows back', async () => {
   const { list, total } = await driveList(teacher, { page_size: 99 });
   const names = (rows: any[]) => rows.map(({ id }) => id);
