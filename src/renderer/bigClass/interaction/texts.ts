@@ -2,7 +2,9 @@ import { ownTexts } from '@foundation/language';
 
 export const interactionText = ownTexts({
   notTold: { zh: '网络错误,请稍后重试!', en: 'The class could not be told. Please try again.' },
-  hasLeft: { zh: '学员已离开直播间', en: 'The student has left the classroom' },
+  hasLeft: { zh: '学员离开直播间', en: 'The student has left the classroom' },
+  winnerHasLeft: { zh: '学员已离开直播间', en: 'The student has already left the classroom' },
+  signInFailed: { zh: '签到失败,', en: 'You could not sign in: ' },
   noStudent: { zh: '暂无学员，无法随机选人', en: 'No students in the classroom' },
   onStage: { zh: '上台', en: 'On stage' },
   offStage: { zh: '下台', en: 'Off stage' },

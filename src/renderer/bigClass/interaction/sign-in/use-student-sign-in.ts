@@ -5,6 +5,7 @@ import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
+import { interactionText } from '../texts';
 import { useTimeLeft } from './use-time-left';
 
 const SECONDS_TO_CLOSE = 3;
@@ -57,7 +58,7 @@ export function useStudentSignIn() {
       quorvoMsg.sentCustomMsg({ type: Kinds.STUDENT_SIGN_IN_MSG, data: { action: 'sign', userId } });
       close();
     } catch (refusal) {
-      toast.error(failureText(refusal));
+      toast.error(`${interactionText('signInFailed')}${failureText(refusal)}`);
     } finally {
       isSigning.value = false;
     }

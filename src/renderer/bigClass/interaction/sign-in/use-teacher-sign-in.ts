@@ -93,7 +93,8 @@ export function useTeacherSignIn() {
       const data = { action: 'end', userId: ownId(), token, autoEnd } as const;
       const isTold = await courseManage.sendLessonParamsByIm({ type: Kinds.ATTENDANCE_MSG, data });
       if (!isTold) toast.error(t('l_endAttendanceFail'));
-      tools.commit('setAttendanceState', { isEnd: true });
+      // Once the time is over, everybody's window ends by itself; before, the teacher has to try again.
+      if (isTold || autoEnd) tools.commit('setAttendanceState', { isEnd: true });
     } catch (refusal) {
       toast.warning(failureText(refusal));
     } finally {

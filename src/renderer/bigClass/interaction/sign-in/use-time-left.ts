@@ -1,6 +1,7 @@
 import { useNow } from '@vueuse/core';
 import { computed, onScopeDispose, ref, watch } from 'vue';
 import { bigClassIpc } from '@classroom/bridge';
+import { ToolKindConstants as Tools } from '@classroom/constants';
 import { useToolsModule } from '@classroom/store';
 import { t } from '@foundation/language';
 import { padTwo } from '@foundation/utilities/time';
@@ -19,8 +20,9 @@ export function useTimeLeft(onEnd: () => void) {
     wakeLock = undefined;
   }
   watch(
-    () => tools.attendance.isStart,
-    (isRunning) => {
+    // The next sign-in can begin at a client that has missed the end of the last one.
+    [() => tools.attendance.isStart, () => tools.getToolUniquekey(Tools.ATTENDANCE)],
+    ([isRunning]) => {
       endsAt.value = isRunning ? Date.now() + tools.attendance.leftTime : 0;
       if (isRunning) wakeLock ??= bigClassIpc.startPreventAppSuspension();
       else release();

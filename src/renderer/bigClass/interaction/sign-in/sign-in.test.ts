@@ -1,0 +1,77 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { effectScope } from 'vue';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { useToolsModule } from '@classroom/store';
+
+const toast = { error: vi.fn(), warning: vi.fn(), success: vi.fn() };
+vi.mock('@foundation/ui', () => ({ toast, isConfirmed: async () => true }));
+vi.mock('../../views/side-bars/tool-closing', () => ({
+  useToolClose: () => ({ checkToolAuth: async () => 'token' }),
+}));
+vi.mock('@classroom/bridge', () => ({
+  bigClassIpc: { startPreventAppSuspension: () => 1, stopPreventAppSuspension() {}, consoleLog() {} },
+}));
+
+const send = vi.fn(async (_message: object) => true);
+const updateToolState = vi.fn(async (..._values: unknown[]) => ({}));
+const services = {
+  courseManage: { sendLessonParamsByIm: send },
+  quorvoMsg: { on: () => () => {}, sentCustomMsg: vi.fn() },
+  ToolService: {
+    addTool: async () => ({ unique_key: 'k1' }),
+    updateToolState,
+    getAttendanceInit: async () => ({}),
+  },
+  user: { getUserInfo: () => ({ user_id: 'me' }) },
+};
+vi.mock('../../page', () => ({ useClassroom: () => ({ services }) }));
+const { useStudentSignIn } = await import('./use-student-sign-in');
+const { useTeacherSignIn } = await import('./use-teacher-sign-in');
+
+let scope = effectScope();
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.clearAllMocks();
+  setActivePinia(createPinia());
+  scope = effectScope();
+  useToolsModule().commit('setAttendanceState', { isOpen: true });
+});
+afterEach(() => {
+  scope.stop();
+  vi.useRealTimers();
+});
+
+test('a sign-in of which the class has not heard has neither begun nor ended', async () => {
+  const teacher = scope.run(useTeacherSignIn)!;
+  teacher.duration.value = 30_000;
+  send.mockResolvedValueOnce(false);
+  await teacher.handleStart();
+  expect([teacher.state.value.isStart, updateToolState.mock.lastCall]).toEqual([false, [9, 3, 'k1']]);
+  await teacher.handleStart();
+  expect(teacher.state.value).toMatchObject({ isStart: true, leftTime: 30_000 });
+
+  send.mockResolvedValueOnce(false);
+  await teacher.handleStop();
+  expect(teacher.state.value.isEnd).toBe(false);
+  await teacher.handleStop();
+  expect(teacher.state.value.isEnd).toBe(true);
+});
+
+test('a student who missed an end has the whole time of the next sign-in, then the window closes', async () => {
+  const tools = useToolsModule();
+  const student = scope.run(useStudentSignIn)!;
+  const start = (key: string) => {
+    tools.commit('setAttendanceState', { isStart: true, duration: 30_000, leftTime: 30_000 });
+    tools.commit('setToolUniqueKey', { key: 9, value: key });
+  };
+  start('k1');
+  await vi.advanceTimersByTimeAsync(20_000);
+  start('k2');
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(student.clockText.value).toBe('00:10');
+  await vi.advanceTimersByTimeAsync(10_500);
+  expect(student.state.value).toMatchObject({ isOpen: true, isEnd: true, isAutoEnd: true });
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(student.state.value.isOpen).toBe(false);
+});
