@@ -51,7 +51,9 @@ export function useToolMessages(): void {
       if (!isReady()) return;
       if (data.action === 'open') tools.commit('updateResponder', { isOpen: true });
       else if (data.action === 'start') {
-        tools.commit('updateResponder', { isOpen: true, isStart: true });
+        // A client that has missed the end of the last race begins anew as well.
+        tools.initResponder({ restart: true });
+        tools.commit('updateResponder', { isStart: true });
         setKey(Tools.RESPONDER, data.key);
         setOpener(Tools.RESPONDER, data.userId);
       } else if (data.action === 'end') {

@@ -1,6 +1,5 @@
 import { computed, onScopeDispose, ref, watch } from 'vue';
 import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
-import { usePodium } from '@classroom/podium';
 import {
   useAuthModule,
   useOperateAuthModule,
@@ -14,6 +13,7 @@ import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import { useToolClose } from '../../views/side-bars/tool-closing';
 import { interactionText } from '../texts';
+import { useStage } from '../use-stage';
 
 const CLOSED = 0;
 const MOST_CANDIDATES = 20;
@@ -33,7 +33,7 @@ export function useRandomSelect() {
   const { services } = useClassroom();
   const { courseManage, quorvoMsg, ToolService, user } = services;
   const { checkToolAuth } = useToolClose();
-  const { _changePodiumStatus } = usePodium(services);
+  const changePodium = useStage();
   const tools = useToolsModule();
   const auth = useAuthModule();
   const root = useRootStore();
@@ -96,7 +96,7 @@ export function useRandomSelect() {
       }));
       const { result } = await ToolService.startRandomSelect(userList, select.value.id);
       if (!result) return;
-      const data = { action: 'start', userList: userList.map(({ userId }) => ({ userId })), result } as const;
+      const data = { action: 'start', userList, result } as const;
       // Before class nobody else has the tool open.
       const isTold =
         !root.inClass || (await courseManage.sendLessonParamsByIm({ type: Kinds.RANDOM_SELECT_MSG, data }));
@@ -108,14 +108,19 @@ export function useRandomSelect() {
     }
   }
 
+  let isClosing = false;
   async function close(): Promise<void> {
-    const token = await checkToolAuth(Tools.RANDOM_SELECT);
-    if (!token) return;
+    if (isClosing) return;
+    isClosing = true;
     try {
+      const token = await checkToolAuth(Tools.RANDOM_SELECT);
+      if (!token) return;
       await ToolService.updateToolState(Tools.RANDOM_SELECT, CLOSED, select.value.id, 0, 0, token);
       quorvoMsg.sentCustomMsg({ type: Kinds.RANDOM_SELECT_MSG, data: { action: 'close', token } });
     } catch (refusal) {
       toast.error(failureText(refusal));
+    } finally {
+      isClosing = false;
     }
   }
 
@@ -130,9 +135,6 @@ export function useRandomSelect() {
     mayStart,
     start,
     close,
-    async changePodium(): Promise<void> {
-      if (!pick.value?.is_online) toast.info(interactionText('hasLeft'));
-      else await _changePodiumStatus(pick.value, pick.value.on_platform ? 0 : 1);
-    },
+    changePodium: () => changePodium(pick.value),
   };
 }

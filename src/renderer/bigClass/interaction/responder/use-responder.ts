@@ -4,8 +4,8 @@ import {
   ImCustomMsgKinds as Kinds,
   RESPONDER_SECONDS,
   ToolKindConstants as Tools,
+  type ClassMessages,
 } from '@classroom/constants';
-import { usePodium } from '@classroom/podium';
 import { useOperateAuthModule, useToolsModule, useUsersModule } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
 import { failureText } from '@foundation/http';
@@ -13,6 +13,7 @@ import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import { useToolClose } from '../../views/side-bars/tool-closing';
 import { interactionText } from '../texts';
+import { useStage } from '../use-stage';
 
 const CLOSED = 0;
 const OPEN = 1;
@@ -41,7 +42,7 @@ export function useTeacherResponder() {
   const { services } = useClassroom();
   const { courseManage, ToolService, user } = services;
   const { checkToolAuth, sendCloseToolMessage } = useToolClose();
-  const { _changePodiumStatus } = usePodium(services);
+  const changePodium = useStage(() => void toast.info(interactionText('winnerHasLeft')));
   const tools = useToolsModule();
   const { responder, seconds } = useRaceTime();
   const isBusy = ref(false);
@@ -74,6 +75,11 @@ export function useTeacherResponder() {
   const key = () => tools.getToolUniquekey(Tools.RESPONDER) ?? '';
   const tell = courseManage.sendLessonParamsByIm.bind(courseManage);
   const ownId = () => user.getUserInfo('user_id').user_id ?? '';
+  /** Students can't close their windows themselves: an order that reached nobody has to be given again. */
+  async function tellOrFail(data: ClassMessages[typeof Kinds.SHOW_RESPONDER_MSG]): Promise<void> {
+    const isTold = await tell({ type: Kinds.SHOW_RESPONDER_MSG, data });
+    if (!isTold) throw new Error(interactionText('notTold'));
+  }
 
   const startResponder = () =>
     once(async () => {
@@ -90,7 +96,7 @@ export function useTeacherResponder() {
   const restart = () =>
     once(async () => {
       await setState(OPEN);
-      await tell({ type: Kinds.SHOW_RESPONDER_MSG, data: { action: 'restart', key: key() } });
+      await tellOrFail({ action: 'restart', key: key() });
       tools.initResponder({ restart: true });
     });
 
@@ -99,7 +105,7 @@ export function useTeacherResponder() {
       const token = await checkToolAuth(Tools.RESPONDER);
       if (!token) return;
       await setState(CLOSED, token);
-      await tell({ type: Kinds.SHOW_RESPONDER_MSG, data: { action: 'close', token } });
+      await tellOrFail({ action: 'close', token });
       tools.initResponder();
       sendCloseToolMessage(Tools.RESPONDER);
     });
@@ -139,10 +145,7 @@ export function useTeacherResponder() {
     startResponder,
     restart,
     close,
-    async changePodium(): Promise<void> {
-      if (!winner.value?.is_online) toast.info(interactionText('hasLeft'));
-      else await _changePodiumStatus(winner.value, winner.value.on_platform ? 0 : 1);
-    },
+    changePodium: () => changePodium(winner.value),
   };
 }
 
@@ -168,8 +171,10 @@ export function useStudentResponder() {
     if (isBusy.value || step.value !== 'running') return;
     isBusy.value = true;
     try {
-      await services.ToolService.clickToResponse();
+      const { is_success: isFirst } = await services.ToolService.clickToResponse();
       hasAnswered.value = true;
+      // Neither first nor later: the server has not counted it.
+      if (!['0', '1'].includes(String(isFirst))) return;
       const { user_id: userId = '' } = services.user.getUserInfo('user_id');
       const data = { action: 'answer', userId } as const;
       services.quorvoMsg.sentCustomMsg({ type: Kinds.STUDENT_RESPONDER_MSG, data });

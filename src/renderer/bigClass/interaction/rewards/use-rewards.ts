@@ -46,10 +46,10 @@ export function useRewards() {
       flights.value = flights.value.filter(({ id }) => id !== flight.id);
     }, FLIGHT_MS);
     timers.add(timer);
-    playReward(action);
     const { addReward, reduceReward } = useOperateAuthModule();
     if (action === 'add') addReward(userId);
     else reduceReward(userId);
+    playReward(action);
   }
 
   const stops = [
