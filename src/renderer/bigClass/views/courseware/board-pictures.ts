@@ -79,8 +79,10 @@ export class BoardPictures {
       toast.error(coursewareText('pictureTooLarge'));
       return;
     }
-    this.progress =
-      source === 'screenshot' ? toast.info({ message: t('c_loadingScreenshot'), progress: 0 }) : undefined;
+    if (source === 'screenshot') {
+      this.progress?.close();
+      this.progress = toast.info({ message: t('c_loadingScreenshot'), progress: 0 });
+    }
     this.isUploading = true;
     this.services.quorvoBoard?.addImage(file);
     this.services.sensorsLogService.sentLog('ADM01004_click_upload_pic');
