@@ -121,6 +121,20 @@ test('slides build up before the page turns, and the class is told how far it ha
   expect(sent).toEqual([1, 2].map((maxPage) => ({ boardSyncStatus: true, maxPage, fileId: FILE })));
 });
 
+test('arrow keys turn the page, also after a click on a button, but not in a text', async () => {
+  document.body.innerHTML = '<div id="live-body"><button></button><input /></div>';
+  const { state } = enter(0, { page: 2 });
+  const pages: number[] = [];
+  for (const name of ['button', 'input']) {
+    document.querySelector<HTMLElement>(name)!.focus();
+    window.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight' }));
+    await settle();
+    pages.push(state.page);
+    state.page = 2;
+  }
+  expect(pages).toEqual([3, 2]);
+});
+
 test('a student turns pages alone, as far as the teacher has been, once he may', async () => {
   const { view, state, shared, sent, others, courseManage } = enter(1, { page: 2 });
   view.step(-1);

@@ -16,6 +16,10 @@ import type { PageList } from './use-page-list';
 const changesBoard = (value: BoardRecord['value']): boolean =>
   actionsOf(value).some(({ action }) => action === BoardActions.SHOWN);
 
+/** A plain button keeps the focus after its click; text, menus and dialogs need the arrows themselves. */
+const leavesArrows = (focused: Element | null): boolean =>
+  focused === document.body || Boolean(focused?.matches('#live-body button:not([role])'));
+
 /** Turning pages, and how far: students get as far as the teaching side has been. */
 export function usePageTurns(list: PageList, isLocked: () => boolean) {
   const { services } = useClassroom();
@@ -131,7 +135,7 @@ export function usePageTurns(list: PageList, isLocked: () => boolean) {
 
   useEventListener(window, 'keydown', (event) => {
     const by = { ArrowLeft: -1, ArrowRight: 1 }[event.key] as 1 | -1 | undefined;
-    if (!by || document.activeElement !== document.body || !mayTurn.value) return;
+    if (!by || !leavesArrows(document.activeElement) || !mayTurn.value) return;
     event.preventDefault();
     step(by);
   });
