@@ -289,6 +289,25 @@ test('a question from before the class reaches its students when that begins; a 
   expect(machine.getIsShowAnswerMachine).toBe(false);
 });
 
+test('after a long break a student sees the tools that are open now', async () => {
+  const { services, enter } = openClass(1);
+  const [tools, machine] = [useToolsModule(), useAnswerMachineModule()];
+  useRootStore().commit('setLessonState', 1);
+  const { restoreAgain } = enter(useToolRestore);
+  const question = { id: 'q1', answerItems: ['A', 'B'], answerRightItems: ['A'], questionType: 0, time: 300 };
+  const hear = services.quorvoMsg.receive.bind(services.quorvoMsg);
+  hear(Kinds.SET_ANSWER_MSG, { action: 'release', answerInfo: question });
+  hear(Kinds.RANK_LIST_MSG, { action: 'open' });
+  hear(Kinds.ATTENDANCE_MSG, { action: 'start', key: 'k9', duration: 60 });
+  const race = { tools_type: 2, state: '2', unique_key: 'k2', operate_user_id: 'x', extra_data: {} };
+  services.ToolService.getToolState.mockResolvedValue({ list: [race] });
+  await restoreAgain();
+  expect(machine.isShowAnswerMachine).toBe(false);
+  expect(tools.isShowRankList).toBe(false);
+  expect(tools.responder).toMatchObject({ isOpen: true, isStart: true });
+  expect(tools.attendance).toMatchObject({ isStart: false, isEnd: true });
+});
+
 test('a lesson that is over shows its replay; one that ends here is left 20 s later', async () => {
   const { services, enter } = openClass(0);
   const root = useRootStore();

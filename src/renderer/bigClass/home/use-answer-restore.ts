@@ -32,10 +32,14 @@ export function useAnswerRestore() {
   // From here on: answers come in while the machine's window is still loading.
   useReceivedAnswers();
 
-  async function _getAnswer(): Promise<void> {
+  /** `isReturn`: a question may be shown here, and have ended or gone on meanwhile. */
+  async function _getAnswer(isReturn = false): Promise<void> {
     try {
       const stored = await ToolService.getAnswer();
-      if (!stored.question_id) return;
+      if (!stored.question_id) {
+        if (isReturn) end();
+        return;
+      }
       const { question_id: id, question_type: questionType = 0, time_used: used = 0, list = [] } = stored;
       const question = {
         id,
@@ -56,19 +60,20 @@ export function useAnswerRestore() {
       }));
       const own = responseUserList.find(({ userId }) => userId === self.getSelfUserId);
       const selectItems = own?.answer ?? [];
-      const hasAnswer = selectItems.length > 0;
       if (!self.selfIsTeacher) {
         machine.commit('addSelfAnswerList', {
           ...question,
           selectItems,
-          hasAnswer,
+          hasAnswer: selectItems.length > 0,
           answerIsRight: own?.answerIsRight ?? false,
           speedTime: own?.speedTime ?? 0,
         });
       }
-      if (self.selfIsTeacher || hasAnswer) machine.commit('setAnswerMachineType', 1);
       const onLineUserIds = stored.online_user_ids ?? [];
       machine.createAnswerMachine({ ...question, onLineUserIds, responseUserList });
+      const hasResults = self.selfIsTeacher || machine.getCurrentSelfAnswer?.hasAnswer;
+      machine.commit('setAnswerMachineType', hasResults ? 1 : 0);
+      if (isReturn) responseUserList.forEach(machine.addResponseAnswerUser);
     } catch (error) {
       ipc.consoleLog(error, 'warn');
     }
@@ -119,12 +124,17 @@ export function useAnswerRestore() {
       machine.commit('setAnswerMachineType', 0);
       machine.commit('changeAnswerMachine', false);
       report('接受到答题器重新开始2', stateOfMachine());
-    } else if (self.selfIsTeacher) machine.commit('changeAnswerMachine', true);
-    else {
-      machine.finishAnswerMachine();
-      machine.commit('setAnswerMachineType', 0);
-      report('接受到答题器要关闭2', stateOfMachine());
+    } else end();
+  }
+
+  function end(): void {
+    if (self.selfIsTeacher) {
+      machine.commit('changeAnswerMachine', true);
+      return;
     }
+    machine.finishAnswerMachine();
+    machine.commit('setAnswerMachineType', 0);
+    report('接受到答题器要关闭2', stateOfMachine());
   }
 
   const subscriptions = [

@@ -22,10 +22,12 @@ interface Reactions {
   onArrival(): void;
   /** Called while the member's record still says what he did. */
   onDeparture(userId: string): void;
+  /** After a long break, once the own rights are known again. */
+  onReturn?(): void;
 }
 
 /** Announces the own user to the room, and follows who comes and goes. */
-export function useMemberArrival({ onArrival, onDeparture }: Reactions): void {
+export function useMemberArrival({ onArrival, onDeparture, onReturn }: Reactions): void {
   const { services } = useClassroom();
   const { quorvoMsg, quorvoTim, courseManage } = services;
   const classGlobal = useClassGlobalModule();
@@ -37,7 +39,10 @@ export function useMemberArrival({ onArrival, onDeparture }: Reactions): void {
 
   async function enter(hasEntered: boolean): Promise<void> {
     if (isWelcomed && !hasEntered) return;
-    if (isWelcomed) await catchUp();
+    if (isWelcomed) {
+      await catchUp();
+      onReturn?.();
+    }
     announce();
   }
 

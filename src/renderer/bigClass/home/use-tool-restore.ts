@@ -79,8 +79,13 @@ export function useToolRestore() {
     }, RANDOM_SELECT_DELAY_MS);
   }
 
-  async function restoreTools(): Promise<void> {
+  async function restoreTools(isReturn: boolean): Promise<void> {
     const { list } = await ToolService.getToolState();
+    if (isReturn) {
+      tools.commit('setRankListShow', false);
+      tools.initResponder();
+      tools.initRandomSelect();
+    }
     list?.forEach(restoreTool);
   }
 
@@ -89,22 +94,29 @@ export function useToolRestore() {
   }
 
   /** What can't be had stays as it is. */
-  async function _getToolState(): Promise<void> {
-    const outcomes = await Promise.allSettled([restoreTools(), restoreSharing()]);
+  async function _getToolState(isReturn = false): Promise<void> {
+    const requests = isReturn ? [restoreTools(true)] : [restoreTools(false), restoreSharing()];
+    const outcomes = await Promise.allSettled(requests);
     for (const outcome of outcomes) {
       if (outcome.status === 'rejected') ipc.consoleLog(outcome.reason, 'warn');
     }
   }
 
-  async function _initAttendanceState(userId: string): Promise<void> {
+  async function _initAttendanceState(userId: string, isReturn = false): Promise<void> {
     const signIn = await ToolService.getAttendanceInit(userId).catch(() => undefined);
-    if (!signIn?.exist) return;
+    if (!signIn) return;
+    if (!signIn.exist) {
+      const hasEnded = isReturn && tools.attendance.isStart;
+      if (hasEnded) tools.commit('setAttendanceState', { isStart: false, isEnd: true });
+      return;
+    }
     tools.commit('setToolUniqueKey', { key: Tools.ATTENDANCE, value: signIn.unique_key ?? '' });
     await nextTick();
     tools.commit('setAttendanceState', {
       isOpen: true,
       isReenter: true,
       isStart: true,
+      isEnd: false,
       isUsing: true,
       signInCount: signIn.signin_num,
       duration: (signIn.time?.continue_time ?? 0) * 1000,
@@ -129,7 +141,14 @@ export function useToolRestore() {
     await Promise.all([_getAnswer(), _getToolState()]);
   }
 
-  return { restoreAll };
+  /** After a break that was too long for missed messages to come later: what was closed meanwhile closes. */
+  async function restoreAgain(): Promise<void> {
+    const signIn = _initAttendanceState(self.getSelfUserId, true);
+    if (self.selfIsTeacher || root.inClass) await Promise.all([_getAnswer(true), _getToolState(true)]);
+    await signIn;
+  }
+
+  return { restoreAll, restoreAgain };
 }
 
 function toMultiShare(stored: Partial<StoredSharing>): StoredMultiShare {

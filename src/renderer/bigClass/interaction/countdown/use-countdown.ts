@@ -150,6 +150,8 @@ export function useCountdown() {
 
   async function init(): Promise<void> {
     let timer: LessonTimer | [];
+    // After a break it may still be shown, and have ended meanwhile.
+    if (!isTeacher) tools.commit('setCountdownShow', false);
     try {
       timer = await courseManage.getTimer();
     } catch (error) {
