@@ -6,8 +6,8 @@ import { formatDate } from '@foundation/utilities/time';
 import type { ServicesRoot } from '../../services/services-root';
 
 const DOWNLOAD_MS = 30_000;
-/** No file system takes all of these in a name. */
-const RESERVED = /[\\/:*?"<>|\p{Cc}]/gu;
+/** No file system takes all of these in a name; the browser would save it under another one. */
+const RESERVED = /^[\s.]+|[\\/:*?"<>|\p{Cc}]/gu;
 
 export const boardFileName = (title: string, date: Date): string =>
   `${title.replace(RESERVED, '_')}_${formatDate('yyyyMMdd', date)}.png`;

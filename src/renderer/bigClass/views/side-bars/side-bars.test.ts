@@ -1,0 +1,131 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { MemberRecord } from '@common/records';
+import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
+import {
+  useAuthModule,
+  useOperateAuthModule,
+  usePersonalInfoModule,
+  useRootStore,
+  useToolsModule,
+} from '@classroom/store';
+import { BridgeBase } from '@foundation/bridge';
+import { createPage } from '@foundation/services';
+import { enterView, setPageStage } from '@foundation/testing/page-stage';
+import { toast } from '@foundation/ui/toast/toast';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { boardFileName } from './save-board';
+import { useToolClose } from './tool-closing';
+import { useLeftBar } from './use-left-bar';
+import { useToolsPanel } from './use-tools-panel';
+
+const sentCustomMsg = vi.fn();
+const ToolService = {
+  checkToolAuthWithoutRole: vi.fn(async () => ({ token: 'token' })),
+  addTool: vi.fn(async () => ({ unique_key: 'k1' })),
+  deleteToolInfo: vi.fn(async () => ({})),
+};
+const courseManage = { sendLessonParamsByIm: vi.fn(async () => true) };
+const quorvoMsg = Object.assign(new TinyEventEmitter<Record<string, [object]>>(), { sentCustomMsg });
+const services = Object.assign(new TinyEventEmitter<Record<string, any[]>>(), {
+  quorvoMsg,
+  ToolService,
+  courseManage,
+  quorvoCourseWare: new TinyEventEmitter(),
+  sensorsLogService: { sentLog: vi.fn() },
+  user: {
+    getUserInfo: () => ({ user_id: 'me' }),
+    isTeacher: () => true,
+    isSelf: (userId: string) => userId === 'me',
+  },
+});
+const enter = <Result>(use: () => Result) =>
+  enterView(use, createPage({ ipc: new BridgeBase(), services: services as never }));
+
+/** One for all tests: the page has one record of who opened what. */
+setActivePinia(createPinia());
+beforeEach(() => {
+  vi.clearAllMocks();
+  setPageStage();
+  usePersonalInfoModule().initUserInfo({ user_id: 'me', role: 0 });
+});
+
+test.each([
+  ['Maths', 'Maths_20260305.png'],
+  ['a/b: "c"?', 'a_b_ _c___20260305.png'],
+  [' .hidden', '_hidden_20260305.png'],
+])('the board of lesson %j is saved as %j', (title, name) => {
+  expect(boardFileName(title, new Date(2026, 2, 5))).toBe(name);
+});
+
+const RESPONDER = 2;
+const RANDOM_SELECT = 4;
+
+test('a tool opens once, with the leave of the server, and for somebody', async () => {
+  const { switchTool } = enter(useToolsPanel);
+  await switchTool(RANDOM_SELECT);
+  expect(ToolService.checkToolAuthWithoutRole).not.toHaveBeenCalled();
+
+  ToolService.checkToolAuthWithoutRole.mockRejectedValueOnce({ msg: 'Not you' });
+  const error = vi.spyOn(toast, 'error');
+  await switchTool(RESPONDER);
+  expect(error).toHaveBeenCalledWith('Not you');
+  expect(useToolsModule().responder.isOpen).toBe(false);
+
+  useOperateAuthModule().addNewUser({
+    user_id: 's1',
+    role: 1,
+    is_assistant: 0,
+    is_online: 1,
+  } as MemberRecord);
+  await Promise.all([switchTool(RANDOM_SELECT), switchTool(RANDOM_SELECT)]);
+  await switchTool(RANDOM_SELECT);
+  expect(ToolService.addTool).toHaveBeenCalledOnce();
+  expect(sentCustomMsg.mock.calls).toEqual([
+    [{ type: Kinds.RANDOM_SELECT_MSG, data: { action: 'open', key: 'k1', token: 'token', user: 'me' } }],
+  ]);
+});
+
+test('who opened a tool hears who closed it', () => {
+  const { sendCloseToolMessage } = enter(useToolClose);
+  const tools = useToolsModule();
+  tools.commit('setToolUsedKey', { key: Tools.COUNTDOWN, value: 'other' });
+  sendCloseToolMessage(Tools.COUNTDOWN);
+  const data = { closeUser: 'me', openUser: 'other', toolType: Tools.COUNTDOWN };
+  expect(sentCustomMsg).toHaveBeenCalledWith({ type: Kinds.TOOL_CLOSE_MSG, data });
+
+  const info = vi.spyOn(toast, 'info');
+  useOperateAuthModule().addNewUser({
+    user_id: 'a1',
+    user_name: 'An',
+    role: 1,
+    is_assistant: 1,
+  } as MemberRecord);
+  const hear = (openUser: string) =>
+    quorvoMsg.emit(`getCustomMsg-${Kinds.TOOL_CLOSE_MSG}`, { userId: 'a1', data: { ...data, openUser } });
+  hear('other');
+  expect(info).not.toHaveBeenCalled();
+  tools.commit('setToolUsedKey', { key: Tools.COUNTDOWN, value: 'me' });
+  hear('me');
+  expect(info).toHaveBeenCalledWith('助教 An 关闭了 计时器');
+  expect(tools.getToolUsedKey(Tools.COUNTDOWN)).toBe('');
+});
+
+test('a right for all that the class has not heard of is shown as before', async () => {
+  useRootStore().commit('setLessonState', 1);
+  const { changeAuth, hasAllBoards } = enter(() => useLeftBar(() => {}));
+  const confirm = async () => {
+    const done = changeAuth(Kinds.AUTH_BOARD_MSG);
+    await vi.waitFor(() =>
+      expect(document.querySelector('[role="alertdialog"], [role="dialog"]')).toBeTruthy(),
+    );
+    document.querySelector<HTMLButtonElement>('[data-kind="primary"], .primary')!.click();
+    await done;
+  };
+  courseManage.sendLessonParamsByIm.mockResolvedValueOnce(false);
+  await confirm();
+  expect(hasAllBoards.value).toBe(false);
+  await confirm();
+  expect(useAuthModule().getAuthObj[Kinds.AUTH_BOARD_MSG]).toBe(true);
+});
