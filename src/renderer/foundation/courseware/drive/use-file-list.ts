@@ -30,16 +30,19 @@ export function useFileList({ pageSize, isBindPhone, ask, uploads = () => [], on
   const fileTotal = ref(0);
   /** Only requests of the user show the loading overlay, not those of the timer. */
   const isWaiting = ref(false);
-  /** Page and search that `files` belong to. */
-  const shown = shallowRef<FilePlace>();
+  /** Page and search that `files` belong to, and how many rows there were with the uploads. */
+  const shown = shallowRef<FilePlace & { rowCount: number }>();
 
   const shownUploads = computed(() => uploads().filter(({ fileName }) => fileName.includes(keyword.value)));
   const total = computed(() => fileTotal.value + shownUploads.value.length);
-  const rows = computed(() => {
+  const pageUploads = computed(() => {
     const start = (currentPage.value - 1) * pageSize.value;
-    const unfinished = shownUploads.value.slice(start, start + pageSize.value);
-    const all = [...unfinished.map((upload) => rowOfUpload(upload, isBindPhone())), ...files.value];
-    return all.slice(0, pageSize.value);
+    return shownUploads.value.slice(start, start + pageSize.value);
+  });
+  const rows = computed(() => {
+    const all = [...pageUploads.value.map((upload) => rowOfUpload(upload, isBindPhone())), ...files.value];
+    // A new upload pushes the last row out. What the platform gives beyond a page stands on no other.
+    return all.slice(0, Math.max(pageSize.value, shown.value?.rowCount ?? 0));
   });
 
   const { isLoading, failure, load } = useLoad(
@@ -47,7 +50,8 @@ export function useFileList({ pageSize, isBindPhone, ask, uploads = () => [], on
     ({ list, total: count }) => {
       files.value = list.map((file) => rowOfListed(file, isBindPhone()));
       fileTotal.value = count || 0;
-      shown.value = { page: currentPage.value, keyword: keyword.value };
+      const rowCount = pageUploads.value.length + list.length;
+      shown.value = { page: currentPage.value, keyword: keyword.value, rowCount };
       onLoaded?.(list, new Set(files.value.map(({ fileKey }) => fileKey)));
     },
     () => {
