@@ -18,7 +18,9 @@ export class DraftField {
       if (part.kind === 'text' && last?.kind === 'text') last.text += part.text;
       else if (part.kind !== 'text' || part.text) parts.push(part);
     }
-    return parts;
+    // The browser leaves a line end in a field that was emptied.
+    const isEmpty = parts.every((part) => part.kind === 'text' && /^\n*$/.test(part.text));
+    return isEmpty ? [] : parts;
   }
 
   write(parts: readonly DraftPart[]): void {

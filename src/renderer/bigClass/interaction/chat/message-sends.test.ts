@@ -1,0 +1,85 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { expect, test, vi } from 'vitest';
+import type { SendRequest } from '@classroom/chat';
+import { usePersonalInfoModule, useStudentModule } from '@classroom/store';
+import { HttpFailure } from '@foundation/http';
+import { createPage } from '@foundation/services';
+import { enterView, setPageStage } from '@foundation/testing/page-stage';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { useMessageSends } from './use-message-sends';
+
+const refused = (code: number) => new HttpFailure({ url: '', msg: 'No', code });
+
+function enterChat(
+  log: Partial<Record<'checkStudentSpeak' | 'sensitiveFilter', () => Promise<unknown>>> = {},
+) {
+  const { shell } = setPageStage({}, { settings: { currentWindowIds: { bigClassInteraction: 9 } } });
+  setActivePinia(createPinia());
+  usePersonalInfoModule().initUserInfo({ user_id: 'lu_1', role: 1 });
+  let lastId = 0;
+  const quorvoMsg = Object.assign(new TinyEventEmitter(), {
+    createTextMsg(content: string) {
+      const realId = String(++lastId);
+      const qvMsg = { id: `a-b-${realId}`, realId, userId: 'lu_1', type: 1, content };
+      return { qvMsg, txMsg: {}, sendConut: 0 };
+    },
+    sentTextMsgUsingMessage: vi.fn(),
+  });
+  const message = {
+    checkStudentSpeak: () => Promise.resolve(),
+    sensitiveFilter: () => Promise.resolve(),
+    saveMessage: vi.fn(() => Promise.resolve()),
+    ...log,
+  };
+  const services = { quorvoMsg, message, quorvoCourseWare: {}, sensorsLogService: { sentLog() {} } };
+  const ipc = { consoleLog() {} };
+  const view = enterView(useMessageSends, createPage({ services, ipc } as never));
+  const answers = () =>
+    shell.sent.filter(({ to }) => to === 9).map(({ channel, values }) => [channel, ...values]);
+  return { ...view, quorvoMsg, message, answers };
+}
+
+const draft = (fields: Partial<SendRequest> = {}): SendRequest => ({
+  allContent: [{ type: 100, content: 'Hello', name: '' }],
+  pureTextContent: 'Hello',
+  atUserList: [],
+  sendId: 1,
+  deadline: Date.now() + 5000,
+  ...fields,
+});
+
+test('a message that could not go out is sent again as the same one, and stored once', async () => {
+  const { send, resend, quorvoMsg, message, answers } = enterChat();
+  const chat = useStudentModule();
+  await send(draft());
+  expect(answers()).toEqual([['afterSubmitted', 1]]);
+  const [line] = chat.discussMsgList;
+  quorvoMsg.emit('sendTextFail', line);
+  expect(chat.discussMsgList[0]!.state).toBe(1);
+
+  resend({ ...line! } as never);
+  const sent = quorvoMsg.sentTextMsgUsingMessage.mock.calls;
+  expect(sent).toHaveLength(2);
+  expect(sent[1]![0]).toBe(sent[0]![0]);
+  quorvoMsg.emit('sendTextSuccess', line);
+  expect(chat.discussMsgList.map(({ state }) => state)).toEqual([2]);
+  expect(message.saveMessage).toHaveBeenCalledOnce();
+});
+
+test.each([
+  ['forbidden words', { sensitiveFilter: () => Promise.reject(refused(1)) }, 'sensitiveWord'],
+  ['a check without an answer', { sensitiveFilter: () => Promise.reject(refused(-11)) }, 'failed'],
+  ['a muted student', { checkStudentSpeak: () => Promise.reject(refused(1)) }, 'notAllowed'],
+])('%s: nothing goes out, and the writer learns why', async (_what, log, type) => {
+  const { send, quorvoMsg, answers } = enterChat(log);
+  await send(draft());
+  expect(quorvoMsg.sentTextMsgUsingMessage).not.toHaveBeenCalled();
+  expect(answers()).toMatchObject([['sendMsgFail', { sendId: 1, type }]]);
+});
+
+test('a text that its writer has back does not go out late', async () => {
+  const { send, quorvoMsg } = enterChat();
+  await send(draft({ deadline: Date.now() - 1 }));
+  expect(quorvoMsg.sentTextMsgUsingMessage).not.toHaveBeenCalled();
+});
