@@ -33,7 +33,7 @@ export function useTimeLeft(onEnd: () => void) {
 
   const left = computed(() => (endsAt.value ? Math.max(0, endsAt.value - now.value.getTime()) : 0));
   const isOver = computed(() => endsAt.value > 0 && left.value === 0);
-  watch(isOver, (over) => over && onEnd());
+  watch(isOver, (over) => over && onEnd(), { immediate: true });
 
   return {
     isOver,

@@ -40,7 +40,7 @@ export function useToolsPanel() {
     const token = await checkToolAuth(Tools.RESPONDER);
     if (!token) return;
     const { unique_key: value } = await ToolService.addTool(Tools.RESPONDER, RESPONDER_SECONDS, token);
-    tools.commit('setResponder', { key: 'isOpen', value: true });
+    tools.initResponder({ restart: true });
     tools.commit('setToolUniqueKey', { key: Tools.RESPONDER, value });
     sensorsLogService.sentLog('ADM01004_responder');
   }
