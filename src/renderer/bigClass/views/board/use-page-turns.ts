@@ -113,7 +113,8 @@ export function usePageTurns(list: PageList, isLocked: () => boolean) {
         isTurning = false;
       }),
       service.on('fileChanged', ({ fid }) => {
-        lastFile ??= fid;
+        // Also one that others opened during a break.
+        lastFile = fid;
         toldFile ??= fid;
         const { currentIndex: page } = list;
         const { boardMaxPage, ...record } = pageRecordOf(fid);
