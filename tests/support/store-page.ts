@@ -18,7 +18,12 @@ export type MirrorPage = 'bigClass' | SubPage;
 
 /** What each window has copies of. */
 export const MIRRORED: Record<SubPage, StoreModulePath[]> = {
-  bigClassMemberList: ['shareModules/usersModule', 'shareModules/classGlobalModule'],
+  bigClassMemberList: [
+    'shareModules/usersModule',
+    'shareModules/screenShareModule',
+    'shareModules/personalInfoModule',
+    'shareModules/classGlobalModule',
+  ],
   bigClassInteraction: [
     'shareModules/usersModule',
     'shareModules/studentModule',

@@ -2,7 +2,7 @@ import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test } from 'vitest';
 import { watch } from 'vue';
 import { installFakeShell, type FakeShell } from '@foundation/testing/fake-shell';
-import { useRootStore, useToolsModule, useUsersModule } from '..';
+import { useRootStore, useStudentModule, useToolsModule, useUsersModule } from '..';
 import { mirrorToSubWindows } from './main-window';
 
 let shell: FakeShell;
@@ -63,4 +63,13 @@ test('a commit that another one causes comes after it', () => {
     'shareModules/usersModule/setNickname',
     'setLessonState',
   ]);
+});
+
+test('the members’ list hears of raised hands, but not of the chat', () => {
+  shell.receive('member-list-initialized', [{}], 7);
+  const { commit } = useStudentModule();
+  commit('addUnReadComment', 'm1');
+  commit('pushHandsUpList', { userId: 's1', userName: 'Li', time: 1 });
+  const commits = sentToPages().flatMap(({ values }) => (values as { commit?: string }[])[0]?.commit ?? []);
+  expect(commits).toEqual(['shareModules/studentModule/pushHandsUpList']);
 });
