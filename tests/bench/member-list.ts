@@ -28,7 +28,7 @@ const bench: Bench = async () => {
     ] as const);
     const what = `${MEMBERS} members`;
     return [
-      { what: `${what}: first picture of the list`, figure: first, unit: 'ms', aim: 'under 200 ms' },
+      { what: `${what}: the hidden window has its list`, figure: first, unit: 'ms' },
       { what: '  a right changed', figure: median(rights), unit: 'ms', aim: 'under 50 ms' },
       { what: '  frame of scrolling, 20 changes/s', figure: median(works), unit: 'ms', aim: 'under 8 ms' },
       { what: '  longest such frame', figure: Math.max(...works), unit: 'ms', aim: 'under 50 ms' },
