@@ -87,7 +87,8 @@ export function useTeacherQuestion() {
         token,
       }),
       (token) => {
-        machine.commit('changeAnswerMachine', true);
+        // Another teacher may have gone on to the next one.
+        if (machine.getCurrentAnswerMachine?.id === id) machine.commit('changeAnswerMachine', true);
         keep(ToolService.finishAnswerQuestion({ id }, token));
       },
     );

@@ -1,6 +1,6 @@
 import { ImCustomMsgKinds as Kinds, type ToolKind } from '@classroom/constants';
 import { useScreenShareModule } from '@classroom/store';
-import { watch } from 'vue';
+import { effectScope, watch } from 'vue';
 import type { ServicesRoot } from '../../services/services-root';
 import type { DragPosition } from './dragger';
 import type { ToolDragger } from './tool-dragger';
@@ -49,6 +49,11 @@ export class ToolPositions {
       const { toolType, topPercent, leftPercent } = data;
       void ToolService.setToolInfo(toolType, JSON.stringify({ topPercent, leftPercent })).catch(() => {});
     });
+    // Longer than the window that happened to be the first.
+    effectScope(true).run(() => this.followSharing());
+  }
+
+  private followSharing(): void {
     const sharing = useScreenShareModule();
     watch(
       () => sharing.getIsSelfScreenSharing,

@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia';
+import { effectScope, nextTick } from 'vue';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
+import { usePersonalInfoModule, useScreenShareModule } from '@classroom/store';
 import { installFakeShell } from '@foundation/testing/fake-shell';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { Dragger } from './dragger';
@@ -75,11 +77,14 @@ test("a tool stands at the same part of every teacher's board", async () => {
   const quorvoMsg = new TinyEventEmitter<Record<string, [object]>>();
   const sentCustomMsg = vi.fn();
   const stored = { [Tools.COUNTDOWN]: '{"topPercent":"0.10","leftPercent":"0.50"}', [Tools.RESPONDER]: '{' };
-  const positions = new ToolPositions({
+  const services = {
     quorvoMsg: Object.assign(quorvoMsg, { sentCustomMsg }),
     ToolService: { getToolInfo: async () => stored },
     user: { isTeacher: () => true },
-  } as never);
+  };
+  const firstWindow = effectScope();
+  const positions = firstWindow.run(() => new ToolPositions(services as never))!;
+  firstWindow.stop();
   const createWindow = () =>
     Object.assign(new TinyEventEmitter<Record<string, [object]>>(), {
       setLeftTop: vi.fn(),
@@ -106,4 +111,12 @@ test("a tool stands at the same part of every teacher's board", async () => {
     topPercent: '0.20',
     leftPercent: '0.30',
   });
+
+  usePersonalInfoModule().initUserInfo({ user_id: 'me', role: 0 });
+  useScreenShareModule().commit('updateCurrentSharingUserId', 'me');
+  for (const isSharing of [true, false]) {
+    useScreenShareModule().commit('updateCurrentIsSharing', isSharing);
+    await nextTick();
+  }
+  await vi.waitFor(() => expect(timer.setLeftTop).toHaveBeenLastCalledWith(400, 50));
 });
