@@ -25,7 +25,8 @@ interface SubWindow {
 
 /** Starts the page of a sub-window on a copy of the class's store. */
 export function startSubWindow({ name, title, view, state }: SubWindow): void {
-  document.title = title;
+  // By this name the client's own windows are left out of what can be shared.
+  document.title = `${title} - Velmora`;
   const app = createApp(view);
   startErrorMonitor(app);
   const pinia = createPinia();
