@@ -56,7 +56,7 @@ export function useHandsList() {
   );
 
   async function upStage(userId: string): Promise<void> {
-    if (!usePersonalInfoModule().selfIsTeacher) return;
+    if (!usePersonalInfoModule().selfIsStaff) return;
     const member = members.getNewOnlineList.find((one) => one.user_id === userId);
     if (!member) toast.error(handsText('isOffline'));
     else if (member.on_platform) toast.error(t('c_studentOnStagedAlready'));
