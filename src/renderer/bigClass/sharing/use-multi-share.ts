@@ -137,12 +137,12 @@ export function useMultiShare({ picker, own, selection }: Parts) {
     launch({ controllerId }, config) {
       const isNamed = !config || config.allDeal || config.processor?.includes(self.getSelfUserId);
       const isLed = share.getIsMultiShare && isOwn(share.getControllerId);
-      if (isNamed && self.selfIsTeacher && !isLed) {
+      if (isNamed && self.selfIsStaff && !isLed) {
         chosen.commit('setPanelState', false);
         picker.hide();
       }
       follow(controllerId);
-      if (isNamed && !self.selfIsTeacher) ask();
+      if (isNamed && !self.selfIsStaff) ask();
     },
 
     switch({ puppetId = '', prePuppetId, controllerId, reSelect }) {
@@ -157,7 +157,7 @@ export function useMultiShare({ picker, own, selection }: Parts) {
       if (isOwn(puppetId)) {
         if (reSelect) share.commit('setFirstConfirm', null);
         void takeTurn();
-      } else if (isOwn(before) && !self.selfIsTeacher) {
+      } else if (isOwn(before) && !self.selfIsStaff) {
         if (own.isRunning()) own.closeStatusBar();
         picker.hide();
         picker.forget();
@@ -173,7 +173,7 @@ export function useMultiShare({ picker, own, selection }: Parts) {
       share.commit('setCurrentSwitchStatus', status);
       share.commit('updateCurrentSharingUserSelectTabType', kindOf(selectTabType));
       share.commit('updateCurrentSharingUserIsAllowControl', Boolean(isAllowControl));
-      if (status === SwitchStatus.fulfilled && self.selfIsTeacher) {
+      if (status === SwitchStatus.fulfilled && self.selfIsStaff) {
         if (kindOf(selectTabType) === 'screen') toast.info(t('c_shareingAndOperate'));
         else toast.warning(t('c_sharingAndDisOperate'));
       }
@@ -185,7 +185,7 @@ export function useMultiShare({ picker, own, selection }: Parts) {
     quit({ prePuppetId, checkedUsers = [] }) {
       leave();
       if (isOwn(prePuppetId)) toast.info(t('c_teacherEndWatch'));
-      else if (self.selfIsTeacher || checkedUsers.includes(self.getSelfUserId)) {
+      else if (self.selfIsStaff || checkedUsers.includes(self.getSelfUserId)) {
         toast.info(t('c_multiWayScreeEnd2'));
       }
     },
@@ -205,7 +205,7 @@ export function useMultiShare({ picker, own, selection }: Parts) {
     },
 
     paused({ isPaused }) {
-      if (self.selfIsTeacher) share.commit('setIsPaused', Boolean(isPaused));
+      if (self.selfIsStaff) share.commit('setIsPaused', Boolean(isPaused));
     },
   };
 

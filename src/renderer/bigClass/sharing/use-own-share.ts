@@ -82,7 +82,7 @@ export function useOwnShare(events: OwnShareEvents) {
     ipc.allowRemoteControl(mode === 'multi' && kind === 'screen');
     events.startScreenCapture(mode);
     const { list } = useOperateAuthModule().getNewOnBoard;
-    if (!self.selfIsTeacher || list.length === 0) return;
+    if (!self.selfIsStaff || list.length === 0) return;
     clearBoard(services, list);
     setTimeout(() => toast.error(t('c_videoZoomInWhileScreenSharing')), ZOOM_TIP_MS);
   }

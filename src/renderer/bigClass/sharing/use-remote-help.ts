@@ -53,7 +53,7 @@ export function useRemoteHelp(view: Ref<HTMLElement | null>) {
     const { userId, isAllowRemoteControl } = share.getCurrentSharingUserDetail;
     const isOther = userId !== self.getSelfUserId;
     return Boolean(
-      self.selfIsTeacher && isOther && isWholeScreen() && isAllowRemoteControl && memberOf(userId)?.is_online,
+      self.selfIsStaff && isOther && isWholeScreen() && isAllowRemoteControl && memberOf(userId)?.is_online,
     );
   });
 

@@ -95,7 +95,7 @@ export function useScreenCapture(picture: Ref<HTMLElement | null>, events: Captu
 
   // Board tools and music pause while a screen stands in the board's place.
   watch(
-    () => self.selfIsTeacher && share.getIsOpenScreenCapture,
+    () => self.selfIsStaff && share.getIsOpenScreenCapture,
     (status) => useAuthModule().commit('setAuthObj', { type: Kinds.SCREEN_CAPTURE_AUTH, status }),
   );
 

@@ -107,7 +107,7 @@ export function useStatusBar(copy: StoreCopy) {
     }
     clock.start(time);
     foldLater(FIRST_FOLD_MS);
-    if (!self.selfIsTeacher) {
+    if (!self.selfIsStaff) {
       showToast({ message: t('c_shareingAndTeacherWatch'), duration: WATCHED_TIP_MS });
     }
   }

@@ -194,7 +194,7 @@ export function useWindowSelect(copy: StoreCopy) {
     hint: computed(() =>
       isInvitation.value && allDesktops.value.length > 1 ? `*${t('secondScreenNotSupportShare')}` : '',
     ),
-    mayClose: computed(() => self.selfIsTeacher || share.getIsSelfScreenSharing),
+    mayClose: computed(() => self.selfIsStaff || share.getIsSelfScreenSharing),
     getScreenList,
     confirm,
     close,
