@@ -7,6 +7,8 @@ const QUIET = 40;
 const STEADY_REPORTS = 13;
 /** The level moves in steps that can be seen: less work for the page. */
 const LEVEL_STEP = 10;
+/** Without a report for so long nobody's sound is on. */
+const REPORT_PATIENCE_MS = 300;
 
 interface Speaking {
   count: number;
@@ -15,18 +17,28 @@ interface Speaking {
 
 /** Shows on the tiles of the room who is speaking: how loud by an icon, who by a border. */
 export class SpeakingIndicators {
+  /** Those who were loud lately. */
   private readonly speaking = new Map<string, Speaking>();
+  private nextReport: ReturnType<typeof setTimeout> | undefined;
 
+  /** Whoever has left or has no microphone any more isn't reported, and counts as silent. */
   show(volumes: readonly UserVolume[]): void {
-    for (const { userId, volume } of volumes) {
-      const id = userId || usePersonalInfoModule().getSelfUserId;
-      if (!(volume >= 0)) continue;
-      const state = this.speaking.get(id) ?? { count: 0, isShowRectangle: false };
-      this.speaking.set(id, countReport(state, volume));
-      if (document.hidden) continue;
-      showBorder(id, state.isShowRectangle);
-      this.showLevel(id, volume);
+    clearTimeout(this.nextReport);
+    const ownId = usePersonalInfoModule().getSelfUserId;
+    const heard = new Map(volumes.map(({ userId, volume }) => [userId || ownId, volume]));
+    for (const id of new Set([...this.speaking.keys(), ...heard.keys()])) {
+      this.showMember(id, heard.get(id) ?? 0);
     }
+    if (this.speaking.size > 0) this.nextReport = setTimeout(() => this.show([]), REPORT_PATIENCE_MS);
+  }
+
+  private showMember(userId: string, volume: number): void {
+    if (!(volume >= 0)) return;
+    const state = countReport(this.speaking.get(userId) ?? { count: 0, isShowRectangle: false }, volume);
+    if (state.count > 0) this.speaking.set(userId, state);
+    else this.speaking.delete(userId);
+    showBorder(userId, state.isShowRectangle);
+    this.showLevel(userId, volume);
   }
 
   /** Only the icon; the microphone test shows its level by it. */

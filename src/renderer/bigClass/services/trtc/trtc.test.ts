@@ -174,3 +174,14 @@ test('steady speech shows a border, a short noise or pause changes nothing', () 
     false,
   ]);
 });
+
+test('who leaves while speaking is no longer shown as speaking', () => {
+  document.body.innerHTML = '<li class="video-drag-lt_2"></li>';
+  const isShown = () => document.querySelector('li')!.hasAttribute('data-speaking');
+  const volumes = [{ userId: 'lt_2', volume: 80 }];
+  for (let report = 0; report < 14; report++) fake.tell('onUserVoiceVolume', volumes, 1, 80);
+  expect(isShown()).toBe(true);
+  vi.advanceTimersByTime(5000);
+  expect(isShown()).toBe(false);
+  expect(vi.getTimerCount()).toBe(0);
+});
