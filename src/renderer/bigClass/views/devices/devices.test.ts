@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createApp, defineComponent, h } from 'vue';
+import { createApp, defineComponent, h, shallowRef } from 'vue';
 import { usePersonalInfoModule, useRootStore, useUsersModule } from '@classroom/store';
 import { createPage } from '@foundation/services';
 import { installFakeShell } from '@foundation/testing/fake-shell';
@@ -12,6 +12,7 @@ import { isLessonTested, rememberTested } from './tested-lessons';
 import { useBeauty } from './use-beauty';
 import { useDevice } from './use-device';
 import { useDeviceTestOpening } from './use-device-test-opening';
+import { useLocalPreview } from './use-local-preview';
 import { useMicrophoneTest } from './use-microphone-test';
 import { gradeOf, useNetworkQuality } from './use-network-quality';
 import { usePerformanceWarnings } from './use-performance-warnings';
@@ -25,10 +26,16 @@ class FakeTrtc extends TinyEventEmitter<any> {
   microphones = [microphone];
   getMicDevicesList = () => this.microphones;
   getCurrentMicDevice = () => this.microphones[0] ?? { deviceId: '', deviceName: '' };
+  getCameraDevicesList = () => [{ deviceId: 'c1', deviceName: 'Camera' }];
+  getCurrentCameraDevice = () => this.getCameraDevicesList()[0];
+  getSpeakerDevicesList = () => [{ deviceId: 's1', deviceName: 'Speaker' }];
+  getCurrentSpeakerDevice = () => this.getSpeakerDevicesList()[0];
   getAECConfig = () => ({ enable: 1, level: 60 });
   setAECConfig = vi.fn();
   startMicDeviceTest = vi.fn();
   stopMicDeviceTest = vi.fn();
+  startCameraDeviceTest = vi.fn();
+  stopCameraDeviceTest = vi.fn();
   stopLocalAudio = vi.fn();
   muteLocalAudio = vi.fn();
   setBeautyStyle = vi.fn();
@@ -134,6 +141,35 @@ test('a broken microphone is explained until it is heard; a pulled-out one until
   quorvoTrtc.microphones = [];
   quorvoTrtc.emit('onDeviceChange', 'microphone', 'removed');
   expect([problem.value, chosen.value]).toEqual(['missing', '']);
+});
+
+test('another device beside a broken one repairs nothing; a heard loudspeaker works', () => {
+  const { problem } = enter(() => useDevice('microphone'));
+  quorvoTrtc.emit('onError', -1319);
+  quorvoTrtc.microphones = [microphone, { deviceId: 'm2', deviceName: 'Desk' }];
+  quorvoTrtc.emit('onDeviceChange', 'microphone', 'added');
+  expect(problem.value).toBe('inUse');
+  leave();
+  const speaker = enter(() => useDevice('speaker'));
+  quorvoTrtc.emit('onError', -1321);
+  expect(speaker.problem.value).toBe('failed');
+  quorvoTrtc.emit('test-speaker-volume', 0);
+  expect(speaker.problem.value).toBeUndefined();
+});
+
+test.each([
+  { open: 'nothing', ends: ['microphone', 'camera'] },
+  { open: 'the beauty dialog', commit: 'IS_SHOW_BEAUTY' as const, ends: ['microphone'] },
+  { open: 'the device test', commit: 'IS_SHOW_DEVICE_TEST' as const, ends: [] },
+])('the class begins with $open open: the preview ends $ends', ({ commit, ends }) => {
+  enter(() => useLocalPreview(shallowRef(document.createElement('div'))));
+  if (commit) useRootStore().commit(commit, true);
+  leave();
+  const ended = [
+    quorvoTrtc.stopMicDeviceTest.mock.calls.length > 0 && 'microphone',
+    quorvoTrtc.stopCameraDeviceTest.mock.calls.length > 0 && 'camera',
+  ];
+  expect(ended.filter(Boolean)).toEqual(ends);
 });
 
 test('beauty follows every change; cancelling brings back what was saved', () => {

@@ -45,8 +45,10 @@ export function useDevice(kind: DeviceKind) {
 
   function read(): void {
     devices.value = list();
-    chosen.value = current().deviceId || devices.value[0]?.deviceId || '';
-    failure.value = undefined;
+    const used = current().deviceId || devices.value[0]?.deviceId || '';
+    // Another device beside a broken one repairs nothing.
+    if (used !== chosen.value) failure.value = undefined;
+    chosen.value = used;
   }
   read();
 
@@ -61,6 +63,7 @@ export function useDevice(kind: DeviceKind) {
       if (kind === 'camera' && !userId && type !== VideoStreamType.TRTCVideoStreamTypeSub) works();
     }),
     quorvoTrtc.on('test-mic-volume', (volume) => kind === 'microphone' && volume > 0 && works()),
+    quorvoTrtc.on('test-speaker-volume', () => kind === 'speaker' && works()),
   ];
   onScopeDispose(() => subscriptions.forEach((stop) => stop()));
 

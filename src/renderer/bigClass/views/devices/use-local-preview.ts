@@ -44,8 +44,9 @@ export function useLocalPreview(view: Readonly<ShallowRef<HTMLElement | null>>) 
   });
   onBeforeUnmount(() => {
     stopListening();
-    quorvoTrtc.stopMicDeviceTest();
-    quorvoTrtc.stopCameraDeviceTest();
+    // The class may begin while a dialog tests the devices; it ends its tests itself.
+    if (!root.isShowDeviceTest) quorvoTrtc.stopMicDeviceTest();
+    if (!isElsewhere()) quorvoTrtc.stopCameraDeviceTest();
   });
 
   const problem = computed(() => {
