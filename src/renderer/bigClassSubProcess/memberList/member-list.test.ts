@@ -89,6 +89,11 @@ test('the last of quick presses on a row is asked for; what rests or is blocked 
   pressAll('microphone');
   expect(sentOn('user-module-update')).toHaveLength(1);
   expect(pressAll('stage')).toMatchObject({ type: 6, data: { flag: 1 } });
+
+  // Somebody else forbids the chat between the press and its sending.
+  press(controls.value.find(({ name }) => name === 'chat')!);
+  member.value = { ...STUDENT, is_forbid_words: 1 };
+  expect(pressAll()).toMatchObject({ type: 4, data: { flag: 1 } });
 });
 
 test('rows stand still while somebody aims at them, and whoever left is known', async () => {

@@ -2,6 +2,7 @@ import { refAutoReset } from '@vueuse/core';
 import { computed, watch } from 'vue';
 import { subWindowIpc } from '@classroom/bridge';
 import { usePersonalInfoModule, useScreenShareModule } from '@classroom/store';
+import type { Flag } from '@common/records';
 import { t } from '@foundation/language';
 import { debounceFn } from '@foundation/utilities/rate-limits';
 import { CONTROLS, isOn, mayChange, rests, type Control, type Member } from './controls';
@@ -45,17 +46,17 @@ export function useRowControls(member: () => Member) {
     () => (asked.value = ''),
   );
 
-  const send = debounceFn(({ field, kind: type }: Control) => {
+  const send = debounceFn((type: Control['kind'], flag: Flag) => {
     const userInfo = { ...member() };
-    const flag = userInfo[field] ? 0 : 1;
-    const data = { userInfo, flag, userId: userInfo.user_id } as const;
+    const data = { userInfo, flag, userId: userInfo.user_id };
     subWindowIpc.notifyBigClassRenderer('user-module-update', { type, data });
   }, BURST_MS);
 
   function press(control: (typeof controls.value)[number]): void {
     if (control.isLocked) return;
     asked.value = control.name;
-    send(control);
+    // The opposite of what the user saw, also when somebody else is quicker.
+    send(control.kind, member()[control.field] ? 0 : 1);
   }
 
   return { controls, press };
