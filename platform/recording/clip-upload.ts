@@ -16,9 +16,12 @@ export interface ClipOptions {
 }
 
 const FIRST_PAUSE_MS = 500;
-const LONGEST_PAUSE_MS = 10_000;
+/** Shorter than the time that the server waits for more after the class. */
+const LONGEST_PAUSE_MS = 4000;
 /** Upper limit of one request when many pieces are queued. */
-const LARGEST_BODY = 32 * 1024 * 1024;
+const LARGEST_BODY = 2 * 1024 * 1024;
+/** Enough for the largest body on a connection that can carry a recording at all. */
+const ANSWER_LIMIT_MS = 60_000;
 
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
@@ -73,7 +76,8 @@ export class ClipUpload {
         [RECORDER_HEADERS.userId]: this.current.userId,
         [RECORDER_HEADERS.signature]: this.current.userSig,
       };
-      const answer = await fetch(`${this.address}?at=${this.sent}`, { method: 'PUT', headers, body });
+      const signal = AbortSignal.timeout(ANSWER_LIMIT_MS);
+      const answer = await fetch(`${this.address}?at=${this.sent}`, { method: 'PUT', headers, body, signal });
       if (answer.status === 403) this.current = undefined;
       if (answer.status === 400 || answer.status === 409) {
         this.isRefused = true;

@@ -108,7 +108,8 @@ export class ClassRoom {
   private notice(userId: string): void {
     if (!isTeacher(userId)) return;
     this.teachers.add(userId);
-    if (this.isTeacherMuted) this.engine.muteRemoteAudio(userId, true);
+    // The engine remembers who was muted in an earlier recording.
+    this.engine.muteRemoteAudio(userId, this.isTeacherMuted);
   }
 
   private hear(userId: string): void {

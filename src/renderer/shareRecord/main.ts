@@ -54,8 +54,11 @@ bridge.registerIpcEvent('shareRecord', ({ type, data }) => {
   if (Object.hasOwn(COMMANDS, type)) COMMANDS[type]!(data ?? {});
 });
 
+/** A class that was being recorded starts the recorder again. */
+const offerStart = () => bridge.sendToBigClassWindow('canUseShareRecord', 'canUseShareRecord');
+service.on('brokenOff', offerStart);
 // The previous recording page has crashed.
 if (LocalStore.getSingleData('shareRecordCrashed')) {
   LocalStore.setData({ shareRecordCrashed: 0 });
-  bridge.sendToBigClassWindow('canUseShareRecord', 'canUseShareRecord');
+  offerStart();
 }

@@ -20,8 +20,8 @@ export interface RecordingOrder {
   lesson: LessonIds;
   configuration: RecordingConfiguration;
   engine: AvEngine;
-  /** The recording has failed or was replaced by another one. */
-  onEnded(): void;
+  /** The recording has failed, or another client's has taken its place. */
+  onEnded(isReplaced: boolean): void;
 }
 
 /** One clip, from entering the room to the last uploaded piece. */
@@ -43,7 +43,7 @@ export class Recording {
     const user = await getRecorderUser(lesson);
     const settings = settingsOf(configuration);
     const picture = new ClassPicture(settings, (...wish) => bridge.getClassPicture(...wish));
-    const room = new ClassRoom(engine, onEnded);
+    const room = new ClassRoom(engine, () => onEnded(true));
     try {
       await Promise.all([room.enter(user), picture.start()]);
     } catch (error) {
@@ -68,11 +68,14 @@ export class Recording {
       },
       onRefused(message) {
         bridge.recordLog({ msg: 'upload refused', message }, 'error');
-        onEnded();
+        onEnded(false);
       },
     });
     recorder.ondataavailable = ({ data }) => upload.add(data);
-    recorder.onerror = onEnded;
+    recorder.onerror = (event) => {
+      bridge.recordLog({ msg: 'recorder failed', error: String((event as ErrorEvent).error) }, 'error');
+      onEnded(false);
+    };
     recorder.start(PIECE_MS);
     return new Recording(room, picture, recorder);
   }

@@ -34,6 +34,26 @@ test('a stop during the start ends the recording and answers a failure; the next
   expect(recording.stop).toHaveBeenCalledOnce();
 });
 
+test('a recording that breaks off is reported, unless another client records or the next one already runs', async () => {
+  const broken = vi.fn();
+  service.on('brokenOff', broken);
+  enter.mockResolvedValueOnce({ ...recording } as unknown as Recording);
+  const end = async (call: number, isReplaced: boolean) => {
+    enter.mock.calls[call]![0].onEnded(isReplaced);
+    await new Promise((done) => setTimeout(done));
+  };
+  await start();
+  await service.stop();
+  await start();
+  await end(0, false);
+  expect([broken.mock.calls.length, recording.stop.mock.calls.length]).toEqual([0, 1]);
+  await end(1, false);
+  expect([broken.mock.calls.length, recording.stop.mock.calls.length]).toEqual([1, 2]);
+  await start();
+  await end(2, true);
+  expect([broken.mock.calls.length, recording.stop.mock.calls.length]).toEqual([1, 3]);
+});
+
 test('a start that fails is answered, and can be tried again', async () => {
   enter.mockRejectedValueOnce(new Error('-3301'));
   await start();

@@ -18,6 +18,8 @@ const LOOPBACK_RESULTS: Record<number, MacAudioResult> = {
 interface ShareRecordEvents {
   shareRecord: [{ type: 'startSuccess' | 'startFail' }];
   macAudio: [{ type: MacAudioResult }];
+  /** The recording broke off while the class goes on. */
+  brokenOff: [];
 }
 
 /** Records the open class. Commands are queued, so only one recording can run at a time. */
@@ -76,15 +78,25 @@ export class ShareRecordService extends TinyEventEmitter<ShareRecordEvents> {
     configuration: RecordingConfiguration,
     isStopped: () => boolean,
   ): Promise<void> {
-    const onEnded = () => void this.stop();
     const engine = await this.getEngine();
-    const recording = await Recording.start({ lesson, configuration, engine, onEnded });
+    const onEnded = (isReplaced: boolean) =>
+      void this.step(async () => this.recordingEnded(await starting, isReplaced));
+    const starting = Recording.start({ lesson, configuration, engine, onEnded });
+    const recording = await starting;
     if (isStopped()) {
       recording.stop();
       throw new Error('stopped before it began');
     }
     recording.muteTeacher(this.isTeacherMuted);
     this.recording = recording;
+  }
+
+  /** An earlier one, whose last pieces are still being uploaded, doesn't end the next. */
+  private recordingEnded(recording: Recording, isReplaced: boolean): void {
+    if (this.recording !== recording) return;
+    recording.stop();
+    this.recording = undefined;
+    if (!isReplaced) this.emit('brokenOff');
   }
 
   /** Created on first use, to keep the client's start fast. */
