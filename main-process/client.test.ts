@@ -242,7 +242,7 @@ test('a crashed class is reported to its user, then the client ends without aski
   const reload = vi.spyOn(shell.window('bigClassMemberList'), 'reload');
   shell.window('bigClassMemberList').emit('gone', 'killed');
   expect(reload).toHaveBeenCalledOnce();
-  expect(sentTo('shareRecord', 'shareRecord')).toEqual([[{ type: 'stop', data: {} }]]);
+  expect(sentTo('shareRecord', 'shareRecord')).toEqual([]);
 
   shell.window('shareRecord').emit('gone', 'killed');
   await new Promise(setImmediate);
@@ -250,6 +250,7 @@ test('a crashed class is reported to its user, then the client ends without aski
   expect(client.setting('shareRecordWindowId')).toBe(shell.window('shareRecord').contentId);
 
   shell.window('bigClass').emit('gone', 'oom');
+  expect(sentTo('shareRecord', 'shareRecord')).toEqual([[{ type: 'stop', data: {} }]]);
   expect([client.setting('isCrashBigClass'), client.setting('isDisableCloseBigClass')]).toEqual([true, 0]);
   expect(await client.outcome).toBe('quit');
 });

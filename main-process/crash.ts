@@ -122,8 +122,7 @@ export function handleCrashes(client: Client): void {
     print('error', { type: 'render-process-gone监控上报', page, reason });
     const action = actions[page];
     if (action) follow(action(reason));
-    else if (page.startsWith('bigClass')) stopRecording(client);
-    // They close only with their room, so nobody could open them anew.
+    // They close only with their room, so nobody could open them anew. The class goes on, and its recording too.
     if (PAGES[page].subWindow) follow(windows.get(page)?.reload());
   });
   windows.on('opened', (page, window) => askAboutHanging(client, page, window));
