@@ -89,7 +89,7 @@ function openClass(role: RoleCode) {
     user: {
       isTeacherRole: () => role === 0,
       isAssistantRole: () => role === 2,
-      isTeacher: () => role !== 1,
+      isStaff: () => role !== 1,
       getUserInfo: () => usePersonalInfoModule().getUserInfo,
       getEntryInfo: vi.fn(),
       getOperateAuthUserList: vi.fn(),

@@ -60,7 +60,7 @@ export function useAnswerRestore() {
       }));
       const own = responseUserList.find(({ userId }) => userId === self.getSelfUserId);
       const selectItems = own?.answer ?? [];
-      if (!self.selfIsTeacher) {
+      if (!self.selfIsStaff) {
         machine.commit('addSelfAnswerList', {
           ...question,
           selectItems,
@@ -71,7 +71,7 @@ export function useAnswerRestore() {
       }
       const onLineUserIds = stored.online_user_ids ?? [];
       machine.createAnswerMachine({ ...question, onLineUserIds, responseUserList });
-      const hasResults = self.selfIsTeacher || machine.getCurrentSelfAnswer?.hasAnswer;
+      const hasResults = self.selfIsStaff || machine.getCurrentSelfAnswer?.hasAnswer;
       machine.commit('setAnswerMachineType', hasResults ? 1 : 0);
       if (isReturn) responseUserList.forEach(machine.addResponseAnswerUser);
     } catch (error) {
@@ -90,7 +90,7 @@ export function useAnswerRestore() {
   function release(question: Question, opener = ''): void {
     report('接受到答题器要展示2', { report_data: question, lesson_state: root.lessonState });
     const started = { ...question, startTime: Date.now(), responseUserList: [] };
-    if (self.selfIsTeacher) {
+    if (self.selfIsStaff) {
       machine.createAnswerMachine(started);
       machine.commit('setAnswerMachineType', 1);
       useToolsModule().commit('setToolUsedKey', { key: Tools.ANSWER_MACHINE, value: opener });
@@ -128,7 +128,7 @@ export function useAnswerRestore() {
   }
 
   function end(): void {
-    if (self.selfIsTeacher) {
+    if (self.selfIsStaff) {
       machine.commit('changeAnswerMachine', true);
       return;
     }

@@ -25,14 +25,12 @@ export function useBoardAuth() {
     auth.commit('setAuthObj', { type, status: isOn });
 
   /** A shared screen stands in the board's place; a teacher who shares his own keeps the right. */
-  const isShareShown = () => share.getIsMultiShare || (share.getIsSingleShare && !self.selfIsTeacher);
+  const isShareShown = () => share.getIsMultiShare || (share.getIsSingleShare && !self.selfIsStaff);
 
   const isOwnRight = computed(() => {
     const { [Kinds.AUTH_BOARD_MSG]: isGiven, [Kinds.UPTO_PLATFORM_MSG]: isOnPodium } = auth.authObj;
     return (
-      status.online &&
-      !isShareShown() &&
-      (self.selfIsTeacher || Boolean(isGiven && isOnPodium && root.inClass))
+      status.online && !isShareShown() && (self.selfIsStaff || Boolean(isGiven && isOnPodium && root.inClass))
     );
   });
 
@@ -40,13 +38,13 @@ export function useBoardAuth() {
     const board = services.quorvoBoard;
     if (!board?.initFinished) return;
     auth.commit('setOwnBoardAuth', isOwnRight.value);
-    board.setDrawEnable(isOwnRight.value && !auth.getIsMP4, self.selfIsTeacher);
+    board.setDrawEnable(isOwnRight.value && !auth.getIsMP4, self.selfIsStaff);
   }
   watch([isOwnRight, () => auth.getIsMP4, () => share.getIsOpenScreenCapture], setBoardAuth);
 
   /** What the server said when this page came in; later changes come as messages. */
   function readRights(): void {
-    if (self.selfIsTeacher) {
+    if (self.selfIsStaff) {
       const { global_forbid_board: board, global_forbid_microphone: mic } = services.lesson.getLessonData();
       if (typeof board === 'number') setAuth(Kinds.AUTH_BOARD_MSG, !board);
       if (typeof mic === 'number') setAuth(Kinds.AUTH_MIC_MSG, !mic);
@@ -102,7 +100,7 @@ export function useBoardAuth() {
     const isVideo = getFileExtension(board.getFileInfo(toldFile)?.downloadURL ?? '') === 'mp4';
     if (isVideo) board.setFakeType();
     setAuth(Kinds.AUTH_BOARD_ISMP4, isVideo);
-    if (self.selfIsTeacher && isInGroup) {
+    if (self.selfIsStaff && isInGroup) {
       quorvoMsg.sentCustomMsg({ type: Kinds.AUTH_BOARD_ISMP4, data: { all: isVideo } });
     }
   }

@@ -16,13 +16,15 @@ import { useClassroom } from '../page';
 
 /** The seat is free by then. */
 const SEAT_CHANGE_MS = 1000;
+const USUAL_SECONDS = 30;
 
 type Setting = { isOpenCarousel: unknown; carouselMode: unknown; seconds: unknown };
 
 const toCarousel = ({ isOpenCarousel, carouselMode, seconds }: Setting): Carousel => ({
   isOpenCarousel: Boolean(isOpenCarousel),
   carouselMode: Number(carouselMode) as Carousel['carouselMode'],
-  seconds: Number(seconds),
+  // A timer takes anything else for "at once".
+  seconds: Number(seconds) >= 1 ? Number(seconds) : USUAL_SECONDS,
 });
 
 /**
@@ -39,6 +41,7 @@ export function useCarousel() {
   const self = usePersonalInfoModule();
   let turns: ReturnType<typeof setInterval> | undefined;
   let nextUp: ReturnType<typeof setTimeout> | undefined;
+  let isGone = false;
 
   const memberOf = (id: string) => findMember(useUsersModule().users, id);
   const logFailure = (error: unknown) => ipc.consoleLog(error, 'warn');
@@ -78,7 +81,7 @@ export function useCarousel() {
   }
 
   function receive(action: string, setting: Setting): void {
-    if (!self.selfIsTeacher) return;
+    if (!self.selfIsStaff) return;
     const { seconds } = classGlobal.carousel;
     keep(setting);
     if (!user.isTeacherRole()) return;
@@ -137,6 +140,8 @@ export function useCarousel() {
   /* Turns */
 
   function openCarousel(): void {
+    // It may have been turned off, or the class be over, since the server was asked.
+    if (isGone || !classGlobal.getIsOpenCarousel) return;
     const free = Math.max(0, root.platformNum - classGlobal.onPlatformUserIdList.length);
     for (const id of classGlobal.nextOnPlatformIdsList.slice(0, free))
       void _changePodiumStatus(memberOf(id), 1);
@@ -189,17 +194,24 @@ export function useCarousel() {
     );
   }
 
-  const stopListening = quorvoMsg.on(`getCustomMsg-${Kinds.CAROUSEL_MSG}`, ({ data }) => {
-    if (data.carouselData) receive(data.action, data.carouselData);
-  });
-  if (self.selfIsTeacher && root.inClass) {
-    void readSettings().then(() => {
-      // The teacher's client was interrupted: its turns go on.
-      if (user.isTeacherRole() && classGlobal.getIsOpenCarousel) startTurns();
-    });
+  /** This client comes in, or comes back: changes were missed, and the teacher's turns go on. */
+  async function resume(): Promise<void> {
+    if (!self.selfIsStaff || !root.inClass) return;
+    await readSettings();
+    if (!user.isTeacherRole() || isGone) return;
+    if (classGlobal.getIsOpenCarousel) startTurns();
+    else stopCarouse();
   }
+
+  const subscriptions = [
+    quorvoMsg.on(`getCustomMsg-${Kinds.CAROUSEL_MSG}`, ({ data }) => {
+      if (data.carouselData) receive(data.action, data.carouselData);
+    }),
+    quorvoMsg.on('txim-init', () => void resume()),
+  ];
   onScopeDispose(() => {
-    stopListening();
+    isGone = true;
+    subscriptions.forEach((stop) => stop());
     stopCarouse();
   });
 

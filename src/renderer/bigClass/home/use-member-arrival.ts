@@ -80,7 +80,7 @@ export function useMemberArrival({ onArrival, onDeparture, onReturn }: Reactions
     if (isAssistantMember(member) || (isStudentMember(member) && isSeated))
       operate.removeOnPlatformId(userId);
     operate.removeCameraOpenId(userId);
-    if (self.selfIsTeacher && classGlobal.getIsOpenCarousel) {
+    if (self.selfIsStaff && classGlobal.getIsOpenCarousel) {
       classGlobal.commit('REMOVE_NEXT_ON_PLATFORM_IDS_LIST', userId);
     }
     operate.offlineUser({ userId, stateType: 'is_online', flag: 0 });
@@ -93,7 +93,7 @@ export function useMemberArrival({ onArrival, onDeparture, onReturn }: Reactions
     } catch {
       // The list stays as it was; the request itself has been logged.
     }
-    if (lessonState !== LessonStates.IN_CLASS || self.selfIsTeacher) return;
+    if (lessonState !== LessonStates.IN_CLASS || self.selfIsStaff) return;
     const isOnPodium = findMember(useUsersModule().users, self.getSelfUserId)?.on_platform;
     if (isOnPodium) toast.success(t('c_courseStartsCanInteractive'));
     else toast.error(t('c_raiseHandsGoOnStage'));

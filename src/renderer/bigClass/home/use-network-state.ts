@@ -22,7 +22,7 @@ export function useNetworkState(): void {
     const isSharer = share.getIsMultiShare && share.getCurrentSharingUserId === self.getSelfUserId;
     if (share.getIsSelfScreenSharing) {
       toast.error(t('c_networkCheckTip'), { duration: SHARING_NOTICE_MS });
-    } else if (isSharer && !self.selfIsTeacher) askToLeave();
+    } else if (isSharer && !self.selfIsStaff) askToLeave();
     else toast.error(t('c_networkError'));
   });
 

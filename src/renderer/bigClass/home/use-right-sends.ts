@@ -39,7 +39,7 @@ export function useRightSends() {
 
   const isOwn = ({ user_id }: Member) => user_id === self.getSelfUserId;
   const operationObject = (member: Member) => {
-    if (isOwn(member) && self.selfIsTeacher) return 0;
+    if (isOwn(member) && self.selfIsStaff) return 0;
     return member.is_assistant ? 2 : 1;
   };
 
@@ -115,7 +115,7 @@ export function useRightSends() {
       useScreenShareModule().getIsSingleShare || useScreenShareMemberModule().checkedMemberIds.length > 0;
     if (!isSharing) toast.success(t('c_successfulOperation'));
     try {
-      await courseManage.batchUpdatePodiumState(flag, userList, self.selfIsTeacher);
+      await courseManage.batchUpdatePodiumState(flag, userList, self.selfIsStaff);
     } catch (refusal) {
       toast.error(failureText(refusal));
     }

@@ -15,7 +15,7 @@ export function useRoomView() {
 
   const isSharing = computed(() => share.getIsSelfScreenSharing);
   return {
-    isTeacher: computed(() => self.selfIsTeacher),
+    isStaff: computed(() => self.selfIsStaff),
     isSharing,
     isMiniSizeSharing: computed(
       () => isSharing.value && share.getOperateBarStatus === ScreenShareEnums.operateBar.minimize,
@@ -25,10 +25,10 @@ export function useRoomView() {
       if (auth.getIsCapture) return t('c_sharingDisabled');
       return auth.getIsMP4 ? t('c_whiteboardCantUse') : '';
     }),
-    hasVideoButton: self.selfIsTeacher && services.getHiddenVideoGray(),
+    hasVideoButton: self.selfIsStaff && services.getHiddenVideoGray(),
     /** A line below the board that tells the teaching side where the class stands. */
     notice: computed(() => {
-      if (!self.selfIsTeacher) return undefined;
+      if (!self.selfIsStaff) return undefined;
       if (root.interactiveStage && root.endTime < 0) {
         return { icon: 'error', text: t('c_courseTimePassedMsg') } as const;
       }

@@ -21,7 +21,7 @@ export function useToolMessages(): void {
   const root = useRootStore();
 
   /** Students have tools only in class. */
-  const isReady = () => self.selfIsTeacher || root.inClass;
+  const isReady = () => self.selfIsStaff || root.inClass;
   const setKey = (key: ToolKind, value = '') => tools.commit('setToolUniqueKey', { key, value });
   const setOpener = (key: ToolKind, value = '') => tools.commit('setToolUsedKey', { key, value });
 

@@ -9,6 +9,7 @@ import {
 } from '@classroom/store';
 import { LessonStates } from '@foundation/constants';
 import { useClassroom } from '../page';
+import type { CustomMessage } from '../services/messages/records';
 import type { StoredSharing, StoredTool } from '../services/tool-service';
 import { useAnswerRestore } from './use-answer-restore';
 import { useToolMessages } from './use-tool-messages';
@@ -40,7 +41,7 @@ export function useToolRestore() {
   function restoreResponder({ state, extra_data: extra, unique_key: value }: StoredTool): void {
     const { lesson_user_id: userId = '', username: userName = '' } = extra;
     tools.commit('setToolUniqueKey', { key: Tools.RESPONDER, value });
-    if (Number(state) === 1 && self.selfIsTeacher) tools.commit('updateResponder', { isOpen: true });
+    if (Number(state) === 1 && self.selfIsStaff) tools.commit('updateResponder', { isOpen: true });
     else if (Number(state) === 2) {
       tools.commit('updateResponder', {
         isOpen: true,
@@ -57,7 +58,7 @@ export function useToolRestore() {
         resultUserId: userId,
         resultUserName: userName,
       });
-      if (!self.selfIsTeacher) return;
+      if (!self.selfIsStaff) return;
       quorvoMsg.sentCustomMsg({ type: Kinds.SHOW_RESPONDER_MSG, data: { action: 'end', userId, userName } });
     }
   }
@@ -89,14 +90,26 @@ export function useToolRestore() {
     list?.forEach(restoreTool);
   }
 
-  async function restoreSharing(): Promise<void> {
-    useScreenShareModule().initScreenSharing(toMultiShare(await ToolService.getMultiScreenShareDetail()));
+  async function restoreSharing(isReturn: boolean): Promise<void> {
+    const share = useScreenShareModule();
+    const stored = toMultiShare(await ToolService.getMultiScreenShareDetail());
+    if (isReturn && share.getIsMultiShare) hearOfSharing(stored, share.getCurrentSharingUserId);
+    share.initScreenSharing(stored);
+  }
+
+  /** The end or the next turn of a share that went on without this client. */
+  function hearOfSharing({ isMultiShare, controllerId, puppetId }: StoredMultiShare, before: string): void {
+    if (isMultiShare && puppetId === before) return;
+    const data = isMultiShare
+      ? ({ action: 'switch', content: { controllerId, puppetId, prePuppetId: before } } as const)
+      : ({ action: 'quit', content: { prePuppetId: before } } as const);
+    const message = { type: Kinds.SCREEN_SHARE_MSG, data, userId: controllerId };
+    quorvoMsg.emit(`getCustomMsg-${Kinds.SCREEN_SHARE_MSG}`, message as CustomMessage<typeof message.type>);
   }
 
   /** What can't be had stays as it is. */
   async function _getToolState(isReturn = false): Promise<void> {
-    const requests = isReturn ? [restoreTools(true)] : [restoreTools(false), restoreSharing()];
-    const outcomes = await Promise.allSettled(requests);
+    const outcomes = await Promise.allSettled([restoreTools(isReturn), restoreSharing(isReturn)]);
     for (const outcome of outcomes) {
       if (outcome.status === 'rejected') ipc.consoleLog(outcome.reason, 'warn');
     }
@@ -133,7 +146,7 @@ export function useToolRestore() {
   watch(
     () => root.lessonState,
     (state) => {
-      if (state === LessonStates.IN_CLASS && !self.selfIsTeacher) void restoreAll();
+      if (state === LessonStates.IN_CLASS && !self.selfIsStaff) void restoreAll();
     },
   );
 
@@ -144,7 +157,7 @@ export function useToolRestore() {
   /** After a break that was too long for missed messages to come later: what was closed meanwhile closes. */
   async function restoreAgain(): Promise<void> {
     const signIn = _initAttendanceState(self.getSelfUserId, true);
-    if (self.selfIsTeacher || root.inClass) await Promise.all([_getAnswer(true), _getToolState(true)]);
+    if (self.selfIsStaff || root.inClass) await Promise.all([_getAnswer(true), _getToolState(true)]);
     await signIn;
   }
 

@@ -125,7 +125,7 @@ export class UserService {
   }
 
   /** Teacher or assistant. */
-  isTeacher(): boolean {
+  isStaff(): boolean {
     return isOwnRoleStaff(usePersonalInfoModule().role);
   }
 

@@ -42,7 +42,7 @@ export function useMessageSends() {
 
   async function refusalOf(draft: OutgoingChat): Promise<SendRefusal | undefined> {
     try {
-      if (!self.selfIsTeacher) await chatLog.checkStudentSpeak();
+      if (!self.selfIsStaff) await chatLog.checkStudentSpeak();
     } catch (error) {
       const content = failureText(error);
       chat.commit('pushAllMsgList', { type: LocalChatKinds.MSG_WARN_TIPS, icon: 'warning', content });

@@ -14,11 +14,11 @@ let receive: (message: object) => void;
 const send = vi.fn(async (_message: { type: number; data: { second: number } }) => true);
 const getTimer = vi.fn(async (): Promise<object> => []);
 const operateTimer = vi.fn(async (..._values: unknown[]): Promise<object> => ({ timer_id: 7 }));
-const isTeacher = vi.fn(() => true);
+const isStaff = vi.fn(() => true);
 const services = {
   courseManage: { sendLessonParamsByIm: send, getTimer, operateTimer },
   quorvoMsg: { on: (_name: string, listener: typeof receive) => ((receive = listener), () => {}) },
-  user: { isTeacher, getUserInfo: () => ({ user_id: 't1' }) },
+  user: { isStaff, getUserInfo: () => ({ user_id: 't1' }) },
 };
 vi.mock('../../page', () => ({ useClassroom: () => ({ services }) }));
 const { useCountdown } = await import('./use-countdown');
@@ -75,7 +75,7 @@ test.each([
 });
 
 test('students see a timer from before the class only while it runs', async () => {
-  isTeacher.mockReturnValue(false);
+  isStaff.mockReturnValue(false);
   useRootStore().commit('setLessonState', 3);
   const timer = open();
   const begin = async () => {

@@ -37,7 +37,7 @@ export function useCountdown() {
   const { checkToolAuth, sendCloseToolMessage } = useToolClose();
   const tools = useToolsModule();
   const root = useRootStore();
-  const isTeacher = user.isTeacher();
+  const isStaff = user.isStaff();
 
   const state = ref<CountdownState>('INIT');
   const countdown = ref(USUAL_SECONDS);
@@ -151,7 +151,7 @@ export function useCountdown() {
   async function init(): Promise<void> {
     let timer: LessonTimer | [];
     // After a break it may still be shown, and have ended meanwhile.
-    if (!isTeacher) tools.commit('setCountdownShow', false);
+    if (!isStaff) tools.commit('setCountdownShow', false);
     try {
       timer = await courseManage.getTimer();
     } catch (error) {
@@ -176,7 +176,7 @@ export function useCountdown() {
     () => root.inClass,
     (inClass) => {
       const isRunning = state.value === 'PLAYING' || state.value === 'PAUSED';
-      if (inClass && !isTeacher && !isRunning) tools.commit('setCountdownShow', false);
+      if (inClass && !isStaff && !isRunning) tools.commit('setCountdownShow', false);
     },
   );
 
@@ -190,9 +190,9 @@ export function useCountdown() {
     state,
     countdown,
     isBusy,
-    isTeacher,
-    isPanelShown: computed(() => isTeacher && tools.getShowCountdown),
-    isLabelShown: computed(() => !isTeacher && root.inClass && tools.getShowCountdown),
+    isStaff,
+    isPanelShown: computed(() => isStaff && tools.getShowCountdown),
+    isLabelShown: computed(() => !isStaff && root.inClass && tools.getShowCountdown),
     setCountdown(position: number, step: 1 | -1): void {
       if (state.value !== 'INIT') return;
       countdown.value = turn(countdown.value, position, step);

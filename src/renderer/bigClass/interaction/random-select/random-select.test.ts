@@ -17,7 +17,7 @@ const services = {
   courseManage: { sendLessonParamsByIm: send },
   quorvoMsg: { sentCustomMsg: vi.fn() },
   ToolService: { startRandomSelect },
-  user: { isTeacher: () => true },
+  user: { isStaff: () => true },
 };
 vi.mock('../../page', () => ({ useClassroom: () => ({ services }) }));
 const { useRandomSelect } = await import('./use-random-select');

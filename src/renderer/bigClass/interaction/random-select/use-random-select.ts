@@ -39,7 +39,7 @@ export function useRandomSelect() {
   const root = useRootStore();
   const select = computed(() => tools.getRandomSelect);
   const isSending = ref(false);
-  const isTeacher = user.isTeacher();
+  const isStaff = user.isStaff();
   /** The strip stands on the pick. */
   const isResting = ref(false);
   const hasSpun = ref(select.value.isUsing);
@@ -55,7 +55,7 @@ export function useRandomSelect() {
   const mayStart = computed(() => {
     const rights = auth.getAuthObj;
     const isTrusted = rights[Kinds.AUTH_BOARD_MSG] && rights[Kinds.UPTO_PLATFORM_MSG];
-    return isTeacher || Boolean(isTrusted && root.inClass);
+    return isStaff || Boolean(isTrusted && root.inClass);
   });
 
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -128,7 +128,7 @@ export function useRandomSelect() {
     select,
     candidates,
     pick,
-    isTeacher,
+    isStaff,
     isSending,
     isResting,
     hasSpun,

@@ -23,7 +23,7 @@ export function useRankList() {
   const isBusy = ref(false);
 
   return {
-    isTeacher: services.user.isTeacher(),
+    isStaff: services.user.isStaff(),
     rankList: computed(() => ranked(Object.values(useUsersModule().users))),
     async hide(): Promise<void> {
       if (isBusy.value) return;

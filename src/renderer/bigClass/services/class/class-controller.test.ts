@@ -42,7 +42,7 @@ class Messages extends TinyEventEmitter<Record<string, [object]>> {
 function createController() {
   const controller = new ClassController({
     user: {
-      isTeacher: () => true,
+      isStaff: () => true,
       isTeacherRole: () => isTeacherRole,
       reloadEntryInfo: async () => ({ self: { lesson_state: 0 } }),
       getUserInfo: () => ({}),

@@ -121,7 +121,7 @@ export class ClassController extends TinyEventEmitter<ClassEvents> {
     try {
       const { self } = await this.services.user.reloadEntryInfo();
       const isRunning = self.lesson_state === LessonStates.IN_CLASS;
-      if (isRunning && this.services.user.isTeacher()) await this.startCourseRecord('resume');
+      if (isRunning && this.services.user.isStaff()) await this.startCourseRecord('resume');
     } catch (error) {
       logFailure(error);
     }

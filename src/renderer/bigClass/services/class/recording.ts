@@ -83,7 +83,7 @@ export class Recording {
 
   async stop(method?: 'pause'): Promise<void> {
     if (this.canUseShareRecord) bigClassIpc.stopShareRecord();
-    if (!this.user.isTeacher()) return;
+    if (!this.user.isStaff()) return;
     await (method === 'pause' ? classCommands.pauseRecord() : classCommands.stopRecord());
   }
 

@@ -49,7 +49,7 @@ export function useBoardMusic() {
   const { quorvoMsg } = services;
   const store = useBoardModule();
   const root = useRootStore();
-  const { getSelfUserId: ownId, selfIsTeacher: isStaff } = usePersonalInfoModule();
+  const { getSelfUserId: ownId, selfIsStaff: isStaff } = usePersonalInfoModule();
 
   const info = reactive({ ...NO_MUSIC });
   const state = ref<MusicState>('paused');

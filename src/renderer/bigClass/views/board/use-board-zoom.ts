@@ -18,7 +18,7 @@ export function useBoardZoom(surface: Readonly<Ref<HTMLElement | null>>) {
 
   function setScale(percent: number): void {
     const service = services.quorvoBoard;
-    if (!self.selfIsTeacher || !service) return;
+    if (!self.selfIsStaff || !service) return;
     boardScale.value = Math.min(ZOOM.most, Math.max(ZOOM.least, percent));
     service.setBoardScale(boardScale.value);
     if (boardScale.value === ZOOM.least) leaveZoomTool(service);
@@ -57,7 +57,7 @@ export function useBoardZoom(surface: Readonly<Ref<HTMLElement | null>>) {
       service.on('fileChanged', ({ fid }) => {
         const isOther = shownFile !== undefined && shownFile !== fid;
         shownFile = fid;
-        if (!isOther || !self.selfIsTeacher) return read();
+        if (!isOther || !self.selfIsStaff) return read();
         setScale(ZOOM.least);
         service.setType(BoardTools.pen);
       }),
@@ -66,7 +66,7 @@ export function useBoardZoom(surface: Readonly<Ref<HTMLElement | null>>) {
         if (fileId === DEFAULT_FILE) {
           read();
           if (boardScale.value === ZOOM.least) service.setType(BoardTools.pen);
-        } else if (self.selfIsTeacher) {
+        } else if (self.selfIsStaff) {
           // Courseware keeps its size from page to page, and the teacher his tool.
           service.board.setBoardScale(boardScale.value);
         }

@@ -78,7 +78,7 @@ export function useDrawingTools(isDisabled: () => boolean) {
     services.quorvoBoard?.setType(tool.value);
     if (typeof tool.value === 'string') return;
     const isNew = activeItem.value !== index;
-    if (tool.value === BoardTools.eraser && isNew && !self.selfIsTeacher) {
+    if (tool.value === BoardTools.eraser && isNew && !self.selfIsStaff) {
       toast.info({
         message: boardText('ownDrawings'),
         parent: document.querySelector<HTMLElement>('#content'),

@@ -53,7 +53,7 @@ export function usePageSync(list: PageList) {
       changePageRecord(fileId, { boardSyncStatus, boardMaxPage: maxPage });
       if (boardSyncStatus === wasSynced) return;
       wasSynced = boardSyncStatus;
-      (self.selfIsTeacher ? tellStaff : tellStudent)(boardSyncStatus);
+      (self.selfIsStaff ? tellStaff : tellStudent)(boardSyncStatus);
       if (boardSyncStatus) cover();
       else keepOwnPage();
     }),

@@ -26,11 +26,11 @@ export function usePageTurns(list: PageList, isLocked: () => boolean) {
   const { courseManage } = services;
   const self = usePersonalInfoModule();
   const hasOwnPage = computed(() => isIndependent(list.fileId));
-  const mayTurn = computed(() => (self.selfIsTeacher || hasOwnPage.value) && !isLocked());
+  const mayTurn = computed(() => (self.selfIsStaff || hasOwnPage.value) && !isLocked());
   const isFirst = computed(() => list.currentIndex === 0);
   const isLast = computed(() => list.currentIndex >= list.pages.length - 1);
   const isAtLimit = computed(
-    () => !self.selfIsTeacher && list.currentIndex >= pageRecordOf(list.fileId).boardMaxPage,
+    () => !self.selfIsStaff && list.currentIndex >= pageRecordOf(list.fileId).boardMaxPage,
   );
 
   /** A step or a turn runs until the board tells its end: what is pressed meanwhile would count double. */
@@ -50,7 +50,7 @@ export function usePageTurns(list: PageList, isLocked: () => boolean) {
   function goToPage(index: number): void {
     const service = services.quorvoBoard;
     const isThere = index >= 0 && index < list.pages.length;
-    const isAllowed = self.selfIsTeacher || index <= pageRecordOf(list.fileId).boardMaxPage;
+    const isAllowed = self.selfIsStaff || index <= pageRecordOf(list.fileId).boardMaxPage;
     if (service && isThere && isAllowed && mayTurn.value) turn(service, () => service.chooseFile(index));
   }
 
@@ -97,7 +97,7 @@ export function usePageTurns(list: PageList, isLocked: () => boolean) {
     }
     if (page <= pageRecordOf(fileId).boardMaxPage) return;
     changePageRecord(fileId, { boardMaxPage: page });
-    if (!isOwn || !self.selfIsTeacher) return;
+    if (!isOwn || !self.selfIsStaff) return;
     courseManage.updateBoardMaxPage(fileId, page).catch(() => {});
     tellState();
   }
@@ -126,7 +126,7 @@ export function usePageTurns(list: PageList, isLocked: () => boolean) {
       service.on('sendBoardSyncData', (value) => {
         if (!changesBoard(value) || list.fileId === toldFile) return;
         toldFile = list.fileId;
-        if (self.selfIsTeacher) tellState();
+        if (self.selfIsStaff) tellState();
       }),
       service.on('boardSyncDataUpdated', (value) => {
         if (changesBoard(value)) toldFile = list.fileId;

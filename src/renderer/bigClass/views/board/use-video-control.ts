@@ -13,7 +13,7 @@ export function useVideoControl(): void {
   const self = usePersonalInfoModule();
 
   function showControls(): void {
-    if (!auth.getIsMP4 || !self.selfIsTeacher) return;
+    if (!auth.getIsMP4 || !self.selfIsStaff) return;
     const opener = tools.getVideoUsedKey;
     const isOwn = root.inClass || !opener || opener === self.getSelfUserId;
     services.quorvoBoard?.board.showVideoControl(isOwn);

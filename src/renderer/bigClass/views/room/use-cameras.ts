@@ -29,7 +29,7 @@ export function useCameras(): void {
   function receiveFirstFrame(userId: string, streamType: VideoStreamType): void {
     if (streamType !== VideoStreamType.TRTCVideoStreamTypeSub) {
       members.addCameraOpenId(userId || self.getSelfUserId);
-    } else if (useAuthModule().getIsMP4 && self.selfIsTeacher) {
+    } else if (useAuthModule().getIsMP4 && self.selfIsStaff) {
       // The shared screen takes the place of the board's film.
       services.quorvoBoard?.board.pauseVideo();
     }

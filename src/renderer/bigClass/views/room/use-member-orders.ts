@@ -51,9 +51,9 @@ export function useMemberOrders({ onMoved }: { onMoved: (userId: string) => void
     { userInfo, flag }: RightOrder,
     texts: RightTexts,
   ): void {
-    const isForMe = userInfo ? isOwn(userInfo.user_id) : !self.selfIsTeacher;
+    const isForMe = userInfo ? isOwn(userInfo.user_id) : !self.selfIsStaff;
     const isOnPodium = useClassGlobalModule().onPlatformUserIdList.includes(self.getSelfUserId);
-    if (isForMe && isOnPodium && !self.selfIsTeacher) toast.info(t(texts[flag ? 0 : 1]));
+    if (isForMe && isOnPodium && !self.selfIsStaff) toast.info(t(texts[flag ? 0 : 1]));
     const target = userInfo ? { userId: userInfo.user_id } : { type: 'all' as const };
     members.syncStateNewAction({ ...target, stateType, flag });
   }
@@ -61,7 +61,7 @@ export function useMemberOrders({ onMoved }: { onMoved: (userId: string) => void
   function changeMicrophone(order: ClassMessages[typeof Kinds.AUTH_MIC_MSG]): void {
     const { userInfo, flag } = order;
     if (userInfo && isOwn(userInfo.user_id)) quorvoTrtc.muteLocalAudio(Boolean(flag));
-    else if (!userInfo && !self.selfIsTeacher) quorvoTrtc.muteLocalAudio(!order.all);
+    else if (!userInfo && !self.selfIsStaff) quorvoTrtc.muteLocalAudio(!order.all);
     changeRight('is_forbid_microphone', order, ['c_microphoneDisabled2', 'c_youAreFreeTalk']);
   }
 

@@ -33,7 +33,7 @@ export function useTileActions(member: () => Member, toggleVideoStream: () => vo
       if (isAssistantMember(member()) && member().on_platform) {
         return ['godown', 'micro', 'camera', 'full-screen'];
       }
-      return self.selfIsTeacher && root.inClass ? ['micro', 'camera', 'full-screen'] : ['micro', 'camera'];
+      return self.selfIsStaff && root.inClass ? ['micro', 'camera', 'full-screen'] : ['micro', 'camera'];
     }
     if (!isStudentMember(member())) return ['full-screen'];
     return share.getIsOpenScreenCapture
@@ -105,7 +105,7 @@ export function useTileActions(member: () => Member, toggleVideoStream: () => vo
     handleClick,
     addReward,
     reduceReward,
-    hasRewards: computed(() => self.selfIsTeacher && isStudentMember(member()) && !isOwn.value),
+    hasRewards: computed(() => self.selfIsStaff && isStudentMember(member()) && !isOwn.value),
     rewardTip: computed(() => {
       const { tipsShow, userId, action } = tools.reward;
       if (!tipsShow || userId !== member().user_id) return '';

@@ -36,7 +36,7 @@ const services = Object.assign(new TinyEventEmitter<Record<string, any[]>>(), {
   sensorsLogService: { sentLog: vi.fn() },
   user: {
     getUserInfo: () => ({ user_id: 'me' }),
-    isTeacher: () => true,
+    isStaff: () => true,
     isSelf: (userId: string) => userId === 'me',
   },
 });

@@ -30,7 +30,7 @@ class ToolClosing {
     quorvoMsg.on(`getCustomMsg-${Kinds.TOOL_CLOSE_MSG}`, ({ data, userId }) => {
       if (data.toolType === Tools.ANSWER_MACHINE) useAnswerMachineModule().finishAnswerMachine();
       const { user } = services;
-      if (user.isSelf(data.openUser) && user.isTeacher() && !user.isSelf(userId)) {
+      if (user.isSelf(data.openUser) && user.isStaff() && !user.isSelf(userId)) {
         toast.info(closeNotice(userId, data.toolType));
       }
       this.setOpener(data.toolType, '');

@@ -36,7 +36,7 @@ export function useSubWindowButtons() {
 
   const toggleComment = useDebounceFn(() => {
     if (isCreated('bigClassInteraction') || !tools.getCommentShow) flipDiscussion();
-    open('bigClassInteraction', placement(self.selfIsTeacher));
+    open('bigClassInteraction', placement(self.selfIsStaff));
   }, BURST_MS);
 
   const toggleStudentListShow = useDebounceFn(() => open('bigClassMemberList', placement(true)), BURST_MS);

@@ -43,7 +43,7 @@ export class ToolPositions {
     const { quorvoMsg, ToolService, user } = services;
     quorvoMsg.on(`getCustomMsg-${Kinds.TOOL_MOVE_MSG}`, ({ data }) => {
       const dragger = this.draggers.get(data.toolType);
-      if (dragger && user.isTeacher()) move(dragger, data);
+      if (dragger && user.isStaff()) move(dragger, data);
     });
     quorvoMsg.on(`sendCustomSuccess-${Kinds.TOOL_MOVE_MSG}`, ({ data }) => {
       const { toolType, topPercent, leftPercent } = data;
@@ -67,7 +67,7 @@ export class ToolPositions {
 
   /** Puts a window where it was last seen, and tells the others when it is moved. */
   add(kind: ToolKind, dragger: ToolDragger): void {
-    if (!this.services.user.isTeacher()) return;
+    if (!this.services.user.isStaff()) return;
     this.draggers.set(kind, dragger);
     dragger.on('dragEnd', (position) => this.tell(kind, position));
     void this.restore(kind, dragger);

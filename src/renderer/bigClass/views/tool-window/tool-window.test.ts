@@ -80,7 +80,7 @@ test("a tool stands at the same part of every teacher's board", async () => {
   const services = {
     quorvoMsg: Object.assign(quorvoMsg, { sentCustomMsg }),
     ToolService: { getToolInfo: async () => stored },
-    user: { isTeacher: () => true },
+    user: { isStaff: () => true },
   };
   const firstWindow = effectScope();
   const positions = firstWindow.run(() => new ToolPositions(services as never))!;

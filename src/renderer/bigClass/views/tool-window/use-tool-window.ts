@@ -32,7 +32,7 @@ export function useToolWindow(element: Ref<HTMLElement | null>, options: ToolWin
     if (!element.value) return;
     dragger = new ToolDragger(element.value, {
       containment: ROOM_BODY,
-      boundingRectMargin: margins ?? MARGINS[services.user.isTeacher() ? 'staff' : 'student'],
+      boundingRectMargin: margins ?? MARGINS[services.user.isStaff() ? 'staff' : 'student'],
       handle,
       isRememberLocation,
     });

@@ -60,7 +60,7 @@ function enter(role: RoleCode, state: LessonState) {
   const user = {
     isTeacherRole: () => role === 0,
     isAssistantRole: () => role === 2,
-    isTeacher: () => role !== 1,
+    isStaff: () => role !== 1,
     isStudentRole: () => role === 1,
     getOperateAuthUserList: async () => true,
   };

@@ -101,7 +101,7 @@ export function useClassClock() {
     /** Until the class can be begun: half an hour before its planned start. */
     beforeClassTimeText: computed(() => clockText(rangeTime.value - HALF_HOUR_SECONDS)),
     isOverTime: computed(() => phase.value === 'inClass' && courseManage.getOverTime() < rangeTime.value),
-    showLateStatus: computed(() => isWaiting.value && phase.value === 'toEnd' && user.isTeacher()),
+    showLateStatus: computed(() => isWaiting.value && phase.value === 'toEnd' && user.isStaff()),
     hoverTipsShow: computed(() => phase.value === 'toStart' && rangeTime.value < DAY_SECONDS),
     restart,
     /** The class has begun at this moment. */

@@ -15,7 +15,7 @@ export function useClassDelay({ tellStaff, ownMember }: Pick<ClassState, 'tellSt
 
   /** `times`: extensions left. While the own screen is shared the question stands in the status bar. */
   async function responseClassDelay(times: number, isShareEnding = false): Promise<void> {
-    if (!user.isTeacher()) return;
+    if (!user.isStaff()) return;
     const isLast = Number(times) === 1;
     const texts = {
       title: t(isLast ? 'c_only5IsExtend2' : 'c_only5IsExtend'),

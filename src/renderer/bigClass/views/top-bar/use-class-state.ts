@@ -46,17 +46,17 @@ export function useClassState(clock: ClassClock, stopScreenShare: () => void) {
   const hasTimePassed = computed(() => root.getEndTime < 0);
   const label = computed(() => {
     if (root.afterClass || root.lessonState === '') return '';
-    if (!user.isTeacher()) return t('c_logoutClassroom');
+    if (!user.isStaff()) return t('c_logoutClassroom');
     return t(root.inClass ? 'c_endCourse' : 'c_startClass');
   });
   const look = computed(() => {
-    if (!user.isTeacher()) return 'leave';
+    if (!user.isStaff()) return 'leave';
     if (root.inClass) return 'end';
     return root.beforeClass || hasTimePassed.value ? 'faint' : 'begin';
   });
 
   async function handleClassState(): Promise<void> {
-    const isStaff = user.isTeacher();
+    const isStaff = user.isStaff();
     if (isStaff && !root.inClass && !root.afterClass && hasTimePassed.value) return;
     if (root.beforeClass) toast.error(t('c_cannotStartOver30Minute'));
     else if (root.interactiveStage) await (isStaff ? askToBegin() : leave());
@@ -159,7 +159,7 @@ export function useClassState(clock: ClassClock, stopScreenShare: () => void) {
 
   /** Only what teachers and assistants say arrives here. */
   function handleClassAction(data: ClassAction, sender: string): void {
-    if (!user.isTeacher()) return;
+    if (!user.isStaff()) return;
     const name = findMember(useUsersModule().users, sender)?.user_name ?? '';
     switch (data.action) {
       case 'classBegin':
@@ -191,7 +191,7 @@ export function useClassState(clock: ClassClock, stopScreenShare: () => void) {
     if (root.inClass && sharing.getIsSelfScreenSharing) {
       ipc.sendToTargetWindow('bigClassScreenShareStatusBar', 'passive-exit');
     } else if (!root.inClass) await leave();
-    else if (user.isTeacher()) root.commit('setClassOverDialogState', true);
+    else if (user.isStaff()) root.commit('setClassOverDialogState', true);
     else await askToLeave();
   }
 

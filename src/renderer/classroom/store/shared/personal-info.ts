@@ -13,7 +13,7 @@ export const usePersonalInfoModule = defineSharedStore(StoreModulePaths.personal
     isMemberListExport: false,
   }),
   getters: {
-    selfIsTeacher: (state) => isOwnRoleStaff(state.role),
+    selfIsStaff: (state) => isOwnRoleStaff(state.role),
     getSelfUserId: (state) => state.userInfo.user_id ?? '',
     getUserInfo: (state) => state.userInfo,
     getSelfUserAvatar: (state) => state.userInfo.avatar,
