@@ -74,7 +74,8 @@ export function checkedArrival(claimed: Partial<MemberRecord>, listed: Sender): 
   const { user_name, avatar, terminal_type } = claimed;
   return {
     ...listed,
-    user_name: user_name ?? listed.user_name,
+    // Every list sorts by it.
+    user_name: typeof user_name === 'string' ? user_name : listed.user_name,
     avatar: avatar ?? listed.avatar,
     terminal_type: terminal_type ?? listed.terminal_type,
     is_online: 1,

@@ -141,4 +141,8 @@ test('a stranger is looked up; later messages wait; rights that he claims are th
   });
   expect(heard[0]).not.toHaveProperty('data.userInfo.on_platform');
   expect(loadMembers).toHaveBeenCalledTimes(1);
+
+  group.receive(Kinds.STUDENT_INFO, { userInfo: { ...member('lu_9'), user_name: 9 } }, 'lu_9');
+  await vi.waitFor(() => expect(heard).toHaveLength(3));
+  expect(heard[2]).toMatchObject({ data: { userInfo: { user_name: 'lu_9' } } });
 });
