@@ -1,5 +1,5 @@
 import { onBeforeUnmount, onMounted, onScopeDispose, watch, type ShallowRef } from 'vue';
-import { usePersonalInfoModule, useRootStore } from '@classroom/store';
+import { usePersonalInfoModule } from '@classroom/store';
 import type { MemberRecord } from '@common/records';
 import { TerminalNames } from '@foundation/constants';
 import { useClassroom } from '../../page';
@@ -51,8 +51,5 @@ export function usePicture(view: Readonly<ShallowRef<HTMLElement | null>>, membe
     }
     quorvoTrtc.stopLocalPreview();
     quorvoTrtc.stopLocalAudio();
-    if (useRootStore().isShowDeviceTest) return;
-    quorvoTrtc.stopMicDeviceTest();
-    quorvoTrtc.stopCameraDeviceTest();
   });
 }
