@@ -10,7 +10,7 @@ import { Publisher } from './media/publisher';
 import { ScreenCapture } from './media/screen';
 import { ScreenSources } from './media/screen-sources';
 import { EffectsControl } from './media/effects-control';
-import { PictureStudio } from './picture/studio';
+import { PictureProcessor } from './picture/processor';
 import { SoundTests } from './sound/device-tests';
 import { Loudspeakers } from './sound/loudspeakers';
 import { Microphone } from './sound/microphone';
@@ -36,12 +36,12 @@ export function createModules({ host, devices, createRoom }: EngineOptions) {
     onTestSources: (list) => sources.prepare(list),
   });
 
-  const studio = new PictureStudio();
+  const processor = new PictureProcessor();
   const onProblem = ({ code, message }: EngineProblem) =>
     events.emit(code > 0 ? 'onWarning' : 'onError', code, message);
   const camera: Camera = new Camera({
     devices,
-    studio,
+    processor,
     label: () => own.userId,
     onPicture: picturesChanged,
     onProblem,

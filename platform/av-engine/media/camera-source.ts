@@ -1,5 +1,5 @@
 import { drawnNumber, isDrawn } from '../devices/catalog';
-import type { PictureStudio } from '../picture/studio';
+import type { PictureProcessor } from '../picture/processor';
 
 export interface CaptureSize {
   width: number;
@@ -26,10 +26,10 @@ const constraintsOf = ({ width, height, framesPerSecond }: CaptureSize): MediaTr
 export async function openCamera(
   deviceId: string,
   size: CaptureSize,
-  studio: PictureStudio,
+  processor: PictureProcessor,
   label: () => string,
 ): Promise<CameraSource> {
-  return isDrawn(deviceId) ? drawnCamera(deviceId, size, studio, label) : realCamera(deviceId, size);
+  return isDrawn(deviceId) ? drawnCamera(deviceId, size, processor, label) : realCamera(deviceId, size);
 }
 
 async function realCamera(deviceId: string, size: CaptureSize): Promise<CameraSource> {
@@ -57,12 +57,12 @@ async function realCamera(deviceId: string, size: CaptureSize): Promise<CameraSo
 function drawnCamera(
   deviceId: string,
   size: CaptureSize,
-  studio: PictureStudio,
+  processor: PictureProcessor,
   label: () => string,
 ): CameraSource {
   const keyOf = (next: CaptureSize) => JSON.stringify([label(), next]);
   const key = keyOf(size);
   const order = { ...size, label: label() || 'Camera', number: drawnNumber(deviceId) };
-  const { track, stop } = studio.draw(order);
+  const { track, stop } = processor.draw(order);
   return { deviceId, track, size: () => size, resize: async (next) => keyOf(next) === key, stop };
 }

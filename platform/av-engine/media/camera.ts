@@ -2,7 +2,7 @@ import type { DeviceCatalog } from '../devices/catalog';
 import { captureProblem, type EngineProblem } from '../errors';
 import type { OutgoingTrack } from '../media-room';
 import { NO_EFFECTS, type PictureEffects } from '../picture/messages';
-import type { ChangedPicture, PictureStudio } from '../picture/studio';
+import type { ChangedPicture, PictureProcessor } from '../picture/processor';
 import { settling } from '../settling';
 import { openCamera, type CameraSource, type CaptureSize } from './camera-source';
 
@@ -14,7 +14,7 @@ const TEST_SIZE = { width: 640, height: 360 };
 
 export interface CameraOptions {
   devices: DeviceCatalog;
-  studio: PictureStudio;
+  processor: PictureProcessor;
   label(): string;
   /** The picture to show and send, or none. */
   onPicture(): void;
@@ -113,10 +113,10 @@ export class Camera {
   }
 
   private async openSource(deviceId: string): Promise<CameraSource | undefined> {
-    const { studio, label, onProblem } = this.options;
+    const { processor, label, onProblem } = this.options;
     try {
       if (!deviceId) throw new DOMException('There is no camera', 'NotFoundError');
-      const source = await openCamera(deviceId, this.captureSize, studio, label);
+      const source = await openCamera(deviceId, this.captureSize, processor, label);
       // After unplugging, opens the next camera.
       source.track.addEventListener('ended', () => void this.options.devices.refresh().then(this.settle));
       return source;
@@ -133,7 +133,7 @@ export class Camera {
     if (!source || !needed) this.changed = undefined;
     else if (this.changed) this.changed.setEffects(effects);
     else {
-      this.changed = this.options.studio.change(source.track, effects);
+      this.changed = this.options.processor.change(source.track, effects);
       this.setBackground(this.background);
     }
   }

@@ -13,7 +13,7 @@ import {
 import { ERROR_CODES, GRACE_MS } from '../../signalling/wire';
 import type { AreaFactory } from '../contract';
 import { AvRoom, push, readPublishedState, SILENT, type AvMember, type AvSession } from './av-room';
-import { AvTestDesk } from './av-test-desk';
+import { AvTestHook } from './av-test-hook';
 import { mayEnter } from './may-enter';
 import { SignallingHub, SignallingRefusal, type EndReason } from './signalling';
 
@@ -31,7 +31,7 @@ const badRequest = (message: string) => new SignallingRefusal(ERROR_CODES.badReq
 /** Presence, signalling and commands of the audio/video rooms. Media goes directly between the clients. */
 export const createAvHub: AreaFactory = ({ signatures, log, testMode, world }) => {
   const rooms = new Map<string, AvRoom>();
-  const desk = new AvTestDesk();
+  const testHook = new AvTestHook();
   let lastEntry = 0;
 
   function admit(data: any) {
@@ -44,7 +44,7 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world }) =
       throw new SignallingRefusal(ERROR_CODES.badSignature, 'The signature is not valid');
     }
     const roomId = String(data.roomId);
-    if (desk.takeRefusal(userId) || !mayEnter(world, appId, roomId, userId)) {
+    if (testHook.takeRefusal(userId) || !mayEnter(world, appId, roomId, userId)) {
       throw new SignallingRefusal(REFUSED_ENTRY, 'The entry was refused');
     }
     const state: AvMember = {
@@ -62,7 +62,7 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world }) =
     if (!resumed) {
       rooms.set(room.key, room);
       room.enter(session);
-      desk.welcome(session);
+      testHook.welcome(session);
     }
     const members = room.members().filter(({ userId }) => userId !== record.userId);
     return { entry: record.entry, members, journal: testMode };
@@ -113,10 +113,10 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world }) =
           throw new SignallingRefusal(REFUSED_COMMAND, 'Only anchors send commands, and not that many');
         }
         room.command(record.userId, cmdId, text);
-        if (testMode) desk.record(record.userId, [`sendCustomCmdMsg(${cmdId}, ${JSON.stringify(text)})`]);
+        if (testMode) testHook.record(record.userId, [`sendCustomCmdMsg(${cmdId}, ${JSON.stringify(text)})`]);
       },
       journal: (session, { calls }) => {
-        if (testMode) desk.record(session.state.record.userId, calls);
+        if (testMode) testHook.record(session.state.record.userId, calls);
       },
     },
     ended(session, reason) {
@@ -126,7 +126,7 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world }) =
     },
   });
 
-  return { hubs: [hub], testHooks: { av: (method, body) => desk.answer(hub, method, body) } };
+  return { hubs: [hub], testHooks: { av: (method, body) => testHook.answer(hub, method, body) } };
 };
 
 const isSilenced = ({ scene, role }: AvMember) => scene === LIVE_SCENE && role === AUDIENCE;

@@ -1,5 +1,5 @@
 import { MAIN_TO_PAGE, PAGE_TO_MAIN, SERVICES_TO_PAGE, type PageSettings } from '../wire';
-import { breakBrowserHabits } from './browser-habits';
+import { disableBrowserDefaults } from './browser-defaults';
 import { fileUrl } from './files';
 import { createKeys } from './keys';
 import { watchLeaving } from './leaving';
@@ -55,7 +55,7 @@ if (post && window.top === window && location.origin === shellSettings.origin) {
 
   report({ kind: 'begun', token });
   watchLeaving((address) => report({ kind: 'leave', address }));
-  breakBrowserHabits();
+  disableBrowserDefaults();
   watchUnlock(() => report({ kind: 'unlocked' }));
   moveByTitleBar((x, y) => report({ kind: 'drag', x, y }));
   addEventListener('DOMContentLoaded', () => {

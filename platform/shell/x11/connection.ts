@@ -1,6 +1,6 @@
 import { connect, type Socket } from 'node:net';
 import type { Bounds } from '@common/geometry';
-import { greetingFor } from './greeting';
+import { setupRequestFor } from './setup-request';
 import { padded, request, words } from './packets';
 
 const CONNECT_LIMIT_MS = 1000;
@@ -22,12 +22,12 @@ export class XConnection {
   static async open(name = process.env.DISPLAY ?? ''): Promise<XConnection | undefined> {
     const display = /^(?:unix)?:(\d+)(?:\.\d+)?$/.exec(name)?.[1];
     if (!display) return undefined;
-    const greeting = await greetingFor(display);
+    const setupRequest = await setupRequestFor(display);
     const socket = connect(`/tmp/.X11-unix/X${display}`);
     const connection = new XConnection(socket);
     return new Promise((done) => {
       const timer = setTimeout(() => socket.destroy(), CONNECT_LIMIT_MS);
-      socket.on('connect', () => socket.write(greeting));
+      socket.on('connect', () => socket.write(setupRequest));
       socket.on('data', (piece) => {
         connection.received = Buffer.concat([connection.received, piece]);
         if (connection.root) connection.readReplies();

@@ -9,7 +9,7 @@ vi.mock('@foundation/ui', () => ({ toast }));
 vi.mock('../../views/side-bars/tool-closing', () => ({
   useToolClose: () => ({ checkToolAuth: async () => 'token' }),
 }));
-vi.mock('../use-stage', () => ({ useStage: () => vi.fn() }));
+vi.mock('../use-podium-button', () => ({ usePodiumButton: () => vi.fn() }));
 
 const send = vi.fn(async (_message: object) => true);
 const startRandomSelect = vi.fn(async (..._values: unknown[]) => ({ result: { userId: 's2' } }));

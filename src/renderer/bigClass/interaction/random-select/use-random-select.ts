@@ -13,7 +13,7 @@ import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import { useToolClose } from '../../views/side-bars/tool-closing';
 import { interactionText } from '../texts';
-import { useStage } from '../use-stage';
+import { usePodiumButton } from '../use-podium-button';
 
 const CLOSED = 0;
 const MOST_CANDIDATES = 20;
@@ -33,7 +33,7 @@ export function useRandomSelect() {
   const { services } = useClassroom();
   const { courseManage, quorvoMsg, ToolService, user } = services;
   const { checkToolAuth } = useToolClose();
-  const changePodium = useStage();
+  const changePodium = usePodiumButton();
   const tools = useToolsModule();
   const auth = useAuthModule();
   const root = useRootStore();

@@ -11,7 +11,7 @@ const sendCloseToolMessage = vi.fn();
 vi.mock('../../views/side-bars/tool-closing', () => ({
   useToolClose: () => ({ checkToolAuth: async () => 'token', sendCloseToolMessage }),
 }));
-vi.mock('../use-stage', () => ({ useStage: () => vi.fn() }));
+vi.mock('../use-podium-button', () => ({ usePodiumButton: () => vi.fn() }));
 
 const send = vi.fn(async (_message: { data: { action: string } }) => true);
 const ToolService = {

@@ -13,7 +13,7 @@ import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import { useToolClose } from '../../views/side-bars/tool-closing';
 import { interactionText } from '../texts';
-import { useStage } from '../use-stage';
+import { usePodiumButton } from '../use-podium-button';
 
 const CLOSED = 0;
 const OPEN = 1;
@@ -42,7 +42,7 @@ export function useTeacherResponder() {
   const { services } = useClassroom();
   const { courseManage, ToolService, user } = services;
   const { checkToolAuth, sendCloseToolMessage } = useToolClose();
-  const changePodium = useStage(() => void toast.info(interactionText('winnerHasLeft')));
+  const changePodium = usePodiumButton(() => void toast.info(interactionText('winnerHasLeft')));
   const tools = useToolsModule();
   const { responder, seconds } = useRaceTime();
   const isBusy = ref(false);

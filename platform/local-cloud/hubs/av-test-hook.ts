@@ -4,8 +4,8 @@ import type { SignallingHub } from './signalling';
 
 const LONGEST_JOURNAL = 2000;
 
-/** Test hooks of the audio/video rooms. */
-export class AvTestDesk {
+/** Lets outside tests cause faults of the audio/video rooms and read their journal. */
+export class AvTestHook {
   private readonly refused = new Set<string>();
   private readonly journal = new Map<string, string[]>();
   /** By user id; "" is everybody. */

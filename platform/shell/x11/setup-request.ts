@@ -25,7 +25,7 @@ async function readCookie(display: string): Promise<Buffer> {
 }
 
 /** The connection setup request. */
-export async function greetingFor(display: string): Promise<Buffer> {
+export async function setupRequestFor(display: string): Promise<Buffer> {
   const cookie = await readCookie(display).catch(() => Buffer.alloc(0));
   const name = Buffer.from(cookie.length ? MAGIC_COOKIE : '');
   const bytes = Buffer.alloc(12 + padded(name.length) + padded(cookie.length));

@@ -5,7 +5,7 @@ import { useClassroom } from '../page';
 import { interactionText } from './texts';
 
 /** The button beside a student's name: onto the podium, or off it. */
-export function useStage(tellLeft = () => void toast.error(interactionText('hasLeft'))) {
+export function usePodiumButton(tellLeft = () => void toast.error(interactionText('hasLeft'))) {
   const { _changePodiumStatus } = usePodium(useClassroom().services);
 
   return async function changePodium(member: Readonly<MemberRecord> | undefined): Promise<void> {

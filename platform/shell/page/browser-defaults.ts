@@ -30,7 +30,7 @@ function watchZoomKey({ ctrlKey }: KeyboardEvent): void {
 }
 
 /** Turns off the browser's default mouse actions that a desktop program does not have. */
-export function breakBrowserHabits(): void {
+export function disableBrowserDefaults(): void {
   addEventListener('dragover', refuseDrop);
   addEventListener('drop', refuseDrop);
   addEventListener('contextmenu', refuseMenu);

@@ -22,7 +22,7 @@ const modelFiles = (): ModelFiles => ({
 });
 
 /** The page's side of the picture worker, which runs only while a picture is processed. */
-export class PictureStudio {
+export class PictureProcessor {
   private worker: Worker | undefined;
   private readonly running = new Set<number>();
   private lastId = 0;
