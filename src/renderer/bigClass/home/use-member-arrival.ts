@@ -72,8 +72,6 @@ export function useMemberArrival({ onArrival, onDeparture, onReturn }: Reactions
   function leave(userId: string): void {
     const member = findMember(useUsersModule().users, userId);
     if (!member || userId === self.getSelfUserId) return;
-    const indicator = document.getElementById(`${userId}_volume`) as HTMLCanvasElement | null;
-    indicator?.getContext?.('2d')?.clearRect(0, 0, indicator.width, indicator.height);
     onDeparture(userId);
     if (classGlobal.getNewOnBoardIdsList.includes(userId)) operate.removeOnBoardId(userId);
     const isSeated = classGlobal.onPlatformUserIdList.includes(userId);
