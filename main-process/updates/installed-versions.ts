@@ -29,6 +29,23 @@ function insideFolder(folder: string, name: string): string {
   return path;
 }
 
+async function unpack(archive: string, folder: string, programFolder: string): Promise<void> {
+  const content = await readFile(archive);
+  const files = await new Promise<Record<string, Uint8Array>>((done, fail) =>
+    unzip(content, (error, unpacked) => (error ? fail(error) : done(unpacked))),
+  );
+  for (const [name, data] of Object.entries(files)) {
+    if (name.endsWith('/')) continue;
+    const path = insideFolder(folder, name);
+    await mkdir(dirname(path), { recursive: true });
+    await writeFile(path, data);
+  }
+  if (!existsSync(join(folder, PROGRAM))) throw new Error('The package holds no program');
+  // A release without `node_modules` uses those of this version.
+  const packages = join(folder, 'node_modules');
+  if (!existsSync(packages)) await symlink(join(programFolder, 'node_modules'), packages, 'junction');
+}
+
 /** Unpacks into a temporary folder, which is renamed when it is complete. */
 export async function installPackage(
   dataFolder: string,
@@ -39,20 +56,12 @@ export async function installPackage(
   const folder = versionsFolder(dataFolder);
   const unfinished = join(folder, `${version}.part`);
   await rm(unfinished, { recursive: true, force: true });
-  const content = await readFile(archive);
-  const files = await new Promise<Record<string, Uint8Array>>((done, fail) =>
-    unzip(content, (error, unpacked) => (error ? fail(error) : done(unpacked))),
-  );
-  for (const [name, data] of Object.entries(files)) {
-    if (name.endsWith('/')) continue;
-    const path = insideFolder(unfinished, name);
-    await mkdir(dirname(path), { recursive: true });
-    await writeFile(path, data);
+  try {
+    await unpack(archive, unfinished, programFolder);
+    await rm(join(folder, version), { recursive: true, force: true });
+    await rename(unfinished, join(folder, version));
+  } catch (error) {
+    await rm(unfinished, { recursive: true, force: true });
+    throw error;
   }
-  if (!existsSync(join(unfinished, PROGRAM))) throw new Error('The package holds no program');
-  // A release without `node_modules` uses those of this version.
-  const packages = join(unfinished, 'node_modules');
-  if (!existsSync(packages)) await symlink(join(programFolder, 'node_modules'), packages, 'junction');
-  await rm(join(folder, version), { recursive: true, force: true });
-  await rename(unfinished, join(folder, version));
 }

@@ -44,6 +44,8 @@ export function updateChannels(client: Client): ChannelPart {
     const folder = join(folders.data, 'updates');
     const archive = join(folder, release.file);
     try {
+      // A run that was killed leaves its download.
+      await rm(folder, { recursive: true, force: true });
       await mkdir(folder, { recursive: true });
       await downloadPackage(feed, release, archive, (received) => {
         const whole = Math.min(MOST_BEFORE_END, Math.floor(received));

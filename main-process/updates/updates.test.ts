@@ -105,6 +105,8 @@ test.each([
     expect((await update()).at(-1)).toEqual(['updateError']);
     expect(newerProgram(folder)).toBeUndefined();
     expect(existsSync(join(folder, 'outside.js'))).toBe(false);
+    const left = readdirSync(folder, { recursive: true }).map(String);
+    expect(left.filter((name) => name.includes('.part'))).toEqual([]);
   },
 );
 
