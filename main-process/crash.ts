@@ -114,6 +114,8 @@ export function handleCrashes(client: Client): void {
       store.setData({ shareRecordCrashed: 1 });
       await openRecordingWindow(client);
     },
+    // Its buttons went with its page; the live opens another.
+    h5Preview: () => windows.get('h5Preview')?.destroy(),
     // Logged in and between two lessons: nothing is lost by loading it again.
     entrance: () => windows.get('entrance')?.reload(),
   };

@@ -21,6 +21,11 @@ test("the preview opens the live on its shop's own host, whatever else is asked 
   expect(previews().map(({ sent }) => sent)).toEqual([
     [['load-h5-preview', expect.objectContaining({ url, aliveId: 'l_1/../2' })]],
   ]);
+  // Without its page it could not even be closed.
+  previews()[0]!.emit('gone', 'oom');
+  await expect.poll(() => previews()[0]!.isDestroyed()).toBe(true);
+  await ask('app_2', 'l_2');
+  expect(previews()).toHaveLength(2);
   await shell.message('publicClass', 'hidePublicClass');
-  expect(previews()[0]!.isDestroyed()).toBe(true);
+  expect(previews()[1]!.isDestroyed()).toBe(true);
 });
