@@ -30,9 +30,9 @@ export function useViewer() {
     return degrees.value % 180 === 0 ? { width, height } : { width: height, height: width };
   });
 
-  /** The picture that is shown already keeps its zoom, rotation and position. */
+  /** The picture that is shown already keeps its zoom, rotation and position; one that failed is tried again. */
   function show(next: string): void {
-    if (next === address.value) return;
+    if (next === address.value && !hasFailed.value) return;
     address.value = next;
     hasFailed.value = false;
     fitted.value = undefined;

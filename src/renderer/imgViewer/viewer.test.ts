@@ -48,6 +48,12 @@ test('a picture keeps its state until another one comes or the window is closed'
   viewer.enlarge();
   expect(viewer.zoom.value).toBe(1.2);
 
+  viewer.hasFailed.value = true;
+  shell.receive('sendImgUrlToImgViewer', ['https://a.example/1.png']);
+  expect(viewer.hasFailed.value).toBe(false);
+
+  viewer.loaded({ width: 752, height: 419 });
+  viewer.enlarge();
   shell.receive('closeRequest');
   expect(shell.sent.at(-1)).toMatchObject({ channel: 'closeImgViewer' });
   expect([viewer.zoom.value, viewer.source.value]).toEqual([1, '']);
