@@ -101,14 +101,20 @@ export class ShareRecordService extends TinyEventEmitter<ShareRecordEvents> {
 
   /** Created on first use, to keep the client's start fast. */
   private getEngine(): Promise<AvEngine> {
-    this.engine ??= createEngine(bridge).then((engine) => {
-      engine.on('onSystemAudioLoopbackError', (code) => {
-        const type = LOOPBACK_RESULTS[code];
-        if (type) this.emit('macAudio', { type });
-      });
-      return engine;
+    this.engine ??= this.openEngine().catch((error) => {
+      this.engine = undefined;
+      throw error;
     });
     return this.engine;
+  }
+
+  private async openEngine(): Promise<AvEngine> {
+    const engine = await createEngine(bridge);
+    engine.on('onSystemAudioLoopbackError', (code) => {
+      const type = LOOPBACK_RESULTS[code];
+      if (type) this.emit('macAudio', { type });
+    });
+    return engine;
   }
 
   private step(action: () => Promise<void>): Promise<void> {
