@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useToolsModule } from '@classroom/store';
 
 const toast = { error: vi.fn(), warning: vi.fn(), success: vi.fn() };
-vi.mock('@foundation/ui', () => ({ toast, isConfirmed: async () => true }));
+vi.mock('@foundation/ui', () => ({ toast, isConfirmed: async () => true, dismissConfirm() {} }));
 vi.mock('../../views/side-bars/tool-closing', () => ({
   useToolClose: () => ({ checkToolAuth: async () => 'token' }),
 }));

@@ -5,7 +5,8 @@ import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroo
 import { useToolsModule } from '@classroom/store';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
-import { isConfirmed, toast } from '@foundation/ui';
+import { dismissConfirm, isConfirmed, toast } from '@foundation/ui';
+import { limitRate } from '@foundation/utilities/rate-limits';
 import { useClassroom } from '../../page';
 import { useToolClose } from '../../views/side-bars/tool-closing';
 import { useTimeLeft } from './use-time-left';
@@ -13,7 +14,10 @@ import { useTimeLeft } from './use-time-left';
 const IN_USE = 2;
 const ENDED = 3;
 const COUNT_POLL_MS = 8000;
+/** A whole class signs in within seconds. */
+const LEAST_COUNT_PAUSE_MS = 1000;
 const END_RETRY_MS = 3000;
+const END_QUESTION = 'end-sign-in';
 
 /** Milliseconds. */
 export const DURATIONS = [30_000, 60_000, 120_000, 300_000, 600_000, 1_800_000];
@@ -104,6 +108,7 @@ export function useTeacherSignIn() {
 
   async function handleStop(): Promise<void> {
     const question = {
+      confirmType: END_QUESTION,
       type: 'warning',
       title: t('l_earlyEndAttendance'),
       confirmText: t('sure'),
@@ -127,10 +132,13 @@ export function useTeacherSignIn() {
     }
   }
   useIntervalFn(() => state.value.isStart && void correctCount(), COUNT_POLL_MS);
+  const countAgain = limitRate(() => void correctCount(), LEAST_COUNT_PAUSE_MS);
   onScopeDispose(
-    quorvoMsg.on(`getCustomMsg-${Kinds.STUDENT_SIGN_IN_MSG}`, () =>
-      tools.commit('setAttendanceState', { signInCount: state.value.signInCount + 1 }),
-    ),
+    quorvoMsg.on(`getCustomMsg-${Kinds.STUDENT_SIGN_IN_MSG}`, () => {
+      tools.commit('setAttendanceState', { signInCount: state.value.signInCount + 1 });
+      // The server's last count may have held this student already.
+      countAgain();
+    }),
   );
 
   watch(
@@ -148,6 +156,7 @@ export function useTeacherSignIn() {
     (isEnd) => {
       if (!isEnd) return;
       isFolded.value = false;
+      dismissConfirm(END_QUESTION);
       void correctCount();
       tools.commit('setAttendanceState', { isStart: false, isReenter: false, duration: 0, leftTime: 0 });
     },
