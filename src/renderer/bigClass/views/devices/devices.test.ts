@@ -8,6 +8,7 @@ import { installFakeShell } from '@foundation/testing/fake-shell';
 import { bigClassKpiReport } from '@foundation/reports';
 import { toast, type Toast } from '@foundation/ui';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { NetworkQuality } from '@platform/av-engine/constants';
 import { isLessonTested, rememberTested } from './tested-lessons';
 import { useBeauty } from './use-beauty';
 import { useDevice } from './use-device';
@@ -218,6 +219,16 @@ test('a poor connection is told after six seconds, and again after a minute', as
     heard.push(toasts().length);
   }
   expect(heard).toEqual([0, 0, 1, 0, 0, 1]);
+});
+
+test('a room out of reach shows as offline, however good the last figures were', () => {
+  const { grade } = enter(useNetworkQuality);
+  report(0);
+  const grades = [NetworkQuality.Excellent, NetworkQuality.Down, NetworkQuality.Excellent].map((quality) => {
+    quorvoTrtc.emit('onNetworkQuality', { localQuality: { quality }, remoteQuality: [] });
+    return grade.value;
+  });
+  expect(grades).toEqual(['good', 'offline', 'good']);
 });
 
 test('a warning stays as long as its reason, takes the words of the latest one and can be silenced', async () => {

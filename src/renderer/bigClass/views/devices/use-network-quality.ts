@@ -1,7 +1,8 @@
-import { computed, onScopeDispose, reactive, watch } from 'vue';
+import { computed, onScopeDispose, reactive, ref, watch } from 'vue';
 import { useScreenShareModule, useStatusBarModule } from '@classroom/store';
 import { t, type TextKey } from '@foundation/language';
 import { toast } from '@foundation/ui';
+import { NetworkQuality } from '@platform/av-engine/constants';
 import { useClassroom } from '../../page';
 
 export type Grade = 'good' | 'fine' | 'poor' | 'offline';
@@ -25,7 +26,11 @@ export function useNetworkQuality() {
   const share = useScreenShareModule();
   const statusBar = useStatusBarModule();
   const figures = reactive({ latency: 0, loss: 0, systemCpu: 0 });
-  const grade = computed(() => gradeOf(statusBar.getOnline, figures.latency, figures.loss));
+  /** The machine can be online and the room out of reach; no statistics come then. */
+  const isReached = ref(true);
+  const grade = computed(() =>
+    gradeOf(statusBar.getOnline && isReached.value, figures.latency, figures.loss),
+  );
 
   function notice(): void {
     if (grade.value === 'good' || grade.value === 'fine') notices.lastFineAt = Date.now();
@@ -39,6 +44,11 @@ export function useNetworkQuality() {
   }
 
   notices.lastFineAt = Date.now();
+  onScopeDispose(
+    services.quorvoTrtc.on('onNetworkQuality', ({ localQuality }) => {
+      isReached.value = localQuality.quality !== NetworkQuality.Down;
+    }),
+  );
   onScopeDispose(
     services.quorvoTrtc.on('onStatistics', ({ rtt, upLoss, downLoss, systemCpu }) => {
       Object.assign(figures, { latency: rtt, loss: Math.max(upLoss, downLoss), systemCpu });
