@@ -11,6 +11,7 @@ import {
 } from '@classroom/store';
 import type { MemberRecord, RoleCode } from '@common/records';
 import { createPage } from '@foundation/services';
+import { toast } from '@foundation/ui';
 import { enterView, setPageStage, type PageStage } from '@foundation/testing/page-stage';
 import { CONTROLS, mayChange, type ControlName } from './controls';
 import { fitNickname, nicknameSize } from './nickname';
@@ -133,6 +134,14 @@ test('a refresh that failed may be repeated at once, one that is done only after
   expect(requests()).toBe(2);
   void refresh();
   expect(requests()).toBe(2);
+});
+
+test('a refresh without an answer ends as a failure', async () => {
+  const { refresh, isRefreshing } = enter(() => useRefresh(() => ['student']));
+  const told = vi.spyOn(toast, 'error');
+  void refresh();
+  await vi.advanceTimersByTimeAsync(31_000);
+  expect([isRefreshing.value, told.mock.calls.length]).toEqual([false, 1]);
 });
 
 test('an empty list is asked for three times', async () => {

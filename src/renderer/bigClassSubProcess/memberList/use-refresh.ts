@@ -10,6 +10,8 @@ import { memberText } from './texts';
 
 const SHORTEST_PAUSE_MS = 10_000;
 const SPIN_END_MS = 600;
+/** A class window that is loaded anew answers no earlier question. */
+const ANSWER_PATIENCE_MS = 30_000;
 const COUNT_INTERVAL_MS = 10_000;
 const FIRST_TRIES = 3;
 
@@ -26,7 +28,10 @@ export function useRefresh(presentIds: () => readonly string[]) {
   /** False when the class could not get the members. */
   function loadMembers(): Promise<boolean> {
     copy.refresh();
-    const answer = new Promise<boolean>((resolve) => ipc.registerIpcEventOnce('REFRESH_USERS', resolve));
+    const answer = new Promise<boolean>((resolve) => {
+      ipc.registerIpcEventOnce('REFRESH_USERS', resolve);
+      setTimeout(resolve, ANSWER_PATIENCE_MS, false);
+    });
     askClass({ type: 'REFRESH_USERS' });
     return answer;
   }
