@@ -9,6 +9,7 @@ import {
   useOperateAuthModule,
   usePersonalInfoModule,
   useRootStore,
+  useScreenShareModule,
   useStatusBarModule,
   useStudentModule,
   useToolsModule,
@@ -180,13 +181,14 @@ test('a member who was away too long hears what changed meanwhile, and is announ
   enter(() => useMemberArrival({ onArrival() {}, onDeparture() {} }));
   useOperateAuthModule().addNewUser(member('me'));
   const heard: unknown[] = [];
-  for (const type of [6, 8, 12]) {
+  for (const type of [6, 8, 12, Kinds.HIDE_VIDEO_AREA_MSG]) {
     services.quorvoMsg.on(`getCustomMsg-${type}`, ({ data }) =>
-      heard.push([type, data.flag ?? data.lessonState]),
+      heard.push([type, data.flag ?? data.lessonState ?? data.state]),
     );
   }
   const times = { actual_start_time: '2026-12-31 10:00:00', current_time: '2026-12-31 10:05:00' };
-  const own = { ...member('me', { on_platform: 1 }), lesson_state: 1, ...times };
+  const switches = { is_hidden_video: 1, global_forbid_words: 1 };
+  const own = { ...member('me', { on_platform: 1 }), lesson_state: 1, ...times, ...switches };
   services.user.getEntryInfo.mockResolvedValue({ self: own });
 
   services.quorvoMsg.emit('txim-init', true);
@@ -197,7 +199,9 @@ test('a member who was away too long hears what changed meanwhile, and is announ
   expect(heard).toEqual([
     [12, 1],
     [6, 1],
+    [Kinds.HIDE_VIDEO_AREA_MSG, true],
   ]);
+  expect(useClassGlobalModule().globalForbidWords).toBe(true);
   expect(usePersonalInfoModule().getUserInfo).toMatchObject(times);
   expect(services.quorvoMsg.sent).toHaveLength(2);
 });
@@ -227,6 +231,23 @@ test('the carousel fills free seats, then changes one member each turn', async (
   leave();
   await vi.advanceTimersByTimeAsync(60_000);
   expect(seated()).toEqual(['c', 'd']);
+});
+
+test('a carousel that is turned off while the server is asked moves nobody', async () => {
+  const { services, enter } = openClass(0);
+  useRootStore().commit('setLessonState', 1);
+  useRootStore().commit('setPlatformNum', 2);
+  useOperateAuthModule().addNewUser(member('a'));
+  const { changeSettings } = enter(useCarousel);
+  let answer = () => {};
+  services.ToolService.setRotationSetting.mockReturnValueOnce(new Promise<void>((done) => (answer = done)));
+  const start = changeSettings({ isOpenCarousel: true, carouselMode: 1, seconds: 30 });
+  await vi.advanceTimersByTimeAsync(0);
+  await changeSettings({ isOpenCarousel: false, carouselMode: 1, seconds: 30 });
+  answer();
+  await start;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(services.courseManage.updatePlatformState).not.toHaveBeenCalled();
 });
 
 test('a late comer finds the tools as they are; one that is closed meanwhile stays closed', async () => {
@@ -306,6 +327,27 @@ test('after a long break a student sees the tools that are open now', async () =
   expect(tools.isShowRankList).toBe(false);
   expect(tools.responder).toMatchObject({ isOpen: true, isStart: true });
   expect(tools.attendance).toMatchObject({ isStart: false, isEnd: true });
+});
+
+test.each([
+  ['ended', {}, { action: 'quit', content: { prePuppetId: 'a' } }],
+  [
+    'went on to the next',
+    { is_multi_share: 1, controller_id: 't', puppet_id: 'b' },
+    { action: 'switch', content: { controllerId: 't', puppetId: 'b', prePuppetId: 'a' } },
+  ],
+  ['stayed as it was', { is_multi_share: 1, controller_id: 't', puppet_id: 'a' }, undefined],
+])('after a long break a share of several screens that %s is followed', async (_what, stored, order) => {
+  const { services, enter } = openClass(1);
+  useRootStore().commit('setLessonState', 1);
+  useScreenShareModule().commit('setScreenSharingType', 'multi');
+  useScreenShareModule().commit('updateCurrentSharingUserId', 'a');
+  const { restoreAgain } = enter(useToolRestore);
+  services.ToolService.getMultiScreenShareDetail.mockResolvedValue(stored);
+  let heard: unknown;
+  services.quorvoMsg.on(`getCustomMsg-${Kinds.SCREEN_SHARE_MSG}`, ({ data }) => (heard = data));
+  await restoreAgain();
+  expect(heard).toEqual(order);
 });
 
 test('a lesson that is over shows its replay; one that ends here is left 20 s later', async () => {

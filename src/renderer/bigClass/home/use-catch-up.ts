@@ -1,5 +1,12 @@
 import { ImCustomMsgKinds as Kinds, type ClassMessage } from '@classroom/constants';
-import { usePersonalInfoModule, useRootStore, useUsersModule, type OwnRecord } from '@classroom/store';
+import {
+  useAuthModule,
+  useClassGlobalModule,
+  usePersonalInfoModule,
+  useRootStore,
+  useUsersModule,
+  type OwnRecord,
+} from '@classroom/store';
 import { findMember } from '@classroom/store/members';
 import { LessonStates } from '@foundation/constants';
 import { useClassroom } from '../page';
@@ -51,6 +58,20 @@ export function useCatchUp(): () => Promise<void> {
     }
   }
 
+  /** What is switched for everybody, or without a word to the room. */
+  function readSwitches(own: OwnRecord): void {
+    self.commit('setIsAllowAlterNickname', own.global_update_nickname);
+    self.changeForbidWordState(own.is_forbid_words);
+    useClassGlobalModule().commit('setGlobalForbidWords', own.global_forbid_words);
+    hear({ type: Kinds.HIDE_VIDEO_AREA_MSG, data: { state: Boolean(own.is_hidden_video) } });
+    if (!user.isStaff()) return;
+    const { global_forbid_microphone, global_forbid_board } = own;
+    services.lesson.changeLocalLessonData({ global_forbid_microphone, global_forbid_board });
+    const { commit } = useAuthModule();
+    commit('setAuthObj', { type: Kinds.AUTH_MIC_MSG, status: !global_forbid_microphone });
+    commit('setAuthObj', { type: Kinds.AUTH_BOARD_MSG, status: !global_forbid_board });
+  }
+
   return async function catchUp(): Promise<void> {
     const before = { ...self.userInfo };
     try {
@@ -59,6 +80,7 @@ export function useCatchUp(): () => Promise<void> {
       await user.getOperateAuthUserList();
       hearOfLesson(own);
       hearOfRights(own, before);
+      readSwitches(own);
     } catch (error) {
       ipc.consoleLog(error, 'warn');
     }

@@ -2,10 +2,13 @@ import { onScopeDispose, ref, shallowRef, watch } from 'vue';
 import { useRootStore } from '@classroom/store';
 import { LessonStates } from '@foundation/constants';
 import { bigClassKpiReport } from '@foundation/reports';
+import { dismissConfirm } from '@foundation/ui';
 import { useClassroom } from '../page';
 
 /** Whoever looks at the last picture and reads the last words may do so for this long. */
 const FAREWELL_MS = 20_000;
+/** Questions that have no sense after the class. */
+const CLASS_QUESTIONS = ['close-after-class', 'close-stop-screen-share', 'offlineConfirm'];
 
 /** Enters the room once the services know what this class is, and leaves it when the class is over. */
 export function useRoomLife() {
@@ -41,6 +44,7 @@ export function useRoomLife() {
 
   function endLesson(): void {
     layoutState.value = false;
+    CLASS_QUESTIONS.forEach(dismissConfirm);
     if (!services.courseManage.isAfterClassByClick()) {
       lookBackUrl.value = services.courseManage.getLookBackUrl();
       return;

@@ -53,6 +53,8 @@ export function useShareFailed(onRecovered: () => void) {
   async function retry(): Promise<void> {
     keep('retry', share.shareFailed.times + 1);
     await wait(PAUSE_MS);
+    // The user may have given up meanwhile.
+    if (!isOpen.value) return;
     if (services.quorvoTrtc.getScreenCaptureList().length === 0) {
       keep('feedback');
       return;
