@@ -6,7 +6,12 @@ import { TinyEventEmitter } from '@foundation/utilities/emitter';
 
 const ipc = { consoleLog: vi.fn(), closeBigClass: vi.fn() };
 vi.mock('@classroom/bridge', () => ({ bigClassIpc: ipc }));
-const recording = { init: vi.fn(async () => {}), start: vi.fn(async () => {}), stop: vi.fn(async () => {}) };
+const recording = {
+  init: vi.fn(async () => {}),
+  start: vi.fn(async () => {}),
+  stop: vi.fn(async () => {}),
+  isRunning: true,
+};
 vi.mock('./recording', () => ({
   Recording: vi.fn(function () {
     return recording;
@@ -96,6 +101,16 @@ test('a class ends once, though teacher and assistant press at the same time', a
   await controller.classOver();
   expect(sent).toEqual([[Kinds.LESSON_STATE_MSG, 2]]);
   expect(useRootStore().afterClass).toBe(true);
+});
+
+test('a class whose end the server refuses goes on, and is recorded', async () => {
+  useRootStore().commit('setLessonState', 1);
+  commands.postLessonState.mockRejectedValueOnce(new Error('refused'));
+  await createController().classOver();
+  expect([useRootStore().inClass, sent]).toEqual([true, []]);
+  expect(recording.start.mock.invocationCallOrder[0]).toBeGreaterThan(
+    recording.stop.mock.invocationCallOrder[0]!,
+  );
 });
 
 test('an extension moves the planned end, unless it is refused', async () => {

@@ -68,7 +68,7 @@ export class ClassController extends TinyEventEmitter<ClassEvents> {
 
   constructor(private readonly services: Services) {
     super();
-    this.recording = new Recording(services.user);
+    this.recording = new Recording(services.user, () => this.emit('class-begin-callback', 'startRecordFail'));
     this.followMessages();
     void this.resumeRecording();
   }
@@ -98,6 +98,7 @@ export class ClassController extends TinyEventEmitter<ClassEvents> {
   private async followState({ lessonState, userName }: { lessonState: 0 | 1 | 2 | 3; userName?: string }) {
     if (lessonState === LessonStates.AFTER_CLASS) {
       this.endHere();
+      this.recording.stopLocal();
       this.emit('classOver-tips', { userName });
     } else if (lessonState === LessonStates.IN_CLASS) {
       this.lesson.changeLessonState(lessonState);
@@ -196,6 +197,7 @@ export class ClassController extends TinyEventEmitter<ClassEvents> {
 
   private async end(userId: string, userName: string): Promise<void> {
     this.emit('auto-stop-screen-share');
+    const { isRunning } = this.recording;
     try {
       await this.recording.stop();
     } catch (error) {
@@ -205,6 +207,8 @@ export class ClassController extends TinyEventEmitter<ClassEvents> {
       await classCommands.postLessonState(2);
     } catch (error) {
       this.emit('class-over-callback', 'classOverFail', failureText(error));
+      // The class goes on, and so does its recording.
+      if (isRunning) void this.startCourseRecord();
       return;
     }
     const data = { lessonState: 2, userId, userName } as const;

@@ -8,6 +8,8 @@ import type { UserService } from '../user-service';
 
 /** The recording window says nothing when it is gone. */
 const ANSWER_MS = 20_000;
+/** A recording that breaks off again within this time is left to the user. */
+const RESTART_PAUSE_MS = 30_000;
 
 export type RecordOutcome = 'startRecordSuccess' | 'startRecordFail' | 'startRecordFailNever';
 
@@ -21,27 +23,56 @@ export class Recording {
   /** The recording window may be used. */
   canUseShareRecord = false;
   private parts: Parts | undefined;
-  private running: Promise<RecordOutcome> | undefined;
+  private running: Promise<RecordOutcome | undefined> | undefined;
+  private prepared: Promise<void> | undefined;
+  private restartedAt = -Infinity;
 
-  constructor(private readonly user: UserService) {}
+  constructor(
+    private readonly user: UserService,
+    /** The recording window has stopped recording and could not go on. */
+    private readonly onLost: () => void,
+  ) {}
 
-  async init(): Promise<void> {
+  /** Started here and not stopped. */
+  get isRunning(): boolean {
+    return Boolean(this.parts || this.running);
+  }
+
+  /** Asks once; a question that failed is repeated when the recording starts. */
+  init(): Promise<void> {
+    this.prepared ??= this.prepare().catch((error) => {
+      this.prepared = undefined;
+      throw error;
+    });
+    return this.prepared;
+  }
+
+  private async prepare(): Promise<void> {
     const { can_use_local_record: canUse } = await classCommands.canUseLocalRecord();
     if (!canUse || !this.user.isTeacherRole()) return;
     this.canUseShareRecord = true;
     bigClassIpc.registerIpcEvent('canUseShareRecord', ({ type }) => {
       if (type === 'startShareRecordSuccess') bigClassIpc.closeShareRecordMic(isOwnMicForbidden());
-      else if (type === 'canUseShareRecord') this.restartLocal();
+      else if (type === 'canUseShareRecord') void this.restartLocal();
     });
   }
 
-  /** The recording window has come back after a crash. */
-  private restartLocal(): void {
-    bigClassIpc.startShareRecord();
+  /** The recording window has come back after a crash, or its recording has broken off. */
+  private async restartLocal(): Promise<void> {
+    const { parts } = this;
+    if (this.running) bigClassIpc.startShareRecord();
+    if (this.running || !parts?.local) return;
+    const now = performance.now();
+    const mayRestart = now - this.restartedAt > RESTART_PAUSE_MS;
+    this.restartedAt = now;
+    parts.local = false;
+    const started = mayRestart && this.startLocal();
     const onPodium = useOperateAuthModule().getNewOnPlatformList;
     bigClassIpc.sendUserAudioAvailable(
       onPodium.map((one) => ({ uid: one.user_id, available: !one.is_forbid_microphone })),
     );
+    parts.local = await started;
+    if (!parts.local && this.parts === parts) this.onLost();
   }
 
   /** Undefined when this client doesn't record, or does so already. A second call repeats what has failed. */
@@ -49,20 +80,37 @@ export class Recording {
     const { is_open_assistant_start: mayStart } = usePersonalInfoModule().getUserInfo;
     if (!this.user.isTeacherRole() && Number(mayStart) !== 1) return undefined;
     if (this.parts?.local && this.parts.cloud) return undefined;
-    this.running ??= this.startParts(method).finally(() => (this.running = undefined));
-    return this.running;
+    if (this.running) return this.running;
+    const running: Promise<RecordOutcome | undefined> = this.startParts(
+      method,
+      () => this.running !== running,
+    ).finally(() => {
+      if (this.running === running) this.running = undefined;
+    });
+    this.running = running;
+    return running;
   }
 
-  private async startParts(method?: 'resume'): Promise<RecordOutcome> {
+  private async startParts(
+    method: 'resume' | undefined,
+    isStopped: () => boolean,
+  ): Promise<RecordOutcome | undefined> {
     const before = this.parts;
     const [local, cloud] = await Promise.all([
-      before?.local || !this.canUseShareRecord || this.startLocal(),
+      before?.local || this.startLocalIfUsed(isStopped),
       before?.cloud ||
         succeeds(method === 'resume' ? classCommands.resumeRecord() : classCommands.startRecord()),
     ]);
+    if (isStopped()) return undefined;
     if (!before || (local && cloud)) this.parts = { local, cloud };
     if (local && cloud) return 'startRecordSuccess';
     return before ? 'startRecordFailNever' : 'startRecordFail';
+  }
+
+  /** True as well where the shop records in the cloud only. */
+  private async startLocalIfUsed(isStopped: () => boolean): Promise<boolean> {
+    await this.init().catch(() => undefined);
+    return !this.canUseShareRecord || (!isStopped() && this.startLocal());
   }
 
   private startLocal(): Promise<boolean> {
@@ -81,8 +129,15 @@ export class Recording {
     });
   }
 
-  async stop(method?: 'pause'): Promise<void> {
+  /** Only what this client records. */
+  stopLocal(): void {
+    this.parts = undefined;
+    this.running = undefined;
     if (this.canUseShareRecord) bigClassIpc.stopShareRecord();
+  }
+
+  async stop(method?: 'pause'): Promise<void> {
+    this.stopLocal();
     if (!this.user.isStaff()) return;
     await (method === 'pause' ? classCommands.pauseRecord() : classCommands.stopRecord());
   }
