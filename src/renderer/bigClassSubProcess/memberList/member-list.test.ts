@@ -170,6 +170,10 @@ test('the count is compared until the class is over, and answered by a reload wh
   useRootStore().commit('setLessonState', 2);
   await vi.advanceTimersByTimeAsync(20_000);
   expect(kinds()).toHaveLength(3);
+  // The end of the lesson was put off.
+  useRootStore().commit('setLessonState', 1);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(kinds()).toHaveLength(4);
 });
 
 test.each([

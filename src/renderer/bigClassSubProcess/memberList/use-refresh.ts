@@ -59,7 +59,7 @@ export function useRefresh(presentIds: () => readonly string[]) {
   const counting = useIntervalFn(() => askClass({ type: 'GET_ONLINE_USERS_NUMBER' }), COUNT_INTERVAL_MS);
   watch(
     () => root.afterClass,
-    (isOver) => isOver && counting.pause(),
+    (isOver) => (isOver ? counting.pause() : counting.resume()),
     { immediate: true },
   );
 
