@@ -14,11 +14,19 @@ export function tellDiscussion<Channel extends ReceivedChannel>(
   bigClassIpc.sendToTargetWindow('bigClassInteraction', channel, ...values);
 }
 
+function textOf(value: unknown): string {
+  if (typeof value === 'string') return value;
+  return value === undefined || value === null ? '' : JSON.stringify(value);
+}
+
 /** A message of the room as the discussion keeps it. What it carries was written by another client. */
 export function toDiscussMessage(message: ChatMessage): DiscussMessage {
-  if (message.type === Kinds.TEXT_MSG) return { ...message, content: escapeText(String(message.content)) };
-  const { srcId, srcContent, srcUserName, srcUserId } = message.data;
-  const content = escapeText(String(message.data.content ?? ''));
-  const quote = srcId ? { srcId, srcContent, srcUserName, srcUserId } : {};
-  return { ...message, data: { ...message.data, content }, content, ...quote };
+  if (message.type === Kinds.TEXT_MSG) return { ...message, content: escapeText(textOf(message.content)) };
+  const { srcId, srcContent, srcUserName, srcUserId, allContent } = message.data;
+  const content = escapeText(textOf(message.data.content));
+  const data = { ...message.data, content, allContent: textOf(allContent) };
+  const quote = srcId
+    ? { srcId, srcContent: textOf(srcContent), srcUserName: textOf(srcUserName), srcUserId }
+    : {};
+  return { ...message, data, content, ...quote };
 }

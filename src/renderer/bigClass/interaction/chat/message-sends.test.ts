@@ -24,7 +24,13 @@ function enterChat(
       const qvMsg = { id: `a-b-${realId}`, realId, userId: 'lu_1', type: 1, content };
       return { qvMsg, txMsg: {}, sendConut: 0 };
     },
+    createCustomMsg({ type, data }: { type: number; data: object }) {
+      const { qvMsg, ...message } = this.createTextMsg('');
+      const payload = { data: JSON.stringify(data) };
+      return { ...message, qvMsg: { ...qvMsg, type, payload }, txMsg: { payload } };
+    },
     sentTextMsgUsingMessage: vi.fn(),
+    sentCustomMsgUsingMessage: vi.fn(),
   });
   const message = {
     checkStudentSpeak: () => Promise.resolve(),
@@ -58,7 +64,7 @@ test('a message that could not go out is sent again as the same one, and stored 
   quorvoMsg.emit('sendTextFail', line);
   expect(chat.discussMsgList[0]!.state).toBe(1);
 
-  resend({ ...line! } as never);
+  await resend({ ...line! } as never);
   const sent = quorvoMsg.sentTextMsgUsingMessage.mock.calls;
   expect(sent).toHaveLength(2);
   expect(sent[1]![0]).toBe(sent[0]![0]);
@@ -76,6 +82,32 @@ test.each([
   await send(draft());
   expect(quorvoMsg.sentTextMsgUsingMessage).not.toHaveBeenCalled();
   expect(answers()).toMatchObject([['sendMsgFail', { sendId: 1, type }]]);
+});
+
+test('whoever was muted meanwhile cannot send a failed message again', async () => {
+  const checkStudentSpeak = vi.fn(() => Promise.resolve());
+  const { send, resend, quorvoMsg } = enterChat({ checkStudentSpeak });
+  await send(draft());
+  const [line] = useStudentModule().discussMsgList;
+  quorvoMsg.emit('sendTextFail', line);
+  checkStudentSpeak.mockRejectedValue(refused(1));
+  await resend({ ...line! } as never);
+  expect(quorvoMsg.sentTextMsgUsingMessage).toHaveBeenCalledOnce();
+  expect(useStudentModule().discussMsgList[0]!.state).toBe(1);
+});
+
+test('a large picture can be quoted, a long text cannot', async () => {
+  const { send, answers } = enterChat();
+  const quoteOf = (type: number, content: string) => ({
+    ...{ srcId: 'a-b-9', srcUserId: 'lu_1', srcUserName: 'Li' },
+    srcContent: JSON.stringify([{ type, content, name: '' }]),
+  });
+  await send(draft({ quote: quoteOf(101, `data:image/png;base64,${'A'.repeat(50_000)}`) }));
+  await send(draft({ quote: quoteOf(100, 'A'.repeat(50_000)), sendId: 2 }));
+  expect(answers()).toMatchObject([
+    ['afterSubmitted', 1],
+    ['sendMsgFail', { sendId: 2, type: 'tooLong' }],
+  ]);
 });
 
 test('a text that its writer has back does not go out late', async () => {

@@ -1,6 +1,14 @@
 import { onScopeDispose, watch } from 'vue';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
-import { usePersonalInfoModule, useStudentModule, useToolsModule } from '@classroom/store';
+import {
+  findMember,
+  isStudentMember,
+  useClassGlobalModule,
+  usePersonalInfoModule,
+  useStudentModule,
+  useToolsModule,
+  useUsersModule,
+} from '@classroom/store';
 import { useClassroom } from '../../page';
 import { tellDiscussion, toDiscussMessage, type ChatMessage } from './chat-window';
 
@@ -36,6 +44,19 @@ export function useMessageFeed(): void {
   watch(
     () => chat.userEnterTipsList.at(-1),
     (tip) => tip && chat.commit('pushAllMsgList', tip),
+    // Several may come in one go.
+    { flush: 'sync' },
+  );
+
+  const isOfStaff = ({ userId }: ChatMessage) => {
+    const author = findMember(useUsersModule().users, userId);
+    return Boolean(author && !isStudentMember(author));
+  };
+  /** Muting everybody ends a flood at once, but never takes the teacher's own words. */
+  watch(
+    () => useClassGlobalModule().getIsGlobalForbidWords,
+    (isMuted) => isMuted && (waiting = waiting.filter(isOfStaff)),
+    { flush: 'sync' },
   );
 
   const subscriptions = [

@@ -4,6 +4,7 @@ import {
   flatText,
   isPicture,
   itemsOf,
+  type ContentItem,
   type OutgoingChat,
   type SendRefusal,
   type SendRequest,
@@ -40,14 +41,20 @@ export function useMessageSends() {
   const setState = (realId: string, state: DiscussMessage['state'] & number) =>
     chat.commit('setMsgState', { realId, state });
 
-  async function refusalOf(draft: OutgoingChat): Promise<SendRefusal | undefined> {
+  /** A refusal is told between the messages. */
+  async function maySpeak(): Promise<boolean> {
     try {
       if (!self.selfIsStaff) await chatLog.checkStudentSpeak();
+      return true;
     } catch (error) {
       const content = failureText(error);
       chat.commit('pushAllMsgList', { type: LocalChatKinds.MSG_WARN_TIPS, icon: 'warning', content });
-      return 'notAllowed';
+      return false;
     }
+  }
+
+  async function refusalOf(draft: OutgoingChat): Promise<SendRefusal | undefined> {
+    if (!(await maySpeak())) return 'notAllowed';
     try {
       if (draft.pureTextContent) await chatLog.sensitiveFilter(draft.pureTextContent);
     } catch (error) {
@@ -114,10 +121,15 @@ export function useMessageSends() {
     for (const payload of [qvMsg.payload, txMsg.payload]) Object.assign(payload!, { data: text });
   }
 
-  function resend(record: DiscussMessage): void {
+  async function resend(record: DiscussMessage): Promise<void> {
+    setState(record.realId, States.MSG_IMAGE_SENDING_STATUS);
+    // The author may have been muted since.
+    if (!(await maySpeak())) {
+      setState(record.realId, States.FAILED);
+      return;
+    }
     const message = outgoing.get(record.realId);
     if (message) {
-      setState(record.realId, States.MSG_IMAGE_SENDING_STATUS);
       message.sendConut = 0;
       void dispatch(message);
       return;
@@ -130,7 +142,10 @@ export function useMessageSends() {
       atUserList: record.data?.atUserList ?? [],
       quote: srcId ? { srcId, srcUserId, srcUserName, srcContent } : undefined,
     });
-    if (!again) return;
+    if (!again) {
+      setState(record.realId, States.FAILED);
+      return;
+    }
     chat.commit('revokeMsg', record);
     enter(again);
   }
@@ -171,7 +186,9 @@ const shownFormOf = ({ qvMsg }: OutgoingMessage): DiscussMessage =>
 
 /** Pictures go their own way; the text stands in a message with them twice. */
 function isTooLong({ allContent, quote }: OutgoingChat): boolean {
-  const texts = allContent.filter((item) => !isPicture(item));
-  const bytes = new TextEncoder().encode(JSON.stringify([texts, texts, quote?.srcContent])).length;
+  const textsOf = (items: ContentItem[]) => items.filter((item) => !isPicture(item));
+  const texts = textsOf(allContent);
+  const quoted = quote && textsOf(itemsOf(quote.srcContent));
+  const bytes = new TextEncoder().encode(JSON.stringify([texts, texts, quoted])).length;
   return bytes > LARGEST_MESSAGE_BYTES - RESERVED_BYTES;
 }

@@ -52,7 +52,10 @@ export function useMuteMessages() {
     quorvoMsg.sentCustomMsg({ type: Kinds.FORBIDDEN_WORD_ALL_MSG, data: { flag, userInfo } });
   }
 
+  const tellFailure = () => toast.error(chatText('muteFailed'));
   const subscriptions = [
+    quorvoMsg.on(`sendCustomFail-${Kinds.FORBIDDEN_WORD_MSG}`, tellFailure),
+    quorvoMsg.on(`sendCustomFail-${Kinds.FORBIDDEN_WORD_ALL_MSG}`, tellFailure),
     quorvoMsg.on(`getCustomMsg-${Kinds.FORBIDDEN_WORD_MSG}`, ({ data }) =>
       muteOne(data.userId, data.flag ? 1 : 0),
     ),

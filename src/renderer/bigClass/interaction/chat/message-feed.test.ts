@@ -1,0 +1,52 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { DiscussMessage } from '@classroom/chat';
+import { useClassGlobalModule, useStudentModule, useUsersModule } from '@classroom/store';
+import { createPage } from '@foundation/services';
+import { enterView, setPageStage } from '@foundation/testing/page-stage';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { useMessageFeed } from './use-message-feed';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+function enterFeed() {
+  const { shell } = setPageStage({}, { settings: { currentWindowIds: { bigClassInteraction: 9 } } });
+  setActivePinia(createPinia());
+  const quorvoMsg = new TinyEventEmitter();
+  const { leave } = enterView(useMessageFeed, createPage({ services: { quorvoMsg } } as never));
+  const passedOn = () => {
+    vi.advanceTimersByTime(5000);
+    return shell.sent.map(({ values }) => (values[0] as { payload: DiscussMessage }).payload);
+  };
+  return { quorvoMsg, passedOn, leave };
+}
+
+test('muting everybody drops what students wrote and nobody has seen, not the words of the teacher', () => {
+  const { quorvoMsg, passedOn, leave } = enterFeed();
+  const users = { lt_1: { user_id: 'lt_1', role: 0 }, lu_2: { user_id: 'lu_2', role: 1 } };
+  useUsersModule().commit('initUsers', users as never);
+  for (const [realId, userId] of ['lu_2', 'lt_1', 'lu_2'].entries()) {
+    quorvoMsg.emit('getTextMsg', { type: 1, realId: String(realId), userId, content: '1<2' });
+  }
+  useClassGlobalModule().commit('setGlobalForbidWords', true);
+  expect(passedOn()).toMatchObject([{ realId: '1', content: '1&lt;2' }]);
+  expect(useStudentModule().unReadCommentList).toEqual(['1']);
+  leave();
+});
+
+test('a message whose fields are no texts is still passed on, in texts', () => {
+  const { quorvoMsg, passedOn, leave } = enterFeed();
+  const item = { type: 100, content: 'Hello', name: '' };
+  const data = { content: 5, srcId: 'a-b-1', srcContent: [item], srcUserName: null, allContent: { a: 1 } };
+  quorvoMsg.emit('getCustomMsg-27', { type: 27, realId: '1', userId: 'lu_2', data });
+  expect(passedOn()).toMatchObject([
+    { content: '5', srcContent: JSON.stringify([item]), srcUserName: '', data: { allContent: '{"a":1}' } },
+  ]);
+  leave();
+});
