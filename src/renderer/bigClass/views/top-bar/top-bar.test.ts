@@ -137,9 +137,9 @@ test('the clock counts to the start, to the planned end, and in a class that beg
   const pass = (seconds: number) => vi.advanceTimersByTime(seconds * 1000);
   pass(1);
   expect([clock.beforeClassTimeText.value, root.beforeClass]).toEqual(['00:00:01', true]);
-  pass(2);
+  pass(1);
   expect([root.interactiveStage, clock.showLateStatus.value]).toEqual([true, false]);
-  pass(1799);
+  pass(1800);
   expect([clock.showLateStatus.value, root.getEndTime]).toEqual([true, 3600]);
   pass(3600);
   expect([clock.showLateStatus.value, root.getEndTime]).toEqual([false, -1]);

@@ -2,7 +2,7 @@ import { computed, onMounted, onScopeDispose, ref } from 'vue';
 import { useRootStore } from '@classroom/store';
 import { bigClassKpiReport } from '@foundation/reports';
 import { CountdownStatus, createCountdown } from '@foundation/ui';
-import { formatDuration, HALF_HOUR_SECONDS } from '@foundation/utilities/time';
+import { formatDuration, HALF_HOUR_SECONDS, isWithinHalfHour } from '@foundation/utilities/time';
 import { useClassroom } from '../../page';
 
 const DAY_SECONDS = 86_400;
@@ -65,7 +65,7 @@ export function useClassClock() {
     const seconds = elapsed();
     rangeTime.value = seconds;
     if (phase.value === 'inClass') return;
-    if (phase.value === 'toStart' && seconds < HALF_HOUR_SECONDS && root.beforeClass) {
+    if (phase.value === 'toStart' && isWithinHalfHour(seconds) && root.beforeClass) {
       courseManage.updateBeforeClassLessonState(seconds);
     }
     if (seconds <= 0) endPhase(seconds);
