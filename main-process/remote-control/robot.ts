@@ -1,31 +1,7 @@
 import type { Size } from '@common/geometry';
+import { RobotCommands, type RemoteInput, type RemoteKey, type RemotePosition } from '@common/remote-control';
 import type { InputDriver, Modifier, MouseButton } from './driver';
 import { KEY_NAMES } from './key-names';
-
-/** A point in the picture that the remote person watches. */
-export interface RemotePosition {
-  clientX: number;
-  clientY: number;
-  video: Size;
-}
-
-export interface RemoteKey {
-  keyCode: number;
-  shift?: boolean;
-  meta?: boolean;
-  alt?: boolean;
-  control?: boolean;
-}
-
-export const RobotCommands = {
-  PRESS: 1,
-  RELEASE: 2,
-  DRAG: 3,
-  KEY: 4,
-  LEFT_CLICK: 5,
-  MIDDLE_CLICK: 6,
-  RIGHT_CLICK: 7,
-} as const;
 
 const CLICKS: Record<number, MouseButton> = {
   [RobotCommands.LEFT_CLICK]: 'left',
@@ -56,7 +32,7 @@ export class Robot {
     private readonly isMac = process.platform === 'darwin',
   ) {}
 
-  obey(command: number, data: unknown): void {
+  obey(command: number, data: RemoteInput): void {
     const { driver } = this;
     const move = () => driver.move(...screenPoint(data as RemotePosition, driver.screenSize()));
     if (command === RobotCommands.PRESS) {

@@ -1,5 +1,7 @@
 import type { CreateChannel, PageName, SubWindowName } from './pages';
 import type { Bounds, DisplayInfo, Placement, Size } from './geometry';
+import type { RecordingAnswer, RecordingCommand } from './recording-messages';
+import type { RemoteInput } from './remote-control';
 import type { SettingsRecord } from './settings';
 
 /**
@@ -86,7 +88,7 @@ export type MessagesToMain = {
   openExternal: [address: string];
   consoleLog: [{ cont: unknown; type?: string }];
   openDebugMenu: [];
-  robot: [command: number, data?: unknown];
+  robot: [command: number, data?: RemoteInput];
   /** `robot` is obeyed only after true: while the user shares a whole screen and others may control it. */
   allowRemoteControl: [allowed: boolean];
   checkForUpdate: [feed: string];
@@ -214,7 +216,7 @@ export interface MessagesToPages {
   storeChanged: [];
   /** The system's close button of a sub-window that never closes: run the page's own close icon. */
   closeRequest: [];
-  shareRecord: [{ type: string; data: unknown }];
+  shareRecord: [RecordingCommand | RecordingAnswer<'shareRecord'>];
   /* Answers to the page's own requests; false for a picture that could not be saved. */
   'async-save-image': [path: string | false];
   [answer: `async-save-image-${string}`]: [path: string | false];

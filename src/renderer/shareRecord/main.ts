@@ -1,3 +1,4 @@
+import type { RecordingCommand, RecordingCommands } from '@common/recording-messages';
 import { captureException } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
 import { getConfiguration } from './recorder-api';
@@ -21,7 +22,7 @@ const MAC_AUDIO_REPLIES = {
   openFail: 'openMacAudioFail',
   installWithoutPermission: 'installMacAudioWithoutPermission',
   installFail: 'installMacAudioFail',
-};
+} as const;
 service.on('macAudio', ({ type }) => bridge.sendToBigClassWindow('macAudio', MAC_AUDIO_REPLIES[type]));
 
 async function readConfiguration(app_id: string) {
@@ -33,14 +34,14 @@ async function readConfiguration(app_id: string) {
   }
 }
 
-const COMMANDS: Record<string, (data: { flag?: unknown }) => unknown> = {
+const COMMANDS: { [Kind in keyof RecordingCommands]?: (data: RecordingCommands[Kind]) => unknown } = {
   start() {
     const { id = '', app_id = '' } = bridge.getLessonData();
     return service.start({ lesson_id: id, app_id }, () => readConfiguration(app_id));
   },
   stop: () => service.stop(),
   destroy: () => service.destroy(),
-  switchWindow: (source) => service.switchWindow(source ?? {}),
+  switchWindow: (source) => service.switchWindow(source),
   closeShareRecordMic: ({ flag }) => service.closeRecordMic(Boolean(flag)),
   // The class window publishes the selected microphone; it only has to be unmuted here.
   setCurrentMicDevice: () => service.closeRecordMic(false),
@@ -49,9 +50,9 @@ const COMMANDS: Record<string, (data: { flag?: unknown }) => unknown> = {
   installMacAudio: () => service.startSystemAudioLoopback(),
 };
 
-bridge.registerIpcEvent('shareRecord', ({ type, data }) => {
+bridge.registerIpcEvent('shareRecord', ({ type, data }: RecordingCommand) => {
   bridge.recordLog({ type });
-  if (Object.hasOwn(COMMANDS, type)) COMMANDS[type]!(data ?? {});
+  (COMMANDS[type] as ((data: object) => unknown) | undefined)?.(data);
 });
 
 /** A class that was being recorded starts the recorder again. */

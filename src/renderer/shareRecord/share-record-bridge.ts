@@ -1,18 +1,20 @@
 import type { Size } from '@common/geometry';
 import type { LessonRecord } from '@common/records';
-import { BridgeBase, type MessagesBetweenPages } from '@foundation/bridge';
+import type { RecordingAnswer, RecordingAnswers } from '@common/recording-messages';
+import { BridgeBase, type ReceivedMessages } from '@foundation/bridge';
 import { LocalStore } from '@foundation/settings';
-
-type ReplyChannel = 'canUseShareRecord' | 'shareRecord' | 'needToInstallShareRecordPlugin' | 'macAudio';
 
 export class ShareRecordBridge extends BridgeBase {
   getLessonData(): Partial<LessonRecord> {
     return LocalStore.getRecord<LessonRecord>('bigClass') ?? {};
   }
 
-  sendToBigClassWindow(channel: ReplyChannel, type: string, data: object = {}): void {
-    const values: MessagesBetweenPages['macAudio'] = [{ type, data }];
-    this.sendToTargetWindow('bigClass', channel, ...values);
+  sendToBigClassWindow<Channel extends keyof RecordingAnswers>(
+    channel: Channel,
+    type: RecordingAnswers[Channel],
+  ): void {
+    const values: [RecordingAnswer<Channel>] = [{ type, data: {} }];
+    this.sendToTargetWindow('bigClass', channel, ...(values as unknown as ReceivedMessages[Channel]));
   }
 
   /** Capture of the class window as JPEG; undefined when it has not changed, unless `evenUnchanged`. */

@@ -2,7 +2,6 @@ import { onScopeDispose, watch } from 'vue';
 import { SubWindowChannels } from '@classroom/bridge';
 import { useRootStore, useScreenShareModule, useToolsModule } from '@classroom/store';
 import type { SubWindowName } from '@common/pages';
-import type { AnalyticsEventName } from '@foundation/constants';
 import { useClassroom } from '../page';
 
 /** The second window comes when the room has done its first work. */
@@ -42,7 +41,7 @@ export function useSubWindows(): void {
       share.commit('updateShareIsLoading', false),
     ),
     ipc.registerIpcEvent(SubWindowChannels.sensorsLog, (event) =>
-      services.sensorsLogService.sentLog(event.eventName as AnalyticsEventName, event),
+      services.sensorsLogService.sentLog(event.eventName, event),
     ),
   ];
   onScopeDispose(() => {

@@ -3,8 +3,8 @@ import { computed, onScopeDispose, watch, type Ref } from 'vue';
 import { usePersonalInfoModule, useScreenShareModule, useUsersModule } from '@classroom/store';
 import { findMember, isStudentMember } from '@classroom/store/members';
 import type { MemberRecord } from '@common/records';
+import { RobotCommands, type RemoteInput, type RemotePosition } from '@common/remote-control';
 import { useClassroom } from '../page';
-import { RobotCommands } from '../services/robot-sender';
 
 /** Pointer moves travel about 20 times a second. */
 const MOVE_INTERVAL_MS = 50;
@@ -33,7 +33,7 @@ export function pictureBox(view: Box, picture: Size): Box {
   };
 }
 
-export function positionIn({ left, top, width, height }: Box, x: number, y: number) {
+export function positionIn({ left, top, width, height }: Box, x: number, y: number): RemotePosition {
   const within = (value: number, length: number) => Math.min(Math.max(value, 0), length);
   return { clientX: within(x - left, width), clientY: within(y - top, height), video: { width, height } };
 }
@@ -65,7 +65,7 @@ export function useRemoteHelp(view: Ref<HTMLElement | null>) {
   let waitingMove: PointerEvent | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
-  function send(command: number, remoteData?: unknown, puppetId = share.getCurrentSharingUserId): void {
+  function send(command: number, remoteData?: RemoteInput, puppetId = share.getCurrentSharingUserId): void {
     quorvoTrtc.sendCustomCmdMsg(command, JSON.stringify({ puppetId, remoteData }));
   }
 
@@ -153,7 +153,7 @@ export function useRemoteHelp(view: Ref<HTMLElement | null>) {
 
   function obey({ cmdId, msg, userId }: { cmdId: number; msg: string; userId: string }): void {
     if (!share.getIsSelfScreenSharing || !isWholeScreen() || !isStaff(memberOf(userId))) return;
-    let command: { puppetId?: string; remoteData?: unknown } | null;
+    let command: { puppetId?: string; remoteData?: RemoteInput } | null;
     try {
       command = JSON.parse(msg);
     } catch {

@@ -1,6 +1,7 @@
 import type { CloseType } from '@common/channels';
 import type { Placement } from '@common/geometry';
 import { createChannelOf, type PageName, type SubWindowName } from '@common/pages';
+import type { RecordingCommand, RecordingCommands } from '@common/recording-messages';
 import type { Flag, LessonRecord } from '@common/records';
 import { LocalStore } from '@foundation/settings/local-store';
 import type { RelayedToast } from './class-page-messages';
@@ -116,42 +117,42 @@ export class BigClassIpc extends BridgeBase {
     this.request('powerStop', id);
   }
 
-  sendToShareRecordWindow(type: string, data: unknown = {}): void {
-    this.sendToWindowId(LocalStore.getSingleData('shareRecordWindowId'), 'shareRecord', { type, data });
+  private sendToShareRecordWindow(command: RecordingCommand): void {
+    this.sendToWindowId(LocalStore.getSingleData('shareRecordWindowId'), 'shareRecord', command);
   }
 
   startShareRecord(): void {
-    this.sendToShareRecordWindow('start');
+    this.sendToShareRecordWindow({ type: 'start', data: {} });
   }
 
   stopShareRecord(): void {
-    this.sendToShareRecordWindow('stop');
+    this.sendToShareRecordWindow({ type: 'stop', data: {} });
   }
 
   closeShareRecordMic(flag: Flag | boolean): void {
-    this.sendToShareRecordWindow('closeShareRecordMic', { flag });
+    this.sendToShareRecordWindow({ type: 'closeShareRecordMic', data: { flag } });
   }
 
   getMacAudioPlugin(): void {
-    this.sendToShareRecordWindow('getMacAudioPlugin');
+    this.sendToShareRecordWindow({ type: 'getMacAudioPlugin', data: {} });
   }
 
   installMacAudio(): void {
-    this.sendToShareRecordWindow('installMacAudio');
+    this.sendToShareRecordWindow({ type: 'installMacAudio', data: {} });
   }
 
   /** Whose sound goes into the recording. */
   sendUserAudioAvailable(users: { uid: string; available: boolean }[]): void {
-    this.sendToShareRecordWindow('sendUserAudioAvailable', { users });
+    this.sendToShareRecordWindow({ type: 'sendUserAudioAvailable', data: { users } });
   }
 
   setCurrentMicDevice(micId: string): void {
-    this.sendToShareRecordWindow('setCurrentMicDevice', { micId });
+    this.sendToShareRecordWindow({ type: 'setCurrentMicDevice', data: { micId } });
   }
 
   /** The recording follows this window or screen; without one it follows the class window. */
-  switchWindow(source: object = {}): void {
-    this.sendToShareRecordWindow('switchWindow', source);
+  switchWindow(source: RecordingCommands['switchWindow'] = {}): void {
+    this.sendToShareRecordWindow({ type: 'switchWindow', data: source });
   }
 }
 

@@ -1,4 +1,6 @@
+import type { RecordingAnswer } from '@common/recording-messages';
 import type { Flag, MemberRecord } from '@common/records';
+import type { AnalyticsEventName } from '@foundation/constants';
 import type { ScreenSource } from '@platform/av-engine';
 import type { DiscussionRequest } from '../chat/requests';
 import type { ImCustomMsgKinds as Kinds } from '../constants/im-messages';
@@ -58,7 +60,6 @@ interface ShareWindowRequest {
 }
 
 type Initialized = [data: InitialDataRequest | InitialData];
-type RecordMessage = [message: { type: string; data?: unknown }];
 
 declare module '@foundation/bridge/page-messages' {
   interface MessagesBetweenPages {
@@ -77,7 +78,7 @@ declare module '@foundation/bridge/page-messages' {
     'screen-share-module-update': [change: MirroredCommit];
     'global-module': [change: MirroredCommit];
     'interaction-module-update': [request: DiscussionRequest];
-    'bigClass-sensors-log': [event: { eventName: string } & Record<string, unknown>];
+    'bigClass-sensors-log': [event: { eventName: AnalyticsEventName; pageButton: string }];
 
     /** False: the list could not be brought up to date. */
     REFRESH_USERS: [isDone: boolean];
@@ -115,8 +116,8 @@ declare module '@foundation/bridge/page-messages' {
     'abnormal-situation': [situation: 'window-disabled'];
 
     /* Between the class and the window that records it; also `shareRecord` of the main process. */
-    canUseShareRecord: RecordMessage;
-    needToInstallShareRecordPlugin: RecordMessage;
-    macAudio: RecordMessage;
+    canUseShareRecord: [answer: RecordingAnswer<'canUseShareRecord'>];
+    needToInstallShareRecordPlugin: [answer: RecordingAnswer<'needToInstallShareRecordPlugin'>];
+    macAudio: [answer: RecordingAnswer<'macAudio'>];
   }
 }

@@ -1,0 +1,30 @@
+import type { Size } from './geometry';
+
+/** What a helper's client may do on a machine whose whole screen is shared; the numbers travel. */
+export const RobotCommands = {
+  PRESS: 1,
+  RELEASE: 2,
+  DRAG: 3,
+  KEY: 4,
+  LEFT_CLICK: 5,
+  MIDDLE_CLICK: 6,
+  RIGHT_CLICK: 7,
+} as const;
+
+/** A point in the picture that the helper watches, in pixels of its view. */
+export interface RemotePosition {
+  clientX: number;
+  clientY: number;
+  video: Size;
+}
+
+export interface RemoteKey {
+  keyCode: number;
+  shift?: boolean;
+  meta?: boolean;
+  alt?: boolean;
+  control?: boolean;
+}
+
+/** Without one for `RELEASE`. It was written by another client, so whoever follows it checks it. */
+export type RemoteInput = RemotePosition | RemoteKey | undefined;
