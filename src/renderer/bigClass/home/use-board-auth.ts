@@ -55,9 +55,12 @@ export function useBoardAuth() {
     if (isOnPodium !== undefined) setAuth(Kinds.UPTO_PLATFORM_MSG, Boolean(isOnPodium));
   }
 
+  let knowsRights = false;
   onScopeDispose(
     services.on('boardInitFinished', () => {
-      readRights();
+      // A board that is made anew changes no rights.
+      if (!knowsRights) readRights();
+      knowsRights = true;
       setBoardAuth();
     }),
   );

@@ -5,7 +5,7 @@ import { usePodium } from '@classroom/podium';
 import { usePersonalInfoModule, useUsersModule } from '@classroom/store';
 import type { Flag } from '@common/records';
 import { failureText, HttpFailure } from '@foundation/http';
-import { t } from '@foundation/language';
+import { ownTexts, t } from '@foundation/language';
 import { bigClassKpiReport } from '@foundation/reports';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
@@ -14,6 +14,7 @@ import { useCarousel } from './use-carousel';
 /** With this code the server's own words say what happened to a nickname. */
 const OWN_WORDS = 7;
 const MEMBER_LIST = 'bigClassMemberList';
+const requestText = ownTexts({ exportFailed: { zh: '导出失败！', en: 'Export failed!' } });
 
 /** Does what the window of the members' list asks for, and follows changes of nicknames. */
 export function useMemberRequests(): void {
@@ -51,7 +52,7 @@ export function useMemberRequests(): void {
       const { file_url: address } = await user.exportUsers();
       if (address) ipc.openExternal(address);
     } catch {
-      toast.error('导出失败！');
+      toast.error(requestText('exportFailed'));
     }
   }
 

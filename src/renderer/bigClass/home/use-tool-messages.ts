@@ -1,15 +1,16 @@
 import { onScopeDispose } from 'vue';
 import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools, type ToolKind } from '@classroom/constants';
 import { usePersonalInfoModule, useRootStore, useToolsModule } from '@classroom/store';
+import { ownTexts } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
 import { useToolClose } from '../views/side-bars/tool-closing';
 
-const RANDOM_SELECT_FAILURES = {
-  open: '打开随机选人工具失败',
-  close: '关闭随机选人工具失败',
-  start: '开始随机选人失败',
-} as const;
+const randomSelectFailure = ownTexts({
+  open: { zh: '打开随机选人工具失败', en: 'Random select could not be opened' },
+  close: { zh: '关闭随机选人工具失败', en: 'Random select could not be closed' },
+  start: { zh: '开始随机选人失败', en: 'Random select could not be started' },
+});
 
 /** Messages of the interaction tools, others' and own ones, go into the store; the tools show it. */
 export function useToolMessages(): void {
@@ -83,7 +84,7 @@ export function useToolMessages(): void {
       }
     }),
     quorvoMsg.on(`sendCustomFail-${Kinds.RANDOM_SELECT_MSG}`, ({ data }) =>
-      toast.error(RANDOM_SELECT_FAILURES[data.action]),
+      toast.error(randomSelectFailure(data.action)),
     ),
 
     quorvoMsg.on(`getCustomMsg-${Kinds.RANK_LIST_MSG}`, ({ data }) => {

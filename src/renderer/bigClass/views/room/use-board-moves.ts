@@ -52,8 +52,10 @@ export function useBoardMoves() {
 
   /** Stands on the board where it was let go, or goes back into the strip. */
   function drop(member: Member, tile: Rect, stage: Stage): void {
-    if (!isInStrip(tile, stage)) place(member, isOnBoard(member) ? tile : landing(tile), stage);
-    else if (isOnBoard(member)) toggleSmallStream(member);
+    if (!isInStrip(tile, stage)) {
+      // The board may have filled up, or a share begun, since the tile was taken.
+      if (mayDrag(member)) place(member, isOnBoard(member) ? tile : landing(tile), stage);
+    } else if (isOnBoard(member)) toggleSmallStream(member);
   }
 
   function place(userInfo: Member, tile: Rect, stage: Stage): void {
