@@ -118,6 +118,7 @@ export function useTeacherSignIn() {
     };
     if (isCreator.value && (await isConfirmed(question))) await handleEnd(false);
   }
+  onScopeDispose(() => dismissConfirm(END_QUESTION));
 
   const { part, clockText, isOver } = useTimeLeft(() => void handleEnd(true));
   // An end that failed is tried again as long as the time is over.
