@@ -27,6 +27,7 @@ import { useMemberArrival } from './use-member-arrival';
 import { useRightSends } from './use-right-sends';
 import { useRoomLife } from './use-room-life';
 import { useToolRestore } from './use-tool-restore';
+import { useSendToasts } from '../views/room/use-send-toasts';
 
 /** The class's messages, without channels: `sent` holds what went out, and each is told as sent. */
 class Messages extends TinyEventEmitter<Record<string, [any]>> {
@@ -34,7 +35,10 @@ class Messages extends TinyEventEmitter<Record<string, [any]>> {
   sentCustomMsg(message: { type: number; data: any }) {
     this.sent.push(message);
     const own = { ...message, id: `m${this.sent.length}`, userId: 'me' };
-    queueMicrotask(() => this.emit(`sendCustomSuccess-${message.type}`, own));
+    queueMicrotask(() => {
+      this.emit(`sendCustomSuccess-${message.type}`, own);
+      this.emit('sendCustomSuccess', own);
+    });
     return own;
   }
   receive(type: number, data: object): void {
@@ -138,7 +142,8 @@ test('a right that the server refuses is taken back for everybody, once', async 
   useRootStore().commit('setLessonState', 1);
   useOperateAuthModule().addNewUser(member('s1', { is_forbid_camera: 0 }));
   services.courseManage.updateCameraState.mockRejectedValue({ msg: 'Not now' });
-  const error = vi.spyOn(toast, 'error');
+  const [error, success] = [vi.spyOn(toast, 'error'), vi.spyOn(toast, 'success').mockClear()];
+  enter(useSendToasts);
   enter(useRightSends);
   const data = { userInfo: member('s1'), stateType: 'is_forbid_camera', flag: 1 };
   services.quorvoMsg.sentCustomMsg({ type: Kinds.AUTH_CAMERA_MSG, data });
@@ -147,6 +152,7 @@ test('a right that the server refuses is taken back for everybody, once', async 
   expect(services.courseManage.updateCameraState).toHaveBeenCalledTimes(1);
   expect(useUsersModule().users.s1!.is_forbid_camera).toBe(0);
   expect(error).toHaveBeenCalledWith('Not now');
+  expect(success).not.toHaveBeenCalled();
 });
 
 test('students who come together share a line; who leaves is off the podium and the board', async () => {

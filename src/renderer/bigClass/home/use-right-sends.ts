@@ -14,6 +14,7 @@ import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
+import { sendSuccessText } from '../views/room/feedback-texts';
 
 type Member = Readonly<MemberRecord>;
 type Right = 'is_forbid_camera' | 'is_forbid_microphone' | 'is_forbid_board';
@@ -93,6 +94,7 @@ export function useRightSends() {
     if (withdrawals.delete(message.id)) return;
     try {
       await store(message, flag);
+      toast.success(sendSuccessText(message)!);
     } catch (refusal) {
       toast.error(failureText(refusal));
       const before: Flag = flag ? 0 : 1;
@@ -113,9 +115,9 @@ export function useRightSends() {
   async function changeSeveralOnBoard(flag: Flag, userList: readonly Member[]): Promise<void> {
     const isSharing =
       useScreenShareModule().getIsSingleShare || useScreenShareMemberModule().checkedMemberIds.length > 0;
-    if (!isSharing) toast.success(t('c_successfulOperation'));
     try {
       await courseManage.batchUpdatePodiumState(flag, userList, self.selfIsStaff);
+      if (!isSharing) toast.success(t('c_successfulOperation'));
     } catch (refusal) {
       toast.error(failureText(refusal));
     }

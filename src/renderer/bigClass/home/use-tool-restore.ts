@@ -14,7 +14,7 @@ import type { StoredSharing, StoredTool } from '../services/tool-service';
 import { useAnswerRestore } from './use-answer-restore';
 import { useToolMessages } from './use-tool-messages';
 
-/** The chosen student's name rolls in once the room has settled. */
+/** Delay before a restored random choice is animated, so that the room is loaded first. */
 const RANDOM_SELECT_DELAY_MS = 2000;
 
 /** Whoever comes in later, or again, sees the interaction tools as the others see them. */

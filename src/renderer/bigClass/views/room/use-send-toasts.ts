@@ -4,12 +4,17 @@ import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import { sendFailText, sendSuccessText } from './feedback-texts';
 
+/** They have changed something only when the server has stored it too: whoever does that tells it. */
+const RIGHTS: readonly number[] = [Kinds.AUTH_CAMERA_MSG, Kinds.AUTH_MIC_MSG, Kinds.AUTH_BOARD_MSG];
+
 /** Tells the user what became of the messages that he sent. */
 export function useSendToasts(): void {
   const { quorvoMsg } = useClassroom().services;
   const tell = (show: typeof toast.error, text: string | undefined) => void (text && show(text));
   const subscriptions = [
-    quorvoMsg.on('sendCustomSuccess', (message) => tell(toast.success, sendSuccessText(message))),
+    quorvoMsg.on('sendCustomSuccess', (message) => {
+      if (!RIGHTS.includes(message.type)) tell(toast.success, sendSuccessText(message));
+    }),
     quorvoMsg.on('sendCustomFail', (message) => tell(toast.error, sendFailText(message))),
     quorvoMsg.on('sendTextFail', () => tell(toast.error, sendFailText({ type: Kinds.TEXT_MSG, data: {} }))),
   ];
