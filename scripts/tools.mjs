@@ -8,11 +8,11 @@ import { fileURLToPath } from 'node:url';
 
 export const root = fileURLToPath(new URL('..', import.meta.url));
 
-/** Who installs or builds, or is about to, has a file here, named by the process and its start. */
+/** Lock files: one for each process that installs or builds, named by process id and start time. */
 const CLAIMS = join(root, '.cache', 'setup');
 const CLAIM = join(CLAIMS, `${process.pid}-${Date.now()}`);
 const SIGN_OF_LIFE_MS = 1000;
-/** Its process number may belong to another program by now. */
+/** A lock without a heartbeat for so long is stale: its process id may have been reused. */
 const LONGEST_SILENCE_MS = 15 * SIGN_OF_LIFE_MS;
 const CLAIM_CHECK_MS = 100;
 
@@ -39,7 +39,7 @@ function isRunning(id) {
   }
 }
 
-/** Process number of another claim; what killed starts have left is removed. */
+/** Process id of another lock's owner; stale locks are removed. */
 function otherClaim() {
   for (const name of readdirSync(CLAIMS)) {
     const path = join(CLAIMS, name);
@@ -61,7 +61,7 @@ export async function alone(action) {
     let other = otherClaim();
     if (!other) {
       claim();
-      // Of two that claim at the same time at least one sees the other here.
+      // Check again: of two that lock at the same time at least one sees the other.
       other = otherClaim();
       if (!other) break;
       rmSync(CLAIM);

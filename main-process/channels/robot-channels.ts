@@ -14,7 +14,7 @@ async function startDriver({ isHeadless, folders, shell }: Client): Promise<Inpu
   return await startX11Driver();
 }
 
-/** Lets others work this machine, as long as its user shares the whole screen and allows it. */
+/** Remote control of this machine, as long as its user shares the whole screen and allows it. */
 export function robotChannels(client: Client): ChannelPart {
   const { windows, sharing, print } = client;
   let isAllowed = false;

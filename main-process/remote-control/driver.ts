@@ -5,7 +5,7 @@ export type MouseButton = 'left' | 'middle' | 'right';
 /** In the order in which they are held. */
 export type Modifier = 'command' | 'window' | 'shift' | 'alt' | 'control';
 
-/** Moves the pointer and types on this machine, one command after the other. */
+/** Injects mouse and keyboard input, one command after the other. */
 export interface InputDriver {
   screenSize(): Size;
   move(x: number, y: number): void;

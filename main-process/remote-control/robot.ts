@@ -23,7 +23,7 @@ export function screenPoint(
   return [within(x, screen.width), within(y, screen.height)];
 }
 
-/** Turns the commands of a remote person into moves and keys on this machine. */
+/** Executes remote-control commands as mouse and keyboard input. */
 export class Robot {
   private isPressed = false;
 

@@ -3,8 +3,8 @@ import type { ShellWindow } from '@platform/shell/contract';
 import type { Client } from '../client';
 
 /**
- * Windows that cover the displays during a screenshot, one for each. They serve once; the next ones can be
- * opened beforehand, since nobody wants to wait for them.
+ * Single-use windows that cover the displays during a screenshot, one for each. The next ones can be opened
+ * in advance, so that a screenshot starts at once.
  */
 export class Overlays {
   private prepared: Promise<ShellWindow[]> | undefined;

@@ -4,7 +4,7 @@ import { wait } from '../wait';
 import type { Overlays } from './overlays';
 
 const PICTURE_LIMIT_MS = 6000;
-/** Systems animate a window that leaves the screen. */
+/** Duration of the system's minimise animation. */
 const MINIMIZED_AFTER_MS = 1000;
 const LEFT_FULL_SCREEN_AFTER_MS = 500;
 
@@ -27,7 +27,7 @@ export class Screenshot {
         await target.minimize();
         await wait(MINIMIZED_AFTER_MS);
       } else if (process.platform === 'darwin' && target?.isFullScreen()) {
-        // Nothing can stand over a window that has a space of its own.
+        // macOS: a full-screen window has its own Space, where no overlay can cover it.
         await target.setFullScreen(false);
         await wait(LEFT_FULL_SCREEN_AFTER_MS);
       }
@@ -58,7 +58,7 @@ export class Screenshot {
     }
   }
 
-  /** There the user decides which programs may see the screen. */
+  /** macOS: screen recording needs the user's permission. */
   private async askForAccess(): Promise<void> {
     if (this.target) return this.target.send('screenCaptureAuthFailed');
     const message = 'please open the screenCapture permission';

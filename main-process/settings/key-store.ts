@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 
-/** The system's store for secrets. */
+/** The system's credential store. */
 export interface KeyStore {
   /** Undefined when nothing is stored. */
   read(): Promise<string | undefined>;

@@ -4,7 +4,7 @@ import type { LocalConfig } from '@common/channels';
 import { ENVIRONMENTS } from '@common/environment';
 import type { Print } from '../logs/logger';
 
-/** `config.json` beside the program. It is read at each question, so that a change counts at once. */
+/** `config.json` beside the program. It is read on every access, so that a change counts at once. */
 export class LocalConfigFile {
   constructor(
     private readonly path: string,
@@ -20,7 +20,7 @@ export class LocalConfigFile {
     return Object.fromEntries(known.map((key) => [key, content[key]]));
   }
 
-  /** Tells when somebody has written the file, until the returned function is called. */
+  /** Calls back when the file has changed, until the returned function is called. */
   watch(changed: () => void): () => void {
     const complain = (error: unknown) => this.print('warn', `config.json is not watched: ${error}`);
     try {

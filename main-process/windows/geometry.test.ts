@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Bounds, Placement, Size } from '@common/geometry';
-import { fitBigClass, placeOverBigClass, pullBigClass, pullPublicClass } from './geometry';
+import { fitBigClass, placeOverBigClass, resizeBigClass, resizePublicClass } from './geometry';
 
 const size = (width: number, height: number): Size => ({ width, height });
 const bounds = (x: number, y: number, width: number, height: number): Bounds => ({ x, y, width, height });
@@ -42,8 +42,8 @@ test.each([
   ['right edge at scale 1.5', size(1440, 810), size(1500, 810), 1.5, size(1000, 562)],
   ['lower edge', size(1440, 810), size(1440, 900), 1, size(1600, 900)],
   ['corner', size(1440, 810), size(1600, 850), 1, size(1600, 900)],
-])('the big class pulled at its %s', (_name, before, pulled, scale, expected) => {
-  expect(pullBigClass(before, pulled, scale)).toEqual(expected);
+])('the big class resized at its %s', (_name, before, resized, scale, expected) => {
+  expect(resizeBigClass(before, resized, scale)).toEqual(expected);
 });
 
 const SCREEN = size(1920, 1010);
@@ -54,6 +54,6 @@ test.each([
   ['beyond the screen', size(1440, 842), size(1900, 842), size(1727, 1010)],
   ['below its least width', size(1440, 842), size(1440, 630), size(1120, 654)],
   ['for the first time', size(0, 0), size(1440, 810), size(1385, 810)],
-])('the public class pulled %s', (_name, before, pulled, expected) => {
-  expect(pullPublicClass(before, pulled, SCREEN)).toEqual(expected);
+])('the public class resized %s', (_name, before, resized, expected) => {
+  expect(resizePublicClass(before, resized, SCREEN)).toEqual(expected);
 });

@@ -42,17 +42,20 @@ export function fitBigClass({ width, height }: Size): Size {
     : { width, height: fitting };
 }
 
-/** What a pull at the frame makes of the big class; systems that count in device pixels give their scale. */
-export function pullBigClass(before: Size, pulled: Size, scaleFactor = 1): Size {
+/**
+ * Size of the big class after its user has resized it, with the aspect ratio kept. Systems that count in
+ * device pixels give their scale.
+ */
+export function resizeBigClass(before: Size, resized: Size, scaleFactor = 1): Size {
   const { width, height } =
-    pulled.width !== before.width
-      ? { width: pulled.width, height: pulled.width / BIG_CLASS_RATIO }
-      : { width: pulled.height * BIG_CLASS_RATIO, height: pulled.height };
+    resized.width !== before.width
+      ? { width: resized.width, height: resized.width / BIG_CLASS_RATIO }
+      : { width: resized.height * BIG_CLASS_RATIO, height: resized.height };
   return { width: Math.trunc(width / scaleFactor), height: Math.trunc(height / scaleFactor) };
 }
 
-/** The same for the public class, which stays usable and never outgrows the screen's free area. */
-export function pullPublicClass(before: Size, pulled: Size, largest: Size): Size {
+/** The same for the public class, between its minimum size and the work area. */
+export function resizePublicClass(before: Size, resized: Size, largest: Size): Size {
   const byWidth = (width: number): Size => ({ width, height: width / PUBLIC_CLASS_RATIO });
   const byHeight = (height: number): Size => ({ width: height * PUBLIC_CLASS_RATIO, height });
   const fit = ({ width, height }: Size): Size =>
@@ -60,10 +63,10 @@ export function pullPublicClass(before: Size, pulled: Size, largest: Size): Size
 
   const limit = fit(largest);
   let size: Size;
-  if (pulled.width > limit.width || pulled.height > limit.height) size = limit;
-  else if (pulled.height === before.height) size = byWidth(pulled.width);
-  else if (pulled.width === before.width) size = byHeight(pulled.height);
-  else size = fit(pulled);
+  if (resized.width > limit.width || resized.height > limit.height) size = limit;
+  else if (resized.height === before.height) size = byWidth(resized.width);
+  else if (resized.width === before.width) size = byHeight(resized.height);
+  else size = fit(resized);
   const leastWidth = Math.min(WINDOW_SIZES.publicClassLeast.width, limit.width);
   if (size.width < leastWidth) size = byWidth(leastWidth);
   return { width: Math.trunc(size.width), height: Math.trunc(size.height) };

@@ -2,7 +2,7 @@ import type { Size } from '@common/geometry';
 import type { PageName } from '@common/pages';
 import type { ShellWindow } from '@platform/shell/contract';
 import type { Client } from '../client';
-import { fitBigClass, pullBigClass, pullPublicClass } from './geometry';
+import { fitBigClass, resizeBigClass, resizePublicClass } from './geometry';
 import { PAGES } from './page-table';
 
 /** Debounce time after the last resize or move event. */
@@ -31,8 +31,8 @@ function reportStatus(window: ShellWindow, statuses: Status[]): void {
   for (const status of statuses) window.on(status, () => later(window, 'change-window-status', status));
 }
 
-/** Brings the window to its ratio after each pull at its frame. */
-function keepRatio(client: Client, window: ShellWindow, rule: (before: Size, pulled: Size) => Size): void {
+/** Restores the window's aspect ratio after each resize by the user. */
+function keepRatio(client: Client, window: ShellWindow, rule: (before: Size, resized: Size) => Size): void {
   let last: Size = { width: 0, height: 0 };
   let rest: NodeJS.Timeout | undefined;
 
@@ -61,9 +61,9 @@ function wireBigClass(client: Client, window: ShellWindow): void {
     window.on('resize', () => window.send('fullScreen'));
   }
   window.on('download', (download) => window.send('boardDownloadFinished', download));
-  // While the screen is shared the page gives the window other shapes.
-  keepRatio(client, window, (before, pulled) =>
-    client.sharing.isOn() ? pulled : pullBigClass(before, pulled),
+  // While the screen is shared, the page itself sets the window's size.
+  keepRatio(client, window, (before, resized) =>
+    client.sharing.isOn() ? resized : resizeBigClass(before, resized),
   );
 }
 
@@ -78,13 +78,13 @@ function wirePublicClass(client: Client, window: ShellWindow): void {
   const { minWidth = 0, minHeight = 0 } = PAGES.publicClass.windowConfig;
   client.follow(client.windows.resize('publicClass', 'normal'));
   client.follow(window.setMinimumSize({ width: minWidth, height: minHeight + frameHeight() }));
-  keepRatio(client, window, (before, pulled) => {
+  keepRatio(client, window, (before, resized) => {
     const { width, height } = client.shell.primaryDisplay().workArea;
-    return pullPublicClass(before, pulled, { width, height: height - frameHeight() });
+    return resizePublicClass(before, resized, { width, height: height - frameHeight() });
   });
 }
 
-/** Tells the rooms what happens to their windows and keeps their shape. */
+/** Reports window events to the rooms and keeps the aspect ratio of their windows. */
 export function wireRoomWindows(client: Client): void {
   const { windows } = client;
   windows.on('opened', (page: PageName, window) => {

@@ -4,17 +4,20 @@ import { WINDOW_SIZES } from '@common/window-sizes';
 import type { ShellWindow } from '@platform/shell/contract';
 import { BIG_CLASS_CHILDREN, type WindowManager } from './window-manager';
 
-/** Nothing but a strip of videos is left of the big class. */
+/** Minimum size during a screen share, when the big class shows only a strip of videos. */
 const LEAST_WHILE_SHARING = { width: 256, height: 144 };
 const RESTORE_AFTER_MS = 300;
 const SHOW_AFTER_MS = 1000;
 
 const isMac = process.platform === 'darwin';
 
-/** While the user shares the screen the status bar stands on its own and the big class shrinks beside it. */
+/**
+ * Window layout during a screen share: the status bar becomes a window of its own, and the big class shrinks
+ * to a strip of videos.
+ */
 export class SharingMode {
   private sharing = false;
-  /** Of the class as no more than a window: its page makes it a strip at the screen's edge. */
+  /** Bounds before the share, neither maximised nor in full screen; restored at its end. */
   private boundsBefore: Bounds | undefined;
 
   constructor(private readonly windows: WindowManager) {

@@ -10,18 +10,18 @@ const PAINT_LIMIT_MS = 2000;
 type Shape = Exclude<FrameState, 'minimized'>;
 
 /**
- * Whether and how a window is seen. Where the system offers no means to hide a window it is minimised
- * instead and counts as hidden.
+ * Visibility and state of a window. Where the system offers no means to hide a window it is minimised instead
+ * and counts as hidden.
  */
 export class Appearance {
   /** As last asked for. */
   hidden = false;
-  /** As the steps that have run so far have left it. */
+  /** Actual state, after the operations that have run so far. */
   private isAway = false;
   onTop = false;
-  /** What a hidden or minimised window will be when it comes back. */
+  /** State that a hidden or minimised window is restored to. */
   private shape: Shape = 'normal';
-  /** What a window in full screen was before, and will be after it. */
+  /** State before full screen, restored after it. */
   private below: Shape = 'normal';
   private isReturning = false;
   /** Resolves at the first paint; a window is not shown before. */

@@ -5,7 +5,10 @@ import type { BrowserWindow } from './window';
 /** Other programs' windows are chosen in the browser's own picker. */
 const OTHER_WINDOWS = '其他窗口…';
 
-/** What a page can offer to share. The answer is needed at once, so its pictures are those of the last one. */
+/**
+ * Screens and windows that a page can share. The list is needed synchronously, so its thumbnails are those of
+ * the previous request.
+ */
 export class CaptureSources {
   private readonly pictures = new WeakMap<BrowserWindow, string>();
 
@@ -29,7 +32,7 @@ export class CaptureSources {
     return [...screens, ...own, others];
   }
 
-  /** Takes the picture that the next list will show. */
+  /** Updates the thumbnail for the next list. */
   private async look(window: BrowserWindow): Promise<void> {
     if (!window.isVisible()) return;
     const options = { format: 'jpeg', quality: 40, optimizeForSpeed: true };

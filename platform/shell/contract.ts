@@ -66,7 +66,7 @@ export interface ShellWindowEvents {
   'leave-full-screen': [];
   resize: [];
   move: [];
-  /** The page's process has gone; the window still stands. */
+  /** The page's process has crashed or was killed; the window still exists. */
   gone: [reason: string];
   /** The page has not answered for some seconds; told again while that lasts. `reload` ends its process. */
   unresponsive: [];
@@ -74,7 +74,7 @@ export interface ShellWindowEvents {
   download: [{ state: string; fileName: string }];
   /** The outside frame that the page holds has loaded this address. */
   'frame-loaded': [address: string];
-  /** The window is no more, whoever ended it. */
+  /** The window was closed, by the user, the program or the system. */
   closed: [];
 }
 
@@ -113,7 +113,7 @@ export interface ShellWindow {
   reload(): Promise<void>;
   openDeveloperTools(): Promise<void>;
 
-  /** Asked at every close by the user, the system or `close`; false keeps the window. */
+  /** Close guard, called at every close by the user, the system or `close`; false cancels it. */
   setCloseGuard(mayClose: (() => boolean) | null): void;
   /** Can be refused by the guard. */
   close(): Promise<void>;
@@ -188,13 +188,13 @@ export interface DesktopShell {
   openWindow(options: WindowOptions): Promise<ShellWindow>;
   windowById(contentId: number): ShellWindow | undefined;
   displays(): DisplayInfo[];
-  /** Hidden windows are out of the user's way; where false they are minimised. */
+  /** Whether the system can hide windows; where it can't, they are minimised. */
   readonly canHide: boolean;
   primaryDisplay(): DisplayInfo;
   captureSources(): CaptureSource[];
   /**
-   * What the user sees now, one for each of `displays()`; those of the last call are no more. Rejects when
-   * the system does not let this program look.
+   * Captures of all displays, in the order of `displays()`; those of the previous call are deleted. Rejects
+   * without the system's permission.
    */
   takeScreenPictures(): Promise<ScreenPicture[]>;
   /** Percent of one processor that the window's page uses. */

@@ -28,16 +28,16 @@ export class Frame {
   state: FrameState = 'normal';
   /** Last place and size while it was not minimised. */
   bounds: Bounds = { x: 0, y: 0, width: 0, height: 0 };
-  /** What the frame takes from the page. */
+  /** Difference between the window's outer and inner size. */
   border: Size = { width: 0, height: 0 };
-  /** The page's own figures say nothing of the window then. */
+  /** The page then reports sizes before scaling, which can't be compared with the window's. */
   isPageScaled = false;
   private windowId: number | undefined;
   private looking: Promise<void> | undefined;
   private lookAgain = false;
   private rest: NodeJS.Timeout | undefined;
   private changesSeen = 0;
-  /** Place that a minimised window takes when it comes back. */
+  /** Bounds to apply when a minimised window is restored. */
   private later: Partial<Bounds> | undefined;
 
   constructor(

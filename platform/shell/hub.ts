@@ -64,7 +64,7 @@ export class MessageHub {
   }
 
   private async senderOf(given: Buffer): Promise<BrowserWindow | undefined> {
-    // Counted, not timed: a machine that wakes up has let the time pass without reading anything.
+    // Counted, not timed: time also passes while the machine sleeps.
     for (let check = 0; check < TOKEN_CHECKS; check++) {
       for (const window of this.windows.values()) {
         const { token } = window.link;

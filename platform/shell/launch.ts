@@ -114,7 +114,7 @@ async function openBeside(
   await new Promise((done, fail) => child.once('spawn', done as () => void).once('error', fail));
 }
 
-/** The end of what the browser complains about; a debug port is told there too. */
+/** Tail of the browser's stderr, for error messages; it also names the debug port. */
 class ErrorText {
   text = '';
   /** Undefined when the browser cannot open the port. */

@@ -15,9 +15,9 @@ export interface PageLinkEvents {
 
 /** The two message queues between main and one page; either keeps its order. */
 export class PageLink {
-  /** The page's own mark in blocking requests; a new one for each document. */
+  /** Token that identifies the page in blocking requests; each document gets a new one. */
   token: Buffer | undefined;
-  /** The page stands still until main has answered. */
+  /** A blocking request: the page waits until main has answered. */
   isWaiting = false;
   private loaded = false;
   private queue: string[] = [];

@@ -38,7 +38,7 @@ export interface PageServerOptions {
 
 export interface Entry {
   address: string;
-  /** Sends the window that has asked, or will ask, to its page. */
+  /** Redirects the window to its page, now or when its first request arrives. */
   answer(page: string): void;
 }
 

@@ -1,16 +1,16 @@
 import type { DevToolsSession } from './devtools';
 
 /**
- * A page that owes an answer at so many looks hangs. Looks are counted, not timed: a machine that wakes up
- * has let the time pass without reading anything.
+ * Unanswered pings after which a page counts as unresponsive. They are counted, not timed: time also passes
+ * while the machine sleeps.
  */
 const LOOKS_WITHOUT_ANSWER = 4;
 
-/** Notices when a page stands still in its own scripts, and when it goes on. */
+/** Detects pages that block in their own scripts, and their recovery. */
 export class PageWatch {
   isHanging = false;
   private missed = 0;
-  /** Number of the question that the page has not answered yet; 0 without one. */
+  /** Number of the unanswered ping; 0 without one. */
   private open = 0;
   private last = 0;
 

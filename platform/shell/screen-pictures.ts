@@ -60,7 +60,7 @@ const inPixels = ({ x, y, width, height }: Bounds, scale: number): Bounds => ({
   height: Math.round(height * scale),
 });
 
-/** What stands on the displays, for pages to load. */
+/** Captures of the displays, which pages load by address. */
 export class ScreenPictures {
   private served: string[] = [];
 
@@ -69,7 +69,7 @@ export class ScreenPictures {
     private readonly isHeadless: boolean,
   ) {}
 
-  /** One for each display, all of the same moment. The next ones take their place. */
+  /** One for each display, taken at the same moment. The next call deletes them. */
   async take(displays: DisplayInfo[], windows: BrowserWindow[]): Promise<ScreenPicture[]> {
     for (const path of this.served.splice(0)) this.server.removePage(path);
     return await Promise.all(
@@ -84,7 +84,7 @@ export class ScreenPictures {
     );
   }
 
-  /** The next best thing: the client's own windows as the browser draws them. */
+  /** Fallback: the client's own windows as the browser draws them. */
   private async ownWindows(display: DisplayInfo, windows: BrowserWindow[]): Promise<ScreenPicture['parts']> {
     const visible = windows.filter((window) => window.isVisible() && !window.isGone);
     const fromTheLowest = visible.toSorted(
@@ -103,7 +103,7 @@ export class ScreenPictures {
   }
 
   private serve(picture: Buffer): string {
-    // Whoever is not told the name must not see the screen.
+    // A random name, so that other programs can't guess the capture's address.
     const path = this.server.addPage(picture, randomBytes(16).toString('hex'));
     this.served.push(path);
     return `/${path}`;

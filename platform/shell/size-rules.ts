@@ -3,7 +3,9 @@ import type { WindowOptions } from './contract';
 import type { ToolWindow } from './desktop-tool';
 import type { Frame } from './frame';
 
-/** The browser lets the user pull at every frame; the size is set back once the frame rests. */
+/**
+ * The browser lets users resize every window, so limits are applied once a resize has ended (debounce time).
+ */
 const REST_MS = 150;
 
 interface Rules {
@@ -13,12 +15,12 @@ interface Rules {
 
 const NO_LIMIT = 32_767;
 
-/** Least size and fixed size of a window. */
+/** Minimum, maximum and fixed sizes of a window. */
 export class SizeRules {
   private readonly rules: Rules;
   private readonly maximizable: boolean;
   private readonly mostWidth: number;
-  /** Last size that the program gave. */
+  /** Last size that was set by the program. */
   private given: Size | undefined;
   private timer: NodeJS.Timeout | undefined;
 
@@ -40,7 +42,7 @@ export class SizeRules {
     await this.apply();
   }
 
-  /** The program is free of the rules for the user. */
+  /** Moves or resizes the window by program; the limits apply to the user only. */
   async place(wanted: Partial<Bounds>): Promise<void> {
     await this.tool?.setSizeLimits(null);
     await this.frame.move(wanted);

@@ -78,7 +78,7 @@ export type MessagesToMain = {
   'close-h5Preview': [];
   open: [{ name: 'screenCapture'; type?: string }];
   capture: [{ type: 'init' | 'close'; targetWinName?: PageName }];
-  /** The overlay has drawn its display's picture, or has a word to say about it. */
+  /** The overlay has drawn its display's picture, or shows an error. */
   captureReady: [];
   /** The pointer came onto the overlay's display. */
   captureEntered: [];
@@ -210,7 +210,7 @@ export interface MessagesToPages {
   screenReload: [];
   /** The preview's page takes itself for one on a phone: it cannot know its system. */
   'load-h5-preview': [{ url: string; aliveId: string; isMac: boolean }];
-  /** Where the students' page has got to. */
+  /** Address to which the students' page has navigated. */
   'h5-preview-loaded': [address: string];
   /** Settings or `config.json` are no longer what this page was last given. Told once, until it asks again. */
   storeChanged: [];

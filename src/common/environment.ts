@@ -86,7 +86,7 @@ export interface ServiceAddresses {
   analytics: string;
   /** Messages, audio/video, whiteboard and file storage: the `server` of those layers. */
   realTime: string;
-  /** Second road of chat messages. */
+  /** Second channel of chat messages. */
   messageGateway: string;
   /** Knows who is in a live. */
   staticGateway: string;

@@ -14,7 +14,7 @@ const LESSON = { id: '1002', app_id: 'demoshop' };
 const ROOM = 902001;
 const PATIENCE = { timeout: 60_000, interval: 100 };
 
-/** The class window's half of the talk with the recording page. */
+/** Stands in for the class window, which sends the commands and gets the answers. */
 class Classroom {
   private constructor(private readonly page: Page) {}
 

@@ -5,7 +5,7 @@ import { padded } from './packets';
 
 const MAGIC_COOKIE = 'MIT-MAGIC-COOKIE-1';
 
-/** The cookie that lets this user's programs onto the display; none where the server asks for none. */
+/** This user's Xauthority cookie for the display; empty where the server needs none. */
 async function readCookie(display: string): Promise<Buffer> {
   const path = process.env.XAUTHORITY ?? join(homedir(), '.Xauthority');
   const file = await readFile(path).catch(() => Buffer.alloc(0));

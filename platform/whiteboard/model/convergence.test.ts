@@ -5,7 +5,7 @@ import { Inbox } from '../sync/inbox';
 import { apply } from './apply';
 import { BoardState } from './state';
 
-/** Repeatable dice: a failure names the seed that shows it again. */
+/** Seeded random numbers: a failure names the seed that reproduces it. */
 function createDice(seed: number) {
   let state = seed;
   const roll = (sides: number) => {

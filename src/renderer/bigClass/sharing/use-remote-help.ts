@@ -38,7 +38,7 @@ export function positionIn({ left, top, width, height }: Box, x: number, y: numb
   return { clientX: within(x - left, width), clientY: within(y - top, height), video: { width, height } };
 }
 
-/** A teacher works the computer of the student whose whole screen he watches. */
+/** Remote control: a teacher operates the computer of the student whose whole screen he watches. */
 export function useRemoteHelp(view: Ref<HTMLElement | null>) {
   const { services } = useClassroom();
   const { quorvoTrtc, remoteControl } = services;

@@ -51,7 +51,7 @@ export function useScreenCapture(picture: Ref<HTMLElement | null>, events: Captu
     else void startSingle();
   }
 
-  /** Two at once would take the class's eyes from each other: the server's record says who was first. */
+  /** Only one member can share at a time: the server's record says who was first. */
   async function startSingle(): Promise<void> {
     let holder: string;
     try {

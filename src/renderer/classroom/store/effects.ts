@@ -43,8 +43,9 @@ function keepOpenedAreas(tools: ReturnType<typeof useToolsModule>): void {
 }
 
 /**
- * In the first pause of the talk, so that nobody reads a line that jumps; a long talk doesn't put it off.
- * Whoever reads far up keeps the lines until the next message that finds him back at the end.
+ * Removes old lines in the first pause between messages, so that no line moves while it is read, and at the
+ * latest after `TRIM_PATIENCE_MS`. Whoever has scrolled up keeps them until the next message that comes while
+ * he is back at the end.
  */
 export function trimChat(chat: ReturnType<typeof useStudentModule>, isReading = () => false): void {
   let burstStart: number | undefined;

@@ -13,7 +13,10 @@ import { useClassroom } from '../../page';
 import { tellDiscussion, toDiscussMessage, type ChatMessage } from './chat-window';
 
 const BEAT_MS = 250;
-/** Part of the waiting messages that goes on at each beat: a flood flows fast, but never in one block. */
+/**
+ * Share of the queued messages that is sent per interval: a burst is spread over time instead of blocking the
+ * window.
+ */
 const SHARE = 1 / 3;
 
 /** Passes the room's messages on to the discussion window, and counts those that nobody has seen yet. */

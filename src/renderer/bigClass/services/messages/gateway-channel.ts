@@ -17,7 +17,7 @@ const FAILURES = { reconnect_failed: 'quorvo-im 重连失败', connect_error: 'q
 
 const ACCEPTED = 200;
 
-/** `quorvoIm`: the platform's own message gateway, the second road of the room's messages. */
+/** `quorvoIm`: the platform's own message gateway, the second channel of the room's messages. */
 export class GatewayChannel extends TinyEventEmitter<{
   'quorvoIm-enter-room': [entered: boolean];
   'quorvoIm-get-msg': [record: WireRecord];

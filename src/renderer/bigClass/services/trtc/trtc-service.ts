@@ -36,7 +36,7 @@ type TileMember = Readonly<
   Pick<MemberRecord, 'user_id' | 'on_board' | 'is_forbid_camera' | 'is_forbid_microphone' | 'terminal_type'>
 >;
 
-/** `quorvoTrtc`: sound, pictures and shared screens of the class; the views' only road to the engine. */
+/** `quorvoTrtc`: sound, pictures and shared screens of the class; views reach the engine only through it. */
 export class TrtcService extends TrtcScreens {
   private userId = '';
   private roomId = '';

@@ -19,7 +19,7 @@ import { useBarClock } from './use-bar-clock';
 const SELF = 'bigClassScreenShareStatusBar';
 const PICKER = 'bigClassScreenShareWindowSelect';
 const CHAT_TOP = 100;
-/** The room has made way by then. */
+/** The class window has shrunk by then. */
 const FIRST_SHOW_MS = 600;
 const FIRST_FOLD_MS = 5000;
 const FOLD_MS = 3000;

@@ -11,7 +11,7 @@ import { desktopsOf, windowsOf } from './source-lists';
 const SELF = 'bigClassScreenShareWindowSelect';
 const STATUS_BAR = 'bigClassScreenShareStatusBar';
 const LIST_PATIENCE_MS = 5000;
-/** The window has gone blank by then. */
+/** Cleared first, so that the next opening doesn't flash the old list. */
 const HIDE_MS = 100;
 
 interface Opening {
