@@ -2,9 +2,15 @@ import type { RecordingSettings } from './recording-settings';
 
 /** Unchanged frames are repeated at this interval, so that the recording stays seekable. */
 const REPEAT_MS = 1000;
-const FIRST_FRAME_LIMIT_MS = 10_000;
+const FIRST_FRAME_LIMIT_MS = 4000;
 
 const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+function blackFrame({ width, height }: RecordingSettings): VideoFrame {
+  const pixels = width * height;
+  const data = new Uint8Array(pixels * 1.5).fill(128).fill(16, 0, pixels);
+  return new VideoFrame(data, { format: 'I420', codedWidth: width, codedHeight: height, timestamp: 0 });
+}
 
 /**
  * Video track of the recording: captures of the class window, or the screen that the teacher shares. Frames are
@@ -31,14 +37,15 @@ export class ClassPicture {
     ) => Uint8Array<ArrayBuffer> | undefined,
   ) {}
 
-  /** Rejects when the class window can't be captured. */
+  /** A minimised class window has no picture: until it comes back, the voices are recorded over a black one. */
   async start(): Promise<void> {
     const giveUp = performance.now() + FIRST_FRAME_LIMIT_MS;
-    while (!this.last) {
-      if (performance.now() > giveUp) throw new Error('sourceList is null');
+    while (!this.last && !this.isOver && performance.now() < giveUp) {
       await this.look();
       await wait(1000 / this.settings.fps);
     }
+    if (this.isOver) return;
+    if (!this.last) this.show(blackFrame(this.settings));
     void this.run();
   }
 
@@ -63,22 +70,25 @@ export class ClassPicture {
   private async run(): Promise<void> {
     while (!this.isOver) {
       const start = performance.now();
-      if (!this.isSharedSeen)
-        await this.look().catch((error) => console.warn('A picture was left out', error));
+      if (!this.isSharedSeen) await this.look();
       if (!this.isOver && start - this.lastTime > REPEAT_MS) this.write(this.last!);
       await wait(Math.max(0, start + 1000 / this.settings.fps - performance.now()));
     }
   }
 
   private async look(): Promise<void> {
-    const data = this.take(this.settings, this.needsPicture);
-    if (!data) return;
-    this.needsPicture = false;
-    const decoder = new ImageDecoder({ data, type: 'image/jpeg' });
-    const { image } = await decoder.decode();
-    decoder.close();
-    if (this.isSharedSeen || this.isOver) image.close();
-    else this.show(image);
+    try {
+      const data = this.take(this.settings, this.needsPicture);
+      if (!data) return;
+      const decoder = new ImageDecoder({ data, type: 'image/jpeg' });
+      const { image } = await decoder.decode();
+      decoder.close();
+      this.needsPicture = false;
+      if (this.isSharedSeen || this.isOver) image.close();
+      else this.show(image);
+    } catch (error) {
+      console.warn('A picture was left out', error);
+    }
   }
 
   private async follow(reader: ReadableStreamDefaultReader<VideoFrame>): Promise<void> {
