@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { fromDragData, gridCell, isInStrip, resize, toDragData, type Rect, type Stage } from './places';
+import { fromDragData, gridCell, isInStrip, resize, toDragData, type Rect, type RoomAreas } from './places';
 
 const rect = (left: number, top: number, width: number, height: number): Rect => ({
   left,
@@ -8,18 +8,18 @@ const rect = (left: number, top: number, width: number, height: number): Rect =>
   height,
 });
 /** A window of 1120 × 630 and one of another shape. */
-const small: Stage = {
+const small: RoomAreas = {
   room: rect(0, 0, 1120, 630),
   body: rect(0, 150, 1120, 480),
   board: rect(68, 166, 984, 447),
 };
-const tall: Stage = {
+const tall: RoomAreas = {
   room: rect(0, 0, 1440, 900),
   body: rect(0, 180, 1440, 720),
   board: rect(68, 244, 1304, 593),
 };
 
-const partOfBoard = (tile: Rect, { board }: Stage) =>
+const partOfBoard = (tile: Rect, { board }: RoomAreas) =>
   [
     (tile.left - board.left) / board.width,
     (tile.top - board.top) / board.height,

@@ -10,7 +10,7 @@ export interface Rect {
 }
 
 /** Where the room's parts are. */
-export interface Stage {
+export interface RoomAreas {
   room: Rect;
   /** Everything below the members. */
   body: Rect;
@@ -43,7 +43,7 @@ const partOf = (tile: Rect, area: Rect): Record<keyof Rect, string> => ({
   height: toPercent(tile.height, area.height),
 });
 
-export function toDragData(tile: Rect, { room, body, board }: Stage): DragData {
+export function toDragData(tile: Rect, { room, body, board }: RoomAreas): DragData {
   const { left: x, top: y, width: w, height: h } = partOf(tile, withoutBar(body));
   return { x, y, w, h, ...partOf(tile, withoutBar(room)), board: partOf(tile, board) };
 }
@@ -61,21 +61,21 @@ function within(part: unknown, area: Rect): Rect | undefined {
 }
 
 /** Nothing when the text, which another client wrote, names no place. */
-export function fromDragData(dragData: string, stage: Stage): Rect | undefined {
+export function fromDragData(dragData: string, areas: RoomAreas): Rect | undefined {
   let data: Partial<DragData> | null;
   try {
     data = JSON.parse(dragData);
   } catch {
     return undefined;
   }
-  const tile = within(data?.board, stage.board) ?? within(data, withoutBar(stage.room));
-  return tile && keepInside(tile, stage);
+  const tile = within(data?.board, areas.board) ?? within(data, withoutBar(areas.room));
+  return tile && keepInside(tile, areas);
 }
 
 const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most));
 
 /** Large enough to be seen, and wholly below the members. */
-export function keepInside(tile: Rect, { body }: Stage): Rect {
+export function keepInside(tile: Rect, { body }: RoomAreas): Rect {
   const width = clamp(tile.width, Math.min(MINIMUM_TILE_SIZE.width, body.width), body.width);
   const height = clamp(tile.height, Math.min(MINIMUM_TILE_SIZE.height, body.height), body.height);
   return {
@@ -89,7 +89,7 @@ export function keepInside(tile: Rect, { body }: Stage): Rect {
 /** A tile that reaches so far into the strip belongs there. */
 const STRIP_REACH_PX = 25;
 
-export const isInStrip = (tile: Rect, { body }: Stage): boolean =>
+export const isInStrip = (tile: Rect, { body }: RoomAreas): boolean =>
   tile.top < body.top - STRIP_REACH_PX || tile.top + tile.height <= body.top;
 
 const GRIDS = [
@@ -121,8 +121,13 @@ export interface Edges {
 }
 
 /** The opposite edges stay where they are. */
-export function resize(tile: Rect, { x, y }: Edges, travel: { x: number; y: number }, stage: Stage): Rect {
-  const { body } = stage;
+export function resize(
+  tile: Rect,
+  { x, y }: Edges,
+  travel: { x: number; y: number },
+  areas: RoomAreas,
+): Rect {
+  const { body } = areas;
   const right = tile.left + tile.width;
   const bottom = tile.top + tile.height;
   const mostWidth = x < 0 ? right - body.left : body.left + body.width - tile.left;

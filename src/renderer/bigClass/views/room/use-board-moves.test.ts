@@ -14,12 +14,12 @@ import type { MemberRecord } from '@common/records';
 import { createPage } from '@foundation/services';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
-import type { Stage } from './places';
+import type { RoomAreas } from './places';
 import { useBoardMoves } from './use-board-moves';
 
 const room = { left: 0, top: 0, width: 1000, height: 700 };
 const body = { ...room, top: 100, height: 600 };
-const stage: Stage = { room, body, board: body };
+const areas: RoomAreas = { room, body, board: body };
 const onBoard = { left: 400, top: 300, width: 160, height: 90 };
 const inStrip = { ...onBoard, top: 5 };
 const IDS = ['a', 'b', 'c', 'd', 'e', 'f', 'g'];
@@ -52,10 +52,10 @@ beforeEach(() => {
 });
 
 test('a tile lands on the board where it was let go, and goes back into the strip', async () => {
-  moves.drop(memberOf('a'), onBoard, stage);
+  moves.drop(memberOf('a'), onBoard, areas);
   await vi.waitFor(() => expect(sent).toHaveLength(1));
   expect(sent[0]).toMatchObject({ type: 9, data: { flag: 1, onBoardDetail: { mode: 1, dragAction: 2 } } });
-  moves.drop(memberOf('a'), inStrip, stage);
+  moves.drop(memberOf('a'), inStrip, areas);
   await vi.waitFor(() => expect(sent).toHaveLength(2));
   expect(sent[1]).toMatchObject({ type: 9, data: { flag: 0, onBoardDetail: { dragAction: 1 } } });
   expect(shown()).toEqual([]);
@@ -69,7 +69,7 @@ test.each([
 ])('a tile goes back when %s while it was held', (_what, change) => {
   expect(moves.mayDrag(memberOf('a'))).toBe(true);
   change();
-  moves.drop(memberOf('a'), onBoard, stage);
+  moves.drop(memberOf('a'), onBoard, areas);
   expect(toast.error).toHaveBeenCalledOnce();
   expect(shown()).not.toContain('a');
   expect(updatePodiumList).not.toHaveBeenCalled();
@@ -77,7 +77,7 @@ test.each([
 
 test('a video that the server refuses is back where it was', async () => {
   updatePodiumList.mockRejectedValue({ msg: 'Not now' });
-  moves.drop(memberOf('a'), onBoard, stage);
+  moves.drop(memberOf('a'), onBoard, areas);
   expect(shown()).toEqual(['a']);
   await vi.waitFor(() => expect(shown()).toEqual([]));
   expect(sent).toEqual([]);

@@ -11,7 +11,7 @@ import type { MemberRecord } from '@common/records';
 import { t } from '@foundation/language';
 import { toast, type Toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
-import { isInStrip, keepInside, toDragData, type Rect, type Stage } from './places';
+import { isInStrip, keepInside, toDragData, type Rect, type RoomAreas } from './places';
 import { roomText } from './texts';
 
 type Member = Readonly<MemberRecord>;
@@ -51,17 +51,17 @@ export function useBoardMoves() {
   }
 
   /** Stands on the board where it was let go, or goes back into the strip. */
-  function drop(member: Member, tile: Rect, stage: Stage): void {
-    if (!isInStrip(tile, stage)) {
+  function drop(member: Member, tile: Rect, areas: RoomAreas): void {
+    if (!isInStrip(tile, areas)) {
       // The board may have filled up, or a share begun, since the tile was taken.
-      if (mayDrag(member)) place(member, isOnBoard(member) ? tile : landing(tile), stage);
+      if (mayDrag(member)) place(member, isOnBoard(member) ? tile : landing(tile), areas);
     } else if (isOnBoard(member)) toggleSmallStream(member);
   }
 
-  function place(userInfo: Member, tile: Rect, stage: Stage): void {
+  function place(userInfo: Member, tile: Rect, areas: RoomAreas): void {
     const dragAction = isOnBoard(userInfo) ? DropTarget.outsideNormalDrag : DropTarget.toBoard;
     const detail = isFree()
-      ? { mode: OnBoardMode.free, dragData: toDragData(keepInside(tile, stage), stage) }
+      ? { mode: OnBoardMode.free, dragData: toDragData(keepInside(tile, areas), areas) }
       : { mode: OnBoardMode.adaptive };
     void _changeOnBoardStatus({ userInfo, flag: 1, onBoardDetail: { ...detail, dragAction } });
   }

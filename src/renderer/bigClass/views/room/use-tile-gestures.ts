@@ -1,12 +1,12 @@
 import { onBeforeUnmount, onMounted, shallowRef, type ShallowRef } from 'vue';
 import { useEventListener } from '@vueuse/core';
-import { resize, type Edges, type Rect, type Stage } from './places';
+import { resize, type Edges, type Rect, type RoomAreas } from './places';
 import { VideoDragger } from './video-dragger';
 
 interface Gestures {
   /** Asked before each press; false leaves the tile where it is. */
   mayDrag(): boolean;
-  stage(): Stage | undefined;
+  areas(): RoomAreas | undefined;
   drop(tile: Rect): void;
   resized(tile: Rect): void;
 }
@@ -32,8 +32,8 @@ export function useTileGestures(tile: Readonly<ShallowRef<HTMLElement | null>>, 
   onBeforeUnmount(() => dragger?.destroy());
 
   function startResize(event: PointerEvent, edges: Edges): void {
-    const stage = gestures.stage();
-    if (event.button !== 0 || !stage || !tile.value) return;
+    const areas = gestures.areas();
+    if (event.button !== 0 || !areas || !tile.value) return;
     const handle = event.currentTarget as HTMLElement;
     handle.setPointerCapture(event.pointerId);
     const box = tile.value.getBoundingClientRect();
@@ -43,7 +43,7 @@ export function useTileGestures(tile: Readonly<ShallowRef<HTMLElement | null>>, 
     const stops = [
       useEventListener(handle, 'pointermove', (next: PointerEvent) => {
         const travel = { x: next.clientX - event.clientX, y: next.clientY - event.clientY };
-        held.value = resize(start, edges, travel, stage);
+        held.value = resize(start, edges, travel, areas);
       }),
       useEventListener(handle, ['pointerup', 'pointercancel'], () => {
         stops.forEach((stop) => stop());

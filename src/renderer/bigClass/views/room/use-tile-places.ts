@@ -8,7 +8,7 @@ import {
 import { ScreenShareEnums } from '@classroom/constants';
 import { FREE_TILE_SIZE, OnBoardMode } from '@classroom/video-drag/board-tiles';
 import type { MemberRecord } from '@common/records';
-import { fromDragData, gridCell, keepInside, type Rect, type Stage } from './places';
+import { fromDragData, gridCell, keepInside, type Rect, type RoomAreas } from './places';
 
 /** Up to six stand side by side in their full shape, up to nine in one row. */
 const FULL_WIDTH = 6;
@@ -24,7 +24,7 @@ export interface TileState {
 }
 
 /** Who is shown, and where: in the strip, in the board's grid or freely on the board. */
-export function useTilePlaces(stage: Readonly<ShallowRef<Stage | undefined>>) {
+export function useTilePlaces(areas: Readonly<ShallowRef<RoomAreas | undefined>>) {
   const members = useOperateAuthModule();
   const classGlobal = useClassGlobalModule();
   const students = useStudentModule();
@@ -36,17 +36,17 @@ export function useTilePlaces(stage: Readonly<ShallowRef<Stage | undefined>>) {
   const raised = computed(() => new Set(students.handsUpList.map(({ userId }) => userId)));
   /** While the own screen is shared everybody is back in the strip. */
   const onBoard = computed(() => {
-    if (share.getIsSelfScreenSharing || !stage.value) return [];
+    if (share.getIsSelfScreenSharing || !areas.value) return [];
     const shown = new Set(videoUsers.value.map(({ user_id }) => user_id));
     return classGlobal.boardUserIdObj.list.filter((userId) => shown.has(userId));
   });
   const isFree = computed(() => classGlobal.boardUserIdObj.mode === OnBoardMode.free);
 
-  function placeOnBoard(userId: string, { board }: Stage): Rect {
+  function placeOnBoard(userId: string, { board }: RoomAreas): Rect {
     const index = onBoard.value.indexOf(userId);
     if (!isFree.value) return gridCell(index, onBoard.value.length, board);
-    const stored = fromDragData(classGlobal.onBoardDetail[userId]?.dragData ?? '', stage.value!);
-    return stored ?? keepInside({ ...board, ...FREE_TILE_SIZE }, stage.value!);
+    const stored = fromDragData(classGlobal.onBoardDetail[userId]?.dragData ?? '', areas.value!);
+    return stored ?? keepInside({ ...board, ...FREE_TILE_SIZE }, areas.value!);
   }
 
   const isBar = computed(
@@ -59,7 +59,7 @@ export function useTilePlaces(stage: Readonly<ShallowRef<Stage | undefined>>) {
       const isAway = onBoard.value.includes(userId);
       return {
         member,
-        place: isAway ? placeOnBoard(userId, stage.value!) : undefined,
+        place: isAway ? placeOnBoard(userId, areas.value!) : undefined,
         isFree: isAway && isFree.value,
         isHandsUp: raised.value.has(userId),
         isHidden: isBar.value && userId !== share.getCurrentTalkingFirstUserId,

@@ -1,12 +1,12 @@
 import { onMounted, onScopeDispose, shallowRef, type ShallowRef } from 'vue';
 import { BOARD_RATIO } from '../../services/board/board-service';
-import type { Rect, Stage } from './places';
+import type { Rect, RoomAreas } from './places';
 
 const PARTS = ['#live-room', '#live-body', '#content'];
 
 /** Follows where the board is; nothing while it is out of sight. */
-export function useStage(): { stage: Readonly<ShallowRef<Stage | undefined>>; measure(): void } {
-  const stage = shallowRef<Stage>();
+export function useRoomAreas(): { areas: Readonly<ShallowRef<RoomAreas | undefined>>; measure(): void } {
+  const areas = shallowRef<RoomAreas>();
   const resizing = new ResizeObserver(() => measure());
 
   function measure(): void {
@@ -15,7 +15,7 @@ export function useStage(): { stage: Readonly<ShallowRef<Stage | undefined>>; me
     for (const element of elements) if (element) resizing.observe(element);
     const [room, body, content] = elements.map((element) => element?.getBoundingClientRect());
     if (!room || !body?.width || !body.height) {
-      stage.value = undefined;
+      areas.value = undefined;
       return;
     }
     const within = ({ left, top, width, height }: DOMRect): Rect => ({
@@ -24,7 +24,7 @@ export function useStage(): { stage: Readonly<ShallowRef<Stage | undefined>>; me
       width,
       height,
     });
-    stage.value = {
+    areas.value = {
       room: within(room),
       body: within(body),
       board: sheetOf(within(content?.width ? content : body)),
@@ -33,7 +33,7 @@ export function useStage(): { stage: Readonly<ShallowRef<Stage | undefined>>; me
 
   onMounted(measure);
   onScopeDispose(() => resizing.disconnect());
-  return { stage, measure };
+  return { areas, measure };
 }
 
 /** The board keeps its shape in the middle of its element. */
