@@ -25,7 +25,7 @@ export function run(command, args, options = {}) {
   });
 }
 
-/** Fails like the first that fails, but only when none of them works any more. */
+/** Awaits all actions, then rejects with the first error. */
 export async function together(actions) {
   const failed = (await Promise.allSettled(actions)).find(({ status }) => status === 'rejected');
   if (failed) throw failed.reason;

@@ -20,8 +20,8 @@ const OWN_RIGHTS = [
 ] as const;
 
 /**
- * For the end of a break that was too long for the channels to repeat what they missed. What the server knows
- * is asked for anew, and the room hears of missed orders as if they came now.
+ * Resynchronises the room after a disconnect that was too long for the channels to repeat missed messages:
+ * loads the server's state again and passes missed orders on as if they came now.
  */
 export function useCatchUp(): () => Promise<void> {
   const { services, ipc } = useClassroom();

@@ -5,7 +5,7 @@ import { bigClassKpiReport } from '@foundation/reports';
 import { dismissConfirm } from '@foundation/ui';
 import { useClassroom } from '../page';
 
-/** Whoever looks at the last picture and reads the last words may do so for this long. */
+/** Delay before an ended class is left, so that its last pictures and messages can still be seen. */
 const FAREWELL_MS = 20_000;
 /** Questions that have no sense after the class. */
 const CLASS_QUESTIONS = ['close-after-class', 'close-stop-screen-share', 'offlineConfirm'];

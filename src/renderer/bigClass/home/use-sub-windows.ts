@@ -4,7 +4,7 @@ import { useRootStore, useScreenShareModule, useToolsModule } from '@classroom/s
 import type { SubWindowName } from '@common/pages';
 import { useClassroom } from '../page';
 
-/** The second window comes when the room has done its first work. */
+/** Delay before the second sub-window is created, so that the room loads first. */
 const SECOND_WINDOW_MS = 3000;
 
 /** The discussion and the members' list are made early and hidden, so that a press shows them at once. */

@@ -6,7 +6,7 @@ import { isSameAnswer } from './answers';
 
 type Answer = ClassMessages[typeof Kinds.PUT_ANSWER_MSG]['answerInfo'];
 
-/** Judges what students send. An answer can overtake its question, and waits for it then. */
+/** Checks and collects the students' answers. One that arrives before its question is queued. */
 export function useReceivedAnswers(): void {
   const { services } = useClassroom();
   const machine = useAnswerMachineModule();

@@ -6,7 +6,7 @@ import { SystemInfo } from '@foundation/settings';
 import { classCommands } from '../class-commands';
 import type { UserService } from '../user-service';
 
-/** The recording window says nothing when it is gone. */
+/** Timeout for the recording window, which may have crashed. */
 const ANSWER_MS = 20_000;
 /** A recording that breaks off again within this time is left to the user. */
 const RESTART_PAUSE_MS = 30_000;

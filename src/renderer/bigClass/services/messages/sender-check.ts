@@ -9,7 +9,7 @@ import type { CustomMessage } from './records';
 const listed = (userId: string) => findMember(useUsersModule().users, userId);
 
 /**
- * Judges each message by its sender's record in the members' list. Whoever isn't there yet, or announces
+ * Checks each message against its sender's record in the members' list. Whoever isn't there yet, or announces
  * rights that the list doesn't give, is looked up at the server first.
  */
 export function createSenderCheck(loadMembers: () => Promise<unknown>): MessageCheck {

@@ -149,7 +149,7 @@ export class TrtcService extends TrtcScreens {
 
   /* Room */
 
-  /** A class without pictures and sound is none: what is shown and sent counts from the next entry on. */
+  /** Retries a failed entry. What is shown and published is applied after the next one. */
   private enterAgain(): void {
     this.failedEntries += 1;
     const delay = Math.min(LONGEST_ENTRY_PAUSE_MS, this.failedEntries * ENTRY_PAUSE_MS);

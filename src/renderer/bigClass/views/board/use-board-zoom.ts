@@ -25,7 +25,7 @@ export function useBoardZoom(surface: Readonly<Ref<HTMLElement | null>>) {
   }
   const stepScale = (by: 1 | -1) => setScale(boardScale.value + by * ZOOM.step);
 
-  /** There is nothing to move about on a board that is seen whole. */
+  /** Only a magnified board can be moved. */
   function leaveZoomTool(service: BoardService): void {
     if (service.board.getToolType() === BoardTools.zoom) service.setType(BoardTools.pen);
   }

@@ -29,7 +29,7 @@ const { captureEvents } = ScreenShareEnums;
 
 type Toggle = 'videoArea' | 'memberList' | 'interaction' | 'windowSelect';
 
-/** The bar that a user has at hand while his screen is shared, in place of the room. */
+/** Controls of the class in place of its window, while the user shares the screen. */
 export function useStatusBar(copy: StoreCopy) {
   const self = usePersonalInfoModule();
   const share = useScreenShareModule();

@@ -4,8 +4,7 @@ const FIRST_RETRY_MS = 5000;
 const LONGEST_RETRY_MS = 40_000;
 
 /**
- * What has failed to load is tried again when the network returns, and now and then for a server that was
- * down: ever more rarely, so that a server in trouble is left in peace.
+ * Retries failed loads when the network returns, and at growing intervals (backoff) while the server is down.
  */
 export function useRecovery(hasFailed: () => boolean, retry: () => Promise<unknown>): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
