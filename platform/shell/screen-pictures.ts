@@ -12,6 +12,8 @@ import { takeX11Picture } from './x11/screen-picture';
 
 const run = promisify(execFile);
 const LARGEST_PICTURE = 256 * 2 ** 20;
+/** Kills a system tool that hangs; nobody waits for its picture any more. */
+const TOOL_LIMIT_MS = 10_000;
 
 /** Writes the picture of the screen with this place in the row, from left to right, to its output. */
 const windowsScript = (index: number) => `
@@ -31,7 +33,12 @@ async function takeWindowsPicture(display: DisplayInfo, displays: DisplayInfo[])
     (one, other) => one.bounds.x - other.bounds.x || one.bounds.y - other.bounds.y,
   );
   const script = Buffer.from(windowsScript(row.indexOf(display)), 'utf16le').toString('base64');
-  const options = { encoding: 'buffer', maxBuffer: LARGEST_PICTURE, windowsHide: true } as const;
+  const options = {
+    encoding: 'buffer',
+    maxBuffer: LARGEST_PICTURE,
+    timeout: TOOL_LIMIT_MS,
+    windowsHide: true,
+  } as const;
   return (await run('powershell.exe', ['-NoProfile', '-EncodedCommand', script], options)).stdout;
 }
 
@@ -39,7 +46,9 @@ async function takeMacPicture({ x, y, width, height }: Bounds): Promise<Buffer> 
   const folder = await mkdtemp(join(tmpdir(), 'screen-'));
   try {
     const file = join(folder, 'screen.png');
-    await run('screencapture', ['-x', '-t', 'png', `-R${x},${y},${width},${height}`, file]);
+    await run('screencapture', ['-x', '-t', 'png', `-R${x},${y},${width},${height}`, file], {
+      timeout: TOOL_LIMIT_MS,
+    });
     return await readFile(file);
   } finally {
     await rm(folder, { recursive: true, force: true });
