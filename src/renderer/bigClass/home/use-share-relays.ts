@@ -1,5 +1,4 @@
 import { onScopeDispose, watch } from 'vue';
-import { ImCustomMsgKinds as Kinds, ScreenShareEnums } from '@classroom/constants';
 import {
   useClassGlobalModule,
   usePersonalInfoModule,
@@ -14,6 +13,8 @@ export interface ScreenSharing {
   showScreenCaptureDialog(mode: 'single' | 'multi', from: 'LeftBar' | 'MultiShare', action?: string): void;
   _hideDialog(): void;
   sendQuitShareIm(): void;
+  /** Takes a student off the list; when his screen was watched, the next one's follows. */
+  removeStudent(userId: string): void;
 }
 
 interface Parts {
@@ -67,24 +68,7 @@ export function useShareRelays({ capture, failedTip, rangeTime }: Parts) {
   function followDeparture(userId: string): void {
     if (!share.getIsMultiShare) return;
     if (userId === share.getControllerId) autoStopScreenShare();
-    const index = chosen.checkedMemberIds.indexOf(userId);
-    if (index < 0) return;
-    chosen.commit('removeCheckedMember', userId);
-    if (userId !== share.getCurrentSharingUserId) return;
-    const next = chosen.checkedMemberIds[index] ?? chosen.checkedMemberIds[0];
-    if (next) multiShareSelectUser(next);
-  }
-
-  function multiShareSelectUser(puppetId: string): void {
-    const { getControllerId: controllerId, getCurrentSharingUserId: prePuppetId } = share;
-    if (puppetId === prePuppetId) return;
-    services.quorvoMsg.sentCustomMsg({
-      type: Kinds.SCREEN_SHARE_MSG,
-      data: {
-        action: ScreenShareEnums.actions.switch,
-        content: { controllerId, puppetId, prePuppetId },
-      },
-    });
+    else capture()?.removeStudent(userId);
   }
 
   return { autoStopScreenShare, clearDialog, tellStart, confirmShareFailed, followDeparture };

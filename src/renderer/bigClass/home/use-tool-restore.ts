@@ -93,6 +93,8 @@ export function useToolRestore() {
   async function restoreSharing(isReturn: boolean): Promise<void> {
     const share = useScreenShareModule();
     const stored = toMultiShare(await ToolService.getMultiScreenShareDetail());
+    // What the user agreed to before the break may have been another share.
+    if (isReturn) share.commit('setFirstConfirm', null);
     if (isReturn && share.getIsMultiShare) hearOfSharing(stored, share.getCurrentSharingUserId);
     share.initScreenSharing(stored);
   }

@@ -153,6 +153,50 @@ test('who declined is asked again only by a new invitation', async () => {
   expect(opened()).toBe(2);
 });
 
+test('a choice made in one share captures nothing in the next', async () => {
+  enter('s1', 1);
+  receive('launch', { controllerId: 't' }, { processor: ['s1'] });
+  await choose();
+  // The end of the first share was missed.
+  receive('launch', { controllerId: 't' }, { processor: ['s1'] });
+  receive('switch', { controllerId: 't', puppetId: 's1' });
+  await flush();
+  expect([engine.screenName, opened()]).toEqual(['', 3]);
+});
+
+test('pressing "confirm" twice asks for nothing again', async () => {
+  enter('s1', 1);
+  receive('switch', { controllerId: 't', puppetId: 's1' });
+  await choose();
+  await choose();
+  engine.emit('on-screen-capture-started', CAPTURED.screen);
+  await flush();
+  expect([opened(), messages.sent.length]).toEqual([1, 1]);
+});
+
+test('only the controller of the running share ends it', () => {
+  enter('s1', 1);
+  const share = useScreenShareModule();
+  receive('launch', { controllerId: 'a1' }, { processor: [] });
+  receive('quit', { controllerId: 't' });
+  expect(share.getIsMultiShare).toBe(true);
+  receive('quit', { controllerId: 'a1' });
+  expect(share.getIsMultiShare).toBe(false);
+  share.commit('setScreenSharingType', 'single');
+  receive('quit', { controllerId: 'a1' });
+  expect(share.getIsSingleShare).toBe(true);
+});
+
+test('a class that ends at once ends the own capture with it', async () => {
+  const { showScreenCaptureDialog } = enter('t', 0);
+  showScreenCaptureDialog('single', 'LeftBar');
+  await choose();
+  engine.emit('on-screen-capture-started', CAPTURED.screen);
+  await flush();
+  leave();
+  expect([engine.screenName, useScreenShareModule().getIsOpenScreenCapture]).toEqual(['', false]);
+});
+
 test('only the student whose turn it is can answer', () => {
   enter('s2', 1);
   const share = useScreenShareModule();
@@ -182,6 +226,13 @@ test('the teacher turns to the next student when one is removed or does not answ
   await flush();
   await vi.advanceTimersByTimeAsync(180_000);
   expect(share.getCurrentSharingUserId).toBe('s3');
+  // Students who are added later don't make the one who shares late.
+  selection.selectUser('s1');
+  await flush();
+  receive('response', { puppetId: 's1', newCurrentSwitchStatus: SwitchStatus.fulfilled });
+  messages.emit(`sendCustomSuccess-${KIND}`, { data: { action: 'launch', content: { controllerId: 't' } } });
+  await vi.advanceTimersByTimeAsync(180_000);
+  expect(share.getCurrentSharingUserId).toBe('s1');
   await selection.dismiss('s3');
   await selection.dismiss('s1');
   await flush();

@@ -142,7 +142,11 @@ export function useMultiShare({ picker, own, selection }: Parts) {
         picker.hide();
       }
       follow(controllerId);
-      if (isNamed && !self.selfIsStaff) ask();
+      if (!isNamed || self.selfIsStaff) return;
+      // An earlier share's choice doesn't count in this one.
+      share.commit('setFirstConfirm', null);
+      picker.forget();
+      ask();
     },
 
     switch({ puppetId = '', prePuppetId, controllerId, reSelect }) {
@@ -182,7 +186,10 @@ export function useMultiShare({ picker, own, selection }: Parts) {
       if (status === SwitchStatus.quit) share.commit('setIsPaused', false);
     },
 
-    quit({ prePuppetId, checkedUsers = [] }) {
+    quit({ controllerId, prePuppetId, checkedUsers = [] }) {
+      // A controller who reconnects ends his old share, when another one may run already.
+      const isOther = controllerId && controllerId !== share.getControllerId;
+      if (!share.getIsMultiShare || isOther) return;
       leave();
       if (isOwn(prePuppetId)) toast.info(t('c_teacherEndWatch'));
       else if (self.selfIsStaff || checkedUsers.includes(self.getSelfUserId)) {
@@ -223,6 +230,8 @@ export function useMultiShare({ picker, own, selection }: Parts) {
     },
 
     switch({ puppetId = '', controllerId }) {
+      // Also when the launch itself has failed: the others follow the switch.
+      follow(controllerId);
       setPuppet(puppetId);
       if (isPhone(memberOf(puppetId)?.terminal_type)) {
         selection.stopWaiting();
@@ -274,7 +283,7 @@ export function useMultiShare({ picker, own, selection }: Parts) {
     },
   };
 
-  /** Whoever couldn't be told doesn't watch: nothing stays captured for nobody. */
+  /** The message has failed, so nobody watches: end the capture. */
   function regret({ action, content }: ShareOrder): void {
     const isAgreement = action === 'response' && content?.newCurrentSwitchStatus === SwitchStatus.fulfilled;
     if (isAgreement && !own.isRunning()) own.stop();
@@ -296,9 +305,12 @@ export function useMultiShare({ picker, own, selection }: Parts) {
   watch(
     () => share.getIsInit,
     (isInit) => {
-      if (!isInit || !share.getIsMultiShare || isOwn(share.getControllerId)) return;
+      if (!isInit) return;
+      // The next reconnect restores the share again.
+      share.commit('setIsInit', false);
+      if (!share.getIsMultiShare || isOwn(share.getControllerId)) return;
       if (!memberOf(share.getControllerId)?.is_online) leave();
-      else if (!isOwnTurn()) return;
+      else if (!isOwnTurn() || own.isRunning()) return;
       else if (share.getCurrentSwitchStatus === SwitchStatus.pending) ask();
       else if (share.getCurrentSwitchStatus === SwitchStatus.fulfilled) quitTurn();
     },

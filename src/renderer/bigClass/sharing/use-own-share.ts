@@ -37,14 +37,17 @@ export function useOwnShare(events: OwnShareEvents) {
 
   let forgetChoice = () => {};
 
-  /** What is really captured, or nothing when the user thought better of it. The latest call counts. */
+  /**
+   * Resolves with what is really captured, or with nothing when the user has cancelled. The latest call
+   * counts: an earlier one, or one that `stop` has ended, never settles.
+   */
   function capture(sourceId: string): Promise<SourceKind | undefined> {
     forgetChoice();
     takeSeat();
     if (isRunning()) showWholeWindow();
     return new Promise((resolve) => {
       const finish = (kind?: SourceKind) => {
-        stops.forEach((stop) => stop());
+        forgetChoice();
         resolve(kind);
       };
       const stops = [
@@ -56,7 +59,7 @@ export function useOwnShare(events: OwnShareEvents) {
           finish();
         }),
       ];
-      forgetChoice = finish;
+      forgetChoice = () => stops.forEach((stopListening) => stopListening());
       if (!quorvoTrtc.onSelectScreenCapture(sourceId)) finish();
     });
   }
@@ -160,8 +163,10 @@ export function useOwnShare(events: OwnShareEvents) {
     // The recording follows the class again.
     ipc.registerIpcEvent('switch-record-Window', () => ipc.switchWindow()),
   ];
+  // The class can be over before the status bar has reported the end of the share.
   onScopeDispose(() => {
-    if (holdsSingle()) recordSingle(false);
+    if (isRunning()) closeStatusBar();
+    stop();
     stops.forEach((stopListening) => stopListening());
   });
 

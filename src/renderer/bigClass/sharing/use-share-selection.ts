@@ -1,4 +1,5 @@
 import { onScopeDispose, watch } from 'vue';
+import { SwitchStatus } from '@classroom/constants';
 import {
   usePersonalInfoModule,
   useScreenShareMemberModule,
@@ -96,7 +97,7 @@ export function useShareSelection() {
     if (isWanted) end();
   }
 
-  /* Patience with a student who doesn't answer. */
+  /* Timeout for a student who doesn't answer. */
 
   let timer: ReturnType<typeof setTimeout> | undefined;
   const stopWaiting = () => clearTimeout(timer);
@@ -108,8 +109,10 @@ export function useShareSelection() {
     timer = setTimeout(() => void askForPatience(userId), ANSWER_PATIENCE_MS);
   }
 
+  const isPending = () => share.getCurrentSwitchStatus === SwitchStatus.pending;
+
   async function askForPatience(userId: string): Promise<void> {
-    if (!leads() || share.getCurrentSharingUserId !== userId) return;
+    if (!leads() || share.getCurrentSharingUserId !== userId || !isPending()) return;
     const turnsOn = await isConfirmed({
       ...question,
       title: t('c_tips'),
@@ -119,7 +122,8 @@ export function useShareSelection() {
     });
     if (share.getCurrentSharingUserId !== userId) return;
     if (turnsOn) turnPage(1, true);
-    else selectUser(userId, true);
+    // The student may have answered while the question was open.
+    else if (isPending()) selectUser(userId, true);
   }
 
   watch(
@@ -139,7 +143,7 @@ export function useShareSelection() {
   );
   onScopeDispose(stopWaiting);
 
-  return { leads, selectUser, turnPage, dismiss, end, askToEnd, waitFor, stopWaiting };
+  return { leads, selectUser, turnPage, remove, dismiss, end, askToEnd, waitFor, stopWaiting };
 }
 
 export type ShareSelection = ReturnType<typeof useShareSelection>;
