@@ -50,7 +50,8 @@ export function useMemberRequests(): void {
   async function exportUsers(): Promise<void> {
     try {
       const { file_url: address } = await user.exportUsers();
-      if (address) ipc.openExternal(address);
+      if (!address) throw new Error('The export has no file');
+      ipc.openExternal(address);
     } catch {
       toast.error(requestText('exportFailed'));
     }
