@@ -96,12 +96,15 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>, onSent: 
     keep();
   }
 
-  async function addPictures(files: readonly File[]): Promise<void> {
+  function hasRoomFor(count: number): boolean {
     const held = field.read().filter(({ kind }) => kind === 'picture').length;
-    if (held + files.length > MOST_PICTURES) {
-      toast.error(discussionText('tooManyPictures'));
-      return;
-    }
+    if (held + count <= MOST_PICTURES) return true;
+    toast.error(discussionText('tooManyPictures'));
+    return false;
+  }
+
+  async function addPictures(files: readonly File[]): Promise<void> {
+    if (!hasRoomFor(files.length)) return;
     try {
       const addresses = await Promise.all(files.map(compressImage));
       insert(
@@ -139,15 +142,26 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>, onSent: 
       onSent();
     }),
     ipc.registerIpcEvent('sendMsgFail', ({ sendId, type, content }) => {
-      if (isAwaited(sendId)) giveBack(type);
-      if (type !== 'sensitiveWord' || !content) return;
-      chat.commit('pushAllMsgList', content);
-      const tip = { type: LocalChatKinds.SENSITIVE_WORD_TIP, content: t('c_sensitiveWord') };
-      chat.commit('pushAllMsgList', tip);
+      const isRefused = type === 'sensitiveWord' && content;
+      if (isRefused) {
+        chat.commit('pushAllMsgList', content);
+        const tip = { type: LocalChatKinds.SENSITIVE_WORD_TIP, content: t('c_sensitiveWord') };
+        chat.commit('pushAllMsgList', tip);
+      }
+      if (!isAwaited(sendId)) return;
+      if (!isRefused) {
+        giveBack(type);
+        return;
+      }
+      // Its words stand in the list; only what it answers is still needed.
+      const sent = finish();
+      quote.value ??= sent.quote;
+      keep();
+      onSent();
     }),
-    ipc.registerIpcEvent('getCaptureData', (address) =>
-      insert({ kind: 'picture', address, name: `截图${Date.now()}.png` }),
-    ),
+    ipc.registerIpcEvent('getCaptureData', (address) => {
+      if (hasRoomFor(1)) insert({ kind: 'picture', address, name: `截图${Date.now()}.png` });
+    }),
   ];
   onScopeDispose(() => subscriptions.forEach((stop) => stop()));
 

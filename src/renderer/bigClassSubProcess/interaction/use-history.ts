@@ -3,6 +3,9 @@ import { ChatMessageStates as States } from '@classroom/constants';
 import { useStudentModule } from '@classroom/store';
 import { askClass, useDiscussionPage } from './page';
 
+/** Longer than the class waits for the server. */
+const PATIENCE_MS = 15_000;
+
 /** Older messages, page by page: whenever the beginning of the list comes into view, or on request. */
 export function useHistory(isStartInView: Readonly<Ref<boolean>>) {
   const { ipc } = useDiscussionPage();
@@ -32,12 +35,20 @@ export function useHistory(isStartInView: Readonly<Ref<boolean>>) {
       isLoading.value = false;
       hasFailed.value = false;
     }),
-    ipc.registerIpcEvent('getHistoryMsgError', () => {
-      isLoading.value = false;
-      hasFailed.value = true;
-    }),
+    ipc.registerIpcEvent('getHistoryMsgError', fail),
   ];
   onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+
+  function fail(): void {
+    isLoading.value = false;
+    hasFailed.value = true;
+  }
+  /** A class page that is loaded anew meanwhile never answers. */
+  watch(isLoading, (isBusy, _before, onCleanup) => {
+    if (!isBusy) return;
+    const timer = setTimeout(fail, PATIENCE_MS);
+    onCleanup(() => clearTimeout(timer));
+  });
 
   watch(
     [isStartInView, isLoading],

@@ -1,0 +1,62 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { nextTick, ref } from 'vue';
+import { subWindowIpc } from '@classroom/bridge';
+import { useStudentModule } from '@classroom/store';
+import { createPage } from '@foundation/services';
+import { enterView, setPageStage } from '@foundation/testing/page-stage';
+import type { SendRequest } from '@classroom/chat';
+import { storeDraft } from './draft';
+import { useComposer } from './use-composer';
+import { useHistory } from './use-history';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  localStorage.clear();
+  document.body.replaceChildren();
+});
+
+function enter<Result>(use: () => Result) {
+  const { shell } = setPageStage({}, { settings: { currentWindowIds: { bigClass: 2 } } });
+  setActivePinia(createPinia());
+  const view = enterView(use, createPage({ ipc: subWindowIpc, services: {} } as never));
+  const requests = () =>
+    shell.sent.filter(({ to }) => to === 2).map(({ values }) => values[0] as { data: SendRequest });
+  return { ...view, shell, requests };
+}
+
+test('a page of the history that never comes can be asked for again', async () => {
+  const { load, hasFailed, requests, leave } = enter(() => useHistory(ref(false)));
+  await nextTick();
+  load();
+  expect(requests()).toHaveLength(1);
+  vi.advanceTimersByTime(15_000);
+  expect(hasFailed.value).toBe(true);
+  load();
+  expect(requests()).toHaveLength(2);
+  leave();
+});
+
+test.each([
+  ['a message that failed comes back', 'failed', 'Hello'],
+  ['refused words stay in the list alone', 'sensitiveWord', ''],
+])('%s', (_what, type, left) => {
+  const element = document.body.appendChild(document.createElement('div'));
+  const quote = { srcId: '1', srcUserId: 'lu_2', srcUserName: 'Li', srcContent: 'Why?' };
+  storeDraft({ parts: [{ kind: 'text', text: 'Hello' }], quote });
+  const composer = enter(() => useComposer(ref(element), () => {}));
+  composer.send();
+  expect(element.textContent).toBe('');
+  const { sendId } = composer.requests()[0]!.data;
+  const content = type === 'sensitiveWord' ? { realId: '1', type: 1, content: 'Hello' } : undefined;
+  composer.shell.receive('sendMsgFail', [{ sendId, type, content }]);
+  expect(element.textContent).toBe(left);
+  expect(composer.quote.value).toEqual(quote);
+  expect(composer.underway.value).toBeUndefined();
+  expect(useStudentModule().allMsgList).toHaveLength(content ? 2 : 0);
+  composer.leave();
+});
