@@ -119,6 +119,6 @@ function linesOf(state: ChatLists, realId: string): DiscussMessage[] {
 function putInFront(state: ChatLists, history: HistoryMessage[]): void {
   const known = new Set(toRaw(state.discussMsgList).map(({ realId }) => realId));
   const messages = history.filter(({ realId }) => !known.has(realId)).map(fromHistory);
-  state.discussMsgList = [...messages, ...state.discussMsgList];
-  state.allMsgList = [...messages, ...state.allMsgList];
+  state.discussMsgList = [...messages, ...toRaw(state.discussMsgList)];
+  state.allMsgList = [...messages, ...toRaw(state.allMsgList)];
 }
