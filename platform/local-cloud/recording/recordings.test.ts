@@ -103,6 +103,20 @@ test('only the recorder stores anything, and a class that nobody recorded has no
   expect(await send(1, 0, Buffer.alloc(9))).toBe(409);
 });
 
+test('a recorder that was offline when the class ended still delivers the rest', async () => {
+  const send = await recorder();
+  const clip = await makeClip(0, 100);
+  await send(1, 0, clip.subarray(0, 60));
+  await platform.hook('clock', { seconds: 60 });
+  await endClass();
+  await platform.hook('clock', { seconds: 20 });
+  expect(await send(1, 60, clip.subarray(60))).toBe(200);
+  await platform.hook('clock', { seconds: 9 });
+  const lesson = platform.cloud.services.world.data.lessons[LESSON.lesson_id]!;
+  await vi.waitFor(() => expect(lesson.play_url).toContain(RECORDING_PATH));
+  expect(await blocksOf(lesson.play_url)).toHaveLength(2);
+});
+
 test('a recorder that never stops does not delay the replay for ever', async () => {
   const send = await recorder();
   const clip = await makeClip(0, 100);

@@ -26,6 +26,8 @@ const REPLAY = /^[\w-]+\.webm$/;
 export function createRecordings({ world, signatures, dataFolder, origin, log }: CloudServices) {
   const folder = join(dataFolder, 'recordings');
   const planned = new Map<string, { deadline: number; cancel(): void }>();
+  /** When the last piece of a lesson arrived. */
+  const heard = new Map<string, number>();
 
   /** Includes the start time, since demo lessons can be taught more than once. */
   const clipsFolder = ({ class_id, actual_start_at }: Lesson) =>
@@ -56,8 +58,12 @@ export function createRecordings({ world, signatures, dataFolder, origin, log }:
     const before = planned.get(lesson.id);
     before?.cancel();
     const deadline = before?.deadline ?? now + LONGEST_WAIT;
-    const cancel = world.later(Math.min(QUIET, Math.max(0, deadline - now)), () => {
+    // A recorder that fell silent before the end may be offline and still have the rest of the class.
+    const isSilent = now - (heard.get(lesson.id) ?? now) > QUIET;
+    const pause = isSilent ? LONGEST_WAIT : QUIET;
+    const cancel = world.later(Math.min(pause, Math.max(0, deadline - now)), () => {
       planned.delete(lesson.id);
+      heard.delete(lesson.id);
       makeReplay(lesson).catch((error) => log('error', `Replay of ${lesson.id}: ${error?.stack ?? error}`));
     });
     planned.set(lesson.id, { deadline, cancel });
@@ -108,6 +114,7 @@ export function createRecordings({ world, signatures, dataFolder, origin, log }:
       const size = isOpen(lesson) ? await store(lesson, clip, at, piece) : undefined;
       if (size === undefined) sendJson(response, { message: 'This clip cannot go on' }, 409);
       else sendJson(response, { size });
+      if (size !== undefined) heard.set(lesson.id, world.now());
       if (lesson.state === 2) finish(lesson);
     }
     return true;
