@@ -116,28 +116,30 @@ function circlesOf(links: [from: string, to: string][]): string[] {
   return circles;
 }
 
+const known = new Set(files);
+const fileOf = (target: string) =>
+  [target, `${target}.ts`, `${target}/index.ts`].find((path) => known.has(path)) ?? target;
+
 test('no files import each other in a circle', () => {
-  const known = new Set(files);
   const links = imports
     .filter(({ kind }) => kind === 'eager')
-    .map(({ file, target }): [string, string] => [
-      file,
-      [target, `${target}.ts`, `${target}/index.ts`].find((path) => known.has(path)) ?? target,
-    ]);
+    .map(({ file, target }): [string, string] => [file, fileOf(target)]);
   expect(circlesOf(links)).toEqual([]);
 });
 
-test('no folders of an area import each other in a circle', () => {
-  // Files that stand in the area itself may tie its folders together.
-  const folderOf = (path: string) =>
-    /^(?:main-process|src\/common|platform\/[^/]+|src\/renderer\/[^/]+)\/[^/]+(?=\/)/.exec(path)?.[0];
-  const isFolder = (path: string) => files.some((file) => file.startsWith(`${path}/`));
+test('no folders of an area import each other in a circle, however deep they lie', () => {
+  const areaOf = (path: string) =>
+    /^(?:main-process|platform\/[^/]+|src\/common|src\/renderer\/[^/]+)\//.exec(path)?.[0];
   const links = imports
     .filter(({ kind }) => kind !== 'later')
     .flatMap(({ file, target }): [string, string][] => {
-      const from = folderOf(file);
-      const to = folderOf(target) ?? (isFolder(target) ? target : undefined);
-      return from && to && dirname(from) === dirname(to) ? [[from, to]] : [];
+      const from = file.split('/');
+      const to = fileOf(target).split('/');
+      const fork = from.findIndex((name, depth) => name !== to[depth]);
+      // A file that lies beside folders may tie them together.
+      const areFolders = fork < from.length - 1 && fork < to.length - 1;
+      if (areaOf(file) !== areaOf(target) || !areFolders) return [];
+      return [[from.slice(0, fork + 1).join('/'), to.slice(0, fork + 1).join('/')]];
     });
   expect(circlesOf(links)).toEqual([]);
 });

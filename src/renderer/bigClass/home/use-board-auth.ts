@@ -9,7 +9,7 @@ import {
 } from '@classroom/store';
 import { getFileExtension } from '@foundation/utilities/text';
 import { useClassroom } from '../page';
-import { followBoard } from '../views/board/follow-board';
+import { followBoard } from '../views/follow-board';
 
 /** Who may draw on the board at this client, and what locks it for everybody. */
 export function useBoardAuth() {

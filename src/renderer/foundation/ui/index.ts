@@ -17,7 +17,7 @@ export { default as UiSlider } from './controls/UiSlider.vue';
 export { default as SwitchBtn } from './controls/SwitchBtn.vue';
 export { default as UiField } from './controls/UiField.vue';
 export { lengthBetween, matches, required, useForm, type Rule } from './controls/form';
-export { useSubmit } from './controls/submit';
+export { useSubmit } from './loading/use-submit';
 
 export { default as UiTabs } from './display/UiTabs.vue';
 export { default as UiBadge } from './display/UiBadge.vue';

@@ -10,7 +10,7 @@ import {
 } from '@classroom/store';
 import { secondsToClock } from '@foundation/utilities/time';
 import { useClassroom } from '../../page';
-import { followBoard } from './follow-board';
+import { followBoard } from '../follow-board';
 import { boardText } from './texts';
 
 /** What the board tells of its music. */

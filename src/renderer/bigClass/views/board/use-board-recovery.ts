@@ -1,7 +1,7 @@
 import { computed, onMounted, onScopeDispose, ref, type Ref } from 'vue';
 import { useClassroom } from '../../page';
 import { RELOADED_KEY } from '../../services/user-service';
-import { followBoard, onBoardEvent } from './follow-board';
+import { followBoard, onBoardEvent } from '../follow-board';
 
 const MOST_FAILURES = 3;
 /** Of courseware pages. */

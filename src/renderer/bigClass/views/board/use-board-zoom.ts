@@ -5,7 +5,7 @@ import { limitRate } from '@foundation/utilities/rate-limits';
 import { useClassroom } from '../../page';
 import { BoardTools, DEFAULT_FILE, type BoardService } from '../../services/board/board-service';
 import { actionsOf, BoardActions } from './board-actions';
-import { followBoard } from './follow-board';
+import { followBoard } from '../follow-board';
 
 export const ZOOM = { least: 100, most: 300, step: 25, presets: [100, 150, 200, 250, 300] } as const;
 const WHEEL_MS = 300;

@@ -6,7 +6,7 @@ import { t, type TextKey } from '@foundation/language';
 import { isConfirmed, toast, type PenStyle } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import { BoardTools } from '../../services/board/board-service';
-import { followBoard } from './follow-board';
+import { followBoard } from '../follow-board';
 import { boardText } from './texts';
 
 export interface DrawingTool {

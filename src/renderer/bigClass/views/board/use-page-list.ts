@@ -1,6 +1,6 @@
 import { reactive } from 'vue';
 import { DEFAULT_FILE } from '../../services/board/board-service';
-import { followBoard, onBoardEvent } from './follow-board';
+import { followBoard, onBoardEvent } from '../follow-board';
 
 export interface PageList {
   fileId: string;

@@ -5,7 +5,7 @@ import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import type { BoardService } from '../../services/board/board-service';
-import { followBoard, onBoardEvent } from './follow-board';
+import { followBoard, onBoardEvent } from '../follow-board';
 import { changePageRecord, isIndependent, pageRecordOf } from './page-records';
 import type { PageList } from './use-page-list';
 

@@ -8,7 +8,7 @@ import { useClassroom } from '../../page';
 import type { BoardService } from '../../services/board/board-service';
 import type { BoardRecord } from '../../services/group/group-service';
 import { actionsOf, BoardActions } from './board-actions';
-import { followBoard } from './follow-board';
+import { followBoard } from '../follow-board';
 import { changePageRecord, isIndependent, pageRecordOf } from './page-records';
 import { boardText } from './texts';
 import type { PageList } from './use-page-list';

@@ -2,7 +2,7 @@ import { onScopeDispose, reactive } from 'vue';
 import { useUsersModule } from '@classroom/store';
 import { useClassroom } from '../../page';
 import { actionsOf, pointOf } from './board-actions';
-import { followBoard } from './follow-board';
+import { followBoard } from '../follow-board';
 import { isIndependent } from './page-records';
 import type { PageList } from './use-page-list';
 

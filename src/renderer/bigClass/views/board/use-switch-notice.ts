@@ -4,7 +4,7 @@ import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import { actionsOf, BoardActions } from './board-actions';
-import { followBoard } from './follow-board';
+import { followBoard } from '../follow-board';
 import type { PageList } from './use-page-list';
 
 const USE_REPORT_MS = 30_000;

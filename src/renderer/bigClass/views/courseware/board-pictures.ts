@@ -7,7 +7,7 @@ import { randomId } from '@foundation/utilities/text';
 import { useClassroom } from '../../page';
 import type { BoardService } from '../../services/board/board-service';
 import type { ServicesRoot } from '../../services/services-root';
-import { onBoardEvent } from '../board/follow-board';
+import { onBoardEvent } from '../follow-board';
 import { contentOf, countElements } from './board-files';
 import { settlesOnBoard } from './settles-on-board';
 import { coursewareText } from './texts';

@@ -1,5 +1,5 @@
 import type { BoardService } from '../../services/board/board-service';
-import { onBoardEvent } from '../board/follow-board';
+import { onBoardEvent } from '../follow-board';
 import { contentOf, type BoardContent } from './board-files';
 
 const ANSWER_MS = 15_000;

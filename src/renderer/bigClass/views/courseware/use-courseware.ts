@@ -8,7 +8,7 @@ import { isConfirmed, toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import type { BoardService } from '../../services/board/board-service';
 import { ownId } from '../../services/lesson-commands';
-import { followBoard } from '../board/follow-board';
+import { followBoard } from '../follow-board';
 import { boardAddress, contentOf, countElements, fileOnBoard, type BoardContent } from './board-files';
 import { settlesOnBoard } from './settles-on-board';
 import { coursewareText } from './texts';

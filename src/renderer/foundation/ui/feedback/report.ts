@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, ref } from 'vue';
 import { t, type TextKey } from '../../language';
 import { immediateDebounce } from '../../utilities/rate-limits';
-import { useSubmit } from '../controls/submit';
+import { useSubmit } from '../loading/use-submit';
 import { toast } from '../toast/toast';
 import { useAttachments, type UploadFile } from './attachments';
 import { useReportLog, type ErrorReport, type ReportOrigin } from './report-log';

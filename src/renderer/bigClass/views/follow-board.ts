@@ -1,7 +1,7 @@
 import { onScopeDispose } from 'vue';
 import type { BoardEventName, BoardEvents } from '@platform/whiteboard';
-import { useClassroom } from '../../page';
-import type { BoardService } from '../../services/board/board-service';
+import { useClassroom } from '../page';
+import type { BoardService } from '../services/board/board-service';
 
 /**
  * Follows the class's board, and the one that takes its place after a failure. `follow` gives what ends
