@@ -258,6 +258,25 @@ test.each([
   expect(events.startScreenCapture).toHaveBeenCalledTimes(Number(isStarted));
 });
 
+test.each([
+  ['goes on when the record names it', 'a1', 'a1'],
+  ['ends when the record names the other', 't', 't'],
+])('of two shares at once the own one %s', async (_what, holder, sharer) => {
+  const { services, showScreenCaptureDialog } = enter('a1', 2);
+  const share = useScreenShareModule();
+  showScreenCaptureDialog('single', 'LeftBar');
+  await choose();
+  engine.emit('on-screen-capture-started', CAPTURED.screen);
+  await flush();
+  services.ToolService.getSingleScreenShareDetail.mockResolvedValue({ controller_id: holder });
+  services.ToolService.setSingleScreenShare.mockClear();
+  engine.emit('start-subStream-view', 't');
+  await flush();
+  expect([share.getIsSingleShare, share.getCurrentSharingUserId]).toEqual([true, sharer]);
+  expect(engine.screenName).toBe(sharer === 'a1' ? '7' : '');
+  expect(services.ToolService.setSingleScreenShare).not.toHaveBeenCalled();
+});
+
 test('a choice that is called off shares nothing', async () => {
   const { showScreenCaptureDialog } = enter('t', 0);
   showScreenCaptureDialog('single', 'LeftBar');

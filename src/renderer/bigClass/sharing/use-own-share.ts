@@ -97,7 +97,7 @@ export function useOwnShare(events: OwnShareEvents) {
   }
 
   const isRunning = () => share.currentScreenSharingUser.isSharing;
-  const holdsSingle = () => share.getIsSingleShare && isRunning();
+  const holdsSingle = () => share.getIsSingleShare && share.getIsSelfScreenSharing;
 
   /** Also a capture that is still being chosen. */
   function stop(): void {

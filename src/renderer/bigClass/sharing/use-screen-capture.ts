@@ -39,7 +39,12 @@ export function useScreenCapture(picture: Ref<HTMLElement | null>, events: Captu
   const selection = useShareSelection();
   const multi = useMultiShare({ picker, own, selection });
   const watching = useWatching(picture, {
-    begin: () => picker.hide(),
+    keepsOwn: holdsRecord,
+    begin() {
+      picker.hide();
+      if (own.isRunning()) own.closeStatusBar();
+      own.stop();
+    },
     end: () => events.stopScreenCapture(),
   });
   const { mayHelp } = useRemoteHelp(picture);
@@ -51,14 +56,31 @@ export function useScreenCapture(picture: Ref<HTMLElement | null>, events: Captu
     else void startSingle();
   }
 
+  /** After a disconnect two members can share at once: the one in the server's record goes on. */
+  async function holdsRecord(): Promise<boolean> {
+    try {
+      const { controller_id: holder } = await services.ToolService.getSingleScreenShareDetail();
+      return holder === self.getSelfUserId;
+    } catch {
+      return true;
+    }
+  }
+
+  let isStarting = false;
+
   /** Only one member can share at a time: the server's record says who was first. */
   async function startSingle(): Promise<void> {
+    // "Confirm" was pressed twice.
+    if (isStarting) return;
+    isStarting = true;
     let holder: string;
     try {
       holder = (await services.ToolService.getSingleScreenShareDetail()).controller_id;
     } catch (refusal) {
       toast.error(failureText(refusal));
       return;
+    } finally {
+      isStarting = false;
     }
     picker.hide();
     const ownId = self.getSelfUserId;

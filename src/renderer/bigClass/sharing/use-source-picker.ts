@@ -39,6 +39,8 @@ export function useSourcePicker(events: PickerEvents) {
   let mode: ShareMode | undefined;
   let from: OpenWindowFrom | undefined;
   let isOpen = false;
+  /** Off again when the reason to open it has gone, perhaps while the window is still being created. */
+  let isWanted = false;
   /** Chosen in the share that runs; "" before. */
   let sourceId = '';
   let kind: SourceKind = 'screen';
@@ -46,6 +48,7 @@ export function useSourcePicker(events: PickerEvents) {
   function showScreenCaptureDialog(nextMode: ShareMode, nextFrom: OpenWindowFrom): void {
     mode = nextMode;
     from = nextFrom;
+    isWanted = true;
     const { getCurrentSharingUserId: sharerId } = share;
     if (sharerId && sharerId === usePersonalInfoModule().getSelfUserId) {
       if (!useStatusBarModule().getOnline) {
@@ -81,6 +84,7 @@ export function useSourcePicker(events: PickerEvents) {
   }
 
   function hide(): void {
+    isWanted = false;
     ipc.sendToTargetWindow(PICKER, 'window-select-hide');
   }
 
@@ -110,7 +114,7 @@ export function useSourcePicker(events: PickerEvents) {
     ),
     quorvoTrtc.on('screen-list-refreshed', () => isOpen && void quorvoTrtc.onStartScreenCapture()),
     // A new window asks why it was opened.
-    ipc.registerIpcEvent('window-select-show', greet),
+    ipc.registerIpcEvent('window-select-show', () => (isWanted ? greet() : hide())),
     ipc.registerIpcEvent('get-screen-list-failed', () => events.shareFailedTip()),
     ipc.registerIpcEvent(
       'confirm-share',

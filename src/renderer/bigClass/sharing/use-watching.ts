@@ -14,8 +14,15 @@ import { useClassroom } from '../page';
 
 const TIP_MS = 3000;
 
+interface WatchingEvents {
+  /** Whether the own share goes on when another one begins. */
+  keepsOwn(): Promise<boolean>;
+  begin(): void;
+  end(): void;
+}
+
 /** Shows the screen of whoever shares one. */
-export function useWatching(picture: Ref<HTMLElement | null>, events: { begin(): void; end(): void }) {
+export function useWatching(picture: Ref<HTMLElement | null>, events: WatchingEvents) {
   const { services } = useClassroom();
   const { quorvoTrtc } = services;
   const share = useScreenShareModule();
@@ -40,27 +47,34 @@ export function useWatching(picture: Ref<HTMLElement | null>, events: { begin():
     quorvoTrtc.setRemoteSubStreamViewFillMode(userId);
   });
 
-  /** Teachers and assistants share with everybody; a student's screen is shown when it is his turn. */
-  function begin(userId: string): void {
-    senders.add(userId);
+  function isStaff(userId: string): boolean {
     const member = memberOf(userId);
-    if (!member || isStudentMember(member)) return;
-    events.begin();
+    return Boolean(member && !isStudentMember(member));
+  }
+
+  /** Teachers and assistants share with everybody; a student's screen is shown when it is his turn. */
+  async function begin(userId: string): Promise<void> {
+    senders.add(userId);
+    if (!isStaff(userId)) return;
+    if (share.getIsSelfScreenSharing && ((await events.keepsOwn()) || !senders.has(userId))) return;
     share.commit('setScreenSharingType', 'single');
     share.commit('updateCurrentSharingUserId', userId);
     useScreenShareMemberModule().commit('setPanelState', false);
+    events.begin();
   }
 
   function end(userId: string): void {
     senders.delete(userId);
     if (!share.getIsSingleShare || userId !== share.getCurrentSharingUserId) return;
+    const other = [...senders].find(isStaff);
+    if (other) return void begin(other);
     share.commit('setScreenSharingType', '');
     share.commit('resetCurrentScreenSharingUser');
     events.end();
   }
 
   const stops = [
-    quorvoTrtc.on('start-subStream-view', begin),
+    quorvoTrtc.on('start-subStream-view', (userId) => void begin(userId)),
     quorvoTrtc.on('stop-subStream-view', end),
     quorvoTrtc.on('onFirstVideoFrame', (userId, streamType) => {
       const isScreen = streamType === VideoStreamType.TRTCVideoStreamTypeSub;
