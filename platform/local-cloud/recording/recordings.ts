@@ -42,13 +42,16 @@ export function createRecordings({ world, signatures, dataFolder, origin, log }:
     const names = existsSync(clips) ? await readdir(clips) : [];
     const inOrder = names.sort((one, other) => Number(one) - Number(other)).map((name) => join(clips, name));
     const replay = `${newToken()}.webm`;
-    if (await joinClips(inOrder, join(folder, replay))) {
-      lesson.play_url = origin() + RECORDING_PATH + replay;
-      await rm(clips, { recursive: true });
-    } else {
-      lesson.is_close_loop = 1;
+    let isWhole = false;
+    try {
+      isWhole = await joinClips(inOrder, join(folder, replay));
+    } finally {
+      if (!isWhole) await rm(join(folder, replay), { force: true });
     }
+    if (isWhole) lesson.play_url = origin() + RECORDING_PATH + replay;
+    else lesson.is_close_loop = 1;
     await world.changed();
+    await rm(clips, { recursive: true, force: true });
   }
 
   /** Schedules the replay of a finished class. */
