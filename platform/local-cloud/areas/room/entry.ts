@@ -9,6 +9,8 @@ import { onPodium } from './podium';
 
 /** Members without an IM connection after this time count as offline. */
 const PRESENCE_WITHOUT_CONNECTION = 5 * MINUTE;
+/** Clients show these only where the operator has them switched on. */
+const OPEN_FEATURES = ['is_member_list_export', 'is_hidden_video'];
 
 /** What the classroom page asks for when it opens. */
 export function entryRoutes(services: CloudServices, access: Access): Routes {
@@ -99,10 +101,12 @@ export function entryRoutes(services: CloudServices, access: Access): Routes {
     'course/qv.big_class.lesson.get_platform_user': (request) => ({
       platform_user: access.caller(request).lesson.platform_user,
     }),
-    'base/qv.big_class.get_conf': (request) =>
-      request.list('biz_key_set').includes('is_member_list_export')
-        ? { is_member_list_export: { state: 1 } }
-        : {},
+    'base/qv.big_class.get_conf': (request) => {
+      const asked = request.list('biz_key_set');
+      return Object.fromEntries(
+        OPEN_FEATURES.filter((name) => asked.includes(name)).map((name) => [name, { state: 1 }]),
+      );
+    },
     'base/qv.big_class.skin_module': () => ({ title_bg: '', video_bg: '', main_bg: '' }),
     'manage/qv.big_class.lesson.can_use_local_record': () => ({ can_use_local_record: 1 }),
     'base/qv.big_class.local_user_sign': (request) => {
