@@ -54,12 +54,14 @@ test('a recording that breaks off goes on, unless it was stopped; the user hears
   expect(await breakOff()).toEqual([0, 0]);
   await recording.start();
   expect(await breakOff()).toEqual([2, 0]);
-  expect(await breakOff()).toEqual([2, 1]);
+  expect(await breakOff()).toEqual([3, 0]);
+  expect(await breakOff()).toEqual([4, 0]);
+  expect(await breakOff()).toEqual([4, 1]);
   // The user tries again.
   expect(await recording.start()).toBe('startRecordSuccess');
   expect(commands.startRecord).toHaveBeenCalledOnce();
   await recording.stop();
-  expect(await breakOff()).toEqual([3, 1]);
+  expect(await breakOff()).toEqual([5, 1]);
 });
 
 test('a start that is overtaken by the end of the class reports nothing, and the next one records', async () => {

@@ -8,8 +8,9 @@ import type { UserService } from '../user-service';
 
 /** Timeout for the recording window, which may have crashed. */
 const ANSWER_MS = 20_000;
-/** A recording that breaks off again within this time is left to the user. */
-const RESTART_PAUSE_MS = 30_000;
+/** A recording that breaks off again and again is left to the user. */
+const MOST_RESTARTS = 3;
+const RESTART_SPAN_MS = 30_000;
 
 export type RecordOutcome = 'startRecordSuccess' | 'startRecordFail' | 'startRecordFailNever';
 
@@ -25,7 +26,7 @@ export class Recording {
   private parts: Parts | undefined;
   private running: Promise<RecordOutcome | undefined> | undefined;
   private prepared: Promise<void> | undefined;
-  private restartedAt = -Infinity;
+  private restarts: number[] = [];
 
   constructor(
     private readonly user: UserService,
@@ -63,8 +64,8 @@ export class Recording {
     if (this.running) bigClassIpc.startShareRecord();
     if (this.running || !parts?.local) return;
     const now = performance.now();
-    const mayRestart = now - this.restartedAt > RESTART_PAUSE_MS;
-    this.restartedAt = now;
+    this.restarts = [...this.restarts.filter((at) => now - at < RESTART_SPAN_MS), now];
+    const mayRestart = this.restarts.length <= MOST_RESTARTS;
     parts.local = false;
     const started = mayRestart && this.startLocal();
     const onPodium = useOperateAuthModule().getNewOnPlatformList;
