@@ -40,6 +40,24 @@ test('muting everybody drops what students wrote and nobody has seen, not the wo
   leave();
 });
 
+test('only its author recalls a message, before and after it was passed on', () => {
+  const { quorvoMsg, passedOn, leave } = enterFeed();
+  const chat = useStudentModule();
+  const recall = (realId: string, userId: string) =>
+    quorvoMsg.emit('getCustomMsg-3', { userId, data: { realId, userId: 'lu_2', msgId: '' } });
+  for (const realId of ['1', '2']) {
+    quorvoMsg.emit('getTextMsg', { type: 1, realId, userId: 'lu_2', content: 'Hello' });
+  }
+  recall('1', 'lu_3');
+  recall('2', 'lu_2');
+  expect(passedOn()).toMatchObject([{ realId: '1' }]);
+  recall('1', 'lu_3');
+  expect(chat.unReadCommentList).toEqual(['1']);
+  recall('1', 'lu_2');
+  expect(chat.unReadCommentList).toEqual([]);
+  leave();
+});
+
 test('a message whose fields are no texts is still passed on, in texts', () => {
   const { quorvoMsg, passedOn, leave } = enterFeed();
   const item = { type: 100, content: 'Hello', name: '' };

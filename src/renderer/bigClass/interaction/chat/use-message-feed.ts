@@ -26,6 +26,8 @@ export function useMessageFeed(): void {
   const tools = useToolsModule();
   const self = usePersonalInfoModule();
   let waiting: ChatMessage[] = [];
+  /** Who wrote the unread messages, by `realId`. */
+  const unreadAuthors = new Map<string, string>();
 
   function passOn(): void {
     for (const message of waiting.splice(0, Math.ceil(waiting.length * SHARE))) {
@@ -38,7 +40,11 @@ export function useMessageFeed(): void {
       if (Array.isArray(atUserList) && atUserList.includes(self.getSelfUserId)) {
         tellDiscussion('getAtReplyMsg', { message: payload });
       }
-      if (!tools.getCommentShow) chat.commit('addUnReadComment', message.realId);
+      if (tools.getCommentShow) unreadAuthors.clear();
+      else {
+        unreadAuthors.set(message.realId, message.userId);
+        chat.commit('addUnReadComment', message.realId);
+      }
     }
   }
   const timer = setInterval(passOn, BEAT_MS);
@@ -67,6 +73,7 @@ export function useMessageFeed(): void {
     quorvoMsg.on(`getCustomMsg-${Kinds.AT_REPLY_MSG}`, (message) => waiting.push(message)),
     quorvoMsg.on(`getCustomMsg-${Kinds.CANCEL_TEXT_MSG}`, ({ data, userId }) => {
       waiting = waiting.filter((one) => one.realId !== data.realId || one.userId !== userId);
+      if ((unreadAuthors.get(data.realId) ?? userId) !== userId) return;
       chat.commit('revokeMsg', { realId: data.realId, userId });
     }),
   ];
