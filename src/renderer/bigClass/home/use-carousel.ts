@@ -9,7 +9,7 @@ import {
   useUsersModule,
   type Carousel,
 } from '@classroom/store';
-import { findMember, isStudentMember } from '@classroom/store/members';
+import { findMember, isAssistantMember, isStudentMember } from '@classroom/store/members';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
@@ -172,7 +172,7 @@ export function useCarousel() {
   function _goDown(): void {
     const onBoard = classGlobal.getNewOnBoardIdsList;
     const next = operate.getNewOnPlatformList.find(
-      (one) => !one.is_assistant && !onBoard.includes(one.user_id),
+      (one) => !isAssistantMember(one) && !onBoard.includes(one.user_id),
     );
     if (next) void _changePodiumStatus(next, 0);
   }

@@ -55,9 +55,9 @@ export function useMemberArrival({ onArrival, onDeparture, onReturn }: Reactions
     isWelcomed = true;
   }
 
-  function welcome({ on_platform: isOnPodium, is_assistant: isAssistant }: MemberRecord): void {
-    if (isOnPodium) toast.success(t('c_onStageCanInteract'));
-    else if (isAssistant) toast.info(t('c_downStageTA'));
+  function welcome(own: MemberRecord): void {
+    if (own.on_platform) toast.success(t('c_onStageCanInteract'));
+    else if (isAssistantMember(own)) toast.info(t('c_downStageTA'));
     else toast.error(t('c_downstageedMsg'));
   }
 

@@ -8,6 +8,7 @@ import {
   useScreenShareMemberModule,
   useScreenShareModule,
 } from '@classroom/store';
+import { isAssistantMember } from '@classroom/store/members';
 import { OnBoardMode } from '@classroom/video-drag/board-tiles';
 import type { Flag, MemberRecord } from '@common/records';
 import { failureText } from '@foundation/http';
@@ -41,7 +42,7 @@ export function useRightSends() {
   const isOwn = ({ user_id }: Member) => user_id === self.getSelfUserId;
   const operationObject = (member: Member) => {
     if (isOwn(member) && self.selfIsStaff) return 0;
-    return member.is_assistant ? 2 : 1;
+    return isAssistantMember(member) ? 2 : 1;
   };
 
   function store({ type, data }: RightMessage, flag: Flag): Promise<void> {

@@ -11,6 +11,7 @@ import {
   useRootStore,
   useUsersModule,
 } from '../store';
+import { isAssistantMember } from '../store/members';
 import { toast } from '@foundation/ui/toast/toast';
 import { isMember, seatRoleOf, type Member, type PodiumServices, type SentMessage } from './services';
 import { podiumText } from './texts';
@@ -29,7 +30,7 @@ export function useSeats({ courseManage, quorvoMsg, quorvoTrtc }: PodiumServices
   function handlePlatform({ data: { userInfo, flag } }: { data: PodiumChange }): void {
     const userId = userInfo.user_id;
     const operate = useOperateAuthModule();
-    const isOwnAssistant = Boolean(userInfo.is_assistant) && userId === usePersonalInfoModule().getSelfUserId;
+    const isOwnAssistant = isAssistantMember(userInfo) && userId === usePersonalInfoModule().getSelfUserId;
     if (flag) {
       operate.addOnPlatformId(userId);
       if (isOwnAssistant) quorvoTrtc.switchAnchorRole();
@@ -105,8 +106,8 @@ export function useSeats({ courseManage, quorvoMsg, quorvoTrtc }: PodiumServices
       return true;
     }
     const seated = useOperateAuthModule().getNewOnPlatformList[0];
-    const isSwap = seats === 1 && seatedIds.length === 1 && seated && !seated.is_assistant;
-    if (!isSwap || userInfo.is_assistant) {
+    const isSwap = seats === 1 && seatedIds.length === 1 && seated && !isAssistantMember(seated);
+    if (!isSwap || isAssistantMember(userInfo)) {
       toast.error(t('c_platformIsFull'));
       return false;
     }
@@ -123,6 +124,6 @@ export function useSeats({ courseManage, quorvoMsg, quorvoTrtc }: PodiumServices
 }
 
 function withPodiumRights(userInfo: Member): MemberRecord {
-  const mayTalk = userInfo.is_assistant || useAuthModule().getAuthObj[Kinds.AUTH_MIC_MSG];
+  const mayTalk = isAssistantMember(userInfo) || useAuthModule().getAuthObj[Kinds.AUTH_MIC_MSG];
   return { ...userInfo, is_forbid_camera: 0, is_forbid_microphone: mayTalk ? 0 : 1 };
 }

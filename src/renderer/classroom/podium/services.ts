@@ -1,5 +1,6 @@
 import type { Flag, MemberRecord } from '@common/records';
 import type { ClassMessage, ClassMessageKind } from '../constants/class-messages';
+import { isAssistantMember } from '../store/members';
 import type { DropTarget, OnBoardMode } from '../video-drag/board-tiles';
 
 /** 1 student, 2 assistant. */
@@ -51,7 +52,7 @@ export interface PodiumServices {
 
 export type Member = Readonly<MemberRecord>;
 
-export const seatRoleOf = (member: Member): SeatRole => (member.is_assistant ? 2 : 1);
+export const seatRoleOf = (member: Member): SeatRole => (isAssistantMember(member) ? 2 : 1);
 
 export const isMember = (member?: Partial<Member> | null): member is Member =>
   Boolean(member && Object.keys(member).length > 0);

@@ -1,5 +1,6 @@
 import { onScopeDispose, reactive } from 'vue';
 import { useUsersModule } from '@classroom/store';
+import { isAssistantMember, isTeacherMember } from '@classroom/store/members';
 import { useClassroom } from '../../page';
 import { actionsOf, pointOf } from './board-actions';
 import { followBoard } from '../follow-board';
@@ -48,12 +49,12 @@ export function usePointerLabels(list: PageList, findLabel: (userId: string) => 
     const board = services.quorvoBoard?.board;
     if (!surface || !board) return;
     const { clientWidth: width, clientHeight: height } = surface;
-    const { user_name = '', role, is_assistant } = users.getUserList[userId] ?? {};
+    const member = users.getUserList[userId];
     labels.set(userId, {
       ...placeLabel(board.placeOf(point), findLabel(userId)?.offsetWidth ?? 0, { width, height }),
-      userName: user_name,
-      isTeacher: role === 0,
-      isAssistant: Boolean(is_assistant),
+      userName: member?.user_name ?? '',
+      isTeacher: Boolean(member && isTeacherMember(member)),
+      isAssistant: Boolean(member && isAssistantMember(member)),
     });
     clearTimeout(timers.get(userId));
     timers.set(

@@ -1,5 +1,6 @@
 import { onScopeDispose } from 'vue';
 import { usePersonalInfoModule, useUsersModule } from '@classroom/store';
+import { isTeacherMember } from '@classroom/store/members';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
@@ -17,7 +18,8 @@ export function useSwitchNotice(list: PageList): void {
 
   function tell(operator: string, toBoardId = ''): void {
     const member = useUsersModule().getUserList[operator];
-    const who = member?.role === 0 ? t('tutor') : `${t('ta')} ${member?.user_name ?? ''}`.trim();
+    const who =
+      member && isTeacherMember(member) ? t('tutor') : `${t('ta')} ${member?.user_name ?? ''}`.trim();
     const isWhiteboard = toBoardId.includes('DEFAULT');
     toast.info(`${who} ${t(isWhiteboard ? 'c_changeWhiteBoard' : 'c_changeCW')}`);
   }

@@ -1,5 +1,5 @@
 import type { Flag, MemberRecord } from '@common/records';
-import type { MemberChange, Members } from '../members';
+import { isAssistantMember, type MemberChange, type Members } from '../members';
 import { useClassGlobalModule, type StoredBoardPlaces } from '../shared/class-global';
 import { useUsersModule } from '../shared/users';
 
@@ -63,14 +63,15 @@ export const memberActions = {
     const { user_id: userId } = record;
     useUsersModule().commit('addUser', record);
     if (record.role !== 0) commit('ADD_ONLINE_IDS_LIST', userId);
-    else if (!record.is_assistant) {
+    else if (!isAssistantMember(record)) {
       commit('ADD_TEACHER_IDS_LIST', userId);
       syncUser(userId, { stateType: 'is_online', flag: 1 });
     }
     if (record.role !== 1) return;
     if (!record.on_platform) {
-      if (carousel.isOpenCarousel && !record.is_assistant) commit('ADD_NEXT_ON_PLATFORM_IDS_LIST', userId);
-    } else if (record.is_assistant) {
+      if (carousel.isOpenCarousel && !isAssistantMember(record))
+        commit('ADD_NEXT_ON_PLATFORM_IDS_LIST', userId);
+    } else if (isAssistantMember(record)) {
       commit('ADD_ON_PLATFORM_ASSISTANT', { userId, userList: useUsersModule().users });
     } else commit('ADD_ON_PLATFORM_IDS_LIST', userId);
   },

@@ -1,5 +1,6 @@
 import type { Flag } from '@common/records';
 import { OnBoardMode, type BoardPlacement } from '../../video-drag/board-tiles';
+import { isAssistantMember } from '../members';
 import { useRootStore } from '../root';
 import { useClassGlobalModule } from '../shared/class-global';
 import { useUsersModule } from '../shared/users';
@@ -15,7 +16,7 @@ export const podiumActions = {
     const { commit, carousel } = useClassGlobalModule();
     const userList = useUsersModule().users;
     const member = userList[userId];
-    if (member?.is_assistant) commit('ADD_ON_PLATFORM_ASSISTANT', { userId, userList });
+    if (member && isAssistantMember(member)) commit('ADD_ON_PLATFORM_ASSISTANT', { userId, userList });
     else if (useRootStore().platformNum === 1) commit('UPDATE_ONE_VS_ONE_LIST', userId);
     else commit('ADD_ON_PLATFORM_IDS_LIST', userId);
     syncUser(userId, { stateType: 'is_forbid_camera', flag: 0 });

@@ -3,7 +3,7 @@ import { CarouselModes } from '../../constants/tools';
 import { OnBoardMode } from '../../video-drag/board-tiles';
 import { defineSharedStore, setter } from '../define-shared-store';
 import { mergeIds, withoutId } from '../id-lists';
-import { findMember, isStudentMember, type Members } from '../members';
+import { findMember, isAssistantMember, isStudentMember, type Members } from '../members';
 import { StoreModulePaths } from '../paths';
 import { useUsersModule } from './users';
 
@@ -136,7 +136,10 @@ export const useClassGlobalModule = defineSharedStore(StoreModulePaths.classGlob
       { platform_user_ids: ids, userList }: { platform_user_ids: string[]; userList: Members },
     ) {
       if (ids.length === 0) return;
-      state.assistantPlatformIdsList = ids.filter((id) => findMember(userList, id)?.is_assistant);
+      state.assistantPlatformIdsList = ids.filter((id) => {
+        const member = findMember(userList, id);
+        return member && isAssistantMember(member);
+      });
     },
     ADD_ON_BOARD_IDS_LIST(state, { list, onBoardDetail = {}, isInit = false }: BoardAddition) {
       const board = state.boardUserIdObj;
