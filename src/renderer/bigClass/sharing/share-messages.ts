@@ -12,19 +12,25 @@ export function sendOrder({ quorvoMsg }: Messages, data: ShareOrder, userId?: st
   quorvoMsg.sentCustomMsg({ type: Kinds.SCREEN_SHARE_MSG, data, userId });
 }
 
-/** One after the other: whoever isn't named only learns that there is a share. */
+/**
+ * One after the other: whoever isn't named only learns that there is a share. The last message is the one
+ * that isn't full, an empty one if need be.
+ */
 export function sendLaunch(
   services: Messages,
   controllerId: string,
   processors: readonly string[],
   perspectiveFollow: boolean,
 ): void {
-  for (let start = 0; start < processors.length; start += MOST_IDS) {
+  for (let start = 0; start <= processors.length; start += MOST_IDS) {
     const processor = processors.slice(start, start + MOST_IDS);
     const config = { allDeal: false, processor, perspectiveFollow };
     sendOrder(services, { action: 'launch', content: { controllerId }, config });
   }
 }
+
+export const isLastLaunch = ({ config }: Pick<ShareOrder, 'config'>): boolean =>
+  (config?.processor?.length ?? 0) < MOST_IDS;
 
 /** Only the first of a very long list are named: the others see the end without a word about it. */
 export function sendQuit(

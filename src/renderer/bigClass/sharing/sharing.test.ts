@@ -277,6 +277,18 @@ test.each([
   expect(services.ToolService.setSingleScreenShare).not.toHaveBeenCalled();
 });
 
+test('a screen that arrives before the record of its sender is shown once he is known', async () => {
+  enter('s1', 1);
+  const share = useScreenShareModule();
+  engine.emit('start-subStream-view', 'a9');
+  await flush();
+  expect(share.getIsOpenScreenCapture).toBe(false);
+  const assistant = { user_id: 'a9', user_name: 'a9', role: 1, is_assistant: 1, is_online: 1 };
+  useUsersModule().commit('initUsers', { a9: assistant as MemberRecord });
+  await flush();
+  expect([share.getIsSingleShare, share.getCurrentSharingUserId]).toEqual([true, 'a9']);
+});
+
 test('a choice that is called off shares nothing', async () => {
   const { showScreenCaptureDialog } = enter('t', 0);
   showScreenCaptureDialog('single', 'LeftBar');

@@ -14,7 +14,7 @@ import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
 import type { StoredSharing } from '../services/tool-service';
-import { sendOrder } from './share-messages';
+import { isLastLaunch, sendOrder } from './share-messages';
 import type { useOwnShare } from './use-own-share';
 import type { ShareSelection } from './use-share-selection';
 import type { useSourcePicker } from './use-source-picker';
@@ -219,7 +219,7 @@ export function useMultiShare({ picker, own, selection }: Parts) {
   /* The own orders, once they have gone out. */
 
   const sent: Handlers = {
-    launch({ controllerId = '' }) {
+    launch({ controllerId = '' }, config) {
       const isNew = !share.getIsMultiShare;
       follow(controllerId);
       if (isNew) {
@@ -227,6 +227,7 @@ export function useMultiShare({ picker, own, selection }: Parts) {
         record({ is_multi_share: 1, perspective_follow, controller_id: controllerId });
       }
       selection.waitFor(share.getCurrentSharingUserId);
+      if (isLastLaunch({ config })) toast.success(t('c_addShareMemberSuccess'));
     },
 
     switch({ puppetId = '', controllerId }) {

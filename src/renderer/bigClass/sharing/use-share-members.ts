@@ -88,7 +88,6 @@ export function useShareMembers() {
       const content = { controllerId: ownId, puppetId: ids[0], prePuppetId };
       sendOrder(services, { action: 'switch', content });
     }
-    toast.success(t('c_addShareMemberSuccess'));
   }
 
   return {

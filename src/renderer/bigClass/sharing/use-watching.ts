@@ -73,6 +73,12 @@ export function useWatching(picture: Ref<HTMLElement | null>, events: WatchingEv
     events.end();
   }
 
+  // After a reconnect a screen can arrive before the record of its sender.
+  watch(
+    () => [...senders].find(isStaff),
+    (userId) => userId && !share.getIsOpenScreenCapture && void begin(userId),
+  );
+
   const stops = [
     quorvoTrtc.on('start-subStream-view', (userId) => void begin(userId)),
     quorvoTrtc.on('stop-subStream-view', end),
