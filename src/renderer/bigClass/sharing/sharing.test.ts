@@ -197,6 +197,29 @@ test('a class that ends at once ends the own capture with it', async () => {
   expect([engine.screenName, useScreenShareModule().getIsOpenScreenCapture]).toEqual(['', false]);
 });
 
+test.each([
+  ['still to answer', 'pending', 1, []],
+  ['sharing', 'fulfilled', 0, [SwitchStatus.quit]],
+] as const)(
+  'who comes back %s in a share of several, each time',
+  async (_what, switchStatus, asked, answers) => {
+    enter('s1', 1);
+    const stored = { isMultiShare: true, controllerId: 't', puppetId: 's1', isAllowControl: false } as const;
+    for (const times of [1, 2]) {
+      useScreenShareModule().initScreenSharing({
+        ...stored,
+        screenType: 'screen',
+        switchStatus,
+        perspectiveFollow: true,
+      });
+      await flush();
+      expect(opened()).toBe(asked * times);
+      const statuses = messages.sent.map(({ data }) => data.content?.newCurrentSwitchStatus);
+      expect(statuses).toEqual(Array.from({ length: times }, () => answers).flat());
+    }
+  },
+);
+
 test('only the student whose turn it is can answer', () => {
   enter('s2', 1);
   const share = useScreenShareModule();

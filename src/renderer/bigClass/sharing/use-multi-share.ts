@@ -310,6 +310,12 @@ export function useMultiShare({ picker, own, selection }: Parts) {
       // The next reconnect restores the share again.
       share.commit('setIsInit', false);
       if (!share.getIsMultiShare || isOwn(share.getControllerId)) return;
+      if (own.isRunning() && !isOwnTurn()) {
+        // The own single share was over for the class when this client disconnected.
+        own.closeStatusBar();
+        own.stop();
+        own.recordSingle(false);
+      }
       if (!memberOf(share.getControllerId)?.is_online) leave();
       else if (!isOwnTurn() || own.isRunning()) return;
       else if (share.getCurrentSwitchStatus === SwitchStatus.pending) ask();
