@@ -12,7 +12,7 @@ export default mergeConfig(
     test: {
       include: ['{main-process,src,platform,scripts,tests}/**/*.test.ts'],
       environment: 'node',
-      // Many browsers start at once: a busy machine needs patience, and a healthy one never waits.
+      // Long timeouts, since many browsers start at once on a busy machine; they cost time only when a test fails.
       testTimeout: 60_000,
       hookTimeout: 60_000,
       expect: { poll: { timeout: 20_000 } },

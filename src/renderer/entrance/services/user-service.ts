@@ -1,7 +1,7 @@
 import type { UserRecord } from '@common/records';
 import type { SettingsRecord } from '@common/settings';
 import { entranceIpc } from '@foundation/bridge';
-import { isOwnRoleStudent, isOwnRoleTeacher, RoleConstants } from '@foundation/constants';
+import { RoleConstants } from '@foundation/constants';
 import { FailureCodes, failureText, HttpFailure } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
@@ -179,9 +179,6 @@ export class UserService extends UserCommands {
     this.role = role ?? (this.role === RoleConstants.TEACHER ? RoleConstants.STUDENT : RoleConstants.TEACHER);
     entranceIpc.setClientRole(this.role);
   }
-
-  isTeacher = isOwnRoleTeacher;
-  isStudent = isOwnRoleStudent;
 
   getUserRole(): number | undefined {
     return this.role;

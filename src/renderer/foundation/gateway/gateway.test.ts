@@ -125,7 +125,7 @@ test("a class's room is for members who prove who they are", async () => {
   expect(await enter('lt_1001_t1')).toBe('refused');
 });
 
-test('both roads carry one message once, under one identity', async () => {
+test('both channels carry one message once, under one identity', async () => {
   const [teacher, student] = await Promise.all([enterLive('u_4'), enterLive('u_5')]);
   for (const [page, userId] of [
     [teacher, 'u_4'],
