@@ -278,6 +278,13 @@ test('the user decides about a page that hangs', async () => {
     await new Promise(setImmediate);
     expect(reload).toHaveBeenCalledTimes(reloads);
   }
+
+  await shell.message('entrance', 'createBigClass', 'entrance');
+  await shell.message('bigClass', 'createBigClassMemberList');
+  const destroy = vi.spyOn(shell.window('bigClassMemberList'), 'destroy');
+  shell.answers.push(1);
+  shell.window('bigClass').emit('unresponsive');
+  await vi.waitFor(() => expect(destroy).toHaveBeenCalledOnce());
 });
 
 test('a link that the system cannot open is shown', async () => {

@@ -6,6 +6,7 @@ import { postReport } from './network/report-poster';
 import { textsOf } from './texts';
 import { PAGES } from './windows/page-table';
 import { openRecordingWindow, stopRecording } from './windows/recording-window';
+import { BIG_CLASS_CHILDREN } from './windows/window-manager';
 
 const CRASH = { kpi_key: 'live_renderer_crash', kpi_topic: 'startLive:crash' };
 
@@ -90,7 +91,12 @@ function askAboutHanging(client: Client, page: PageName, window: ShellWindow): v
     const ask = { title, message: pageHangs, buttons: [wait, reload], signal };
     const chosen = await client.shell.messageBox(ask).catch(() => -1);
     question = undefined;
-    if (chosen === 1 && !window.isDestroyed()) client.follow(window.reload());
+    if (chosen !== 1 || window.isDestroyed()) return;
+    // The sub-windows follow the stores of the page that is gone; the new one opens its own.
+    if (page === 'bigClass') {
+      for (const child of BIG_CLASS_CHILDREN) client.follow(client.windows.get(child)?.destroy());
+    }
+    client.follow(window.reload());
   });
 }
 
