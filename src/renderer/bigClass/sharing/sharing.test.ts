@@ -220,6 +220,20 @@ test.each([
   },
 );
 
+test('who leaves the podium goes on sharing', async () => {
+  enter('s1', 1);
+  const self = usePersonalInfoModule();
+  self.commit('SYNC_SELF_STATE', { stateType: 'on_platform', flag: 1 });
+  receive('switch', { controllerId: 't', puppetId: 's1' });
+  await choose();
+  engine.emit('on-screen-capture-started', CAPTURED.screen);
+  await flush();
+  const takeSeat = vi.spyOn(engine, 'switchAnchorRole');
+  self.commit('SYNC_SELF_STATE', { stateType: 'on_platform', flag: 0 });
+  await flush();
+  expect(takeSeat).toHaveBeenCalledOnce();
+});
+
 test('only the student whose turn it is can answer', () => {
   enter('s2', 1);
   const share = useScreenShareModule();

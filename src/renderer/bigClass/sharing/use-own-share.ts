@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue';
+import { onScopeDispose, watch } from 'vue';
 import { ScreenShareEnums } from '@classroom/constants';
 import {
   useOperateAuthModule,
@@ -163,6 +163,8 @@ export function useOwnShare(events: OwnShareEvents) {
     // The recording follows the class again.
     ipc.registerIpcEvent('switch-record-Window', () => ipc.switchWindow()),
   ];
+  // Leaving the podium makes this client a mere viewer, and its screen would no longer be sent.
+  watch(isSeated, () => isRunning() && takeSeat());
   // The class can be over before the status bar has reported the end of the share.
   onScopeDispose(() => {
     if (isRunning()) closeStatusBar();

@@ -147,6 +147,11 @@ export function useRemoteHelp(view: Ref<HTMLElement | null>) {
     else quorvoTrtc.switchAudienceRole();
   });
 
+  watch(
+    () => self.userInfo.on_platform,
+    (isOnPodium) => !isOnPodium && mayHelp.value && quorvoTrtc.switchAnchorRole(),
+  );
+
   /* Receiving. */
 
   const isStaff = (member?: Readonly<MemberRecord>) => Boolean(member && !isStudentMember(member));
