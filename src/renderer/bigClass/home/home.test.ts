@@ -239,6 +239,20 @@ test('the carousel fills free seats, then changes one member each turn', async (
   expect(seated()).toEqual(['c', 'd']);
 });
 
+test('the turns of the carousel go on when the teacher comes back, in a time that a timer can keep', async () => {
+  const { services, enter } = openClass(0);
+  useRootStore().commit('setLessonState', 1);
+  useRootStore().commit('setPlatformNum', 1);
+  for (const id of ['a', 'b']) useOperateAuthModule().addNewUser(member(id));
+  services.ToolService.getRotationSetting.mockResolvedValue({ is_start: '1', type: '1', each_time: '' });
+  enter(useCarousel);
+  services.quorvoMsg.emit('txim-init', true);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(useClassGlobalModule().onPlatformUserIdList).toEqual([]);
+  await vi.advanceTimersByTimeAsync(12_000);
+  expect(useClassGlobalModule().onPlatformUserIdList).toEqual(['a']);
+});
+
 test('a carousel that is turned off while the server is asked moves nobody', async () => {
   const { services, enter } = openClass(0);
   useRootStore().commit('setLessonState', 1);

@@ -21,7 +21,7 @@ const USUAL_SECONDS = 30;
 type Setting = { isOpenCarousel: unknown; carouselMode: unknown; seconds: unknown };
 
 const toCarousel = ({ isOpenCarousel, carouselMode, seconds }: Setting): Carousel => ({
-  isOpenCarousel: Boolean(isOpenCarousel),
+  isOpenCarousel: Boolean(Number(isOpenCarousel)),
   carouselMode: Number(carouselMode) as Carousel['carouselMode'],
   // A timer takes anything else for "at once".
   seconds: Number(seconds) >= 1 ? Number(seconds) : USUAL_SECONDS,
