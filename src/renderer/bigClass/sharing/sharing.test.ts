@@ -220,6 +220,18 @@ test.each([
   },
 );
 
+test('who is taken off the list shares no longer, whoever is next', async () => {
+  enter('s1', 1);
+  receive('switch', { controllerId: 't', puppetId: 's1' });
+  await choose();
+  engine.emit('on-screen-capture-started', CAPTURED.screen);
+  await flush();
+  receive('remove', { userId: 's2' });
+  expect(engine.screenName).toBe('7');
+  receive('remove', { userId: 's1' });
+  expect(engine.screenName).toBe('');
+});
+
 test('who leaves the podium goes on sharing', async () => {
   enter('s1', 1);
   const self = usePersonalInfoModule();

@@ -65,12 +65,17 @@ export function useMultiShare({ picker, own, selection }: Parts) {
     if (controllerId) share.commit('setControllerId', controllerId);
   }
 
-  /** This client's part in the share is over, whoever ended it. */
-  function leave(): void {
+  /** Captures nothing more, and the next turn begins with a new choice. */
+  function endTurn(): void {
     if (own.isRunning()) own.closeStatusBar();
     own.stop();
     picker.hide();
     picker.forget();
+  }
+
+  /** This client's part in the share is over, whoever ended it. */
+  function leave(): void {
+    endTurn();
     selection.stopWaiting();
     share.commit('resetCurrentScreenSharingUser');
     share.commit('setScreenSharingType', '');
@@ -98,8 +103,10 @@ export function useMultiShare({ picker, own, selection }: Parts) {
 
   /** The user has chosen: either it is his turn, or he waits for it. */
   async function confirm(): Promise<void> {
-    share.commit('setFirstConfirm', true);
     picker.hide();
+    // The share has ended while the user chose.
+    if (!share.getIsMultiShare) return;
+    share.commit('setFirstConfirm', true);
     if (!isOwnTurn()) {
       toast.info(t('c_waitTeacherWatch'));
       return;
@@ -161,12 +168,7 @@ export function useMultiShare({ picker, own, selection }: Parts) {
       if (isOwn(puppetId)) {
         if (reSelect) share.commit('setFirstConfirm', null);
         void takeTurn();
-      } else if (isOwn(before) && !self.selfIsStaff) {
-        if (own.isRunning()) own.closeStatusBar();
-        picker.hide();
-        picker.forget();
-        own.stop();
-      }
+      } else if (isOwn(before) && !self.selfIsStaff) endTurn();
     },
 
     response({ puppetId = '', selectTabType, isAllowControl, currentSwitchStatus, newCurrentSwitchStatus }) {
@@ -206,8 +208,7 @@ export function useMultiShare({ picker, own, selection }: Parts) {
     remove({ userId }) {
       if (!isOwn(userId)) return;
       toast.info(t('c_teacherCancleWatch'));
-      picker.hide();
-      picker.forget();
+      endTurn();
       share.commit('setFirstConfirm', null);
     },
 
