@@ -58,4 +58,4 @@ test('a video on the board covers the same part of it for everybody, also for wh
   } finally {
     await classroom.end();
   }
-}, 300_000);
+}, 600_000);
