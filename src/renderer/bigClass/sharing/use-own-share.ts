@@ -9,6 +9,7 @@ import {
 import { WINDOW_SIZES } from '@common/window-sizes';
 import { t } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
+import { ENGINE_ERRORS } from '@platform/av-engine/errors';
 import { CAPTURE_PAUSED, CAPTURE_STOPPED, CAPTURED } from '@platform/av-engine/constants';
 import { useClassroom } from '../page';
 import { clearBoard, sendOrder } from './share-messages';
@@ -147,6 +148,9 @@ export function useOwnShare(events: OwnShareEvents) {
   }
 
   const stops = [
+    quorvoTrtc.on('onError', (code) => {
+      if (code === ENGINE_ERRORS.screenCannotStart) toast.error(t('c_shareOpenFailed'));
+    }),
     quorvoTrtc.on('on-screen-capture-paused', (reason) => {
       tellStatusBar(captureEvents.paused, reason);
       if (reason === CAPTURE_PAUSED.minimised) tellPause(true);
