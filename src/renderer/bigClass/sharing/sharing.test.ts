@@ -220,6 +220,18 @@ test.each([
   },
 );
 
+test('a capture that ends before the class is told of it begins no share', async () => {
+  enter('s1', 1);
+  receive('switch', { controllerId: 't', puppetId: 's1' });
+  await choose();
+  engine.emit('on-screen-capture-started', CAPTURED.screen);
+  engine.emit('on-screen-capture-stopped', 0);
+  await flush();
+  const statuses = messages.sent.map(({ data }) => data.content?.newCurrentSwitchStatus);
+  expect(statuses).toEqual([SwitchStatus.fulfilled, SwitchStatus.quit]);
+  expect(useScreenShareModule().currentScreenSharingUser.isSharing).toBe(false);
+});
+
 test('who is taken off the list shares no longer, whoever is next', async () => {
   enter('s1', 1);
   receive('switch', { controllerId: 't', puppetId: 's1' });

@@ -265,7 +265,9 @@ export function useMultiShare({ picker, own, selection }: Parts) {
         controller_id: share.getControllerId,
         screen_type: kind === 'window' ? 1 : 0,
       });
-      if (status === SwitchStatus.fulfilled) own.begin('multi', kind);
+      if (status !== SwitchStatus.fulfilled) return;
+      if (own.isCaptured()) own.begin('multi', kind);
+      else quitTurn();
     },
 
     quit({ controllerId }) {

@@ -161,6 +161,8 @@ export function useOwnShare(events: OwnShareEvents) {
     }),
     quorvoTrtc.on('on-screen-capture-stopped', (reason) => {
       tellStatusBar(captureEvents.stopped, reason);
+      // Ended before the class has been told of it.
+      if (!isRunning()) return void (quorvoTrtc.screenName && release());
       if (reason === CAPTURE_STOPPED.windowClosed) void tellClosedWindow();
     }),
     ipc.registerIpcEvent('resume-screen-capture', () => quorvoTrtc.resumeScreenCapture()),
@@ -176,5 +178,7 @@ export function useOwnShare(events: OwnShareEvents) {
     stops.forEach((stopListening) => stopListening());
   });
 
-  return { capture, begin, stop, isRunning, recordSingle, closeStatusBar, takeSeat, leaveSeat };
+  const isCaptured = () => Boolean(quorvoTrtc.screenName);
+
+  return { capture, begin, stop, isRunning, isCaptured, recordSingle, closeStatusBar };
 }
