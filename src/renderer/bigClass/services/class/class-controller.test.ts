@@ -1,8 +1,9 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
-import { useOperateAuthModule, useRootStore } from '@classroom/store';
+import { useOperateAuthModule, usePersonalInfoModule, useRootStore } from '@classroom/store';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { getUserInfoByKey } from '../own-record';
 
 const ipc = { consoleLog: vi.fn(), closeBigClass: vi.fn() };
 vi.mock('@classroom/bridge', () => ({ bigClassIpc: ipc }));
@@ -50,7 +51,7 @@ function createController() {
       isStaff: () => true,
       isTeacherRole: () => isTeacherRole,
       reloadEntryInfo: async () => ({ self: { lesson_state: 0 } }),
-      getUserInfo: () => ({}),
+      getUserInfo: getUserInfoByKey,
       getUserList: async () => ({ list: [], platform_user_ids: [] }),
     },
     quorvoMsg: new Messages(),
@@ -141,4 +142,15 @@ test.each([
   await createController().closeBigClass();
   expect(recording.stop).toHaveBeenCalledTimes(pauses);
   expect(ipc.closeBigClass).toHaveBeenCalledWith('close');
+});
+
+test('the time in class goes on while the room still loads', () => {
+  vi.useFakeTimers();
+  const controller = createController();
+  const times = { actual_start_time: '2026-12-31 10:00:00', current_time: '2026-12-31 10:05:00' };
+  vi.advanceTimersByTime(2000);
+  usePersonalInfoModule().commit('setClassTimes', times);
+  vi.advanceTimersByTime(4000);
+  expect(controller.getRangeTime()).toBe(304);
+  vi.useRealTimers();
 });

@@ -1,9 +1,15 @@
+import { watch } from 'vue';
 import type { CloseType } from '@common/channels';
 import type { Flag } from '@common/records';
 import { bigClassIpc } from '@classroom/bridge';
 import { ImCustomMsgKinds as Kinds, type ClassMessage, type ClassMessageKind } from '@classroom/constants';
 import type { LessonDataService } from '@classroom/lesson';
-import { useClassGlobalModule, useOperateAuthModule, useRootStore } from '@classroom/store';
+import {
+  useClassGlobalModule,
+  useOperateAuthModule,
+  usePersonalInfoModule,
+  useRootStore,
+} from '@classroom/store';
 import type { Member } from '@classroom/podium/services';
 import { LessonStates, PLATFORM_SEATS } from '@foundation/constants';
 import { failureText } from '@foundation/http';
@@ -61,6 +67,8 @@ export class ClassController extends TinyEventEmitter<ClassEvents> {
   private readonly recording: Recording;
   private background: ClassBackground | undefined;
   private actualStartTime = '';
+  /** When the server told its `current_time`. */
+  private timeToldAt = Date.now();
   private isClickAfterClass = false;
   private isBeginning = false;
   private isEnding = false;
@@ -69,6 +77,11 @@ export class ClassController extends TinyEventEmitter<ClassEvents> {
   constructor(private readonly services: Services) {
     super();
     this.recording = new Recording(services.user, () => this.emit('class-begin-callback', 'startRecordFail'));
+    watch(
+      () => usePersonalInfoModule().userInfo.current_time,
+      () => (this.timeToldAt = Date.now()),
+      { flush: 'sync' },
+    );
     this.followMessages();
     void this.resumeRecording();
   }
@@ -372,10 +385,11 @@ export class ClassController extends TinyEventEmitter<ClassEvents> {
   };
   isAfterClassByClick = () => this.isClickAfterClass;
 
-  /** Seconds that the class had run when this page asked for its user. */
+  /** Seconds that the class has run; the room may have loaded for some of them. */
   getRangeTime(): number {
     const { currentTime, actualStartTime } = this.services.user.getUserInfo('currentTime', 'actualStartTime');
-    return secondsBetween(actualStartTime, currentTime) || 0;
+    const sinceTold = Math.floor((Date.now() - this.timeToldAt) / 1000);
+    return secondsBetween(actualStartTime, currentTime) + sinceTold || 0;
   }
 
   /** Seconds from the real start to the planned end, NaN without either. */
