@@ -20,7 +20,8 @@ test('a lesson and an invitation open their rooms, which lead back to the course
     const classroom = await pageOf(client, 'bigClass');
     await classroom.getByRole('heading', { name: '一元一次方程的应用' }).waitFor();
     await vi.waitFor(async () => expect(await isVisible()).toBe(false));
-    await classroom.getByRole('button', { name: '关闭' }).click();
+    // The first-use guide covers the room.
+    await classroom.getByRole('button', { name: '关闭', exact: true }).dispatchEvent('click');
     await vi.waitFor(async () => expect(await isVisible()).toBe(true));
 
     await startClient(folder, 'velmora:///?privateKey=demo-invite').ended;

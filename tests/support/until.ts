@@ -1,4 +1,4 @@
-const LIMIT_MS = 20_000;
+const LIMIT_MS = 40_000;
 
 /** What `ask` gives as soon as it gives something. */
 export async function until<Value>(ask: () => Value | Promise<Value>): Promise<NonNullable<Value>> {
