@@ -41,6 +41,8 @@ export interface GroupEvents extends NoticeEvents {
   onTICMemberJoin: [userIds: string[]];
   onTICMemberQuit: [userIds: string[]];
   'kicked-out': [];
+  /** False while the connection is sought again. */
+  connection: [isConnected: boolean];
 }
 
 /** `quorvoTim`: the class's group of the messaging service. */
@@ -63,6 +65,7 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
     [
       'NET_STATE_CHANGE',
       ({ data }: ImEvent<'NET_STATE_CHANGE'>) => {
+        this.emit('connection', data.state === 'connected');
         if (data.state !== 'connected' || !this.isJoinDue) return;
         report('重新加入房间');
         void this.joinRoom();

@@ -43,6 +43,7 @@ class FakeTrtc extends TinyEventEmitter<any> {
 }
 
 let quorvoTrtc: FakeTrtc;
+const quorvoTim = new TinyEventEmitter<any>();
 let leave = () => {};
 
 function enter<Result>(compose: () => Result): Result {
@@ -53,6 +54,7 @@ function enter<Result>(compose: () => Result): Result {
   });
   const services = {
     quorvoTrtc,
+    quorvoTim,
     lesson: { getLessonData: () => ({ lessonId: '1001' }) },
     user: { isTeacherRole: () => true, getBadSituationStandard: async () => ({ packetLossLimit: '30' }) },
     courseManage: { canUseShareRecord: () => false },
@@ -221,7 +223,7 @@ test('a poor connection is told after six seconds, and again after a minute', as
   expect(heard).toEqual([0, 0, 1, 0, 0, 1]);
 });
 
-test('a room out of reach shows as offline, however good the last figures were', () => {
+test('a room whose pictures or messages are out of reach shows as offline, however good the last figures were', () => {
   const { grade } = enter(useNetworkQuality);
   report(0);
   const grades = [NetworkQuality.Excellent, NetworkQuality.Down, NetworkQuality.Excellent].map((quality) => {
@@ -229,6 +231,10 @@ test('a room out of reach shows as offline, however good the last figures were',
     return grade.value;
   });
   expect(grades).toEqual(['good', 'offline', 'good']);
+  for (const isConnected of [false, true]) {
+    quorvoTim.emit('connection', isConnected);
+    expect(grade.value).toBe(isConnected ? 'good' : 'offline');
+  }
 });
 
 test('a warning stays as long as its reason, takes the words of the latest one and can be silenced', async () => {

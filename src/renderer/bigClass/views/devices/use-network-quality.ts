@@ -28,9 +28,12 @@ export function useNetworkQuality() {
   const figures = reactive({ latency: 0, loss: 0, systemCpu: 0 });
   /** The machine can be online and the room out of reach; no statistics come then. */
   const isReached = ref(true);
-  const grade = computed(() =>
-    gradeOf(statusBar.getOnline && isReached.value, figures.latency, figures.loss),
-  );
+  /** Without messages the board and the others' rights stand still, however good the pictures are. */
+  const hasMessages = ref(true);
+  const grade = computed(() => {
+    const isConnected = statusBar.getOnline && isReached.value && hasMessages.value;
+    return gradeOf(isConnected, figures.latency, figures.loss);
+  });
 
   function notice(): void {
     if (grade.value === 'good' || grade.value === 'fine') notices.lastFineAt = Date.now();
@@ -44,6 +47,7 @@ export function useNetworkQuality() {
   }
 
   notices.lastFineAt = Date.now();
+  onScopeDispose(services.quorvoTim.on('connection', (isConnected) => (hasMessages.value = isConnected)));
   onScopeDispose(
     services.quorvoTrtc.on('onNetworkQuality', ({ localQuality }) => {
       isReached.value = localQuality.quality !== NetworkQuality.Down;
