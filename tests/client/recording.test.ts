@@ -78,7 +78,8 @@ function watch(page: Page, address: string) {
       const [red = 0, green = 0] = context.getImageData(0, 0, 1, 1).data;
       return red > green ? 'red' : 'green';
     }
-    const colours = [await colourAt(0.5), await colourAt(video.duration - 0.5)];
+    // The film is black until the first picture of the class window has come.
+    const colours = [await colourAt(2), await colourAt(video.duration - 0.5)];
     const file = await (await fetch(address)).arrayBuffer();
     const sound = (await new AudioContext().decodeAudioData(file)).getChannelData(0);
     const loudest = sound.reduce((most, value) => Math.max(most, Math.abs(value)), 0);
