@@ -35,7 +35,6 @@ const LAYERS = {
     'toast',
     'guidance',
     'initFailTip',
-    'videoAreaResizeBtn',
   ],
 } as const;
 

@@ -30,7 +30,7 @@ export const TEACHER_STEPS: readonly GuideStep[] = [
     tipsDirection: 'left',
     icons: ['dialogue-map', 'student-list'],
   },
-  { area: '#discussion-btn', msg: 'c_chatGuide', tipsDirection: 'left', icons: ['dialogue-map', 'image'] },
+  { area: '#discussion-btn', msg: 'c_chatGuide', tipsDirection: 'left', icons: ['dialogue-map', 'picture'] },
 ];
 
 export const STUDENT_STEPS: readonly GuideStep[] = [
@@ -45,7 +45,7 @@ export const STUDENT_STEPS: readonly GuideStep[] = [
     area: '#discussion-btn',
     msg: 'c_stuChatRoomGuide',
     tipsDirection: 'left',
-    icons: ['dialogue-map', 'image'],
+    icons: ['dialogue-map', 'picture'],
   },
   { area: '#hand-button', msg: 'c_stuRaiseHandGuide', tipsDirection: 'top', icons: ['handsUp-map'] },
 ];
