@@ -94,7 +94,7 @@ export function useMemberArrival({ onArrival, onDeparture, onReturn }: Reactions
     if (lessonState !== LessonStates.IN_CLASS || self.selfIsStaff) return;
     const isOnPodium = findMember(useUsersModule().users, self.getSelfUserId)?.on_platform;
     if (isOnPodium) toast.success(t('c_courseStartsCanInteractive'));
-    else toast.error(t('c_raiseHandsGoOnStage'));
+    else toast.info(t('c_raiseHandsGoOnStage'));
   }
 
   const subscriptions = [
