@@ -14,17 +14,20 @@ import type {
   MessageOf,
 } from '../contract';
 import { ImEventList } from '../events';
+import { createMessage } from '../messages';
 import { Readiness } from '../readiness';
 import { IM_ERROR_CODES } from '../wire';
-import { failureOf, within } from './failure';
-import { CONVERSATIONS, fromSdk, PRIORITIES } from './messages';
+import { failureOf, within } from './limits';
+import { fromSdk, newIdentity, toSdk } from './messages';
 
 type First<Name extends keyof ImClient> = Parameters<ImClient[Name]>[0];
+type OutgoingFile = Pick<First<'createFileMessage'>, 'payload' | 'onProgress'>;
+type NetState = ImEvents['NET_STATE_CHANGE']['state'];
 
 const { EVENT, TYPES } = TencentCloudChat;
 
-/** The SDK itself tries for 90 s. */
 const LOGIN_LIMIT_MS = 15_000;
+const RECONNECT_MS = 3_000;
 const SILENT = 4;
 
 const JOIN_STATUS: Record<string, JoinStatus> = {
@@ -42,17 +45,19 @@ export class TencentImClient implements ImClient {
     if (name === 'SDK_READY') this.canCreate = true;
     this.raise(name, data);
   });
-  private readonly outgoing = new WeakMap<ImMessage, Message>();
+  private readonly files = new WeakMap<ImMessage, OutgoingFile>();
   private sdk: ChatSDK | undefined;
-  private userId = '';
+  private profile: ImProfile = { userID: '', nick: '', avatar: '', role: 0 };
   private isLoggedIn = false;
   private canCreate = false;
   private isConnected = true;
+  private reconnectTimer: ReturnType<typeof setInterval> | undefined;
   /** Resolves when a broken connection stands again. */
   private connection = Promise.resolve();
   private reconnected = () => {};
-  /** The SDK gives out an object that is being closed, too. */
-  private closing: Promise<unknown> = Promise.resolve();
+  private refuseLogin = () => {};
+  /** The SDK gives out an object once more while it is being closed. */
+  private closing = Promise.resolve();
 
   constructor(
     private readonly appId: number,
@@ -70,13 +75,16 @@ export class TencentImClient implements ImClient {
     this.events.remove(name, handler, context);
   }
 
-  async login({ userID, userSig }: First<'login'>) {
-    if (this.userId !== userID) this.close();
-    this.userId = userID;
+  async login(account: First<'login'>) {
+    if (this.profile.userID !== account.userID) {
+      this.forget();
+      this.profile = { userID: account.userID, nick: '', avatar: '', role: 0 };
+    }
     try {
-      await within(LOGIN_LIMIT_MS, this.enter({ userID, userSig }));
+      await within(LOGIN_LIMIT_MS, this.enter(account));
     } catch (error) {
-      if (!this.isLoggedIn) this.close();
+      // The SDK would go on trying for 90 s and refuse another login meanwhile.
+      if (!this.sdk?.isReady()) this.close();
       throw failureOf(error as SignallingError);
     }
     this.isLoggedIn = true;
@@ -84,17 +92,18 @@ export class TencentImClient implements ImClient {
     return done({});
   }
 
-  /** The SDK takes a second login for done, also when it has no connection. */
   private async enter(account: First<'login'>): Promise<void> {
     await this.closing;
     this.sdk ??= this.open();
-    await this.sdk.login(account);
+    const refusal = new Promise<never>((_resolve, reject) => (this.refuseLogin = () => reject(noNetwork())));
+    await Promise.race([this.sdk.login(account), refusal]);
+    // A second login the SDK takes for done, also without a connection.
     await this.connection;
   }
 
   async logout() {
     const { isConnected } = this;
-    this.close();
+    this.forget();
     if (isConnected) await this.closing;
     return done({});
   }
@@ -109,74 +118,65 @@ export class TencentImClient implements ImClient {
     return done({});
   }
 
-  createTextMessage(message: First<'createTextMessage'>) {
-    return this.create('createTextMessage', message) as MessageOf<'TIMTextElem'>;
+  createTextMessage({ payload, ...target }: First<'createTextMessage'>) {
+    return this.create('TIMTextElem', target, { text: payload.text });
   }
 
-  createCustomMessage(message: First<'createCustomMessage'>) {
-    return this.create('createCustomMessage', message) as MessageOf<'TIMCustomElem'>;
+  createCustomMessage({ payload, ...target }: First<'createCustomMessage'>) {
+    const { data, description, extension } = payload;
+    return this.create('TIMCustomElem', target, { data, description, extension });
   }
 
-  createFileMessage(message: First<'createFileMessage'>) {
-    return this.create('createFileMessage', message) as MessageOf<'TIMFileElem'>;
+  createFileMessage({ payload, onProgress, ...target }: First<'createFileMessage'>) {
+    const { name, size } = payload.file;
+    const message = this.create('TIMFileElem', target, { fileName: name, fileSize: size, fileUrl: '' });
+    this.files.set(message, { payload, onProgress });
+    return message;
   }
 
-  private create(
-    operation: 'createTextMessage' | 'createCustomMessage' | 'createFileMessage',
-    { conversationType, priority = 'MSG_PRIORITY_NORMAL', payload, ...message }: First<typeof operation>,
-  ): ImMessage {
+  /** Without the SDK, which makes none once the signature has expired; rooms have a second channel for them. */
+  private create<Type extends 'TIMTextElem' | 'TIMCustomElem' | 'TIMFileElem'>(
+    type: Type,
+    target: Parameters<typeof createMessage<Type>>[2],
+    payload: MessageOf<Type>['payload'],
+  ): MessageOf<Type> {
     if (!this.canCreate) throw notReady();
-    const created = this.sdk![operation]({
-      ...message,
-      // The SDK writes into it.
-      payload: { ...payload },
-      conversationType: CONVERSATIONS[conversationType],
-      priority: PRIORITIES[priority],
-    });
-    const result = fromSdk(created)!;
-    this.outgoing.set(result, created);
-    return result;
+    const message = createMessage(type, this.profile, target, payload);
+    return Object.assign(message, { ID: newIdentity(this.profile.userID) });
   }
 
-  sendMessage(message: ImMessage) {
-    return this.send('sendMessage', message);
-  }
-
-  resendMessage(message: ImMessage) {
-    return this.send('resendMessage', message);
-  }
-
-  async revokeMessage(message: ImMessage) {
-    await this.ask((sdk) => sdk.revokeMessage(this.created(message)));
-    return done({});
-  }
-
-  private async send(operation: 'sendMessage' | 'resendMessage', message: ImMessage) {
-    // The SDK would keep it and send it when the connection is back, when it may mean harm.
+  async sendMessage(message: ImMessage) {
+    // The SDK would keep it and send it when the connection is back, perhaps after the class.
     if (!this.isConnected) throw noNetwork();
-    const { data } = await this.ask((sdk) => sdk[operation](this.created(message)));
+    const { data } = await this.ask((sdk) => sdk.sendMessage(toSdk(sdk, message, this.files.get(message))));
     message.time = data.message.time;
+    if (message.type === 'TIMFileElem') message.payload.fileUrl = data.message.payload.fileUrl;
     return done({ message });
   }
 
-  private created(message: ImMessage): Message {
-    const created = this.outgoing.get(message);
-    if (created) return created;
-    throw new SignallingError(IM_ERROR_CODES.badMessage, 'This message was not created here');
+  resendMessage(message: ImMessage) {
+    return this.sendMessage(message);
+  }
+
+  async revokeMessage(): Promise<never> {
+    throw new SignallingError(IM_ERROR_CODES.cannotRevoke, 'Rooms take messages back by another message');
   }
 
   async updateMyProfile({ nick, avatar, role }: First<'updateMyProfile'>) {
     const changes = Object.entries({ nick, avatar, role }).filter(([, value]) => value !== undefined);
-    const { data } = await this.ask((sdk) => sdk.updateMyProfile(Object.fromEntries(changes)));
-    return done(data as ImProfile);
+    return this.keepProfile(await this.ask((sdk) => sdk.updateMyProfile(Object.fromEntries(changes))));
   }
 
   async getMyProfile() {
-    const { data } = await this.ask((sdk) => sdk.getMyProfile());
-    return done(data as ImProfile);
+    return this.keepProfile(await this.ask((sdk) => sdk.getMyProfile()));
   }
 
-  /** The SDK raises an error event for calls that only come too early. */
+  private keepProfile({ data: { userID, nick, avatar, role } }: { data: ImProfile }) {
+    this.profile = { userID, nick, avatar, role };
+    return done(this.profile);
+  }
+
+  /** The SDK raises an error event for each call that only comes too early. */
   private async ask(operation: (sdk: ChatSDK) => Promise<any>): Promise<any> {
     if (!this.sdk?.isReady()) throw notReady();
     try {
@@ -188,7 +188,7 @@ export class TencentImClient implements ImClient {
 
   private open(): ChatSDK {
     const options = { SDKAppID: this.appId, proxyServer: this.server?.replace(/^http/, 'ws') };
-    // Without this option, which the SDK's types lack, joining a group leaves the others.
+    // Without this option, which the SDK's types lack, joining a group leaves the one before.
     const sdk = TencentCloudChat.create({ ...options, unlimitedAVChatRoom: true } as typeof options);
     sdk.setLogLevel(SILENT);
     sdk.registerPlugin({ 'tim-upload-plugin': TIMUploadPlugin });
@@ -197,46 +197,64 @@ export class TencentImClient implements ImClient {
       const messages = data.flatMap((message) => fromSdk(message) ?? []);
       if (messages.length > 0) this.raise('MESSAGE_RECEIVED', messages);
     });
-    sdk.on(EVENT.NET_STATE_CHANGE, ({ data }: { data: ImEvents['NET_STATE_CHANGE'] }) =>
-      this.follow(data.state),
-    );
+    sdk.on(EVENT.NET_STATE_CHANGE, ({ data }: { data: { state: NetState } }) => this.follow(data.state));
     sdk.on(EVENT.KICKED_OUT, ({ data }: { data: { type: string } }) => this.end(data.type));
     return sdk;
   }
 
-  /** The SDK tells each of its attempts; rooms hear of one break, which the length decides on. */
-  private follow(state: ImEvents['NET_STATE_CHANGE']['state']): void {
+  /** The SDK tells of each attempt; rooms hear of one break and, by `Readiness`, whether it was long. */
+  private follow(state: NetState): void {
     const isConnected = state === 'connected';
+    if (!this.sdk?.isReady()) {
+      if (!isConnected) this.refuseLogin();
+      return;
+    }
     if (isConnected === this.isConnected) return;
     this.isConnected = isConnected;
     if (isConnected) {
-      this.reconnected();
+      this.stopWaiting();
       this.readiness.connectionChanged('connected');
-    } else {
-      this.connection = new Promise((resolve) => (this.reconnected = resolve));
-      this.readiness.connectionChanged('disconnected');
-      this.readiness.connectionChanged('connecting');
+      return;
     }
+    this.connection = new Promise((resolve) => (this.reconnected = resolve));
+    // The SDK looks for a connection only when it has a question.
+    this.reconnectTimer = setInterval(
+      () => void this.sdk?.searchGroupByID('0').catch(() => {}),
+      RECONNECT_MS,
+    );
+    this.readiness.connectionChanged('disconnected');
+    this.readiness.connectionChanged('connecting');
   }
 
   private end(reason: string): void {
     if (reason === TYPES.KICKED_OUT_USERSIG_EXPIRED) {
       const error = new SignallingError(ERROR_CODES.badSignature, 'The signature has expired');
       this.readiness.connectionChanged('refused', error);
+      this.close();
     } else {
       this.raise('KICKED_OUT', undefined);
+      this.forget();
     }
+  }
+
+  private forget(): void {
+    this.isLoggedIn = false;
+    this.canCreate = false;
+    this.readiness.stop();
     this.close();
   }
 
   private close(): void {
-    this.isLoggedIn = false;
-    this.canCreate = false;
-    this.readiness.stop();
-    if (this.sdk) this.closing = this.sdk.destroy().catch(() => {});
-    this.sdk = undefined;
-    this.reconnected();
+    this.stopWaiting();
     this.isConnected = true;
+    const { sdk } = this;
+    this.sdk = undefined;
+    if (sdk) this.closing = sdk.destroy().catch(() => {});
+  }
+
+  private stopWaiting(): void {
+    clearInterval(this.reconnectTimer);
+    this.reconnected();
   }
 
   private raise<Name extends ImEventName>(name: Name, data: ImEvents[Name]): void {
@@ -244,5 +262,4 @@ export class TencentImClient implements ImClient {
   }
 }
 
-const notReady = () =>
-  new SignallingError(IM_ERROR_CODES.notLoggedIn, 'Nothing can be done before SDK_READY');
+const notReady = () => new SignallingError(IM_ERROR_CODES.notLoggedIn, 'Only possible from SDK_READY on');

@@ -1,16 +1,40 @@
-import TencentCloudChat, { type Message } from '@tencentcloud/chat';
-import type { ConversationType, ImMessage, MessagePriority } from '../contract';
+import TencentCloudChat, { type ChatSDK, type Message } from '@tencentcloud/chat';
+import type { ConversationType, ImClient, ImMessage, MessagePriority } from '../contract';
 
 const { TYPES } = TencentCloudChat;
 
-export const CONVERSATIONS: Record<ConversationType, TencentCloudChat.TYPES> = {
+const CONVERSATIONS: Record<ConversationType, TencentCloudChat.TYPES> = {
   CONV_GROUP: TYPES.CONV_GROUP,
   CONV_C2C: TYPES.CONV_C2C,
 };
-export const PRIORITIES: Record<MessagePriority, TencentCloudChat.TYPES> = {
+const PRIORITIES: Record<MessagePriority, TencentCloudChat.TYPES> = {
   MSG_PRIORITY_HIGH: TYPES.MSG_PRIORITY_HIGH,
   MSG_PRIORITY_NORMAL: TYPES.MSG_PRIORITY_NORMAL,
 };
+
+/** Sender, seconds and a random number of 32 bits: the service keeps the last two. */
+export function newIdentity(userId: string): string {
+  const [random] = crypto.getRandomValues(new Uint32Array(1));
+  return `${userId}-${Math.floor(Date.now() / 1000)}-${random}`;
+}
+
+/** Made anew for each attempt; by the identity, receivers and the service know a message that they have had. */
+export function toSdk(
+  sdk: ChatSDK,
+  { ID, type, to, conversationType, priority, payload }: ImMessage,
+  file: Pick<Parameters<ImClient['createFileMessage']>[0], 'payload' | 'onProgress'> | undefined,
+): Message {
+  const [, clientTime, random] = ID.split('-').map(Number);
+  const options = {
+    ...{ to, clientTime, random },
+    conversationType: CONVERSATIONS[conversationType],
+    priority: PRIORITIES[priority],
+  };
+  if (file) return sdk.createFileMessage({ ...options, ...file, payload: { ...file.payload } });
+  return type === 'TIMTextElem'
+    ? sdk.createTextMessage({ ...options, payload })
+    : sdk.createCustomMessage({ ...options, payload });
+}
 
 /** Undefined for kinds that rooms don't know. */
 export function fromSdk(message: Message): ImMessage | undefined {
@@ -30,7 +54,6 @@ function payloadOf({ type, payload }: Message): object | undefined {
     case TYPES.MSG_TEXT:
     case TYPES.MSG_CUSTOM:
     case TYPES.MSG_FILE:
-      // The very object that the SDK will send, so that changes until then are sent, too.
       return payload;
     case TYPES.MSG_GRP_TIP:
       return { userIDList: [payload.operatorID], ...payload };

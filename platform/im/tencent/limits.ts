@@ -5,7 +5,7 @@ const NO_NETWORK = [2800, 2801, 2805];
 
 /** The SDK's errors hold the whole message with its files, which belongs in no report. */
 export function failureOf({ code, message }: { code: number; message: string }): SignallingError {
-  return NO_NETWORK.includes(code) ? noNetwork(message) : new SignallingError(code, message);
+  return NO_NETWORK.includes(code) ? noNetwork() : new SignallingError(code, message);
 }
 
 /** Rejects as without a network when the answer takes longer. */
