@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import type { AvAccount, AvMember } from '../../tests/support/av-member';
 import { AvRoomPages } from '../../tests/support/av-room';
+import { toneUrl } from '../../tests/support/tone';
 
 declare const av: typeof import('../../tests/support/av-member');
 declare let member: AvMember;
@@ -196,25 +197,18 @@ test('the device test works outside a room and leaves the preview alone', async 
 
 test('a speaker test reports its volume, and a missing file an error', async () => {
   const page = await room.open(4, 'lt_anna');
-  const errors = await page.evaluate(async () => {
+  const errors = await page.evaluate(async (tone) => {
     const { engine } = member;
     engine.stopSpeakerDeviceTest();
     engine.startSpeakerDeviceTest('missing.mp3');
     await member.next('onError');
 
-    const samples = new Uint8Array(8044);
-    samples.set(new TextEncoder().encode('RIFF....WAVEfmt '));
-    const view = new DataView(samples.buffer);
-    [16, 0x10001, 8000, 8000, 0x80001].forEach((value, at) => view.setUint32(16 + 4 * at, value, true));
-    samples.set(new TextEncoder().encode('data'), 36);
-    view.setUint32(40, 8000, true);
-    for (let at = 44; at < samples.length; at++) samples[at] = 128 + 90 * Math.sin(at / 3);
-    engine.startSpeakerDeviceTest(URL.createObjectURL(new Blob([samples], { type: 'audio/wav' })));
+    engine.startSpeakerDeviceTest(tone);
     while (!member.heard.some(([name, volume]) => name === 'onTestSpeakerVolume' && Number(volume) > 20)) {
       await new Promise((resolve) => setTimeout(resolve, 20));
     }
     return member.heard.filter(([name]) => name === 'onError').map(([, code]) => code);
-  });
+  }, toneUrl(1));
   expect(errors).toEqual([-1321]);
 });
 

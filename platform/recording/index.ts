@@ -1,1 +1,2 @@
+export * from './board-sound';
 export * from './clip-upload';

@@ -1,11 +1,11 @@
 /** Chromium's conversion between tracks and frames, not yet in the standard types. */
 
-declare class MediaStreamTrackProcessor {
+declare class MediaStreamTrackProcessor<Data = VideoFrame> {
   constructor(options: { track: MediaStreamTrack; maxBufferSize?: number });
-  readonly readable: ReadableStream<VideoFrame>;
+  readonly readable: ReadableStream<Data>;
 }
 
-declare class MediaStreamTrackGenerator extends MediaStreamTrack {
-  constructor(options: { kind: 'video' });
-  readonly writable: WritableStream<VideoFrame>;
+declare class MediaStreamTrackGenerator<Data = VideoFrame> extends MediaStreamTrack {
+  constructor(options: { kind: 'audio' | 'video' });
+  readonly writable: WritableStream<Data>;
 }

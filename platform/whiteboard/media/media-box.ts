@@ -74,6 +74,8 @@ export class MediaBox {
     const element = new Audio();
     element.preload = 'auto';
     this.load(element, entry.url);
+    // Invisible; whoever listens on the board's element hears of its events there.
+    this.layer.append(element);
     const player = new SyncedPlayer(element, {
       reports: this.reports,
       media: () => this.core.state.outline.music.get(id)?.media,

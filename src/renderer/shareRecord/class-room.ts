@@ -2,6 +2,7 @@ import { openCloud } from '@foundation/cloud';
 import type { BridgeBase } from '@foundation/bridge';
 import type { AvEngine } from '@platform/av-engine';
 import { AppScene, RoleType, VideoStreamType } from '@platform/av-engine/constants';
+import { borrowBoardSound } from '@platform/recording';
 import type { RecorderUser } from './recorder-api';
 
 const ENTRY_MS = 15_000;
@@ -18,7 +19,10 @@ export async function createEngine(bridge: BridgeBase): Promise<AvEngine> {
   return engine;
 }
 
-/** Joins the class's audio/video room without publishing, to record all voices and the teacher's shared screen. */
+/**
+ * Joins the class's audio/video room without publishing, to record all voices and the teacher's shared screen. The
+ * whiteboard's sound comes from the class window.
+ */
 export class ClassRoom {
   /** Called when `sharedScreen` has changed. */
   onShare = () => {};
@@ -26,6 +30,7 @@ export class ClassRoom {
   private readonly mix = this.context.createMediaStreamDestination();
   /** Prevents clipping when many people speak. */
   private readonly limiter = this.context.createDynamicsCompressor();
+  /** By user id, and the players of the whiteboard by ids of their own. */
   private readonly voices = new Map<string, MediaStreamAudioSourceNode>();
   private readonly screen = document.createElement('div');
   private readonly teachers = new Set<string>();
@@ -65,6 +70,12 @@ export class ClassRoom {
     );
     this.listen('onFirstVideoFrame', () => this.onShare());
     await this.context.resume();
+    this.stopListening.push(
+      borrowBoardSound(
+        (id, track) => this.mixIn(id, track),
+        (id) => this.silence(id),
+      ),
+    );
     const entered = new Promise<number>((resolve) => {
       this.listen('onEnterRoom', resolve);
       setTimeout(resolve, ENTRY_MS, 0);
@@ -115,15 +126,18 @@ export class ClassRoom {
   private hear(userId: string): void {
     const track = this.engine.getRemoteTrack(userId, 'audio');
     this.silence(userId);
-    if (!track) return;
-    const voice = this.context.createMediaStreamSource(new MediaStream([track]));
-    voice.connect(this.limiter);
-    this.voices.set(userId, voice);
+    if (track) this.mixIn(userId, track);
   }
 
-  private silence(userId: string): void {
-    this.voices.get(userId)?.disconnect();
-    this.voices.delete(userId);
+  private mixIn(id: string, track: MediaStreamTrack): void {
+    const voice = this.context.createMediaStreamSource(new MediaStream([track]));
+    voice.connect(this.limiter);
+    this.voices.set(id, voice);
+  }
+
+  private silence(id: string): void {
+    this.voices.get(id)?.disconnect();
+    this.voices.delete(id);
   }
 
   private shareChanged(userId: string, isSharing: boolean): void {

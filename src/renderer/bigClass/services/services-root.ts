@@ -8,6 +8,7 @@ import { bigClassKpiReport } from '@foundation/reports';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { AvPlatform } from '@platform/av-engine';
 import { AppScene } from '@platform/av-engine/constants';
+import { lendBoardSound } from '@platform/recording';
 import { isDrawing } from '@platform/whiteboard/wire';
 import { ActionLogService } from './action-log-service';
 import { BOARD_RATIO, BoardService } from './board/board-service';
@@ -87,6 +88,7 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
   readonly remoteControl = new RobotSender();
   /** From the first `initQuorvoBoard` on. */
   quorvoBoard: BoardService | undefined;
+  private endBoardSound = () => {};
 
   /** The messaging service has told whether it entered the room. */
   private readonly imInitPromise = new Promise<void>((resolve) => {
@@ -199,6 +201,8 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
       styleConfig: { globalBackgroundColor: TRANSPARENT, config: { ratio: BOARD_RATIO } },
     });
     const service = new BoardService(board, this.options);
+    this.endBoardSound();
+    this.endBoardSound = lendBoardSound(dom);
     this.quorvoBoard = service;
     if (this.isGroupJoined) service.update();
     service.on('boardDataUpdated', (record) => {
