@@ -27,6 +27,8 @@ export interface PutOptions {
   onProgress?: (progress: { percent: number }) => void;
 }
 
+export type SliceOptions = PutOptions & { SliceSize?: number };
+
 export interface StorageError {
   /** 0 without an answer. */
   statusCode: number;
@@ -40,7 +42,7 @@ export type PutCallback = (error: StorageError | null, data?: StoredObject) => v
 
 export interface FileStorage {
   putObject(options: PutOptions, callback: PutCallback): void;
-  sliceUploadFile(options: PutOptions & { SliceSize?: number }, callback: PutCallback): void;
+  sliceUploadFile(options: SliceOptions, callback: PutCallback): void;
 }
 
 export interface SecondProviderOptions {

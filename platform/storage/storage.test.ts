@@ -6,8 +6,9 @@ import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { bundleForPage, startTestPages, type TestPages } from '../../tests/support/pages';
 import { startLocalCloud, type LocalCloud } from '../local-cloud/server';
 import { askCredentials } from './credentials';
+import type { WayName } from './testing/page';
 
-declare const storage: typeof import('./index');
+declare const storage: typeof import('./testing/page');
 
 const HOUR_MS = 60 * 60_000;
 
@@ -24,7 +25,7 @@ beforeAll(async () => {
     startLocalCloud({ port: 0, dataFolder: folder, testMode: true, now }),
     startTestPages(),
   ]);
-  page = await pages.open({ script: await bundleForPage('platform/storage/index.ts', 'storage') });
+  page = await pages.open({ script: await bundleForPage('platform/storage/testing/page.ts', 'storage') });
 });
 afterAll(async () => {
   await pages.close();
@@ -32,66 +33,57 @@ afterAll(async () => {
   await rm(folder, { recursive: true });
 });
 
+const upload = (...order: Parameters<typeof storage.upload>) =>
+  page.evaluate((order) => storage.upload(...order), order);
+
+/** The second provider's uploads reject, those of the first call back. */
+const isSecond = (way: WayName) => way === 'Aliyun' || way.startsWith('the second');
+
 async function ask(path: string, person = 'un_t1') {
   const token = cloud.services.world.startSession(person);
   const { data } = await (await fetch(`${cloud.origin}/${path}?token=${token}`)).json();
   return data;
 }
 
-test('a file goes up with progress, also over a broken connection; expired credentials are refused until there are new ones', async () => {
-  const upload = async () => {
-    const { credentials, cos_bucket, cos_app_id } = granted;
-    return page.evaluate(
-      ([server, token, bucket]) =>
-        new Promise<{ progress: number[]; error: any; data: any }>((resolve) => {
-          const progress: number[] = [];
-          const client = new storage.ObjectStorage({
-            server,
-            getAuthorization: (_options, callback) =>
-              callback({
-                TmpSecretId: '',
-                TmpSecretKey: '',
-                XCosSecurityToken: token,
-                StartTime: 0,
-                ExpiredTime: 0,
-              }),
-          });
-          client.putObject(
-            {
-              Bucket: bucket,
-              Region: 'ap-shanghai',
-              Key: 'big_class/un_t1/file/1/课件 1.txt',
-              Body: new File(['x'.repeat(3_000_000)], '课件 1.txt'),
-              onProgress: ({ percent }) => progress.push(percent),
-            },
-            (error, data) => resolve({ progress, error, data }),
-          );
-        }),
-      [cloud.origin, credentials.sessionToken, `${cos_bucket}-${cos_app_id}`] as const,
+test.each<WayName>([
+  'the platform',
+  'Tencent Cloud',
+  'Tencent Cloud, in slices',
+  'the second provider on the platform',
+  'Aliyun',
+])(
+  'a file goes to %s with progress, also over a broken connection; expired credentials are refused until there are new ones',
+  async (way) => {
+    let grant = await ask('other/qv.big_class.class.get_cos_token');
+    const send = () => upload(way, cloud.origin, grant, `big_class/un_t1/file/${way}/课件 1.txt`, 3_000_000);
+
+    await page.route('**/local/storage/**', (route) => route.abort(), { times: 1 });
+    const { progress, ...stored } = await send();
+    expect(stored).toEqual({ type: expect.stringContaining('text/plain'), size: 3_000_000 });
+    expect(progress.at(-1)).toBe(1);
+    expect(progress).toEqual([...progress].sort((a, b) => a - b));
+
+    clockAhead += HOUR_MS;
+    const refused = await send();
+    expect(refused.progress).not.toContain(1);
+    expect(refused.error).toMatchObject(
+      isSecond(way)
+        ? { status: 403 }
+        : { statusCode: 403, Code: 'AccessDenied', error: { Code: 'AccessDenied' } },
     );
-  };
+    grant = await ask('other/qv.big_class.class.get_cos_token');
+    expect(await send()).toMatchObject({ size: 3_000_000 });
+  },
+);
 
-  let granted = await ask('other/qv.big_class.class.get_cos_token');
-  await page.route('**/local/storage/**', (route) => route.abort(), { times: 1 });
-  const { progress, error, data } = await upload();
-  expect(error).toBeNull();
-  expect(progress.at(-1)).toBe(1);
-  expect(progress).toEqual([...progress].sort((a, b) => a - b));
-  const stored = await fetch(data.Location);
-  expect(stored.headers.get('content-type')).toContain('text/plain');
-  expect((await stored.text()).length).toBe(3_000_000);
-
-  clockAhead = HOUR_MS;
-  const refused = await upload();
-  expect(refused.progress).not.toContain(1);
-  expect(refused.error).toMatchObject({
-    statusCode: 403,
-    Code: 'AccessDenied',
-    error: { Code: 'AccessDenied' },
-  });
-  granted = await ask('other/qv.big_class.class.get_cos_token');
-  expect((await upload()).error).toBeNull();
-});
+test.each<WayName>(['Tencent Cloud', 'Aliyun'])(
+  'without a connection an upload to %s ends with status 0',
+  async (way) => {
+    const grant = await ask('other/qv.big_class.class.get_cos_token');
+    const { error } = await upload(way, 'http://127.0.0.1:1', grant, 'big_class/un_t1/file/1/notes.txt', 10);
+    expect(error).toMatchObject(isSecond(way) ? { status: 0 } : { statusCode: 0, Code: 'NetworkError' });
+  },
+);
 
 test('a video goes up, also one that somebody else has stored; without a signature it fails', async () => {
   const { auth } = await ask('get_sig_v4');

@@ -7,15 +7,27 @@ export interface Transfer {
   onProgress?: (fraction: number) => void;
 }
 
-/** `status` 0: the server could not be reached. */
+/** `status` 0: the server could not be reached. `code` is the server's own word for it. */
 export class TransferError extends Error {
-  constructor(readonly status: number) {
-    super(status ? `The server refused the file (${status})` : 'The server cannot be reached');
+  constructor(
+    readonly status: number,
+    code = '',
+  ) {
+    const reason = `${status} ${code}`.trim();
+    super(status ? `The server refused the file (${reason})` : 'The server cannot be reached');
   }
 }
 
 /** Waits before the next tries of an upload whose connection broke. */
 const RETRY_MS = [500, 2_000];
+
+/** Passes on only progress beyond all before; a second try begins at 0 again. */
+export function forwards(tell: (fraction: number) => void): (fraction: number) => void {
+  let furthest = 0;
+  return (fraction) => {
+    if (fraction > furthest) tell((furthest = fraction));
+  };
+}
 
 /**
  * Sends a file and gives the server's JSON answer. A PUT stores the same however often it comes, so it is
@@ -23,10 +35,7 @@ const RETRY_MS = [500, 2_000];
  */
 export async function transfer(order: Transfer): Promise<any> {
   const pauses = order.method === 'PUT' ? [...RETRY_MS] : [];
-  let furthest = 0;
-  const onProgress = (fraction: number) => {
-    if (fraction > furthest) order.onProgress?.((furthest = fraction));
-  };
+  const onProgress = forwards((fraction) => order.onProgress?.(fraction));
   for (;;) {
     try {
       return await send({ ...order, onProgress });

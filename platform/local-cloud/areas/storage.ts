@@ -1,10 +1,13 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import type { ServerResponse } from 'node:http';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { STORAGE_TOKEN_HEADER } from '../../storage/wire';
 import type { AreaFactory, CloudRequest } from '../contract';
 import { sendJson } from '../http/answer';
 import { mediaType, sendFile } from '../http/file';
+import { sendBody } from '../http/page';
 import { keyOf, LARGEST_OBJECT_BYTES, ObjectTooLarge, openObjects } from '../storage/objects';
+import { openPartUploads } from '../storage/part-uploads';
 import { MINUTE, SECOND } from '../world/clock';
 import { find } from '../world/find';
 import { newToken } from '../world/world';
@@ -12,14 +15,21 @@ import { newToken } from '../world/world';
 const PREFIX = '/local/storage/';
 const CREDENTIALS_LIFETIME = 30 * MINUTE;
 const BUCKET = { cos_bucket: 'files', cos_app_id: '1' };
+/** Where the platform's own client and the SDKs of other clouds put the credentials' token. */
+const TOKEN_HEADERS = [STORAGE_TOKEN_HEADER, 'x-cos-security-token', 'x-oss-security-token'];
 
 function refuse(response: ServerResponse, status: number, code: string, message: string): void {
   sendJson(response, { Code: code, Message: message }, status);
 }
 
+function sendXml(response: ServerResponse, root: string, content = ''): void {
+  sendBody(response, 'application/xml', `<${root}>${content}</${root}>`);
+}
+
 /** Object storage and the credentials for it. */
 export const storage: AreaFactory = ({ world, origin, dataFolder }) => {
   const objects = openObjects(join(dataFolder, 'storage'));
+  const partUploads = openPartUploads(join(dataFolder, 'storage-parts'), objects);
   const grants = new Map<string, { unionid: string; expiry: number }>();
   /** Owner by key: addresses are known to everybody in a class, but only the owner may overwrite. */
   const owners = new Map<string, string>();
@@ -53,6 +63,26 @@ export const storage: AreaFactory = ({ world, origin, dataFolder }) => {
 
   const signature = (request: CloudRequest) => issue(request).token;
 
+  /** Takes a whole file, or one of the steps in which the SDKs of other clouds send large ones. */
+  async function take(request: IncomingMessage, response: ServerResponse, address: URL, key: string) {
+    const { pathname, searchParams } = address;
+    const id = searchParams.get('uploadId');
+    const part = searchParams.get('partNumber');
+    if (searchParams.has('uploads')) {
+      sendXml(response, 'InitiateMultipartUploadResult', `<UploadId>${partUploads.begin()}</UploadId>`);
+    } else if (id === null) {
+      await objects.store(key, request);
+      sendJson(response, { Location: origin() + pathname });
+    } else {
+      const isKnown = await (part
+        ? partUploads.store(id, Number(part), request)
+        : partUploads.complete(id, key));
+      if (!isKnown) return refuse(response, 404, 'NoSuchUpload', 'Nobody has begun this upload');
+      response.setHeader('ETag', `"${part}"`);
+      sendXml(response, 'CompleteMultipartUploadResult');
+    }
+  }
+
   return {
     routes: {
       'other/qv.big_class.class.get_cos_token': (request) => ({
@@ -72,19 +102,22 @@ export const storage: AreaFactory = ({ world, origin, dataFolder }) => {
       async (request, response, address) => {
         if (!address.pathname.startsWith(PREFIX)) return false;
         const key = keyOf(address.pathname, PREFIX);
-        if (!key) {
+        if (request.method === 'GET' && address.searchParams.has('uploads')) {
+          // An SDK looks for an upload to go on with before it begins one.
+          sendXml(response, 'ListMultipartUploadsResult');
+        } else if (!key) {
           refuse(response, 400, 'InvalidKey', 'This is no usable object key');
-        } else if (request.method === 'PUT') {
-          const grant = grants.get(String(request.headers['x-storage-token']));
+        } else if (request.method === 'PUT' || request.method === 'POST') {
+          const token = TOKEN_HEADERS.map((name) => request.headers[name]).find(Boolean);
+          const grant = grants.get(String(token));
           if (!grant || grant.expiry <= world.now() || isOfOthers(key, grant.unionid)) {
             refuse(response, 403, 'AccessDenied', 'The credentials do not allow this or have expired');
             return true;
           }
           try {
             if (Number(request.headers['content-length']) > LARGEST_OBJECT_BYTES) throw new ObjectTooLarge();
-            await objects.store(key, request);
+            await take(request, response, address, key);
             owners.set(key, grant.unionid);
-            sendJson(response, { Location: origin() + address.pathname });
           } catch (error) {
             if (request.destroyed) return true;
             if (!(error instanceof ObjectTooLarge)) throw error;

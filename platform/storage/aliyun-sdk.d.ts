@@ -1,0 +1,24 @@
+/** The package has no types of its own: what is used of its browser build. */
+declare module 'ali-oss/dist/aliyun-oss-sdk.min.js' {
+  export default class OSS {
+    constructor(options: {
+      accessKeyId: string;
+      accessKeySecret: string;
+      stsToken: string;
+      bucket: string;
+      region: string;
+      endpoint: string;
+      secure: boolean;
+      authorizationV4: boolean;
+      timeout: number;
+      retryMax: number;
+    });
+    put(key: string, file: Blob): Promise<unknown>;
+    multipartUpload(
+      key: string,
+      file: Blob,
+      options: { progress?: (fraction: number) => void },
+    ): Promise<unknown>;
+    generateObjectUrl(key: string): string;
+  }
+}

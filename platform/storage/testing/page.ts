@@ -1,0 +1,80 @@
+import { ObjectStorage, SecondProviderStorage } from '..';
+import { AliyunStorage } from '../aliyun';
+import type { FileStorage, StorageCredentials, StorageError } from '../contract';
+import { TencentStorage } from '../tencent';
+import { STORAGE_PATH } from '../wire';
+
+export { VideoUploader } from '..';
+
+/** The platform's answer with credentials. */
+interface Grant {
+  cos_bucket: string;
+  cos_app_id: string;
+  credentials: { tmpSecretId: string; tmpSecretKey: string; sessionToken: string };
+  startTime: number;
+  expiredTime: number;
+}
+
+type Tell = (fraction: number) => void;
+type Way = (server: string, grant: Grant, key: string, file: File, tell: Tell) => Promise<{ url: string }>;
+
+const bucketOf = ({ cos_bucket, cos_app_id }: Grant) => `${cos_bucket}-${cos_app_id}`;
+
+const usual =
+  (Storage: typeof ObjectStorage | typeof TencentStorage, operation: keyof FileStorage): Way =>
+  (server, grant, key, file, tell) => {
+    const credentials: StorageCredentials = {
+      TmpSecretId: grant.credentials.tmpSecretId,
+      TmpSecretKey: grant.credentials.tmpSecretKey,
+      XCosSecurityToken: grant.credentials.sessionToken,
+      StartTime: grant.startTime,
+      ExpiredTime: grant.expiredTime,
+    };
+    const storage = new Storage({ server, getAuthorization: (_options, answer) => answer(credentials) });
+    const target = { Bucket: bucketOf(grant), Region: 'ap-shanghai', Key: key, Body: file };
+    return new Promise((resolve, reject) =>
+      storage[operation]({ ...target, onProgress: ({ percent }) => tell(percent) }, (error, stored) =>
+        stored ? resolve({ url: stored.Location }) : reject(error),
+      ),
+    );
+  };
+
+const second =
+  (Storage: typeof SecondProviderStorage | typeof AliyunStorage): Way =>
+  (server, grant, key, file, tell) => {
+    const storage = new Storage({
+      server,
+      accessKeyId: grant.credentials.tmpSecretId,
+      accessKeySecret: grant.credentials.tmpSecretKey,
+      stsToken: grant.credentials.sessionToken,
+      bucket: bucketOf(grant),
+      region: 'oss-cn-shanghai',
+      endpoint: server.replace('127.0.0.1', 'localhost'),
+    });
+    // Aliyun names the bucket in the host alone.
+    const folder = Storage === AliyunStorage ? `${STORAGE_PATH.slice(1)}/${bucketOf(grant)}/` : '';
+    return storage.multipartUpload(folder + key, file, { progress: tell });
+  };
+
+const WAYS = {
+  'the platform': usual(ObjectStorage, 'putObject'),
+  'Tencent Cloud': usual(TencentStorage, 'putObject'),
+  'Tencent Cloud, in slices': usual(TencentStorage, 'sliceUploadFile'),
+  'the second provider on the platform': second(SecondProviderStorage),
+  Aliyun: second(AliyunStorage),
+} satisfies Record<string, Way>;
+
+export type WayName = keyof typeof WAYS;
+
+/** Uploads a text of `size` characters and reads it back. */
+export async function upload(way: WayName, server: string, grant: Grant, key: string, size: number) {
+  const progress: number[] = [];
+  const file = new File(['x'.repeat(size)], '课件 1.txt');
+  try {
+    const { url } = await WAYS[way](server, grant, key, file, (fraction) => progress.push(fraction));
+    const stored = await fetch(url);
+    return { progress, type: stored.headers.get('content-type'), size: (await stored.text()).length };
+  } catch (error) {
+    return { progress, error: { ...(error as StorageError) } };
+  }
+}
