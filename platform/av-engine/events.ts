@@ -1,5 +1,12 @@
 import type { AvEngineEvents, EngineListener } from './contract';
 
+/** Tell whether a user publishes something of that kind. */
+export const AVAILABILITY_EVENTS = {
+  audio: 'onUserAudioAvailable',
+  video: 'onUserVideoAvailable',
+  sub: 'onUserSubStreamAvailable',
+} as const;
+
 type Listeners = { [Name in keyof AvEngineEvents]?: Set<EngineListener<Name>> };
 
 /** Events of one engine. An exception in a listener does not stop the later ones. */

@@ -1,7 +1,5 @@
-import type { AvEngine, AvHost, AvPlatform } from './contract';
-import { DeviceCatalog } from './devices/catalog';
-import { LocalAvEngine } from './engine';
-import { Journal } from './journal';
+import type { AvHost, AvPlatform } from './contract';
+import { createAvPlatform } from './platform';
 import { PeerRoom } from './room/peer-room';
 
 export * from './constants';
@@ -16,20 +14,10 @@ export interface LocalAvOptions {
 const LOOPBACK = /^(localhost|127\..+|\[::1\])$/;
 
 /** Audio and video between the clients of one platform server. */
-export function createLocalAvPlatform({ address, host = {} }: LocalAvOptions): AvPlatform {
-  // Whoever tries the client out on one computer needs no camera; in a real class nobody may see or hear a fake.
-  const devices = new DeviceCatalog(LOOPBACK.test(new URL(address).hostname));
-  return {
-    prepare: () => devices.prepare(),
-    createEngine(): AvEngine {
-      const journal = new Journal((line) => host.log?.(line));
-      return journal.follow(
-        new LocalAvEngine({
-          host,
-          devices,
-          createRoom: (options) => new PeerRoom({ ...options, address, journal }),
-        }),
-      );
-    },
-  };
-}
+export const createLocalAvPlatform = ({ address, host }: LocalAvOptions): AvPlatform =>
+  createAvPlatform({
+    host,
+    // Whoever tries the client out on one computer needs no camera; in a real class nobody may see or hear a fake.
+    hasDrawnDevices: LOOPBACK.test(new URL(address).hostname),
+    createRoom: (options, journal) => new PeerRoom({ ...options, address, journal }),
+  });

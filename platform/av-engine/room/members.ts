@@ -1,4 +1,4 @@
-import type { EngineEventHub } from '../events';
+import { AVAILABILITY_EVENTS, type EngineEventHub } from '../events';
 import {
   MEDIA_KINDS,
   type AvPushes,
@@ -11,12 +11,6 @@ import {
 import type { Outgoing } from './outgoing';
 import { Peer, type PeerOptions } from './peer';
 import type { Subscriptions } from './subscriptions';
-
-const AVAILABILITY = {
-  audio: 'onUserAudioAvailable',
-  video: 'onUserVideoAvailable',
-  sub: 'onUserSubStreamAvailable',
-} as const;
 
 const CERTIFICATE_KEY: EcKeyGenParams = { name: 'ECDSA', namedCurve: 'P-256' };
 const NOTHING: PublishedState = { audio: 0, video: 0, sub: 0, music: 0 };
@@ -154,6 +148,7 @@ export class Members {
     const changed = MEDIA_KINDS.filter((kind) => before[kind] !== after[kind]);
     if (changed.length === 0) return;
     this.options.onTrack(userId);
-    for (const kind of changed) this.options.events.emit(AVAILABILITY[kind], userId, after[kind] as Flag);
+    for (const kind of changed)
+      this.options.events.emit(AVAILABILITY_EVENTS[kind], userId, after[kind] as Flag);
   }
 }

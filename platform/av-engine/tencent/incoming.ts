@@ -1,0 +1,122 @@
+import type { TRTCStreamType } from 'trtc-sdk-v5';
+import { LeaveReason } from '../constants';
+import { AVAILABILITY_EVENTS, type EngineEventHub } from '../events';
+import type { Subscriptions } from '../room/subscriptions';
+import { settling } from '../settling';
+import { MEDIA_KINDS, type MediaKind } from '../wire';
+import type { RtcClient } from './sdk';
+
+const STREAM_TYPES = { video: 'main' as TRTCStreamType, sub: 'sub' as TRTCStreamType };
+const pictureKind = (type: TRTCStreamType | undefined) => (type === STREAM_TYPES.sub ? 'sub' : 'video');
+
+export interface IncomingOptions {
+  client: RtcClient;
+  events: EngineEventHub;
+  subscriptions: Subscriptions;
+  onTrack(userId: string): void;
+}
+
+/** Something that another member publishes. */
+interface Stream {
+  userId: string;
+  /** Since it was first received. */
+  track?: MediaStreamTrack;
+  /** Brings the SDK to what is subscribed. */
+  update(): Promise<void>;
+}
+
+/** The others in the room, what they publish, and the tracks of it that we receive. */
+export class Incoming {
+  private readonly streams = new Map<string, Stream>();
+
+  constructor(private readonly options: IncomingOptions) {
+    const { client, events } = options;
+    client.on('remote-user-enter', ({ userId }) => events.emit('onRemoteUserEnterRoom', userId));
+    client.on('remote-user-exit', ({ userId, reason = LeaveReason.Left }) => {
+      MEDIA_KINDS.forEach((kind) => this.unpublished(userId, kind));
+      // Whoever leaves the stage counts as gone, too.
+      events.emit('onRemoteUserLeaveRoom', userId, reason in LeaveReason ? reason : LeaveReason.Left);
+    });
+    client.on('remote-audio-available', ({ userId }) => this.published(userId, 'audio'));
+    client.on('remote-audio-unavailable', ({ userId }) => this.unpublished(userId, 'audio'));
+    client.on('remote-video-available', ({ userId, streamType }) =>
+      this.published(userId, pictureKind(streamType)),
+    );
+    client.on('remote-video-unavailable', ({ userId, streamType }) =>
+      this.unpublished(userId, pictureKind(streamType)),
+    );
+    client.on('track', ({ userId, streamType, track }) => {
+      const stream = this.streams.get(
+        `${track.kind === 'audio' ? 'audio' : pictureKind(streamType)} ${userId}`,
+      );
+      if (!stream) return;
+      stream.track = track;
+      options.onTrack(userId);
+    });
+  }
+
+  track(userId: string, kind: MediaKind): MediaStreamTrack | undefined {
+    const isMuted = kind === 'audio' && !this.options.subscriptions.of(userId, kind).on;
+    return isMuted ? undefined : this.streams.get(`${kind} ${userId}`)?.track;
+  }
+
+  /** Subscriptions have changed; without a user: everybody's. */
+  update(userId?: string): void {
+    for (const stream of this.streams.values()) {
+      if (userId === undefined || userId === stream.userId) void stream.update();
+    }
+  }
+
+  /** Raises no events. */
+  clear(): void {
+    const streams = [...this.streams.values()];
+    this.streams.clear();
+    streams.forEach(({ userId }) => this.options.onTrack(userId));
+  }
+
+  private published(userId: string, kind: MediaKind): void {
+    const key = `${kind} ${userId}`;
+    const receive = kind === 'audio' ? this.sound(userId) : this.picture(userId, kind);
+    const isPublished = () => this.streams.get(key) === stream;
+    const stream: Stream = {
+      userId,
+      update: settling(async () => {
+        try {
+          if (isPublished()) await receive();
+        } catch (error) {
+          // What has ended meanwhile can't be received any more, and that is no fault.
+          if (isPublished()) console.warn(`The ${kind} of ${userId} does not arrive`, error);
+        }
+      }),
+    };
+    this.streams.set(key, stream);
+    void stream.update();
+    this.options.events.emit(AVAILABILITY_EVENTS[kind], userId, 1);
+  }
+
+  private unpublished(userId: string, kind: MediaKind): void {
+    if (!this.streams.delete(`${kind} ${userId}`)) return;
+    this.options.onTrack(userId);
+    this.options.events.emit(AVAILABILITY_EVENTS[kind], userId, 0);
+  }
+
+  private sound(userId: string): () => Promise<void> {
+    const { client, subscriptions } = this.options;
+    return () => client.muteRemoteAudio(userId, !subscriptions.of(userId, 'audio').on);
+  }
+
+  private picture(userId: string, kind: 'video' | 'sub'): () => Promise<void> {
+    const { client, subscriptions } = this.options;
+    let received = { on: false, small: false };
+    return async () => {
+      const { on, small } = subscriptions.of(userId, kind);
+      if (on === received.on && (!on || small === received.small)) return;
+      const stream = { userId, streamType: STREAM_TYPES[kind] };
+      const config = { ...stream, view: null, option: kind === 'video' ? { small } : {} };
+      if (!on) await client.stopRemoteVideo(stream);
+      else if (received.on) await client.updateRemoteVideo(config);
+      else await client.startRemoteVideo(config);
+      received = { on, small };
+    };
+  }
+}

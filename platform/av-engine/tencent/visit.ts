@@ -1,0 +1,141 @@
+import type { Scene } from 'trtc-sdk-v5';
+import { AppScene, LeaveReason } from '../constants';
+import { ENGINE_ERRORS } from '../errors';
+import type { RoomFigures } from '../media-room';
+import type { EnterRequest } from '../wire';
+import { Incoming, type IncomingOptions } from './incoming';
+import { reasonOf } from './reason';
+import { Reports } from './reports';
+import { roleName, Stage, type StageOptions } from './stage';
+
+/** The SDK itself tries for ever. */
+const ENTRY_LIMIT_MS = 15_000;
+
+const CONNECTION_EVENTS: Record<string, 'onConnectionLost' | 'onTryToReconnect' | 'onConnectionRecovery'> = {
+  DISCONNECTED: 'onConnectionLost',
+  CONNECTING: 'onTryToReconnect',
+  CONNECTED: 'onConnectionRecovery',
+};
+
+/** After these the SDK stays in the room: devices, decoders, a firewall that it still tries to pass. */
+const PASSING_ERRORS = [5308, 5309, 5501, 5507, 5508];
+
+export interface VisitOptions extends IncomingOptions, StageOptions {
+  /** The cloud has not let us in, or no longer does. */
+  onEnd(): void;
+}
+
+/** One stay in a room, from the wish to enter on, with an SDK client of its own. */
+export class Visit {
+  readonly incoming: Incoming;
+  readonly stage: Stage;
+  readonly reports: Reports;
+  private joining: Promise<void> | undefined;
+  private state: 'entering' | 'entered' | 'left' = 'entering';
+  private isConnected = false;
+
+  constructor(private readonly options: VisitOptions) {
+    this.incoming = new Incoming(options);
+    this.stage = new Stage(options);
+    this.reports = new Reports(options.client);
+    this.follow();
+  }
+
+  /** Waits until the visits before have ended: two at once would drive each other out. */
+  async enter(before: Promise<unknown>): Promise<void> {
+    const started = performance.now();
+    const limit = setTimeout(() => this.refused('no answer in time'), ENTRY_LIMIT_MS);
+    try {
+      await before;
+      if (this.state === 'left') return;
+      this.joining = this.join(this.options.entry);
+      await this.joining;
+    } catch (error) {
+      return this.refused(reasonOf(error));
+    } finally {
+      clearTimeout(limit);
+    }
+    if (this.state === 'left') return;
+    this.state = 'entered';
+    this.isConnected = true;
+    this.options.events.emit('onEnterRoom', Math.max(1, Math.round(performance.now() - started)));
+    this.stage.open();
+  }
+
+  /** False also while disconnected, when the SDK would drop the command without a word. */
+  sendCommand(cmdId: number, text: string): boolean {
+    return this.isConnected && this.stage.sendCommand(cmdId, text);
+  }
+
+  figures(): RoomFigures | undefined {
+    if (this.state !== 'entered') return undefined;
+    return { ...this.reports.figures(), isConnected: this.isConnected };
+  }
+
+  /** Raises no events. Done when the cloud knows that we are gone. */
+  async leave(): Promise<void> {
+    const { client } = this.options;
+    const wasEntered = this.state === 'entered';
+    this.state = 'left';
+    client.off('*', undefined as never);
+    this.stage.close();
+    this.incoming.clear();
+    try {
+      if (wasEntered) await client.exitRoom();
+      // Also breaks off an entry.
+      client.destroy();
+      await this.joining;
+    } catch (error) {
+      if (wasEntered) console.warn(`Room not left in order: ${reasonOf(error)}`);
+    }
+  }
+
+  private join({ appId: sdkAppId, roomId, userId, userSig, scene, role }: EnterRequest): Promise<void> {
+    const { client } = this.options;
+    // The engine plays all sound itself, on the speaker and at the volume that the user has chosen.
+    client.setRemoteAudioVolume('*', 0);
+    return client.enterRoom({
+      sdkAppId,
+      roomId,
+      userId,
+      userSig,
+      scene: (scene === AppScene.TRTCAppSceneLIVE ? 'live' : 'rtc') as Scene,
+      role: roleName(role),
+      autoReceiveAudio: false,
+      enableAutoPlayDialog: false,
+    });
+  }
+
+  private refused(reason: string): void {
+    if (this.state !== 'entering') return;
+    const { events, onEnd } = this.options;
+    onEnd();
+    events.emit('onError', ENGINE_ERRORS.enterRoom, `The room does not let us in: ${reason}`);
+    events.emit('onEnterRoom', ENGINE_ERRORS.enterRoom);
+  }
+
+  private follow(): void {
+    const { client, events, onEnd } = this.options;
+    client.on('connection-state-changed', ({ state }) => {
+      const name = CONNECTION_EVENTS[state];
+      if (this.state !== 'entered' || !name) return;
+      this.isConnected = state === 'CONNECTED';
+      events.emit(name);
+    });
+    client.on('custom-message', ({ userId, cmdId, seq, data }) =>
+      events.emit('onRecvCustomCmdMsg', userId, cmdId, seq, new TextDecoder().decode(data)),
+    );
+    client.on('kicked-out', () => {
+      onEnd();
+      events.emit('onExitRoom', LeaveReason.Removed);
+    });
+    client.on('error', (error) => {
+      if (this.state !== 'entered' || PASSING_ERRORS.includes(error.extraCode ?? 0)) {
+        return console.warn(`Audio and video: ${reasonOf(error)}`);
+      }
+      onEnd();
+      events.emit('onError', ENGINE_ERRORS.enterRoom, `The room is lost: ${reasonOf(error)}`);
+      events.emit('onExitRoom', LeaveReason.TimedOut);
+    });
+  }
+}
