@@ -109,6 +109,20 @@ test('a new list of members also tells who has left', () => {
   expect(useClassGlobalModule().boardUserIdObj).toEqual({ list: ['s2'], mode: 0 });
 });
 
+test('a list that counts the own connection as lost leaves oneself in the room', () => {
+  usePersonalInfoModule().initUserInfo({ user_id: 's1', role: 1 });
+  useOperateAuthModule().initUserList({
+    user_data: { s1: member('s1', { is_online: 0 }), s2: member('s2', { is_online: 0 }) },
+    online_user_ids: [],
+    online_teacher_ids: [],
+    platform_user_ids: ['s1'],
+    board_user_ids: [],
+    on_board_detail: {},
+  });
+  expect(useClassGlobalModule().onlineUserIdList).toEqual(['s1']);
+  expect(Object.values(useUsersModule().users).map((one) => one.is_online)).toEqual([1, 0]);
+});
+
 test('videos stand freely on the board until one joins the grid', () => {
   enter('s1', 's2', 's3');
   const { addOnBoardId, removeOnBoardId } = useOperateAuthModule();

@@ -1,6 +1,7 @@
 import type { Flag, MemberRecord } from '@common/records';
-import { isAssistantMember, type MemberChange, type Members } from '../members';
+import { findMember, isAssistantMember, type MemberChange, type Members } from '../members';
 import { useClassGlobalModule, type StoredBoardPlaces } from '../shared/class-global';
+import { usePersonalInfoModule } from '../shared/personal-info';
 import { useUsersModule } from '../shared/users';
 
 /** The members' list of the server. */
@@ -19,11 +20,21 @@ export function syncUser(userId: string, ...configList: MemberChange[]): void {
   useUsersModule().SYNC_USERS_STATUS({ userId, configList });
 }
 
+/** After a reload the server may count the own connection as lost, though this client is here. */
+function countOneself(answer: UserListAnswer): void {
+  const userId = usePersonalInfoModule().getSelfUserId;
+  const own = findMember(answer.user_data, userId);
+  if (!own) return;
+  own.is_online = 1;
+  if (own.role !== 0 && !answer.online_user_ids.includes(userId)) answer.online_user_ids.push(userId);
+}
+
 /** People come, go and change. */
 export const memberActions = {
   initUserList(answer: UserListAnswer): void {
     const { commit } = useClassGlobalModule();
     const places = answer.on_board_detail ?? {};
+    countOneself(answer);
     useUsersModule().commit('initUsers', answer.user_data);
     // Whoever left while this client was cut off is only missing from the new lists.
     const online = new Set(answer.online_user_ids);
