@@ -25,6 +25,8 @@ export class TrtcScreens extends TrtcDevices {
   protected screenList: ScreenSource[] = [];
   /** "" while nothing is captured. */
   screenName = '';
+  /** Selected last; the user can still call it off in the browser's own picker. */
+  private selected: Pick<ScreenSource, 'type' | 'sourceId' | 'sourceName'> | undefined;
   protected systemAudioLoopback = false;
 
   getScreenCaptureList(): ScreenSource[] {
@@ -53,10 +55,16 @@ export class TrtcScreens extends TrtcDevices {
     const { type, sourceName } = source;
     const whole = { left: 0, top: 0, right: 0, bottom: 0 };
     this.screenName = sourceName;
+    this.selected = { type, sourceId, sourceName };
     this.rtcCloud.selectScreenCaptureTarget(type, sourceId, sourceName, whole, true, true);
     this.startScreenCapture();
-    bigClassIpc.switchWindow({ type, sourceId, sourceName });
     return true;
+  }
+
+  /** Another source is captured from now on: the recording follows. */
+  protected screenCaptureStarted(surface: number): void {
+    bigClassIpc.switchWindow(this.selected);
+    this.emit('on-screen-capture-started', surface);
   }
 
   startScreenCapture(): void {

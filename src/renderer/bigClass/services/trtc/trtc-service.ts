@@ -136,7 +136,7 @@ export class TrtcService extends TrtcScreens {
     engine.on('onRecvCustomCmdMsg', (userId, cmdId, _sequence, msg) => {
       if (cmdId) this.emit('on-recv-custom-cmd-msg', { cmdId, msg, userId });
     });
-    engine.on('onScreenCaptureStarted', (surface) => this.emit('on-screen-capture-started', surface));
+    engine.on('onScreenCaptureStarted', (surface) => this.screenCaptureStarted(surface));
     engine.on('onScreenCaptureCancelled', () => this.emit('on-screen-capture-cancelled'));
     engine.on('onScreenSourcesRefreshed', () => this.emit('screen-list-refreshed'));
     engine.on('onScreenCapturePaused', (reason) => this.emit('on-screen-capture-paused', reason));

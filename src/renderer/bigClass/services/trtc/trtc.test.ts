@@ -160,6 +160,20 @@ test('the own share keeps its sound when somebody else’s screen goes', async (
   expect(fake.callsOf('stopSystemAudioLoopback')).toHaveLength(1);
 });
 
+test('the recording follows a source once it is captured, not one that was called off', async () => {
+  const source = (sourceId: string) => ({ sourceId, sourceName: sourceId, type: 1 }) as never;
+  service.getScreenCaptureList = () => [source('s1'), source('s2')];
+  await service.onStartScreenCapture(true);
+  shell.settings.shareRecordWindowId = 9;
+  const followed = () => shell.sent.filter(({ to }) => to === 9).map(({ values }) => values[0]);
+  service.onSelectScreenCapture('s1');
+  expect(followed()).toEqual([]);
+  fake.tell('onScreenCaptureStarted', 1);
+  service.onSelectScreenCapture('s2');
+  fake.tell('onScreenCaptureCancelled');
+  expect(followed()).toEqual([{ type: 'switchWindow', data: source('s1') }]);
+});
+
 test('steady speech shows a border, a short noise or pause changes nothing', () => {
   const state = { count: 0, isShowRectangle: false };
   const hear = (volume: number, times: number) => {
