@@ -14,19 +14,17 @@ import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
 import type { StoredSharing } from '../services/tool-service';
-import { isLastLaunch, sendOrder } from './share-messages';
-import type { useOwnShare } from './use-own-share';
+import { isLastLaunch } from './share-messages';
+import type { TurnParts, useOwnTurn } from './use-own-turn';
 import type { ShareSelection } from './use-share-selection';
-import type { useSourcePicker } from './use-source-picker';
 
 type Content = NonNullable<ShareOrder['content']>;
 type Handlers = Partial<
   Record<ShareOrder['action'], (content: Content, config: ShareOrder['config']) => void>
 >;
 
-interface Parts {
-  picker: ReturnType<typeof useSourcePicker>;
-  own: ReturnType<typeof useOwnShare>;
+interface Parts extends TurnParts {
+  turn: ReturnType<typeof useOwnTurn>;
   selection: ShareSelection;
 }
 
@@ -38,15 +36,15 @@ const isPhone = (terminal?: number) =>
  * A teacher watches the screens of several students in turn, and everybody watches with him. Each client
  * follows the orders of the one who leads; he himself follows them once they have gone out.
  */
-export function useMultiShare({ picker, own, selection }: Parts) {
+export function useMultiShare({ picker, own, turn, selection }: Parts) {
   const { services, ipc } = useClassroom();
   const { quorvoMsg, ToolService } = services;
+  const { isOwnTurn, ask, takeTurn, quitTurn, endTurn } = turn;
   const share = useScreenShareModule();
   const chosen = useScreenShareMemberModule();
   const self = usePersonalInfoModule();
 
   const isOwn = (userId?: string) => Boolean(userId) && userId === self.getSelfUserId;
-  const isOwnTurn = () => share.getIsMultiShare && isOwn(share.getCurrentSharingUserId);
   const memberOf = (userId: string) => findMember(useUsersModule().users, userId);
 
   function record(fields: Partial<StoredSharing>): void {
@@ -65,14 +63,6 @@ export function useMultiShare({ picker, own, selection }: Parts) {
     if (controllerId) share.commit('setControllerId', controllerId);
   }
 
-  /** Captures nothing more, and the next turn begins with a new choice. */
-  function endTurn(): void {
-    if (own.isRunning()) own.closeStatusBar();
-    own.stop();
-    picker.hide();
-    picker.forget();
-  }
-
   /** This client's part in the share is over, whoever ended it. */
   function leave(): void {
     endTurn();
@@ -81,61 +71,6 @@ export function useMultiShare({ picker, own, selection }: Parts) {
     share.commit('setScreenSharingType', '');
     share.commit('setFirstConfirm', null);
     share.commit('setIsPaused', false);
-  }
-
-  const ask = () => picker.showScreenCaptureDialog('multi', 'MultiShare');
-
-  /* The own turn. */
-
-  /** Nothing but an agreement goes to everybody. */
-  function respond(status: SwitchStatus = SwitchStatus.fulfilled, kind: SourceKind = 'screen'): void {
-    const isAgreed = status === SwitchStatus.fulfilled;
-    const content = {
-      puppetId: self.getSelfUserId,
-      selectTabType: kind,
-      isAllowControl: isAgreed && kind === 'screen',
-      currentSwitchStatus: isAgreed ? SwitchStatus.fulfilled : SwitchStatus.pending,
-      newCurrentSwitchStatus: status,
-    };
-    const isForController = status === SwitchStatus.disagree;
-    sendOrder(services, { action: 'response', content }, isForController ? share.getControllerId : undefined);
-  }
-
-  /** The user has chosen: either it is his turn, or he waits for it. */
-  async function confirm(): Promise<void> {
-    picker.hide();
-    // The share has ended while the user chose.
-    if (!share.getIsMultiShare) return;
-    share.commit('setFirstConfirm', true);
-    if (!isOwnTurn()) {
-      toast.info(t('c_waitTeacherWatch'));
-      return;
-    }
-    const kind = await own.capture(picker.choice().sourceId);
-    if (!isOwnTurn()) own.stop();
-    else if (kind) respond(SwitchStatus.fulfilled, kind);
-    else if (!own.isRunning()) ask();
-  }
-
-  function refuse(): void {
-    if (own.isRunning()) return;
-    share.commit('setFirstConfirm', false);
-    if (isOwnTurn()) respond(SwitchStatus.disagree);
-  }
-
-  /** The user ends his share; the class goes on with the next. */
-  function quitTurn(): void {
-    own.stop();
-    picker.forget();
-    share.commit('setFirstConfirm', null);
-    respond(SwitchStatus.quit, share.currentScreenSharingUser.selectTabType);
-  }
-
-  async function takeTurn(): Promise<void> {
-    const { multiShareFirstConfirm: hasAgreed } = share;
-    if (hasAgreed === false) respond(SwitchStatus.disagree);
-    else if (hasAgreed && (await picker.isStillThere())) await confirm();
-    else ask();
   }
 
   /* Orders of the others. */
@@ -326,5 +261,5 @@ export function useMultiShare({ picker, own, selection }: Parts) {
     },
   );
 
-  return { confirm, refuse, quitTurn, leave, isOwnTurn };
+  return { leave };
 }

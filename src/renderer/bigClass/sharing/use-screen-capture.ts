@@ -15,6 +15,7 @@ import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
 import { useMultiShare } from './use-multi-share';
 import { useOwnShare } from './use-own-share';
+import { useOwnTurn } from './use-own-turn';
 import { useRemoteHelp } from './use-remote-help';
 import { useShareSelection } from './use-share-selection';
 import { useSourcePicker, type ShareMode } from './use-source-picker';
@@ -34,10 +35,11 @@ export function useScreenCapture(picture: Ref<HTMLElement | null>, events: Captu
   const share = useScreenShareModule();
   const self = usePersonalInfoModule();
 
-  const picker = useSourcePicker({ ...events, onChosen: confirm, onRejected: () => multi.refuse() });
+  const picker = useSourcePicker({ ...events, onChosen: confirm, onRejected: () => turn.refuse() });
   const own = useOwnShare(events);
   const selection = useShareSelection();
-  const multi = useMultiShare({ picker, own, selection });
+  const turn = useOwnTurn({ picker, own });
+  const multi = useMultiShare({ picker, own, turn, selection });
   const watching = useWatching(picture, {
     keepsOwn: holdsRecord,
     begin() {
@@ -52,7 +54,7 @@ export function useScreenCapture(picture: Ref<HTMLElement | null>, events: Captu
   function confirm(mode: ShareMode): void {
     if (!picker.choice().sourceId) toast.error(t('chooseScreenShare'));
     else if (!useStatusBarModule().getOnline) toast.error(t('c_networkError'));
-    else if (mode === 'multi') void multi.confirm();
+    else if (mode === 'multi') void turn.confirm();
     else void startSingle();
   }
 
@@ -104,7 +106,7 @@ export function useScreenCapture(picture: Ref<HTMLElement | null>, events: Captu
 
   /** The status bar has ended the share, and the room is back. */
   const stopListening = ipc.registerIpcEvent('quit-screen-share', () => {
-    if (multi.isOwnTurn() && own.isRunning()) multi.quitTurn();
+    if (turn.isOwnTurn() && own.isRunning()) turn.quitTurn();
     else own.stop();
   });
   onScopeDispose(stopListening);

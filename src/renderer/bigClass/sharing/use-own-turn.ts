@@ -1,0 +1,87 @@
+import { SwitchStatus } from '@classroom/constants';
+import { usePersonalInfoModule, useScreenShareModule, type SourceKind } from '@classroom/store';
+import { t } from '@foundation/language';
+import { toast } from '@foundation/ui';
+import { useClassroom } from '../page';
+import { sendOrder } from './share-messages';
+import type { useOwnShare } from './use-own-share';
+import type { useSourcePicker } from './use-source-picker';
+
+export interface TurnParts {
+  picker: ReturnType<typeof useSourcePicker>;
+  own: ReturnType<typeof useOwnShare>;
+}
+
+/** What a student is asked and answers when his screen is to be watched in a share of several. */
+export function useOwnTurn({ picker, own }: TurnParts) {
+  const { services } = useClassroom();
+  const share = useScreenShareModule();
+  const self = usePersonalInfoModule();
+  const isOwnTurn = () =>
+    share.getIsMultiShare &&
+    Boolean(share.getCurrentSharingUserId) &&
+    share.getCurrentSharingUserId === self.getSelfUserId;
+
+  const ask = () => picker.showScreenCaptureDialog('multi', 'MultiShare');
+
+  /** Nothing but an agreement goes to everybody. */
+  function respond(status: SwitchStatus = SwitchStatus.fulfilled, kind: SourceKind = 'screen'): void {
+    const isAgreed = status === SwitchStatus.fulfilled;
+    const content = {
+      puppetId: self.getSelfUserId,
+      selectTabType: kind,
+      isAllowControl: isAgreed && kind === 'screen',
+      currentSwitchStatus: isAgreed ? SwitchStatus.fulfilled : SwitchStatus.pending,
+      newCurrentSwitchStatus: status,
+    };
+    const isForController = status === SwitchStatus.disagree;
+    sendOrder(services, { action: 'response', content }, isForController ? share.getControllerId : undefined);
+  }
+
+  /** The user has chosen: either it is his turn, or he waits for it. */
+  async function confirm(): Promise<void> {
+    picker.hide();
+    // The share has ended while the user chose.
+    if (!share.getIsMultiShare) return;
+    share.commit('setFirstConfirm', true);
+    if (!isOwnTurn()) {
+      toast.info(t('c_waitTeacherWatch'));
+      return;
+    }
+    const kind = await own.capture(picker.choice().sourceId);
+    if (!isOwnTurn()) own.stop();
+    else if (kind) respond(SwitchStatus.fulfilled, kind);
+    else if (!own.isRunning()) ask();
+  }
+
+  function refuse(): void {
+    if (own.isRunning()) return;
+    share.commit('setFirstConfirm', false);
+    if (isOwnTurn()) respond(SwitchStatus.disagree);
+  }
+
+  /** The user ends his share; the class goes on with the next. */
+  function quitTurn(): void {
+    own.stop();
+    picker.forget();
+    share.commit('setFirstConfirm', null);
+    respond(SwitchStatus.quit, share.currentScreenSharingUser.selectTabType);
+  }
+
+  async function takeTurn(): Promise<void> {
+    const { multiShareFirstConfirm: hasAgreed } = share;
+    if (hasAgreed === false) respond(SwitchStatus.disagree);
+    else if (hasAgreed && (await picker.isStillThere())) await confirm();
+    else ask();
+  }
+
+  /** Captures nothing more, and the next turn begins with a new choice. */
+  function endTurn(): void {
+    if (own.isRunning()) own.closeStatusBar();
+    own.stop();
+    picker.hide();
+    picker.forget();
+  }
+
+  return { isOwnTurn, ask, takeTurn, confirm, refuse, quitTurn, endTurn };
+}
