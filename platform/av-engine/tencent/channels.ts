@@ -27,7 +27,6 @@ function camera(videoTrack: MediaStreamTrack, encodings: Encodings) {
   // A second picture is worth its encoder only when it is smaller.
   const hasSmall = (video.width ?? 0) > (small.width ?? 0);
   return {
-    view: null,
     option: {
       videoTrack,
       profile: profileOf(video),
@@ -60,7 +59,7 @@ export const CHANNELS: Record<MediaKind, (client: RtcClient) => Channel> = {
         profile: profileOf(encoding),
         qosPreference: preferenceOf(encoding),
       } as const;
-      return client.startScreenShare({ view: null, option });
+      return client.startScreenShare({ option });
     },
     update: (videoTrack) => client.updateScreenShare({ option: { videoTrack } }),
     stop: () => client.stopScreenShare(),

@@ -45,14 +45,9 @@ export class Incoming {
     client.on('remote-video-unavailable', ({ userId, streamType }) =>
       this.unpublished(userId, pictureKind(streamType)),
     );
-    client.on('track', ({ userId, streamType, track }) => {
-      const stream = this.streams.get(
-        `${track.kind === 'audio' ? 'audio' : pictureKind(streamType)} ${userId}`,
-      );
-      if (!stream) return;
-      stream.track = track;
-      options.onTrack(userId);
-    });
+    client.on('track', ({ userId, streamType, track }) =>
+      this.refresh(userId, track.kind === 'audio' ? 'audio' : pictureKind(streamType)),
+    );
   }
 
   track(userId: string, kind: MediaKind): MediaStreamTrack | undefined {
@@ -83,6 +78,7 @@ export class Incoming {
       update: settling(async () => {
         try {
           if (isPublished()) await receive();
+          this.refresh(userId, kind);
         } catch (error) {
           // What has ended meanwhile can't be received any more, and that is no fault.
           if (isPublished()) console.warn(`The ${kind} of ${userId} does not arrive`, error);
@@ -100,6 +96,19 @@ export class Incoming {
     this.options.events.emit(AVAILABILITY_EVENTS[kind], userId, 0);
   }
 
+  /** The SDK raises no event when somebody publishes a track again that it knows. */
+  private refresh(userId: string, kind: MediaKind): void {
+    const { client, onTrack } = this.options;
+    const stream = this.streams.get(`${kind} ${userId}`);
+    const track =
+      kind === 'audio'
+        ? client.getAudioTrack(userId)
+        : client.getVideoTrack({ userId, streamType: STREAM_TYPES[kind] });
+    if (!stream || !track || track === stream.track) return;
+    stream.track = track;
+    onTrack(userId);
+  }
+
   private sound(userId: string): () => Promise<void> {
     const { client, subscriptions } = this.options;
     return () => client.muteRemoteAudio(userId, !subscriptions.of(userId, 'audio').on);
@@ -112,7 +121,7 @@ export class Incoming {
       const { on, small } = subscriptions.of(userId, kind);
       if (on === received.on && (!on || small === received.small)) return;
       const stream = { userId, streamType: STREAM_TYPES[kind] };
-      const config = { ...stream, view: null, option: kind === 'video' ? { small } : {} };
+      const config = { ...stream, option: kind === 'video' ? { small } : {} };
       if (!on) await client.stopRemoteVideo(stream);
       else if (received.on) await client.updateRemoteVideo(config);
       else await client.startRemoteVideo(config);

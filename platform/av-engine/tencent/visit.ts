@@ -11,6 +11,9 @@ import { roleName, Stage, type StageOptions } from './stage';
 /** The SDK itself tries for ever. */
 const ENTRY_LIMIT_MS = 15_000;
 
+/** Where the SDK's statistics go. */
+const NOWHERE = 'data:,';
+
 const CONNECTION_EVENTS: Record<string, 'onConnectionLost' | 'onTryToReconnect' | 'onConnectionRecovery'> = {
   DISCONNECTED: 'onConnectionLost',
   CONNECTING: 'onTryToReconnect',
@@ -55,11 +58,11 @@ export class Visit {
     } finally {
       clearTimeout(limit);
     }
-    if (this.state === 'left') return;
+    if (this.state !== 'entering') return;
     this.state = 'entered';
     this.isConnected = true;
-    this.options.events.emit('onEnterRoom', Math.max(1, Math.round(performance.now() - started)));
     this.stage.open();
+    this.options.events.emit('onEnterRoom', Math.max(1, Math.round(performance.now() - started)));
   }
 
   /** False also while disconnected, when the SDK would drop the command without a word. */
@@ -103,6 +106,7 @@ export class Visit {
       role: roleName(role),
       autoReceiveAudio: false,
       enableAutoPlayDialog: false,
+      proxy: { loggerProxy: NOWHERE },
     });
   }
 
