@@ -2,6 +2,8 @@ import { readdirSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import vue from '@vitejs/plugin-vue';
 import { defineConfig } from 'vite';
+import { optionalDependencies } from './package.json';
+import { cloudPackages } from './src/renderer/foundation/cloud/cloud-packages';
 import { textFiles } from './src/renderer/foundation/language/text-files';
 
 const folder = (path: string) => fileURLToPath(new URL(path, import.meta.url));
@@ -19,7 +21,7 @@ export default defineConfig({
   root: pagesRoot,
   base: '/',
   publicDir: false,
-  plugins: [vue(), textFiles],
+  plugins: [vue(), textFiles, cloudPackages(Object.keys(optionalDependencies))],
   // Views are composition functions only.
   define: { __VUE_OPTIONS_API__: false, __VUE_PROD_DEVTOOLS__: false },
   resolve: {

@@ -1,5 +1,5 @@
 import type { LocalConfig } from '@common/channels';
-import { serverOrigins, serverTable, shopOrigin } from '@common/environment';
+import { cloudName, serverOrigins, serverTable, shopOrigin } from '@common/environment';
 
 /**
  * Content-Security-Policy of every page. Requests are held to the servers of the running environment,
@@ -9,6 +9,8 @@ import { serverOrigins, serverTable, shopOrigin } from '@common/environment';
 export function contentPolicy(config: Partial<LocalConfig>): string {
   // In a policy "http" stands for "https" too, and "ws" for "wss".
   const servers = serverOrigins(config).replace(/^https/, 'http');
+  // Another cloud names the hosts of a class only when somebody enters it.
+  const clouds = cloudName(config) === 'platform' ? '' : ' https: wss:';
   const sites = Object.values(serverTable(config) ?? {}).flatMap(({ protocol, hostname, liveComponent }) => [
     `${protocol}://${hostname}`,
     ...(liveComponent ? [new URL(liveComponent).origin] : []),
@@ -22,7 +24,7 @@ export function contentPolicy(config: Partial<LocalConfig>): string {
     "font-src 'self' data:",
     "img-src 'self' data: blob: http: https:",
     "media-src 'self' data: blob: http: https:",
-    `connect-src 'self' data: blob: ${servers} ${servers.replace('http', 'ws')}`,
+    `connect-src 'self' data: blob: ${servers} ${servers.replace('http', 'ws')}${clouds}`,
     `frame-src 'self' blob: ${[...new Set(sites), shopOrigin(config, '*')].join(' ')}`,
     "base-uri 'none'",
     "form-action 'none'",

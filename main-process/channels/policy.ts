@@ -27,7 +27,7 @@ function mayMessage(from: ShellWindow, to: ShellWindow): boolean {
 
 /** What the shell lets pages do without asking main each time. */
 export function createPolicy(config: LocalConfigFile, readableFolders: string[]): ShellPolicy {
-  const servers = () => config.read(['environment', 'platform']);
+  const servers = () => config.read(['environment', 'platform', 'cloud']);
   return {
     mayMessage,
     readableFolders: () => readableFolders,

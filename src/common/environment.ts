@@ -78,6 +78,11 @@ export function serverOrigins({ platform }: Partial<LocalConfig>): string {
   return platform ? new URL(platform).origin : `http://*.${DOMAIN}:*`;
 }
 
+/** Whose services stand behind rooms and files. The operator's classes outgrow a single server. */
+export function cloudName({ cloud, platform }: Partial<LocalConfig>): string {
+  return cloud ?? (platform ? 'platform' : 'tencent');
+}
+
 /** Addresses that belong to no section. */
 export interface ServiceAddresses {
   /** Takes the reports of what happens in lives and classes. */

@@ -1,10 +1,10 @@
-import { ObjectStorage, SecondProviderStorage } from '..';
+import { ObjectStorage, SecondProviderStorage } from '../index';
 import { AliyunStorage } from '../aliyun';
 import type { FileStorage, StorageCredentials, StorageError } from '../contract';
 import { TencentStorage } from '../tencent';
 import { STORAGE_PATH } from '../wire';
 
-export { VideoUploader } from '..';
+export { VideoUploader } from '../index';
 
 /** The platform's answer with credentials. */
 interface Grant {

@@ -1,3 +1,4 @@
+import { cloudName } from '@common/environment';
 import type { AvHost, AvPlatform } from '@platform/av-engine';
 import type { ImClient, ImClientOptions } from '@platform/im';
 import type {
@@ -11,6 +12,7 @@ import type { BoardSettings, Whiteboard } from '@platform/whiteboard';
 import type { BridgeBase } from '../bridge';
 import { createAvHost, type AvHostBridge } from './av-host';
 import { platformCloud } from './platform-cloud';
+import { tencentCloud } from './tencent-cloud';
 
 type WithoutServer<Options> = Omit<Options, 'server'>;
 
@@ -25,12 +27,15 @@ export interface Cloud {
 }
 
 /** Another provider's SDK comes in as one more row, and `cloud` in config.json names it. */
-const CLOUDS = new Map<string, (server: string, host: AvHost) => Cloud>([['platform', platformCloud]]);
+const CLOUDS = new Map<string, (server: string, host: AvHost) => Cloud>([
+  ['platform', platformCloud],
+  ['tencent', tencentCloud],
+]);
 
 export function openCloud(
   ipc: AvHostBridge & Pick<BridgeBase, 'getLocalConfig' | 'getServiceAddress'>,
 ): Cloud {
-  const { cloud = 'platform' } = ipc.getLocalConfig('cloud');
+  const cloud = cloudName(ipc.getLocalConfig('cloud', 'platform'));
   const open = CLOUDS.get(cloud);
   if (!open) throw new Error(`config.json names an unknown cloud: "${cloud}"`);
   return open(ipc.getServiceAddress('realTime'), createAvHost(ipc));

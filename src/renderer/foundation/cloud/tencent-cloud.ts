@@ -1,0 +1,27 @@
+import type { AvHost } from '@platform/av-engine';
+import type { Cloud } from '.';
+import { platformCloud } from './platform-cloud';
+
+/**
+ * Rooms and files at Tencent Cloud, files of lives that name the second provider at Aliyun. The platform's
+ * own server keeps whiteboards and videos.
+ */
+export const tencentCloud = (server: string, host: AvHost): Cloud => ({
+  ...platformCloud(server, host),
+  async createImClient(options) {
+    const { createTencentImClient } = await import('@platform/im/tencent');
+    return createTencentImClient(options);
+  },
+  async createAvPlatform() {
+    const { createTencentAvPlatform } = await import('@platform/av-engine/tencent');
+    return createTencentAvPlatform({ host });
+  },
+  async createStorage(options) {
+    const { TencentStorage } = await import('@platform/storage/tencent');
+    return new TencentStorage(options);
+  },
+  async createSecondStorage(options) {
+    const { AliyunStorage } = await import('@platform/storage/aliyun');
+    return new AliyunStorage(options);
+  },
+});
