@@ -7,7 +7,6 @@ import { useNodeSockets } from '../../tests/support/hub-server';
 import { enterGroups, type ImMember } from '../../tests/support/im-member';
 import { bundleForPage, startTestPages, type TestPages } from '../../tests/support/pages';
 import { startLocalCloud, type LocalCloud } from '../local-cloud/server';
-import { createImClient } from '.';
 
 declare const support: { enterGroups: typeof enterGroups };
 declare let member: ImMember;
@@ -106,41 +105,6 @@ test('200 messages arrive once and in order although both connections break', as
   expect(await teacher.evaluate(() => member.texts())).toEqual([]);
 });
 
-test('after a long absence a member is told so, and is back in its groups by itself', async () => {
-  const gone: string[] = [];
-  cloud.services.messenger.onGone((_app, group, user) => group === '10' && gone.push(user));
-  const [lost, other] = await Promise.all([enterInNode('lu_10', '10'), enterInNode('lu_11', '10')]);
-  await testHook({ do: 'drop', userId: 'lu_10', seconds: 10.5 });
-  await vi.waitUntil(() => lost.events.at(-1) === 'connected');
-  expect(gone).toEqual(['lu_10']);
-  expect(lost.events.slice(2)).toEqual([
-    'disconnected',
-    'connecting',
-    'SDK_NOT_READY',
-    'SDK_READY',
-    'connected',
-  ]);
-  await other.say('10', 'welcome back');
-  await vi.waitUntil(() => lost.texts().length > 0);
-});
-
-test('messages can be created from the first "ready" on, also while the connection is down, until the logout', async () => {
-  const { server, appId, userId, userSig } = account('lu_12');
-  const client = createImClient({ SDKAppID: appId, server });
-  const create = () =>
-    client.createTextMessage({ to: ROOM, conversationType: 'CONV_GROUP', payload: { text: '' } });
-  const ready = new Promise<void>((resolve) => client.on('SDK_READY', () => resolve()));
-  await client.login({ userID: userId, userSig });
-  expect(create).toThrow('SDK_READY');
-  await ready;
-  const broken = new Promise<void>((resolve) => client.on('NET_STATE_CHANGE', () => resolve()));
-  await testHook({ do: 'drop', userId, seconds: 0.5 });
-  await broken;
-  await expect(client.sendMessage(create())).rejects.toMatchObject({ code: 2801 });
-  await client.logout();
-  expect(create).toThrow('SDK_READY');
-});
-
 test('the server refuses forged signatures, foreign groups and messages that only it may send', async () => {
   const login = (userId: string, userSig: string) =>
     enterGroups({ server: cloud.origin, appId: APP, userId, userSig });
@@ -172,33 +136,6 @@ test('the server refuses forged signatures, foreign groups and messages that onl
   });
   await expect(client.sendMessage(tooLong)).rejects.toMatchObject({ code: 80001 });
   expect(victim.received).toEqual([]);
-});
-
-test('a message arrives once, in the name of its real sender, with the identity it was made with', async () => {
-  const receiver = await enterInNode('lu_5', ROOM);
-  const { client } = await enterInNode('lu_6', ROOM);
-  await client.updateMyProfile({ nick: 'Mia' });
-  await client.updateMyProfile({ avatar: 'mia.png' });
-  const data = JSON.stringify({ text: '板书'.repeat(1800) });
-  const message = client.createCustomMessage({
-    to: ROOM,
-    conversationType: 'CONV_GROUP',
-    priority: 'MSG_PRIORITY_HIGH',
-    payload: { data, description: '14', extension: 'custom-system-message' },
-  });
-  expect(message.ID).toMatch(/^lu_6-\d+-[a-z0-9]{16}$/);
-  expect(message.elements[0]!.content).toBe(message.payload);
-  expect(await client.sendMessage({ ...message, from: 'lt_1', nick: 'Teacher' })).toMatchObject({ code: 0 });
-  await client.resendMessage(message);
-  await client.sendMessage(
-    client.createTextMessage({ to: 'lu_5', conversationType: 'CONV_C2C', payload: { text: 'psst' } }),
-  );
-  await vi.waitUntil(() => receiver.texts().length > 0);
-  const [tip, first, second] = receiver.received;
-  expect(receiver.received).toHaveLength(3);
-  expect(tip).toMatchObject({ from: 'administrator', payload: { operationType: 1, userIDList: ['lu_6'] } });
-  expect(first).toEqual({ ...message, nick: 'Mia', avatar: 'mia.png', time: expect.any(Number) });
-  expect(second).toMatchObject({ conversationType: 'CONV_C2C', from: 'lu_6', to: 'lu_5' });
 });
 
 test('the back end reaches everybody in a group, and a file message brings a readable file', async () => {

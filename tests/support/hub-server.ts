@@ -27,5 +27,13 @@ export async function serveHub(hub: SocketHub): Promise<HubServer> {
 
 /** Lets the clients of our layers run in Node, as further members beside real pages. */
 export function useNodeSockets(): void {
-  Object.assign(globalThis, { WebSocket });
+  Object.assign(globalThis, { WebSocket: PageSocket });
+}
+
+/** In a page, an error that nobody listens to goes unnoticed. */
+class PageSocket extends WebSocket {
+  constructor(address: string) {
+    super(address);
+    this.on('error', () => {});
+  }
 }

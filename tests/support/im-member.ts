@@ -2,7 +2,14 @@ import { createImClient, type ImClient, type ImEventName, type ImMessage } from 
 
 /** A member of a message group, in a page or in Node. */
 
+/** Another cloud's SDK is loaded only where it is tested. */
+const CLIENTS = {
+  platform: async () => createImClient,
+  tencent: async () => (await import('../../platform/im/tencent')).createTencentImClient,
+};
+
 export interface MemberAccount {
+  cloud?: keyof typeof CLIENTS;
   server: string;
   appId: string;
   userId: string;
@@ -20,9 +27,14 @@ export interface ImMember {
 
 const WATCHED: ImEventName[] = ['SDK_READY', 'SDK_NOT_READY', 'KICKED_OUT', 'ERROR', 'NET_STATE_CHANGE'];
 
+export async function clientOf({ cloud = 'platform', appId, server }: MemberAccount): Promise<ImClient> {
+  const create = await CLIENTS[cloud]();
+  return create({ SDKAppID: appId, server });
+}
+
 /** Logs in and waits until all groups are joined. */
 export async function enterGroups(account: MemberAccount, ...groupIds: string[]): Promise<ImMember> {
-  const client = createImClient({ SDKAppID: account.appId, server: account.server });
+  const client = await clientOf(account);
   const events: string[] = [];
   const received: ImMessage[] = [];
   for (const name of WATCHED) {

@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto';
+import { randomInt, randomUUID } from 'node:crypto';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
@@ -17,8 +17,8 @@ export interface TencentImServer {
   drop(userId: string, seconds: number): void;
   /** As the operator's back end tells a group something. */
   notice(groupId: string, field: string): void;
-  /** The signatures of this user have expired. */
-  expire(userId: string): void;
+  /** A signature whose time has run out. */
+  expire(signature: string): void;
   close(): Promise<void>;
 }
 
@@ -27,6 +27,7 @@ type Body = Record<string, any>;
 interface Session {
   userId: string;
   instance: string;
+  signature: string;
   socket: WebSocket;
   profile: Map<string, unknown>;
 }
@@ -40,8 +41,9 @@ interface Group {
 
 /** Less than the 15 s after which the SDK gives up a request. */
 const POLL_MS = 5_000;
+const LONG_ABSENCE_S = 10;
 const EVENT = { message: 3, tip: 4, notice: 5, direct: 9, kicked: 10 };
-const FAILURE = { notInGroup: 10007, expired: 70001, noNetwork: 1 };
+const FAILURE = { notInGroup: 10007, expired: 70001 };
 
 export async function startTencentIm(): Promise<TencentImServer> {
   const sessions = new Map<string, Session>();
@@ -64,7 +66,7 @@ export async function startTencentIm(): Promise<TencentImServer> {
       MsgSeq,
       MsgTimeStamp: seconds(),
       MsgClientTime: seconds(),
-      MsgRandom: MsgSeq,
+      MsgRandom: randomInt(2 ** 32),
       TinyId: '1',
     };
     group.messages.push({ ToGroupId: groupId, ...stamps, ...message });
@@ -77,6 +79,9 @@ export async function startTencentIm(): Promise<TencentImServer> {
       GroupInfo: { GroupId: groupId },
       MsgBody: { OpType, Operator_Account: userId, List_Account: [userId] },
     });
+  const leaveGroups = (userId: string) => {
+    for (const [id, { members }] of groups) if (members.delete(userId)) tip(id, userId, 2);
+  };
   const push = (userId: string, event: Body) =>
     send(sessions.get(userId)?.socket, { servcmd: 'im_open_push.msg_push', seq: 0 }, { EventArray: [event] });
   const senderOf = ({ userId, profile }: Session) => ({
@@ -89,7 +94,7 @@ export async function startTencentIm(): Promise<TencentImServer> {
   const answers: Record<string, (body: Body, session: Session) => Body | Promise<Body>> = {
     wslogin: () => ({ HelloInterval: 120, InstId: 1, TimeStamp: seconds() }),
     wslogout: (_body, { userId }) => {
-      for (const [id, { members }] of groups) if (members.delete(userId)) tip(id, userId, 2);
+      leaveGroups(userId);
       sessions.delete(userId);
       return {};
     },
@@ -163,12 +168,14 @@ export async function startTencentIm(): Promise<TencentImServer> {
       const { head, body } = JSON.parse(String(data));
       const command = head.servcmd.split('.')[1];
       if (command === 'alive') return send(socket, head, {});
-      // The key that a login answers with takes the place of the name.
+      // The key that a login answers with takes the place of the name and the signature.
       const userId = head.identifier ?? head.a2;
-      if (command === 'wslogin') enter(userId, instance, socket);
+      if (expired.has(head.usersig ?? sessions.get(userId)?.signature)) {
+        return send(socket, head, { ErrorCode: FAILURE.expired });
+      }
+      if (command === 'wslogin') enter({ userId, instance, signature: head.usersig, socket });
       const session = sessions.get(userId);
       if (session?.instance !== instance) return send(socket, head, {});
-      if (expired.has(userId)) return send(socket, head, { ErrorCode: FAILURE.expired });
       const answer = (await answers[command]?.(body, session)) ?? {};
       send(socket, head, {
         ...(command === 'wslogin' && { A2Key: userId, TinyId: tinyId(userId) }),
@@ -177,12 +184,19 @@ export async function startTencentIm(): Promise<TencentImServer> {
     });
   }
 
-  function enter(userId: string, instance: string, socket: WebSocket): void {
-    const older = sessions.get(userId);
-    if (older && older.instance !== instance) {
-      push(userId, { Event: EVENT.kicked, C2cNotifyMsgArray: [{ KickoutMsgNotify: { KickType: 1 } }] });
+  function enter({ signature, ...session }: Omit<Session, 'profile'>): void {
+    const older = sessions.get(session.userId);
+    if (older && older.instance !== session.instance) {
+      push(session.userId, {
+        Event: EVENT.kicked,
+        C2cNotifyMsgArray: [{ KickoutMsgNotify: { KickType: 1 } }],
+      });
     }
-    sessions.set(userId, { userId, instance, socket, profile: older?.profile ?? new Map() });
+    sessions.set(session.userId, {
+      ...session,
+      signature: signature ?? older?.signature,
+      profile: older?.profile ?? new Map(),
+    });
   }
 
   async function serveFile(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -209,11 +223,12 @@ export async function startTencentIm(): Promise<TencentImServer> {
       const { instance, socket } = sessions.get(userId)!;
       unreachable.add(instance);
       socket.terminate();
+      if (duration > LONG_ABSENCE_S) leaveGroups(userId);
       setTimeout(() => unreachable.delete(instance), duration * 1000);
     },
     notice: (groupId, UserDefinedField) =>
       void tell(groupId, { Event: EVENT.notice, MsgBody: { ReportType: 255, UserDefinedField } }),
-    expire: (userId) => void expired.add(userId),
+    expire: (signature) => void expired.add(signature),
     async close() {
       for (const socket of sockets.clients) socket.terminate();
       await new Promise((done) => server.close(done));

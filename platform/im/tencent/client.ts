@@ -27,7 +27,7 @@ type NetState = ImEvents['NET_STATE_CHANGE']['state'];
 const { EVENT, TYPES } = TencentCloudChat;
 
 const LOGIN_LIMIT_MS = 15_000;
-const RECONNECT_MS = 3_000;
+const RECONNECT_MS = 2_000;
 const SILENT = 4;
 
 const JOIN_STATUS: Record<string, JoinStatus> = {
