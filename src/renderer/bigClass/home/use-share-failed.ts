@@ -8,8 +8,13 @@ const PAUSE_MS = 1000;
 const SHARE_REPORT = 1;
 const REPORT_TEXT = '屏幕共享失败：未获取到屏幕列表';
 
+interface Outcomes {
+  onRecovered(): void;
+  onGivenUp(): void;
+}
+
 /** After a share without any screen to choose: one more try, then a report to the operator. */
-export function useShareFailed(onRecovered: () => void) {
+export function useShareFailed({ onRecovered, onGivenUp }: Outcomes) {
   const { services } = useClassroom();
   const share = useScreenShareModule();
   const isOpen = ref(false);
@@ -40,6 +45,7 @@ export function useShareFailed(onRecovered: () => void) {
   function cancel(): void {
     hide();
     keep('', 0);
+    onGivenUp();
   }
 
   async function act(): Promise<void> {

@@ -153,6 +153,31 @@ test('who declined is asked again only by a new invitation', async () => {
   expect(opened()).toBe(2);
 });
 
+test('a status bar that was loaded anew learns that a share runs', async () => {
+  const { events } = enter('s1', 1);
+  const announce = () => stage.shell.receive('screen-share-status-bar-initialized', [{}]);
+  announce();
+  expect(events.startScreenCapture).not.toHaveBeenCalled();
+  receive('switch', { controllerId: 't', puppetId: 's1' });
+  await choose();
+  engine.emit('on-screen-capture-started', CAPTURED.screen);
+  await flush();
+  announce();
+  expect(events.startScreenCapture.mock.calls).toEqual([['multi'], ['multi']]);
+});
+
+test('who gives up without a screen to share is not waited for, and can be asked again', () => {
+  const { giveUp } = enter('s1', 1);
+  receive('launch', { controllerId: 't' }, { processor: ['s1'] });
+  giveUp();
+  expect([messages.sent, useScreenShareModule().multiShareFirstConfirm]).toEqual([[], null]);
+  receive('switch', { controllerId: 't', puppetId: 's1' });
+  giveUp();
+  expect(messages.sent).toMatchObject([
+    { userId: 't', data: { content: { newCurrentSwitchStatus: SwitchStatus.disagree } } },
+  ]);
+});
+
 test('a choice made in one share captures nothing in the next', async () => {
   enter('s1', 1);
   receive('launch', { controllerId: 't' }, { processor: ['s1'] });

@@ -166,6 +166,10 @@ export function useOwnShare(events: OwnShareEvents) {
       if (reason === CAPTURE_STOPPED.windowClosed) void tellClosedWindow();
     }),
     ipc.registerIpcEvent('resume-screen-capture', () => quorvoTrtc.resumeScreenCapture()),
+    // The status bar has crashed and is loaded anew: without it nobody could end the share.
+    ipc.registerIpcEvent('screen-share-status-bar-initialized', () => {
+      if (isRunning()) events.startScreenCapture(share.getIsMultiShare ? 'multi' : 'single');
+    }),
     // The recording follows the class again.
     ipc.registerIpcEvent('switch-record-Window', () => ipc.switchWindow()),
   ];

@@ -111,6 +111,11 @@ export function useScreenCapture(picture: Ref<HTMLElement | null>, events: Captu
   });
   onScopeDispose(stopListening);
 
+  /** This machine lists no screen, and its user has given up: the class needn't wait for him. */
+  function giveUp(): void {
+    if (turn.isOwnTurn()) turn.refuse();
+  }
+
   /** Whoever leads the share of several ends it for all. Without him nobody does: each client by itself. */
   function sendQuitShareIm(): void {
     if (selection.leads()) selection.end();
@@ -130,5 +135,6 @@ export function useScreenCapture(picture: Ref<HTMLElement | null>, events: Captu
     showScreenCaptureDialog: picker.showScreenCaptureDialog,
     _hideDialog: picker.hide,
     sendQuitShareIm,
+    giveUp,
   };
 }
