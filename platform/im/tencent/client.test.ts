@@ -7,7 +7,7 @@ import { enterGroups, type ImMember } from '../../../tests/support/im-member';
 import { bundleForPage, startTestPages } from '../../../tests/support/pages';
 import { startTencentIm, type TencentImServer } from '../../../tests/support/tencent-im-server';
 import { createTencentImClient } from '.';
-import { failureOf } from './limits';
+import { failureOf } from './failures';
 
 declare const support: { enterGroups: typeof enterGroups };
 

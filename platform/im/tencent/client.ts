@@ -1,5 +1,4 @@
-import TencentCloudChat, { type ChatSDK, type Message } from '@tencentcloud/chat';
-import TIMUploadPlugin from 'tim-upload-plugin';
+import TencentCloudChat from '@tencentcloud/chat';
 import { noNetwork, SignallingError } from '../../signalling/requests';
 import { ERROR_CODES } from '../../signalling/wire';
 import type {
@@ -17,18 +16,17 @@ import { ImEventList } from '../events';
 import { createMessage } from '../messages';
 import { Readiness } from '../readiness';
 import { IM_ERROR_CODES } from '../wire';
-import { failureOf, within } from './limits';
-import { fromSdk, newIdentity, toSdk } from './messages';
+import { failureOf, notReady, within } from './failures';
+import { newIdentity, toSdk } from './messages';
+import { SdkSession } from './session';
 
 type First<Name extends keyof ImClient> = Parameters<ImClient[Name]>[0];
 type OutgoingFile = Pick<First<'createFileMessage'>, 'payload' | 'onProgress'>;
-type NetState = ImEvents['NET_STATE_CHANGE']['state'];
 
-const { EVENT, TYPES } = TencentCloudChat;
+const { TYPES } = TencentCloudChat;
 
+/** The SDK itself tries for 90 s. */
 const LOGIN_LIMIT_MS = 15_000;
-const RECONNECT_MS = 2_000;
-const SILENT = 4;
 
 const JOIN_STATUS: Record<string, JoinStatus> = {
   [TYPES.JOIN_STATUS_SUCCESS]: 'JOIN_STATUS_SUCCESS',
@@ -46,18 +44,11 @@ export class TencentImClient implements ImClient {
     this.raise(name, data);
   });
   private readonly files = new WeakMap<ImMessage, OutgoingFile>();
-  private sdk: ChatSDK | undefined;
+  private session: SdkSession | undefined;
+  private closing = Promise.resolve();
   private profile: ImProfile = { userID: '', nick: '', avatar: '', role: 0 };
   private isLoggedIn = false;
   private canCreate = false;
-  private isConnected = true;
-  private reconnectTimer: ReturnType<typeof setInterval> | undefined;
-  /** Resolves when a broken connection stands again. */
-  private connection = Promise.resolve();
-  private reconnected = () => {};
-  private refuseLogin = () => {};
-  /** The SDK gives out an object once more while it is being closed. */
-  private closing = Promise.resolve();
 
   constructor(
     private readonly appId: number,
@@ -80,29 +71,30 @@ export class TencentImClient implements ImClient {
       this.forget();
       this.profile = { userID: account.userID, nick: '', avatar: '', role: 0 };
     }
+    this.isLoggedIn = true;
     try {
       await within(LOGIN_LIMIT_MS, this.enter(account));
     } catch (error) {
-      // The SDK would go on trying for 90 s and refuse another login meanwhile.
-      if (!this.sdk?.isReady()) this.close();
+      if (!this.session?.isReady) this.close();
       throw failureOf(error as SignallingError);
     }
-    this.isLoggedIn = true;
-    if (this.sdk?.isReady()) this.readiness.loggedIn();
+    this.readiness.loggedIn();
     return done({});
   }
 
   private async enter(account: First<'login'>): Promise<void> {
     await this.closing;
-    this.sdk ??= this.open();
-    const refusal = new Promise<never>((_resolve, reject) => (this.refuseLogin = () => reject(noNetwork())));
-    await Promise.race([this.sdk.login(account), refusal]);
-    // A second login the SDK takes for done, also without a connection.
-    await this.connection;
+    if (!this.isLoggedIn) throw notReady();
+    this.session ??= new SdkSession(this.appId, this.server, {
+      received: (messages) => this.raise('MESSAGE_RECEIVED', messages),
+      connected: (isConnected) => this.follow(isConnected),
+      ended: (hasExpired) => this.end(hasExpired),
+    });
+    await this.session.login(account);
   }
 
   async logout() {
-    const { isConnected } = this;
+    const isConnected = this.session?.isConnected;
     this.forget();
     if (isConnected) await this.closing;
     return done({});
@@ -147,7 +139,7 @@ export class TencentImClient implements ImClient {
 
   async sendMessage(message: ImMessage) {
     // The SDK would keep it and send it when the connection is back, perhaps after the class.
-    if (!this.isConnected) throw noNetwork();
+    if (this.session?.isConnected === false) throw noNetwork();
     const { data } = await this.ask((sdk) => sdk.sendMessage(toSdk(sdk, message, this.files.get(message))));
     message.time = data.message.time;
     if (message.type === 'TIMFileElem') message.payload.fileUrl = data.message.payload.fileUrl;
@@ -176,58 +168,18 @@ export class TencentImClient implements ImClient {
     return done(this.profile);
   }
 
-  /** The SDK raises an error event for each call that only comes too early. */
-  private async ask(operation: (sdk: ChatSDK) => Promise<any>): Promise<any> {
-    if (!this.sdk?.isReady()) throw notReady();
-    try {
-      return await operation(this.sdk);
-    } catch (error) {
-      throw failureOf(error as SignallingError);
-    }
+  private async ask(request: Parameters<SdkSession['ask']>[0]): Promise<any> {
+    if (!this.session) throw notReady();
+    return this.session.ask(request);
   }
 
-  private open(): ChatSDK {
-    const options = { SDKAppID: this.appId, proxyServer: this.server?.replace(/^http/, 'ws') };
-    // Without this option, which the SDK's types lack, joining a group leaves the one before.
-    const sdk = TencentCloudChat.create({ ...options, unlimitedAVChatRoom: true } as typeof options);
-    sdk.setLogLevel(SILENT);
-    sdk.registerPlugin({ 'tim-upload-plugin': TIMUploadPlugin });
-    sdk.on(EVENT.SDK_READY, () => this.isLoggedIn && this.readiness.loggedIn());
-    sdk.on(EVENT.MESSAGE_RECEIVED, ({ data }: { data: Message[] }) => {
-      const messages = data.flatMap((message) => fromSdk(message) ?? []);
-      if (messages.length > 0) this.raise('MESSAGE_RECEIVED', messages);
-    });
-    sdk.on(EVENT.NET_STATE_CHANGE, ({ data }: { data: { state: NetState } }) => this.follow(data.state));
-    sdk.on(EVENT.KICKED_OUT, ({ data }: { data: { type: string } }) => this.end(data.type));
-    return sdk;
+  private follow(isConnected: boolean): void {
+    this.readiness.connectionChanged(isConnected ? 'connected' : 'disconnected');
+    if (!isConnected) this.readiness.connectionChanged('connecting');
   }
 
-  /** The SDK tells of each attempt; rooms hear of one break and, by `Readiness`, whether it was long. */
-  private follow(state: NetState): void {
-    const isConnected = state === 'connected';
-    if (!this.sdk?.isReady()) {
-      if (!isConnected) this.refuseLogin();
-      return;
-    }
-    if (isConnected === this.isConnected) return;
-    this.isConnected = isConnected;
-    if (isConnected) {
-      this.stopWaiting();
-      this.readiness.connectionChanged('connected');
-      return;
-    }
-    this.connection = new Promise((resolve) => (this.reconnected = resolve));
-    // The SDK looks for a connection only when it has a question.
-    this.reconnectTimer = setInterval(
-      () => void this.sdk?.searchGroupByID('0').catch(() => {}),
-      RECONNECT_MS,
-    );
-    this.readiness.connectionChanged('disconnected');
-    this.readiness.connectionChanged('connecting');
-  }
-
-  private end(reason: string): void {
-    if (reason === TYPES.KICKED_OUT_USERSIG_EXPIRED) {
+  private end(hasExpired: boolean): void {
+    if (hasExpired) {
       const error = new SignallingError(ERROR_CODES.badSignature, 'The signature has expired');
       this.readiness.connectionChanged('refused', error);
       this.close();
@@ -245,21 +197,11 @@ export class TencentImClient implements ImClient {
   }
 
   private close(): void {
-    this.stopWaiting();
-    this.isConnected = true;
-    const { sdk } = this;
-    this.sdk = undefined;
-    if (sdk) this.closing = sdk.destroy().catch(() => {});
-  }
-
-  private stopWaiting(): void {
-    clearInterval(this.reconnectTimer);
-    this.reconnected();
+    if (this.session) this.closing = this.session.close();
+    this.session = undefined;
   }
 
   private raise<Name extends ImEventName>(name: Name, data: ImEvents[Name]): void {
     if (this.isLoggedIn) this.events.raise(name, data);
   }
 }
-
-const notReady = () => new SignallingError(IM_ERROR_CODES.notLoggedIn, 'Only possible from SDK_READY on');
