@@ -11,8 +11,6 @@ import { WebSocketServer, type WebSocket } from 'ws';
 export interface TencentImServer {
   /** "http://127.0.0.1:1234" */
   origin: string;
-  /** Text of the messages that were sent, in the order of their arrival. */
-  sent: string[];
   /** The user's connection breaks and cannot be made for so long. */
   drop(userId: string, seconds: number): void;
   /** As the operator's back end tells a group something. */
@@ -51,7 +49,6 @@ export async function startTencentIm(): Promise<TencentImServer> {
   const unreachable = new Set<string>();
   const expired = new Set<string>();
   const files = new Map<string, string>();
-  const sent: string[] = [];
   const seconds = () => Math.floor(Date.now() / 1000);
 
   const groupOf = (id: string): Group => {
@@ -144,7 +141,6 @@ export async function startTencentIm(): Promise<TencentImServer> {
     },
     send_group_msg: ({ GroupId, MsgBody, Random, MsgClientTime, MsgPriority }, session) => {
       if (!groupOf(GroupId).members.has(session.userId)) return { ErrorCode: FAILURE.notInGroup };
-      sent.push(JSON.stringify(MsgBody));
       const sender = senderOf(session);
       return tell(GroupId, {
         ...{ Event: EVENT.message, MsgBody, MsgRandom: Random, MsgClientTime, MsgPriority },
@@ -218,7 +214,6 @@ export async function startTencentIm(): Promise<TencentImServer> {
 
   return {
     origin,
-    sent,
     drop(userId, duration) {
       const { instance, socket } = sessions.get(userId)!;
       unreachable.add(instance);

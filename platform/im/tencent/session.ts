@@ -21,6 +21,7 @@ export interface SessionListener {
 /** An object of the SDK, from the first login to the end of its connection. */
 export class SdkSession {
   isConnected = true;
+  private isClosed = false;
   private readonly sdk: ChatSDK;
   private readonly ready: Promise<void>;
   private end!: () => void;
@@ -41,16 +42,16 @@ export class SdkSession {
     this.sdk = TencentCloudChat.create({ ...options, unlimitedAVChatRoom: true } as typeof options);
     this.sdk.setLogLevel(SILENT);
     this.sdk.registerPlugin({ 'tim-upload-plugin': TIMUploadPlugin });
-    this.ready = new Promise((resolve) => this.sdk.on(EVENT.SDK_READY, () => resolve()));
-    this.sdk.on(EVENT.MESSAGE_RECEIVED, ({ data }: { data: Message[] }) => {
-      const messages = data.flatMap((message) => fromSdk(message) ?? []);
+    this.ready = new Promise((resolve) => this.hear(EVENT.SDK_READY, resolve));
+    this.hear(EVENT.MESSAGE_RECEIVED, (received: Message[]) => {
+      const messages = received.flatMap((message) => fromSdk(message) ?? []);
       if (messages.length > 0) listener.received(messages);
     });
-    this.sdk.on(EVENT.NET_STATE_CHANGE, ({ data }: { data: ImEvents['NET_STATE_CHANGE'] }) =>
-      this.follow(data.state === 'connected'),
+    this.hear(EVENT.NET_STATE_CHANGE, ({ state }: ImEvents['NET_STATE_CHANGE']) =>
+      this.follow(state === 'connected'),
     );
-    this.sdk.on(EVENT.KICKED_OUT, ({ data }: { data: { type: string } }) =>
-      listener.ended(data.type === TYPES.KICKED_OUT_USERSIG_EXPIRED),
+    this.hear(EVENT.KICKED_OUT, ({ type }: { type: string }) =>
+      listener.ended(type === TYPES.KICKED_OUT_USERSIG_EXPIRED),
     );
     this.over.catch(() => {});
   }
@@ -77,9 +78,17 @@ export class SdkSession {
 
   /** Until this resolves, the SDK gives out the same object again. */
   async close(): Promise<void> {
+    this.isClosed = true;
     clearInterval(this.reconnectTimer);
     this.end();
     await this.sdk.destroy().catch(() => {});
+  }
+
+  /** Closing takes the SDK a while without a connection, and the next session begins with the same listener. */
+  private hear<Data>(event: string, handler: (data: Data) => void): void {
+    this.sdk.on(event, ({ data }: { data: Data }) => {
+      if (!this.isClosed) handler(data);
+    });
   }
 
   /** The SDK tells of each attempt, listeners hear of the whole break. */
