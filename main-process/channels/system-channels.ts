@@ -6,6 +6,7 @@ import { createLogArchive, readLogSpan } from '../logs/log-archive';
 import { askServer } from '../network/http-proxy';
 import { macVersion, readSystemFigures, systemLanguage } from '../system-figures';
 import { debugActions } from '../windows/shortcuts';
+import { pageOf } from '../windows/window-manager';
 import { textsOf } from '../texts';
 import type { ChannelPart } from '../channel-part';
 
@@ -104,7 +105,8 @@ export function systemChannels(client: Client): ChannelPart {
       AskSystemVersion: macVersion,
       systemInfo: (sender) => readSystemFigures(shell.pageCpu(sender)),
       displays: () => shell.displays(),
-      captureSources: () => shell.captureSources(),
+      // A class shares no window of the client itself.
+      captureSources: (sender) => shell.captureSources(pageOf(sender) !== 'bigClass'),
       powerStart(sender, kind) {
         const id = shell.startPowerSaveBlocker(kind);
         awake.set(id, sender);

@@ -191,7 +191,8 @@ export interface DesktopShell {
   /** Whether the system can hide windows; where it can't, they are minimised. */
   readonly canHide: boolean;
   primaryDisplay(): DisplayInfo;
-  captureSources(): CaptureSource[];
+  /** The client's own windows only when they are a choice: each list takes their pictures. */
+  captureSources(withOwnWindows: boolean): CaptureSource[];
   /**
    * Captures of all displays, in the order of `displays()`; those of the previous call are deleted. Rejects
    * without the system's permission.

@@ -189,7 +189,8 @@ export class ChromiumShell implements DesktopShell {
   readonly canHide: boolean;
   displays = (): DisplayInfo[] => this.screens.list;
   primaryDisplay = (): DisplayInfo => this.screens.primary;
-  captureSources = () => this.sources.list(this.screens.list, this.openWindows());
+  captureSources = (withOwnWindows: boolean) =>
+    this.sources.list(this.screens.list, withOwnWindows ? this.openWindows() : []);
   takeScreenPictures = () => this.pictures.take(this.screens.list, this.openWindows());
   pageCpu = (window: ShellWindow) => (window instanceof BrowserWindow ? this.cpu.percent(window.session) : 0);
   openExternal = (address: string) => openExternal(address);
