@@ -260,10 +260,10 @@ export interface AvEngine {
   setPluginCallback(callback: PluginCallback): void;
 }
 
-/** What the engine needs of the desktop client. Each function answers at once; all are optional. */
+/** What the engine needs of the desktop client; all functions are optional. */
 export interface AvHost {
   captureSources?(): CaptureSource[];
-  systemInfo?(): SystemFigures;
+  systemInfo?(): Promise<SystemFigures>;
   /** Address of a file; a relative path lies below the program's folder. */
   fileUrl?(path: string): string;
   log?(line: string): void;

@@ -41,6 +41,7 @@ test('a blocking request comes after every message that was sent before it, on a
   expect(client.messages.map((message) => message[2])).toEqual(
     Array.from({ length: 300 }, (_, count) => count),
   );
+  expect(await run('asking', `shell.ask('ask').then(({ list }) => list.length)`)).toBe(3);
 
   const log = vi.spyOn(console, 'error').mockReturnValue();
   expect(await run('asking', `typeof shell.sendSync('unknown')`)).toBe('undefined');

@@ -25,6 +25,8 @@ export interface ShellPageApi {
   send(channel: string, ...values: Transferable[]): void;
   /** Page → main; the page waits. Everything sent before counts as done first. */
   sendSync(channel: string, ...values: Transferable[]): Transferable;
+  /** The same, but the page goes on meanwhile. */
+  ask(channel: string, ...values: Transferable[]): Promise<Transferable>;
   /** Page → page by content id. An unknown id reaches nobody. */
   sendTo(contentId: number, channel: string, ...values: Transferable[]): void;
   on(channel: string, listener: ShellListener): void;

@@ -30,7 +30,7 @@ export class Figures {
 
   start(): void {
     this.stop();
-    this.systemCpu();
+    void this.systemCpu();
     this.timer = setInterval(() => void this.report(), REPORT_MS);
   }
 
@@ -52,18 +52,20 @@ export class Figures {
       quality: qualityOf(user.roundTrip, user.downLoss),
     }));
     this.events.emit('onNetworkQuality', { userId: '', quality }, remote);
+    const systemCpu = await this.systemCpu();
     this.events.emit('onStatistics', {
       rtt,
       upLoss,
       downLoss,
-      systemCpu: this.systemCpu(),
+      systemCpu,
       localStatisticsArray: bitrates(figures),
     });
   }
 
   /** Percent since the last call. */
-  private systemCpu(): number {
-    const times = this.host.systemInfo?.().cpus.map((cpu) => cpu.times) ?? [];
+  private async systemCpu(): Promise<number> {
+    const figures = await this.host.systemInfo?.();
+    const times = figures?.cpus.map((cpu) => cpu.times) ?? [];
     const now = { idle: 0, total: 0 };
     for (const { idle, total } of times) {
       now.idle += idle;

@@ -31,7 +31,10 @@ const base64: Base64 = {
   },
 };
 
-type Messages = Pick<ShellPageApi, 'send' | 'sendSync' | 'sendTo' | 'on' | 'once' | 'off'>;
+const CALL_PATH = '/shell/call';
+const TOKEN_HEADER = 'X-Shell-Token';
+
+type Messages = Pick<ShellPageApi, 'send' | 'sendSync' | 'ask' | 'sendTo' | 'on' | 'once' | 'off'>;
 
 export interface PageMessages extends Messages {
   report(report: PageReport): void;
@@ -59,16 +62,26 @@ export function createMessages(post: (text: string) => void, token: string): Pag
     if (index !== -1) listeners.set(channel, list.toSpliced(index, 1));
   }
 
+  /** Of a request that main answers. */
+  const bodyOf = (channel: string, values: unknown[]) =>
+    `${JSON.stringify({ channel, n: lastNumber })}\n${pack(values, base64)}`;
+
   return {
     send: (channel, ...values) => say({ channel }, values),
     sendTo: (contentId, channel, ...values) => say({ channel, to: contentId }, values),
     sendSync(channel, ...values) {
       const request = new XMLHttpRequest();
-      request.open('POST', '/shell/call', false);
-      request.setRequestHeader('X-Shell-Token', token);
-      request.send(`${JSON.stringify({ channel, n: lastNumber })}\n${pack(values, base64)}`);
+      request.open('POST', CALL_PATH, false);
+      request.setRequestHeader(TOKEN_HEADER, token);
+      request.send(bodyOf(channel, values));
       if (request.status !== 200) throw new Error(`${channel}: ${request.status} ${request.statusText}`);
       return unpack(request.responseText, base64)[0];
+    },
+    async ask(channel, ...values) {
+      const headers = { [TOKEN_HEADER]: token };
+      const answer = await fetch(CALL_PATH, { method: 'POST', headers, body: bodyOf(channel, values) });
+      if (!answer.ok) throw new Error(`${channel}: ${answer.status} ${answer.statusText}`);
+      return unpack(await answer.text(), base64)[0];
     },
     on: (channel, listener) => add(channel, listener, false),
     once: (channel, listener) => add(channel, listener, true),

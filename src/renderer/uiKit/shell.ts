@@ -5,6 +5,7 @@ if (!window.shell) {
     can: { frameless: false, hide: false, onTop: false, globalKeys: false, sourceList: false },
     send: nothing,
     sendSync: (channel) => (channel === 'storeGet' ? {} : undefined),
+    ask: async () => undefined,
     sendTo: nothing,
     on: nothing,
     once: nothing,

@@ -52,6 +52,14 @@ export class BridgeBase {
     return window.shell.sendSync(channel, ...values) as RequestsToMain[Channel]['answer'];
   }
 
+  /** The same without blocking the page. */
+  ask<Channel extends RequestChannel>(
+    channel: Channel,
+    ...values: RequestsToMain[Channel]['values']
+  ): Promise<RequestsToMain[Channel]['answer']> {
+    return window.shell.ask(channel, ...values) as Promise<RequestsToMain[Channel]['answer']>;
+  }
+
   registerIpcEvent<Channel extends ReceivedChannel>(
     channel: Channel,
     handler: MessageHandler<ReceivedMessages[Channel]>,

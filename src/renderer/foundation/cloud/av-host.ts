@@ -1,14 +1,14 @@
 import type { AvHost } from '@platform/av-engine';
 import type { BridgeBase } from '../bridge';
 
-export type AvHostBridge = Pick<BridgeBase, 'consoleLog' | 'getStaticFilePath' | 'request'>;
+export type AvHostBridge = Pick<BridgeBase, 'consoleLog' | 'getStaticFilePath' | 'request' | 'ask'>;
 
 const ABSOLUTE = /^([a-z][a-z\d+.-]*:|[\\/])/i;
 
 /** What the audio/video engine needs of the desktop client; the same for all rooms. */
 export const createAvHost = (ipc: AvHostBridge): AvHost => ({
   captureSources: () => ipc.request('captureSources'),
-  systemInfo: () => ipc.request('systemInfo'),
+  systemInfo: () => ipc.ask('systemInfo'),
   fileUrl: (path) =>
     window.shell.fileUrl(ABSOLUTE.test(path) ? path : ipc.getStaticFilePath(path, 'platformStatic')),
   log: (line) => ipc.consoleLog(line, 'info'),

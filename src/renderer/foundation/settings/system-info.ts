@@ -12,6 +12,10 @@ export interface SystemInformation {
   memRate: number;
 }
 
+/** Percent of the memory in use. */
+const memRateOf = ({ freeMem, totalMem }: SystemFigures) =>
+  Number((100 * (1 - freeMem / totalMem)).toFixed(2));
+
 let remembered: SystemFigures | undefined;
 
 /** Cached: these figures are constant while the client runs. */
@@ -26,15 +30,21 @@ export const SystemInfo = {
   },
 
   getSystemInformation(): SystemInformation {
-    const { cpus, totalMem, freeMem, release } = SystemInfo.getFigures();
+    const figures = SystemInfo.getFigures();
+    const { cpus, totalMem, freeMem, release } = figures;
     return {
       cpuName: cpus[0]?.model ?? '',
       cpuSpeed: `${((cpus[0]?.speed ?? 0) / 1000).toFixed(2)}GHz`,
       totalMem,
       freeMem,
       release,
-      memRate: Number((100 * (1 - freeMem / totalMem)).toFixed(2)),
+      memRate: memRateOf(figures),
     };
+  },
+
+  /** For whoever looks again and again: the page goes on meanwhile. */
+  async askMemRate(): Promise<number> {
+    return memRateOf((await window.shell.ask('systemInfo')) as SystemFigures);
   },
 
   isMac(): boolean {

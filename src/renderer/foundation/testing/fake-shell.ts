@@ -68,6 +68,7 @@ export function installFakeShell(options: FakeShellOptions = {}): FakeShell {
       else sent.push({ to: 0, channel, values });
     },
     sendSync: (channel, ...values) => answers[channel]?.(...(values as never[])),
+    ask: async (channel, ...values) => shell.sendSync(channel, ...values),
     sendTo: (to, channel, ...values) => void sent.push({ to, channel, values }),
     on(channel, listener) {
       listeners.set(channel, (listeners.get(channel) ?? new Set()).add(listener));

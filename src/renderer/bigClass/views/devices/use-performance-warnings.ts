@@ -96,14 +96,14 @@ export function usePerformanceWarnings() {
     bigClassKpiReport({ report_content: JSON.stringify(choice) });
   }
 
-  function judge({ upLoss, downLoss, systemCpu }: EngineStatistics): void {
+  async function judge({ upLoss, downLoss, systemCpu }: EngineStatistics): Promise<void> {
     add('loss', Math.max(upLoss, downLoss));
-    add('memRate', SystemInfo.getSystemInformation().memRate);
     add('systemCpu', systemCpu);
+    add('memRate', await SystemInfo.askMemRate());
   }
 
   const subscriptions = [
-    quorvoTrtc.on('onStatistics', judge),
+    quorvoTrtc.on('onStatistics', (statistics) => void judge(statistics)),
     quorvoTrtc.on('onNetworkQuality', ({ localQuality }) => add('networkQuality', localQuality.quality)),
   ];
   watch(
