@@ -51,7 +51,7 @@ const EVENTS: (keyof AvEngineEvents)[] = [
 export class AvMember {
   readonly heard: AvEventRecord[] = [];
 
-  private constructor(readonly engine: AvEngine) {
+  constructor(readonly engine: AvEngine) {
     for (const name of EVENTS) {
       engine.on(name, (...values: unknown[]) =>
         this.heard.push([name, ...values] as unknown as AvEventRecord),
@@ -65,7 +65,7 @@ export class AvMember {
     return new AvMember(platform.createEngine());
   }
 
-  enter({ appId, roomId, userId, userSig, scene = 0, role }: AvAccount): Promise<unknown[]> {
+  enter({ appId, roomId, userId, userSig, scene = 0, role }: Omit<AvAccount, 'address'>): Promise<unknown[]> {
     this.engine.enterRoom({ sdkAppId: appId, roomId, userId, userSig, role }, scene);
     return this.next('onEnterRoom');
   }

@@ -4,6 +4,7 @@ import { AVAILABILITY_EVENTS, type EngineEventHub } from '../events';
 import type { Subscriptions } from '../room/subscriptions';
 import { settling } from '../settling';
 import { MEDIA_KINDS, type MediaKind } from '../wire';
+import { noteFailure } from './failures';
 import type { RtcClient } from './sdk';
 
 const STREAM_TYPES = { video: 'main' as TRTCStreamType, sub: 'sub' as TRTCStreamType };
@@ -81,7 +82,7 @@ export class Incoming {
           this.refresh(userId, kind);
         } catch (error) {
           // What has ended meanwhile can't be received any more, and that is no fault.
-          if (isPublished()) console.warn(`The ${kind} of ${userId} does not arrive`, error);
+          if (isPublished()) noteFailure(`The ${kind} of ${userId} does not arrive`, error);
         }
       }),
     };

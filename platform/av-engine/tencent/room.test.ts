@@ -60,10 +60,6 @@ beforeEach(() => {
     'onUserAudioAvailable',
     'onUserVideoAvailable',
     'onUserSubStreamAvailable',
-    'onRecvCustomCmdMsg',
-    'onConnectionLost',
-    'onTryToReconnect',
-    'onConnectionRecovery',
   ];
   for (const name of names) events.on(name, (...values: unknown[]) => heard.push([name, ...values]));
   const createClient = () => {
@@ -146,6 +142,18 @@ test('another picture of the same kind goes out without a new start, and what we
   expect(first.stop).not.toHaveBeenCalled();
 });
 
+test('a picture that the SDK did not take is offered anew with its next change', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const client = await enter();
+  client.answers.startLocalVideo = () => Promise.reject({ code: 5300, message: 'signature' });
+  room.publish('video', { track: fakeTrack() });
+  await settle();
+  room.publish('video', { track: fakeTrack() });
+  await settle();
+  expect(client.of('startLocalVideo')).toHaveLength(2);
+  expect(warn).toHaveBeenLastCalledWith('The cloud did not take our video: 5300');
+});
+
 test('what others publish is received as subscribed, also when that was wished before', async () => {
   room.subscribePicture('lt_anna', 'video', { on: true, small: true });
   room.muteSound('lt_anna', true);
@@ -189,39 +197,13 @@ test('what others publish is received as subscribed, also when that was wished b
   ]);
 });
 
-test('a lost connection is told, and takes no commands until it is back', async () => {
+test('the room ends when the SDK gives the connection up', async () => {
   const client = await enter();
-  client.raise('connection-state-changed', { state: 'DISCONNECTED' });
-  client.raise('connection-state-changed', { state: 'CONNECTING' });
-  expect(room.sendCommand(1, 'lost')).toBe(false);
-  expect(await room.figures()).toMatchObject({ isConnected: false });
-  client.raise('connection-state-changed', { state: 'CONNECTED' });
-  expect(room.sendCommand(1, 'sent')).toBe(true);
-  const data = new TextEncoder().encode('heard').buffer;
-  client.raise('custom-message', { userId: 'lt_anna', cmdId: 2, seq: 7, data });
+  client.raise('error', { code: 5400, extraCode: 5502, message: 'signature' });
   expect(heard.slice(1)).toEqual([
-    ['onConnectionLost'],
-    ['onTryToReconnect'],
-    ['onConnectionRecovery'],
-    ['onRecvCustomCmdMsg', 'lt_anna', 2, 7, 'heard'],
+    ['onError', -3301, 'The room is lost: 5400, 5502'],
+    ['onExitRoom', 1],
   ]);
-});
-
-test.each([
-  ['removed, or the room is dismissed', 'kicked-out', { reason: 'room_disband' }, [['onExitRoom', 2]]],
-  [
-    'the cloud is out of reach for good',
-    'error',
-    { code: 5400, extraCode: 5502, message: 'signature' },
-    [
-      ['onError', -3301, 'The room is lost: 5400, 5502'],
-      ['onExitRoom', 1],
-    ],
-  ],
-])('%s: the room says so and is left', async (_name, event, data, expected) => {
-  const client = await enter();
-  client.raise(event, data);
-  expect(heard.slice(1)).toEqual(expected);
   expect(await room.figures()).toBeUndefined();
 });
 

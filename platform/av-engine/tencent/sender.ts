@@ -2,6 +2,7 @@ import type { Outgoing } from '../room/outgoing';
 import { settling } from '../settling';
 import type { MediaKind } from '../wire';
 import { CHANNELS, type Channel, type Encodings } from './channels';
+import { noteFailure } from './failures';
 import type { RtcClient } from './sdk';
 
 interface Sent {
@@ -46,10 +47,20 @@ export class Sender {
       const copy = before?.source === wanted.track ? before.copy : wanted.track.clone();
       copy.enabled = !wanted.paused;
       this.sent = { source: wanted.track, copy, fixed };
-      await (before ? channel.update(copy, this.encodings) : channel.start(copy, this.encodings));
+      await (before ? channel.update(copy, this.encodings) : this.start(copy));
       if (before && before.copy !== copy) before.copy.stop();
     } catch (error) {
-      console.warn(`The cloud did not take our ${kind}`, error);
+      noteFailure(`The cloud did not take our ${kind}`, error);
+    }
+  }
+
+  /** After a failure the next change starts anew. */
+  private async start(copy: MediaStreamTrack): Promise<void> {
+    try {
+      await this.channel.start(copy, this.encodings);
+    } catch (error) {
+      this.close();
+      throw error;
     }
   }
 

@@ -5,7 +5,7 @@ import type { EngineEventHub } from '../events';
 import type { Outgoing } from '../room/outgoing';
 import { settling } from '../settling';
 import { MEDIA_KINDS, type EnterRequest, type MediaKind } from '../wire';
-import { reasonOf } from './reason';
+import { noteFailure, reasonOf } from './failures';
 import type { RtcClient } from './sdk';
 import { Sender } from './sender';
 
@@ -75,7 +75,7 @@ export class Stage {
       this.options.client.sendCustomMessage({ cmdId, data: new TextEncoder().encode(text).buffer });
       return true;
     } catch (error) {
-      console.warn(`Command not sent: ${reasonOf(error)}`);
+      noteFailure('Command not sent', error);
       return false;
     }
   }

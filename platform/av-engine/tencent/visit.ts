@@ -3,8 +3,8 @@ import { AppScene, LeaveReason } from '../constants';
 import { ENGINE_ERRORS } from '../errors';
 import type { RoomFigures } from '../media-room';
 import type { EnterRequest } from '../wire';
+import { noteFailure, reasonOf } from './failures';
 import { Incoming, type IncomingOptions } from './incoming';
-import { reasonOf } from './reason';
 import { Reports } from './reports';
 import { roleName, Stage, type StageOptions } from './stage';
 
@@ -89,7 +89,7 @@ export class Visit {
       client.destroy();
       await this.joining;
     } catch (error) {
-      if (wasEntered) console.warn(`Room not left in order: ${reasonOf(error)}`);
+      if (wasEntered) noteFailure('Room not left in order', error);
     }
   }
 
@@ -135,7 +135,7 @@ export class Visit {
     });
     client.on('error', (error) => {
       if (this.state !== 'entered' || PASSING_ERRORS.includes(error.extraCode ?? 0)) {
-        return console.warn(`Audio and video: ${reasonOf(error)}`);
+        return noteFailure('Audio and video', error);
       }
       onEnd();
       events.emit('onError', ENGINE_ERRORS.enterRoom, `The room is lost: ${reasonOf(error)}`);
