@@ -72,6 +72,18 @@ test('an invitation is stored, and told to a user who can follow it now', async 
   expect(sentTo('entrance', 'becomeTeacherEnterLive')).toHaveLength(1);
 });
 
+test('the client ends when the server has the whole recording, or takes no more', async () => {
+  const shell = await start();
+  await shell.message('shareRecord', 'recordingUpload', true);
+  const ended = vi.fn();
+  void client.outcome.then(ended);
+  await shell.window('entrance').close();
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  expect([isOpen('shareRecord'), ended.mock.calls.length]).toEqual([true, 0]);
+  await shell.message('shareRecord', 'recordingUpload', false);
+  expect(await client.outcome).toBe('quit');
+});
+
 test('a class takes the place of the entrance until it may close', async () => {
   const shell = await start({ settings: { isDisableCloseBigClass: 1, autoReport: true } });
   await shell.message('entrance', 'createBigClass', 'entrance');

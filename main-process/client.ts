@@ -2,6 +2,7 @@ import type { DesktopShell } from '@platform/shell/contract';
 import type { ClientFolders } from './files/folders';
 import type { ComposerPictures } from './files/pictures';
 import type { Print } from './logs/logger';
+import type { RecordingUpload } from './recording/recording-upload';
 import type { LocalConfigFile } from './settings/local-config';
 import type { LocalStore } from './settings/local-store';
 import type { SharingMode } from './windows/sharing-mode';
@@ -18,6 +19,7 @@ export interface Client {
   store: LocalStore;
   config: LocalConfigFile;
   composerPictures: ComposerPictures;
+  recordingUpload: RecordingUpload;
   folders: ClientFolders;
   /** Where the program lies; static files are below it. */
   programFolder: string;

@@ -149,7 +149,7 @@ const PAGE_RIGHTS: Record<PageName, Rights> = {
   },
   imgViewer: all('closeImgViewer'),
   h5Preview: all('top-h5Preview', 'close-h5Preview'),
-  shareRecord: all('classPicture'),
+  shareRecord: all('classPicture', 'recordingUpload'),
 };
 
 export function mayCall(page: PageName, channel: string, values: unknown[]): boolean {

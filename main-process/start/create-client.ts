@@ -7,6 +7,7 @@ import type { Client } from '../client';
 import { staticFilePath, type ClientFolders } from '../files/folders';
 import { ComposerPictures } from '../files/pictures';
 import type { Print } from '../logs/logger';
+import { RecordingUpload } from '../recording/recording-upload';
 import { LocalConfigFile } from '../settings/local-config';
 import type { LocalStore } from '../settings/local-store';
 import { WindowManager } from '../windows/window-manager';
@@ -75,6 +76,7 @@ export async function createClient(options: ClientOptions): Promise<Client> {
     windows,
     sharing: new SharingMode(windows),
     composerPictures: new ComposerPictures(folders.composerImages, readableFolders, pagesFolder),
+    recordingUpload: new RecordingUpload(),
   };
   Object.assign(hub, createHub(client, CHANNEL_PARTS));
   return client;

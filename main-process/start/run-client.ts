@@ -90,12 +90,17 @@ export async function runClient(options: RunOptions): Promise<Outcome> {
   const [client] = await Promise.all([createClient({ ...options, store, end }), store.openKeyStore()]);
   try {
     client.shell.on('ended', (crash) => crash || end('quit'));
-    options.stop.addEventListener('abort', () => end('quit'));
+    options.stop.addEventListener('abort', () => {
+      client.recordingUpload.changed(false);
+      end('quit');
+    });
     const devTools = client.shell.devToolsAddress();
     if (devTools) options.onDevTools(devTools);
     if (options.stop.aborted) return 'quit';
     // A browser that ends meanwhile leaves its windows unopened.
-    return await Promise.race([ended, openFirstWindows(client, options).then(() => ended)]);
+    const outcome = await Promise.race([ended, openFirstWindows(client, options).then(() => ended)]);
+    if (outcome === 'quit') await client.recordingUpload.finish(client);
+    return outcome;
   } finally {
     // Later starts wait for the next run.
     options.instance.onSecond(undefined);

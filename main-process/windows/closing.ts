@@ -23,7 +23,12 @@ export function guardClosing(client: Client): void {
       return false;
     }
     // The entrance waits behind an open class.
-    if (page === 'entrance') return !windows.get('bigClass');
+    if (page === 'entrance') {
+      if (windows.get('bigClass')) return false;
+      // The browser would end with its last window, and the recording page with it.
+      if (client.recordingUpload.isRunning) client.end('quit');
+      return !client.recordingUpload.isRunning;
+    }
     if (PAGES[page].subWindow) {
       print('info', `${page} 窗口即将销毁`);
       windows.send(page, 'closeRequest');

@@ -32,8 +32,9 @@ test('pieces arrive whole and in order through breaks, errors and an expired sig
     upload.add(new Blob([piece]));
     await vi.advanceTimersByTimeAsync(300);
   }
+  const whole = upload.done().then(() => stored);
   await vi.advanceTimersByTimeAsync(20_000);
-  expect([stored, account.mock.calls.length]).toEqual(['abcdef', 2]);
+  expect([await whole, account.mock.calls.length]).toEqual(['abcdef', 2]);
 });
 
 test('a clip that the server refuses ends once', async () => {

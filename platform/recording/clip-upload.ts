@@ -31,6 +31,7 @@ export class ClipUpload {
   private waiting: Blob[] = [];
   private sent = 0;
   private isRunning = false;
+  private running = Promise.resolve();
   private isRefused = false;
   private current: RecorderAccount | undefined;
 
@@ -42,7 +43,12 @@ export class ClipUpload {
   add(piece: Blob): void {
     if (this.isRefused || piece.size === 0) return;
     this.waiting.push(piece);
-    if (!this.isRunning) void this.run();
+    if (!this.isRunning) this.running = this.run();
+  }
+
+  /** Resolves when the server has taken or refused all pieces. */
+  done(): Promise<void> {
+    return this.running;
   }
 
   private async run(): Promise<void> {

@@ -50,6 +50,8 @@ export type MessagesToMain = {
   close: [{ name: PageName; type?: CloseType }];
   closeClient: [];
   reboot: [];
+  /** Whether the server still lacks pieces of a recorded class. */
+  recordingUpload: [isRunning: boolean];
   resizeWindow: [page: PageName, kind: 'big' | 'normal'];
   minimize: [WindowOperation];
   restore: [WindowOperation];

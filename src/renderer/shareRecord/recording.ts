@@ -24,6 +24,14 @@ export interface RecordingOrder {
   onEnded(isReplaced: boolean): void;
 }
 
+/** Clips of which the server lacks pieces. */
+let unfinished = 0;
+
+function countUnfinished(change: 1 | -1): void {
+  unfinished += change;
+  bridge.recordingUpload(unfinished > 0);
+}
+
 /** One clip, from entering the room to the last uploaded piece. */
 export class Recording {
   /** Initially true: the teacher may already share a screen. */
@@ -76,7 +84,10 @@ export class Recording {
       bridge.recordLog({ msg: 'recorder failed', error: String((event as ErrorEvent).error) }, 'error');
       onEnded(false);
     };
+    // After the last piece, also when the recorder fails.
+    recorder.onstop = () => void upload.done().then(() => countUnfinished(-1));
     recorder.start(PIECE_MS);
+    countUnfinished(1);
     return new Recording(room, picture, recorder);
   }
 

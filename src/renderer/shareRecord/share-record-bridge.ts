@@ -22,6 +22,11 @@ export class ShareRecordBridge extends BridgeBase {
     return this.request('classPicture', largest, evenUnchanged);
   }
 
+  /** The client ends only when the server has the whole recording. */
+  recordingUpload(isRunning: boolean): void {
+    this.send('recordingUpload', isRunning);
+  }
+
   recordLog(fields: object, level: 'info' | 'error' = 'info'): void {
     this.consoleLog(fields, level, 'record');
   }
