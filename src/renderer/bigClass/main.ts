@@ -6,8 +6,11 @@ import { mirrorToSubWindows, runStoreEffects, usePersonalInfoModule } from '@cla
 import type { RoleCode } from '@common/records';
 import { openCloud } from '@foundation/cloud';
 import { RoleConstants } from '@foundation/constants';
+import { t } from '@foundation/language';
 import { installAnalytics, startErrorMonitor } from '@foundation/reports';
 import { createPage } from '@foundation/services';
+import { isConfirmed } from '@foundation/ui';
+import type { AvPlatform } from '@platform/av-engine';
 import ClassroomHome from './home/ClassroomHome.vue';
 import { relayToasts } from './home/toast-relay';
 import type { ClassroomPage } from './page';
@@ -27,10 +30,23 @@ relayToasts();
 const { role = RoleConstants.STUDENT, avatar } = bigClassIpc.getInitData();
 usePersonalInfoModule().initUserInfo({ role: role as RoleCode, avatar });
 
-const services = new ServicesRoot(await openCloud(bigClassIpc).createAvPlatform());
+const services = new ServicesRoot(await openRooms());
 services.sensorsLogService.init(window.sensors);
 
 app
   .use(pinia)
   .use(createPage<ClassroomPage>({ ipc: bigClassIpc, services }))
   .mount('#app');
+
+/** Whoever has set the client up for a cloud that isn't there must see that, not an empty window. */
+async function openRooms(): Promise<AvPlatform> {
+  try {
+    return await openCloud(bigClassIpc).createAvPlatform();
+  } catch (error) {
+    bigClassIpc.consoleLog(error);
+    const title = error instanceof Error ? error.message : String(error);
+    await isConfirmed({ title, type: 'error', confirmText: t('c_ecitClassroom'), cancelText: '' });
+    bigClassIpc.closeBigClass();
+    throw error;
+  }
+}
