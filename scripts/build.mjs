@@ -17,6 +17,10 @@ const SHELL_PAGE_SCRIPT = 'platform/shell/page/script.ts';
 /** Several builds of one work tree can stand side by side: DIST names the folder below the root. */
 export const dist = process.env.DIST || 'dist';
 const PARENT_CHECK_MS = 1000;
+/** Packages that npm may have failed to install: the pages are built anew once they are there. */
+const OPTIONAL_PACKAGES = Object.keys(
+  JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).optionalDependencies,
+).map((name) => `node_modules/${name}/package.json`);
 const SETTINGS = ['package-lock.json', 'tsconfig.json', 'vite.config.ts', 'scripts/build.mjs'];
 
 function* filesBelow(path) {
@@ -90,7 +94,7 @@ export async function prepare(needs) {
     await setUp(needs);
     await together([
       buildWhenStale('programs', ['main-process', 'platform', 'src/common'], buildPrograms),
-      buildWhenStale('pages', ['src', 'platform'], buildPages),
+      buildWhenStale('pages', ['src', 'platform', ...OPTIONAL_PACKAGES], buildPages),
     ]);
   });
 }
