@@ -59,7 +59,9 @@ export class Incoming {
   /** Subscriptions have changed; without a user: everybody's. */
   update(userId?: string): void {
     for (const stream of this.streams.values()) {
-      if (userId === undefined || userId === stream.userId) void stream.update();
+      if (userId !== undefined && userId !== stream.userId) continue;
+      void stream.update();
+      this.options.onTrack(stream.userId);
     }
   }
 

@@ -174,8 +174,10 @@ test('what others publish is received as subscribed, also when that was wished b
   client.raise('track', { ...camera, track: sound });
   expect(room.track('lt_anna', 'video')).toBe(picture);
   expect(room.track('lt_anna', 'audio')).toBeUndefined();
+  onTrack.mockClear();
   room.muteSound('lt_anna', false);
   expect(room.track('lt_anna', 'audio')).toBe(sound);
+  expect(onTrack).toHaveBeenCalledWith('lt_anna');
   room.subscribePicture('lt_anna', 'video', { small: false });
   await settle();
   expect(client.of('updateRemoteVideo')).toMatchObject([[{ option: { small: false } }]]);

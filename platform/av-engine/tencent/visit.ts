@@ -102,6 +102,7 @@ export class Visit {
       roomId,
       userId,
       userSig,
+      // A call takes up to 300 members: the operator makes larger classes live scenes.
       scene: (scene === AppScene.TRTCAppSceneLIVE ? 'live' : 'rtc') as Scene,
       role: roleName(role),
       autoReceiveAudio: false,
