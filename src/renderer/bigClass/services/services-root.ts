@@ -135,6 +135,7 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
 
   async initOptions(): Promise<void> {
     // None of these needs the others, and the devices take as long to be listed as the server to answer.
+    this.cloud.loadForClass().catch((error) => bigClassIpc.consoleLog(error, 'warn'));
     const devices = this.av.prepare().catch((error) => bigClassIpc.consoleLog(error, 'warn'));
     const config = this.lesson.getGrayConfig();
     const skin = this.lesson.getCourseBackground().catch(() => undefined);

@@ -18,6 +18,8 @@ type WithoutServer<Options> = Omit<Options, 'server'>;
 
 /** The real-time and storage services of one provider. Each is loaded when it is first asked for. */
 export interface Cloud {
+  /** Loads what every class needs, so that it is there when it is asked for. */
+  loadForClass(): Promise<unknown>;
   createImClient(options: WithoutServer<ImClientOptions>): Promise<ImClient>;
   createAvPlatform(): Promise<AvPlatform>;
   createBoard(settings: WithoutServer<BoardSettings>): Promise<Whiteboard>;

@@ -3,6 +3,7 @@ import type { Cloud } from '.';
 
 /** The services of the platform's own server. */
 export const platformCloud = (server: string, host: AvHost): Cloud => ({
+  loadForClass: () => Promise.all([import('@platform/im'), import('@platform/whiteboard')]),
   async createImClient(options) {
     const { createImClient } = await import('@platform/im');
     return createImClient({ ...options, server });

@@ -8,6 +8,7 @@ import { platformCloud } from './platform-cloud';
  */
 export const tencentCloud = (server: string, host: AvHost): Cloud => ({
   ...platformCloud(server, host),
+  loadForClass: () => Promise.all([import('@platform/im/tencent'), import('@platform/whiteboard')]),
   async createImClient(options) {
     const { createTencentImClient } = await import('@platform/im/tencent');
     return createTencentImClient(options);

@@ -32,6 +32,8 @@ export async function openRoomWindow(
   isOpening = true;
   ipc.setClientRole(role);
   storeRecord();
+  // Starts the browser's processes for camera and sound, which take long and which the room needs at once.
+  navigator.mediaDevices?.enumerateDevices().catch(() => {});
   await wait(OPENING_DELAY_MS);
   ipc.createRenderes(room);
   const limit = Date.now() + ARRIVAL_MS;
