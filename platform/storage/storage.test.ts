@@ -11,6 +11,8 @@ import type { WayName } from './testing/page';
 declare const storage: typeof import('./testing/page');
 
 const HOUR_MS = 60 * 60_000;
+/** More than one slice. */
+const FILE_BYTES = 1_500_000;
 
 let folder: string;
 let cloud: LocalCloud;
@@ -55,11 +57,11 @@ test.each<WayName>([
   'a file goes to %s with progress, also over a broken connection; expired credentials are refused until there are new ones',
   async (way) => {
     let grant = await ask('other/qv.big_class.class.get_cos_token');
-    const send = () => upload(way, cloud.origin, grant, `big_class/un_t1/file/${way}/课件 1.txt`, 3_000_000);
+    const send = () => upload(way, cloud.origin, grant, `big_class/un_t1/file/${way}/课件 1.txt`, FILE_BYTES);
 
     await page.route('**/local/storage/**', (route) => route.abort(), { times: 1 });
     const { progress, ...stored } = await send();
-    expect(stored).toEqual({ type: expect.stringContaining('text/plain'), size: 3_000_000 });
+    expect(stored).toEqual({ type: expect.stringContaining('text/plain'), size: FILE_BYTES });
     expect(progress.at(-1)).toBe(1);
     expect(progress).toEqual([...progress].sort((a, b) => a - b));
 
@@ -72,7 +74,7 @@ test.each<WayName>([
         : { statusCode: 403, Code: 'AccessDenied', error: { Code: 'AccessDenied' } },
     );
     grant = await ask('other/qv.big_class.class.get_cos_token');
-    expect(await send()).toMatchObject({ size: 3_000_000 });
+    expect(await send()).toMatchObject({ size: FILE_BYTES });
   },
 );
 
