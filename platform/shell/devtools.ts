@@ -100,7 +100,7 @@ export class DevToolsPipe {
 
 /** One page as the DevTools see it. */
 export class DevToolsSession {
-  private constructor(
+  constructor(
     private readonly pipe: DevToolsPipe,
     readonly targetId: string,
     private readonly sessionId: string,

@@ -8,9 +8,9 @@ import type { BrowserWindow } from './window';
 
 /**
  * Retries for an unknown token: the request comes by HTTP and may arrive before the token, which comes by
- * DevTools.
+ * DevTools and waits for its window.
  */
-const TOKEN_CHECKS = 100;
+const TOKEN_CHECKS = 1000;
 const TOKEN_CHECK_MS = 5;
 
 /** Routes messages from pages to main and between pages. */

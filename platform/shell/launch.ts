@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { ShellStartOptions } from './contract';
-import { DevToolsPipe, DevToolsSession } from './devtools';
+import { DevToolsPipe, type DevToolsSession } from './devtools';
 import { prepareProfile } from './profile';
 import { NO_WARNINGS, switchesOf, systemSwitches, type PageAddresses } from './switches';
 import { Targets } from './targets';
@@ -75,13 +75,11 @@ async function connect(
   const targets = new Targets(pipe);
   const start = targets.order(startAddress);
   pipe.listen('', (method, params) => targets.handle(method, params));
-  const attached = pipe
-    .send('Target.setDiscoverTargets', { discover: true })
-    .then(() => start)
-    .then((targetId) => DevToolsSession.attach(pipe, targetId));
+  const attached = pipe.send('Target.setDiscoverTargets', { discover: true }).then(() => start);
   const over = ended.then(() => undefined);
   const startSession = await Promise.race([attached, over]).catch(() => over);
   if (!startSession) return undefined;
+  targets.holdNew();
   return {
     pipe,
     targets,

@@ -73,11 +73,18 @@ export class WindowOpener {
       window.screencast.handle(method, params);
       outsideFrame?.handle(method, params);
     });
-    await Promise.all([
+    const isSeen = !options.hiddenPage;
+    const prepared = Promise.all([
       this.prepare(session, options, tool),
-      options.hiddenPage ? undefined : this.dress(window, tool, place),
+      isSeen && window.frame.measure(session),
+      isSeen && this.dress(window, tool),
     ]);
+    // A window that was held answers only now, and follows these commands before it loads its page.
+    session.tell('Runtime.runIfWaitingForDebugger');
+    await prepared;
+    if (isSeen) this.place(window, tool, place);
     load();
+    setImmediate(() => link.open());
     return window;
   }
 
@@ -125,11 +132,9 @@ export class WindowOpener {
     });
   }
 
-  /** Sets bounds and decorations before the page loads. */
-  private async dress(window: BrowserWindow, tool: ToolWindow | undefined, place: Bounds): Promise<void> {
+  private async dress(window: BrowserWindow, tool: ToolWindow | undefined): Promise<void> {
     const { options } = window;
-    const isShown = options.show !== false;
-    if (tool || !isShown) window.startHidden();
+    if (tool || options.show === false) window.startHidden();
     if (tool && options.frame === false) await tool.removeFrame();
     if (options.overlay) {
       if (tool) await tool.makeOverlay();
@@ -137,8 +142,12 @@ export class WindowOpener {
     }
     if (options.parent) inBackground(window.setParent(options.parent));
     if (options.alwaysOnTop) inBackground(window.setAlwaysOnTop(true));
-    await window.frame.measure(window.session);
-    const { border } = window.frame;
+  }
+
+  /** Begins the window's queue of operations, so that those of its opener come later. */
+  private place(window: BrowserWindow, tool: ToolWindow | undefined, place: Bounds): void {
+    const { options, frame } = window;
+    const { border } = frame;
     const isPageSize = options.useContentSize || options.frame === false;
     inBackground(
       window.setBounds({
@@ -148,6 +157,6 @@ export class WindowOpener {
         height: place.height + (isPageSize ? border.height : 0),
       }),
     );
-    if (tool && isShown) inBackground(window.show());
+    if (tool && options.show !== false) inBackground(window.show());
   }
 }

@@ -19,6 +19,8 @@ export class PageLink {
   token: Buffer | undefined;
   /** A blocking request: the page waits until main has answered. */
   isWaiting = false;
+  /** What the page has posted before `open`. */
+  private early: string[] | undefined = [];
   private loaded = false;
   private queue: string[] = [];
   private isQueueFull = false;
@@ -33,6 +35,18 @@ export class PageLink {
 
   /** What the page's script has posted. */
   receive(text: string): void {
+    if (this.early) this.early.push(text);
+    else this.handle(text);
+  }
+
+  /** A page can begin before its window has been handed over, when nobody listens to it yet. */
+  open(): void {
+    const early = this.early ?? [];
+    this.early = undefined;
+    for (const text of early) this.handle(text);
+  }
+
+  private handle(text: string): void {
     const end = text.indexOf('\n');
     if (end === -1) {
       this.receiveReport(JSON.parse(text).report);

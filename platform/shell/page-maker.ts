@@ -1,4 +1,3 @@
-import { randomBytes } from 'node:crypto';
 import type { Bounds } from '@common/geometry';
 import type { WindowOptions } from './contract';
 import type { DesktopTool, ToolWindow } from './desktop-tool';
@@ -19,7 +18,7 @@ export interface PageMakerParts {
   openWindow(address: string): Promise<void>;
 }
 
-/** A blank page; `load` navigates it once its session is configured. */
+/** A page that has not begun; `load` lets it once its session is configured. */
 export interface EmptyPage {
   session: DevToolsSession;
   toolWindow: ToolWindow | undefined;
@@ -37,22 +36,19 @@ export class PageMaker {
       this.isStartTaken = true;
       return { session: startSession, toolWindow: startToolWindow, load: () => server.start.answer(page) };
     }
-    const goTo = (session: DevToolsSession) =>
-      session.tell('Page.navigate', { url: `${PAGE_ORIGIN}/${page}` });
     if (hiddenPage) {
       const session = await DevToolsSession.attach(pipe, await this.makeHidden());
-      return { session, toolWindow: undefined, load: () => goTo(session) };
+      const load = () => session.tell('Page.navigate', { url: `${PAGE_ORIGIN}/${page}` });
+      return { session, toolWindow: undefined, load };
     }
+    const entry = server.addEntry();
     const opener = this.openingPage();
-    const entry = opener ? undefined : server.addEntry();
-    const opened = entry ? this.openAlone(entry.address) : this.openFrom(opener!, place);
+    const opened = this.openAt(entry.address, opener, place);
     const caught = tool?.catchWindow(server.mark, opened);
-    const session = await DevToolsSession.attach(pipe, await opened);
-    return {
-      session,
-      toolWindow: await caught,
-      load: () => (entry ? entry.answer(page) : goTo(session)),
-    };
+    const load = () => entry.answer(page);
+    // The browser itself holds a window that a page opens; its session is answered only after the first request.
+    if (opener) load();
+    return { session: await opened, toolWindow: await caught, load };
   }
 
   private async makeHidden(): Promise<string> {
@@ -60,21 +56,17 @@ export class PageMaker {
     return (await this.parts.pipe.send('Target.createTarget', options)).targetId;
   }
 
-  /** `window.open` in an existing page: the fastest way to a window without browser controls. */
-  private async openFrom(page: BrowserWindow, { x, y, width, height }: Bounds): Promise<string> {
-    const { server, targets } = this.parts;
-    // A random address, so that no page can open the expected window itself.
-    const address = `about:blank#${server.mark}-${randomBytes(16).toString('hex')}`;
-    const target = targets.order(address);
+  private async openAt(
+    address: string,
+    opener: BrowserWindow | undefined,
+    { x, y, width, height }: Bounds,
+  ): Promise<DevToolsSession> {
+    const opened = this.parts.targets.order(address);
     const features = `popup,noopener,left=${x},top=${y},width=${width},height=${height}`;
-    await page.session.runIsolated(`void open('${address}', '', '${features}')`);
-    return target;
-  }
-
-  private async openAlone(address: string): Promise<string> {
-    const target = this.parts.targets.order(address);
-    await this.parts.openWindow(address);
-    return target;
+    // The fastest way to a window without browser controls.
+    if (opener) await opener.session.runIsolated(`void open('${address}', '', '${features}')`);
+    else await this.parts.openWindow(address);
+    return opened;
   }
 
   /** None when the only pages hang or have crashed. */

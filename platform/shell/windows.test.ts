@@ -203,8 +203,10 @@ test('a window keeps to its own page; what it may not show it can only download'
        form.method = 'post'; form.action = '${outsideAddress}/form'; document.body.append(form); form.submit() }`,
   );
   await until(() => log.mock.calls.length === 3);
-  await run('room', `void open('about:blank')`);
-  await until(() => log.mock.calls.length === 4);
+  for (const [index, values] of [`''`, `'', '', 'noopener'`, `'/room.html', '', 'noopener'`].entries()) {
+    await run('room', `void open(${values})`);
+    await until(() => log.mock.calls.length === 4 + index);
+  }
   await until(async () => {
     const { targetInfos } = await client.command('room', 'Target.getTargets');
     return targetInfos.filter(({ type }: { type: string }) => type === 'page').length === 1;
