@@ -53,6 +53,8 @@ export function switchesOf(options: ShellStartOptions, profile: string, pages: P
     '--disable-renderer-backgrounding',
     '--disable-backgrounding-occluded-windows',
     '--disable-features=WebRtcHideLocalIpsWithMdns',
+    // It compiles module scripts anew in each window, past the cache of compiled code.
+    '--disable-features=BackgroundResourceFetch',
     ...(options.disableGpu ? ['--disable-gpu'] : []),
     // Without a size its screen would be too small for any room.
     ...(options.headless ? ['--headless', '--screen-info={1920x1080}'] : []),
