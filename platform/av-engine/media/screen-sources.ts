@@ -83,7 +83,7 @@ export class ScreenSources {
       }),
     );
     this.thumbnails = thumbnails;
-    this.onRefreshed();
+    if (thumbnails.size > 0) this.onRefreshed();
   }
 
   private complete(sources: CaptureSource[]): CaptureSource[] {

@@ -84,10 +84,11 @@ test('newer thumbnails leave the choice alone; a new opening begins with what wa
   expect(view.selectedId.value).toBe('2');
 
   view.selectedId.value = '5';
-  await view.confirm();
+  const confirming = view.confirm();
+  await vi.advanceTimersByTimeAsync(1000);
   expect(sentOn('confirm-share')).toEqual([]);
   shell.receive('screen-share-status-bar-initialized');
-  await view.confirm();
+  await confirming;
   expect(sentOn('confirm-share')).toMatchObject([[{ selectScreenId: '5', tabType: 'window' }]]);
 
   view.selectedId.value = '1';

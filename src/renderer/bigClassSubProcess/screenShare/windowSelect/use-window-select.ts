@@ -1,3 +1,4 @@
+import { until } from '@vueuse/core';
 import { computed, nextTick, onScopeDispose, ref, shallowRef } from 'vue';
 import { OpenWindowFrom, subWindowIpc as ipc } from '@classroom/bridge';
 import { usePersonalInfoModule, useRootStore, useScreenShareModule, type StoreCopy } from '@classroom/store';
@@ -11,6 +12,7 @@ import { desktopsOf, windowsOf } from './source-lists';
 const SELF = 'bigClassScreenShareWindowSelect';
 const STATUS_BAR = 'bigClassScreenShareStatusBar';
 const LIST_PATIENCE_MS = 5000;
+const STATUS_BAR_PATIENCE_MS = 5000;
 /** Cleared first, so that the next opening doesn't flash the old list. */
 const HIDE_MS = 100;
 
@@ -35,8 +37,9 @@ export function useWindowSelect(copy: StoreCopy) {
   const mode = ref('single');
   const isLoading = ref(true);
   const isClosing = ref(false);
-  /** A share could not be ended: the status bar hasn't reported itself. */
-  let isDisabled = true;
+  /** Until the status bar has reported itself a share could not be ended. */
+  const hasStatusBar = ref(false);
+  const isConfirming = ref(false);
   let isSoundShared = !SystemInfo.isMac();
 
   const allDesktops = computed(() => desktopsOf(sources.value));
@@ -97,7 +100,7 @@ export function useWindowSelect(copy: StoreCopy) {
     clearTimeout(hiding);
     getScreenList();
     if (!root.getSubWinCreated.includes(STATUS_BAR)) ipc.createWindow(STATUS_BAR);
-    else if (isDisabled) ipc.sendToTargetWindow(STATUS_BAR, 'on-refresh');
+    else if (!hasStatusBar.value) ipc.sendToTargetWindow(STATUS_BAR, 'on-refresh');
   }
 
   let hiding: ReturnType<typeof setTimeout> | undefined;
@@ -124,8 +127,13 @@ export function useWindowSelect(copy: StoreCopy) {
   });
 
   async function confirm(): Promise<void> {
-    if (isLoading.value) return;
-    if (isDisabled) {
+    if (isLoading.value || isConfirming.value) return;
+    isConfirming.value = true;
+    // It is created when this window opens, and takes longer on a slow machine.
+    await until(hasStatusBar).toBe(true, { timeout: STATUS_BAR_PATIENCE_MS });
+    isConfirming.value = false;
+    if (isClosing.value) return;
+    if (!hasStatusBar.value) {
       ipc.consoleLog('Screen share: the status bar has not reported itself');
       toast.error(shareWindowText('notReady'));
       return;
@@ -159,7 +167,7 @@ export function useWindowSelect(copy: StoreCopy) {
     ipc.registerIpcEvent('quit-screen-share', close),
     ipc.registerIpcEvent('passive-exit', close),
     ipc.registerIpcEvent('abnormal-situation', () => void tellGone()),
-    ipc.registerIpcEvent('screen-share-status-bar-initialized', () => void (isDisabled = false)),
+    ipc.registerIpcEvent('screen-share-status-bar-initialized', () => void (hasStatusBar.value = true)),
     ipc.registerIpcEvent('shared-app-hidden', selectDesktop),
     ipc.registerIpcEvent('shared-app-closed', () => {
       lastId.value = '';
@@ -186,6 +194,7 @@ export function useWindowSelect(copy: StoreCopy) {
     selectedId,
     isLoading,
     isClosing,
+    isConfirming,
     isInvitation,
     title: computed(() => {
       if (from.value === OpenWindowFrom.statusBar) return t('c_newScreenShare');
