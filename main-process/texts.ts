@@ -10,6 +10,7 @@ const TEXTS = {
     wait: '继续等待',
     reload: '重新加载',
     notOpened: '无法打开系统浏览器，请自行访问：',
+    otherWindows: '其他窗口…',
   },
   en: {
     title: 'Note',
@@ -19,6 +20,7 @@ const TEXTS = {
     wait: 'Wait',
     reload: 'Reload',
     notOpened: 'No browser could be opened. Please visit this address yourself:',
+    otherWindows: 'Other windows…',
   },
 };
 

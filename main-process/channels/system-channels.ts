@@ -106,7 +106,8 @@ export function systemChannels(client: Client): ChannelPart {
       systemInfo: (sender) => readSystemFigures(shell.pageCpu(sender)),
       displays: () => shell.displays(),
       // A class shares no window of the client itself.
-      captureSources: (sender) => shell.captureSources(pageOf(sender) !== 'bigClass'),
+      captureSources: (sender) =>
+        shell.captureSources(textsOf(store).otherWindows, pageOf(sender) !== 'bigClass'),
       powerStart(sender, kind) {
         const id = shell.startPowerSaveBlocker(kind);
         awake.set(id, sender);

@@ -145,12 +145,12 @@ test('displays and what can be shared of them are known at once', async () => {
     { x: 1920, y: 0, width: 1280, height: 720 },
   ]);
   const room = await until(() => {
-    const sources = client.shell.captureSources(true);
+    const sources = client.shell.captureSources('others', true);
     expect(sources.map(({ type }) => type)).toEqual([1, 1, 0, 0]);
     return sources.find(({ name, thumbnail }) => name === 'room' && thumbnail);
   });
   expect(room.thumbnail).toMatch(/^data:image\/jpeg;base64,/);
-  expect(client.shell.captureSources(false).map(({ type }) => type)).toEqual([1, 1, 0]);
+  expect(client.shell.captureSources('others', false).map(({ type }) => type)).toEqual([1, 1, 0]);
 });
 
 test('the use of the processor is that of the asking page', async () => {

@@ -2,9 +2,6 @@ import type { CaptureSource } from '@common/channels';
 import type { DisplayInfo } from '@common/geometry';
 import type { BrowserWindow } from './window';
 
-/** Other programs' windows are chosen in the browser's own picker. */
-const OTHER_WINDOWS = '其他窗口…';
-
 /**
  * Screens and windows that a page can share. The list is needed synchronously, so its thumbnails are those of
  * the previous request.
@@ -12,7 +9,7 @@ const OTHER_WINDOWS = '其他窗口…';
 export class CaptureSources {
   private readonly pictures = new WeakMap<BrowserWindow, string>();
 
-  list(displays: DisplayInfo[], windows: BrowserWindow[]): CaptureSource[] {
+  list(displays: DisplayInfo[], windows: BrowserWindow[], otherWindows: string): CaptureSource[] {
     const screens = displays.map(({ id }, index) => ({
       id: `screen:${index}:0`,
       display_id: id,
@@ -28,7 +25,8 @@ export class CaptureSources {
       thumbnail: this.pictures.get(window) ?? '',
     }));
     for (const window of windows) void this.look(window);
-    const others = { id: 'window:0:0', display_id: '', name: OTHER_WINDOWS, type: 0 as const, thumbnail: '' };
+    // Other programs' windows are chosen in the browser's own picker.
+    const others = { id: 'window:0:0', display_id: '', name: otherWindows, type: 0 as const, thumbnail: '' };
     return [...screens, ...own, others];
   }
 

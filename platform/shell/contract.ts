@@ -191,8 +191,11 @@ export interface DesktopShell {
   /** Whether the system can hide windows; where it can't, they are minimised. */
   readonly canHide: boolean;
   primaryDisplay(): DisplayInfo;
-  /** The client's own windows only when they are a choice: each list takes their pictures. */
-  captureSources(withOwnWindows: boolean): CaptureSource[];
+  /**
+   * `otherWindows` names the entry for the windows of other programs. The client's own ones only when they are
+   * a choice: each list takes their pictures.
+   */
+  captureSources(otherWindows: string, withOwnWindows: boolean): CaptureSource[];
   /**
    * Captures of all displays, in the order of `displays()`; those of the previous call are deleted. Rejects
    * without the system's permission.

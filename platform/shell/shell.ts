@@ -189,8 +189,8 @@ export class ChromiumShell implements DesktopShell {
   readonly canHide: boolean;
   displays = (): DisplayInfo[] => this.screens.list;
   primaryDisplay = (): DisplayInfo => this.screens.primary;
-  captureSources = (withOwnWindows: boolean) =>
-    this.sources.list(this.screens.list, withOwnWindows ? this.openWindows() : []);
+  captureSources = (otherWindows: string, withOwnWindows: boolean) =>
+    this.sources.list(this.screens.list, withOwnWindows ? this.openWindows() : [], otherWindows);
   takeScreenPictures = () => this.pictures.take(this.screens.list, this.openWindows());
   pageCpu = (window: ShellWindow) => (window instanceof BrowserWindow ? this.cpu.percent(window.session) : 0);
   openExternal = (address: string) => openExternal(address);
