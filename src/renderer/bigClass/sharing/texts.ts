@@ -10,5 +10,7 @@ export const sharingText = ownTexts({
   fold: { zh: '收起', en: 'Fold' },
   unfold: { zh: '展开', en: 'Unfold' },
   remove: { zh: '移除', en: 'Remove' },
+  youEnded: { zh: '你已结束屏幕共享', en: 'You have ended screen sharing' },
+  youRefused: { zh: '你未同意屏幕共享', en: 'You did not agree to share your screen' },
   canHelp: { zh: '可操作学员电脑', en: 'You can work this computer' },
 });

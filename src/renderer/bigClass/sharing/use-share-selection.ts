@@ -8,7 +8,7 @@ import {
 } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
 import { t } from '@foundation/language';
-import { isConfirmed } from '@foundation/ui';
+import { dismissConfirm, isConfirmed } from '@foundation/ui';
 import { useClassroom } from '../page';
 import { sendOrder, sendQuit } from './share-messages';
 
@@ -71,6 +71,8 @@ export function useShareSelection() {
 
   async function tellDeparture(userId: string): Promise<void> {
     const isEmpty = chosen.checkedMemberIds.length === 0;
+    // His record changes several times while he leaves, and what was asked before has no sense any more.
+    dismissConfirm(question.confirmType);
     const isKnown = await isConfirmed({
       ...question,
       title: t(isEmpty ? 'c_multiWayScreeEnd' : 'c_tips'),
