@@ -1,6 +1,5 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { zip } from 'fflate';
 import { dateStamp } from './logger';
 
 const LONGEST_SPAN_DAYS = 30;
@@ -54,6 +53,8 @@ export async function createLogArchive(folders: string[], span: LogSpan): Promis
       files[place] = await readFile(join(folder, name));
     }
   }
+  // Loaded here, since it would slow every start down.
+  const { zip } = await import('fflate');
   return await new Promise((resolve, reject) => {
     zip({ [`log-${span.timeStamp}`]: files }, (error, bytes) => (error ? reject(error) : resolve(bytes)));
   });

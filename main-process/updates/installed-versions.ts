@@ -2,7 +2,6 @@ import { existsSync, readdirSync } from 'node:fs';
 import { mkdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises';
 import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { unzip } from 'fflate';
 import { CLIENT_VERSION } from '@common/pages';
 import { compareVersions } from '../start/versions';
 
@@ -30,7 +29,8 @@ function insideFolder(folder: string, name: string): string {
 }
 
 async function unpack(archive: string, folder: string, programFolder: string): Promise<void> {
-  const content = await readFile(archive);
+  // Loaded here, since it would slow every start down.
+  const [{ unzip }, content] = await Promise.all([import('fflate'), readFile(archive)]);
   const files = await new Promise<Record<string, Uint8Array>>((done, fail) =>
     unzip(content, (error, unpacked) => (error ? fail(error) : done(unpacked))),
   );
