@@ -40,5 +40,6 @@ await main(async () => {
     }
   }
   rmSync(folder, { recursive: true, force: true });
-  process.exit(0);
 });
+// Connections to browsers, also to those of a bench that failed, would keep this process.
+process.exit();

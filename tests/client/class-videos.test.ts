@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test, vi } from 'vitest';
-import { openClassroom } from '../support/classroom';
+import { openClassroom, passWelcome } from '../support/classroom';
 
 const PATIENCE_MS = 60_000;
 const TEACHER = '[class*="video-drag-lt_"]';
@@ -15,13 +15,6 @@ const placeOnBoard = (page: Page): Promise<number[] | undefined> =>
     const parts = [(left - board.left) / board.width, (top - board.top) / board.height];
     return [...parts, width / board.width, height / board.height].map((part) => Math.round(100 * part));
   }, TEACHER);
-
-/** The guide and the device test cover the room at a first visit. */
-async function passWelcome(page: Page): Promise<void> {
-  for (const name of ['跳过', '能听到', '能看到', '能看到', '完成']) {
-    await page.getByRole('button', { name, exact: true }).dispatchEvent('click');
-  }
-}
 
 test('a video on the board covers the same part of it for everybody, also for who comes later', async () => {
   const classroom = await openClassroom('--members=teacher,student', '--test-screen');

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { BIG_CLASS_APP_ID } from '../../platform/local-cloud/app-ids';
+import type { LocalCloudOptions } from '../../platform/local-cloud/server';
 import { startTestPlatform, type TestPlatform } from '../../platform/local-cloud/test-platform';
 import type { AvAccount, AvMember } from './av-member';
 import { bundleForPage, startTestPages, type TestPages } from './pages';
@@ -18,9 +19,12 @@ export class AvRoomPages {
     private readonly script: string,
   ) {}
 
-  static async start(switches: string[] = []): Promise<AvRoomPages> {
+  static async start(
+    switches: string[] = [],
+    options: Partial<LocalCloudOptions> = {},
+  ): Promise<AvRoomPages> {
     const [platform, pages, script] = await Promise.all([
-      startTestPlatform(),
+      startTestPlatform(options),
       startTestPages(switches),
       bundleForPage('tests/support/av-member.ts', 'av'),
     ]);

@@ -2,7 +2,10 @@ import { fileURLToPath } from 'node:url';
 import type { Page } from 'playwright-core';
 import type { PageName } from '@common/pages';
 import { pageAt, startProgram } from './client';
+import { inTime } from './until';
 
+/** Several clients start at once, perhaps on a busy machine. */
+const OPENING_MS = 120_000;
 const SCRIPT = fileURLToPath(new URL('../../scripts/classroom.mjs', import.meta.url));
 
 export interface Classroom {
@@ -20,7 +23,12 @@ export interface Classroom {
 /** A class whose members are in the room, each in a client of their own; arguments as in the README. */
 export async function openClassroom(...args: string[]): Promise<Classroom> {
   const script = startProgram(SCRIPT, '--headless', '--built', ...args);
-  await script.line('Ready');
+  try {
+    await inTime('all members are in the room', script.line('Ready'), OPENING_MS);
+  } catch (error) {
+    script.process.kill();
+    throw error;
+  }
   const platform = (await script.line('Platform: ')).slice('Platform: '.length);
   const memberOf = async (name: string) =>
     /process (\d+), DevTools: (\S+)/.exec(await script.line(`${name}: `))!.slice(1) as [string, string];
@@ -37,4 +45,11 @@ export async function openClassroom(...args: string[]): Promise<Classroom> {
       await script.ended;
     },
   };
+}
+
+/** The guide and the device test cover the room at a first visit. */
+export async function passWelcome(page: Page): Promise<void> {
+  for (const name of ['跳过', '能听到', '能看到', '能看到', '完成']) {
+    await page.getByRole('button', { name, exact: true }).dispatchEvent('click');
+  }
 }

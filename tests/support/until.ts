@@ -10,3 +10,20 @@ export async function until<Value>(ask: () => Value | Promise<Value>): Promise<N
     await new Promise((done) => setTimeout(done, 10));
   }
 }
+
+/** For waits without an end of their own: what `action` gives, or an error that names what never came. */
+export async function inTime<Value>(
+  what: string,
+  action: Promise<Value>,
+  limitMs = LIMIT_MS,
+): Promise<Value> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const end = new Promise<never>((_resolve, reject) => {
+    timer = setTimeout(() => reject(new Error(`Not within ${limitMs / 1000} s: ${what}`)), limitMs);
+  });
+  try {
+    return await Promise.race([action, end]);
+  } finally {
+    clearTimeout(timer);
+  }
+}

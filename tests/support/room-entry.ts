@@ -1,0 +1,66 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { passWelcome } from './classroom';
+import { pageOf, startClient } from './client';
+import { press, timePicture, timeShown } from './page-times';
+import { startTestPages } from './pages';
+import { until } from './until';
+
+const LESSON = '一元一次方程的应用';
+const BARE_PICTURE = `<!doctype html><body><video autoplay muted></video><script>
+  navigator.mediaDevices.getUserMedia({ video: true }).then((stream) => {
+    document.querySelector('video').srcObject = stream;
+  });
+</script>`;
+const ENTER = 'button.measured';
+
+/** Milliseconds from each press of "enter the classroom" until the board stands and the own picture moves. */
+export async function timeEntries(count: number): Promise<number[]> {
+  const folder = await mkdtemp(join(tmpdir(), 'room-bench-'));
+  const client = startClient(folder, '--debug-port=0', '--test-screen');
+  try {
+    const home = await pageOf(client, 'entrance');
+    await home.frameLocator('#login_container iframe').getByRole('button').click();
+    await home.getByRole('button', { name: '我知道了' }).click();
+    await home.getByRole('button', { name: '班课' }).click();
+    const button = home
+      .locator('article', { hasText: LESSON })
+      .first()
+      .getByRole('button', { name: '进入教室' });
+
+    const times: number[] = [];
+    while (times.length < count) {
+      await button.evaluate((found) => found.classList.add('measured'));
+      const pressed = await press(home, ENTER);
+      const room = await pageOf(client, 'bigClass');
+      const shown = await Promise.all([timeShown(room, '[data-board="frame"]'), timePicture(room, 'body')]);
+      times.push(Math.max(...shown) - pressed);
+      if (times.length === 1) await passWelcome(room);
+      await leave(room);
+    }
+    return times;
+  } finally {
+    client.process.kill();
+    await client.ended;
+    await rm(folder, { recursive: true, force: true });
+  }
+}
+
+/** The same of a browser page that shows nothing but the own picture. */
+export async function timeBarePicture(): Promise<number> {
+  const pages = await startTestPages([]);
+  try {
+    const begin = performance.timeOrigin + performance.now();
+    const page = await pages.open({ html: BARE_PICTURE });
+    return (await timePicture(page, 'body')) - begin;
+  } finally {
+    await pages.close();
+  }
+}
+
+async function leave(room: Page): Promise<void> {
+  await room.getByRole('button', { name: '关闭', exact: true }).last().dispatchEvent('click');
+  await until(() => room.isClosed());
+}
