@@ -1,19 +1,37 @@
 export type RowKey = string | number;
 
+/** Room for rows to come, so that a chat's next message copies nothing. */
+const SPARE_ROWS = 500;
+
 /** Offsets of rows of different heights. */
 export class RowPlaces {
-  /** The top of each row, and behind the last one the height of all. */
+  /** The top of each row, and behind the last one the height of all; spare places follow. */
   private readonly tops: Float64Array;
 
   constructor(
     readonly keys: readonly RowKey[],
     private readonly heights: Map<RowKey, number>,
     private readonly usualHeight: number,
+    /** Of the first `known` rows, and no longer used by itself. */
+    before?: RowPlaces,
+    known = 0,
   ) {
-    this.tops = new Float64Array(keys.length + 1);
-    for (let index = 0; index < keys.length; index += 1) {
+    if (before && before.tops.length > keys.length) this.tops = before.tops;
+    else {
+      this.tops = new Float64Array(keys.length + 1 + SPARE_ROWS);
+      if (before) this.tops.set(before.tops);
+    }
+    for (let index = known; index < keys.length; index += 1) {
       this.tops[index + 1] = this.topOf(index) + this.heightOf(index);
     }
+  }
+
+  /** With the rows that have come at the end. */
+  withMore(more: readonly RowKey[]): RowPlaces {
+    const known = this.keys.length;
+    const keys = this.keys as RowKey[];
+    keys.push(...more);
+    return new RowPlaces(keys, this.heights, this.usualHeight, this, known);
   }
 
   /** Of all rows. */
@@ -43,7 +61,7 @@ export class RowPlaces {
     const difference = height - this.heightOf(index);
     this.heights.set(this.keys[index]!, height);
     if (difference === 0) return false;
-    for (let next = index + 1; next < this.tops.length; next += 1) this.tops[next]! += difference;
+    for (let next = index + 1; next <= this.keys.length; next += 1) this.tops[next]! += difference;
     return true;
   }
 

@@ -49,11 +49,21 @@ export function useVirtualRows<Row>(
   /** The row to be held, and how far below the view's top. */
   let held: { key: RowKey; distance: number } | undefined;
 
-  const places = computed(() => {
+  let placed: readonly Row[] = [];
+  const places = computed<RowPlaces>((before) => {
     const { rows, keyOf, usualHeight } = options;
     void rows.length;
     // Read the raw rows: making thousands of them reactive is slow.
-    return new RowPlaces(toRaw(rows).map(keyOf), heights, usualHeight);
+    const all = toRaw(rows);
+    const isSameList = all === placed;
+    placed = all;
+    // A chat grows at its end, and only the new rows need a place.
+    const count = before?.keys.length ?? 0;
+    const isKnown = (index: number) => keyOf(all[index]!) === before?.keys[index];
+    if (before && isSameList && count > 0 && all.length >= count && isKnown(0) && isKnown(count - 1)) {
+      return before.withMore(all.slice(count).map(keyOf));
+    }
+    return new RowPlaces(all.map(keyOf), heights, usualHeight);
   });
 
   const shown = computed<{ first: number; end: number }>((before) => {
