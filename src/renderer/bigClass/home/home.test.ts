@@ -137,6 +137,19 @@ test.each<[string, RoleCode, object, boolean]>([
   );
 });
 
+test('a student who may draw loses it off the podium and has it again when he is back', () => {
+  const { services, enter } = openClass(1);
+  useRootStore().commit('setLessonState', 1);
+  enter(useBoardAuth);
+  services.emit('boardInitFinished');
+  const userInfo = member('me', { is_forbid_board: 0 });
+  const rights = [1, 0, 1].map((flag) => {
+    services.quorvoMsg.receive(Kinds.UPTO_PLATFORM_MSG, { userInfo, flag });
+    return useAuthModule().getAuthObj[Kinds.AUTH_BOARD_MSG];
+  });
+  expect(rights).toEqual([true, false, true]);
+});
+
 test('a right that the server refuses is taken back for everybody, once', async () => {
   const { services, enter } = openClass(0);
   useRootStore().commit('setLessonState', 1);

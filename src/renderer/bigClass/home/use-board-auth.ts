@@ -78,9 +78,14 @@ export function useBoardAuth() {
       setAuth(Kinds.AUTH_BOARD_ISMP4, data.all),
     ),
     quorvoMsg.on(`getCustomMsg-${Kinds.UPTO_PLATFORM_MSG}`, ({ data }) => {
-      if (!isOwn(data.userInfo)) return;
-      setAuth(Kinds.UPTO_PLATFORM_MSG, Boolean(data.flag));
-      if (!data.flag) setAuth(Kinds.AUTH_BOARD_MSG, false);
+      const { userInfo, flag } = data;
+      if (!isOwn(userInfo)) return;
+      setAuth(Kinds.UPTO_PLATFORM_MSG, Boolean(flag));
+      if (!flag) setAuth(Kinds.AUTH_BOARD_MSG, false);
+      // Whoever comes back has the right that everybody else sees at his picture.
+      else if (userInfo.is_forbid_board !== undefined) {
+        setAuth(Kinds.AUTH_BOARD_MSG, !userInfo.is_forbid_board);
+      }
     }),
     quorvoMsg.on('txim-init', (hasEntered) => {
       isInGroup = hasEntered;
