@@ -29,7 +29,6 @@ export function usePerformanceWarnings() {
   const share = useScreenShareModule();
   const { lessonId } = lesson.getLessonData('lessonId');
   const silencedKey = `${lessonId}_dontShowIsInBadSituationTostAgain`;
-  const { totalMem } = SystemInfo.getSystemInformation();
   const side = user.isTeacherRole() ? 'teacherSide' : 'studentSide';
 
   const samples: Record<Measure, number[]> = { loss: [], memRate: [], systemCpu: [], networkQuality: [] };
@@ -73,6 +72,7 @@ export function usePerformanceWarnings() {
 
   function warn(measure: Measure, average: number, dataList: number[]): void {
     const message = t(`${WARNINGS[measure]}_${side}` satisfies TextKey);
+    const { totalMem } = SystemInfo.getSystemInformation();
     const data = { totalMem, average, dataList, badSituationStandard: limits };
     bigClassKpiReport({ report_content: JSON.stringify({ abnormal_key: measure, data, toast: message }) });
     shownFor = measure;
