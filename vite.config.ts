@@ -17,6 +17,18 @@ const pages = readdirSync(pagesRoot)
   .filter((name) => name.endsWith('.html') && (withDeveloperPages || !DEVELOPER_PAGES.includes(name)))
   .map((name) => `${pagesRoot}/${name}`);
 
+/** What most pages use, in few files: each costs a new window time, however small it is. */
+const SHARED_CHUNKS = {
+  vue: /\/node_modules\/(@vue|vue|pinia)\/|plugin-vue/,
+  basis:
+    /vite\/(preload|modulepreload)|\/src\/common\/|\/foundation\/(bridge|constants|http|language|reports|settings)\//,
+  ui: /\/node_modules\/lucide\/|\/foundation\/(icons|theme|ui\/(controls|display|loading|toast))\//,
+};
+
+function sharedChunk(module: string): string | undefined {
+  return Object.entries(SHARED_CHUNKS).find(([, modules]) => modules.test(module))?.[0];
+}
+
 export default defineConfig({
   root: pagesRoot,
   base: '/',
@@ -41,6 +53,7 @@ export default defineConfig({
     chunkSizeWarningLimit: 2000,
     rollupOptions: {
       input: pages,
+      output: { onlyExplicitManualChunks: true, manualChunks: sharedChunk },
       // What a page doesn't use of the foundation stays out of it, styles included.
       treeshake: { moduleSideEffects: (id) => !/\.vue$|\/foundation\/.*\.ts$/.test(id) },
     },
