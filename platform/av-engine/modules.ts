@@ -54,7 +54,7 @@ export function createModules({ host, devices, createRoom }: EngineOptions) {
       screenView.refresh(screen.picture?.track);
       microphone.mixIn(own.computerSound ? screen.sound : undefined);
     },
-    onPause: () => publisher.publishPictures(),
+    onChange: () => publisher.publishPictures(),
   });
   const publisher = new Publisher(room, { camera, microphone, screen });
 

@@ -7,11 +7,15 @@ export interface ScreenOptions {
   events: EngineEventHub;
   /** Another picture, another sound, or none any more. */
   onPicture(): void;
-  onPause(): void;
+  /** Paused or resumed, or its size has changed. */
+  onChange(): void;
 }
 
 /** Newer than the standard types: keeps the others' voices out of what they hear. */
 type SoundConstraints = MediaTrackConstraints & { restrictOwnAudio?: boolean };
+
+/** Shared windows are resized, and the browser learns their size only with the first picture. */
+const SIZE_CHECK_MS = 500;
 
 const SURFACES: Record<string, number> = {
   monitor: CAPTURED.screen,
@@ -22,11 +26,17 @@ const SURFACES: Record<string, number> = {
 const surfaceOf = (track: MediaStreamTrack) =>
   SURFACES[track.getSettings().displaySurface ?? ''] ?? CAPTURED.screen;
 
+function sizeOf(track: MediaStreamTrack): string {
+  const { width, height } = track.getSettings();
+  return `${width}x${height}`;
+}
+
 /** The shared screen, window or tab, which the user chooses in the browser's own picker. */
 export class ScreenCapture {
   private targetType: number = CAPTURED.screen;
   private stream: MediaStream | undefined;
   private paused = false;
+  private sizeTimer: ReturnType<typeof setInterval> | undefined;
   /** The latest start, until the user has chosen. */
   private choice: object | undefined;
 
@@ -90,7 +100,7 @@ export class ScreenCapture {
   private setPaused(paused: boolean): boolean {
     if (!this.stream) return false;
     this.paused = paused;
-    this.options.onPause();
+    this.options.onChange();
     return true;
   }
 
@@ -105,6 +115,13 @@ export class ScreenCapture {
 
   private watch(track: MediaStreamTrack): void {
     const { events } = this.options;
+    let size = sizeOf(track);
+    clearInterval(this.sizeTimer);
+    this.sizeTimer = setInterval(() => {
+      if (sizeOf(track) === size) return;
+      size = sizeOf(track);
+      this.options.onChange();
+    }, SIZE_CHECK_MS);
     const isWindow = surfaceOf(track) === CAPTURED.window;
     const isCurrent = () => this.stream?.getVideoTracks()[0] === track;
     // The browser's "Stop sharing" and a closed window look the same; a screen can't be closed.
@@ -121,6 +138,7 @@ export class ScreenCapture {
 
   private finish(reason: number): void {
     const { stream } = this;
+    clearInterval(this.sizeTimer);
     this.stream = undefined;
     this.options.onPicture();
     if (stream) stopTracks(stream);
