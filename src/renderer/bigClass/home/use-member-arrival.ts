@@ -58,7 +58,7 @@ export function useMemberArrival({ onArrival, onDeparture, onReturn }: Reactions
   function welcome(own: MemberRecord): void {
     if (own.on_platform) toast.success(t('c_onStageCanInteract'));
     else if (isAssistantMember(own)) toast.info(t('c_downStageTA'));
-    else toast.error(t('c_downstageedMsg'));
+    else toast.info(t('c_downstageedMsg'));
   }
 
   function receive(announced: Partial<MemberRecord>): void {
