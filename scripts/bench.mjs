@@ -6,6 +6,13 @@ import { main, root } from './tools.mjs';
 
 /** `npm run bench [-- name …]`: measures speed, one file in tests/bench after the other. */
 
+function print(rows) {
+  for (const { what, figure, unit, aim } of rows) {
+    const shown = figure >= 100 ? figure.toFixed(0) : figure.toPrecision(3);
+    console.log(`  ${what.padEnd(64)} ${shown.padStart(9)} ${unit}${aim ? `   (aim: ${aim})` : ''}`);
+  }
+}
+
 await main(async () => {
   await prepare();
   const { build } = await import('esbuild');
@@ -34,9 +41,11 @@ await main(async () => {
   for (const name of names) {
     console.log(`\n${name}`);
     const { default: bench } = await import(pathToFileURL(join(folder, `${name}.mjs`)).href);
-    for (const { what, figure, unit, aim } of await bench()) {
-      const shown = figure >= 100 ? figure.toFixed(0) : figure.toPrecision(3);
-      console.log(`  ${what.padEnd(64)} ${shown.padStart(9)} ${unit}${aim ? `   (aim: ${aim})` : ''}`);
+    try {
+      print(await bench());
+    } catch (error) {
+      console.error(`  failed: ${error.message}`);
+      process.exitCode = 1;
     }
   }
   rmSync(folder, { recursive: true, force: true });

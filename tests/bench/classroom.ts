@@ -14,6 +14,8 @@ const ROW_MS = 300;
 const IDLE_FRAMES = 10;
 const KEY_MS = 100;
 const TEXT = 'The third step';
+/** Of a tile; notices may lie over the rest. */
+const FREE_CORNER = { x: 8, y: 90 };
 const BRUSHES = '#right-bar-part-1 .tools';
 
 /** What the teacher orders, and when the student sees its effect. */
@@ -28,7 +30,7 @@ async function measureOrders({
   const departures: number[] = [];
   const invitations: number[] = [];
   const pressOnTile = async (label: string) => {
-    await teacher.locator(studentTile).hover();
+    await teacher.locator(studentTile).hover({ position: FREE_CORNER });
     const button = `${studentTile} button[aria-label="${label}"]`;
     await teacher.locator(button).waitFor();
     return press(teacher, button);
