@@ -126,6 +126,10 @@ async function measureShare({ classroom, teacher, student }: FullClass): Promise
   const choice = await classroom.page('teacher', 'bigClassScreenShareWindowSelect');
   const button = choice.getByRole('button', { name: '开始共享' });
   await button.waitFor();
+  // It comes while the user is choosing; a share waits for it.
+  const statusBar = await classroom.page('teacher', 'bigClassScreenShareStatusBar');
+  await statusBar.locator('#app > *').first().waitFor({ state: 'attached' });
+  await teacher.waitForTimeout(PAUSE_MS);
   const [pressed, seen] = await Promise.all([
     button.evaluate((found: HTMLElement) => {
       found.click();
