@@ -12,7 +12,11 @@ import { memoryOf, processorTimeOf } from '../support/process-figures';
 import { prepareTestShell } from '../support/shell';
 
 const STARTS = 7;
+/** The browser keeps compiled scripts from the second start on, some time after the page stands. */
+const FIRST_STARTS = 2;
+const FIRST_STARTS_OPEN_MS = 3000;
 const WINDOWS = 5;
+const AIM = 'within 1.3 times the bare one';
 const CALLS = 300;
 const IDLE_S = 5;
 
@@ -23,11 +27,11 @@ const PAGES = {
 
 const program = fileURLToPath(new URL(`../../${process.env.DIST || 'dist'}/main.js`, import.meta.url));
 
-/** The whole client as its user starts it, Node and the platform inside included; the first start is new. */
+/** The whole client as its user starts it, Node and the platform inside included, in a folder that it has used. */
 async function clientStarts(): Promise<number[]> {
   const folder = await mkdtemp(join(tmpdir(), 'start-bench-'));
   const times: number[] = [];
-  for (let count = 0; count <= STARTS; count++) {
+  for (let count = 0; count < FIRST_STARTS + STARTS; count++) {
     const begin = performance.now();
     const client = spawn(process.execPath, [program, `--data-dir=${folder}`, '--headless'], {
       stdio: ['ignore', 'pipe', 'ignore'],
@@ -37,11 +41,12 @@ async function clientStarts(): Promise<number[]> {
     for await (line of createInterface(client.stdout)) if (line === 'Ready') break;
     if (line !== 'Ready') throw new Error('The client ended at its start');
     times.push(performance.now() - begin);
+    if (count < FIRST_STARTS) await wait(FIRST_STARTS_OPEN_MS);
     client.kill();
     await ended;
   }
   await rm(folder, { recursive: true });
-  return times.slice(1);
+  return times.slice(FIRST_STARTS);
 }
 
 /** Code for a page: median of a call's time in it. */
@@ -80,7 +85,7 @@ const bench: Bench = async () => {
     await client.close();
   }
   const bareMs = median(bareStarts);
-  add('start of the client to its usable entrance', 'ms', clientMs, bareMs, 'within twice the bare one');
+  add('start of the client to its usable entrance', 'ms', clientMs, bareMs, AIM);
   add('start of the shell to its first page', 'ms', median(ownStarts), bareMs);
 
   const bare = await startBareBrowser();
@@ -97,7 +102,7 @@ const bench: Bench = async () => {
       await client.open('other');
       ownWindows.push(performance.now() - begin);
     }
-    add('a further window', 'ms', median(ownWindows), median(bareWindows));
+    add('a further window', 'ms', median(ownWindows), median(bareWindows), AIM);
     await wait(1000);
     const grown = (folder: string, before: number) => (memoryOf(folder) - before) / WINDOWS;
     add('memory for each open window', 'MB', grown(client.folder, ownMemory), grown(bare.folder, bareMemory));
