@@ -1,15 +1,7 @@
 import { RoleType } from '../constants';
 import type { UserVolume } from '../contract';
 import type { Journal } from '../journal';
-import type {
-  EncodedKind,
-  MediaRoom,
-  MediaRoomOptions,
-  OutgoingTrack,
-  PictureSubscription,
-  RoomFigures,
-  TrackEncoding,
-} from '../media-room';
+import type { MediaRoom, MediaRoomOptions, RoomFigures } from '../media-room';
 import { volumeOf } from '../sound/level';
 import type { EnterRequest, MediaKind } from '../wire';
 import { followEncoderBudget } from './encoder-budget';
@@ -18,6 +10,7 @@ import { Members } from './members';
 import { Outgoing } from './outgoing';
 import { RoomSession } from './session';
 import { Subscriptions } from './subscriptions';
+import { TrackRoom } from './track-room';
 
 /** An audio level that old belongs to sound that has ended. */
 const FRESH_MS = 500;
@@ -29,15 +22,16 @@ export interface PeerRoomOptions extends MediaRoomOptions {
 }
 
 /** A room whose members send their tracks directly to each other; the hub only connects them. */
-export class PeerRoom implements MediaRoom {
-  private readonly outgoing: Outgoing;
-  private readonly subscriptions: Subscriptions;
+export class PeerRoom extends TrackRoom implements MediaRoom {
+  protected readonly outgoing: Outgoing;
+  protected readonly subscriptions: Subscriptions;
   private readonly members: Members;
   private readonly session: RoomSession;
   private readonly reports: LinkReports;
   private stopBudget = () => {};
 
   constructor({ address, journal, ...options }: PeerRoomOptions) {
+    super();
     const { events, onTrack } = options;
     this.outgoing = new Outgoing((kind) => {
       this.members.update(kind);
@@ -85,26 +79,6 @@ export class PeerRoom implements MediaRoom {
 
   setRole(role: RoleType): void {
     this.session.setRole(role);
-  }
-
-  publish(kind: MediaKind, track?: OutgoingTrack): void {
-    this.outgoing.set(kind, track);
-  }
-
-  setEncoding(kind: EncodedKind, encoding: TrackEncoding): void {
-    this.outgoing.setEncoding(kind, encoding);
-  }
-
-  subscribeSound(on: boolean): void {
-    this.subscriptions.setSound(on);
-  }
-
-  muteSound(userId: string, muted: boolean): void {
-    this.subscriptions.mute(userId, muted);
-  }
-
-  subscribePicture(userId: string, kind: MediaKind, change: Partial<PictureSubscription>): void {
-    this.subscriptions.setPicture(userId, kind, change);
   }
 
   track(userId: string, kind: MediaKind): MediaStreamTrack | undefined {

@@ -1,16 +1,9 @@
 import { LeaveReason, type RoleType } from '../constants';
 import type { UserVolume } from '../contract';
-import type {
-  EncodedKind,
-  MediaRoom,
-  MediaRoomOptions,
-  OutgoingTrack,
-  PictureSubscription,
-  RoomFigures,
-  TrackEncoding,
-} from '../media-room';
+import type { MediaRoom, MediaRoomOptions, RoomFigures } from '../media-room';
 import { Outgoing } from '../room/outgoing';
 import { Subscriptions } from '../room/subscriptions';
+import { TrackRoom } from '../room/track-room';
 import type { EnterRequest, MediaKind } from '../wire';
 import type { RtcClient } from './sdk';
 import { Visit } from './visit';
@@ -20,13 +13,15 @@ export interface TencentRoomOptions extends MediaRoomOptions {
 }
 
 /** A room whose members send their tracks to the cloud once, however many receive them. */
-export class TencentRoom implements MediaRoom {
-  private readonly outgoing = new Outgoing((kind) => this.visit?.stage.publish(kind));
-  private readonly subscriptions = new Subscriptions((userId) => this.visit?.incoming.update(userId));
+export class TencentRoom extends TrackRoom implements MediaRoom {
+  protected readonly outgoing = new Outgoing((kind) => this.visit?.stage.publish(kind));
+  protected readonly subscriptions = new Subscriptions((userId) => this.visit?.incoming.update(userId));
   private visit: Visit | undefined;
   private left: Promise<unknown> = Promise.resolve();
 
-  constructor(private readonly options: TencentRoomOptions) {}
+  constructor(private readonly options: TencentRoomOptions) {
+    super();
+  }
 
   enter(entry: EnterRequest): void {
     this.close();
@@ -51,26 +46,6 @@ export class TencentRoom implements MediaRoom {
   setRole(role: RoleType): void {
     if (this.visit) this.visit.stage.setRole(role);
     else this.options.events.emitLater('onSwitchRole', 0, '');
-  }
-
-  publish(kind: MediaKind, track?: OutgoingTrack): void {
-    this.outgoing.set(kind, track);
-  }
-
-  setEncoding(kind: EncodedKind, encoding: TrackEncoding): void {
-    this.outgoing.setEncoding(kind, encoding);
-  }
-
-  subscribeSound(on: boolean): void {
-    this.subscriptions.setSound(on);
-  }
-
-  muteSound(userId: string, muted: boolean): void {
-    this.subscriptions.mute(userId, muted);
-  }
-
-  subscribePicture(userId: string, kind: MediaKind, change: Partial<PictureSubscription>): void {
-    this.subscriptions.setPicture(userId, kind, change);
   }
 
   track(userId: string, kind: MediaKind): MediaStreamTrack | undefined {
