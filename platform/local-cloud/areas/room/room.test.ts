@@ -67,6 +67,7 @@ test.each([
   ['own podium place', 'manage/qv.big_class.student_platform.state', { user_id: STUDENT, state: 1 }],
   ['own pen', 'manage/qv.big_class.student.board', { user_id: STUDENT, is_forbid_board: 0 }],
   ['a tool', 'tools/qv.big_class.tools.add', { tools_type: 2 }],
+  ["a tool's place", 'tools/qv.big_class.tools.cache', { tools_type: 6, action: 0, cache_data: '{}' }],
   ['a name that leads elsewhere', 'manage/qv.big_class.student.camera', { user_id: '__proto__' }],
 ])('a student may not change: %s', async (_name, path, fields) => {
   expect([403, 404]).toContain((await ask(student, path, fields)).code);

@@ -61,9 +61,10 @@ export function sharingRoutes(access: Access): Routes {
     },
 
     'tools/qv.big_class.tools.cache': (request) => {
-      const { room } = access.caller(request);
       const action = request.text('action');
-      if (action === '1') return room.toolCache;
+      if (action === '1') return access.caller(request).room.toolCache;
+      // Where all teachers see a tool is no student's choice.
+      const { room } = access.staff(request);
       if (action === '0') room.toolCache[kindOf(request)] = request.text('cache_data');
       else delete room.toolCache[kindOf(request)];
       return {};
