@@ -8,6 +8,7 @@ import { installFakeShell } from '@foundation/testing/fake-shell';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { Dragger } from './dragger';
 import { positionStorage } from './position-storage';
+import { ToolDragger } from './tool-dragger';
 import { ToolPositions } from './tool-positions';
 
 const box = (left: number, top: number, width: number, height: number) =>
@@ -56,6 +57,21 @@ test.each([
   createDragger(direction).on('dragEnd', (_position, offset) => moved(offset));
   drag(x!, y!, on);
   expect(moved.mock.calls).toEqual(ends ? [[{ x: ends[0], y: ends[1] }]] : []);
+});
+
+test('a high window stands inside the room, also when it is measured while it opens', () => {
+  createDragger();
+  const [body, tool] = ['#body', '#tool'].map((selector) => document.querySelector<HTMLElement>(selector)!);
+  Object.defineProperties(body!, { offsetWidth: { value: 1000 } });
+  Object.defineProperties(tool!, { offsetWidth: { value: 200 }, offsetHeight: { value: 500 } });
+  tool!.getBoundingClientRect = () => box(410, 125, 180, 450);
+  const margins = { top: 5, left: 45, right: 53, bottom: 5 };
+  new ToolDragger(tool!, {
+    containment: body,
+    boundingRectMargin: margins,
+    isRememberLocation: false,
+  }).stayInside();
+  expect([tool!.style.top, tool!.style.right]).toEqual(['95px', '400px']);
 });
 
 test('the last five lessons remember where their tools stood; broken storage is empty', () => {
