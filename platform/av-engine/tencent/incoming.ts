@@ -28,16 +28,19 @@ interface Stream {
 
 /** The others in the room, what they publish, and the tracks of it that we receive. */
 export class Incoming {
+  private readonly members = new Set<string>();
   private readonly streams = new Map<string, Stream>();
 
   constructor(private readonly options: IncomingOptions) {
     const { client, events } = options;
-    client.on('remote-user-enter', ({ userId }) => events.emit('onRemoteUserEnterRoom', userId));
-    client.on('remote-user-exit', ({ userId, reason = LeaveReason.Left }) => {
-      MEDIA_KINDS.forEach((kind) => this.unpublished(userId, kind));
-      // Whoever leaves the stage counts as gone, too.
-      events.emit('onRemoteUserLeaveRoom', userId, reason in LeaveReason ? reason : LeaveReason.Left);
+    client.on('remote-user-enter', ({ userId }) => {
+      this.members.add(userId);
+      events.emit('onRemoteUserEnterRoom', userId);
     });
+    // Whoever leaves the stage counts as gone, too.
+    client.on('remote-user-exit', ({ userId, reason = LeaveReason.Left }) =>
+      this.gone(userId, reason in LeaveReason ? reason : LeaveReason.Left),
+    );
     client.on('remote-audio-available', ({ userId }) => this.published(userId, 'audio'));
     client.on('remote-audio-unavailable', ({ userId }) => this.unpublished(userId, 'audio'));
     client.on('remote-video-available', ({ userId, streamType }) =>
@@ -65,11 +68,22 @@ export class Incoming {
     }
   }
 
+  /** The connection has ended. Who is still in the room will be met anew. */
+  lose(): void {
+    this.members.forEach((userId) => this.gone(userId, LeaveReason.TimedOut));
+  }
+
   /** Raises no events. */
   clear(): void {
     const streams = [...this.streams.values()];
     this.streams.clear();
     streams.forEach(({ userId }) => this.options.onTrack(userId));
+  }
+
+  private gone(userId: string, reason: number): void {
+    this.members.delete(userId);
+    MEDIA_KINDS.forEach((kind) => this.unpublished(userId, kind));
+    this.options.events.emit('onRemoteUserLeaveRoom', userId, reason);
   }
 
   private published(userId: string, kind: MediaKind): void {

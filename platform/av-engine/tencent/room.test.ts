@@ -55,6 +55,8 @@ beforeEach(() => {
     'onExitRoom',
     'onSwitchRole',
     'onError',
+    'onConnectionLost',
+    'onConnectionRecovery',
     'onRemoteUserEnterRoom',
     'onRemoteUserLeaveRoom',
     'onUserAudioAvailable',
@@ -152,6 +154,16 @@ test('a picture that the SDK did not take is offered anew with its next change',
   await settle();
   expect(client.of('startLocalVideo')).toHaveLength(2);
   expect(warn).toHaveBeenLastCalledWith('The cloud did not take our video: 5300');
+
+  client.answers.startLocalVideo = () => undefined;
+  client.answers.updateLocalVideo = () => Promise.reject({ code: 5300 });
+  room.publish('video', { track: fakeTrack() });
+  await settle();
+  const [{ option }] = client.of('startLocalVideo').at(-1) as [{ option: { videoTrack: MediaStreamTrack } }];
+  room.publish('video', { track: fakeTrack() });
+  await settle();
+  // It would keep the camera on.
+  expect(option.videoTrack.stop).toHaveBeenCalledOnce();
 });
 
 test('what others publish is received as subscribed, also when that was wished before', async () => {
@@ -199,14 +211,48 @@ test('what others publish is received as subscribed, also when that was wished b
   ]);
 });
 
-test('the room ends when the SDK gives the connection up', async () => {
-  const client = await enter();
-  client.raise('error', { code: 5400, extraCode: 5502, message: 'signature' });
-  expect(heard.slice(1)).toEqual([
-    ['onError', -3301, 'The room is lost: 5400, 5502'],
-    ['onExitRoom', 1],
+test('a room that the SDK gives up is entered again in the same role, until that works or the user leaves', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const first = await enter(live, audience);
+  room.setRole(anchor);
+  await settle();
+  first.raise('remote-user-enter', { userId: 'lt_anna' });
+  first.raise('remote-video-available', { userId: 'lt_anna', streamType: 'main' });
+  heard = [];
+  first.raise('error', { code: 5400, extraCode: 5502, message: 'signature' });
+  expect(heard).toEqual([
+    ['onConnectionLost'],
+    ['onUserVideoAvailable', 'lt_anna', 0],
+    ['onRemoteUserLeaveRoom', 'lt_anna', 1],
   ]);
-  expect(await room.figures()).toBeUndefined();
+  expect(await room.figures()).toMatchObject({ isConnected: false });
+
+  clients[1]!.answers.enterRoom = () => Promise.reject({ code: 5400, message: 'signature' });
+  await vi.advanceTimersByTimeAsync(5_000);
+  expect(clients.map((client) => client.of('enterRoom').length)).toEqual([1, 1, 1]);
+  expect(clients[2]!.of('enterRoom')).toMatchObject([[{ userSig: 'signature', role: 'anchor' }]]);
+  expect(heard.slice(3)).toEqual([['onConnectionRecovery']]);
+  expect(warn.mock.lastCall).toEqual(['Not back in the room: 5400']);
+
+  clients[2]!.raise('error', { code: 5400 });
+  room.exit();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(clients.at(-1)!.of('enterRoom')).toEqual([]);
+});
+
+test('a role that the cloud did not give is asked for again', async () => {
+  const client = await enter(live, audience);
+  client.answers.switchRole = () => Promise.reject({ code: 5400 });
+  room.setRole(anchor);
+  await settle();
+  client.answers.switchRole = () => undefined;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(client.of('switchRole')).toHaveLength(2);
+  expect(heard.slice(1)).toEqual([
+    ['onSwitchRole', -3301, 'Role not switched: 5400'],
+    ['onSwitchRole', 0, ''],
+  ]);
+  expect(room.sendCommand(1, 'up')).toBe(true);
 });
 
 test('an error that the SDK gets over does not end the room', async () => {

@@ -8,6 +8,9 @@ import type { EnterRequest, MediaKind } from '../wire';
 import type { RtcClient } from './sdk';
 import { Visit } from './visit';
 
+/** Before a lost room is entered again. */
+const RETURN_PAUSE_MS = 2_000;
+
 export interface TencentRoomOptions extends MediaRoomOptions {
   createClient(): RtcClient;
 }
@@ -16,6 +19,7 @@ export interface TencentRoomOptions extends MediaRoomOptions {
 export class TencentRoom extends TrackRoom implements MediaRoom {
   protected readonly outgoing = new Outgoing((kind) => this.visit?.stage.publish(kind));
   protected readonly subscriptions = new Subscriptions((userId) => this.visit?.incoming.update(userId));
+  private entry: EnterRequest | undefined;
   private visit: Visit | undefined;
   private left: Promise<unknown> = Promise.resolve();
 
@@ -25,17 +29,31 @@ export class TencentRoom extends TrackRoom implements MediaRoom {
 
   enter(entry: EnterRequest): void {
     this.close();
-    const { left, options, outgoing, subscriptions } = this;
+    this.entry = entry;
+    void this.open(entry, false).enter(this.left);
+  }
+
+  /** The SDK gives up when it cannot enter again after a longer break; a class must not end by that. */
+  private comeBack(): void {
+    this.close();
+    const pause = new Promise((resolve) => setTimeout(resolve, RETURN_PAUSE_MS));
+    void this.open(this.entry!, true).enter(Promise.all([this.left, pause]));
+  }
+
+  private open(entry: EnterRequest, isReturn: boolean): Visit {
+    const { options, outgoing, subscriptions } = this;
     this.visit = new Visit({
       client: options.createClient(),
       entry,
+      isReturn,
       events: options.events,
       outgoing,
       subscriptions,
       onTrack: options.onTrack,
       onEnd: () => this.close(),
+      onLost: () => this.comeBack(),
     });
-    void this.visit.enter(left);
+    return this.visit;
   }
 
   exit(): void {
@@ -44,6 +62,7 @@ export class TencentRoom extends TrackRoom implements MediaRoom {
   }
 
   setRole(role: RoleType): void {
+    if (this.entry) this.entry = { ...this.entry, role };
     if (this.visit) this.visit.stage.setRole(role);
     else this.options.events.emitLater('onSwitchRole', 0, '');
   }

@@ -47,8 +47,12 @@ export class Sender {
       const copy = before?.source === wanted.track ? before.copy : wanted.track.clone();
       copy.enabled = !wanted.paused;
       this.sent = { source: wanted.track, copy, fixed };
-      await (before ? channel.update(copy, this.encodings) : this.start(copy));
-      if (before && before.copy !== copy) before.copy.stop();
+      try {
+        await (before ? channel.update(copy, this.encodings) : this.start(copy));
+      } finally {
+        // Also after a failure: each copy that runs keeps the camera on.
+        if (before && before.copy !== copy) before.copy.stop();
+      }
     } catch (error) {
       noteFailure(`The cloud did not take our ${kind}`, error);
     }

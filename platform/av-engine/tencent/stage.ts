@@ -22,6 +22,9 @@ const NOT_SENT = {
   screen: ENGINE_ERRORS.screenCannotStart,
 };
 
+/** Before a role that the cloud did not give is asked for again. */
+const ROLE_PAUSE_MS = 3_000;
+
 export const roleName = (role: number) =>
   (role === RoleType.TRTCRoleAudience ? 'audience' : 'anchor') as UserRole;
 
@@ -31,6 +34,7 @@ export class Stage {
   private isOpen = false;
   private role: number;
   private wantedRole: number | undefined;
+  private roleTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly applyRole = settling(() => this.switchRole());
 
   constructor(private readonly options: StageOptions) {
@@ -56,6 +60,7 @@ export class Stage {
 
   close(): void {
     this.isOpen = false;
+    clearTimeout(this.roleTimer);
     MEDIA_KINDS.forEach((kind) => this.senders[kind].close());
   }
 
@@ -86,6 +91,7 @@ export class Stage {
 
   /** Only the live scene has an audience for the cloud; in a call it is up to us to send nothing. */
   private async switchRole(): Promise<void> {
+    clearTimeout(this.roleTimer);
     const { client, entry, events } = this.options;
     const { role, wantedRole = role } = this;
     try {
@@ -97,6 +103,7 @@ export class Stage {
     } catch (error) {
       if (!this.isOpen) return;
       events.emitLater('onSwitchRole', ENGINE_ERRORS.enterRoom, `Role not switched: ${reasonOf(error)}`);
+      this.roleTimer = setTimeout(() => void this.applyRole(), ROLE_PAUSE_MS);
     }
   }
 }

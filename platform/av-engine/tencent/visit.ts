@@ -24,8 +24,12 @@ const CONNECTION_EVENTS: Record<string, 'onConnectionLost' | 'onTryToReconnect' 
 const PASSING_ERRORS = [5308, 5309, 5501, 5507, 5508];
 
 export interface VisitOptions extends IncomingOptions, StageOptions {
+  /** The room was entered before and lost: the others hear of the connection, not of an entry. */
+  isReturn: boolean;
   /** The cloud has not let us in, or no longer does. */
   onEnd(): void;
+  /** The connection has ended for good, or a return has failed. */
+  onLost(): void;
 }
 
 /** One stay in a room, from the wish to enter on, with an SDK client of its own. */
@@ -62,7 +66,9 @@ export class Visit {
     this.state = 'entered';
     this.isConnected = true;
     this.stage.open();
-    this.options.events.emit('onEnterRoom', Math.max(1, Math.round(performance.now() - started)));
+    const { events, isReturn } = this.options;
+    if (isReturn) events.emit('onConnectionRecovery');
+    else events.emit('onEnterRoom', Math.max(1, Math.round(performance.now() - started)));
   }
 
   /** False also while disconnected, when the SDK would drop the command without a word. */
@@ -71,7 +77,7 @@ export class Visit {
   }
 
   figures(): RoomFigures | undefined {
-    if (this.state !== 'entered') return undefined;
+    if (this.state !== 'entered' && !this.options.isReturn) return undefined;
     return { ...this.reports.figures(), isConnected: this.isConnected };
   }
 
@@ -113,14 +119,18 @@ export class Visit {
 
   private refused(reason: string): void {
     if (this.state !== 'entering') return;
-    const { events, onEnd } = this.options;
+    const { events, isReturn, onEnd, onLost } = this.options;
+    if (isReturn) {
+      console.warn(`Not back in the room: ${reason}`);
+      return onLost();
+    }
     onEnd();
     events.emit('onError', ENGINE_ERRORS.enterRoom, `The room does not let us in: ${reason}`);
     events.emit('onEnterRoom', ENGINE_ERRORS.enterRoom);
   }
 
   private follow(): void {
-    const { client, events, onEnd } = this.options;
+    const { client, events, onEnd, onLost } = this.options;
     client.on('connection-state-changed', ({ state }) => {
       const name = CONNECTION_EVENTS[state];
       if (this.state !== 'entered' || !name) return;
@@ -135,12 +145,12 @@ export class Visit {
       events.emit('onExitRoom', LeaveReason.Removed);
     });
     client.on('error', (error) => {
-      if (this.state !== 'entered' || PASSING_ERRORS.includes(error.extraCode ?? 0)) {
-        return noteFailure('Audio and video', error);
-      }
-      onEnd();
-      events.emit('onError', ENGINE_ERRORS.enterRoom, `The room is lost: ${reasonOf(error)}`);
-      events.emit('onExitRoom', LeaveReason.TimedOut);
+      noteFailure('Audio and video', error);
+      if (this.state !== 'entered' || PASSING_ERRORS.includes(error.extraCode ?? 0)) return;
+      if (this.isConnected) events.emit('onConnectionLost');
+      this.incoming.lose();
+      // A listener may have left the room.
+      if (this.state === 'entered') onLost();
     });
   }
 }
