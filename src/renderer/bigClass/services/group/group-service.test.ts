@@ -64,6 +64,14 @@ test('a group that could not be joined is joined when the network is back, as of
   expect([client.joinGroup.mock.calls.length, entries]).toEqual([3, [false, false, true]]);
 });
 
+test('a group that the server refuses at first is joined without a break of the network', async () => {
+  client.joinGroup.mockRejectedValueOnce({ code: 10002, message: 'Busy' });
+  await enter();
+  await client.raise('SDK_READY', undefined);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect([client.joinGroup.mock.calls.length, entries]).toEqual([2, [false, true]]);
+});
+
 const custom = { type: 'TIMCustomElem', conversationType: 'CONV_GROUP', from: 'lu_1' };
 const order = { description: '12', extension: 'custom-system-message', data: '{}' };
 const drawing = { description: '', extension: 'TXWhiteBoardExt', data: '{"value":{"operator":"lt_1"}}' };

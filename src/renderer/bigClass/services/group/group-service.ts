@@ -21,8 +21,9 @@ const SYSTEM_MESSAGE = 'custom-system-message';
 /** Extension of the whiteboard's records, and name of the files that carry large ones. */
 const BOARD_RECORD = 'TXWhiteBoardExt';
 
-const LOGIN_PAUSE_MS = 2000;
-const LONGEST_LOGIN_PAUSE_MS = 20_000;
+/** Before a login or an entry into the group that has failed is tried again; longer after each failure. */
+const RETRY_PAUSE_MS = 2000;
+const LONGEST_RETRY_PAUSE_MS = 20_000;
 
 /** The join failed because the user is in the group already. */
 const ALREADY_JOINED = [10013, -12];
@@ -51,10 +52,10 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
   private userId = '';
   private roomId = '';
   private userSig = '';
-  /** The login works, but this client is not in the group: joined again whenever the network is back. */
+  /** The login works, but this client is not in the group: joined at the latest when the network is back. */
   private isJoinDue = false;
-  private failedLogins = 0;
-  private loginTimer: ReturnType<typeof setTimeout> | undefined;
+  private failures = 0;
+  private retryTimer: ReturnType<typeof setTimeout> | undefined;
   private hasLeft = false;
   private readonly subscriptions: [name: ImEventName, handler: (event: never) => void][] = [
     ['ERROR', ({ data }: ImEvent<'ERROR'>) => this.fail('onSDKError', data)],
@@ -99,17 +100,17 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
       return true;
     } catch (error) {
       this.fail('IM登录失败', error);
-      this.loginAgain();
+      // The client comes back by itself only to a connection that once stood.
+      this.tryAgain(() => this.login());
       return false;
     }
   }
 
-  /** The client comes back by itself only to a connection that once stood. */
-  private loginAgain(): void {
+  private tryAgain(step: () => Promise<unknown>): void {
     if (this.hasLeft) return;
-    this.failedLogins += 1;
-    const pause = Math.min(LONGEST_LOGIN_PAUSE_MS, this.failedLogins * LOGIN_PAUSE_MS);
-    this.loginTimer = setTimeout(() => void this.login(), pause);
+    this.failures += 1;
+    const pause = Math.min(LONGEST_RETRY_PAUSE_MS, this.failures * RETRY_PAUSE_MS);
+    this.retryTimer = setTimeout(() => void step(), pause);
   }
 
   private initEvent(): void {
@@ -121,14 +122,17 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
   }
 
   private async joinRoom(): Promise<void> {
+    clearTimeout(this.retryTimer);
     this.isJoinDue = false;
     try {
       await this.joinGroup();
     } catch (error) {
       this.isJoinDue = true;
       this.fail('joinRoom失败', error);
+      this.tryAgain(() => this.joinRoom());
       return;
     }
+    this.failures = 0;
     this.emit('boardGroupJoined');
     this.emit('joinGroup', this.userId);
     this.emit('txIm-enter-room', true);
@@ -171,7 +175,7 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
   /** Never rejects: whoever closes the class goes on. */
   async logout(): Promise<void> {
     this.hasLeft = true;
-    clearTimeout(this.loginTimer);
+    clearTimeout(this.retryTimer);
     this.uninitEvent();
     await this.attempt('IM登出失败', () => this.tim?.logout());
   }
