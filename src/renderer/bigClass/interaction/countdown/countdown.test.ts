@@ -60,6 +60,7 @@ test.each([
   [{ state: 1, remainder: 42 }, 'PLAYING', 42],
   [{ state: 1, remainder: -5 }, 'STOPPED', 0],
   [{ state: 2, remainder: 30 }, 'PAUSED', 30],
+  [{ state: 0, remainder: 60 }, 'INIT', 60],
 ])('who enters finds the timer %o', async (stored, state, seconds) => {
   getTimer.mockResolvedValueOnce({ timer_id: 3, init_time: 60, ...stored });
   const timer = open();
@@ -72,6 +73,18 @@ test.each([
   await vi.advanceTimersByTimeAsync(0);
   expect(operateTimer).toHaveBeenCalledWith(3, 3, 60, 'token');
   expect([timer.state.value, timer.countdown.value]).toEqual(['INIT', 60]);
+
+  await timer.handleTimerAction('stop');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(operateTimer).toHaveBeenLastCalledWith(7, 4, 0, 'token');
+  expect(sendCloseToolMessage).toHaveBeenCalledOnce();
+});
+
+test('a closed timer is not opened again for who enters', async () => {
+  getTimer.mockResolvedValueOnce({ timer_id: 3, init_time: 60, state: 0, remainder: 0 });
+  const timer = open();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(timer.isPanelShown.value).toBe(false);
 });
 
 test('students see a timer from before the class only while it runs', async () => {

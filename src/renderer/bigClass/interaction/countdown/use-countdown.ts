@@ -42,8 +42,8 @@ export function useCountdown() {
   const state = ref<CountdownState>('INIT');
   const countdown = ref(USUAL_SECONDS);
   const initCount = ref(USUAL_SECONDS);
-  /** Seen here from its start, or found running at the entry. */
-  const isStart = ref(false);
+  /** The class has seen this timer: closing it concerns everybody. */
+  let isKnown = false;
   const isBusy = ref(false);
   let timerId: number | string = 0;
   let endsAt = 0;
@@ -67,7 +67,6 @@ export function useCountdown() {
   function stop(): void {
     holdTick();
     state.value = 'STOPPED';
-    isStart.value = false;
   }
   function setBack(): void {
     holdTick();
@@ -79,7 +78,7 @@ export function useCountdown() {
     state.value = 'INIT';
     countdown.value = USUAL_SECONDS;
     initCount.value = USUAL_SECONDS;
-    isStart.value = false;
+    isKnown = false;
     tools.commit('setCountdownShow', false);
   }
 
@@ -101,7 +100,7 @@ export function useCountdown() {
       tools.commit('setToolUsedKey', { key: Tools.COUNTDOWN, value: opener });
     }
     // Who comes in between start and pause hears the pause alone.
-    isStart.value = true;
+    isKnown = true;
     tools.commit('setCountdownShow', true);
     if (action === 'pause') {
       holdTick();
@@ -130,14 +129,15 @@ export function useCountdown() {
       if (actionType === 'pause' && state.value === 'PLAYING') startTick();
       return;
     }
-    const hasRun = isStart.value || state.value !== 'INIT';
+    const wasKnown = isKnown;
     apply(actionType, second, own);
     if (actionType === 'stop') {
-      if (!hasRun) return;
+      if (!wasKnown) return;
       sendCloseToolMessage(Tools.COUNTDOWN);
     }
     // The class counts on without the server; only who enters later sees another time.
-    reports = reports.then(() => report(actionType, second, token)).catch(logFailure);
+    const secondsLeft = actionType === 'stop' ? 0 : second;
+    reports = reports.then(() => report(actionType, secondsLeft, token)).catch(logFailure);
   }
 
   async function report(actionType: CountdownAction, second: number, token: string): Promise<void> {
@@ -160,14 +160,15 @@ export function useCountdown() {
     }
     if (!('timer_id' in timer) || state.value !== 'INIT') return;
     timerId = timer.timer_id;
-    if (timer.state === 0) return;
+    // One that was set back has time left, and others still show it until a teacher closes it.
+    if (timer.state === 0 && !(isStaff && timer.remainder > 0)) return;
     initCount.value = timer.init_time || initCount.value;
     countdown.value = Math.max(0, timer.remainder);
     tools.commit('setCountdownShow', true);
-    isStart.value = timer.remainder >= 0;
+    isKnown = true;
     if (timer.remainder < 0) stop();
     else if (timer.state === 1) run();
-    else state.value = 'PAUSED';
+    else if (timer.state === 2) state.value = 'PAUSED';
   }
   void init();
 
