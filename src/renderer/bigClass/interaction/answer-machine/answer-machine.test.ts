@@ -8,7 +8,10 @@ import { useAnswerMachineModule, useOperateAuthModule, useRootStore } from '@cla
 const toast = { error: vi.fn() };
 vi.mock('@foundation/ui', () => ({ toast }));
 const checkToolAuth = vi.fn(async () => 'token');
-vi.mock('../../views/side-bars/tool-closing', () => ({ useToolClose: () => ({ checkToolAuth }) }));
+const sendCloseToolMessage = vi.fn();
+vi.mock('../../views/side-bars/tool-closing', () => ({
+  useToolClose: () => ({ checkToolAuth, sendCloseToolMessage }),
+}));
 
 let receive: (message: object) => void;
 const send = vi.fn(async (_message: { type: number; data: { answerInfo?: object } }) => true);
@@ -67,6 +70,17 @@ test('a question that reached nobody has not begun, and can be started again', a
   expect(toast.error).toHaveBeenCalledOnce();
   expect(useAnswerMachineModule().getCurrentAnswerMachine).toBeNull();
   expect([isSending.value, startAnswerQuestion.mock.calls.length]).toEqual([false, 0]);
+});
+
+test('a question closes for everybody, a form that nobody else has seen only here', async () => {
+  const { startAnswer, closeAnswerMachine } = effectScope().run(useTeacherQuestion)!;
+  useAnswerMachineModule().showAnswerMachine();
+  closeAnswerMachine();
+  expect(useAnswerMachineModule().isShowAnswerMachine).toBe(false);
+  expect(sendCloseToolMessage).not.toHaveBeenCalled();
+  await startAnswer(choice);
+  closeAnswerMachine();
+  expect(sendCloseToolMessage).toHaveBeenCalledOnce();
 });
 
 test('answers are judged here; one that overtakes its question waits for it', async () => {

@@ -105,8 +105,10 @@ export function useTeacherQuestion() {
     );
 
   function closeAnswerMachine(): void {
+    const hasQuestion = machine.getHasShowAnswerMachineUsing;
     machine.finishAnswerMachine();
-    sendCloseToolMessage(Tools.ANSWER_MACHINE);
+    // Another teacher may be writing a question of his own meanwhile.
+    if (hasQuestion) sendCloseToolMessage(Tools.ANSWER_MACHINE);
   }
 
   return { isSending, startAnswer, endAnswer, createAgain, closeAnswerMachine };

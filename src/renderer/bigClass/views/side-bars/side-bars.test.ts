@@ -112,6 +112,19 @@ test('who opened a tool hears who closed it', () => {
   expect(tools.getToolUsedKey(Tools.COUNTDOWN)).toBe('');
 });
 
+test('who has entered since the opening closes a tool for everybody, and its opener hears of it', () => {
+  const { sendCloseToolMessage } = enter(useToolClose);
+  sendCloseToolMessage(Tools.ANSWER_MACHINE);
+  const data = { closeUser: 'me', openUser: 'me', toolType: Tools.ANSWER_MACHINE };
+  expect(sentCustomMsg).toHaveBeenCalledWith({ type: Kinds.TOOL_CLOSE_MSG, data });
+
+  const info = vi.spyOn(toast, 'info');
+  useToolsModule().commit('setToolUsedKey', { key: Tools.ANSWER_MACHINE, value: 'me' });
+  const received = { ...data, closeUser: 'lt1', openUser: 'lt1' };
+  quorvoMsg.emit(`getCustomMsg-${Kinds.TOOL_CLOSE_MSG}`, { userId: 'lt1', data: received });
+  expect(info).toHaveBeenCalledOnce();
+});
+
 test('a right for all that the class has not heard of is shown as before', async () => {
   useRootStore().commit('setLessonState', 1);
   const { changeAuth, hasAllBoards } = enter(() => useLeftBar(() => {}));

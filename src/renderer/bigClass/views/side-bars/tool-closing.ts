@@ -30,7 +30,8 @@ class ToolClosing {
     quorvoMsg.on(`getCustomMsg-${Kinds.TOOL_CLOSE_MSG}`, ({ data, userId }) => {
       if (data.toolType === Tools.ANSWER_MACHINE) useAnswerMachineModule().finishAnswerMachine();
       const { user } = services;
-      if (user.isSelf(data.openUser) && user.isStaff() && !user.isSelf(userId)) {
+      const openers = [data.openUser, this.tools.getToolUsedKey(data.toolType) ?? ''];
+      if (openers.some((opener) => user.isSelf(opener)) && user.isStaff() && !user.isSelf(userId)) {
         toast.info(closeNotice(userId, data.toolType));
       }
       this.setOpener(data.toolType, '');
@@ -53,13 +54,12 @@ class ToolClosing {
   };
 
   sendCloseToolMessage = (toolType: ToolKind): void => {
-    const openUser = this.tools.getToolUsedKey(toolType);
     const { user_id: closeUser = '' } = this.services.user.getUserInfo('user_id');
-    if (openUser) {
-      const data = { closeUser, openUser, toolType };
-      this.services.quorvoMsg.sentCustomMsg({ type: Kinds.TOOL_CLOSE_MSG, data });
-    }
-    this.setOpener(toolType, openUser ? '' : closeUser);
+    // Who has entered since the opening, the opener too, may not know whose tool it is.
+    const openUser = this.tools.getToolUsedKey(toolType) || closeUser;
+    const data = { closeUser, openUser, toolType };
+    this.services.quorvoMsg.sentCustomMsg({ type: Kinds.TOOL_CLOSE_MSG, data });
+    this.setOpener(toolType, '');
   };
 }
 
