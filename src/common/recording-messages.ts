@@ -4,7 +4,8 @@ type NoData = Record<string, never>;
 
 /** What the class window orders of the page that records it: kind → data. */
 export interface RecordingCommands {
-  start: NoData;
+  /** Whether the class's room is a call or a live scene; clouds want all its members to enter it alike. */
+  start: { liveType: number };
   stop: NoData;
   destroy: NoData;
   closeShareRecordMic: { flag: Flag | boolean };

@@ -1,7 +1,7 @@
 import { openCloud } from '@foundation/cloud';
 import type { BridgeBase } from '@foundation/bridge';
 import type { AvEngine } from '@platform/av-engine';
-import { AppScene, RoleType, VideoStreamType } from '@platform/av-engine/constants';
+import { RoleType, VideoStreamType, type AppScene } from '@platform/av-engine/constants';
 import { borrowBoardSound } from '@platform/recording';
 import type { RecorderUser } from './recorder-api';
 
@@ -58,7 +58,7 @@ export class ClassRoom {
     return this.sharer ? this.engine.getRemoteTrack(this.sharer, 'sub') : undefined;
   }
 
-  async enter(user: RecorderUser): Promise<void> {
+  async enter(user: RecorderUser, scene: AppScene): Promise<void> {
     const { engine } = this;
     this.listen('onUserAudioAvailable', (userId, available) => {
       if (!available) this.silence(userId);
@@ -89,7 +89,7 @@ export class ClassRoom {
         userSig: user.user_sign,
         role: RoleType.TRTCRoleAnchor,
       },
-      AppScene.TRTCAppSceneVideoCall,
+      scene,
     );
     const result = await entered;
     if (result <= 0) throw new Error(`The class's room cannot be entered: ${result}`);

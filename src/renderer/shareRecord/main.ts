@@ -35,9 +35,9 @@ async function readConfiguration(app_id: string) {
 }
 
 const COMMANDS: { [Kind in keyof RecordingCommands]?: (data: RecordingCommands[Kind]) => unknown } = {
-  start() {
+  start({ liveType }) {
     const { id = '', app_id = '' } = bridge.getLessonData();
-    return service.start({ lesson_id: id, app_id }, () => readConfiguration(app_id));
+    return service.start({ lesson: { lesson_id: id, app_id }, liveType }, () => readConfiguration(app_id));
   },
   stop: () => service.stop(),
   destroy: () => service.destroy(),

@@ -1,5 +1,6 @@
 import { ClipUpload } from '@platform/recording';
 import type { AvEngine } from '@platform/av-engine';
+import type { AppScene } from '@platform/av-engine/constants';
 import { ClassPicture } from './class-picture';
 import { ClassRoom } from './class-room';
 import { getRecorderUser, type LessonIds } from './recorder-api';
@@ -18,6 +19,8 @@ type Options = MediaRecorderOptions & { videoKeyFrameIntervalDuration?: number }
 
 export interface RecordingOrder {
   lesson: LessonIds;
+  /** Scene of the class's room. */
+  liveType: AppScene;
   configuration: RecordingConfiguration;
   engine: AvEngine;
   /** The recording has failed, or another client's has taken its place. */
@@ -47,13 +50,19 @@ export class Recording {
   }
 
   /** Resolves when the recorder runs. */
-  static async start({ lesson, configuration, engine, onEnded }: RecordingOrder): Promise<Recording> {
+  static async start({
+    lesson,
+    liveType,
+    configuration,
+    engine,
+    onEnded,
+  }: RecordingOrder): Promise<Recording> {
     const user = await getRecorderUser(lesson);
     const settings = settingsOf(configuration);
     const picture = new ClassPicture(settings, (...wish) => bridge.getClassPicture(...wish));
     const room = new ClassRoom(engine, () => onEnded(true));
     try {
-      await Promise.all([room.enter(user), picture.start()]);
+      await Promise.all([room.enter(user, liveType), picture.start()]);
     } catch (error) {
       room.leave();
       picture.stop();

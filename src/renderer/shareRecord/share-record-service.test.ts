@@ -6,7 +6,7 @@ vi.mock('./class-room', () => ({ createEngine: async () => ({ on: () => undefine
 vi.mock('./recording', () => ({ Recording: { start: vi.fn() } }));
 vi.mock('./share-record-bridge', () => ({ shareRecordBridge: { recordLog: () => undefined } }));
 
-const LESSON = { lesson_id: '1', app_id: 'shop' };
+const LESSON = { lesson: { lesson_id: '1', app_id: 'shop' }, liveType: 0 };
 const recording = { stop: vi.fn(), muteTeacher: vi.fn(), followShare: vi.fn() };
 const enter = vi.mocked(Recording.start);
 

@@ -1,8 +1,7 @@
 import { TinyEventEmitter } from '@foundation/utilities';
 import type { AvEngine } from '@platform/av-engine';
 import { createEngine } from './class-room';
-import type { LessonIds } from './recorder-api';
-import { Recording } from './recording';
+import { Recording, type RecordingOrder } from './recording';
 import type { RecordingConfiguration } from './recording-settings';
 import { shareRecordBridge as bridge } from './share-record-bridge';
 
@@ -14,6 +13,8 @@ const LOOPBACK_RESULTS: Record<number, MacAudioResult> = {
   [-1331]: 'installWithoutPermission',
   [-1332]: 'installFail',
 };
+
+type RecordedClass = Pick<RecordingOrder, 'lesson' | 'liveType'>;
 
 interface ShareRecordEvents {
   shareRecord: [{ type: 'startSuccess' | 'startFail' }];
@@ -31,11 +32,11 @@ export class ShareRecordService extends TinyEventEmitter<ShareRecordEvents> {
   private isTeacherMuted = false;
 
   /** Always emits "shareRecord". A `stop` during the start cancels it. */
-  start(lesson: LessonIds, configuration: () => Promise<RecordingConfiguration>): Promise<void> {
+  start(recorded: RecordedClass, configuration: () => Promise<RecordingConfiguration>): Promise<void> {
     const { stops } = this;
     return this.step(async () => {
       try {
-        if (!this.recording) await this.record(lesson, await configuration(), () => this.stops !== stops);
+        if (!this.recording) await this.record(recorded, await configuration(), () => this.stops !== stops);
         this.emit('shareRecord', { type: 'startSuccess' });
       } catch (error) {
         bridge.recordLog({ msg: 'start failed', error: String(error) }, 'error');
@@ -74,14 +75,14 @@ export class ShareRecordService extends TinyEventEmitter<ShareRecordEvents> {
   }
 
   private async record(
-    lesson: LessonIds,
+    recorded: RecordedClass,
     configuration: RecordingConfiguration,
     isStopped: () => boolean,
   ): Promise<void> {
     const engine = await this.getEngine();
     const onEnded = (isReplaced: boolean) =>
       void this.step(async () => this.recordingEnded(await starting, isReplaced));
-    const starting = Recording.start({ lesson, configuration, engine, onEnded });
+    const starting = Recording.start({ ...recorded, configuration, engine, onEnded });
     const recording = await starting;
     if (isStopped()) {
       recording.stop();

@@ -121,8 +121,8 @@ export class BigClassIpc extends BridgeBase {
     this.sendToWindowId(LocalStore.getSingleData('shareRecordWindowId'), 'shareRecord', command);
   }
 
-  startShareRecord(): void {
-    this.sendToShareRecordWindow({ type: 'start', data: {} });
+  startShareRecord(liveType: number): void {
+    this.sendToShareRecordWindow({ type: 'start', data: { liveType } });
   }
 
   stopShareRecord(): void {

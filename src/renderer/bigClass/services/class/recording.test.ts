@@ -25,7 +25,7 @@ const commands = {
 vi.mock('../class-commands', () => ({ classCommands: commands }));
 const { Recording } = await import('./recording');
 
-const user = { isTeacherRole: () => true, isStaff: () => true } as UserService;
+const user = { isTeacherRole: () => true, isStaff: () => true, getLiveType: () => 1 } as UserService;
 const onLost = vi.fn();
 
 beforeEach(() => {
@@ -40,7 +40,7 @@ test('a class is recorded here even when the question whether it may was unanswe
   const recording = new Recording(user, onLost);
   await expect(recording.init()).rejects.toThrow('offline');
   expect(await recording.start()).toBe('startRecordSuccess');
-  expect(ipc.startShareRecord).toHaveBeenCalledOnce();
+  expect(ipc.startShareRecord.mock.calls).toEqual([[1]]);
 });
 
 test('a recording that breaks off goes on, unless it was stopped; the user hears when it cannot', async () => {

@@ -61,7 +61,7 @@ export class Recording {
   /** The recording window has come back after a crash, or its recording has broken off. */
   private async restartLocal(): Promise<void> {
     const { parts } = this;
-    if (this.running) bigClassIpc.startShareRecord();
+    if (this.running) bigClassIpc.startShareRecord(this.user.getLiveType());
     if (this.running || !parts?.local) return;
     const now = performance.now();
     this.restarts = [...this.restarts.filter((at) => now - at < RESTART_SPAN_MS), now];
@@ -126,7 +126,7 @@ export class Recording {
         if (type === 'startShareRecordSuccess') finish(true);
         else if (type === 'startShareRecordFail') finish(false);
       });
-      bigClassIpc.startShareRecord();
+      bigClassIpc.startShareRecord(this.user.getLiveType());
     });
   }
 
