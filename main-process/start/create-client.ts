@@ -69,6 +69,7 @@ export async function createClient(options: ClientOptions): Promise<Client> {
     readableFolders,
     follow: (work: Promise<unknown> | void) => void work?.catch((error) => print('error', error)),
     end,
+    recordingUpload: new RecordingUpload(),
   };
   const windows = new WindowManager(core);
   const client: Client = {
@@ -76,7 +77,6 @@ export async function createClient(options: ClientOptions): Promise<Client> {
     windows,
     sharing: new SharingMode(windows),
     composerPictures: new ComposerPictures(folders.composerImages, readableFolders, pagesFolder),
-    recordingUpload: new RecordingUpload(),
   };
   Object.assign(hub, createHub(client, CHANNEL_PARTS));
   return client;
