@@ -1,5 +1,5 @@
 import { median, type Bench, type BenchRow } from '../support/bench';
-import { openFullClass, type FullClass } from '../support/full-class';
+import { openLargeClass, type LargeClass } from '../support/large-class';
 import { timeBarePicture, timeEntries } from '../support/room-entry';
 import { press, timeFrames, timePicture, timeShown } from '../support/page-times';
 
@@ -9,8 +9,12 @@ const ENTRANCE_MS = 1000;
 const ROUNDS = 3;
 /** By then every answer of the server and every notice has been worked off. */
 const PAUSE_MS = 600;
+/** A tile holds back every second press so long. */
+const TILE_MS = 200;
 /** A row of the members' list sends the last of several presses. */
 const ROW_MS = 300;
+/** Beside those of the teacher and the student. */
+const FURTHER_PICTURES = 4;
 const IDLE_FRAMES = 10;
 const KEY_MS = 100;
 const TEXT = 'The third step';
@@ -25,7 +29,7 @@ async function measureOrders({
   student,
   studentTile,
   studentName,
-}: FullClass): Promise<BenchRow[]> {
+}: LargeClass): Promise<BenchRow[]> {
   const rights: number[] = [];
   const departures: number[] = [];
   const invitations: number[] = [];
@@ -52,7 +56,8 @@ async function measureOrders({
   }
   for (let round = 0; round < ROUNDS; round++) {
     rights.push(await time(pressOnTile('授权画板'), timeShown(student, BRUSHES)));
-    rights.push(await time(pressOnTile('取消画板授权'), timeShown(student, BRUSHES, false)));
+    const taken = await time(pressOnTile('取消画板授权'), timeShown(student, BRUSHES, false));
+    rights.push(taken - TILE_MS);
   }
   for (let round = 0; round < ROUNDS; round++) {
     departures.push(await time(pressOnTile('下台'), timeShown(student, studentTile, false)));
@@ -72,7 +77,7 @@ async function measureOrders({
 }
 
 /** How soon the full room answers mouse and keyboard. */
-async function measureInput({ classroom, teacher }: FullClass): Promise<BenchRow[]> {
+async function measureInput({ classroom, teacher }: LargeClass): Promise<BenchRow[]> {
   const chat = await classroom.page('teacher', 'bigClassInteraction');
   await teacher.getByRole('button', { name: '讨论' }).click();
   const field = chat.locator('[contenteditable]');
@@ -121,7 +126,7 @@ async function measureInput({ classroom, teacher }: FullClass): Promise<BenchRow
 }
 
 /** How soon the others see a screen. */
-async function measureShare({ classroom, teacher, student }: FullClass): Promise<BenchRow[]> {
+async function measureShare({ classroom, teacher, student }: LargeClass): Promise<BenchRow[]> {
   await teacher.getByRole('button', { name: '屏幕共享' }).click();
   const choice = await classroom.page('teacher', 'bigClassScreenShareWindowSelect');
   const button = choice.getByRole('button', { name: '开始共享' });
@@ -161,16 +166,25 @@ async function measureEntry(): Promise<BenchRow[]> {
   ];
 }
 
-/** Real clients on one machine. */
-const bench: Bench = async () => {
-  const entry = await measureEntry();
-  const room = await openFullClass();
+async function inClass(
+  furtherPictures: number,
+  measure: (room: LargeClass) => Promise<BenchRow[]>,
+): Promise<BenchRow[]> {
+  const room = await openLargeClass(furtherPictures);
   try {
-    const orders = await measureOrders(room);
-    const input = await measureInput(room);
-    return [...entry, ...orders, ...input, ...(await measureShare(room))];
+    return await measure(room);
   } finally {
     await room.close();
   }
+}
+
+/** Real clients on one machine. */
+const bench: Bench = async () => {
+  const entry = await measureEntry();
+  const orders = await inClass(0, async (room) => [
+    ...(await measureOrders(room)),
+    ...(await measureShare(room)),
+  ]);
+  return [...entry, ...orders, ...(await inClass(FURTHER_PICTURES, measureInput))];
 };
 export default bench;

@@ -8,9 +8,6 @@ import { openClassroom, passWelcome, type Classroom } from './classroom';
 import { timePicture } from './page-times';
 import { inTime, until } from './until';
 
-/** Pictures beside those of the teacher and the student. */
-const FURTHER_PICTURES = 4;
-
 /** As clients send it from the podium. */
 const PODIUM_VIDEO = { videoResolution: 2, videoFps: 15, videoBitrate: 100 };
 /** All that the browser draws here costs processor time that a graphics card would save. */
@@ -18,7 +15,7 @@ const WINDOW = { width: 1120, height: 630 };
 
 declare const member: AvMember;
 
-export interface FullClass {
+export interface LargeClass {
   classroom: Classroom;
   teacher: Page;
   student: Page;
@@ -28,8 +25,11 @@ export interface FullClass {
   close(): Promise<void>;
 }
 
-/** A large class that has begun, with six pictures: teacher and student in clients of their own. */
-export async function openFullClass(): Promise<FullClass> {
+/**
+ * A large class that has begun, teacher and student in clients of their own. Further pictures come from pages that
+ * share the machine with them.
+ */
+export async function openLargeClass(furtherPictures: number): Promise<LargeClass> {
   const rooms = await AvRoomPages.start([], { demoData: true });
   const { origin, services } = rooms.platform.cloud;
   const { data } = services.world;
@@ -37,7 +37,7 @@ export async function openFullClass(): Promise<FullClass> {
   const { members } = roomOf(lesson, data.people);
   const studentId = memberId(lesson, 'un_s1', 1);
   const students = Object.values(members).filter(({ role, is_online }) => role === 1 && is_online);
-  const others = students.slice(0, FURTHER_PICTURES);
+  const others = students.slice(0, furtherPictures);
   for (const member of students) member.on_platform = 0;
   for (const member of [...others, members[studentId]!]) {
     Object.assign(member, { on_platform: 1, is_forbid_camera: 0 });
