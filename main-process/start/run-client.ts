@@ -98,12 +98,11 @@ export async function runClient(options: RunOptions): Promise<Outcome> {
     if (devTools) options.onDevTools(devTools);
     if (options.stop.aborted) return 'quit';
     // A browser that ends meanwhile leaves its windows unopened.
-    const outcome = await Promise.race([ended, openFirstWindows(client, options).then(() => ended)]);
-    if (outcome === 'quit') await client.recordingUpload.finish(client);
-    return outcome;
+    return await Promise.race([ended, openFirstWindows(client, options).then(() => ended)]);
   } finally {
     // Later starts wait for the next run.
     options.instance.onSecond(undefined);
+    await client.recordingUpload.finish(client);
     // Windows that end with the browser are no longer a reason to open others.
     client.windows.removeAllListeners();
     await client.shell.quit();

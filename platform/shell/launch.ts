@@ -12,6 +12,8 @@ import { Targets } from './targets';
 const TRIES = 10;
 const NEXT_TRY_MS = 300;
 const ERROR_LENGTH = 2000;
+/** A browser that has opened no window by then never will. */
+const LONGEST_START_MS = 30_000;
 
 export interface RunningBrowser {
   pipe: DevToolsPipe;
@@ -46,7 +48,8 @@ export async function startBrowser(
       throw new Error(`The DevTools port ${options.debugPort} cannot be opened; is it in use?`);
     }
     // A start that only speaks to a running browser of the same profile ends with 0.
-    if (child.exitCode !== 0 || attempt === TRIES) {
+    const mayTryAgain = child.exitCode === 0 || child.killed;
+    if (!mayTryAgain || attempt === TRIES) {
       throw new Error(
         `The browser ended at its start (${child.exitCode ?? child.signalCode}). ${errors.text}`,
       );
@@ -77,7 +80,9 @@ async function connect(
   pipe.listen('', (method, params) => targets.handle(method, params));
   const attached = pipe.send('Target.setDiscoverTargets', { discover: true }).then(() => start);
   const over = ended.then(() => undefined);
+  const limit = setTimeout(() => child.kill('SIGKILL'), LONGEST_START_MS);
   const startSession = await Promise.race([attached, over]).catch(() => over);
+  clearTimeout(limit);
   if (!startSession) return undefined;
   targets.holdNew();
   return {

@@ -1,0 +1,205 @@
+import { watch } from 'vue';
+import type { Flag } from '@common/records';
+import { bigClassIpc } from '@classroom/bridge';
+import { ImCustomMsgKinds as Kinds, type ClassMessage, type ClassMessageKind } from '@classroom/constants';
+import type { LessonDataService } from '@classroom/lesson';
+import {
+  useClassGlobalModule,
+  useOperateAuthModule,
+  usePersonalInfoModule,
+  useRootStore,
+} from '@classroom/store';
+import type { Member } from '@classroom/podium/services';
+import { LessonStates, PLATFORM_SEATS } from '@foundation/constants';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { formatDate } from '@foundation/utilities/time';
+import type { ActionLogService } from '../action-log-service';
+import { classCommands, type ClassTimes, type OperationObject } from '../class-commands';
+import type { GroupService } from '../group/group-service';
+import type { ClassMessageService } from '../messages/class-message-service';
+import type { ToolService } from '../tool-service';
+import type { TrtcService } from '../trtc/trtc-service';
+import type { UserService } from '../user-service';
+
+/** Colours or addresses of pictures. */
+export interface ClassBackground {
+  titleBackground: string;
+  videoBackground: string;
+  mainBackground: string;
+}
+
+export interface ClassServices {
+  user: UserService;
+  quorvoMsg: ClassMessageService;
+  quorvoTrtc: TrtcService;
+  quorvoTim: GroupService;
+  log: ActionLogService;
+  tools: ToolService;
+  lesson: LessonDataService;
+}
+
+/** NaN while one of the times is unknown. */
+const secondsBetween = (from = '', to = '') => Math.floor((Date.parse(to) - Date.parse(from)) / 1000);
+
+export function logFailure(error: unknown): void {
+  bigClassIpc.consoleLog(error, 'warn');
+}
+
+/** The class's members, times and settings, as the server keeps them. */
+export class ClassData<
+  Events extends { [Name in keyof Events]: unknown[] },
+> extends TinyEventEmitter<Events> {
+  private background: ClassBackground | undefined;
+  private actualStartTime = '';
+  /** When the server told its `current_time`. */
+  private timeToldAt = Date.now();
+
+  constructor(protected readonly services: ClassServices) {
+    super();
+    watch(
+      () => usePersonalInfoModule().userInfo.current_time,
+      () => (this.timeToldAt = Date.now()),
+      { flush: 'sync' },
+    );
+  }
+
+  protected get lesson(): LessonDataService {
+    return this.services.lesson;
+  }
+
+  /* Members */
+
+  checkMicOrCameraAuth = classCommands.checkMicOrCameraAuth;
+  updateCameraState = classCommands.updateCameraState;
+  updatePlatformState = classCommands.updatePlatformState;
+  updatePlatformStateForOneVsOne = classCommands.updatePlatformStateForOneVsOne;
+  updatePodiumList = classCommands.updatePodiumList;
+  updateStudentForbidWordsState = classCommands.updateStudentForbidWordsState;
+
+  async updateMicState(
+    userId: string,
+    isForbid: Flag,
+    object: OperationObject,
+    isAll: Flag = 0,
+  ): Promise<void> {
+    await classCommands.updateMicState(userId, isForbid, object, isAll);
+    if (object === 0) bigClassIpc.closeShareRecordMic(isForbid === 1);
+    if (isAll) this.lesson.changeLocalLessonData({ global_forbid_microphone: isForbid });
+  }
+
+  async updateBoardState(userId: string, isForbid: Flag, isAll: Flag = 0): Promise<void> {
+    await classCommands.updateBoardState(userId, isForbid, isAll);
+    if (isAll) this.lesson.changeLocalLessonData({ global_forbid_board: isForbid });
+  }
+
+  getUserList = () => this.services.user.getUserList();
+
+  async updateUserListAndOnPlatformList(): Promise<void> {
+    const list = await this.getUserList();
+    useOperateAuthModule().initUserList(list);
+    useClassGlobalModule().commit('INIT_ON_PLATFORM_LIST', list.platform_user_ids);
+  }
+
+  /** Several videos onto the board's grid or back; `notify` stores it. */
+  async batchUpdatePodiumState(flag: Flag, users: readonly Member[], notify = false): Promise<void> {
+    const userIdList = users.map(({ user_id }) => user_id);
+    useOperateAuthModule().batchUpdateOnBoardStatus({ userIdList, flag });
+    if (notify) await classCommands.batchUpdatePodiumState(userIdList, flag);
+  }
+
+  /** Seats on the podium. */
+  async getPlatformNumber(): Promise<number> {
+    const { platform_user: code } = await this.lesson.getPlatformNumber();
+    const seats = PLATFORM_SEATS[code];
+    useRootStore().commit('setPlatformNum', seats);
+    return seats;
+  }
+
+  /** True once it is stored and everybody was told. */
+  async hideVideoArea(isHidden: boolean): Promise<boolean> {
+    try {
+      await classCommands.setVideoPlace(isHidden ? 1 : 0);
+      return await this.sendLessonParamsByIm({ type: Kinds.HIDE_VIDEO_AREA_MSG, data: { state: isHidden } });
+    } catch (error) {
+      logFailure(error);
+      return false;
+    }
+  }
+
+  /** Whether this very message went out. */
+  sendLessonParamsByIm<Kind extends ClassMessageKind>(message: ClassMessage<Kind>): Promise<boolean> {
+    const { quorvoMsg } = this.services;
+    return new Promise((resolve) => {
+      const sent = quorvoMsg.sentCustomMsg(message);
+      if (!sent) {
+        resolve(false);
+        return;
+      }
+      const stops = (['sendCustomSuccess', 'sendCustomFail'] as const).map((name) =>
+        quorvoMsg.on(name, (answer) => {
+          if (!('id' in answer) || answer.id !== sent.id) return;
+          stops.forEach((stop) => stop());
+          resolve(name === 'sendCustomSuccess');
+        }),
+      );
+    });
+  }
+
+  /* The lesson's data */
+
+  getLessonData = ((...names: []) =>
+    this.lesson.getLessonData(...names)) as LessonDataService['getLessonData'];
+  getLookBackUrl = () => {
+    const { lessonState, playUrl } = this.lesson.getLessonData('lessonState', 'playUrl');
+    return lessonState === LessonStates.AFTER_CLASS ? playUrl : '';
+  };
+
+  getHideVideoArea = () => this.services.user.getUserInfo('isHiddenVideo').isHiddenVideo === 1;
+  getBackground = () => this.background;
+  setBackground = (background: ClassBackground) => void (this.background = background);
+
+  operateTimer: LessonDataService['operateTimer'] = (...values) => this.lesson.operateTimer(...values);
+  getTimer = () => this.lesson.getTimer();
+  updateBoardSyncStatus: LessonDataService['updateBoardSyncStatus'] = (...values) =>
+    this.lesson.updateBoardSyncStatus(...values);
+  updateBoardMaxPage: LessonDataService['updateBoardMaxPage'] = (...values) =>
+    this.lesson.updateBoardMaxPage(...values);
+  updateBoardPage: LessonDataService['updateBoardPage'] = (...values) =>
+    this.lesson.updateBoardPage(...values);
+  getBoardPageInfo = () => this.lesson.getBoardPageInfo();
+  updateAlterNicknameSwitchStatus: LessonDataService['updateAlterNicknameSwitchStatus'] = (status) =>
+    this.lesson.updateAlterNicknameSwitchStatus(status);
+  updateNickname: LessonDataService['updateNickname'] = (change) => this.lesson.updateNickname(change);
+  updateBeforeClassLessonState = (seconds: number) => this.lesson.updateBeforeClassLessonState(seconds);
+
+  /* Times */
+
+  protected keepTimes({ actual_start_time, stop_time }: ClassTimes): void {
+    this.actualStartTime = actual_start_time;
+    if (stop_time) this.lesson.changeLocalLessonData({ stop_time });
+  }
+
+  /** Somebody has prolonged the class. */
+  moveEnd(seconds: number): void {
+    const { stopTime } = this.lesson.getLessonData('stopTime');
+    const end = Date.parse(stopTime ?? '') + seconds * 1000;
+    if (!end) return;
+    this.lesson.changeLocalLessonData({ stop_time: formatDate('yyyy-MM-dd hh:mm:ss', new Date(end)) });
+  }
+
+  /** Seconds that the class has run; the room may have loaded for some of them. */
+  getRangeTime(): number {
+    const { currentTime, actualStartTime } = this.services.user.getUserInfo('currentTime', 'actualStartTime');
+    const sinceTold = Math.floor((Date.now() - this.timeToldAt) / 1000);
+    return secondsBetween(actualStartTime, currentTime) + sinceTold || 0;
+  }
+
+  /** Seconds from the real start to the planned end, NaN without either. */
+  getOverTime(): number {
+    const { actualStartTime } = this.services.user.getUserInfo('actualStartTime');
+    return secondsBetween(
+      this.actualStartTime || actualStartTime,
+      this.lesson.getLessonData('stopTime').stopTime,
+    );
+  }
+}
