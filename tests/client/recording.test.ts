@@ -76,10 +76,13 @@ function watch(page: Page, address: string) {
       await new Promise((sought) => video.addEventListener('seeked', sought, { once: true }));
       context.drawImage(video, 0, 0, 1, 1);
       const [red = 0, green = 0] = context.getImageData(0, 0, 1, 1).data;
+      if (Math.max(red, green) < 50) return 'black';
       return red > green ? 'red' : 'green';
     }
     // The film is black until the first picture of the class window has come.
-    const colours = [await colourAt(2), await colourAt(video.duration - 0.5)];
+    let time = 1;
+    while ((await colourAt(time)) === 'black' && time < video.duration / 2) time += 0.5;
+    const colours = [await colourAt(time), await colourAt(video.duration - 0.5)];
     const file = await (await fetch(address)).arrayBuffer();
     const sound = (await new AudioContext().decodeAudioData(file)).getChannelData(0);
     const loudest = sound.reduce((most, value) => Math.max(most, Math.abs(value)), 0);
