@@ -6,7 +6,8 @@ import { bundleViews } from '../support/views';
 declare const discussionPage: typeof DiscussionPage;
 
 const MESSAGES = 10_000;
-const MORE = 20;
+/** The first ones are slower: the page has not yet compiled what runs for each. */
+const MORE = 100;
 
 /** The window of a discussion that has become very long. */
 const bench: Bench = async () => {

@@ -49,6 +49,7 @@ export interface Question {
   left_time: number;
   started_at: number;
   answers: { user_id: string; answer: string[]; is_right: number; time_used: number }[];
+  is_finished: Flag;
 }
 
 export interface SignIn {

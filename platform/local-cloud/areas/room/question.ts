@@ -10,7 +10,8 @@ const isSame = (one: string[], other: string[]) => [...one].sort().join() === [.
 
 /** The answer machine. */
 export function questionRoutes({ world }: CloudServices, access: Access): Routes {
-  const timeUsed = (question: Question) => Math.floor((world.now() - question.started_at) / SECOND);
+  const timeUsed = (question: Question) =>
+    Math.min(question.left_time, Math.floor((world.now() - question.started_at) / SECOND));
 
   return {
     'course/qv.big_class.lesson_question.start': (request) => {
@@ -24,20 +25,21 @@ export function questionRoutes({ world }: CloudServices, access: Access): Routes
         left_time: request.number('left_time'),
         started_at: world.now(),
         answers: [],
+        is_finished: 0,
       };
       return {};
     },
 
     'course/qv.big_class.lesson_question.stop': (request) => {
-      const { room } = access.staff(request);
-      if (room.question?.question_id === request.text('question_id')) delete room.question;
+      const { question } = access.staff(request).room;
+      if (question?.question_id === request.text('question_id')) question.is_finished = 1;
       return {};
     },
 
     'course/qv.big_class.lesson_question.commit': (request) => {
       const caller = access.caller(request);
       const { question } = caller.room;
-      if (!question || question.question_id !== request.text('question_id')) {
+      if (!question || question.is_finished || question.question_id !== request.text('question_id')) {
         throw badFields('答题已结束', 'This question is closed');
       }
       const { user_id } = access.target(caller, request.text('student_id'));
@@ -49,11 +51,12 @@ export function questionRoutes({ world }: CloudServices, access: Access): Routes
       return {};
     },
 
-    // Nothing once it is over: the tool would open for everybody who enters.
+    // Once it is over only the teaching side has it, until its results are closed.
     'course/qv.big_class.lesson_question.get_new': (request) => {
-      const { question } = access.caller(request).room;
+      const { room, role } = access.caller(request);
+      const { question } = room;
       const left = question ? question.left_time - timeUsed(question) : 0;
-      if (!question || left <= 0) return {};
+      if (!question || (role === 1 && (question.is_finished || left <= 0))) return {};
       const { question_id, question_type, question_item, right_answer, online_user_ids, answers } = question;
       return {
         question_id,
@@ -63,6 +66,7 @@ export function questionRoutes({ world }: CloudServices, access: Access): Routes
         online_user_ids,
         time_used: timeUsed(question),
         left_time: left,
+        is_finished: question.is_finished,
         list: answers,
       };
     },

@@ -132,6 +132,8 @@ test('the clock warns, and ends a class that cannot be prolonged any more', asyn
 
 test('the first answer wins the race, and the others see who it was', async () => {
   const { unique_key: key } = await get(teacher, 'tools/qv.big_class.tools.add', { tools_type: 2 });
+  // The assistant has opened it as well before the teacher starts.
+  await get(assistant, 'tools/qv.big_class.tools.add', { tools_type: 2 });
   const press = async (user?: TestUser) =>
     (await get(user, 'tools/qv.big_class.tools.rob_answer', { key })).is_success;
   expect(await press(student)).toBe(0);
@@ -198,7 +200,7 @@ test('the countdown runs on the server', async () => {
   expect(await timer()).toMatchObject({ state: 1, remainder: -5 });
 });
 
-test('a question lives until its time is over and keeps the first answer of each student, judged here', async () => {
+test('students have a question until its time is over, the teaching side until its results are closed', async () => {
   await get(teacher, 'course/qv.big_class.lesson_question.start', {
     question_id: 'q1',
     question_item: ['A', 'B'],
@@ -219,6 +221,16 @@ test('a question lives until its time is over and keeps the first answer of each
   });
   ahead = 61_000;
   expect(await running()).toEqual({});
+  const results = () => get(assistant, 'course/qv.big_class.lesson_question.get_new');
+  expect(await results()).toMatchObject({ is_finished: 0, time_used: 60, left_time: 0 });
+  await get(teacher, 'course/qv.big_class.lesson_question.stop', { question_id: 'q1' });
+  expect(await results()).toMatchObject({ is_finished: 1, list: [{ user_id: STUDENT }] });
+  for (const unique_key of ['q0', 'q1']) {
+    expect(await results()).toHaveProperty('question_id');
+    const closed = { tools_type: 5, state: 0, unique_key };
+    await get(teacher, 'tools/qv.big_class.tools.update_state', closed);
+  }
+  expect(await results()).toEqual({});
 });
 
 test('chat history pages backwards, over a revoked message too', async () => {

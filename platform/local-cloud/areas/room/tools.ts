@@ -6,6 +6,7 @@ import type { Caller, Access } from './access';
 
 const RESPONDER = 2;
 const RANDOM_SELECT = 3;
+const ANSWER_MACHINE = 5;
 export const SIGN_IN = 9;
 /** Kinds that a page opens again when it enters: the others have requests of their own. */
 const SHOWN_AT_ENTRY = [1, RESPONDER, RANDOM_SELECT, 4, 7, 8];
@@ -15,6 +16,10 @@ const RACE_MS = 10 * SECOND;
 /** A race ends by itself when nobody answers. */
 const stateOf = ({ tools_type, state, started_at }: OpenTool, now: number) =>
   tools_type === RESPONDER && state === IN_USE && now >= started_at + RACE_MS ? ENDED : state;
+
+/** Two may open the responder before one of them starts it: the race of either has the same key. */
+const isWaitingRace = (tool: OpenTool | undefined): tool is OpenTool =>
+  tool?.tools_type === RESPONDER && tool.state === OPEN;
 
 function extraData(tool: OpenTool, now: number): object {
   if (tool.tools_type === RESPONDER) {
@@ -31,6 +36,10 @@ function extraData(tool: OpenTool, now: number): object {
     return { rand_list: tool.candidates ?? [], rand_res: tool.chosen ?? null };
   }
   return {};
+}
+
+function closeQuestion({ room }: Caller, id: string): void {
+  if (room.question?.question_id === id) delete room.question;
 }
 
 function startSignIn({ room }: Caller, tool: OpenTool): void {
@@ -51,11 +60,12 @@ export function toolRoutes({ world }: CloudServices, access: Access): Routes {
     const caller = access.staff(request);
     const kind = request.number('tools_type');
     if (kind < 1 || kind > SIGN_IN) throw badFields('工具类型无效', 'There is no such tool');
+    const replaced = toolOf(caller, kind);
     close(caller, kind);
     const tool: OpenTool = {
       tools_type: kind,
       state: OPEN,
-      unique_key: `k${world.nextId()}`,
+      unique_key: isWaitingRace(replaced) ? replaced.unique_key : `k${world.nextId()}`,
       operate_user_id: caller.me.user_id,
       continue_time: request.number('continue_time'),
       should_respond_count: 0,
@@ -77,6 +87,10 @@ export function toolRoutes({ world }: CloudServices, access: Access): Routes {
       const kind = request.number('tools_type');
       const state = request.number('state');
       const tool = toolOf(caller, kind);
+      if (kind === ANSWER_MACHINE && state === CLOSED) {
+        closeQuestion(caller, request.text('unique_key'));
+        return {};
+      }
       if (state === CLOSED) {
         close(caller, kind);
         return {};

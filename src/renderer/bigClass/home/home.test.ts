@@ -343,6 +343,15 @@ test('a question from before the class reaches its students when that begins; a 
   expect(machine.getIsShowAnswerMachine).toBe(false);
 });
 
+test('whoever teaches comes back to the results of a question that nobody has closed', async () => {
+  const { services, enter } = openClass(0);
+  const stored = { question_id: 'q1', answer_items: { A: 1 }, right_answer: ['A'], is_finished: 1 };
+  services.ToolService.getAnswer.mockResolvedValue(stored);
+  await enter(useToolRestore).restoreAll();
+  const { isShowAnswerMachine, getAnswerMachineType, getAnswerIsFinish } = useAnswerMachineModule();
+  expect([isShowAnswerMachine, getAnswerMachineType, getAnswerIsFinish]).toEqual([true, 1, true]);
+});
+
 test('after a long break a student sees the tools that are open now', async () => {
   const { services, enter } = openClass(1);
   const [tools, machine] = [useToolsModule(), useAnswerMachineModule()];

@@ -71,6 +71,7 @@ export function useAnswerRestore() {
       }
       const onLineUserIds = stored.online_user_ids ?? [];
       machine.createAnswerMachine({ ...question, onLineUserIds, responseUserList });
+      if (stored.is_finished) machine.commit('changeAnswerMachine', true);
       const hasResults = self.selfIsStaff || machine.getCurrentSelfAnswer?.hasAnswer;
       machine.commit('setAnswerMachineType', hasResults ? 1 : 0);
       if (isReturn) responseUserList.forEach(machine.addResponseAnswerUser);

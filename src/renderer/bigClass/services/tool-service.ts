@@ -49,6 +49,8 @@ export interface StoredQuestion {
   /* Seconds; together the whole time. */
   time_used: number;
   left_time: number;
+  /** Its results are still open. */
+  is_finished: Flag;
   list: { user_id: string; answer: string[]; is_right: Flag; time_used: number }[];
 }
 
@@ -167,6 +169,11 @@ export class ToolService {
       question_id: question.id,
       permission_token: permissionToken,
     });
+  }
+
+  /** Its results are closed: who enters later has no question. */
+  closeAnswerQuestion(id: string) {
+    return this.updateToolState(ToolKindConstants.ANSWER_MACHINE, 0, id);
   }
 
   submitAnswer(answer: { id: string; userId: string; answer: string[]; isRight: Flag }) {

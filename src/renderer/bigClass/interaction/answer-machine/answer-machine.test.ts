@@ -16,10 +16,11 @@ vi.mock('../../views/side-bars/tool-closing', () => ({
 let receive: (message: object) => void;
 const send = vi.fn(async (_message: { type: number; data: { answerInfo?: object } }) => true);
 const startAnswerQuestion = vi.fn(async () => ({}));
+const closeAnswerQuestion = vi.fn(async (_id: string) => ({}));
 const services = {
   courseManage: { sendLessonParamsByIm: send, getLessonData: () => ({ id: 'l1' }) },
   quorvoMsg: { on: (_name: string, listener: typeof receive) => ((receive = listener), () => {}) },
-  ToolService: { startAnswerQuestion },
+  ToolService: { startAnswerQuestion, closeAnswerQuestion },
   user: { getUserInfo: () => ({ user_id: 't1' }) },
 };
 vi.mock('../../page', () => ({ useClassroom: () => ({ services }) }));
@@ -79,8 +80,10 @@ test('a question closes for everybody, a form that nobody else has seen only her
   expect(useAnswerMachineModule().isShowAnswerMachine).toBe(false);
   expect(sendCloseToolMessage).not.toHaveBeenCalled();
   await startAnswer(choice);
+  const { id } = useAnswerMachineModule().getCurrentAnswerMachine!;
   closeAnswerMachine();
   expect(sendCloseToolMessage).toHaveBeenCalledOnce();
+  expect(closeAnswerQuestion.mock.calls).toEqual([[id]]);
 });
 
 test('answers are judged here; one that overtakes its question waits for it', async () => {

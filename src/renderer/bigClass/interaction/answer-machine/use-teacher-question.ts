@@ -94,11 +94,17 @@ export function useTeacherQuestion() {
     );
   }
 
+  function forgetQuestion(): void {
+    const question = machine.getCurrentAnswerMachine;
+    if (question) keep(ToolService.closeAnswerQuestion(question.id));
+  }
+
   const createAgain = () =>
     order(
       'restartFailed',
       (token) => ({ action: 'restart', token }),
       () => {
+        forgetQuestion();
         machine.commit('setAnswerMachineType', 0);
         machine.commit('changeAnswerMachine', false);
       },
@@ -106,6 +112,7 @@ export function useTeacherQuestion() {
 
   function closeAnswerMachine(): void {
     const hasQuestion = machine.getHasShowAnswerMachineUsing;
+    forgetQuestion();
     machine.finishAnswerMachine();
     // Another teacher may be writing a question of his own meanwhile.
     if (hasQuestion) sendCloseToolMessage(Tools.ANSWER_MACHINE);
