@@ -1,9 +1,11 @@
-import type { Fields, Routes } from '../../contract';
+import { Refusal, type Fields, type Routes } from '../../contract';
 import type { Member, Room } from '../../world/room-model';
 import { badFields, plainRefusal } from '../support/refusals';
 import { PODIUM_SEATS, type Caller, type Access } from './access';
 
 const LONGEST_NAME = 32;
+/** Of a new name: with this code the client shows the refusal's own text. */
+const SHOWN_REFUSAL = 7;
 
 /** Members on the podium, in the order in which they entered it. */
 export const onPodium = ({ members }: Pick<Room, 'members'>): Member[] =>
@@ -105,12 +107,12 @@ export function podiumRoutes(access: Access): Routes {
       const caller = access.caller(request);
       const member = access.target(caller, request.text('lesson_user_id'));
       const nickname = request.text('nickname').trim();
-      const isEnglish = request.language === 'en';
       if (!nickname || nickname.length > LONGEST_NAME) {
-        return { code: 7, msg: isEnglish ? 'Use 1 to 32 characters' : '昵称长度为1-32个字符' };
+        throw new Refusal(SHOWN_REFUSAL, { zh: '昵称长度为1-32个字符', en: 'Use 1 to 32 characters' });
       }
       if (caller.role === 1 && !caller.room.global_update_nickname) {
-        return { code: 7, msg: isEnglish ? 'The teacher does not allow new names' : '老师暂未开放修改昵称' };
+        const text = { zh: '老师暂未开放修改昵称', en: 'The teacher does not allow new names' };
+        throw new Refusal(SHOWN_REFUSAL, text);
       }
       member.user_name = nickname;
       access.notice(caller, {

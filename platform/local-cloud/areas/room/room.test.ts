@@ -73,6 +73,20 @@ test.each([
   expect([403, 404]).toContain((await ask(student, path, fields)).code);
 });
 
+test('a student has a new name only while the teacher allows it', async () => {
+  const fields = { lesson_user_id: STUDENT, nickname: 'Li' };
+  const answers = [];
+  for (const isAllowed of [0, 1]) {
+    await get(teacher, 'manage/qv.big_class.update_nickname_switch', { switch: isAllowed });
+    const { code } = await ask(student, 'manage/qv.big_class.update_nickname', fields);
+    answers.push([code, (await users()).user_data[STUDENT!].user_name === 'Li']);
+  }
+  expect(answers).toEqual([
+    [7, false],
+    [0, true],
+  ]);
+});
+
 test('outsiders and forged tokens stay out', async () => {
   expect((await student!.ask('base/qv.big_class.initialize', { lesson_id: '1002' })).code).toBe(0);
   expect((await other!.ask('base/qv.big_class.initialize', { lesson_id: '1002' })).code).toBe(403);
