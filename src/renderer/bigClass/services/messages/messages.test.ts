@@ -52,9 +52,13 @@ beforeEach(() => {
   installFakeShell();
   setActivePinia(createPinia());
   usePersonalInfoModule().initUserInfo({ user_id: 'lt_1', role: 0 });
-  for (const one of [member('lu_1'), member('la_1', { is_assistant: 1 }), member('lt_1', { role: 0 })]) {
-    useOperateAuthModule().addNewUser(one);
-  }
+  const members = [
+    member('lu_1'),
+    member('lu_2', { on_platform: 1, is_forbid_board: 0 }),
+    member('la_1', { is_assistant: 1 }),
+    member('lt_1', { role: 0 }),
+  ];
+  for (const one of members) useOperateAuthModule().addNewUser(one);
   group = new FakeGroup();
   gateway = new FakeGateway();
   loadMembers = vi.fn(async () => useOperateAuthModule().addNewUser(member('lu_9', { is_forbid_board: 1 })));
@@ -112,12 +116,20 @@ test('the copy that comes on the other channel is dropped', () => {
 });
 
 const own = (user_id: string) => ({ userInfo: { user_id }, flag: 1 });
+const share = (action: string, puppetId: string) => ({ action, content: { puppetId } });
 test.each([
   { from: 'lu_1', kind: Kinds.LESSON_STATE_MSG, data: { lessonState: 2 }, isHeard: false },
   { from: 'la_1', kind: Kinds.LESSON_STATE_MSG, data: { lessonState: 2 }, isHeard: true },
   { from: 'lu_1', kind: Kinds.AUTH_MIC_MSG, data: own('lu_1'), isHeard: true },
   { from: 'lu_1', kind: Kinds.AUTH_MIC_MSG, data: own('lu_2'), isHeard: false },
   { from: 'lu_1', kind: Kinds.AUTH_MIC_MSG, data: { ...own('lu_1'), all: false }, isHeard: false },
+  { from: 'lu_2', kind: Kinds.RANDOM_SELECT_MSG, data: { action: 'start' }, isHeard: true },
+  { from: 'lu_2', kind: Kinds.RANDOM_SELECT_MSG, data: { action: 'close' }, isHeard: false },
+  { from: 'lu_1', kind: Kinds.RANDOM_SELECT_MSG, data: { action: 'start' }, isHeard: false },
+  { from: 'lu_1', kind: Kinds.SCREEN_SHARE_MSG, data: share('response', 'lu_1'), isHeard: true },
+  { from: 'lu_1', kind: Kinds.SCREEN_SHARE_MSG, data: share('response', 'lu_2'), isHeard: false },
+  { from: 'lu_1', kind: Kinds.SCREEN_SHARE_MSG, data: share('quit', 'lu_1'), isHeard: false },
+  { from: 'lu_1', kind: Kinds.PUT_ANSWER_MSG, data: { answerInfo: { userId: 'lu_2' } }, isHeard: false },
   { from: 'nobody', kind: Kinds.LESSON_STATE_MSG, data: { lessonState: 2 }, isHeard: false },
 ])('$from sends kind $kind $data: $isHeard', async ({ from, kind, data, isHeard }) => {
   const heard = vi.fn();
@@ -125,6 +137,13 @@ test.each([
   group.receive(kind, data, from);
   await new Promise((done) => setTimeout(done));
   expect(heard).toHaveBeenCalledTimes(isHeard ? 1 : 0);
+});
+
+test('a hand that is raised is its sender’s, whatever the message says', () => {
+  const heard = vi.fn();
+  messages.on(`getCustomMsg-${Kinds.RAISE_HAND_MSG}`, heard);
+  group.receive(Kinds.RAISE_HAND_MSG, { userId: 'lu_2', userName: 'Li' }, 'lu_1');
+  expect(heard.mock.calls).toMatchObject([[{ data: { userId: 'lu_1' } }]]);
 });
 
 test('a stranger is looked up; later messages wait; rights that he claims are those of the list', async () => {
