@@ -4,9 +4,11 @@ import {
   followBigClass,
   mirrorToSubWindows,
   runStoreEffects,
+  trimChat,
   onCommit,
   useClassGlobalModule,
   usePersonalInfoModule,
+  useStudentModule,
 } from '@classroom/store';
 import { commitByName, STORE_MODULES, stateOf, type StateRequest } from '@classroom/store/modules';
 import type { StoreModulePath } from '@classroom/store/paths';
@@ -65,6 +67,8 @@ export function start(page: MirrorPage): void {
   onCommit(pinia, (commit) => {
     if (LAST_COMMITS.includes(commit)) endReached(Date.now());
   });
+  // Its view does so.
+  if (page === 'bigClassInteraction') trimChat(useStudentModule(pinia));
   ({ ready } = followBigClass(page, Object.fromEntries(request) as StateRequest, pinia));
 }
 

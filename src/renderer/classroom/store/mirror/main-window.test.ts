@@ -73,3 +73,11 @@ test('the members’ list hears of raised hands, but not of the chat', () => {
   const commits = sentToPages().flatMap(({ values }) => (values as { commit?: string }[])[0]?.commit ?? []);
   expect(commits).toEqual(['shareModules/studentModule/pushHandsUpList']);
 });
+
+test('old messages that the class removes stay in the discussion, where somebody may be reading them', () => {
+  shell.receive('interaction-initialized', [{}], 7);
+  shell.receive('screen-share-status-bar-initialized', [{}], 8);
+  shell.sent.length = 0;
+  useStudentModule().commit('trimMsgLists');
+  expect(sentToPages().map(({ to }) => to)).toEqual([8]);
+});

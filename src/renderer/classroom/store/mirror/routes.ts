@@ -50,7 +50,13 @@ const HANDS_ROUTE: Route = [
   'bigClassInteraction',
   'bigClassScreenShareStatusBar',
 ];
-const HANDS_COMMITS = ['pushHandsUpList', 'shiftHandsUpList'];
+/** Commits of the chat module that go elsewhere than the rest. */
+const CHAT_ROUTES: Partial<Record<string, Route>> = {
+  pushHandsUpList: HANDS_ROUTE,
+  shiftHandsUpList: HANDS_ROUTE,
+  // The discussion removes old messages itself, when nobody reads them.
+  trimMsgLists: [storeChanges.textMessage, 'bigClassScreenShareStatusBar'],
+};
 
 /** "shareModules/usersModule/addUser" → ["shareModules/usersModule", "addUser"] */
 export function splitCommit(commit: string): [module: string, name: string] {
@@ -61,7 +67,8 @@ export function splitCommit(commit: string): [module: string, name: string] {
 export function routeOf(commit: string): Route | undefined {
   const [module, name] = splitCommit(commit);
   if (module === '') return Object.hasOwn(ROOT_ROUTES, name) ? ROOT_ROUTES[name] : undefined;
-  return HANDS_COMMITS.includes(name) ? HANDS_ROUTE : ROUTES[module as keyof typeof ROUTES];
+  const ownRoute = module === 'shareModules/studentModule' ? CHAT_ROUTES[name] : undefined;
+  return ownRoute ?? ROUTES[module as keyof typeof ROUTES];
 }
 
 /** On which a sub-window asks for its first state and gets it. */
