@@ -51,9 +51,10 @@ class Engine extends TinyEventEmitter<Record<string, any[]>> {
 
 class Messages extends TinyEventEmitter<Record<string, any[]>> {
   sent: { data: ShareOrder; userId?: string }[] = [];
+  outcome: 'Success' | 'Fail' = 'Success';
   sentCustomMsg(message: { type: number; data: ShareOrder; userId?: string }) {
     this.sent.push({ data: message.data, userId: message.userId });
-    queueMicrotask(() => this.emit(`sendCustomSuccess-${message.type}`, message));
+    queueMicrotask(() => this.emit(`sendCustom${this.outcome}-${message.type}`, message));
   }
 }
 
@@ -62,7 +63,7 @@ let engine: Engine;
 let messages: Messages;
 let leave: () => void;
 
-function enter(ownId: string, role: RoleCode) {
+function enter(ownId: string, role: RoleCode, sharer = '') {
   engine = new Engine();
   messages = new Messages();
   const member = (user_id: string, fields: Partial<MemberRecord> = {}) =>
@@ -70,7 +71,7 @@ function enter(ownId: string, role: RoleCode) {
   const list = [member('t', { role: 0 }), member('s1'), member('s2'), member('s3', { terminal_type: 3 })];
   useUsersModule().commit('initUsers', Object.fromEntries(list.map((one) => [one.user_id, one])));
   usePersonalInfoModule().initUserInfo({ ...member(ownId), role });
-  const answers = { getSingleScreenShareDetail: vi.fn().mockResolvedValue({ controller_id: '' }) };
+  const answers = { getSingleScreenShareDetail: vi.fn().mockResolvedValue({ controller_id: sharer }) };
   const record = vi.fn().mockResolvedValue({});
   const services = {
     quorvoTrtc: engine,
@@ -197,6 +198,16 @@ test('pressing "confirm" twice asks for nothing again', async () => {
   engine.emit('on-screen-capture-started', CAPTURED.screen);
   await flush();
   expect([opened(), messages.sent.length]).toEqual([1, 1]);
+});
+
+test('an agreement that could not be sent is asked for again', async () => {
+  enter('s1', 1);
+  receive('switch', { controllerId: 't', puppetId: 's1' });
+  await choose();
+  messages.outcome = 'Fail';
+  engine.emit('on-screen-capture-started', CAPTURED.screen);
+  await flush();
+  expect([engine.screenName, opened()]).toEqual(['', 2]);
 });
 
 test('only the controller of the running share ends it', () => {
@@ -326,6 +337,36 @@ test('the teacher turns to the next student when one is removed or does not answ
     false,
     true,
   ]);
+});
+
+test('a student who is pressed twice is asked once', async () => {
+  const { selection } = enter('t', 0);
+  messages.emit(`sendCustomSuccess-${KIND}`, { data: { action: 'launch', content: { controllerId: 't' } } });
+  const press = (userId: string) => selection.selectUser(userId);
+  ['s1', 's1', 's2'].forEach(press);
+  await flush();
+  press('s1');
+  expect(messages.sent.map(({ data }) => data.content?.puppetId)).toEqual(['s1', 's2', 's1']);
+});
+
+test('a teacher hears only of the watched window that it is minimised', () => {
+  enter('t', 0);
+  receive('launch', { controllerId: 'a1' });
+  receive('switch', { controllerId: 'a1', puppetId: 's1' });
+  const isPaused = (puppetId: string) => {
+    receive('paused', { puppetId, isPaused: true });
+    return useScreenShareModule().getIsPaused;
+  };
+  expect(['s2', 's1'].map(isPaused)).toEqual([false, true]);
+});
+
+test.each([
+  ['own', 'a1', [[{ controller_id: 'a1', is_multi_share: 0 }]]],
+  ["another's", 't', []],
+])('who enters clears the record of a share that was cut off: %s', async (_whose, sharer, cleared) => {
+  const { services } = enter('a1', 2, sharer);
+  await flush();
+  expect(services.ToolService.setSingleScreenShare.mock.calls).toEqual(cleared);
 });
 
 test.each([

@@ -118,7 +118,6 @@ export function useMultiShare({ picker, own, turn, selection }: Parts) {
         if (kindOf(selectTabType) === 'screen') toast.info(t('c_shareingAndOperate'));
         else toast.warning(t('c_sharingAndDisOperate'));
       }
-      if (!selection.leads()) return;
       if (status !== SwitchStatus.pending) selection.stopWaiting();
       if (status === SwitchStatus.quit) share.commit('setIsPaused', false);
     },
@@ -147,8 +146,9 @@ export function useMultiShare({ picker, own, turn, selection }: Parts) {
       share.commit('setFirstConfirm', null);
     },
 
-    paused({ isPaused }) {
-      if (self.selfIsStaff) share.commit('setIsPaused', Boolean(isPaused));
+    paused({ puppetId, isPaused }) {
+      const isWatched = puppetId === share.getCurrentSharingUserId;
+      if (self.selfIsStaff && isWatched) share.commit('setIsPaused', Boolean(isPaused));
     },
   };
 
@@ -222,11 +222,13 @@ export function useMultiShare({ picker, own, turn, selection }: Parts) {
     },
   };
 
-  /** The message has failed, so nobody watches: end the capture. */
+  /** The message has failed, so nobody watches: end the capture, and let the user agree once more. */
   function regret({ action, content }: ShareOrder): void {
     const isAgreement = action === 'response' && content?.newCurrentSwitchStatus === SwitchStatus.fulfilled;
-    if (isAgreement && !own.isRunning()) own.stop();
     if (action !== 'paused') toast.error(t('c_networkError'));
+    if (!isAgreement || own.isRunning()) return;
+    own.stop();
+    if (isOwnTurn()) ask();
   }
 
   const run = (handlers: Handlers) => (message: { data: ShareOrder }) => {

@@ -68,6 +68,13 @@ export function useScreenCapture(picture: Ref<HTMLElement | null>, events: Captu
     }
   }
 
+  /** A page that was closed in the middle of its share has left its record, and nobody else could share. */
+  async function forgetOldShare(): Promise<void> {
+    const { controller_id: holder } = await services.ToolService.getSingleScreenShareDetail();
+    if (holder === self.getSelfUserId && !own.isRunning()) own.recordSingle(false);
+  }
+  if (self.selfIsStaff) forgetOldShare().catch((error) => ipc.consoleLog(error, 'warn'));
+
   let isStarting = false;
 
   /** Only one member can share at a time: the server's record says who was first. */

@@ -1,5 +1,5 @@
 import { onScopeDispose, watch } from 'vue';
-import { SwitchStatus } from '@classroom/constants';
+import { ImCustomMsgKinds as Kinds, SwitchStatus } from '@classroom/constants';
 import {
   usePersonalInfoModule,
   useScreenShareMemberModule,
@@ -30,6 +30,10 @@ export function useShareSelection() {
   const memberOf = (userId: string) => findMember(useUsersModule().users, userId);
   const leads = () => share.getIsMultiShare && share.getControllerId === ownId();
 
+  /** The order to turn to this student is on its way: pressed again, it would ask him twice. */
+  let nextId = '';
+  const forgetNext = () => void (nextId = '');
+
   /** `reSelect` asks the same student once more, and him alone. */
   function selectUser(userId: string, reSelect = false): void {
     if (!leads() || !userId) return;
@@ -38,7 +42,8 @@ export function useShareSelection() {
       return;
     }
     const { getCurrentSharingUserId: prePuppetId } = share;
-    if (userId === prePuppetId && !reSelect) return;
+    if (userId === nextId || (userId === prePuppetId && !reSelect)) return;
+    nextId = userId;
     const content = { controllerId: ownId(), puppetId: userId, prePuppetId, reSelect };
     sendOrder(services, { action: 'switch', content }, reSelect ? userId : undefined);
   }
@@ -143,7 +148,14 @@ export function useShareSelection() {
       chosen.commit('setIsChange', { flag: false, userId });
     },
   );
-  onScopeDispose(stopWaiting);
+  const stops = [
+    services.quorvoMsg.on(`sendCustomSuccess-${Kinds.SCREEN_SHARE_MSG}`, forgetNext),
+    services.quorvoMsg.on(`sendCustomFail-${Kinds.SCREEN_SHARE_MSG}`, forgetNext),
+  ];
+  onScopeDispose(() => {
+    stopWaiting();
+    stops.forEach((stop) => stop());
+  });
 
   return { leads, selectUser, turnPage, remove, dismiss, end, askToEnd, waitFor, stopWaiting };
 }
