@@ -61,7 +61,8 @@ export function useShareRelays({ capture, failedTip, rangeTime }: Parts) {
 
   function confirmShareFailed(): void {
     if (share.getIsMultiShare) capture()?.showScreenCaptureDialog('multi', 'MultiShare', 'retry');
-    else capture()?.showScreenCaptureDialog('single', 'LeftBar', 'retry');
+    // A student was asked for a share that is over by now.
+    else if (self.selfIsStaff) capture()?.showScreenCaptureDialog('single', 'LeftBar', 'retry');
   }
 
   /** A share of several screens goes on without a student who left, and ends without its controller. */
