@@ -292,11 +292,16 @@ test('the user decides about a page that hangs', async () => {
   }
 
   await shell.message('entrance', 'createBigClass', 'entrance');
-  await shell.message('bigClass', 'createBigClassMemberList');
-  const destroy = vi.spyOn(shell.window('bigClassMemberList'), 'destroy');
+  await shell.message('bigClass', 'createBigClassScreenShareWindowSelect');
+  await shell.message('bigClassScreenShareWindowSelect', 'createBigClassScreenShareStatusBar');
+  await shell.message('bigClass', 'big-class-screen-share-start');
+  const room = shell.window('bigClass');
+  const destroy = vi.spyOn(shell.window('bigClassScreenShareStatusBar'), 'destroy');
   shell.answers.push(1);
-  shell.window('bigClass').emit('unresponsive');
+  room.emit('unresponsive');
   await vi.waitFor(() => expect(destroy).toHaveBeenCalledOnce());
+  // The class gets its size back, too.
+  await vi.waitFor(() => expect(room.resizable).toBe(true));
 });
 
 test('a link that the system cannot open is shown', async () => {

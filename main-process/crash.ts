@@ -94,6 +94,8 @@ function askAboutHanging(client: Client, page: PageName, window: ShellWindow): v
     if (chosen !== 1 || window.isDestroyed()) return;
     // The sub-windows follow the stores of the page that is gone; the new one opens its own.
     if (page === 'bigClass') {
+      // The new page would stand in the small window of a share that nobody can end.
+      if (client.sharing.isOn()) client.follow(client.sharing.quit());
       for (const child of BIG_CLASS_CHILDREN) client.follow(client.windows.get(child)?.destroy());
     }
     client.follow(window.reload());
