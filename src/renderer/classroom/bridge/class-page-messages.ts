@@ -84,8 +84,8 @@ declare module '@foundation/bridge/page-messages' {
     REFRESH_USERS: [isDone: boolean];
     GET_ONLINE_USERS_NUMBER: [answer: OnlineCount];
 
-    /** The discussion was hidden from its own side. */
-    'interaction-hide': [];
+    /** The discussion was hidden from its own side, or shown or hidden by the status bar. */
+    'interaction-hide': [isShown?: boolean];
     'start-screen-share': [data: { time?: number; mode?: string }];
     'resume-screen-capture': [];
     /** The members' list was hidden from its own side. */

@@ -18,6 +18,7 @@ import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { boardFileName } from './save-board';
 import { useToolClose } from './tool-closing';
 import { useLeftBar } from './use-left-bar';
+import { useSubWindowButtons } from './use-sub-window-buttons';
 import { useToolsPanel } from './use-tools-panel';
 
 const sentCustomMsg = vi.fn();
@@ -141,4 +142,18 @@ test('a right for all that the class has not heard of is shown as before', async
   expect(hasAllBoards.value).toBe(false);
   await confirm();
   expect(useAuthModule().getAuthObj[Kinds.AUTH_BOARD_MSG]).toBe(true);
+});
+
+test('the discussion opens at the next press, also after its window was closed twice', async () => {
+  const { shell } = setPageStage();
+  useRootStore().commit('setSubWinCreated', 'bigClassInteraction');
+  const { toggleComment, isDiscussionShown, leave } = enter(useSubWindowButtons);
+  await toggleComment();
+  shell.receive('interaction-hide');
+  shell.receive('interaction-hide');
+  expect(isDiscussionShown.value).toBe(false);
+  await toggleComment();
+  const changes = shell.sent.filter(({ channel }) => channel === 'bigClassDisplayWindow');
+  expect(changes.map(({ values }) => (values[1] as { type: string }).type)).toEqual(['show', 'show']);
+  leave();
 });

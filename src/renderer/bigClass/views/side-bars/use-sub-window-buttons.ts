@@ -28,20 +28,30 @@ export function useSubWindowButtons() {
     if (tools.getCommentShow) chat.commit('resetUnReadCommentList');
   }
 
-  function open(name: SubWindowName, data: ReturnType<typeof placement>): void {
+  /** Other windows tell of it; hearing the same twice changes nothing. */
+  function followDiscussion(isShown = false): void {
+    if (tools.getCommentShow !== isShown) flipDiscussion();
+  }
+
+  function open(
+    name: SubWindowName,
+    data: ReturnType<typeof placement>,
+    change: 'toggle' | 'show' | 'hide' = 'toggle',
+  ): void {
     const isThere = isCreated(name);
     if (!isThere) ipc.createSubModule(name, data);
-    ipc.setBigClassDisplayWindow(name, { type: isThere ? 'toggle' : 'show', data });
+    ipc.setBigClassDisplayWindow(name, { type: isThere ? change : 'show', data });
   }
 
   const toggleComment = useDebounceFn(() => {
     if (isCreated('bigClassInteraction') || !tools.getCommentShow) flipDiscussion();
-    open('bigClassInteraction', placement(self.selfIsStaff));
+    // The system may have shown or hidden the window meanwhile.
+    open('bigClassInteraction', placement(self.selfIsStaff), tools.getCommentShow ? 'show' : 'hide');
   }, BURST_MS);
 
   const toggleStudentListShow = useDebounceFn(() => open('bigClassMemberList', placement(true)), BURST_MS);
 
-  onScopeDispose(ipc.registerIpcEvent('interaction-hide', flipDiscussion));
+  onScopeDispose(ipc.registerIpcEvent('interaction-hide', followDiscussion));
 
   return {
     toggleComment,

@@ -206,7 +206,7 @@ export function useStatusBar(copy: StoreCopy) {
       if (key === 'videoArea') showVideos(opened.videoArea);
       else if (key === 'windowSelect') togglePicker(opened.windowSelect);
       else if (opens) {
-        if (key === 'interaction') ipc.notifyBigClassRenderer('interaction-hide');
+        if (key === 'interaction') ipc.notifyBigClassRenderer('interaction-hide', opened.interaction);
         const place =
           key === 'interaction'
             ? { ...centred(WINDOW_SIZES.interaction), y: CHAT_TOP }
