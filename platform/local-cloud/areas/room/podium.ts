@@ -7,6 +7,12 @@ const LONGEST_NAME = 32;
 /** Of a new name: with this code the client shows the refusal's own text. */
 const SHOWN_REFUSAL = 7;
 
+const stageIsFull = () =>
+  plainRefusal(
+    '台上人数已满，请先选择一名成员下台',
+    'The stage is full. Please choose one member to down stage',
+  );
+
 /** Members on the podium, in the order in which they entered it. */
 export const onPodium = ({ members }: Pick<Room, 'members'>): Member[] =>
   Object.values(members)
@@ -52,11 +58,7 @@ export function podiumRoutes(access: Access): Routes {
         goDown(member);
       } else {
         const isFull = onPodium(caller.room).length >= PODIUM_SEATS[caller.lesson.platform_user]!;
-        if (isFull && !member.on_platform)
-          throw plainRefusal(
-            '台上人数已满，请先选择一名成员下台',
-            'The stage is full. Please choose one member to down stage',
-          );
+        if (isFull && !member.on_platform) throw stageIsFull();
         goUp(caller, member);
       }
       return {};
@@ -66,6 +68,8 @@ export function podiumRoutes(access: Access): Routes {
       const caller = access.staff(request);
       const before = candidate(caller, request.text('before_user_id'));
       const after = candidate(caller, request.text('after_user_id'));
+      // Somebody else was quicker to give the only seat away.
+      if (onPodium(caller.room).some((one) => one !== before && one !== after)) throw stageIsFull();
       goDown(before);
       goUp(caller, after);
       return {};
