@@ -27,6 +27,7 @@ import { useMemberArrival } from './use-member-arrival';
 import { useRightSends } from './use-right-sends';
 import { useRoomLife } from './use-room-life';
 import { useToolRestore } from './use-tool-restore';
+import { useStudentSignIn } from '../interaction/sign-in/use-student-sign-in';
 import { useSendToasts } from '../views/room/use-send-toasts';
 
 /** The class's messages, without channels: `sent` holds what went out, and each is told as sent. */
@@ -356,7 +357,7 @@ test('after a long break a student sees the tools that are open now', async () =
   const { services, enter } = openClass(1);
   const [tools, machine] = [useToolsModule(), useAnswerMachineModule()];
   useRootStore().commit('setLessonState', 1);
-  const { restoreAgain } = enter(useToolRestore);
+  const { restoreAll } = enter(useToolRestore);
   const question = { id: 'q1', answerItems: ['A', 'B'], answerRightItems: ['A'], questionType: 0, time: 300 };
   const hear = services.quorvoMsg.receive.bind(services.quorvoMsg);
   hear(Kinds.SET_ANSWER_MSG, { action: 'release', answerInfo: question });
@@ -364,11 +365,22 @@ test('after a long break a student sees the tools that are open now', async () =
   hear(Kinds.ATTENDANCE_MSG, { action: 'start', key: 'k9', duration: 60 });
   const race = { tools_type: 2, state: '2', unique_key: 'k2', operate_user_id: 'x', extra_data: {} };
   services.ToolService.getToolState.mockResolvedValue({ list: [race] });
-  await restoreAgain();
+  await restoreAll(true);
   expect(machine.isShowAnswerMachine).toBe(false);
   expect(tools.isShowRankList).toBe(false);
   expect(tools.responder).toMatchObject({ isOpen: true, isStart: true });
   expect(tools.attendance).toMatchObject({ isStart: false, isEnd: true });
+});
+
+test('a sign-in that began during a long break has its own time', async () => {
+  const { services, enter } = openClass(1);
+  const { restoreAll, clockText } = enter(() => ({ ...useToolRestore(), ...useStudentSignIn() }));
+  services.quorvoMsg.receive(Kinds.ATTENDANCE_MSG, { action: 'start', key: 'k1', duration: 30 });
+  await vi.advanceTimersByTimeAsync(20_000);
+  const time = { continue_time: 300, remaining_time: 200 };
+  services.ToolService.getAttendanceInit.mockResolvedValue({ exist: 1, unique_key: 'k2', time });
+  await restoreAll(true);
+  expect(clockText.value).toBe('03:20');
 });
 
 test.each([
@@ -384,11 +396,11 @@ test.each([
   useRootStore().commit('setLessonState', 1);
   useScreenShareModule().commit('setScreenSharingType', 'multi');
   useScreenShareModule().commit('updateCurrentSharingUserId', 'a');
-  const { restoreAgain } = enter(useToolRestore);
+  const { restoreAll } = enter(useToolRestore);
   services.ToolService.getMultiScreenShareDetail.mockResolvedValue(stored);
   let heard: unknown;
   services.quorvoMsg.on(`getCustomMsg-${Kinds.SCREEN_SHARE_MSG}`, ({ data }) => (heard = data));
-  await restoreAgain();
+  await restoreAll(true);
   expect(heard).toEqual(order);
 });
 

@@ -1,4 +1,4 @@
-import { nextTick, watch } from 'vue';
+import { watch } from 'vue';
 import { ImCustomMsgKinds as Kinds, SwitchStatus, ToolKindConstants as Tools } from '@classroom/constants';
 import {
   usePersonalInfoModule,
@@ -126,7 +126,6 @@ export function useToolRestore() {
       return;
     }
     tools.commit('setToolUniqueKey', { key: Tools.ATTENDANCE, value: signIn.unique_key ?? '' });
-    await nextTick();
     tools.commit('setAttendanceState', {
       isOpen: true,
       isReenter: true,
@@ -140,30 +139,26 @@ export function useToolRestore() {
     });
   }
 
-  watch(
-    () => self.getSelfUserId,
-    (userId) => userId && void _initAttendanceState(userId),
-    { immediate: true },
-  );
+  const restoreClassTools = (isReturn = false) =>
+    Promise.all([_getAnswer(isReturn), _getToolState(isReturn)]);
   watch(
     () => root.lessonState,
     (state) => {
-      if (state === LessonStates.IN_CLASS && !self.selfIsStaff) void restoreAll();
+      if (state === LessonStates.IN_CLASS && !self.selfIsStaff) void restoreClassTools();
     },
   );
 
-  async function restoreAll(): Promise<void> {
-    await Promise.all([_getAnswer(), _getToolState()]);
-  }
-
-  /** After a break that was too long for missed messages to come later: what was closed meanwhile closes. */
-  async function restoreAgain(): Promise<void> {
-    const signIn = _initAttendanceState(self.getSelfUserId, true);
-    if (self.selfIsStaff || root.inClass) await Promise.all([_getAnswer(true), _getToolState(true)]);
+  /**
+   * Once messages arrive: what began between an earlier answer and them would be missed. `isReturn`: after a
+   * break that was too long for missed messages to come later, what was closed meanwhile closes.
+   */
+  async function restoreAll(isReturn = false): Promise<void> {
+    const signIn = _initAttendanceState(self.getSelfUserId, isReturn);
+    if (self.selfIsStaff || root.inClass) await restoreClassTools(isReturn);
     await signIn;
   }
 
-  return { restoreAll, restoreAgain };
+  return { restoreAll };
 }
 
 function toMultiShare(stored: Partial<StoredSharing>): StoredMultiShare {
