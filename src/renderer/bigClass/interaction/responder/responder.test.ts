@@ -79,3 +79,19 @@ test('students have seven seconds after the countdown, and one answer', async ()
   expect(student.step.value).toBe('wait');
   expect(sentCustomMsg).toHaveBeenCalledOnce();
 });
+
+test('who has missed the end of a race has the whole time of the next one', async () => {
+  const student = scope.run(useStudentResponder)!;
+  const teacher = scope.run(useTeacherResponder)!;
+  const start = () => {
+    useToolsModule().initResponder({ restart: true });
+    useToolsModule().commit('updateResponder', { isStart: true, leftTime: 8 });
+  };
+  start();
+  await vi.advanceTimersByTimeAsync(2000);
+  await student.responderByStudent();
+  expect(student.step.value).toBe('wait');
+  start();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect([student.step.value, Math.round(teacher.seconds.value)]).toEqual(['running', 4]);
+});

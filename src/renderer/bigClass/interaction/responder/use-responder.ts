@@ -20,6 +20,9 @@ const OPEN = 1;
 const IN_USE = 2;
 const RESULT_RETRY_MS = 3000;
 
+/** A client that has missed the end of a race is set back and starts the next one in the same moment. */
+const AT_ONCE = 'sync';
+
 /** Seconds since the race began; a restored race has fewer left. */
 function useRaceTime() {
   const responder = computed(() => useToolsModule().getResponder);
@@ -27,14 +30,16 @@ function useRaceTime() {
   const startedAt = ref(0);
   watch(
     () => responder.value.isStart && !responder.value.isEnd,
-    (isRunning) => {
-      const passed = responder.value.leftTime ? RESPONDER_SECONDS - responder.value.leftTime : 0;
-      startedAt.value = isRunning ? Date.now() - passed * 1000 : 0;
-    },
-    { immediate: true },
+    (isRunning) => (startedAt.value = isRunning ? Date.now() : 0),
+    { immediate: true, flush: AT_ONCE },
   );
-  const seconds = computed(() => (startedAt.value ? (now.value.getTime() - startedAt.value) / 1000 : 0));
-  return { responder, seconds: computed(() => Math.max(0, seconds.value)) };
+  const seconds = computed(() => {
+    if (!startedAt.value) return 0;
+    const { leftTime } = responder.value;
+    const before = leftTime ? RESPONDER_SECONDS - leftTime : 0;
+    return before + Math.max(0, now.value.getTime() - startedAt.value) / 1000;
+  });
+  return { responder, seconds };
 }
 
 /** The teaching side: starts the race, shows who was first, begins again. */
@@ -160,6 +165,7 @@ export function useStudentResponder() {
   watch(
     () => responder.value.isStart,
     () => (hasAnswered.value = false),
+    { flush: AT_ONCE },
   );
   const step = computed(() => {
     if (responder.value.isEnd) return 'end';
