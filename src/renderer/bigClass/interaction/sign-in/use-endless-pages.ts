@@ -1,7 +1,7 @@
 import { useInfiniteScroll } from '@vueuse/core';
 import { onMounted, ref, shallowRef, type Ref } from 'vue';
 import { failureText } from '@foundation/http';
-import { toast } from '@foundation/ui';
+import { toast, useRecovery } from '@foundation/ui';
 
 interface Page<Row> {
   list: Row[];
@@ -18,6 +18,7 @@ export function useEndlessPages<Row>(
   const total = ref(0);
   const isLoading = ref(false);
   const hasAnswer = ref(false);
+  const hasFailed = ref(false);
   let page = 0;
 
   async function loadNext(): Promise<void> {
@@ -30,17 +31,21 @@ export function useEndlessPages<Row>(
       // An empty page is the end, whatever the server counts.
       total.value = answer.list.length > 0 ? Number(answer.total) : rows.value.length;
       hasAnswer.value = true;
+      hasFailed.value = false;
     } catch (error) {
-      toast.error(`${failure()}: ${failureText(error)}`);
+      if (!hasFailed.value) toast.error(`${failure()}: ${failureText(error)}`);
+      hasFailed.value = true;
     } finally {
       isLoading.value = false;
     }
   }
 
   onMounted(loadNext);
+  useRecovery(() => hasFailed.value, loadNext);
   useInfiniteScroll(body, loadNext, {
     distance: 40,
-    canLoadMore: () => hasAnswer.value && rows.value.length < total.value,
+    // At its end the list asks without a pause: not while the server is out of reach.
+    canLoadMore: () => hasAnswer.value && !hasFailed.value && rows.value.length < total.value,
   });
 
   return { rows, total, isLoading, hasAnswer };

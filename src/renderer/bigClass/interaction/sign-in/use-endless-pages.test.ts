@@ -1,0 +1,48 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createApp, h, ref } from 'vue';
+
+const toast = { error: vi.fn() };
+vi.mock('@foundation/ui', async () => ({
+  toast,
+  useRecovery: (await import('@foundation/ui/loading/use-recovery')).useRecovery,
+}));
+const { useEndlessPages } = await import('./use-endless-pages');
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal(
+    'IntersectionObserver',
+    class {
+      constructor(private readonly see: (entries: object[]) => void) {}
+      observe = () => this.see([{ isIntersecting: true, time: 1 }]);
+      disconnect() {}
+    },
+  );
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test('a next page that fails is told once, and comes after a pause', async () => {
+  const ask = vi.fn(async (page: number) => ({ list: [page], total: 2 }));
+  ask
+    .mockResolvedValueOnce({ list: [1], total: 2 })
+    .mockRejectedValueOnce({})
+    .mockRejectedValueOnce({});
+  let rows = ref<number[]>([]);
+  const app = createApp({
+    setup() {
+      const body = ref<HTMLElement | null>(null);
+      ({ rows } = useEndlessPages(body, ask, () => 'failed'));
+      return () => h('div', { ref: body });
+    },
+  });
+  app.mount(document.body.appendChild(document.createElement('div')));
+  await vi.advanceTimersByTimeAsync(4000);
+  expect([ask.mock.calls.length, rows.value]).toEqual([2, [1]]);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect([ask.mock.calls.length, rows.value, toast.error.mock.calls.length]).toEqual([4, [1, 2], 1]);
+  app.unmount();
+});
