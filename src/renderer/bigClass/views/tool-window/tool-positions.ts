@@ -42,12 +42,16 @@ export class ToolPositions {
   constructor(private readonly services: Pick<ServicesRoot, 'quorvoMsg' | 'ToolService' | 'user'>) {
     const { quorvoMsg, ToolService, user } = services;
     quorvoMsg.on(`getCustomMsg-${Kinds.TOOL_MOVE_MSG}`, ({ data }) => {
+      this.stored = undefined;
       const dragger = this.draggers.get(data.toolType);
       if (dragger && user.isStaff()) move(dragger, data);
     });
     quorvoMsg.on(`sendCustomSuccess-${Kinds.TOOL_MOVE_MSG}`, ({ data }) => {
       const { toolType, topPercent, leftPercent } = data;
-      void ToolService.setToolInfo(toolType, JSON.stringify({ topPercent, leftPercent })).catch(() => {});
+      // A window that is folded and unfolded stands where it was.
+      void ToolService.setToolInfo(toolType, JSON.stringify({ topPercent, leftPercent }))
+        .then(() => (this.stored = undefined))
+        .catch(() => {});
     });
     // Longer than the window that happened to be the first.
     effectScope(true).run(() => this.followSharing());

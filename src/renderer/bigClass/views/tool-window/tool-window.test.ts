@@ -92,10 +92,16 @@ test("a tool stands at the same part of every teacher's board", async () => {
   document.querySelector('#content')!.getBoundingClientRect = () => box(0, 0, 800, 500);
   const quorvoMsg = new TinyEventEmitter<Record<string, [object]>>();
   const sentCustomMsg = vi.fn();
-  const stored = { [Tools.COUNTDOWN]: '{"topPercent":"0.10","leftPercent":"0.50"}', [Tools.RESPONDER]: '{' };
+  const stored: Record<number, string> = {
+    [Tools.COUNTDOWN]: '{"topPercent":"0.10","leftPercent":"0.50"}',
+    [Tools.RESPONDER]: '{',
+  };
   const services = {
     quorvoMsg: Object.assign(quorvoMsg, { sentCustomMsg }),
-    ToolService: { getToolInfo: async () => stored },
+    ToolService: {
+      getToolInfo: async () => ({ ...stored }),
+      setToolInfo: async (kind: number, place: string) => void (stored[kind] = place),
+    },
     user: { isStaff: () => true },
   };
   const firstWindow = effectScope();
@@ -128,6 +134,7 @@ test("a tool stands at the same part of every teacher's board", async () => {
     leftPercent: '0.30',
   });
 
+  positions.remove(Tools.RESPONDER, responder as never);
   usePersonalInfoModule().initUserInfo({ user_id: 'me', role: 0 });
   useScreenShareModule().commit('updateCurrentSharingUserId', 'me');
   for (const isSharing of [true, false]) {
@@ -135,4 +142,10 @@ test("a tool stands at the same part of every teacher's board", async () => {
     await nextTick();
   }
   await vi.waitFor(() => expect(timer.setLeftTop).toHaveBeenLastCalledWith(400, 50));
+
+  quorvoMsg.emit(`sendCustomSuccess-${Kinds.TOOL_MOVE_MSG}`, sentCustomMsg.mock.lastCall![0]);
+  await nextTick();
+  const unfolded = createWindow();
+  positions.add(Tools.COUNTDOWN, unfolded as never);
+  await vi.waitFor(() => expect(unfolded.setLeftTop).toHaveBeenLastCalledWith(240, 100));
 });
