@@ -80,6 +80,13 @@ test.each([
   expect(sendCloseToolMessage).toHaveBeenCalledOnce();
 });
 
+test('a timer that nobody has started is closed without a word to the class', async () => {
+  const timer = open();
+  useToolsModule().commit('setCountdownShow', true);
+  await timer.handleTimerAction('stop');
+  expect([timer.isPanelShown.value, send.mock.calls.length]).toEqual([false, 0]);
+});
+
 test('a closed timer is not opened again for who enters', async () => {
   getTimer.mockResolvedValueOnce({ timer_id: 3, init_time: 60, state: 0, remainder: 0 });
   const timer = open();

@@ -110,6 +110,11 @@ export function useCountdown() {
 
   async function handleTimerAction(actionType: CountdownAction): Promise<void> {
     if (isBusy.value || (state.value === 'INIT' && countdown.value === 0 && actionType !== 'stop')) return;
+    // Another teacher may be setting his own meanwhile.
+    if (actionType === 'stop' && !isKnown) {
+      close();
+      return;
+    }
     isBusy.value = true;
     try {
       const token = await checkToolAuth(Tools.COUNTDOWN);
