@@ -15,6 +15,7 @@ test.each([
     '你已上台，可以和大家互动了',
   ],
   [Kinds.UPTO_ON_BOARD_MSG, { flag: 1 }, '操作失败', undefined],
+  [Kinds.RANK_LIST_MSG, { action: 'close' }, '操作失败', undefined],
   [Kinds.STUDENT_INFO, {}, undefined, undefined],
   [Kinds.AUTH_MIC_MSG, undefined, undefined, undefined],
 ])('kind %s with %o: failed "%s", sent "%s"', (type, data, failed, sent) => {

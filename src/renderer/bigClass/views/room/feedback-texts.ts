@@ -14,7 +14,7 @@ const failure = ownTexts({
   giveMicrophone: { zh: '授权麦克风失败', en: 'Failed to enable the microphone' },
   takeCamera: { zh: '禁用摄像头失败', en: 'Failed to disable the camera' },
   giveCamera: { zh: '授权摄像头失败', en: 'Failed to enable the camera' },
-  board: { zh: '操作失败', en: 'Operation failed' },
+  operation: { zh: '操作失败', en: 'Operation failed' },
   ontoPodium: { zh: '邀请学员上台失败', en: 'Failed to invite the student on stage' },
   offPodium: { zh: '操作学员下台失败', en: 'Failed to take the student off the stage' },
 });
@@ -25,8 +25,11 @@ const FAILED: Texts<Parameters<typeof failure>[0]> = {
   [Kinds.AUTH_BOARD_MSG]: { auth: 'takeBoard', unAuth: 'giveBoard' },
   [Kinds.AUTH_MIC_MSG]: { auth: 'takeMicrophone', unAuth: 'giveMicrophone' },
   [Kinds.AUTH_CAMERA_MSG]: { auth: 'takeCamera', unAuth: 'giveCamera' },
-  [Kinds.UPTO_ON_BOARD_MSG]: 'board',
+  [Kinds.UPTO_ON_BOARD_MSG]: 'operation',
   [Kinds.UPTO_PLATFORM_MSG]: { auth: 'ontoPodium', unAuth: 'offPodium' },
+  [Kinds.COUNTDOWN_MSG]: 'operation',
+  [Kinds.REWARD_MSG]: 'operation',
+  [Kinds.RANK_LIST_MSG]: 'operation',
 };
 
 const SENT: Texts<TextKey> = {

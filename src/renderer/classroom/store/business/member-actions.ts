@@ -112,5 +112,6 @@ export const memberActions = {
 
 function changeReward(userId: string, difference: 1 | -1): void {
   const reward = useUsersModule().users[userId]?.reward || 0;
-  syncUser(userId, { stateType: 'reward', flag: reward + difference });
+  // Two may take the last one at the same time.
+  syncUser(userId, { stateType: 'reward', flag: Math.max(0, reward + difference) });
 }
