@@ -62,6 +62,17 @@ test('a share that ends while a question is open hands it back, and ends once', 
   expect(sentOn('big-class-screen-share-quit')).toHaveLength(1);
 });
 
+test.each([
+  ['a choice of another source', 'StatusBar', true],
+  ['an invitation', 'MultiShare', false],
+])('the end of the own share and %s', (_what, from, isClosed) => {
+  const view = enterView(() => useWindowSelect(copy));
+  leave = view.leave;
+  stage.shell.receive('window-select-show', [{ mode: 'multi', from }]);
+  stage.shell.receive('quit-screen-share');
+  expect(view.isClosing.value).toBe(isClosed);
+});
+
 const source = (sourceId: string, type: 0 | 1, sourceName = sourceId) =>
   ({ sourceId, type, sourceName, isMinimizeWindow: false }) as never;
 

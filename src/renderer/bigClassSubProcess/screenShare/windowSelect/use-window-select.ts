@@ -164,7 +164,8 @@ export function useWindowSelect(copy: StoreCopy) {
     ipc.registerIpcEvent('window-select-show', open),
     ipc.registerIpcEvent('get-screen-list', showSources),
     ipc.registerIpcEvent('window-select-hide', close),
-    ipc.registerIpcEvent('quit-screen-share', close),
+    // It comes late: a student can have been asked again by then.
+    ipc.registerIpcEvent('quit-screen-share', () => isInvitation.value || close()),
     ipc.registerIpcEvent('passive-exit', close),
     ipc.registerIpcEvent('abnormal-situation', () => void tellGone()),
     ipc.registerIpcEvent('screen-share-status-bar-initialized', () => void (hasStatusBar.value = true)),
