@@ -30,7 +30,7 @@ function newMember(lesson: Lesson, person: Person, role: RoleCode): Member {
     terminal_type: 1,
     on_platform: role === 0 ? 1 : 0,
     platform_order: 0,
-    is_forbid_words: 0,
+    is_forbid_words: isStaff ? 0 : (lesson.room?.global_forbid_words ?? 0),
     is_forbid_camera: forbidden,
     is_forbid_microphone: forbidden,
     is_forbid_board: forbidden,

@@ -33,10 +33,9 @@ export function chatRoutes(access: Access): Routes {
 
   return {
     'manage/qv.big_class.student.speak': (request) => {
-      const { me, room, role } = access.caller(request);
-      if (role === 1 && (me.is_forbid_words || room.global_forbid_words)) {
-        throw plainRefusal('你已被禁言', 'You are muted');
-      }
+      const { me, role } = access.caller(request);
+      // While all are muted, single students may be allowed to write.
+      if (role === 1 && me.is_forbid_words) throw plainRefusal('你已被禁言', 'You are muted');
       return {};
     },
 

@@ -247,6 +247,16 @@ test('students have a question until its time is over, the teaching side until i
   expect(await results()).toEqual({});
 });
 
+test('while all students are muted, one of them can be allowed to write', async () => {
+  const mute = (is_forbid_word: number, fields: object) =>
+    get(teacher, 'manage/qv.big_class.student.forbid_words', { is_forbid_word, ...fields });
+  await mute(1, { user_id: '', is_all: 1 });
+  await mute(0, { user_id: STUDENT });
+  const speak = async (user: TestUser | undefined) =>
+    (await ask(user, 'manage/qv.big_class.student.speak')).code;
+  expect([await speak(student), await speak(other)]).toEqual([0, 1]);
+});
+
 test('chat history pages backwards, over a revoked message too', async () => {
   for (let number = 1; number <= 12; number++) {
     await get(student, 'message/qv.big_class.student_discuss_msg.save', {
