@@ -404,6 +404,19 @@ test.each([
   expect(services.ToolService.setSingleScreenShare).not.toHaveBeenCalled();
 });
 
+test('who ends his share sees the one that still runs', async () => {
+  const { showScreenCaptureDialog } = enter('a1', 2, 'a1');
+  showScreenCaptureDialog('single', 'LeftBar');
+  await choose();
+  engine.emit('on-screen-capture-started', CAPTURED.screen);
+  await flush();
+  engine.emit('start-subStream-view', 't');
+  await flush();
+  stage.shell.receive('quit-screen-share');
+  await flush();
+  expect(useScreenShareModule().getCurrentSharingUserId).toBe('t');
+});
+
 test('a screen that arrives before the record of its sender is shown once he is known', async () => {
   enter('s1', 1);
   const share = useScreenShareModule();

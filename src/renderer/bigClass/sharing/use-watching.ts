@@ -73,10 +73,10 @@ export function useWatching(picture: Ref<HTMLElement | null>, events: WatchingEv
     events.end();
   }
 
-  // After a reconnect a screen can arrive before the record of its sender.
+  // After a reconnect a screen can arrive before the record of its sender, and one can outlast another share.
   watch(
-    () => [...senders].find(isStaff),
-    (userId) => userId && !share.getIsOpenScreenCapture && void begin(userId),
+    () => (share.getIsOpenScreenCapture ? undefined : [...senders].find(isStaff)),
+    (userId) => userId && void begin(userId),
   );
 
   const stops = [
