@@ -110,6 +110,7 @@ test('the copy that comes on the other channel is dropped', () => {
   const heard = vi.fn();
   messages.on(`getCustomMsg-${Kinds.HIDE_VIDEO_AREA_MSG}`, heard);
   const { ID } = group.receive(Kinds.HIDE_VIDEO_AREA_MSG, { state: true }, 'la_1');
+  for (let index = 0; index < 300; index += 1) group.receive(Kinds.RAISE_HAND_MSG, {}, 'lu_1');
   const copy = { realId: ID.split('-')[2], userId: 'la_1', toId: ROOM, type: Kinds.HIDE_VIDEO_AREA_MSG };
   gateway.emit('quorvoIm-get-msg', { ...copy, payload: { data: '{"state":true}' } });
   expect(heard.mock.calls).toMatchObject([[{ userId: 'la_1', data: { state: true } }]]);

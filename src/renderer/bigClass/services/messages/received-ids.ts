@@ -1,4 +1,5 @@
-const KEPT_IDS = 100;
+/** A channel that was cut for a moment repeats what a whole class has sent meanwhile. */
+const KEPT_IDS = 5000;
 const KEPT_SECONDS = 120;
 
 /** Every message comes on two channels; the second copy is known by its id. */
