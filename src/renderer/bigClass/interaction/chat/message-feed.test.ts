@@ -15,11 +15,11 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-function enterFeed() {
+function enterFeed(message = {}) {
   const { shell } = setPageStage({}, { settings: { currentWindowIds: { bigClassInteraction: 9 } } });
   setActivePinia(createPinia());
   const quorvoMsg = new TinyEventEmitter();
-  const { leave } = enterView(useMessageFeed, createPage({ services: { quorvoMsg } } as never));
+  const { leave } = enterView(useMessageFeed, createPage({ services: { quorvoMsg, message } } as never));
   const passedOn = () => {
     vi.advanceTimersByTime(5000);
     return shell.sent.map(({ values }) => (values[0] as { payload: DiscussMessage }).payload);
@@ -66,5 +66,30 @@ test('a message whose fields are no texts is still passed on, in texts', () => {
   expect(passedOn()).toMatchObject([
     { content: '5', srcContent: JSON.stringify([item]), srcUserName: '', data: { allContent: '{"a":1}' } },
   ]);
+  leave();
+});
+
+test('what others wrote during a long disconnect is loaded when the room is entered again', async () => {
+  const stored = ['5', '4', '3', '2', '1'].map((id) => ({
+    id: `1001-lu_2-${id}`,
+    userId: 'lu_2',
+    content: id,
+  }));
+  const getHistoryMessage = vi.fn(async ({ msgId }: { msgId?: string }) => {
+    const start = stored.findIndex(({ id }) => id === msgId) + 1;
+    return { list: stored.slice(start, start + 2) };
+  });
+  const { quorvoMsg, passedOn, leave } = enterFeed({ getHistoryMessage });
+  const hear = (realId: string) =>
+    quorvoMsg.emit('getTextMsg', { type: 1, realId, userId: 'lu_2', content: realId });
+  quorvoMsg.emit('txim-init', true);
+  hear('2');
+  quorvoMsg.emit('txim-init', false);
+  expect(getHistoryMessage).not.toHaveBeenCalled();
+  quorvoMsg.emit('txim-init', true);
+  hear('5');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(passedOn().map(({ realId }) => realId)).toEqual(['2', '5', '3', '4']);
+  expect(useStudentModule().getUnReadCommentCount).toBe(4);
   leave();
 });

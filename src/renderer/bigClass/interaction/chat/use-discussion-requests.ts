@@ -8,7 +8,7 @@ import { isConfirmed, toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import { useScreenCaptureShortcut } from '../../views/top-bar/use-screen-capture-shortcut';
 import { tellDiscussion } from './chat-window';
-import { realIdOfStored, storedMessageId } from './stored-message-id';
+import { readStored, storedMessageId } from './stored-message-id';
 import { chatText } from './texts';
 import { useMessageSends } from './use-message-sends';
 import { useMuteMessages } from './use-mute-messages';
@@ -37,7 +37,7 @@ export function useDiscussionRequests(): void {
         msgId,
         pageSize: PAGE_SIZE,
       });
-      const page = list.map((one) => ({ ...one, realId: realIdOfStored(one.id), isRevoked: false }));
+      const page = list.map(readStored);
       if (page.length > 0) chat.commit('getHistoryDisMsg', page);
       tellDiscussion('getHistoryMsgFinish', { hasMore: total > PAGE_SIZE && page.length === PAGE_SIZE });
     } catch (error) {

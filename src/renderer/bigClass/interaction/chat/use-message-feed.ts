@@ -1,4 +1,5 @@
 import { onScopeDispose, watch } from 'vue';
+import type { DiscussMessage } from '@classroom/chat';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import {
   findMember,
@@ -11,6 +12,7 @@ import {
 } from '@classroom/store';
 import { useClassroom } from '../../page';
 import { tellDiscussion, toDiscussMessage, type ChatMessage } from './chat-window';
+import { loadMissedMessages } from './missed-messages';
 
 const BEAT_MS = 250;
 /**
@@ -21,17 +23,20 @@ const SHARE = 1 / 3;
 
 /** Passes the room's messages on to the discussion window, and counts those that nobody has seen yet. */
 export function useMessageFeed(): void {
-  const { quorvoMsg } = useClassroom().services;
+  const { services, ipc } = useClassroom();
+  const { quorvoMsg, message: chatLog } = services;
   const chat = useStudentModule();
   const tools = useToolsModule();
   const self = usePersonalInfoModule();
-  let waiting: ChatMessage[] = [];
+  let waiting: DiscussMessage[] = [];
+  /** `realId`s of all that came. */
+  const heard = new Set<string>();
   /** Who wrote the unread messages, by `realId`. */
   const unreadAuthors = new Map<string, string>();
 
   function passOn(): void {
-    for (const message of waiting.splice(0, Math.ceil(waiting.length * SHARE))) {
-      const payload = toDiscussMessage(message);
+    for (const payload of waiting.splice(0, Math.ceil(waiting.length * SHARE))) {
+      const { realId, userId } = payload;
       tellDiscussion('text-message-update', {
         commit: 'shareModules/studentModule/pushNewDisMsg',
         payload,
@@ -42,8 +47,8 @@ export function useMessageFeed(): void {
       }
       if (tools.getCommentShow) unreadAuthors.clear();
       else {
-        unreadAuthors.set(message.realId, message.userId);
-        chat.commit('addUnReadComment', message.realId);
+        unreadAuthors.set(realId, userId);
+        chat.commit('addUnReadComment', realId);
       }
     }
   }
@@ -57,7 +62,29 @@ export function useMessageFeed(): void {
     { flush: 'sync' },
   );
 
-  const isOfStaff = ({ userId }: ChatMessage) => {
+  function hear(message: DiscussMessage): void {
+    heard.add(message.realId);
+    waiting.push(message);
+  }
+  const receive = (message: ChatMessage) => hear(toDiscussMessage(message));
+
+  /** The store keeps the own messages, and the history. */
+  const knownIds = () => new Set([...heard, ...chat.discussMsgList.map(({ realId }) => realId)]);
+  let hasEntered = false;
+
+  /** After a disconnect that was too long for the channels to repeat missed messages. */
+  async function catchUp(): Promise<void> {
+    try {
+      const missed = await loadMissedMessages(chatLog, knownIds());
+      // Some have come by themselves meanwhile.
+      const known = knownIds();
+      missed.filter(({ realId }) => !known.has(realId)).forEach(hear);
+    } catch (error) {
+      ipc.consoleLog(error, 'warn');
+    }
+  }
+
+  const isOfStaff = ({ userId }: DiscussMessage) => {
     const author = findMember(useUsersModule().users, userId);
     return Boolean(author && !isStudentMember(author));
   };
@@ -69,8 +96,12 @@ export function useMessageFeed(): void {
   );
 
   const subscriptions = [
-    quorvoMsg.on('getTextMsg', (message) => waiting.push(message)),
-    quorvoMsg.on(`getCustomMsg-${Kinds.AT_REPLY_MSG}`, (message) => waiting.push(message)),
+    quorvoMsg.on('getTextMsg', receive),
+    quorvoMsg.on(`getCustomMsg-${Kinds.AT_REPLY_MSG}`, receive),
+    quorvoMsg.on('txim-init', (entered) => {
+      if (entered && hasEntered) void catchUp();
+      hasEntered ||= entered;
+    }),
     quorvoMsg.on(`getCustomMsg-${Kinds.CANCEL_TEXT_MSG}`, ({ data, userId }) => {
       waiting = waiting.filter((one) => one.realId !== data.realId || one.userId !== userId);
       if ((unreadAuthors.get(data.realId) ?? userId) !== userId) return;
