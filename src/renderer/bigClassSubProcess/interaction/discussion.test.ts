@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { nextTick, ref } from 'vue';
 import { subWindowIpc } from '@classroom/bridge';
-import { useStudentModule } from '@classroom/store';
+import { KEPT_LINES, useStudentModule } from '@classroom/store';
 import { createPage } from '@foundation/services';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import type { SendRequest } from '@classroom/chat';
@@ -36,6 +36,23 @@ test('a page of the history that never comes can be asked for again', async () =
   expect(requests()).toHaveLength(1);
   vi.advanceTimersByTime(15_000);
   expect(hasFailed.value).toBe(true);
+  load();
+  expect(requests()).toHaveLength(2);
+  leave();
+});
+
+test('messages that made room for new ones can be loaded again', async () => {
+  const { load, requests, shell, leave } = enter(() => useHistory(ref(false)));
+  shell.receive('getHistoryMsgFinish', [{ hasMore: false }]);
+  const chat = useStudentModule();
+  for (let number = 0; number <= KEPT_LINES; number += 1) {
+    chat.commit('pushAllMsgList', { type: 200, text: 'Li is here', id: number });
+  }
+  load();
+  expect(requests()).toHaveLength(1);
+  await nextTick();
+  chat.commit('trimMsgLists');
+  await nextTick();
   load();
   expect(requests()).toHaveLength(2);
   leave();

@@ -9,6 +9,7 @@ export const discussionText = ownTexts({
   showAll: { zh: '展开', en: 'Show all' },
   resend: { zh: '重新发送', en: 'Send again' },
   dropQuote: { zh: '取消回复', en: 'No reply' },
+  picture: { zh: '[图片]', en: '[Picture]' },
   colon: { zh: '：', en: ': ' },
   moreCaptures: { zh: '更多截图方式', en: 'More ways to take a screenshot' },
   tooManyPictures: { zh: '你最多只能选择20张图片', en: 'You can send up to 20 pictures at once' },

@@ -50,6 +50,14 @@ export function useHistory(isStartInView: Readonly<Ref<boolean>>) {
     onCleanup(() => clearTimeout(timer));
   });
 
+  /** Old messages make room for new ones; the server still has them. */
+  watch(
+    () => chat.allMsgList.length,
+    (count, before) => {
+      if (count < before) hasMore.value = true;
+    },
+  );
+
   watch(
     [isStartInView, isLoading],
     ([isInView, isBusy]) => {

@@ -55,7 +55,7 @@ const draft = (fields: Partial<SendRequest> = {}): SendRequest => ({
   ...fields,
 });
 
-test('a message that could not go out is sent again as the same one, and stored once', async () => {
+test('a message that could not go out is sent again as the same one, and once', async () => {
   const { send, resend, quorvoMsg, message, answers } = enterChat();
   const chat = useStudentModule();
   await send(draft());
@@ -69,6 +69,9 @@ test('a message that could not go out is sent again as the same one, and stored 
   expect(sent).toHaveLength(2);
   expect(sent[1]![0]).toBe(sent[0]![0]);
   quorvoMsg.emit('sendTextSuccess', line);
+  // The second press of a double click.
+  await resend({ ...line! } as never);
+  expect(sent).toHaveLength(2);
   expect(chat.discussMsgList.map(({ state }) => state)).toEqual([2]);
   expect(message.saveMessage).toHaveBeenCalledOnce();
 });

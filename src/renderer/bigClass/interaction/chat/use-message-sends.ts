@@ -122,6 +122,9 @@ export function useMessageSends() {
   }
 
   async function resend(record: DiscussMessage): Promise<void> {
+    const line = chat.discussMsgList.find(({ realId }) => realId === record.realId);
+    // Pressed twice.
+    if (line && line.state !== States.FAILED && line.state !== States.IMAGE_FAILED) return;
     setState(record.realId, States.MSG_IMAGE_SENDING_STATUS);
     // The author may have been muted since.
     if (!(await maySpeak())) {
