@@ -149,8 +149,9 @@ export function useToolRestore() {
   );
 
   /**
-   * Once messages arrive: what began between an earlier answer and them would be missed. `isReturn`: after a
-   * break that was too long for missed messages to come later, what was closed meanwhile closes.
+   * Called once messages arrive: a tool that is opened between an earlier answer and the first message would be
+   * missed. `isReturn`: after a break that was too long for missed messages to come later, what was closed
+   * meanwhile closes.
    */
   async function restoreAll(isReturn = false): Promise<void> {
     const signIn = _initAttendanceState(self.getSelfUserId, isReturn);

@@ -20,9 +20,6 @@ const OPEN = 1;
 const IN_USE = 2;
 const RESULT_RETRY_MS = 3000;
 
-/** A client that has missed the end of a race is set back and starts the next one in the same moment. */
-const AT_ONCE = 'sync';
-
 /** Seconds since the race began; a restored race has fewer left. */
 function useRaceTime() {
   const responder = computed(() => useToolsModule().getResponder);
@@ -31,7 +28,8 @@ function useRaceTime() {
   watch(
     () => responder.value.isStart && !responder.value.isEnd,
     (isRunning) => (startedAt.value = isRunning ? Date.now() : 0),
-    { immediate: true, flush: AT_ONCE },
+    // Where the end of a race was missed, the next one resets and starts it in the same tick.
+    { immediate: true, flush: 'sync' },
   );
   const seconds = computed(() => {
     if (!startedAt.value) return 0;
@@ -165,7 +163,7 @@ export function useStudentResponder() {
   watch(
     () => responder.value.isStart,
     () => (hasAnswered.value = false),
-    { flush: AT_ONCE },
+    { flush: 'sync' },
   );
   const step = computed(() => {
     if (responder.value.isEnd) return 'end';
