@@ -284,6 +284,31 @@ test('a carousel that is turned off while the server is asked moves nobody', asy
   expect(services.courseManage.updatePlatformState).not.toHaveBeenCalled();
 });
 
+test('turns that an assistant could not order are off again, unless they run', async () => {
+  const { services, enter } = openClass(2);
+  useRootStore().commit('setLessonState', 1);
+  const teacher = member('t', { role: 0 });
+  useOperateAuthModule().addNewUser(teacher);
+  useClassGlobalModule().commit('setTeacher', teacher);
+  services.quorvoMsg.sentCustomMsg = (message) => {
+    queueMicrotask(() => services.quorvoMsg.emit(`sendCustomFail-${message.type}`, message));
+    return { ...message, id: 'm', userId: 'me' };
+  };
+  const { changeSettings } = enter(useCarousel);
+  const classGlobal = useClassGlobalModule();
+  for (const isRunning of [false, true]) {
+    services.ToolService.getRotationSetting.mockResolvedValue({
+      is_start: isRunning,
+      type: 1,
+      each_time: 30,
+    });
+    classGlobal.commit('setIsOpenCarousel', isRunning);
+    await changeSettings({ isOpenCarousel: !isRunning, carouselMode: 1, seconds: 30 });
+    await vi.advanceTimersByTimeAsync(0);
+    expect(classGlobal.getIsOpenCarousel).toBe(isRunning);
+  }
+});
+
 test('a late comer finds the tools as they are; one that is closed meanwhile stays closed', async () => {
   const { services, enter } = openClass(0);
   const draw = { rand_list: [{ userId: 'a' }, { userId: 'b' }], rand_res: { userId: 'b' } };

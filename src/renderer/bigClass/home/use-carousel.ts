@@ -207,6 +207,13 @@ export function useCarousel() {
     quorvoMsg.on(`getCustomMsg-${Kinds.CAROUSEL_MSG}`, ({ data }) => {
       if (data.carouselData) receive(data.action, data.carouselData);
     }),
+    quorvoMsg.on(`sendCustomFail-${Kinds.CAROUSEL_MSG}`, ({ data }) => {
+      if (data.action !== 'open-carousel' || user.isTeacherRole()) return;
+      // The teacher's client has not heard of it; the server knows whether the turns run there.
+      keep({ ...classGlobal.carousel, isOpenCarousel: false });
+      void readSettings();
+      toast.error(t('c_networkError'));
+    }),
     quorvoMsg.on('txim-init', () => void resume()),
   ];
   onScopeDispose(() => {
