@@ -114,6 +114,20 @@ test('the podium has as many seats as the class; who goes up follows the switch 
   expect(user_data[ids[0]!]).toMatchObject({ is_forbid_camera: 1, on_platform: 0 });
 });
 
+test('an only seat that two give away at once has one new owner', async () => {
+  const swap = async (user: TestUser | undefined, after_user_id: string) => {
+    const fields = { before_user_id: STUDENT, after_user_id };
+    return (await ask(user, 'manage/qv.big_class.student_platform.one', fields)).code;
+  };
+  await get(teacher, 'manage/qv.big_class.student_platform.state', { user_id: STUDENT, state: 1 });
+  const codes = [
+    await swap(teacher, OTHER!),
+    await swap(assistant, 'lu_1001_s3'),
+    await swap(teacher, OTHER!),
+  ];
+  expect([codes, (await users()).platform_user_ids]).toEqual([[0, 1, 0], [OTHER]]);
+});
+
 test('a class begins once, can be prolonged, and is over for good', async () => {
   const state = (lesson_state: number) => ask(teacher, 'manage/qv.big_class.lesson.state', { lesson_state });
   const { data: begun } = await state(1);
