@@ -48,6 +48,8 @@ export function useOperateBar() {
   let isDisplayed = true;
 
   function setSize(key = stripKey(videoCount.value)): void {
+    // Another source is being chosen, in the window's full size.
+    if (services.quorvoTrtc.isChoosingScreen) return;
     const size = FOLDED_BIG_CLASS_SIZES[key];
     if (!size) {
       ipc.setDisplayWindow('bigClass', isDisplayed);

@@ -25,6 +25,8 @@ export class TrtcScreens extends TrtcDevices {
   protected screenList: ScreenSource[] = [];
   /** "" while nothing is captured. */
   screenName = '';
+  /** The browser's own picker is open in the window. */
+  isChoosingScreen = false;
   /** Selected last; the user can still call it off in the browser's own picker. */
   private selected: Pick<ScreenSource, 'type' | 'sourceId' | 'sourceName'> | undefined;
   protected systemAudioLoopback = false;
@@ -56,6 +58,7 @@ export class TrtcScreens extends TrtcDevices {
     const whole = { left: 0, top: 0, right: 0, bottom: 0 };
     this.screenName = sourceName;
     this.selected = { type, sourceId, sourceName };
+    this.isChoosingScreen = true;
     this.rtcCloud.selectScreenCaptureTarget(type, sourceId, sourceName, whole, true, true);
     this.startScreenCapture();
     return true;
@@ -63,8 +66,14 @@ export class TrtcScreens extends TrtcDevices {
 
   /** Another source is captured from now on: the recording follows. */
   protected screenCaptureStarted(surface: number): void {
+    this.isChoosingScreen = false;
     bigClassIpc.switchWindow(this.selected);
     this.emit('on-screen-capture-started', surface);
+  }
+
+  protected screenCaptureCancelled(): void {
+    this.isChoosingScreen = false;
+    this.emit('on-screen-capture-cancelled');
   }
 
   startScreenCapture(): void {
@@ -75,6 +84,7 @@ export class TrtcScreens extends TrtcDevices {
   stopScreenCapture(): void {
     this.rtcCloud.stopScreenCapture();
     this.screenName = '';
+    this.isChoosingScreen = false;
     this.stopSystemAudioLoopback();
   }
 

@@ -137,7 +137,7 @@ export class TrtcService extends TrtcScreens {
       if (cmdId) this.emit('on-recv-custom-cmd-msg', { cmdId, msg, userId });
     });
     engine.on('onScreenCaptureStarted', (surface) => this.screenCaptureStarted(surface));
-    engine.on('onScreenCaptureCancelled', () => this.emit('on-screen-capture-cancelled'));
+    engine.on('onScreenCaptureCancelled', () => this.screenCaptureCancelled());
     engine.on('onScreenSourcesRefreshed', () => this.emit('screen-list-refreshed'));
     engine.on('onScreenCapturePaused', (reason) => this.emit('on-screen-capture-paused', reason));
     engine.on('onScreenCaptureResumed', (reason) => this.emit('on-screen-capture-resumed', reason));
