@@ -85,9 +85,9 @@ test('what others wrote during a long disconnect is loaded when the room is ente
   quorvoMsg.emit('txim-init', true);
   hear('2');
   quorvoMsg.emit('txim-init', false);
+  hear('5');
   expect(getHistoryMessage).not.toHaveBeenCalled();
   quorvoMsg.emit('txim-init', true);
-  hear('5');
   await vi.advanceTimersByTimeAsync(0);
   expect(passedOn().map(({ realId }) => realId)).toEqual(['2', '5', '3', '4']);
   expect(useStudentModule().getUnReadCommentCount).toBe(4);

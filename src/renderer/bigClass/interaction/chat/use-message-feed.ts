@@ -71,12 +71,14 @@ export function useMessageFeed(): void {
   /** The store keeps the own messages, and the history. */
   const knownIds = () => new Set([...heard, ...chat.discussMsgList.map(({ realId }) => realId)]);
   let hasEntered = false;
+  /** Since the room was left. */
+  let knownBefore: Set<string> | undefined;
 
   /** After a disconnect that was too long for the channels to repeat missed messages. */
-  async function catchUp(): Promise<void> {
+  async function catchUp(before = knownIds()): Promise<void> {
     try {
-      const missed = await loadMissedMessages(chatLog, knownIds());
-      // Some have come by themselves meanwhile.
+      const missed = await loadMissedMessages(chatLog, before);
+      // Some have come by themselves, perhaps on the other channel.
       const known = knownIds();
       missed.filter(({ realId }) => !known.has(realId)).forEach(hear);
     } catch (error) {
@@ -99,8 +101,13 @@ export function useMessageFeed(): void {
     quorvoMsg.on('getTextMsg', receive),
     quorvoMsg.on(`getCustomMsg-${Kinds.AT_REPLY_MSG}`, receive),
     quorvoMsg.on('txim-init', (entered) => {
-      if (entered && hasEntered) void catchUp();
-      hasEntered ||= entered;
+      if (!entered) {
+        knownBefore ??= knownIds();
+        return;
+      }
+      if (hasEntered) void catchUp(knownBefore);
+      hasEntered = true;
+      knownBefore = undefined;
     }),
     quorvoMsg.on(`getCustomMsg-${Kinds.CANCEL_TEXT_MSG}`, ({ data, userId }) => {
       waiting = waiting.filter((one) => one.realId !== data.realId || one.userId !== userId);
