@@ -7,12 +7,6 @@ const LONGEST_NAME = 32;
 /** Of a new name: with this code the client shows the refusal's own text. */
 const SHOWN_REFUSAL = 7;
 
-const stageIsFull = () =>
-  plainRefusal(
-    '台上人数已满，请先选择一名成员下台',
-    'The stage is full. Please choose one member to down stage',
-  );
-
 /** Members on the podium, in the order in which they entered it. */
 export const onPodium = ({ members }: Pick<Room, 'members'>): Member[] =>
   Object.values(members)
@@ -50,17 +44,28 @@ export function podiumRoutes(access: Access): Routes {
     return member;
   }
 
+  /** Whoever has left the class keeps the seat until another needs it. */
+  function takeSeat(caller: Caller, member: Member): void {
+    const seated = onPodium(caller.room);
+    if (!member.on_platform && seated.length >= PODIUM_SEATS[caller.lesson.platform_user]!) {
+      const online = access.onlineIds(caller);
+      const absent = seated.find(({ user_id }) => !online.has(user_id));
+      if (!absent)
+        throw plainRefusal(
+          '台上人数已满，请先选择一名成员下台',
+          'The stage is full. Please choose one member to down stage',
+        );
+      goDown(absent);
+    }
+    goUp(caller, member);
+  }
+
   return {
     'manage/qv.big_class.student_platform.state': (request) => {
       const caller = access.staff(request);
       const member = candidate(caller, request.text('user_id'));
-      if (request.text('state') !== '1') {
-        goDown(member);
-      } else {
-        const isFull = onPodium(caller.room).length >= PODIUM_SEATS[caller.lesson.platform_user]!;
-        if (isFull && !member.on_platform) throw stageIsFull();
-        goUp(caller, member);
-      }
+      if (request.text('state') === '1') takeSeat(caller, member);
+      else goDown(member);
       return {};
     },
 
@@ -68,10 +73,9 @@ export function podiumRoutes(access: Access): Routes {
       const caller = access.staff(request);
       const before = candidate(caller, request.text('before_user_id'));
       const after = candidate(caller, request.text('after_user_id'));
-      // Somebody else was quicker to give the only seat away.
-      if (onPodium(caller.room).some((one) => one !== before && one !== after)) throw stageIsFull();
       goDown(before);
-      goUp(caller, after);
+      // Somebody else may have given the seat away already.
+      takeSeat(caller, after);
       return {};
     },
 

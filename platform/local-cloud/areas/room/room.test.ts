@@ -93,7 +93,14 @@ test('outsiders and forged tokens stay out', async () => {
   expect((await ask(platform.guest, 'base/qv.big_class.initialize', { token: 'forged' })).code).toBe(401);
 });
 
-test('the podium has as many seats as the class; who goes up follows the switch for all', async () => {
+/** As if they had entered. */
+async function bringIn(...ids: string[]): Promise<void> {
+  await users();
+  const { members } = platform.cloud.services.world.data.lessons['1001']!.room!;
+  for (const id of ids) members[id]!.is_online = 1;
+}
+
+test('the podium has as many seats as the class; whoever leaves keeps one until it is needed', async () => {
   const move = (id: string, state: number) =>
     ask(teacher, 'manage/qv.big_class.student_platform.state', { user_id: id, state });
   await get(teacher, 'manage/qv.big_class.student.microphone', {
@@ -102,10 +109,12 @@ test('the podium has as many seats as the class; who goes up follows the switch 
     user_id: '',
   });
   const ids = [1, 2, 3, 4, 5, 6, 7].map((number) => `lu_1001_s${number}`);
+  await bringIn(...ids);
   const codes = [];
   for (const id of ids) codes.push((await move(id, 1)).code);
   expect(codes).toEqual([0, 0, 0, 0, 0, 0, 1]);
-  await move(ids[0]!, 0);
+  messenger.gone('1400100001', '901001', ids[0]!);
+  expect((await users()).platform_user_ids).toContain(ids[0]);
   await move(ids[6]!, 1);
 
   const { platform_user_ids, user_data } = await users();
@@ -119,6 +128,8 @@ test('an only seat that two give away at once has one new owner', async () => {
     const fields = { before_user_id: STUDENT, after_user_id };
     return (await ask(user, 'manage/qv.big_class.student_platform.one', fields)).code;
   };
+  platform.cloud.services.world.data.lessons['1001']!.platform_user = 0;
+  await bringIn(STUDENT!, OTHER!, 'lu_1001_s3');
   await get(teacher, 'manage/qv.big_class.student_platform.state', { user_id: STUDENT, state: 1 });
   const codes = [
     await swap(teacher, OTHER!),
