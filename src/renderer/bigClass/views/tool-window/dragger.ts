@@ -145,10 +145,15 @@ export class Dragger extends TinyEventEmitter<DraggerEvents> {
   private measure(): DragPosition {
     const element = this.element.getBoundingClientRect();
     const container = this.container.getBoundingClientRect();
+    // A window that is just appearing is still scaled down.
+    const missing = {
+      x: (this.element.offsetWidth - element.width) / 2,
+      y: (this.element.offsetHeight - element.height) / 2,
+    };
     return {
-      right: Math.trunc(container.right - element.right) || 0,
-      top: Math.trunc(element.top - container.top) || 0,
-      left: Math.trunc(element.left - container.left) || 0,
+      right: Math.trunc(container.right - element.right - missing.x) || 0,
+      top: Math.trunc(element.top - container.top - missing.y) || 0,
+      left: Math.trunc(element.left - container.left - missing.x) || 0,
     };
   }
 
