@@ -41,11 +41,13 @@ test('a page of the history that never comes can be asked for again', async () =
   leave();
 });
 
-test('messages that made room for new ones can be loaded again', async () => {
+test('messages that made room for lines about members can be loaded again', async () => {
   const { load, requests, shell, leave } = enter(() => useHistory(ref(false)));
-  shell.receive('getHistoryMsgFinish', [{ hasMore: false }]);
+  const message = { id: '1001-lu_2-1', realId: '1', userId: 'lu_2', nick: 'Li', avatar: '', content: 'Hi' };
   const chat = useStudentModule();
-  for (let number = 0; number <= KEPT_LINES; number += 1) {
+  chat.commit('getHistoryDisMsg', [{ ...message, interact_id: 7 }]);
+  shell.receive('getHistoryMsgFinish', [{ hasMore: false }]);
+  for (let number = 0; number < KEPT_LINES; number += 1) {
     chat.commit('pushAllMsgList', { type: 200, text: 'Li is here', id: number });
   }
   load();
@@ -54,7 +56,10 @@ test('messages that made room for new ones can be loaded again', async () => {
   chat.commit('trimMsgLists');
   await nextTick();
   load();
-  expect(requests()).toHaveLength(2);
+  // No message is left, so the newest ones are asked for.
+  expect(requests()[1]).toEqual({ actionType: 'getHistoryMsg' });
+  chat.commit('getHistoryDisMsg', [message]);
+  expect(chat.allMsgList[0]).toMatchObject({ content: 'Hi' });
   leave();
 });
 

@@ -1,4 +1,4 @@
-import { onScopeDispose, ref, watch, type Ref } from 'vue';
+import { onScopeDispose, ref, toRaw, watch, type Ref } from 'vue';
 import { ChatMessageStates as States } from '@classroom/constants';
 import { useStudentModule } from '@classroom/store';
 import { askClass, useDiscussionPage } from './page';
@@ -19,7 +19,7 @@ export function useHistory(isStartInView: Readonly<Ref<boolean>>) {
   function load(): void {
     if (isLoading.value || !hasMore.value) return;
     isLoading.value = true;
-    const messages = chat.discussMsgList;
+    const messages = toRaw(chat.allMsgList).filter((line) => 'realId' in line);
     const oldest =
       messages.find((one) => one.interact_id) ??
       messages.find((one) => one.state === States.SENT || one.state === States.INITIAL);

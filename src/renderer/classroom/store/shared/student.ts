@@ -117,8 +117,14 @@ function linesOf(state: ChatLists, realId: string): DiscussMessage[] {
 }
 
 function putInFront(state: ChatLists, history: HistoryMessage[]): void {
-  const known = new Set(toRaw(state.discussMsgList).map(({ realId }) => realId));
-  const messages = history.filter(({ realId }) => !known.has(realId)).map(fromHistory);
-  state.discussMsgList = [...messages, ...toRaw(state.discussMsgList)];
-  state.allMsgList = [...messages, ...toRaw(state.allMsgList)];
+  const messages = history.map(fromHistory);
+  state.discussMsgList = withOlder(state.discussMsgList, messages);
+  state.allMsgList = withOlder(state.allMsgList, messages);
+}
+
+/** Both are trimmed to the same length, so the one with other lines between has lost more messages. */
+function withOlder<Line extends ChatLine>(list: Line[], messages: DiscussMessage[]) {
+  const lines = toRaw(list);
+  const known = new Set(lines.map((line) => 'realId' in line && line.realId));
+  return [...messages.filter(({ realId }) => !known.has(realId)), ...lines];
 }
