@@ -284,6 +284,29 @@ test('a carousel that is turned off while the server is asked moves nobody', asy
   expect(services.courseManage.updatePlatformState).not.toHaveBeenCalled();
 });
 
+test('a full podium that nobody can leave keeps everybody, and whoever waits his turn', async () => {
+  const { services, enter } = openClass(0);
+  useRootStore().commit('setLessonState', 1);
+  useRootStore().commit('setPlatformNum', 2);
+  useOperateAuthModule().addNewUser(member('an assistant', { is_assistant: 1, on_platform: 1 }));
+  useOperateAuthModule().addNewUser(member('on the board', { on_platform: 1 }));
+  useOperateAuthModule().addOnBoardId({ userId: 'on the board', onBoardDetail: { mode: 0 } });
+  useOperateAuthModule().addNewUser(member('waiting'));
+  const error = vi.spyOn(toast, 'error').mockClear();
+  await enter(useCarousel).changeSettings({ isOpenCarousel: true, carouselMode: 1, seconds: 30 });
+  await vi.advanceTimersByTimeAsync(32_000);
+  expect(services.courseManage.updatePlatformState).not.toHaveBeenCalled();
+  expect(error).not.toHaveBeenCalled();
+  expect(useClassGlobalModule().nextOnPlatformIdsList).toEqual(['waiting']);
+});
+
+test('turns that an assistant ends while the teacher is away do not go on when he comes back', async () => {
+  const { services, enter } = openClass(2);
+  useClassGlobalModule().commit('setIsOpenCarousel', true);
+  await enter(useCarousel).changeSettings({ isOpenCarousel: false, carouselMode: 1, seconds: 30 });
+  expect(services.ToolService.setRotationSetting.mock.calls).toMatchObject([[{ isStart: 0 }]]);
+});
+
 test('turns that an assistant could not order are off again, unless they run', async () => {
   const { services, enter } = openClass(2);
   useRootStore().commit('setLessonState', 1);

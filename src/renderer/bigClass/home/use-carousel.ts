@@ -47,6 +47,7 @@ export function useCarousel() {
   const logFailure = (error: unknown) => ipc.consoleLog(error, 'warn');
   const keep = (setting: Setting) => classGlobal.commit('SYNC_CAROUSEL_STATE', toCarousel(setting));
   const candidates = () => operate.getNewOnlineAndNotOnPlatformList.filter(isStudentMember);
+  const isTeacherOnline = () => Boolean(classGlobal.getNewTeacher?.is_online);
   const haveAssistantsAllSeats = () => classGlobal.assistantPlatformIdsList.length >= root.platformNum;
 
   /* Settings */
@@ -108,8 +109,11 @@ export function useCarousel() {
 
   async function changeCarouselState(): Promise<void> {
     if (classGlobal.carousel.isOpenCarousel) await turnOn();
-    else if (!user.isTeacherRole()) _syncCarouselState('open-carousel');
-    else {
+    else if (!user.isTeacherRole()) {
+      if (isTeacherOnline()) _syncCarouselState('open-carousel');
+      // Whoever comes back goes on with the turns that the server knows.
+      else await _setRotationSetting();
+    } else {
       stopCarouse();
       void _setRotationSetting();
       sendLog();
@@ -127,7 +131,7 @@ export function useCarousel() {
       _resetNextOnPlatformIdsList();
       openCarousel();
       sendLog();
-    } else if (classGlobal.getNewTeacher?.is_online) _syncCarouselState('open-carousel');
+    } else if (isTeacherOnline()) _syncCarouselState('open-carousel');
     else {
       keep({ ...classGlobal.carousel, isOpenCarousel: false });
       toast.error(t('c_waitTutorInClassToOpen'));
@@ -159,22 +163,21 @@ export function useCarousel() {
   }
 
   function _startCarouse(): void {
-    const seated = classGlobal.onPlatformUserIdList.length;
-    const teachers = operate.getTeacherList.map(({ user_id }) => user_id);
-    const onBoard = classGlobal.getNewOnBoardIdsList.filter((id) => !teachers.includes(id)).length;
-    const areAllOnBoard = seated === root.platformNum && onBoard === root.platformNum;
-    if (candidates().length === 0 || areAllOnBoard || haveAssistantsAllSeats()) return;
-    if (seated >= root.platformNum) _goDown();
+    if (candidates().length === 0) return;
+    const isFull = classGlobal.onPlatformUserIdList.length >= root.platformNum;
+    if (isFull && !_goDown()) return;
     clearTimeout(nextUp);
     nextUp = setTimeout(_goUp, SEAT_CHANGE_MS);
   }
 
-  function _goDown(): void {
+  /** False when everybody stays: assistants and those on the board keep their seats. */
+  function _goDown(): boolean {
     const onBoard = classGlobal.getNewOnBoardIdsList;
     const next = operate.getNewOnPlatformList.find(
       (one) => !isAssistantMember(one) && !onBoard.includes(one.user_id),
     );
     if (next) void _changePodiumStatus(next, 0);
+    return next !== undefined;
   }
 
   function _goUp(): void {
