@@ -15,7 +15,7 @@ export interface BoardContent {
   /** File that is shown. */
   current: string;
   files: readonly { fid: string; downloadURL: string }[];
-  /** On the shown page. */
+  /** On one page, usually the shown one. */
   elements: readonly { url: string }[];
 }
 
@@ -34,8 +34,8 @@ export function countElements({ elements }: BoardContent, address: string): numb
   return elements.filter(({ url }) => addressKey(withoutQuery(url ?? '')) === key).length;
 }
 
-export const contentOf = (board: BoardService): BoardContent => ({
+export const contentOf = (board: BoardService, page?: string): BoardContent => ({
   current: board.getFID(),
   files: board.getFileInfoList(),
-  elements: board.getElementList(),
+  elements: board.getElementList(page),
 });

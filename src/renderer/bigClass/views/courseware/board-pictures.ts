@@ -1,5 +1,5 @@
 import { effectScope, reactive, watch } from 'vue';
-import { useAuthModule, useRootStore } from '@classroom/store';
+import { useAuthModule, useRootStore, useStatusBarModule } from '@classroom/store';
 import { t } from '@foundation/language';
 import { toast, type Toast } from '@foundation/ui';
 import { dataUrlToFile } from '@foundation/utilities/files';
@@ -21,6 +21,7 @@ type Source = 'picture' | 'screenshot';
 export class BoardPictures {
   private readonly root = useRootStore();
   private readonly auth = useAuthModule();
+  private readonly network = useStatusBarModule();
   /** The notice of a screenshot that is being loaded. */
   private progress: Toast | undefined;
   private isUploading = false;
@@ -35,12 +36,17 @@ export class BoardPictures {
     });
     watch(
       () => this.mayDraw,
-      (mayDraw) => mayDraw || this.forget(),
+      () => this.hasLostRight && this.forget(),
     );
   }
 
   get mayDraw(): boolean {
     return this.auth.getOwnBoardAuth && !this.root.afterClass;
+  }
+
+  /** It was taken away. Without the network nobody may draw, but the right comes back with it. */
+  private get hasLostRight(): boolean {
+    return !this.mayDraw && this.network.online;
   }
 
   /** The board takes pictures now. */
@@ -65,6 +71,7 @@ export class BoardPictures {
   private refusal(source: Source): string {
     const what = coursewareText(source);
     if (this.root.afterClass) return coursewareText('classIsOver', { what });
+    if (!this.network.online) return t('c_networkError');
     if (!this.auth.getOwnBoardAuth) return coursewareText('noRight', { what });
     return this.auth.getIsMP4 ? coursewareText('videoIsShown') : '';
   }
@@ -102,7 +109,7 @@ export class BoardPictures {
       const isThere = await settlesOnBoard(board, (now) => countElements(now, address) > before);
       if (isThere) continue;
       toast.error(coursewareText('notAdded'));
-      if (this.mayDraw) this.received.push(address);
+      if (!this.hasLostRight) this.received.push(address);
     }
   }
 

@@ -1,7 +1,13 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { useAuthModule, useBoardModule, usePersonalInfoModule, useRootStore } from '@classroom/store';
+import {
+  useAuthModule,
+  useBoardModule,
+  usePersonalInfoModule,
+  useRootStore,
+  useStatusBarModule,
+} from '@classroom/store';
 import { FileStates, rowOfListed, type ListedFile } from '@foundation/courseware';
 import { createPage } from '@foundation/services';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
@@ -24,9 +30,11 @@ class Board extends TinyEventEmitter<Record<string, unknown[]>> {
   initFinished = true;
   mute = false;
   shown = '#DEFAULT';
+  page = 'first';
   files: { fid: string; downloadURL: string }[] = [];
-  elements: { elementId: string; url: string }[] = [];
+  elements: { elementId: string; url: string; page: string }[] = [];
   board = {
+    getCurrentBoard: () => this.page,
     on: () => {},
     off: () => {},
     removeElement: (id: string) =>
@@ -34,7 +42,7 @@ class Board extends TinyEventEmitter<Record<string, unknown[]>> {
   };
   getFID = () => this.shown;
   getFileInfoList = () => this.files;
-  getElementList = () => this.elements;
+  getElementList = (shown = this.page) => this.elements.filter(({ page }) => page === shown);
   switchFile = (fid: string) => void (this.shown = fid);
   deleteFile = (fid: string) => void (this.files = this.files.filter((file) => file.fid !== fid));
   addVideoFile = (downloadURL: string) => this.addFile(downloadURL);
@@ -49,7 +57,7 @@ class Board extends TinyEventEmitter<Record<string, unknown[]>> {
   }
   private addElement(url: string): string {
     const elementId = `e${url}`;
-    if (!this.mute) this.elements.push({ elementId, url });
+    if (!this.mute) this.elements.push({ elementId, url, page: this.page });
     return elementId;
   }
 }
@@ -254,9 +262,28 @@ test('pictures of the phone reach the board in their order, and are forgotten wi
   await vi.advanceTimersByTimeAsync(15_000);
   await adding;
   expect(pictures.received).toEqual(['http://files/3.png']);
+  for (const isOnline of [false, true]) {
+    useStatusBarModule().commit('setOnline', isOnline);
+    useAuthModule().commit('setOwnBoardAuth', isOnline);
+    await vi.advanceTimersByTimeAsync(0);
+  }
+  expect(pictures.received).toEqual(['http://files/3.png']);
   useAuthModule().commit('setOwnBoardAuth', false);
   await vi.advanceTimersByTimeAsync(0);
   expect(pictures.received).toEqual([]);
+});
+
+test('a picture that is there only after the page was turned has been added', async () => {
+  const pictures = new BoardPictures(services as never);
+  board.mute = true;
+  services.quorvoTim.emit('get-scan-picture', 'http://files/1.png');
+  const adding = pictures.addReceived();
+  board.page = 'second';
+  board.elements.push({ elementId: 'e', url: 'http://files/1.png', page: 'first' });
+  board.emit('addElement');
+  await vi.advanceTimersByTimeAsync(15_000);
+  await adding;
+  expect([pictures.received, vi.mocked(toast.error).mock.calls]).toEqual([[], []]);
 });
 
 test('the phone learns whose board the pictures are for', () => {

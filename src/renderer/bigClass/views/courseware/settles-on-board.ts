@@ -11,6 +11,8 @@ export function settlesOnBoard(
   board: BoardService,
   isThere: (now: BoardContent) => boolean,
 ): Promise<boolean> {
+  // Somebody may turn the page while a picture is loading.
+  const page = board.board.getCurrentBoard();
   return new Promise((resolve) => {
     const finish = (hasWorked: boolean) => {
       clearTimeout(timer);
@@ -18,7 +20,7 @@ export function settlesOnBoard(
       resolve(hasWorked);
     };
     const look = () => {
-      if (isThere(contentOf(board))) finish(true);
+      if (isThere(contentOf(board, page))) finish(true);
     };
     const timer = setTimeout(() => finish(false), ANSWER_MS);
     const stops = [
