@@ -24,6 +24,10 @@ export const boardText = ownTexts({
   zoomOut: { zh: '缩小', en: 'Zoom out' },
   audioFile: { zh: '音频文件', en: 'Audio file' },
   music: { zh: '音乐', en: 'Music' },
+  musicFailed: {
+    zh: '音乐加载失败，请检查网络后重新播放',
+    en: 'The music couldn’t be loaded. Check the network and play it again',
+  },
   closeMusic: { zh: '关闭音乐', en: 'Close the music' },
   musicIsLocked: {
     zh: '上课前只有打开音乐的老师可以控制',

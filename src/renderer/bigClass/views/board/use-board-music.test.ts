@@ -5,17 +5,24 @@ import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useBoardModule, usePersonalInfoModule } from '@classroom/store';
 import { createPage } from '@foundation/services';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
+import { toast } from '@foundation/ui';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { useBoardMusic } from './use-board-music';
 
-const PLAYED = 4;
+const [FAILED, LOADING, LOADED, PLAYED] = [1, 2, 3, 4];
 
 function enter() {
   setPageStage();
   setActivePinia(createPinia());
   usePersonalInfoModule().initUserInfo({ role: 0 });
   let elements: string[] = [];
-  const board = { setAudioVolume: () => {}, muteAudio: () => {}, seekAudio: vi.fn() };
+  const board = {
+    setAudioVolume: vi.fn(),
+    muteAudio: () => {},
+    seekAudio: () => {},
+    playAudio: vi.fn(),
+    refresh: vi.fn(),
+  };
   const quorvoBoard = Object.assign(new TinyEventEmitter(), {
     initFinished: true,
     board,
@@ -29,8 +36,8 @@ function enter() {
     music,
     board,
     has: (...ids: string[]) => (elements = ids),
-    tell: (id: string, progress = 0) =>
-      quorvoBoard.emit('audioStatusChanged', { id, status: PLAYED, progress, duration: 100 }),
+    tell: (id: string, progress = 0, status = PLAYED) =>
+      quorvoBoard.emit('audioStatusChanged', { id, status, progress, duration: 100 }),
     close: (elementId: string) =>
       quorvoMsg.emit(`getCustomMsg-${Kinds.CLOSE_MUSIC_MSG}`, { data: { elementId } }),
     shown: () => useBoardModule().getMusicName,
@@ -67,9 +74,37 @@ test('a place that was chosen ahead stays shown until the music has come there',
   has('a');
   tell('a', 30);
   music.seek(0.8);
-  const shown = [31, 81].map((progress) => {
+  // Once it is there, another teacher may take it back.
+  const shown = [31, 80, 20].map((progress) => {
     tell('a', progress);
     return music.position.value;
   });
-  expect(shown).toEqual([0.8, 0.81]);
+  expect(shown).toEqual([0.8, 0.8, 0.2]);
+});
+
+test('music that can’t be loaded is tried three times more, then at the next press', () => {
+  const { has, tell, music, board } = enter();
+  const said = vi.spyOn(toast, 'error');
+  has('a');
+  for (let time = 1; time <= 4; time++) {
+    tell('a', 0, LOADING);
+    tell('a', 0, FAILED);
+  }
+  expect([board.refresh.mock.calls.length, said.mock.calls.length, music.state.value]).toEqual([
+    3,
+    1,
+    'paused',
+  ]);
+  music.toggle();
+  expect([board.refresh.mock.calls.length, board.playAudio.mock.calls]).toEqual([4, [['a']]]);
+});
+
+test('music of a board that was made anew is as loud as before', () => {
+  const { has, tell, music, board } = enter();
+  has('a');
+  tell('a');
+  music.sound.setVolume(0.2);
+  board.setAudioVolume.mockClear();
+  tell('a', 0, LOADED);
+  expect(board.setAudioVolume).toHaveBeenCalledExactlyOnceWith('a', 0.2);
 });

@@ -8,6 +8,7 @@ import {
   useRootStore,
   useToolsModule,
 } from '@classroom/store';
+import { toast } from '@foundation/ui';
 import { secondsToClock } from '@foundation/utilities/time';
 import { useClassroom } from '../../page';
 import { followBoard } from '../follow-board';
@@ -27,6 +28,7 @@ const Status = {
 } as const;
 export type MusicState = 'loading' | 'playing' | 'paused';
 
+const MOST_FAILURES = 3;
 const LOST_CHECK_MS = 3000;
 const NO_MUSIC = { id: '', status: 0, progress: 0, duration: 0 };
 
@@ -73,17 +75,27 @@ export function useBoardMusic() {
     if (!duration) return;
     const told = twoDecimals(progress / duration);
     const isNew = ([Status.ENDED, Status.LOADED, Status.WAITING] as number[]).includes(status);
-    if (told <= position.value && !isNew && position.value !== toldPosition) return;
+    if (told < position.value && !isNew && position.value !== toldPosition) return;
     position.value = told;
     toldPosition = told;
   }
 
+  /** In a row; the music is loaded again by itself, then whoever plays it decides. */
+  let failures = 0;
+
+  function fail(): void {
+    failures += 1;
+    if (failures <= MOST_FAILURES) {
+      services.quorvoBoard?.board.refresh();
+      return;
+    }
+    state.value = 'paused';
+    if (isStaff) toast.error(boardText('musicFailed'));
+  }
+
   followBoard((service) => [
     service.on('audioStatusChanged', (record) => {
-      if (record.status === Status.ERROR) {
-        service.board.refresh();
-        return;
-      }
+      if (record.status === Status.ERROR) return fail();
       const element = service.getElementList().find(({ elementId }) => elementId === record.id);
       // The message that it was closed comes before its removal from the board, or after.
       if (!element || record.id === closedId) return;
@@ -91,8 +103,14 @@ export function useBoardMusic() {
         Object.assign(info, NO_MUSIC, { id: record.id });
         state.value = 'paused';
         stateBeforeLoading = 'paused';
+        failures = 0;
         position.value = 0;
         toldPosition = 0;
+        applyVolume();
+      }
+      if (record.status === Status.LOADED) {
+        failures = 0;
+        // A board that was made anew begins at full volume.
         applyVolume();
       }
       if (record.id !== store.getMusicId || !store.getMusicStatus) {
@@ -179,9 +197,14 @@ export function useBoardMusic() {
     },
 
     toggle(): void {
+      const board = services.quorvoBoard?.board;
       if (isLocked.value) return;
-      if (state.value === 'playing') pause();
-      else services.quorvoBoard?.board.playAudio(info.id);
+      if (state.value === 'playing') return pause();
+      if (failures > MOST_FAILURES) {
+        failures = 0;
+        board?.refresh();
+      }
+      board?.playAudio(info.id);
     },
     seek(fraction: number): void {
       const seconds = twoDecimals(fraction * info.duration);
