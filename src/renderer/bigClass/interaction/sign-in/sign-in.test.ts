@@ -5,7 +5,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useToolsModule } from '@classroom/store';
 
 const toast = { error: vi.fn(), warning: vi.fn(), success: vi.fn() };
-vi.mock('@foundation/ui', () => ({ toast, isConfirmed: async () => true, dismissConfirm() {} }));
+vi.mock('@foundation/ui', async () => ({
+  ...{ toast, isConfirmed: async () => true, dismissConfirm() {} },
+  useRecovery: (await import('@foundation/ui/loading/use-recovery')).useRecovery,
+}));
 vi.mock('../../views/side-bars/tool-closing', () => ({
   useToolClose: () => ({ checkToolAuth: async () => 'token' }),
 }));
@@ -55,6 +58,29 @@ test('a sign-in of which the class has not heard has neither begun nor ended', a
   await teacher.handleStop();
   expect(teacher.state.value.isEnd).toBe(false);
   await teacher.handleStop();
+  expect(teacher.state.value.isEnd).toBe(true);
+});
+
+test('a sign-in whose window is closed while it begins is shown again', async () => {
+  const teacher = scope.run(useTeacherSignIn)!;
+  teacher.duration.value = 30_000;
+  const start = teacher.handleStart();
+  teacher.handleCloseOrFold();
+  await start;
+  expect(teacher.state.value).toMatchObject({ isOpen: true, isStart: true });
+});
+
+test('a sign-in whose time runs out without a network ends when that is back, and complains rarely', async () => {
+  const teacher = scope.run(useTeacherSignIn)!;
+  teacher.duration.value = 30_000;
+  await teacher.handleStart();
+  updateToolState.mockRejectedValue({});
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(teacher.state.value.isEnd).toBe(false);
+  expect(toast.warning.mock.calls.length).toBeLessThan(5);
+  updateToolState.mockResolvedValue({});
+  dispatchEvent(new Event('online'));
+  await vi.advanceTimersByTimeAsync(0);
   expect(teacher.state.value.isEnd).toBe(true);
 });
 

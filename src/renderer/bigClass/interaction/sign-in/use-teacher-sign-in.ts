@@ -5,7 +5,7 @@ import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroo
 import { useToolsModule } from '@classroom/store';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
-import { dismissConfirm, isConfirmed, toast } from '@foundation/ui';
+import { dismissConfirm, isConfirmed, toast, useRecovery } from '@foundation/ui';
 import { limitRate } from '@foundation/utilities/rate-limits';
 import { useClassroom } from '../../page';
 import { useToolClose } from '../../views/side-bars/tool-closing';
@@ -16,7 +16,6 @@ const ENDED = 3;
 const COUNT_POLL_MS = 8000;
 /** A whole class signs in within seconds. */
 const LEAST_COUNT_PAUSE_MS = 1000;
-const END_RETRY_MS = 3000;
 const END_QUESTION = 'end-sign-in';
 
 /** Milliseconds. */
@@ -74,6 +73,8 @@ export function useTeacherSignIn() {
     }
     tools.commit('setToolUniqueKey', { key: Tools.ATTENDANCE, value: newKey });
     tools.commit('setAttendanceState', {
+      // The window may have been closed meanwhile.
+      isOpen: true,
       isStart: true,
       isEnd: false,
       signInCount: 0,
@@ -96,9 +97,9 @@ export function useTeacherSignIn() {
       await ToolService.updateToolState(Tools.ATTENDANCE, ENDED, key());
       const data = { action: 'end', userId: ownId(), token, autoEnd } as const;
       const isTold = await courseManage.sendLessonParamsByIm({ type: Kinds.ATTENDANCE_MSG, data });
-      if (!isTold) toast.error(t('l_endAttendanceFail'));
       // Once the time is over, everybody's window ends by itself; before, the teacher has to try again.
       if (isTold || autoEnd) tools.commit('setAttendanceState', { isEnd: true });
+      else toast.error(t('l_endAttendanceFail'));
     } catch (refusal) {
       toast.warning(failureText(refusal));
     } finally {
@@ -122,7 +123,10 @@ export function useTeacherSignIn() {
 
   const { part, clockText, isOver } = useTimeLeft(() => void handleEnd(true));
   // An end that failed is tried again as long as the time is over.
-  useIntervalFn(() => isOver.value && void handleEnd(true), END_RETRY_MS);
+  useRecovery(
+    () => isOver.value,
+    () => handleEnd(true),
+  );
 
   async function correctCount(): Promise<void> {
     try {
