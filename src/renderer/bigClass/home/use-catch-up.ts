@@ -3,13 +3,12 @@ import {
   useAuthModule,
   useClassGlobalModule,
   usePersonalInfoModule,
-  useRootStore,
   useUsersModule,
   type OwnRecord,
 } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
-import { LessonStates } from '@foundation/constants';
 import { useClassroom } from '../page';
+import { followLesson } from '../services/class/follow-lesson';
 
 /** The podium first: the rights depend on it. */
 const OWN_RIGHTS = [
@@ -25,27 +24,12 @@ const OWN_RIGHTS = [
  */
 export function useCatchUp(): () => Promise<void> {
   const { services, ipc } = useClassroom();
-  const { user, quorvoMsg, quorvoTim } = services;
+  const { user, quorvoMsg } = services;
   const self = usePersonalInfoModule();
-  const root = useRootStore();
 
   function hear(message: ClassMessage): void {
     const emit = quorvoMsg.emit.bind(quorvoMsg) as (event: string, message: ClassMessage) => void;
     emit(`getCustomMsg-${message.type}`, message);
-  }
-
-  function hearOfLesson({
-    lesson_state: state,
-    stop_time,
-    current_time,
-    actual_start_time,
-  }: OwnRecord): void {
-    if (state === LessonStates.AFTER_CLASS && !root.afterClass) quorvoTim.emit('class-class-over');
-    if (state !== LessonStates.IN_CLASS || root.inClass) return;
-    // The class has run for a while: its clock doesn't begin at zero.
-    self.commit('setClassTimes', { current_time, actual_start_time });
-    services.lesson.changeLocalLessonData({ stop_time });
-    hear({ type: Kinds.LESSON_STATE_MSG, data: { lessonState: state } });
   }
 
   function hearOfRights(own: OwnRecord, before: Readonly<Partial<OwnRecord>>): void {
@@ -78,7 +62,7 @@ export function useCatchUp(): () => Promise<void> {
       // It also tells the server that this member is here again.
       const { self: own } = await user.getEntryInfo();
       await user.getOperateAuthUserList();
-      hearOfLesson(own);
+      followLesson(services, own);
       hearOfRights(own, before);
       readSwitches(own);
     } catch (error) {

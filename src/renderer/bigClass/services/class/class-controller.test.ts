@@ -35,6 +35,8 @@ let isConnected: boolean;
 let steps: string[];
 let isTeacherRole: boolean;
 let stopTime: string;
+/** What the server says when the room is entered. */
+let entryState: number;
 
 class Messages extends TinyEventEmitter<Record<string, [object]>> {
   sentCustomMsg({ type, data }: { type: number; data: { lessonState?: number } }) {
@@ -45,16 +47,16 @@ class Messages extends TinyEventEmitter<Record<string, [object]>> {
   }
 }
 
-function createController() {
+function createController(quorvoMsg = new Messages()) {
   const controller = new ClassController({
     user: {
       isStaff: () => true,
       isTeacherRole: () => isTeacherRole,
-      reloadEntryInfo: async () => ({ self: { lesson_state: 0 } }),
+      reloadEntryInfo: async () => ({ self: { lesson_state: entryState } }),
       getUserInfo: getUserInfoByKey,
       getUserList: async () => ({ list: [], platform_user_ids: [] }),
     },
-    quorvoMsg: new Messages(),
+    quorvoMsg,
     quorvoTrtc: { rtcCloud: { setAudioPlayoutVolume: vi.fn() } },
     log: { recordAction: async () => {} },
     quorvoTim: { on: vi.fn(), logout: vi.fn(async () => {}) },
@@ -72,7 +74,7 @@ function createController() {
 beforeEach(() => {
   setActivePinia(createPinia());
   vi.clearAllMocks();
-  [sent, steps, isConnected, isTeacherRole] = [[], [], true, true];
+  [sent, steps, isConnected, isTeacherRole, entryState] = [[], [], true, true, 0];
 });
 
 test('a class begins once, however often it is asked to', async () => {
@@ -85,6 +87,32 @@ test('a class begins once, however often it is asked to', async () => {
   ]);
   expect(steps).toEqual(['classBeginSuccess']);
   expect([useRootStore().inClass, recording.start.mock.calls.length]).toEqual([true, 1]);
+});
+
+test.each([
+  { missed: 'both messages', event: 'txim-init', message: {}, state: 1 },
+  {
+    missed: 'the first one',
+    event: `getCustomMsg-${Kinds.BEGIN_CLASS_MSG}`,
+    message: { data: {} },
+    state: 0,
+  },
+])('whoever missed $missed of a begin while entering is in class', async ({ event, message, state }) => {
+  useRootStore().commit('setLessonState', 3);
+  [isTeacherRole, entryState] = [false, state];
+  const messages = new Messages();
+  createController(messages);
+  messages.emit(event, message);
+  await vi.waitFor(() => expect(useRootStore().inClass).toBe(true));
+});
+
+test('a class that runs already is recorded on once its room is entered', async () => {
+  useRootStore().commit('setLessonState', 1);
+  const messages = new Messages();
+  createController(messages);
+  expect(recording.start).not.toHaveBeenCalled();
+  messages.emit('txim-init', {});
+  await vi.waitFor(() => expect(recording.start).toHaveBeenCalledExactlyOnceWith('resume'));
 });
 
 test('a begin that the server refuses is taken back for everybody', async () => {

@@ -8,6 +8,7 @@ import { LocalStore } from '@foundation/settings';
 import { classCommands, type ClassTimes } from '../class-commands';
 import { ownId } from '../lesson-commands';
 import { ClassData, logFailure, type ClassServices } from './class-data';
+import { followLesson } from './follow-lesson';
 import { Recording, type RecordOutcome } from './recording';
 
 const LONGEST_REPORT_DELAY_MS = 5000;
@@ -38,7 +39,8 @@ export class ClassController extends ClassData<ClassEvents> {
     super(services);
     this.recording = new Recording(services.user, () => this.emit('class-begin-callback', 'startRecordFail'));
     this.followMessages();
-    void this.resumeRecording();
+    this.recording.init().catch(logFailure);
+    services.quorvoMsg.once('txim-init', () => void this.followEntry());
   }
 
   private followMessages(): void {
@@ -46,6 +48,8 @@ export class ClassController extends ClassData<ClassEvents> {
     quorvoMsg.on(`getCustomMsg-${Kinds.LESSON_STATE_MSG}`, ({ data }) => void this.followState(data));
     quorvoMsg.on(`getCustomMsg-${Kinds.BEGIN_CLASS_MSG}`, ({ data }) => {
       if (user.isTeacherRole()) return;
+      // Whoever entered between the two messages has missed the first.
+      if (!useRootStore().inClass) void this.followState({ lessonState: LessonStates.IN_CLASS });
       this.keepTimes({ actual_start_time: data.actualStartTime, stop_time: data.stopTime });
       this.emit('class-begin-callback', 'classBeginSuccess');
     });
@@ -80,16 +84,16 @@ export class ClassController extends ClassData<ClassEvents> {
     this.lesson.changeLessonState(LessonStates.AFTER_CLASS);
   }
 
-  /** A page that comes back into a running class goes on recording it. */
-  private async resumeRecording(): Promise<void> {
-    await this.recording.init().catch(logFailure);
+  /** Asks again once messages arrive: a begin between the entry's answer and the first message would be missed. */
+  private async followEntry(): Promise<void> {
+    const { user } = this.services;
     try {
-      const { self } = await this.services.user.reloadEntryInfo();
-      const isRunning = self.lesson_state === LessonStates.IN_CLASS;
-      if (isRunning && this.services.user.isStaff()) await this.startCourseRecord('resume');
+      followLesson(this.services, (await user.reloadEntryInfo()).self);
     } catch (error) {
       logFailure(error);
     }
+    // A page that comes back into a running class goes on recording it.
+    if (useRootStore().inClass && user.isStaff()) await this.startCourseRecord('resume');
   }
 
   /* Begin */

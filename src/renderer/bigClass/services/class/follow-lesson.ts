@@ -1,0 +1,21 @@
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { usePersonalInfoModule, useRootStore, type OwnRecord } from '@classroom/store';
+import { LessonStates } from '@foundation/constants';
+import type { CustomMessage } from '../messages/records';
+import type { ClassServices } from './class-data';
+
+type Services = Pick<ClassServices, 'quorvoMsg' | 'quorvoTim' | 'lesson'>;
+
+/** Passes on a begin or an end that the server knows of and whose message this client could not get. */
+export function followLesson({ quorvoMsg, quorvoTim, lesson }: Services, own: OwnRecord): void {
+  const { lesson_state: state, stop_time, current_time, actual_start_time } = own;
+  const root = useRootStore();
+  // Somebody may have prolonged the class.
+  if (stop_time) lesson.changeLocalLessonData({ stop_time });
+  if (state === LessonStates.AFTER_CLASS && !root.afterClass) quorvoTim.emit('class-class-over');
+  if (state !== LessonStates.IN_CLASS || root.inClass) return;
+  // The class has run for a while: its clock doesn't begin at zero.
+  usePersonalInfoModule().commit('setClassTimes', { current_time, actual_start_time });
+  const message = { type: Kinds.LESSON_STATE_MSG, data: { lessonState: state } };
+  quorvoMsg.emit(`getCustomMsg-${message.type}`, message as CustomMessage<typeof message.type>);
+}
