@@ -1,10 +1,10 @@
 /**
  * Limits the failure events of a file. Rooms refresh the board at each one, which loads the file again, so
- * they must stop: after the fourth in a row, at which the big class offers its reload button. A later attempt
- * counts anew.
+ * they must stop: after the fourth in a row, at which the big class offers its reload button. Attempts
+ * that don't follow at once are the user's, and count anew.
  */
 const REPORTS_IN_A_ROW = 4;
-const PAUSE_MS = 2000;
+const PAUSE_MS = 500;
 
 export class FailureReports {
   private readonly rows = new Map<string, { count: number; at: number }>();
