@@ -37,7 +37,8 @@ export function useAnswerRestore() {
     try {
       const stored = await ToolService.getAnswer();
       if (!stored.question_id) {
-        if (isReturn) end();
+        // Whoever teaches may be writing the next question.
+        if (isReturn && (!self.selfIsStaff || machine.getAnswerMachineType === 1)) close();
         return;
       }
       const { question_id: id, question_type: questionType = 0, time_used: used = 0, list = [] } = stored;
@@ -129,10 +130,11 @@ export function useAnswerRestore() {
   }
 
   function end(): void {
-    if (self.selfIsStaff) {
-      machine.commit('changeAnswerMachine', true);
-      return;
-    }
+    if (self.selfIsStaff) machine.commit('changeAnswerMachine', true);
+    else close();
+  }
+
+  function close(): void {
     machine.finishAnswerMachine();
     machine.commit('setAnswerMachineType', 0);
     report('接受到答题器要关闭2', stateOfMachine());
