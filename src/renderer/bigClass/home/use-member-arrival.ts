@@ -77,7 +77,6 @@ export function useMemberArrival({ onArrival, onDeparture, onReturn }: Reactions
     const isSeated = classGlobal.onPlatformUserIdList.includes(userId);
     if (isAssistantMember(member) || (isStudentMember(member) && isSeated))
       operate.removeOnPlatformId(userId);
-    operate.removeCameraOpenId(userId);
     if (self.selfIsStaff && classGlobal.getIsOpenCarousel) {
       classGlobal.commit('REMOVE_NEXT_ON_PLATFORM_IDS_LIST', userId);
     }
