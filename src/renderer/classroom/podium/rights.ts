@@ -12,7 +12,7 @@ import {
   useRootStore,
   toDragText,
 } from '../store';
-import { isAssistantMember } from '../store/members';
+import { isStudentMember } from '../store/members';
 import { toast } from '@foundation/ui/toast/toast';
 import type { BoardPlacement, DropTarget } from '../video-drag/board-tiles';
 import { isMember, seatRoleOf, type Member, type PodiumServices } from './services';
@@ -95,7 +95,7 @@ export function useRights({ courseManage, quorvoMsg }: PodiumServices) {
       return false;
     }
     let moved = userInfo;
-    if (!isAssistantMember(userInfo) && Boolean(before) !== Boolean(flag)) {
+    if (isStudentMember(userInfo) && Boolean(before) !== Boolean(flag)) {
       const mayTalk = flag || useAuthModule().getAuthObj[Kinds.AUTH_MIC_MSG];
       moved = { ...userInfo, is_forbid_microphone: mayTalk ? 0 : 1 };
       if (moved.is_forbid_microphone !== userInfo.is_forbid_microphone) {
