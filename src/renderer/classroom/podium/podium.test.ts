@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { Flag, MemberRecord } from '@common/records';
+import type { MemberRecord } from '@common/records';
 import {
   useClassGlobalModule,
   useOperateAuthModule,
@@ -17,13 +17,14 @@ vi.mock('@foundation/ui/toast/toast', () => ({ toast: { error: vi.fn() } }));
 
 class Messages extends TinyEventEmitter<Record<string, [SentMessage]>> {
   sent: { type: number; data: any }[] = [];
+  isConnected = true;
   /** Answers each message after one of the same kind from somebody else. */
   sentCustomMsg(message: { type: number; data: object }): SentMessage {
     this.sent.push(message);
     const own = { id: `m${this.sent.length}`, userId: 'teacher' };
     queueMicrotask(() => {
       this.emit(`sendCustomFail-${message.type}`, { id: 'm0', userId: 'assistant' });
-      this.emit(`sendCustomSuccess-${message.type}`, own);
+      this.emit(`sendCustom${this.isConnected ? 'Success' : 'Fail'}-${message.type}`, own);
     });
     return own;
   }
@@ -97,6 +98,23 @@ test('a newcomer may talk when all may, and a refusal leaves everybody where the
   expect(toast.error).toHaveBeenCalledWith('Not now');
 });
 
+test('a member whom the class has not heard of keeps his place at the server, too', async () => {
+  seat(6, []);
+  quorvoMsg.isConnected = false;
+  expect(await podium._changePodiumStatus(useUsersModule().users.s1, 1)).toBe(false);
+  expect(onPodium()).toEqual([]);
+  expect(courseManage.updatePlatformState!.mock.calls.map(([, flag]) => flag)).toEqual([1, 0]);
+});
+
+test('who is pressed twice moves once', async () => {
+  seat(2, ['s2']);
+  for (const flag of [1, 1, 0, 0] as const) {
+    expect(await podium._changePodiumStatus(useUsersModule().users.s1, flag)).toBe(true);
+  }
+  expect(quorvoMsg.sent.map(({ data }) => data.flag)).toEqual([1, 0]);
+  expect(toast.error).not.toHaveBeenCalled();
+});
+
 test('an assistant gives the microphone only with the leave of the server', async () => {
   await podium._changeVoiceAuth(member('s1'), 0);
   usePersonalInfoModule().commit('initRole', 2);
@@ -105,17 +123,21 @@ test('an assistant gives the microphone only with the leave of the server', asyn
   expect(courseManage.checkMicOrCameraAuth).toHaveBeenCalledWith('s2', 1, 1, 1);
 });
 
-test.each<[string, Flag, string[]]>([
-  ['onto the board opens the microphone', 1, ['is_forbid_microphone 0', 'board 1']],
-  ['already there changes the place alone', 1, ['board 1']],
-])('a student who goes %s', async (_what, flag, expected) => {
+test.each<[string, MemberRecord, string[]]>([
+  [
+    'a student goes onto the board: his microphone opens',
+    member('s1'),
+    ['is_forbid_microphone 0', 'board 1'],
+  ],
+  ['a student who is there moves', member('s2'), ['board 1']],
+  ['a teacher who has muted himself goes onto the board', member('teacher', { role: 0 }), ['board 1']],
+])('%s', async (_what, userInfo, expected) => {
   const change = {
-    userInfo: member('s1'),
-    flag,
+    userInfo,
+    flag: 1 as const,
     onBoardDetail: { mode: 1 as const, dragData: { left: '1%' } },
   };
-  if (expected.length === 1)
-    useOperateAuthModule().addOnBoardId({ userId: 's1', onBoardDetail: { mode: 1 } });
+  useOperateAuthModule().addOnBoardId({ userId: 's2', onBoardDetail: { mode: 1 } });
   expect(await podium._changeOnBoardStatus(change)).toBe(true);
   const said = quorvoMsg.sent.map(({ data }) => `${data.stateType ?? 'board'} ${data.flag}`);
   expect(said).toEqual(expected);

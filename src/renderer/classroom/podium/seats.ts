@@ -86,23 +86,31 @@ export function useSeats({ courseManage, quorvoMsg, quorvoTrtc }: PodiumServices
       toast.error(podiumText('notBeforeClass'));
       return false;
     }
+    // Pressed twice, or a colleague was faster.
+    if (useClassGlobalModule().onPlatformUserIdList.includes(userInfo.user_id) === Boolean(flag)) return true;
     try {
-      if (!flag) await leaveSeat(userInfo);
+      if (!flag) await setSeat(userInfo, 0);
       else if (!(await takeSeat(userInfo))) return false;
     } catch (refusal) {
       toast.error(failureText(refusal));
       return false;
     }
     const moved = flag ? withPodiumRights(userInfo) : userInfo;
-    return upToPlatformByIm({ userInfo: moved, stateType, flag });
+    const hasMoved = await upToPlatformByIm({ userInfo: moved, stateType, flag });
+    // Whoever enters later finds the member where everybody else sees him.
+    if (!hasMoved) await setSeat(userInfo, flag ? 0 : 1).catch(() => {});
+    return hasMoved;
   }
+
+  const setSeat = (userInfo: Member, flag: Flag) =>
+    courseManage.updatePlatformState(userInfo.user_id, flag, seatRoleOf(userInfo));
 
   async function takeSeat(userInfo: Member): Promise<boolean> {
     const root = useRootStore();
     const seats = root.inClass ? root.getPlatformNum : await courseManage.getPlatformNumber();
     const seatedIds = useClassGlobalModule().getNewOnPlatformIdsList;
     if (seatedIds.length < seats) {
-      await courseManage.updatePlatformState(userInfo.user_id, 1, seatRoleOf(userInfo));
+      await setSeat(userInfo, 1);
       return true;
     }
     const seated = useOperateAuthModule().getNewOnPlatformList[0];
@@ -114,10 +122,6 @@ export function useSeats({ courseManage, quorvoMsg, quorvoTrtc }: PodiumServices
     await courseManage.updatePlatformStateForOneVsOne(seated.user_id, userInfo.user_id);
     await upToPlatformByIm({ userInfo: seated, stateType, flag: 0 });
     return true;
-  }
-
-  async function leaveSeat(userInfo: Member): Promise<void> {
-    await courseManage.updatePlatformState(userInfo.user_id, 0, seatRoleOf(userInfo));
   }
 
   return { handlePlatform, upToPlatformByIm, _changePodiumStatus };
