@@ -24,6 +24,7 @@ import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { useBoardAuth } from './use-board-auth';
 import { useCarousel } from './use-carousel';
 import { useMemberArrival } from './use-member-arrival';
+import { useNetworkState } from './use-network-state';
 import { useRightSends } from './use-right-sends';
 import { useRoomLife } from './use-room-life';
 import { useToolRestore } from './use-tool-restore';
@@ -149,6 +150,46 @@ test('a student who may draw loses it off the podium and has it again when he is
     return useAuthModule().getAuthObj[Kinds.AUTH_BOARD_MSG];
   });
   expect(rights).toEqual([true, false, true]);
+});
+
+test('who enters while a video is shown says nothing of the board until it has loaded', () => {
+  const { services, enter } = openClass(0);
+  const file = { fid: '#DEFAULT', downloadURL: '' };
+  const board = Object.assign(services.quorvoBoard, { setFakeType() {}, getCurrentFile: () => file.fid });
+  board.getFileInfo = () => file as never;
+  enter(useBoardAuth);
+  const told = () => services.quorvoMsg.sent.splice(0).map(({ data }) => data.all);
+  const change = (fid: string, downloadURL: string) => Object.assign(file, { fid, downloadURL });
+
+  services.quorvoMsg.emit('txim-init', true);
+  expect(told()).toEqual([]);
+  change('film', 'https://files/film.mp4');
+  board.emit('fileChanged');
+  expect(told()).toEqual([true]);
+
+  services.quorvoMsg.emit('txim-init', false);
+  services.quorvoMsg.emit('txim-init', true);
+  expect(told()).toEqual([]);
+  change('#DEFAULT', '');
+  board.emit('fileChanged');
+  expect(told()).toEqual([false]);
+});
+
+test('a student who shares is asked to leave when the network stays away, not after a short break', async () => {
+  const { enter } = openClass(1);
+  useScreenShareModule().commit('setScreenSharingType', 'multi');
+  useScreenShareModule().commit('updateCurrentSharingUserId', 'me');
+  enter(useNetworkState);
+  const isAsked = () => document.querySelector('.offlineConfirm') !== null;
+  const change = async (event: 'offline' | 'online') => {
+    window.dispatchEvent(new Event(event));
+    await vi.advanceTimersByTimeAsync(event === 'offline' ? 1500 : 3000);
+    return isAsked();
+  };
+  expect([await change('offline'), await change('online')]).toEqual([false, false]);
+  await change('offline');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([isAsked(), await change('online')]).toEqual([true, false]);
 });
 
 test('a right that the server refuses is taken back for everybody, once', async () => {
@@ -392,13 +433,21 @@ test('a question from before the class reaches its students when that begins; a 
   expect(machine.getIsShowAnswerMachine).toBe(false);
 });
 
-test('whoever teaches comes back to the results of a question that nobody has closed', async () => {
+test('whoever teaches comes back to the results of a question until somebody has closed them', async () => {
   const { services, enter } = openClass(0);
   const stored = { question_id: 'q1', answer_items: { A: 1 }, right_answer: ['A'], is_finished: 1 };
-  services.ToolService.getAnswer.mockResolvedValue(stored);
-  await enter(useToolRestore).restoreAll();
-  const { isShowAnswerMachine, getAnswerMachineType, getAnswerIsFinish } = useAnswerMachineModule();
+  services.ToolService.getAnswer.mockResolvedValueOnce(stored);
+  const { restoreAll } = enter(useToolRestore);
+  await restoreAll();
+  const machine = useAnswerMachineModule();
+  const { isShowAnswerMachine, getAnswerMachineType, getAnswerIsFinish } = machine;
   expect([isShowAnswerMachine, getAnswerMachineType, getAnswerIsFinish]).toEqual([true, 1, true]);
+  await restoreAll(true);
+  expect(machine.isShowAnswerMachine).toBe(false);
+
+  machine.showAnswerMachine();
+  await restoreAll(true);
+  expect(machine.isShowAnswerMachine).toBe(true);
 });
 
 test('after a long break a student sees the tools that are open now', async () => {

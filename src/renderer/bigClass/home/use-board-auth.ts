@@ -89,11 +89,14 @@ export function useBoardAuth() {
     }),
     quorvoMsg.on('txim-init', (hasEntered) => {
       isInGroup = hasEntered;
-      if (hasEntered) tellVideoFile();
+      // After a break the board is loaded anew, and may show another file.
+      if (!hasEntered) toldFile = '';
+      else if (toldFile) tellVideoFile();
     }),
   ];
   onScopeDispose(() => subscriptions.forEach((stop) => stop()));
 
+  /** "" until the board has loaded: it shows none of the class's files before. */
   let toldFile = '';
   followBoard((board) => [board.on('fileChanged', followFile), board.on('gotoBoard', followFile)]);
   function followFile(): void {

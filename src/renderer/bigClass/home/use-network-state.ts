@@ -1,7 +1,7 @@
 import { onScopeDispose } from 'vue';
 import { usePersonalInfoModule, useScreenShareModule, useStatusBarModule } from '@classroom/store';
 import { t } from '@foundation/language';
-import { isConfirmed, toast, useWindowEvent } from '@foundation/ui';
+import { dismissConfirm, isConfirmed, toast, useWindowEvent } from '@foundation/ui';
 import { useClassroom } from '../page';
 
 export const OFFLINE_CONFIRM = 'offlineConfirm';
@@ -16,7 +16,11 @@ export function useNetworkState(): void {
   const self = usePersonalInfoModule();
   let timer: ReturnType<typeof setTimeout> | undefined;
 
-  useWindowEvent('online', () => status.commit('setOnline', true));
+  useWindowEvent('online', () => {
+    status.commit('setOnline', true);
+    clearTimeout(timer);
+    dismissConfirm(OFFLINE_CONFIRM);
+  });
   useWindowEvent('offline', () => {
     status.commit('setOnline', false);
     const isSharer = share.getIsMultiShare && share.getCurrentSharingUserId === self.getSelfUserId;
