@@ -5,6 +5,7 @@ import { ref } from 'vue';
 import { BigClassIpc } from '@classroom/bridge';
 import { ImCustomMsgKinds as Kinds, SwitchStatus, type ShareOrder } from '@classroom/constants';
 import {
+  useClassGlobalModule,
   usePersonalInfoModule,
   useScreenShareMemberModule,
   useScreenShareModule,
@@ -76,6 +77,7 @@ function enter(ownId: string, role: RoleCode, sharer = '') {
   const services = {
     quorvoTrtc: engine,
     quorvoMsg: messages,
+    quorvoTim: new TinyEventEmitter<{ connection: [boolean] }>(),
     remoteControl: { sendToRobot: vi.fn() },
     ToolService: { ...answers, setSingleScreenShare: record, setMultiScreenShareDetail: record },
   };
@@ -109,7 +111,8 @@ beforeEach(() => {
   setActivePinia(createPinia());
   questions.asked.length = 0;
   questions.answer = true;
-  stage = setPageStage({}, { answers: { windowInfo: () => false } });
+  const settings = { currentWindowIds: { bigClassScreenShareWindowSelect: 4 } };
+  stage = setPageStage({}, { answers: { windowInfo: () => false }, settings });
 });
 afterEach(() => {
   leave();
@@ -231,6 +234,15 @@ test('a class that ends at once ends the own capture with it', async () => {
   await flush();
   leave();
   expect([engine.screenName, useScreenShareModule().getIsOpenScreenCapture]).toEqual(['', false]);
+});
+
+test('a class that ends while a screen is being chosen leaves neither the choice nor its mask', () => {
+  const { showScreenCaptureDialog } = enter('t', 0);
+  showScreenCaptureDialog('single', 'LeftBar');
+  expect(useClassGlobalModule().globalMaskShow).toBe(true);
+  leave();
+  expect(useClassGlobalModule().globalMaskShow).toBe(false);
+  expect(stage.shell.sent.at(-1)?.channel).toBe('window-select-hide');
 });
 
 test.each([
@@ -365,8 +377,14 @@ test.each([
   ["another's", 't', []],
 ])('who enters clears the record of a share that was cut off: %s', async (_whose, sharer, cleared) => {
   const { services } = enter('a1', 2, sharer);
+  const { setSingleScreenShare } = services.ToolService;
   await flush();
-  expect(services.ToolService.setSingleScreenShare.mock.calls).toEqual(cleared);
+  expect(setSingleScreenShare.mock.calls).toEqual(cleared);
+  // It could have been ended without a connection.
+  setSingleScreenShare.mockClear();
+  services.quorvoTim.emit('connection', true);
+  await flush();
+  expect(setSingleScreenShare.mock.calls).toEqual(cleared);
 });
 
 test.each([
@@ -402,6 +420,26 @@ test.each([
   expect([share.getIsSingleShare, share.getCurrentSharingUserId]).toEqual([true, sharer]);
   expect(engine.screenName).toBe(sharer === 'a1' ? '7' : '');
   expect(services.ToolService.setSingleScreenShare).not.toHaveBeenCalled();
+});
+
+test('of a single share and one of several that begin at once the latter goes on, for everybody', async () => {
+  const { services, showScreenCaptureDialog } = enter('a1', 2);
+  const share = useScreenShareModule();
+  showScreenCaptureDialog('single', 'LeftBar');
+  await choose();
+  engine.emit('on-screen-capture-started', CAPTURED.screen);
+  await flush();
+  receive('switch', { controllerId: 't', puppetId: 's1' });
+  expect([engine.screenName, share.getIsMultiShare, share.getCurrentSharingUserId]).toEqual(['', true, 's1']);
+  const record = { controller_id: 'a1', is_multi_share: 0 };
+  expect(services.ToolService.setSingleScreenShare).toHaveBeenLastCalledWith(record);
+
+  engine.emit('start-subStream-view', 't');
+  await flush();
+  expect([share.getIsMultiShare, share.getCurrentSharingUserId]).toEqual([true, 's1']);
+  receive('quit', { controllerId: 't' });
+  await flush();
+  expect([share.getIsSingleShare, share.getCurrentSharingUserId]).toEqual([true, 't']);
 });
 
 test('who ends his share sees the one that still runs', async () => {

@@ -59,6 +59,11 @@ export function useMultiShare({ picker, own, turn, selection }: Parts) {
   }
 
   function follow(controllerId = ''): void {
+    // The own single share began at the same moment.
+    if (share.getIsSingleShare && own.isRunning()) {
+      own.closeStatusBar();
+      own.stop();
+    }
     share.commit('setScreenSharingType', 'multi');
     if (controllerId) share.commit('setControllerId', controllerId);
   }
@@ -93,13 +98,13 @@ export function useMultiShare({ picker, own, turn, selection }: Parts) {
 
     switch({ puppetId = '', prePuppetId, controllerId, reSelect }) {
       const before = prePuppetId || share.getCurrentSharingUserId;
+      // Also for whoever missed the beginning.
+      if (share.getMultiSharePerspectiveFollow || isOwn(puppetId)) follow(controllerId);
       setPuppet(puppetId);
       if (!reSelect && isOwn(before)) {
         toast.info(t('c_teacherEndWatch'));
         share.commit('setFirstConfirm', null);
       }
-      // Also for whoever missed the beginning.
-      if (share.getMultiSharePerspectiveFollow || isOwn(puppetId)) follow(controllerId);
       if (isOwn(puppetId)) {
         if (reSelect) share.commit('setFirstConfirm', null);
         void takeTurn();

@@ -68,12 +68,21 @@ export function useScreenCapture(picture: Ref<HTMLElement | null>, events: Captu
     }
   }
 
-  /** A page that was closed in the middle of its share has left its record, and nobody else could share. */
+  /**
+   * A page that was closed in the middle of its share, or ended it without a connection, has left its record, and
+   * nobody else could share.
+   */
   async function forgetOldShare(): Promise<void> {
-    const { controller_id: holder } = await services.ToolService.getSingleScreenShareDetail();
-    if (holder === self.getSelfUserId && !own.isRunning()) own.recordSingle(false);
+    if (!self.selfIsStaff) return;
+    try {
+      const { controller_id: holder } = await services.ToolService.getSingleScreenShareDetail();
+      if (holder === self.getSelfUserId && !own.isRunning()) own.recordSingle(false);
+    } catch (error) {
+      ipc.consoleLog(error, 'warn');
+    }
   }
-  if (self.selfIsStaff) forgetOldShare().catch((error) => ipc.consoleLog(error, 'warn'));
+  void forgetOldShare();
+  onScopeDispose(services.quorvoTim.on('connection', (isConnected) => isConnected && void forgetOldShare()));
 
   let isStarting = false;
 

@@ -126,7 +126,12 @@ export function useSourcePicker(events: PickerEvents) {
       setMask(false);
     }),
   ];
-  onScopeDispose(() => stops.forEach((stop) => stop()));
+  // The class is over, and nobody would take the mask away.
+  onScopeDispose(() => {
+    stops.forEach((stop) => stop());
+    hide();
+    setMask(false);
+  });
 
   return {
     showScreenCaptureDialog,

@@ -55,7 +55,8 @@ export function useWatching(picture: Ref<HTMLElement | null>, events: WatchingEv
   /** Teachers and assistants share with everybody; a student's screen is shown when it is his turn. */
   async function begin(userId: string): Promise<void> {
     senders.add(userId);
-    if (!isStaff(userId)) return;
+    // Of two shares that begin at the same moment the one of several goes on.
+    if (!isStaff(userId) || share.getIsMultiShare) return;
     if (share.getIsSelfScreenSharing && ((await events.keepsOwn()) || !senders.has(userId))) return;
     share.commit('setScreenSharingType', 'single');
     share.commit('updateCurrentSharingUserId', userId);
