@@ -115,6 +115,13 @@ test('a class that runs already is recorded on once its room is entered', async 
   await vi.waitFor(() => expect(recording.start).toHaveBeenCalledExactlyOnceWith('resume'));
 });
 
+test('the teacher’s client records a class that an assistant began while it was cut off', () => {
+  const messages = new Messages();
+  createController(messages);
+  messages.emit(`getCustomMsg-${Kinds.LESSON_STATE_MSG}`, { data: { lessonState: 1 } });
+  expect(recording.start).toHaveBeenCalledExactlyOnceWith('resume');
+});
+
 test('a begin that the server refuses is taken back for everybody', async () => {
   commands.postLessonState.mockRejectedValueOnce(new Error('refused'));
   await createController().classBegin();

@@ -71,6 +71,8 @@ export class ClassController extends ClassData<ClassEvents> {
     } else if (lessonState === LessonStates.IN_CLASS) {
       this.lesson.changeLessonState(lessonState);
       this.services.quorvoTrtc.rtcCloud.setAudioPlayoutVolume(100);
+      // An assistant has begun without the teacher, whose client alone records here.
+      if (this.services.user.isTeacherRole()) void this.startCourseRecord('resume');
       await this.updateUserListAndOnPlatformList().catch(logFailure);
     } else if (lessonState === LessonStates.BEFORE_CLASS || lessonState === LessonStates.INTERACTIVE_STAGE) {
       this.lesson.changeLessonState(lessonState);
@@ -84,16 +86,16 @@ export class ClassController extends ClassData<ClassEvents> {
     this.lesson.changeLessonState(LessonStates.AFTER_CLASS);
   }
 
-  /** Asks again once messages arrive: a begin between the entry's answer and the first message would be missed. */
   private async followEntry(): Promise<void> {
     const { user } = this.services;
+    // A page that comes back into a running class goes on recording it.
+    if (useRootStore().inClass && user.isStaff()) void this.startCourseRecord('resume');
     try {
+      // A begin between the entry's answer and the first message would be missed.
       followLesson(this.services, (await user.reloadEntryInfo()).self);
     } catch (error) {
       logFailure(error);
     }
-    // A page that comes back into a running class goes on recording it.
-    if (useRootStore().inClass && user.isStaff()) await this.startCourseRecord('resume');
   }
 
   /* Begin */
