@@ -2,6 +2,7 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DiscussMessage } from '@classroom/chat';
+import { ChatMessageStates } from '@classroom/constants';
 import { useClassGlobalModule, useStudentModule, useUsersModule } from '@classroom/store';
 import { createPage } from '@foundation/services';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
@@ -19,7 +20,8 @@ function enterFeed(message = {}) {
   const { shell } = setPageStage({}, { settings: { currentWindowIds: { bigClassInteraction: 9 } } });
   setActivePinia(createPinia());
   const quorvoMsg = new TinyEventEmitter();
-  const { leave } = enterView(useMessageFeed, createPage({ services: { quorvoMsg, message } } as never));
+  const page = createPage({ ipc: { consoleLog() {} }, services: { quorvoMsg, message } } as never);
+  const { leave } = enterView(useMessageFeed, page);
   const passedOn = () => {
     vi.advanceTimersByTime(5000);
     return shell.sent.map(({ values }) => (values[0] as { payload: DiscussMessage }).payload);
@@ -69,6 +71,14 @@ test('a message whose fields are no texts is still passed on, in texts', () => {
   leave();
 });
 
+test('a message that its author had to send again is no failure here', () => {
+  const { quorvoMsg, passedOn, leave } = enterFeed();
+  const state = ChatMessageStates.FAILED;
+  quorvoMsg.emit('getTextMsg', { type: 1, realId: '1', userId: 'lu_2', content: 'Hello', state });
+  expect(passedOn()).toMatchObject([{ state: ChatMessageStates.INITIAL }]);
+  leave();
+});
+
 test('what others wrote during a long disconnect is loaded when the room is entered again', async () => {
   const stored = ['5', '4', '3', '2', '1'].map((id) => ({
     id: `1001-lu_2-${id}`,
@@ -82,13 +92,14 @@ test('what others wrote during a long disconnect is loaded when the room is ente
   const { quorvoMsg, passedOn, leave } = enterFeed({ getHistoryMessage });
   const hear = (realId: string) =>
     quorvoMsg.emit('getTextMsg', { type: 1, realId, userId: 'lu_2', content: realId });
+  getHistoryMessage.mockRejectedValueOnce(new Error('Busy'));
   quorvoMsg.emit('txim-init', true);
   hear('2');
   quorvoMsg.emit('txim-init', false);
   hear('5');
   expect(getHistoryMessage).not.toHaveBeenCalled();
   quorvoMsg.emit('txim-init', true);
-  await vi.advanceTimersByTimeAsync(0);
+  await vi.advanceTimersByTimeAsync(10_000);
   expect(passedOn().map(({ realId }) => realId)).toEqual(['2', '5', '3', '4']);
   expect(useStudentModule().getUnReadCommentCount).toBe(4);
   leave();

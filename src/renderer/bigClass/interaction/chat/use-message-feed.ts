@@ -1,6 +1,6 @@
 import { onScopeDispose, watch } from 'vue';
 import type { DiscussMessage } from '@classroom/chat';
-import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { ChatMessageStates, ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import {
   findMember,
   isStudentMember,
@@ -15,6 +15,7 @@ import { tellDiscussion, toDiscussMessage, type ChatMessage } from './chat-windo
 import { loadMissedMessages } from './missed-messages';
 
 const BEAT_MS = 250;
+const RETRY_MS = 10_000;
 /**
  * Share of the queued messages that is sent per interval: a burst is spread over time instead of blocking the
  * window.
@@ -64,18 +65,23 @@ export function useMessageFeed(): void {
 
   function hear(message: DiscussMessage): void {
     heard.add(message.realId);
-    waiting.push(message);
+    // The gateway passes on the author's own record, which may tell of a first try that failed.
+    waiting.push({ ...message, state: ChatMessageStates.INITIAL });
   }
   const receive = (message: ChatMessage) => hear(toDiscussMessage(message));
 
   /** The store keeps the own messages, and the history. */
   const knownIds = () => new Set([...heard, ...chat.discussMsgList.map(({ realId }) => realId)]);
   let hasEntered = false;
-  /** Since the room was left. */
+  /** Since the room was left, until the missed messages are there. */
   let knownBefore: Set<string> | undefined;
+  let nextTry: ReturnType<typeof setTimeout> | undefined;
 
   /** After a disconnect that was too long for the channels to repeat missed messages. */
-  async function catchUp(before = knownIds()): Promise<void> {
+  async function catchUp(): Promise<void> {
+    clearTimeout(nextTry);
+    const before = knownBefore ?? knownIds();
+    knownBefore = undefined;
     try {
       const missed = await loadMissedMessages(chatLog, before);
       // Some have come by themselves, perhaps on the other channel.
@@ -83,6 +89,8 @@ export function useMessageFeed(): void {
       missed.filter(({ realId }) => !known.has(realId)).forEach(hear);
     } catch (error) {
       ipc.consoleLog(error, 'warn');
+      knownBefore = before;
+      nextTry = setTimeout(() => void catchUp(), RETRY_MS);
     }
   }
 
@@ -101,13 +109,9 @@ export function useMessageFeed(): void {
     quorvoMsg.on('getTextMsg', receive),
     quorvoMsg.on(`getCustomMsg-${Kinds.AT_REPLY_MSG}`, receive),
     quorvoMsg.on('txim-init', (entered) => {
-      if (!entered) {
-        knownBefore ??= knownIds();
-        return;
-      }
-      if (hasEntered) void catchUp(knownBefore);
-      hasEntered = true;
-      knownBefore = undefined;
+      if (!hasEntered) hasEntered = entered;
+      else if (entered) void catchUp();
+      else knownBefore ??= knownIds();
     }),
     quorvoMsg.on(`getCustomMsg-${Kinds.CANCEL_TEXT_MSG}`, ({ data, userId }) => {
       waiting = waiting.filter((one) => one.realId !== data.realId || one.userId !== userId);
@@ -117,6 +121,7 @@ export function useMessageFeed(): void {
   ];
   onScopeDispose(() => {
     clearInterval(timer);
+    clearTimeout(nextTry);
     subscriptions.forEach((stop) => stop());
   });
 }
