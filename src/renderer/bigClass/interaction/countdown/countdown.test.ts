@@ -1,5 +1,6 @@
+// @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia';
-import { effectScope, nextTick } from 'vue';
+import { createApp, effectScope, nextTick, type SetupContext } from 'vue';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useRootStore, useToolsModule } from '@classroom/store';
@@ -7,6 +8,9 @@ import { useRootStore, useToolsModule } from '@classroom/store';
 const sendCloseToolMessage = vi.fn();
 vi.mock('../../views/side-bars/tool-closing', () => ({
   useToolClose: () => ({ checkToolAuth: async () => 'token', sendCloseToolMessage }),
+}));
+vi.mock('../../views/tool-window/ToolWindow.vue', () => ({
+  default: { inheritAttrs: false, setup: (_props: object, { slots }: SetupContext) => slots.default },
 }));
 vi.mock('@classroom/bridge', () => ({ bigClassIpc: { consoleLog: vi.fn() } }));
 
@@ -22,6 +26,7 @@ const services = {
 };
 vi.mock('../../page', () => ({ useClassroom: () => ({ services }) }));
 const { useCountdown } = await import('./use-countdown');
+const { default: CountdownTool } = await import('./CountdownTool.vue');
 
 const scope = effectScope();
 const open = () => scope.run(useCountdown)!;
@@ -45,6 +50,20 @@ test('the class counts on while the server is out of reach, and can be paused', 
   await timer.handleTimerAction('pause');
   expect(send.mock.lastCall![0].data).toMatchObject({ actionType: 'pause', second: 237 });
   expect([timer.state.value, timer.countdown.value]).toEqual(['PAUSED', 237]);
+});
+
+test('a double click on "start" does not press the buttons that take its place', async () => {
+  useToolsModule().commit('setCountdownShow', true);
+  const app = createApp(CountdownTool);
+  app.mount(document.body);
+  for (const detail of [1, 2]) {
+    await vi.advanceTimersByTimeAsync(100);
+    const buttons = document.querySelectorAll('footer button');
+    buttons.forEach((button) => button.dispatchEvent(new MouseEvent('click', { detail, bubbles: true })));
+  }
+  await vi.advanceTimersByTimeAsync(100);
+  expect(send.mock.calls.map(([{ data }]) => data)).toMatchObject([{ actionType: 'start' }]);
+  app.unmount();
 });
 
 test('a pause that reached nobody lets the time run on', async () => {
