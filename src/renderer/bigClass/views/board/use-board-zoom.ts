@@ -6,6 +6,7 @@ import { useClassroom } from '../../page';
 import { BoardTools, DEFAULT_FILE, type BoardService } from '../../services/board/board-service';
 import { actionsOf, BoardActions } from './board-actions';
 import { followBoard } from '../follow-board';
+import { isIndependent } from './page-records';
 
 export const ZOOM = { least: 100, most: 300, step: 25, presets: [100, 150, 200, 250, 300] } as const;
 const WHEEL_MS = 300;
@@ -50,26 +51,34 @@ export function useBoardZoom(surface: Readonly<Ref<HTMLElement | null>>) {
       if (actionsOf(value).some(({ action }) => action === BoardActions.ZOOMED)) read();
     };
     let shownFile: string | undefined;
+    /** Only who turns a page or opens a file sets its size: the others may know an older one. */
+    let isOwnTurn = false;
     read();
     return [
+      service.on('boardDataUpdated', ({ value }) => {
+        isOwnTurn ||= actionsOf(value).some(({ action }) => action === BoardActions.SHOWN);
+      }),
       service.on('boardSyncDataUpdated', follow),
       service.on('sendBoardSyncData', follow),
       service.on('fileChanged', ({ fid }) => {
         const isOther = shownFile !== undefined && shownFile !== fid;
         shownFile = fid;
-        if (!isOther || !self.selfIsStaff) return read();
-        setScale(ZOOM.least);
-        service.setType(BoardTools.pen);
+        if (isOther && isOwnTurn) setScale(ZOOM.least);
+        else read();
+        isOwnTurn = false;
+        if (isOther && self.selfIsStaff) service.setType(BoardTools.pen);
       }),
       service.on('gotoBoard', (_boardId, fileId) => {
         if (fileId !== shownFile) return;
+        const isOwn = isOwnTurn || isIndependent(fileId);
+        isOwnTurn = false;
         if (fileId === DEFAULT_FILE) {
           read();
           if (boardScale.value === ZOOM.least) service.setType(BoardTools.pen);
-        } else if (self.selfIsStaff) {
+        } else if (self.selfIsStaff && isOwn) {
           // Courseware keeps its size from page to page, and the teacher his tool.
           service.board.setBoardScale(boardScale.value);
-        }
+        } else read();
       }),
     ];
   });

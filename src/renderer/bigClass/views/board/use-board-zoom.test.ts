@@ -1,0 +1,41 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { expect, test } from 'vitest';
+import { ref } from 'vue';
+import { usePersonalInfoModule } from '@classroom/store';
+import { createPage } from '@foundation/services';
+import { enterView, setPageStage } from '@foundation/testing/page-stage';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { BoardActions } from './board-actions';
+import { useBoardZoom } from './use-board-zoom';
+
+test.each([
+  { who: 'another teacher', isOwn: false, scales: [200, 150] },
+  { who: 'this one', isOwn: true, scales: [100, 100] },
+])('the size of the board is up to who turns the page or opens a file: $who', ({ isOwn, scales }) => {
+  setPageStage();
+  setActivePinia(createPinia());
+  usePersonalInfoModule().initUserInfo({ role: 0 });
+  let scale = 100;
+  const setBoardScale = (percent: number) => (scale = percent);
+  const quorvoBoard = Object.assign(new TinyEventEmitter(), {
+    initFinished: true,
+    board: { setBoardScale, getToolType: () => 1 },
+    getBoardScale: () => scale,
+    setBoardScale,
+    setType: () => {},
+  });
+  const services = Object.assign(new TinyEventEmitter(), { quorvoBoard });
+  const zoom = enterView(() => useBoardZoom(ref(null)), createPage({ ipc: {} as never, services }));
+  quorvoBoard.emit('fileChanged', { fid: 'slides' });
+
+  const show = (event: string, found: number, ...values: unknown[]) => {
+    if (isOwn) quorvoBoard.emit('boardDataUpdated', { value: { actions: [{ action: BoardActions.SHOWN }] } });
+    // The page is magnified already when its event comes: after a short break much arrives at once.
+    scale = found;
+    quorvoBoard.emit(event, ...values);
+    return [scale, zoom.boardScale.value];
+  };
+  expect(show('gotoBoard', 200, '2#slides', 'slides')).toEqual([scales[0], scales[0]]);
+  expect(show('fileChanged', 150, { fid: 'pdf' })).toEqual([scales[1], scales[1]]);
+});
