@@ -25,6 +25,7 @@ const commands = {
     stop_time: '2026-12-31 11:00:00',
   })),
   delayClass: vi.fn(async () => {}),
+  setVideoPlace: vi.fn(async () => {}),
 };
 vi.mock('../class-commands', () => ({ classCommands: commands }));
 const { ClassController } = await import('./class-controller');
@@ -63,7 +64,7 @@ function createController(quorvoMsg = new Messages()) {
     lesson: {
       changeLessonState: (state: 0 | 1 | 2 | 3) => useRootStore().commit('setLessonState', state),
       getPlatformNumber: async () => ({ platform_user: 0 }),
-      getLessonData: () => ({ stopTime }),
+      getLessonData: () => ({ stopTime, platformUser: 1 }),
       changeLocalLessonData: (fields: { stop_time: string }) => (stopTime = fields.stop_time),
     },
   } as never);
@@ -163,6 +164,17 @@ test('a begin that reaches nobody changes nothing', async () => {
   isConnected = false;
   await createController().classBegin();
   expect([steps, commands.postLessonState.mock.calls.length]).toEqual([['sentImFail'], 0]);
+});
+
+test('videos that the others still see are not hidden from whoever enters later', async () => {
+  isConnected = false;
+  await expect(createController().hideVideoArea(true)).resolves.toBe(false);
+  expect(commands.setVideoPlace.mock.calls).toEqual([[1], [0]]);
+});
+
+test('the podium has its seats also while the server does not tell them', () => {
+  createController();
+  expect(useRootStore().platformNum).toBe(6);
 });
 
 test.each([

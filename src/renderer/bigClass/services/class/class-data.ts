@@ -56,6 +56,9 @@ export class ClassData<
 
   constructor(protected readonly services: ClassServices) {
     super();
+    // The server's own answer may fail to come, and with a single seat each newcomer takes the other's.
+    const { platformUser } = this.lesson.getLessonData('platformUser');
+    useRootStore().commit('setPlatformNum', PLATFORM_SEATS[platformUser]);
     watch(
       () => usePersonalInfoModule().userInfo.current_time,
       () => (this.timeToldAt = Date.now()),
@@ -119,7 +122,13 @@ export class ClassData<
   async hideVideoArea(isHidden: boolean): Promise<boolean> {
     try {
       await classCommands.setVideoPlace(isHidden ? 1 : 0);
-      return await this.sendLessonParamsByIm({ type: Kinds.HIDE_VIDEO_AREA_MSG, data: { state: isHidden } });
+      const isTold = await this.sendLessonParamsByIm({
+        type: Kinds.HIDE_VIDEO_AREA_MSG,
+        data: { state: isHidden },
+      });
+      // Whoever enters later must find what the others see.
+      if (!isTold) await classCommands.setVideoPlace(isHidden ? 0 : 1);
+      return isTold;
     } catch (error) {
       logFailure(error);
       return false;
