@@ -8,8 +8,6 @@ export interface LessonEdit {
   endTime?: number;
   isUpdatePlatformUser?: boolean | Flag;
   currentPlatformUser?: 0 | 1 | 2 | 3 | 4;
-  /** 2: some were taken off the podium. */
-  isUpdateAutoPlatform?: number;
   stopTime?: string;
 }
 

@@ -19,6 +19,7 @@ import { Countdown } from '@foundation/ui/countdown/countdown';
 import { toast } from '@foundation/ui/toast/toast';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { useClassClock } from './use-class-clock';
+import { useClassDelay } from './use-class-delay';
 import { useClassState } from './use-class-state';
 import { useRoomEvents } from './use-room-events';
 
@@ -29,8 +30,9 @@ vi.mock('@foundation/ui/countdown', async () => ({
     return { send: (message: CountdownMessage) => countdown.receive(message) };
   },
 }));
+const isConfirmed = vi.hoisted(() => vi.fn(async () => true));
 vi.mock('@foundation/ui/overlays/confirm', () => ({
-  isConfirmed: async () => true,
+  isConfirmed,
   dismissConfirm: vi.fn(),
 }));
 
@@ -40,6 +42,7 @@ const member = (user_id: string, fields: Partial<MemberRecord>) =>
 /** What the bar asked the class controller for, and told the other teachers, oldest first. */
 let steps: string[];
 let leave = () => {};
+let loadMembers = () => {};
 let shell: FakeShell;
 
 function enter(role: RoleCode, state: LessonState) {
@@ -62,7 +65,7 @@ function enter(role: RoleCode, state: LessonState) {
     isAssistantRole: () => role === 2,
     isStaff: () => role !== 1,
     isStudentRole: () => role === 1,
-    getOperateAuthUserList: async () => true,
+    getOperateAuthUserList: async () => loadMembers(),
   };
   usePersonalInfoModule().initUserInfo({ user_id: 'me', user_name: 'Me', role });
   const quorvoTim = new TinyEventEmitter<Record<string, any[]>>();
@@ -71,7 +74,9 @@ function enter(role: RoleCode, state: LessonState) {
   const view = enterView(() => {
     const clock = useClassClock();
     useRoomEvents(clock.restart);
-    return { clock, state: useClassState(clock, () => {}) };
+    const state = useClassState(clock, () => {});
+    useClassDelay(state);
+    return { clock, state };
   }, page);
   leave = view.leave;
   return { ...view, quorvoMsg, quorvoTim, root };
@@ -82,6 +87,8 @@ beforeEach(() => {
   ({ shell } = setPageStage());
   setActivePinia(createPinia());
   steps = [];
+  loadMembers = () => {};
+  isConfirmed.mockClear();
   for (const tone of ['error', 'warning'] as const) {
     vi.spyOn(toast, tone).mockImplementation(() => steps.push(tone) as never);
   }
@@ -150,6 +157,17 @@ test('the clock counts to the start, to the planned end, and in a class that beg
   expect([clock.timeText.value, clock.isOverTime.value]).toEqual(['01:00:01', true]);
 });
 
+test('a computer that slept past the start still knows the planned end', () => {
+  useRootStore().commit('setBeforeTime', 600);
+  useRootStore().commit('setEndTime', 3600);
+  const { clock, root } = enter(0, 3);
+  vi.setSystemTime(Date.now() + 3_000_000);
+  vi.advanceTimersByTime(1000);
+  expect([clock.showLateStatus.value, root.getEndTime]).toEqual([true, 3600]);
+  vi.advanceTimersByTime(1_200_000);
+  expect([clock.showLateStatus.value, root.getEndTime]).toEqual([false, -1]);
+});
+
 test.each<[string, RoleCode, LessonState, number, object]>([
   ['tomorrow', 0, 3, 86_400, { lessonState: 0, endTime: 3600, steps: ['warning'] }],
   ['tomorrow, for a student', 1, 3, 86_400, { lessonState: 0, endTime: 3600, steps: ['warning', 'leave'] }],
@@ -161,6 +179,36 @@ test.each<[string, RoleCode, LessonState, number, object]>([
   quorvoTim.emit('admin-edit-lesson-info', edit);
   await vi.advanceTimersByTimeAsync(3000);
   expect({ lessonState: root.lessonState, endTime: root.getEndTime, steps }).toEqual(outcome);
+});
+
+test('an administrator takes seats away: the clock goes on, and who has lost his is told as usual', async () => {
+  useRootStore().commit('setBeforeTime', 600);
+  const { clock, quorvoMsg, quorvoTim } = enter(1, 3);
+  const { addNewUser, removeOnPlatformId } = useOperateAuthModule();
+  addNewUser(member('me', { on_platform: 1 }));
+  loadMembers = () => removeOnPlatformId('me');
+  const heard = vi.fn();
+  quorvoMsg.on(`getCustomMsg-${Kinds.UPTO_PLATFORM_MSG}`, ({ data }) => heard(data));
+  for (let edits = 0; edits < 2; edits++) {
+    quorvoTim.emit('admin-edit-lesson-info', { isUpdatePlatformUser: 1, currentPlatformUser: 0 });
+    await vi.advanceTimersByTimeAsync(100_000);
+  }
+  expect(heard).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ userInfo: expect.objectContaining({ user_id: 'me' }), flag: 0 }),
+  );
+  expect(clock.rangeTime.value).toBe(400);
+});
+
+test('nobody is asked to prolong a class once a colleague has answered, or it is over', () => {
+  const { quorvoMsg, root } = enter(0, 1);
+  shell.settings.currentWindowIds = { bigClassScreenShareStatusBar: 7 };
+  const data = { action: 'notDelayClass', stopTime: '11:00' };
+  quorvoMsg.emit(`getCustomMsg-${Kinds.NOTIFICATION_TEACHER_MSG}`, { data, userId: 'la_1' });
+  expect(shell.sent.at(-1)).toMatchObject({ channel: 'class-delay-tip' });
+
+  root.commit('setLessonState', 2);
+  shell.receive('class-delay-callback', [1]);
+  expect(isConfirmed).not.toHaveBeenCalled();
 });
 
 test('who enters at another client leaves the class running for that one', () => {

@@ -80,8 +80,12 @@ export function useClassClock() {
       phase.value = 'stopped';
       return;
     }
-    restart();
-    if (phase.value === 'stopped') report('定时器结束----2');
+    // The computer may have slept past the start.
+    if (root.getEndTime > 0) run('toEnd', root.getEndTime + second);
+    else {
+      phase.value = 'stopped';
+      report('定时器结束----2');
+    }
   }
 
   // A hidden window's own timers are slowed down; this one only says that a second has passed.

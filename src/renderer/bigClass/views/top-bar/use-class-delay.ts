@@ -8,14 +8,14 @@ import { useClassroom } from '../../page';
 import { CLASS_QUESTION, type ClassState } from './use-class-state';
 
 /** Five minutes before the end the teaching side is asked whether the class shall go on. */
-export function useClassDelay({ tellStaff, ownMember }: Pick<ClassState, 'tellStaff' | 'ownMember'>) {
+export function useClassDelay({ tellStaff, ownMember, answerStatusBar }: ClassState) {
   const { services, ipc } = useClassroom();
   const { courseManage, quorvoTim, user } = services;
   const root = useRootStore();
 
   /** `times`: extensions left. While the own screen is shared the question stands in the status bar. */
   async function responseClassDelay(times: number, isShareEnding = false): Promise<void> {
-    if (!user.isStaff()) return;
+    if (!user.isStaff() || root.afterClass) return;
     const isLast = Number(times) === 1;
     const texts = {
       title: t(isLast ? 'c_only5IsExtend2' : 'c_only5IsExtend'),
@@ -36,10 +36,6 @@ export function useClassDelay({ tellStaff, ownMember }: Pick<ClassState, 'tellSt
     if (!isWanted) await cancleClassDelay();
     else if (root.afterClass) toast.warning(t('c_cannotDelay'));
     else await handClassDelay();
-  }
-
-  function answerStatusBar(data: boolean): void {
-    ipc.sendToTargetWindow('bigClassScreenShareStatusBar', 'class-delay-tip', { type: 'response', data });
   }
 
   async function handClassDelay(): Promise<void> {

@@ -157,6 +157,11 @@ export function useClassState(clock: ClassClock, stopScreenShare: () => void) {
     toast.info(name ? text.replace('{x}', () => name) : text.replace('“{x}”', ''));
   }
 
+  /** The question whether the class shall go on stands there while the own screen is shared. */
+  function answerStatusBar(data: boolean): void {
+    ipc.sendToTargetWindow('bigClassScreenShareStatusBar', 'class-delay-tip', { type: 'response', data });
+  }
+
   /** Only what teachers and assistants say arrives here. */
   function handleClassAction(data: ClassAction, sender: string): void {
     if (!user.isStaff()) return;
@@ -179,9 +184,11 @@ export function useClassState(clock: ClassClock, stopScreenShare: () => void) {
         courseManage.moveEnd(HALF_HOUR_SECONDS);
         toast.success(`${name} ${t('c_delay30')}`);
         dismissConfirm(CLASS_QUESTION);
+        answerStatusBar(true);
         return;
       case 'notDelayClass':
         dismissConfirm(CLASS_QUESTION);
+        answerStatusBar(false);
         toast.success(`${name} ${t('c_setAutoEnd').replace('{x}', () => data.stopTime)}`);
     }
   }
@@ -219,6 +226,7 @@ export function useClassState(clock: ClassClock, stopScreenShare: () => void) {
     classOver,
     tellStaff,
     ownMember,
+    answerStatusBar,
   };
 }
 

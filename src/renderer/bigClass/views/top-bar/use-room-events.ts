@@ -1,18 +1,19 @@
 import { onScopeDispose } from 'vue';
-import { usePersonalInfoModule, useRootStore } from '@classroom/store';
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { useClassGlobalModule, usePersonalInfoModule, useRootStore, useUsersModule } from '@classroom/store';
 import { PLATFORM_SEATS } from '@foundation/constants';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import type { LessonEdit } from '../../services/group/notices';
+import type { CustomMessage } from '../../services/messages/records';
 
 const EDIT_DELAY_MS = 3000;
-const TAKEN_OFF_PODIUM = 2;
 
 /** What administrators, another login and the end of a connection do to the open class. */
 export function useRoomEvents(restartClock: () => void) {
   const { services, ipc } = useClassroom();
-  const { courseManage, quorvoTim, quorvoTrtc, user } = services;
+  const { courseManage, quorvoMsg, quorvoTim, quorvoTrtc, user } = services;
   const root = useRootStore();
   const self = usePersonalInfoModule();
   const timers = new Set<ReturnType<typeof setTimeout>>();
@@ -26,17 +27,26 @@ export function useRoomEvents(restartClock: () => void) {
     if (edit.isUpdatePlatformUser && currentPlatformUser !== undefined) {
       root.commit('setPlatformNum', PLATFORM_SEATS[currentPlatformUser]);
     }
-    const isTakenOff = Number(edit.isUpdateAutoPlatform) === TAKEN_OFF_PODIUM;
-    if (isTakenOff && user.isStudentRole() && self.getUserInfo.on_platform) {
-      toast.warning(t('c_downstageedMsg'));
-    }
     if (edit.isUpdateStartTime && (root.beforeClass || root.interactiveStage)) {
       root.commit('setEndTime', beforeTime > 0 && endTime > 0 ? endTime - beforeTime : endTime);
       courseManage.updateBeforeClassLessonState(beforeTime);
     }
+    const wasOnPodium = isOnPodium();
     await user.getOperateAuthUserList();
+    if (wasOnPodium && !isOnPodium()) leavePodium();
     if (user.isStudentRole() && root.beforeClass) await courseManage.closeBigClass();
-    else restartClock();
+    // The store may still have the times of the entry, which would set the countdown back.
+    else if (edit.isUpdateStartTime) restartClock();
+  }
+
+  const isOnPodium = () => useClassGlobalModule().onPlatformUserIdList.includes(self.getSelfUserId);
+
+  /** There are fewer seats: devices and rights follow as when a teacher takes a member off. */
+  function leavePodium(): void {
+    const type = Kinds.UPTO_PLATFORM_MSG;
+    const userInfo = useUsersModule().users[self.getSelfUserId];
+    const data = { userInfo, stateType: 'on_platform', flag: 0 };
+    quorvoMsg.emit(`getCustomMsg-${type}`, { type, data } as CustomMessage<typeof type>);
   }
 
   function leaveAsRemoved(): void {
