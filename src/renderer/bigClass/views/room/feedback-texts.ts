@@ -17,6 +17,7 @@ const failure = ownTexts({
   operation: { zh: '操作失败', en: 'Operation failed' },
   ontoPodium: { zh: '邀请学员上台失败', en: 'Failed to invite the student on stage' },
   offPodium: { zh: '操作学员下台失败', en: 'Failed to take the student off the stage' },
+  staff: { zh: '通知其他老师失败', en: 'The other teachers could not be told' },
 });
 
 const FAILED: Texts<Parameters<typeof failure>[0]> = {
@@ -26,10 +27,12 @@ const FAILED: Texts<Parameters<typeof failure>[0]> = {
   [Kinds.AUTH_MIC_MSG]: { auth: 'takeMicrophone', unAuth: 'giveMicrophone' },
   [Kinds.AUTH_CAMERA_MSG]: { auth: 'takeCamera', unAuth: 'giveCamera' },
   [Kinds.UPTO_ON_BOARD_MSG]: 'operation',
+  [Kinds.BATCH_ON_BOARD_MSG]: 'operation',
   [Kinds.UPTO_PLATFORM_MSG]: { auth: 'ontoPodium', unAuth: 'offPodium' },
   [Kinds.COUNTDOWN_MSG]: 'operation',
   [Kinds.REWARD_MSG]: 'operation',
   [Kinds.RANK_LIST_MSG]: 'operation',
+  [Kinds.NOTIFICATION_TEACHER_MSG]: 'staff',
 };
 
 const SENT: Texts<TextKey> = {
