@@ -1,13 +1,16 @@
 // @vitest-environment happy-dom
+import { mount } from '@vue/test-utils';
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { nextTick, ref } from 'vue';
 import { subWindowIpc } from '@classroom/bridge';
-import { KEPT_LINES, useStudentModule } from '@classroom/store';
+import { KEPT_LINES, useOperateAuthModule, useStudentModule } from '@classroom/store';
+import type { MemberRecord } from '@common/records';
 import { createPage } from '@foundation/services';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import type { SendRequest } from '@classroom/chat';
 import { storeDraft } from './draft';
+import MentionList from './MentionList.vue';
 import { useComposer } from './use-composer';
 import { useHistory } from './use-history';
 
@@ -81,4 +84,30 @@ test.each([
   expect(composer.underway.value).toBeUndefined();
   expect(useStudentModule().allMsgList).toHaveLength(content ? 2 : 0);
   composer.leave();
+});
+
+test('who presses "reply" twice mentions the author once', () => {
+  const element = document.body.appendChild(document.createElement('div'));
+  const { reply, leave } = enter(() => useComposer(ref(element), () => {}));
+  const quote = { srcId: '1', srcUserId: 'lu_2', srcUserName: 'Li', srcContent: 'Why?' };
+  reply(quote, 'Li');
+  reply({ ...quote }, 'Li');
+  expect(element.textContent).toBe('@Li ');
+  leave();
+});
+
+test('whoever joins the class does not change which member is about to be mentioned', async () => {
+  setPageStage();
+  setActivePinia(createPinia());
+  const { addNewUser } = useOperateAuthModule();
+  const join = (user_id: string) =>
+    addNewUser({ user_id, user_name: user_id, role: 1, is_online: 1 } as MemberRecord);
+  ['lu_1', 'lu_2'].forEach(join);
+  const list = mount(MentionList, { props: { words: '' } });
+  const press = (key: string) => list.vm.press(new KeyboardEvent('keydown', { key }));
+  press('ArrowDown');
+  join('lu_3');
+  await nextTick();
+  press('Enter');
+  expect(list.emitted('choose')).toMatchObject([[{ user_id: 'lu_2' }]]);
 });

@@ -79,9 +79,10 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>, onSent: 
   }
 
   function reply(to: Quote, name: string): void {
+    const isRepeated = quote.value?.srcId === to.srcId;
     quote.value = to;
     const isOwn = to.srcUserId === self.getSelfUserId;
-    if (isOwn) field.toEnd();
+    if (isOwn || isRepeated) field.toEnd();
     else insert({ kind: 'mention', userId: to.srcUserId, name }, { kind: 'text', text: ' ' });
     keep();
   }
