@@ -17,6 +17,7 @@ import {
 } from '@classroom/store';
 import type { MemberRecord, RoleCode } from '@common/records';
 import { BridgeBase } from '@foundation/bridge';
+import { FailureCodes, HttpFailure } from '@foundation/http';
 import { createPage } from '@foundation/services';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
@@ -24,6 +25,7 @@ import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { useBoardAuth } from './use-board-auth';
 import { useCarousel } from './use-carousel';
 import { useMemberArrival } from './use-member-arrival';
+import { useMemberRequests } from './use-member-requests';
 import { useNetworkState } from './use-network-state';
 import { useRightSends } from './use-right-sends';
 import { useRoomLife } from './use-room-life';
@@ -65,6 +67,7 @@ function openClass(role: RoleCode) {
     quorvoTim: Object.assign(new TinyEventEmitter<Record<string, any[]>>(), {
       quitClassroom: vi.fn().mockResolvedValue(undefined),
       logout: vi.fn().mockResolvedValue(undefined),
+      updateMyProfile() {},
     }),
     quorvoTrtc: { exitRoom: vi.fn(), stopRemoteView() {} },
     quorvoBoard: Object.assign(new TinyEventEmitter<Record<string, any[]>>(), {
@@ -240,6 +243,7 @@ test('a member who was away too long hears what changed meanwhile, and is announ
   const { services, enter } = openClass(1);
   useRootStore().commit('setLessonState', 3);
   enter(() => useMemberArrival({ onArrival() {}, onDeparture() {} }));
+  enter(useMemberRequests);
   useOperateAuthModule().addNewUser(member('me'));
   const heard: unknown[] = [];
   for (const type of [6, 8, 12, Kinds.HIDE_VIDEO_AREA_MSG]) {
@@ -249,8 +253,10 @@ test('a member who was away too long hears what changed meanwhile, and is announ
   }
   const times = { actual_start_time: '2026-12-31 10:00:00', current_time: '2026-12-31 10:05:00' };
   const switches = { is_hidden_video: 1, global_forbid_words: 1 };
-  const own = { ...member('me', { on_platform: 1 }), lesson_state: 1, ...times, ...switches };
-  services.user.getEntryInfo.mockResolvedValue({ self: own });
+  const user_name = 'New name';
+  const own = { ...member('me', { on_platform: 1, user_name }), lesson_state: 1, ...times, ...switches };
+  const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
+  services.user.getEntryInfo.mockRejectedValueOnce(silence).mockResolvedValue({ self: own });
 
   services.quorvoMsg.emit('txim-init', true);
   services.quorvoMsg.emit('txim-init', false);
@@ -264,7 +270,7 @@ test('a member who was away too long hears what changed meanwhile, and is announ
   ]);
   expect(useClassGlobalModule().globalForbidWords).toBe(true);
   expect(usePersonalInfoModule().getUserInfo).toMatchObject(times);
-  expect(services.quorvoMsg.sent).toHaveLength(2);
+  expect(services.quorvoMsg.sent.slice(1)).toMatchObject([{ data: { userInfo: { user_name } } }]);
 });
 
 test('the carousel fills free seats, then changes one member each turn', async () => {

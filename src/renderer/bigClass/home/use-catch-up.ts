@@ -7,6 +7,7 @@ import {
   type OwnRecord,
 } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
+import { HttpFailure } from '@foundation/http';
 import { useClassroom } from '../page';
 import { followLesson } from '../services/class/follow-lesson';
 
@@ -20,11 +21,12 @@ const OWN_RIGHTS = [
 
 /**
  * Resynchronises the room after a disconnect that was too long for the channels to repeat missed messages:
- * loads the server's state again and passes missed orders on as if they came now.
+ * loads the server's state again and passes missed orders on as if they came now. False when the server could
+ * not be asked.
  */
-export function useCatchUp(): () => Promise<void> {
+export function useCatchUp(): () => Promise<boolean> {
   const { services, ipc } = useClassroom();
-  const { user, quorvoMsg } = services;
+  const { user, quorvoMsg, quorvoTim } = services;
   const self = usePersonalInfoModule();
 
   function hear(message: ClassMessage): void {
@@ -42,6 +44,12 @@ export function useCatchUp(): () => Promise<void> {
     }
   }
 
+  /** The old name would otherwise go to everybody with the own record. */
+  function hearOfName({ user_id, user_name }: OwnRecord, before: Readonly<Partial<OwnRecord>>): void {
+    if (user_name === before.user_name) return;
+    quorvoTim.emit('handle-update-nickname', { lesson_user_id: user_id, new_nickname: user_name });
+  }
+
   /** What is switched for everybody, or without a word to the room. */
   function readSwitches(own: OwnRecord): void {
     self.commit('setIsAllowAlterNickname', own.global_update_nickname);
@@ -56,7 +64,7 @@ export function useCatchUp(): () => Promise<void> {
     commit('setAuthObj', { type: Kinds.AUTH_BOARD_MSG, status: !global_forbid_board });
   }
 
-  return async function catchUp(): Promise<void> {
+  return async function catchUp(): Promise<boolean> {
     const before = { ...self.userInfo };
     try {
       // It also tells the server that this member is here again.
@@ -64,10 +72,13 @@ export function useCatchUp(): () => Promise<void> {
       await user.getOperateAuthUserList();
       followLesson(services, own);
       hearOfRights(own, before);
+      hearOfName(own, before);
       readSwitches(own);
     } catch (error) {
       ipc.consoleLog(error, 'warn');
+      if (error instanceof HttpFailure) return false;
     }
     services.quorvoBoard?.board.refresh();
+    return true;
   };
 }

@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue';
+import { onScopeDispose, ref } from 'vue';
 import { ImCustomMsgKinds as Kinds, MemberRecordKeys } from '@classroom/constants';
 import {
   useClassGlobalModule,
@@ -11,7 +11,7 @@ import { findMember, isAssistantMember, isStudentMember } from '@classroom/store
 import type { MemberRecord } from '@common/records';
 import { LessonStates } from '@foundation/constants';
 import { t } from '@foundation/language';
-import { toast } from '@foundation/ui';
+import { toast, useRecovery } from '@foundation/ui';
 import { useClassroom } from '../page';
 import { terminalType } from '../services/user-service';
 import { useCatchUp } from './use-catch-up';
@@ -36,15 +36,21 @@ export function useMemberArrival({ onArrival, onDeparture, onReturn }: Reactions
   const tips = useEnterTips();
   const catchUp = useCatchUp();
   let isWelcomed = false;
+  const isBehind = ref(false);
 
-  async function enter(hasEntered: boolean): Promise<void> {
-    if (isWelcomed && !hasEntered) return;
-    if (isWelcomed) {
-      await catchUp();
-      onReturn?.();
-    }
+  function enter(hasEntered: boolean): void {
+    if (!isWelcomed) announce();
+    else if (hasEntered) void comeBack();
+  }
+
+  /** A network that has just come back may still lose requests. */
+  async function comeBack(): Promise<void> {
+    isBehind.value = !(await catchUp());
+    if (isBehind.value) return;
+    onReturn?.();
     announce();
   }
+  useRecovery(() => isBehind.value, comeBack);
 
   function announce(): void {
     const own = services.user.getUserInfo() as MemberRecord;
@@ -97,7 +103,7 @@ export function useMemberArrival({ onArrival, onDeparture, onReturn }: Reactions
   }
 
   const subscriptions = [
-    quorvoMsg.on('txim-init', (hasEntered) => void enter(hasEntered)),
+    quorvoMsg.on('txim-init', enter),
     quorvoMsg.on(`getCustomMsg-${Kinds.STUDENT_INFO}`, ({ data }) => data.userInfo && receive(data.userInfo)),
     quorvoMsg.on(`getCustomMsg-${Kinds.LESSON_STATE_MSG}`, ({ data }) => void followState(data.lessonState)),
     quorvoTim.on('user-leave-room', ({ userId }) => leave(userId)),
