@@ -6,12 +6,30 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+function share(track: object) {
+  const stream = { getVideoTracks: () => [track], getAudioTracks: () => [], getTracks: () => [track] };
+  vi.stubGlobal('navigator', { mediaDevices: { getDisplayMedia: () => Promise.resolve(stream) } });
+}
+
+test('a minimised window is not resumed before its user opens it', async () => {
+  const track = { getSettings: () => ({ displaySurface: 'window' }), stop() {}, muted: true };
+  share(track);
+  const emitLater = vi.fn();
+  const events = { emit() {}, emitLater } as never;
+  const screen = new ScreenCapture({ events, onPicture() {}, onChange() {} });
+  await screen.start();
+  screen.resume();
+  expect(emitLater).not.toHaveBeenCalled();
+  track.muted = false;
+  screen.resume();
+  expect(emitLater).toHaveBeenCalledOnce();
+  screen.stop();
+});
+
 test('a shared window is sent at its real size, also when that changes', async () => {
   vi.useFakeTimers();
   let size = { width: 1920, height: 1080 };
-  const track = { getSettings: () => ({ ...size, displaySurface: 'window' }), stop() {} };
-  const stream = { getVideoTracks: () => [track], getAudioTracks: () => [], getTracks: () => [track] };
-  vi.stubGlobal('navigator', { mediaDevices: { getDisplayMedia: () => Promise.resolve(stream) } });
+  share({ getSettings: () => ({ ...size, displaySurface: 'window' }), stop() {} });
   const sizes: unknown[] = [];
   const screen: ScreenCapture = new ScreenCapture({
     events: { emit() {}, emitLater() {} } as never,

@@ -94,7 +94,9 @@ export class ScreenCapture {
   }
 
   resume(): void {
-    if (this.setPaused(false)) this.options.events.emitLater('onScreenCaptureResumed', CAPTURE_RESUMED);
+    // A minimised window gives no picture until the user opens it, and its track tells of that.
+    if (!this.setPaused(false) || this.picture?.track.muted) return;
+    this.options.events.emitLater('onScreenCaptureResumed', CAPTURE_RESUMED);
   }
 
   private setPaused(paused: boolean): boolean {
