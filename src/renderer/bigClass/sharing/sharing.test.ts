@@ -245,6 +245,14 @@ test('a class that ends while a screen is being chosen leaves neither the choice
   expect(stage.shell.sent.at(-1)?.channel).toBe('window-select-hide');
 });
 
+test('a choice that was closed does not come back when its window is loaded anew', () => {
+  const { showScreenCaptureDialog } = enter('t', 0);
+  showScreenCaptureDialog('single', 'LeftBar');
+  stage.shell.receive('window-select-hide');
+  stage.shell.receive('window-select-show');
+  expect(useClassGlobalModule().globalMaskShow).toBe(false);
+});
+
 test.each([
   ['still to answer', 'pending', 1, []],
   ['sharing', 'fulfilled', 0, [SwitchStatus.quit]],

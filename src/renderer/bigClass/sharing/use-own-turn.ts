@@ -48,7 +48,7 @@ export function useOwnTurn({ picker, own }: TurnParts) {
       toast.info(t('c_waitTeacherWatch'));
       return;
     }
-    const kind = await own.capture(picker.choice().sourceId);
+    const kind = await own.capture(picker.choice());
     if (!isOwnTurn()) own.stop();
     else if (kind) respond(SwitchStatus.fulfilled, kind);
     else if (!own.isRunning()) ask();

@@ -52,7 +52,7 @@ export function useScreenCapture(picture: Ref<HTMLElement | null>, events: Captu
   const { mayHelp } = useRemoteHelp(picture);
 
   function confirm(mode: ShareMode): void {
-    if (!picker.choice().sourceId) toast.error(t('chooseScreenShare'));
+    if (!picker.choice()) toast.error(t('chooseScreenShare'));
     else if (!useStatusBarModule().getOnline) toast.error(t('c_networkError'));
     else if (mode === 'multi') void turn.confirm();
     else void startSingle();
@@ -108,7 +108,7 @@ export function useScreenCapture(picture: Ref<HTMLElement | null>, events: Captu
       useScreenShareMemberModule().commit('setPanelState', false);
       return;
     }
-    const kind = await own.capture(picker.choice().sourceId);
+    const kind = await own.capture(picker.choice());
     if (!kind) return;
     if (isTaken(share.getCurrentSharingUserId) || share.getIsMultiShare) {
       own.stop();

@@ -6,7 +6,6 @@ import {
   usePersonalInfoModule,
   useScreenShareModule,
   useStatusBarModule,
-  type SourceKind,
 } from '@classroom/store';
 import { SystemInfo } from '@foundation/settings';
 import { toast } from '@foundation/ui';
@@ -43,7 +42,6 @@ export function useSourcePicker(events: PickerEvents) {
   let isWanted = false;
   /** Chosen in the share that runs; "" before. */
   let sourceId = '';
-  let kind: SourceKind = 'screen';
 
   function showScreenCaptureDialog(nextMode: ShareMode, nextFrom: OpenWindowFrom): void {
     mode = nextMode;
@@ -93,9 +91,8 @@ export function useSourcePicker(events: PickerEvents) {
     return Boolean(sourceId && sources?.some((source) => source.sourceId === sourceId));
   }
 
-  async function choose(id: string, tabType: string): Promise<void> {
+  async function choose(id: string): Promise<void> {
     sourceId = String(id);
-    kind = tabType === 'window' ? 'window' : 'screen';
     if (!sourceId || (await isStillThere())) {
       events.preHandle(OUTDATED_QUESTIONS);
       if (mode) events.onChosen(mode);
@@ -116,13 +113,11 @@ export function useSourcePicker(events: PickerEvents) {
     // A new window asks why it was opened.
     ipc.registerIpcEvent('window-select-show', () => (isWanted ? greet() : hide())),
     ipc.registerIpcEvent('get-screen-list-failed', () => events.shareFailedTip()),
-    ipc.registerIpcEvent(
-      'confirm-share',
-      ({ selectScreenId, tabType }) => void choose(selectScreenId, tabType),
-    ),
+    ipc.registerIpcEvent('confirm-share', ({ selectScreenId }) => void choose(selectScreenId)),
     ipc.registerIpcEvent('reject-share', () => events.onRejected()),
     ipc.registerIpcEvent('window-select-hide', () => {
       isOpen = false;
+      isWanted = false;
       setMask(false);
     }),
   ];
@@ -137,7 +132,7 @@ export function useSourcePicker(events: PickerEvents) {
     showScreenCaptureDialog,
     hide,
     isStillThere,
-    choice: () => ({ sourceId, kind }),
+    choice: () => sourceId,
     /** The next share begins with a choice of its own. */
     forget: () => void (sourceId = ''),
   };

@@ -73,6 +73,23 @@ test.each([
   expect(view.isClosing.value).toBe(isClosed);
 });
 
+test('a choice that is closed before the status bar is ready shares nothing later', async () => {
+  const view = enterView(() => useWindowSelect(copy));
+  leave = view.leave;
+  const open = () => {
+    stage.shell.receive('window-select-show', [{ mode: 'single', from: 'LeftBar' }]);
+    stage.shell.receive('get-screen-list', [[source('1', 1)]]);
+  };
+  open();
+  void view.confirm();
+  view.close();
+  await vi.advanceTimersByTimeAsync(1000);
+  open();
+  stage.shell.receive('screen-share-status-bar-initialized');
+  await vi.advanceTimersByTimeAsync(0);
+  expect([sentOn('confirm-share'), view.isConfirming.value]).toEqual([[], false]);
+});
+
 const source = (sourceId: string, type: 0 | 1, sourceName = sourceId) =>
   ({ sourceId, type, sourceName, isMinimizeWindow: false }) as never;
 

@@ -130,7 +130,7 @@ export function useWindowSelect(copy: StoreCopy) {
     if (isLoading.value || isConfirming.value) return;
     isConfirming.value = true;
     // It is created when this window opens, and takes longer on a slow machine.
-    await until(hasStatusBar).toBe(true, { timeout: STATUS_BAR_PATIENCE_MS });
+    await until(() => hasStatusBar.value || isClosing.value).toBe(true, { timeout: STATUS_BAR_PATIENCE_MS });
     isConfirming.value = false;
     if (isClosing.value) return;
     if (!hasStatusBar.value) {
