@@ -19,7 +19,8 @@ export function useVideoControl(): void {
     services.quorvoBoard?.board.showVideoControl(isOwn);
   }
   // After the rights, which show the controls to the whole teaching side.
-  watch(() => [tools.getVideoUsedKey, auth.getIsMP4, root.inClass], showControls, { flush: 'post' });
+  const causes = () => [tools.getVideoUsedKey, auth.getIsMP4, auth.getOwnBoardAuth, root.inClass];
+  watch(causes, showControls, { flush: 'post' });
   onScopeDispose(services.on('boardInitFinished', () => setTimeout(showControls)));
 
   /** From the class's begin on everybody sees the same. */
