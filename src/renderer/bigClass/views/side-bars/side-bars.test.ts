@@ -126,14 +126,16 @@ test('who has entered since the opening closes a tool for everybody, and its ope
   expect(info).toHaveBeenCalledOnce();
 });
 
-test('a right for all that the class has not heard of is shown as before', async () => {
+test('a right for all is shown as before when nobody heard of it, and as asked when a colleague was faster', async () => {
   useRootStore().commit('setLessonState', 1);
   const { changeAuth, hasAllBoards } = enter(() => useLeftBar(() => {}));
-  const confirm = async () => {
+  const { commit } = useAuthModule();
+  const confirm = async (meanwhile = () => {}) => {
     const done = changeAuth(Kinds.AUTH_BOARD_MSG);
     await vi.waitFor(() =>
       expect(document.querySelector('[role="alertdialog"], [role="dialog"]')).toBeTruthy(),
     );
+    meanwhile();
     document.querySelector<HTMLButtonElement>('[data-kind="primary"], .primary')!.click();
     await done;
   };
@@ -141,7 +143,9 @@ test('a right for all that the class has not heard of is shown as before', async
   await confirm();
   expect(hasAllBoards.value).toBe(false);
   await confirm();
-  expect(useAuthModule().getAuthObj[Kinds.AUTH_BOARD_MSG]).toBe(true);
+  expect(hasAllBoards.value).toBe(true);
+  await confirm(() => commit('setAuthObj', { type: Kinds.AUTH_BOARD_MSG, status: false }));
+  expect(hasAllBoards.value).toBe(false);
 });
 
 test('the discussion opens at the next press, also after its window was closed twice', async () => {

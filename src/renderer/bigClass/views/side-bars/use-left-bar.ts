@@ -100,12 +100,13 @@ export function useLeftBar(openScreenShare: () => void) {
     }
     if (kind === Kinds.AUTH_BOARD_MSG && !isOn) services.sensorsLogService.sentLog('ADM01004_all_authorize');
     if (kind === Kinds.AUTH_MIC_MSG && isOn) services.sensorsLogService.sentLog('ADM01004_all_close_mike');
-    if (await isConfirmed({ title: t(QUESTIONS[kind][isOn ? 'on' : 'off']) })) await confirmChangeAuth(kind);
+    const isSure = await isConfirmed({ title: t(QUESTIONS[kind][isOn ? 'on' : 'off']) });
+    // A colleague may have answered the same question meanwhile: what was asked counts.
+    if (isSure) await confirmChangeAuth(kind, !isOn);
   }
 
   /** What is shown goes back when the room could not be told. */
-  async function confirmChangeAuth(kind: AllRight): Promise<void> {
-    const all = !auth.getAuthObj[kind];
+  async function confirmChangeAuth(kind: AllRight, all: boolean): Promise<void> {
     auth.commit('setAuthObj', { type: kind, status: all });
     const data = { all, flag: all ? 0 : 1 } as const;
     const isTold = await services.courseManage.sendLessonParamsByIm({ type: kind, data });
