@@ -15,6 +15,7 @@ vi.mock('../../views/tool-window/ToolWindow.vue', () => ({
 vi.mock('@classroom/bridge', () => ({ bigClassIpc: { consoleLog: vi.fn() } }));
 
 let receive: (message: object) => void;
+let connect: (isConnected: boolean) => void;
 const send = vi.fn(async (_message: { type: number; data: { second: number } }) => true);
 const getTimer = vi.fn(async (): Promise<object> => []);
 const operateTimer = vi.fn(async (..._values: unknown[]): Promise<object> => ({ timer_id: 7 }));
@@ -22,6 +23,7 @@ const isStaff = vi.fn(() => true);
 const services = {
   courseManage: { sendLessonParamsByIm: send, getTimer, operateTimer },
   quorvoMsg: { on: (_name: string, listener: typeof receive) => ((receive = listener), () => {}) },
+  quorvoTim: { on: (_name: string, listener: typeof connect) => ((connect = listener), () => {}) },
   user: { isStaff, getUserInfo: () => ({ user_id: 't1' }) },
 };
 vi.mock('../../page', () => ({ useClassroom: () => ({ services }) }));
@@ -97,6 +99,15 @@ test.each([
   await vi.advanceTimersByTimeAsync(0);
   expect(operateTimer).toHaveBeenLastCalledWith(7, 4, 0, 'token');
   expect(sendCloseToolMessage).toHaveBeenCalledOnce();
+});
+
+test('a start that a short break has held back counts from its own time', async () => {
+  const timer = open();
+  getTimer.mockResolvedValueOnce({ timer_id: 3, state: 1, remainder: 45 });
+  connect(true);
+  hear('start', 60);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(timer.countdown.value).toBe(44);
 });
 
 test('a timer that nobody has started is closed without a word to the class', async () => {

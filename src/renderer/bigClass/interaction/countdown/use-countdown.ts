@@ -33,7 +33,7 @@ const logFailure = (error: unknown) => bigClassIpc.consoleLog(error, 'warn');
 /** A timer for the whole class. Each client counts by itself; messages and the server bring all in step. */
 export function useCountdown() {
   const { services } = useClassroom();
-  const { courseManage, quorvoMsg, user } = services;
+  const { courseManage, quorvoMsg, quorvoTim, user } = services;
   const { checkToolAuth, sendCloseToolMessage } = useToolClose();
   const tools = useToolsModule();
   const root = useRootStore();
@@ -176,6 +176,14 @@ export function useCountdown() {
     else if (timer.state === 2) state.value = 'PAUSED';
   }
   void init();
+
+  /** After a short break missed messages come late, with the seconds of their time: the clock would run too long. */
+  async function correct(): Promise<void> {
+    const timer = await courseManage.getTimer().catch(() => []);
+    if (!('timer_id' in timer) || timer.state !== 1) return;
+    endsAt = Math.min(endsAt, Date.now() + timer.remainder * 1000);
+  }
+  onScopeDispose(quorvoTim.on('connection', (isConnected) => isConnected && void correct()));
 
   // What ran out or was set back before the class is no news in it.
   watch(
