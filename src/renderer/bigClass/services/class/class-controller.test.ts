@@ -5,7 +5,7 @@ import { useOperateAuthModule, usePersonalInfoModule, useRootStore } from '@clas
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { getUserInfoByKey } from '../own-record';
 
-const ipc = { consoleLog: vi.fn(), closeBigClass: vi.fn() };
+const ipc = { consoleLog: vi.fn(), closeBigClass: vi.fn(), stopShareRecord: vi.fn() };
 vi.mock('@classroom/bridge', () => ({ bigClassIpc: ipc }));
 const recording = {
   init: vi.fn(async () => {}),
@@ -29,6 +29,8 @@ const commands = {
 };
 vi.mock('../class-commands', () => ({ classCommands: commands }));
 const { ClassController } = await import('./class-controller');
+
+const logout = vi.fn(async () => {});
 
 /** Kind and state of each message that went out. */
 let sent: [number, number | undefined][];
@@ -60,7 +62,7 @@ function createController(quorvoMsg = new Messages()) {
     quorvoMsg,
     quorvoTrtc: { rtcCloud: { setAudioPlayoutVolume: vi.fn() } },
     log: { recordAction: async () => {} },
-    quorvoTim: { on: vi.fn(), logout: vi.fn(async () => {}) },
+    quorvoTim: { on: vi.fn(), logout },
     lesson: {
       changeLessonState: (state: 0 | 1 | 2 | 3) => useRootStore().commit('setLessonState', state),
       getPlatformNumber: async () => ({ platform_user: 0 }),
@@ -189,6 +191,19 @@ test.each([
   await createController().closeBigClass();
   expect(recording.stop).toHaveBeenCalledTimes(pauses);
   expect(ipc.closeBigClass).toHaveBeenCalledWith('close');
+});
+
+test('a class whose server is lost can be left soon, and is recorded no longer', async () => {
+  vi.useFakeTimers();
+  useRootStore().commit('setLessonState', 1);
+  logout.mockReturnValueOnce(new Promise(() => {}));
+  const closed = createController().closeBigClass();
+  await vi.advanceTimersByTimeAsync(5000);
+  vi.useRealTimers();
+  await closed;
+  expect(ipc.stopShareRecord.mock.invocationCallOrder[0]).toBeLessThan(
+    ipc.closeBigClass.mock.invocationCallOrder[0]!,
+  );
 });
 
 test('the time in class goes on while the room still loads', () => {

@@ -12,6 +12,8 @@ import { followLesson } from './follow-lesson';
 import { Recording, type RecordOutcome } from './recording';
 
 const LONGEST_REPORT_DELAY_MS = 5000;
+/** The window closes then, though a lost server has answered nothing. */
+const LONGEST_FAREWELL_MS = 5000;
 const CLASS_OVER_ACTION = 242;
 
 export type ClassBeginStep = 'classBeginSuccess' | 'sentImFail' | 'classBeginFail' | RecordOutcome;
@@ -193,15 +195,19 @@ export class ClassController extends ClassData<ClassEvents> {
   }
 
   async closeBigClass(reason: CloseType = 'close'): Promise<void> {
+    const patience = new Promise((done) => setTimeout(done, LONGEST_FAREWELL_MS));
+    await Promise.race([this.leaveClass(reason), patience]);
+    bigClassIpc.stopShareRecord();
+    bigClassIpc.closeBigClass(reason);
+  }
+
+  private async leaveClass(reason: CloseType): Promise<void> {
     await this.stopCarousel();
     const { lessonState } = useRootStore();
     const isRunning = lessonState === LessonStates.IN_CLASS;
-    if (reason === 'reload') bigClassIpc.stopShareRecord();
-    if (reason === 'close' && (isRunning || lessonState === LessonStates.INTERACTIVE_STAGE)) {
-      await this.services.quorvoTim.logout();
-      if (isRunning && this.mayPauseRecording()) await this.recording.stop('pause').catch(logFailure);
-    }
-    bigClassIpc.closeBigClass(reason);
+    if (reason !== 'close' || !(isRunning || lessonState === LessonStates.INTERACTIVE_STAGE)) return;
+    await this.services.quorvoTim.logout();
+    if (isRunning && this.mayPauseRecording()) await this.recording.stop('pause').catch(logFailure);
   }
 
   /** An assistant who leaves doesn't interrupt the recording of a teacher who stays. */
