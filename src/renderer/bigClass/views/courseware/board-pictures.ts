@@ -36,7 +36,12 @@ export class BoardPictures {
     });
     watch(
       () => this.mayDraw,
-      () => this.hasLostRight && this.forget(),
+      () => {
+        if (!this.hasLostRight) return;
+        this.forget();
+        // The board ends with the class, and with it its reports.
+        this.progress?.close();
+      },
     );
   }
 
