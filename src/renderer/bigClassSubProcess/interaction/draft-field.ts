@@ -31,6 +31,8 @@ export class DraftField {
   /** At the caret, or at the end when the caret is elsewhere. */
   insert(...parts: DraftPart[]): void {
     const selection = getSelection()!;
+    // Else they would stand below the line end that the browser leaves in an emptied field.
+    if (this.read().length === 0) this.element.replaceChildren();
     if (!this.element.contains(selection.anchorNode)) this.toEnd();
     const range = selection.getRangeAt(0);
     range.deleteContents();
