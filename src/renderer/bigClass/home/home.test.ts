@@ -456,6 +456,19 @@ test('whoever teaches comes back to the results of a question until somebody has
   expect(machine.isShowAnswerMachine).toBe(true);
 });
 
+test('a question that a short break has held back has the time that is left', async () => {
+  const { services, enter } = openClass(1);
+  useRootStore().commit('setLessonState', 1);
+  enter(useToolRestore);
+  const stored = { question_id: 'q1', answer_items: { A: 1 }, time_used: 20, left_time: 10 };
+  services.ToolService.getAnswer.mockResolvedValue(stored);
+  services.quorvoTim.emit('connection', true);
+  const answerInfo = { id: 'q1', answerItems: ['A'], answerRightItems: ['A'], questionType: 0, time: 30 };
+  services.quorvoMsg.receive(Kinds.SET_ANSWER_MSG, { action: 'release', answerInfo });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(useAnswerMachineModule().getCurrentAnswerMachine?.startTime).toBe(Date.now() - 20_000);
+});
+
 test('after a long break a student sees the tools that are open now', async () => {
   const { services, enter } = openClass(1);
   const [tools, machine] = [useToolsModule(), useAnswerMachineModule()];

@@ -126,6 +126,9 @@ function currentOf<Entry>(machine: { hasShowAnswerMachineUsing: boolean }, list:
   return (machine.hasShowAnswerMachineUsing && list.at(-1)) || null;
 }
 
-function addOnce<Entry extends { id: string }>(list: Entry[], entry: Entry): void {
-  if (!list.some(({ id }) => id === entry.id)) list.push(entry);
+/** The server may know of an earlier start: a short break has held the question back. */
+function addOnce<Entry extends Choice>(list: Entry[], entry: Entry): void {
+  const known = list.find(({ id }) => id === entry.id);
+  if (known) known.startTime = Math.min(known.startTime, entry.startTime);
+  else list.push(entry);
 }
