@@ -74,12 +74,18 @@ function enter(ownId: string, role: RoleCode, sharer = '') {
   usePersonalInfoModule().initUserInfo({ ...member(ownId), role });
   const answers = { getSingleScreenShareDetail: vi.fn().mockResolvedValue({ controller_id: sharer }) };
   const record = vi.fn().mockResolvedValue({});
+  const getMultiScreenShareDetail = vi.fn().mockResolvedValue({ puppet_id: ownId });
   const services = {
     quorvoTrtc: engine,
     quorvoMsg: messages,
     quorvoTim: new TinyEventEmitter<{ connection: [boolean] }>(),
     remoteControl: { sendToRobot: vi.fn() },
-    ToolService: { ...answers, setSingleScreenShare: record, setMultiScreenShareDetail: record },
+    ToolService: {
+      ...answers,
+      getMultiScreenShareDetail,
+      setSingleScreenShare: record,
+      setMultiScreenShareDetail: record,
+    },
   };
   const events = {
     startScreenCapture: vi.fn(),
@@ -211,6 +217,31 @@ test('an agreement that could not be sent is asked for again', async () => {
   engine.emit('on-screen-capture-started', CAPTURED.screen);
   await flush();
   expect([engine.screenName, opened()]).toEqual(['', 2]);
+});
+
+test.each([
+  ['ended his share', 's1', SwitchStatus.quit],
+  ['declined', 's1', SwitchStatus.disagree],
+  ['ended a share that has gone on', 's2', undefined],
+])('who %s without a connection tells it afterwards', async (_what, puppet_id, told) => {
+  const { services } = enter('s1', 1);
+  receive('switch', { controllerId: 't', puppetId: 's1' });
+  if (told !== SwitchStatus.disagree) {
+    await choose();
+    engine.emit('on-screen-capture-started', CAPTURED.screen);
+    await flush();
+  }
+  messages.outcome = 'Fail';
+  stage.shell.receive(told === SwitchStatus.disagree ? 'reject-share' : 'quit-screen-share', [{}]);
+  await flush();
+  messages.outcome = 'Success';
+  messages.sent.length = 0;
+  services.ToolService.getMultiScreenShareDetail.mockResolvedValue({ puppet_id });
+  for (const _time of [1, 2]) {
+    services.quorvoTim.emit('connection', true);
+    await flush();
+  }
+  expect(messages.sent.map(({ data }) => data.content?.newCurrentSwitchStatus)).toEqual(told ? [told] : []);
 });
 
 test('only the controller of the running share ends it', () => {

@@ -1,3 +1,4 @@
+import { onScopeDispose } from 'vue';
 import { SwitchStatus } from '@classroom/constants';
 import { usePersonalInfoModule, useScreenShareModule, type SourceKind } from '@classroom/store';
 import { t } from '@foundation/language';
@@ -14,7 +15,7 @@ export interface TurnParts {
 
 /** What a student is asked and answers when his screen is to be watched in a share of several. */
 export function useOwnTurn({ picker, own }: TurnParts) {
-  const { services } = useClassroom();
+  const { services, ipc } = useClassroom();
   const share = useScreenShareModule();
   const self = usePersonalInfoModule();
   const isOwnTurn = () =>
@@ -82,6 +83,22 @@ export function useOwnTurn({ picker, own }: TurnParts) {
     picker.hide();
     picker.forget();
   }
+
+  /** What was answered without a connection has reached nobody, and the class would wait for it. */
+  async function repeatAnswer(): Promise<void> {
+    const isDue = () => isOwnTurn() && !own.isRunning();
+    if (!isDue()) return;
+    // The class can have gone on to the next student.
+    const { puppet_id: userId } = await services.ToolService.getMultiScreenShareDetail();
+    if (!isDue() || userId !== self.getSelfUserId) return;
+    const { getCurrentSwitchStatus: status, multiShareFirstConfirm: hasAgreed } = share;
+    if (status === SwitchStatus.fulfilled) quitTurn();
+    else if (status === SwitchStatus.pending && hasAgreed === false) refuse();
+  }
+  const stopListening = services.quorvoTim.on('connection', (isConnected) => {
+    if (isConnected) repeatAnswer().catch((error) => ipc.consoleLog(error, 'warn'));
+  });
+  onScopeDispose(stopListening);
 
   return { isOwnTurn, ask, takeTurn, confirm, refuse, quitTurn, endTurn };
 }
