@@ -45,9 +45,10 @@ export function useTileGestures(tile: Readonly<ShallowRef<HTMLElement | null>>, 
         const travel = { x: next.clientX - event.clientX, y: next.clientY - event.clientY };
         held.value = resize(start, edges, travel, areas);
       }),
-      useEventListener(handle, ['pointerup', 'pointercancel'], () => {
+      // The handle goes when somebody else takes the tile off the board.
+      useEventListener(window, ['pointerup', 'pointercancel'], () => {
         stops.forEach((stop) => stop());
-        if (held.value) gestures.resized(held.value);
+        if (held.value && handle.isConnected) gestures.resized(held.value);
         held.value = undefined;
       }),
     ];
