@@ -3,6 +3,7 @@ import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useBoardModule, usePersonalInfoModule } from '@classroom/store';
+import { FailureCodes, HttpFailure } from '@foundation/http/http-failure';
 import { createPage } from '@foundation/services';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
@@ -191,6 +192,19 @@ test('who comes back finds the own page, and takes nobody along', async () => {
     boardSyncStatus: false,
     boardPage: 1,
   });
+});
+
+test('who hears nothing of the pages when he comes back asks again', async () => {
+  vi.useFakeTimers();
+  const { view, courseManage, joined } = enter(0);
+  const answer = { page_info: { [FILE]: { max_page_no: 3, is_sync_wb: 0, u_page_no: 1 } } };
+  vi.spyOn(courseManage, 'getBoardPageInfo')
+    .mockRejectedValueOnce(new HttpFailure({ url: '', msg: '', code: FailureCodes.NO_ANSWER }))
+    .mockResolvedValue(answer);
+  joined();
+  await vi.advanceTimersByTimeAsync(5000);
+  vi.useRealTimers();
+  expect(view.hasOwnPage.value).toBe(true);
 });
 
 test('who was cut off while the teacher gave the pages free may turn them, and stays where he is', async () => {

@@ -1,8 +1,9 @@
 import { onScopeDispose, ref } from 'vue';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import type { BoardPages } from '@classroom/lesson';
 import { usePersonalInfoModule } from '@classroom/store';
 import { t } from '@foundation/language';
-import { toast } from '@foundation/ui';
+import { toast, useLoad } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import type { BoardService } from '../../services/board/board-service';
 import { followBoard, onBoardEvent } from '../follow-board';
@@ -90,13 +91,19 @@ export function usePageSync(list: PageList) {
     }, ALIGNING_MS);
   }
 
+  /** This board has its files, and its pages are restored. */
+  let isLoaded = false;
+  let isRestored = false;
+
   /**
-   * Where this member was when he left, or when his board failed. `isHere`: he stayed, but may have missed
-   * what was said during a break.
+   * Where this member was when he left, or when his board failed. Who stayed may only have missed what was said
+   * during a break.
    */
-  async function restore(service: BoardService, isHere: boolean): Promise<void> {
-    const { page_info } = await courseManage.getBoardPageInfo();
-    if (service !== services.quorvoBoard) return;
+  function restore({ page_info }: BoardPages): void {
+    const service = services.quorvoBoard;
+    if (!service || !isLoaded) return;
+    const isHere = isRestored;
+    isRestored = true;
     const files = Object.entries(page_info ?? {});
     if (files.length === 0) return isHere ? undefined : reportPage(true);
     for (const [fileId, { max_page_no, is_sync_wb, u_page_no }] of files) {
@@ -115,15 +122,16 @@ export function usePageSync(list: PageList) {
     service.board.setDataSyncEnable(true);
   }
 
+  // Without an answer a teacher would end the free turning with his next word about the pages: it is asked again.
+  const { load } = useLoad(() => courseManage.getBoardPageInfo(), restore);
   followBoard((service) => {
-    let isRestored = false;
+    isLoaded = false;
+    isRestored = false;
     return [
-      // The board's pages are known from then on. It comes again after each refresh.
+      // It comes again after each refresh.
       onBoardEvent(service, 'TEB_HISTROYDATA_SYNCCOMPLETED', () => {
-        restore(service, isRestored)
-          .then(() => (isRestored = true))
-          // Without an answer the pages stay as the board shows them.
-          .catch(() => {});
+        isLoaded = true;
+        void load();
       }),
     ];
   });
