@@ -1,8 +1,7 @@
 import { onScopeDispose, ref } from 'vue';
 import { ImCustomMsgKinds as Kinds, type ClassMessages } from '@classroom/constants';
-import { useClassGlobalModule, useOperateAuthModule, useToolsModule, useUsersModule } from '@classroom/store';
+import { useOperateAuthModule, useToolsModule, useUsersModule } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
-import { OnBoardMode } from '@classroom/video-drag/board-tiles';
 import { bigClassIpc } from '@classroom/bridge';
 import { useClassroom } from '../../page';
 import { playReward } from './reward-sound';
@@ -20,11 +19,7 @@ export interface RewardFlight {
 const FLIGHT_MS = 2700;
 
 function centreOf(userId: string): RewardFlight['target'] {
-  const { list, mode } = useClassGlobalModule().boardUserIdObj;
-  const isOnGrid = list.includes(userId) && mode === OnBoardMode.adaptive;
-  const box = document
-    .getElementById(isOnGrid ? `board_${userId}_video` : `${userId}_video`)
-    ?.getBoundingClientRect();
+  const box = document.getElementById(`${userId}_video`)?.getBoundingClientRect();
   if (!box || box.width === 0) return undefined;
   return { x: Math.round(box.left + box.width / 2), y: Math.round(box.top + box.height / 2) };
 }
