@@ -39,7 +39,7 @@ let steps: string[];
 let isTeacherRole: boolean;
 let stopTime: string;
 /** What the server says when the room is entered. */
-let entryState: number;
+let entry: { lesson_state: number; stop_time?: string };
 
 class Messages extends TinyEventEmitter<Record<string, [object]>> {
   sentCustomMsg({ type, data }: { type: number; data: { lessonState?: number } }) {
@@ -55,7 +55,7 @@ function createController(quorvoMsg = new Messages()) {
     user: {
       isStaff: () => true,
       isTeacherRole: () => isTeacherRole,
-      reloadEntryInfo: async () => ({ self: { lesson_state: entryState } }),
+      reloadEntryInfo: async () => ({ self: entry }),
       getUserInfo: getUserInfoByKey,
       getUserList: async () => ({ list: [], platform_user_ids: [] }),
     },
@@ -77,7 +77,7 @@ function createController(quorvoMsg = new Messages()) {
 beforeEach(() => {
   setActivePinia(createPinia());
   vi.clearAllMocks();
-  [sent, steps, isConnected, isTeacherRole, entryState] = [[], [], true, true, 0];
+  [sent, steps, isConnected, isTeacherRole, entry] = [[], [], true, true, { lesson_state: 0 }];
 });
 
 test('a class begins once, however often it is asked to', async () => {
@@ -102,20 +102,22 @@ test.each([
   },
 ])('whoever missed $missed of a begin while entering is in class', async ({ event, message, state }) => {
   useRootStore().commit('setLessonState', 3);
-  [isTeacherRole, entryState] = [false, state];
+  [isTeacherRole, entry] = [false, { lesson_state: state }];
   const messages = new Messages();
   createController(messages);
   messages.emit(event, message);
   await vi.waitFor(() => expect(useRootStore().inClass).toBe(true));
 });
 
-test('a class that runs already is recorded on once its room is entered', async () => {
+test('a class that runs already is recorded on once its room is entered, and has its latest end', async () => {
   useRootStore().commit('setLessonState', 1);
+  entry = { lesson_state: 1, stop_time: '2026-12-31 11:30:00' };
   const messages = new Messages();
   createController(messages);
   expect(recording.start).not.toHaveBeenCalled();
   messages.emit('txim-init', {});
-  await vi.waitFor(() => expect(recording.start).toHaveBeenCalledExactlyOnceWith('resume'));
+  await vi.waitFor(() => expect(stopTime).toBe('2026-12-31 11:30:00'));
+  expect(recording.start).toHaveBeenCalledExactlyOnceWith('resume');
 });
 
 test('the teacher’s client records a class that an assistant began while it was cut off', () => {
