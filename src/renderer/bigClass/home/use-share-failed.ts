@@ -80,7 +80,8 @@ export function useShareFailed({ onRecovered, onGivenUp }: Outcomes) {
     }
     toast.success(t('SendSuccessHandler'));
     await wait(PAUSE_MS);
-    cancel();
+    // Whoever has closed it himself may be starting another share.
+    if (isOpen.value) cancel();
   }
 
   return { isOpen, isLoading, title, confirmText, show, hide, cancel, act };
