@@ -456,17 +456,21 @@ test('whoever teaches comes back to the results of a question until somebody has
   expect(machine.isShowAnswerMachine).toBe(true);
 });
 
-test('a question that a short break has held back has the time that is left', async () => {
+test('what a short break has held back has the time that is left', async () => {
   const { services, enter } = openClass(1);
   useRootStore().commit('setLessonState', 1);
-  enter(useToolRestore);
+  const { clockText } = enter(() => ({ ...useToolRestore(), ...useStudentSignIn() }));
   const stored = { question_id: 'q1', answer_items: { A: 1 }, time_used: 20, left_time: 10 };
   services.ToolService.getAnswer.mockResolvedValue(stored);
+  const time = { continue_time: 30, remaining_time: 10 };
+  services.ToolService.getAttendanceInit.mockResolvedValue({ exist: 1, unique_key: 'k9', time });
   services.quorvoTim.emit('connection', true);
   const answerInfo = { id: 'q1', answerItems: ['A'], answerRightItems: ['A'], questionType: 0, time: 30 };
   services.quorvoMsg.receive(Kinds.SET_ANSWER_MSG, { action: 'release', answerInfo });
+  services.quorvoMsg.receive(Kinds.ATTENDANCE_MSG, { action: 'start', key: 'k9', duration: 30 });
   await vi.advanceTimersByTimeAsync(0);
   expect(useAnswerMachineModule().getCurrentAnswerMachine?.startTime).toBe(Date.now() - 20_000);
+  expect(clockText.value).toBe('00:10');
 });
 
 test('after a long break a student sees the tools that are open now', async () => {

@@ -25,7 +25,7 @@ const report = (api_msg: string, fields: Record<string, unknown> = {}) =>
 /** The running question: as the server keeps it for late comers, and as it is released, ended and taken back. */
 export function useAnswerRestore() {
   const { services, ipc } = useClassroom();
-  const { quorvoMsg, quorvoTim, ToolService } = services;
+  const { quorvoMsg, ToolService } = services;
   const machine = useAnswerMachineModule();
   const self = usePersonalInfoModule();
   const root = useRootStore();
@@ -144,10 +144,6 @@ export function useAnswerRestore() {
     quorvoMsg.on(`getCustomMsg-${Kinds.SET_ANSWER_MSG}`, _getAnswerMsg),
     quorvoMsg.on(`getCustomMsg-${Kinds.SET_ANSWER_BEFORE_CLASS_MSG}`, (message) => {
       if (!root.inClass) _getAnswerMsg(message);
-    }),
-    // A question that a short break has held back has less time left than it says.
-    quorvoTim.on('connection', (isConnected) => {
-      if (isConnected && (self.selfIsStaff || root.inClass)) void _getAnswer();
     }),
   ];
   onScopeDispose(() => subscriptions.forEach((stop) => stop()));

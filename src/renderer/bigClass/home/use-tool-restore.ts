@@ -1,4 +1,4 @@
-import { watch } from 'vue';
+import { onScopeDispose, watch } from 'vue';
 import { ImCustomMsgKinds as Kinds, SwitchStatus, ToolKindConstants as Tools } from '@classroom/constants';
 import {
   usePersonalInfoModule,
@@ -20,7 +20,7 @@ const RANDOM_SELECT_DELAY_MS = 2000;
 /** Whoever comes in later, or again, sees the interaction tools as the others see them. */
 export function useToolRestore() {
   const { services, ipc } = useClassroom();
-  const { ToolService, quorvoMsg } = services;
+  const { ToolService, quorvoMsg, quorvoTim } = services;
   const tools = useToolsModule();
   const self = usePersonalInfoModule();
   const root = useRootStore();
@@ -146,6 +146,15 @@ export function useToolRestore() {
     (state) => {
       if (state === LessonStates.IN_CLASS && !self.selfIsStaff) void restoreClassTools();
     },
+  );
+
+  // A question or a sign-in that a short break has held back has less time left than it says.
+  onScopeDispose(
+    quorvoTim.on('connection', (isConnected) => {
+      if (!isConnected) return;
+      void _initAttendanceState(self.getSelfUserId);
+      if (self.selfIsStaff || root.inClass) void _getAnswer();
+    }),
   );
 
   /**

@@ -21,9 +21,13 @@ export function useTimeLeft(onEnd: () => void) {
   }
   watch(
     // The next sign-in can begin at a client that has missed the end of the last one.
-    [() => tools.attendance.isStart, () => tools.getToolUniquekey(Tools.ATTENDANCE)],
-    ([isRunning]) => {
-      endsAt.value = isRunning ? Date.now() + tools.attendance.leftTime : 0;
+    [
+      () => tools.attendance.isStart,
+      () => tools.attendance.leftTime,
+      () => tools.getToolUniquekey(Tools.ATTENDANCE),
+    ],
+    ([isRunning, leftTime]) => {
+      endsAt.value = isRunning ? Date.now() + leftTime : 0;
       if (isRunning) wakeLock ??= bigClassIpc.startPreventAppSuspension();
       else release();
     },
