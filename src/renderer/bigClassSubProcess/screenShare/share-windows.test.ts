@@ -73,6 +73,20 @@ test.each([
   expect(view.isClosing.value).toBe(isClosed);
 });
 
+test('a student who is choosing when his turn comes keeps his choice', () => {
+  const view = enterView(() => useWindowSelect(copy));
+  leave = view.leave;
+  const ask = () => stage.shell.receive('window-select-show', [{ mode: 'multi', from: 'MultiShare' }]);
+  ask();
+  stage.shell.receive('get-screen-list', [[source('1', 1), source('5', 0)]]);
+  view.selectedId.value = '5';
+  ask();
+  expect([view.selectedId.value, view.isLoading.value]).toEqual(['5', false]);
+  view.close();
+  ask();
+  expect([view.selectedId.value, view.isLoading.value]).toEqual(['1', true]);
+});
+
 test('a choice that is closed before the status bar is ready shares nothing later', async () => {
   const view = enterView(() => useWindowSelect(copy));
   leave = view.leave;

@@ -89,7 +89,13 @@ export function useWindowSelect(copy: StoreCopy) {
 
   /* Opening and closing. */
 
+  let isShown = false;
+
   function open({ mode: nextMode, from: nextFrom, bounds, boundsFollowBigClass = true }: Opening = {}): void {
+    // All students are asked at the beginning, and each once more in his turn: he can be choosing already.
+    const isRepeated = isShown && isInvitation.value && nextFrom === OpenWindowFrom.multiShare;
+    isShown = true;
+    if (isRepeated) return;
     from.value = nextFrom;
     const isFromStatusBar = nextFrom === OpenWindowFrom.statusBar;
     if (!isFromStatusBar) mode.value = nextMode === 'multi' ? 'multi' : 'single';
@@ -107,6 +113,7 @@ export function useWindowSelect(copy: StoreCopy) {
 
   function closeWindow(isRejecting = false): void {
     clearTimeout(patience);
+    isShown = false;
     isClosing.value = true;
     clearTimeout(hiding);
     hiding = setTimeout(() => {
