@@ -8,13 +8,15 @@ import { topBarText } from './texts';
 
 export type WindowButton = 'close' | 'minimize' | 'maximize';
 
+/** Of the page: an ended class has a new top bar. */
+const isTack = ref(false);
+
 /** Window buttons, full screen, and whether the window stays above all others in this room. */
 export function useWindowControls() {
   const { services, ipc } = useClassroom();
   const isMac = SystemInfo.isMac();
   const name = 'bigClass';
   const isFullScreen = ref(Boolean(ipc.getWindowInfo(name, isMac ? 'isFullScreen' : 'isMaximized')));
-  const isTack = ref(false);
   const buttons: WindowButton[] = isMac
     ? ['close', 'minimize', 'maximize']
     : ['minimize', 'maximize', 'close'];
@@ -45,7 +47,7 @@ export function useWindowControls() {
     ipc.setWindow('setAlwaysOnTop', { name, args: [isTack.value] });
     LocalStore.setData({ [tackKey]: isTack.value });
   }
-  if (LocalStore.getSingleData(tackKey) === true) setTack();
+  if (LocalStore.getSingleData(tackKey) === true && !isTack.value) setTack();
 
   onScopeDispose(ipc.registerIpcEvent('fullScreen', (flag) => (isFullScreen.value = Boolean(flag))));
 
