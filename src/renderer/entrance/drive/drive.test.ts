@@ -18,7 +18,7 @@ vi.mock('@foundation/cloud', () => ({
 vi.mock('@foundation/ui', async (load) => ({
   ...(await load<object>()),
   isConfirmed: vi.fn(async () => true),
-  toast: { error: vi.fn(), warning: vi.fn(), success: vi.fn(), closeAll: vi.fn() },
+  toast: { error: vi.fn(), warning: vi.fn(), success: vi.fn() },
 }));
 
 const { UPLOADING, UPLOAD_FAILED, TRANSCODING, READY } = FileStates;
