@@ -177,7 +177,7 @@ export function useCountdown() {
   }
   void init();
 
-  /** After a short break missed messages come late, with the seconds of their time: the clock would run too long. */
+  /** A start that a short break has held back would count for too long. */
   async function correct(): Promise<void> {
     const timer = await courseManage.getTimer().catch(() => []);
     if (!('timer_id' in timer) || timer.state !== 1) return;
