@@ -71,7 +71,8 @@ export function useBoardAuth() {
     ...([Kinds.AUTH_MIC_MSG, Kinds.AUTH_BOARD_MSG] as const).map((kind) =>
       quorvoMsg.on(`getCustomMsg-${kind}`, ({ data }) => {
         if ('all' in data) setAuth(kind, data.all);
-        else if (isOwn(data.userInfo)) setAuth(kind, !data.flag);
+        // On the teaching side these say what all students may do.
+        else if (isOwn(data.userInfo) && !self.selfIsStaff) setAuth(kind, !data.flag);
       }),
     ),
     quorvoMsg.on(`getCustomMsg-${Kinds.AUTH_BOARD_ISMP4}`, ({ data }) =>
