@@ -36,22 +36,16 @@ function move(dragger: ToolDragger, { leftPercent, topPercent }: Place): void {
  */
 export class ToolPositions {
   private readonly draggers = new Map<ToolKind, ToolDragger>();
-  /** Places as the server keeps them: texts of JSON. */
-  private stored: Promise<Partial<Record<ToolKind, string>>> | undefined;
 
   constructor(private readonly services: Pick<ServicesRoot, 'quorvoMsg' | 'ToolService' | 'user'>) {
     const { quorvoMsg, ToolService, user } = services;
     quorvoMsg.on(`getCustomMsg-${Kinds.TOOL_MOVE_MSG}`, ({ data }) => {
-      this.stored = undefined;
       const dragger = this.draggers.get(data.toolType);
       if (dragger && user.isStaff()) move(dragger, data);
     });
     quorvoMsg.on(`sendCustomSuccess-${Kinds.TOOL_MOVE_MSG}`, ({ data }) => {
       const { toolType, topPercent, leftPercent } = data;
-      // A window that is folded and unfolded stands where it was.
-      void ToolService.setToolInfo(toolType, JSON.stringify({ topPercent, leftPercent }))
-        .then(() => (this.stored = undefined))
-        .catch(() => {});
+      void ToolService.setToolInfo(toolType, JSON.stringify({ topPercent, leftPercent })).catch(() => {});
     });
     // Longer than the window that happened to be the first.
     effectScope(true).run(() => this.followSharing());
@@ -62,8 +56,8 @@ export class ToolPositions {
     watch(
       () => sharing.getIsSelfScreenSharing,
       (isSharing) => {
-        if (isSharing) this.stored = undefined;
-        else for (const [kind, dragger] of this.draggers) void this.restore(kind, dragger);
+        if (isSharing) return;
+        for (const [kind, dragger] of this.draggers) void this.restore(kind, dragger);
       },
       { flush: 'post' },
     );
@@ -83,13 +77,12 @@ export class ToolPositions {
 
   private async restore(kind: ToolKind, dragger: ToolDragger): Promise<void> {
     try {
-      this.stored ??= this.services.ToolService.getToolInfo();
-      const place = JSON.parse((await this.stored)[kind] ?? '{}') as Partial<Place>;
+      const stored = await this.services.ToolService.getToolInfo();
+      const place = JSON.parse(stored[kind] ?? '{}') as Partial<Place>;
       const { leftPercent, topPercent } = place;
       if (Number(leftPercent) > 0 && Number(topPercent) > 0) move(dragger, place as Place);
     } catch {
-      // The window stays where it opened; the next one asks again.
-      this.stored = undefined;
+      // The window stays where it opened.
     }
   }
 

@@ -148,4 +148,11 @@ test("a tool stands at the same part of every teacher's board", async () => {
   const unfolded = createWindow();
   positions.add(Tools.COUNTDOWN, unfolded as never);
   await vi.waitFor(() => expect(unfolded.setLeftTop).toHaveBeenLastCalledWith(240, 100));
+
+  // Its place goes when the tool is closed for the class.
+  delete stored[Tools.COUNTDOWN];
+  const reopened = createWindow();
+  positions.add(Tools.COUNTDOWN, reopened as never);
+  await new Promise((done) => setTimeout(done));
+  expect(reopened.setLeftTop).not.toHaveBeenCalled();
 });
