@@ -1,4 +1,4 @@
-import type { HistoryMessage } from '@classroom/chat';
+import type { DiscussionRequest, HistoryMessage } from '@classroom/chat';
 import { installFakeShell, type FakeShell } from '@foundation/testing/fake-shell';
 import DiscussionWindow from '../../src/renderer/bigClassSubProcess/interaction/DiscussionWindow.vue';
 import { startSubWindow } from '../../src/renderer/bigClassSubProcess/sub-window';
@@ -60,3 +60,7 @@ export async function addMessage(): Promise<number> {
 
 export const shownIds = () =>
   [...document.querySelectorAll('article.message')].map((row) => /discuss-(\d+)/.exec(row.className)![1]);
+
+/** What the window has asked of the class, oldest first. */
+export const requests = () =>
+  shell.sent.filter(({ to }) => to === 2).map(({ values }) => values[0] as DiscussionRequest);

@@ -48,9 +48,9 @@ export class DraftField {
   }
 
   /** By the browser itself, which can then undo it. */
-  insertText(text: string): void {
+  insertLineEnd(): void {
     this.element.focus();
-    document.execCommand('insertText', false, text);
+    document.execCommand('insertLineBreak');
   }
 
   get mentionQuery(): MentionQuery | undefined {

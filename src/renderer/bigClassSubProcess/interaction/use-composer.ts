@@ -118,11 +118,13 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>, onSent: 
     }
   }
 
-  function paste({ clipboardData }: ClipboardEvent): void {
+  /** The browser itself pastes text: it keeps the lines, and can undo it. */
+  function paste(event: ClipboardEvent): void {
+    const { clipboardData } = event;
+    if (clipboardData?.getData('text/plain')) return;
+    event.preventDefault();
     const files = [...(clipboardData?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
-    const text = clipboardData?.getData('text/plain');
-    if (text) field.insertText(text.replaceAll('\r\n', '\n'));
-    else if (files.length > 0) void addPictures(files);
+    if (files.length > 0) void addPictures(files);
   }
 
   onMounted(() => {
