@@ -93,6 +93,8 @@ export function useDrive(isOpen: () => boolean, isBindPhone: () => boolean) {
   watch(isBindPhone, () => isOpen() && void list.open({ page: 1 }));
 
   onScopeDispose(ipc.registerIpcEvent('uploadFile', uploads.retry));
+  // Other windows show them for as long as this one works on them.
+  onScopeDispose(() => uploads.drop(...uploads.uploads.map(({ fileKey }) => fileKey)));
   void service.initCos();
 
   return {

@@ -199,6 +199,25 @@ test('a file that finds no room in the drive does not keep the others from it', 
   expect(toast.error).toHaveBeenCalledExactlyOnceWith('我的文件盘最多存储20GB文件 (a.mp3)');
 });
 
+test('an upload that outlasts the class still reaches the drive', async () => {
+  const putObject = vi.fn();
+  createStorage.mockResolvedValue({ putObject });
+  const drive = enter(() =>
+    useDriveFiles(
+      () => true,
+      useCourseware(() => {}),
+      () => {},
+    ),
+  );
+  await vi.advanceTimersByTimeAsync(0);
+  vi.useRealTimers();
+  await drive.upload([new File(['x'], 'a.pdf')]);
+  await vi.waitFor(() => expect(putObject).toHaveBeenCalledOnce());
+  drive.leave();
+  putObject.mock.lastCall![1](null, { Location: 'http://files/a.pdf' });
+  await vi.waitFor(() => expect(stage.asked('user.upload_courseware')).toHaveLength(1));
+});
+
 test('an uploaded picture that cannot be opened has failed within 15 s, and can be tried again', async () => {
   const putObject = vi.fn((_options, answer) => answer(null, { Location: 'http://files/1.png' }));
   createStorage.mockResolvedValue({ putObject });

@@ -1,4 +1,4 @@
-import { onScopeDispose, reactive } from 'vue';
+import { reactive } from 'vue';
 import { fileMd5, randomId } from '../../utilities';
 import { fileKindOf, MaterialTypes } from '../kinds';
 import { measureFile } from '../measures';
@@ -127,8 +127,6 @@ export function useUploads({ service, records, mustOpen = false, onFinished, onF
     waiting.push(fileKey);
     runNext();
   }
-
-  onScopeDispose(() => drop(...uploads.map(({ fileKey }) => fileKey)));
 
   return {
     uploads,
