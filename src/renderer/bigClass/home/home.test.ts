@@ -155,6 +155,13 @@ test('a student who may draw loses it off the podium and has it again when he is
   expect(rights).toEqual([true, false, true]);
 });
 
+test('an assistant whose microphone is closed still sees that all others may talk', () => {
+  const { services, enter } = openClass(2);
+  enter(useBoardAuth);
+  services.quorvoMsg.receive(Kinds.AUTH_MIC_MSG, { userInfo: member('me'), flag: 1 });
+  expect(useAuthModule().getAuthObj[Kinds.AUTH_MIC_MSG]).toBe(true);
+});
+
 test('who enters while a video is shown says nothing of the board until it has loaded', () => {
   const { services, enter } = openClass(0);
   const file = { fid: '#DEFAULT', downloadURL: '' };
@@ -311,6 +318,11 @@ test('the turns of the carousel go on when the teacher comes back, in a time tha
   await vi.advanceTimersByTimeAsync(20_000);
   expect(useClassGlobalModule().onPlatformUserIdList).toEqual([]);
   await vi.advanceTimersByTimeAsync(12_000);
+  expect(useClassGlobalModule().onPlatformUserIdList).toEqual(['a']);
+  // An assistant has ended them without having seen him come back.
+  const carouselData = { isOpenCarousel: 0, carouselMode: 1, seconds: 30 };
+  services.quorvoMsg.receive(Kinds.CAROUSEL_MSG, { action: 'sync-carousel', carouselData });
+  await vi.advanceTimersByTimeAsync(30_000);
   expect(useClassGlobalModule().onPlatformUserIdList).toEqual(['a']);
 });
 

@@ -88,7 +88,8 @@ export function useCarousel() {
     if (!user.isTeacherRole()) return;
     const { isOpenCarousel, seconds: newSeconds } = classGlobal.carousel;
     if (action === 'open-carousel') void changeCarouselState();
-    else if (isOpenCarousel && seconds !== newSeconds) {
+    else if (!isOpenCarousel) stopCarouse();
+    else if (seconds !== newSeconds) {
       stopCarouse();
       openCarousel();
     }
