@@ -307,6 +307,19 @@ test.each([
   },
 );
 
+test.each([
+  ['has ended meanwhile', 0, false],
+  ['goes on', 2, true],
+] as const)('who enters a share that %s', async (_what, is_multi_share, isShown) => {
+  const { services } = enter('s1', 1);
+  services.ToolService.getMultiScreenShareDetail.mockResolvedValue({ is_multi_share });
+  const stored = { isMultiShare: true, controllerId: 't', puppetId: 's2', isAllowControl: false } as const;
+  const state = { screenType: 'screen', switchStatus: 'fulfilled', perspectiveFollow: true } as const;
+  useScreenShareModule().initScreenSharing({ ...stored, ...state });
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(useScreenShareModule().getIsMultiShare).toBe(isShown);
+});
+
 test('a capture that ends before the class is told of it begins no share', async () => {
   enter('s1', 1);
   receive('switch', { controllerId: 't', puppetId: 's1' });
@@ -416,15 +429,32 @@ test.each([
   ["another's", 't', []],
 ])('who enters clears the record of a share that was cut off: %s', async (_whose, sharer, cleared) => {
   const { services } = enter('a1', 2, sharer);
-  const { setSingleScreenShare } = services.ToolService;
   await flush();
-  expect(setSingleScreenShare.mock.calls).toEqual(cleared);
-  // It could have been ended without a connection.
-  setSingleScreenShare.mockClear();
-  services.quorvoTim.emit('connection', true);
-  await flush();
-  expect(setSingleScreenShare.mock.calls).toEqual(cleared);
+  expect(services.ToolService.setSingleScreenShare.mock.calls).toEqual(cleared);
 });
+
+test.each(['single', 'multi'] as const)(
+  'the end of a share (%s) is stored once the server answers',
+  async (mode) => {
+    const { services, showScreenCaptureDialog } = enter('t', 0);
+    const { setSingleScreenShare: store } = services.ToolService;
+    const content = { controllerId: 't' };
+    if (mode === 'multi') messages.emit(`sendCustomSuccess-${KIND}`, { data: { action: 'launch', content } });
+    else {
+      showScreenCaptureDialog('single', 'LeftBar');
+      await choose();
+      engine.emit('on-screen-capture-started', CAPTURED.screen);
+      await flush();
+    }
+    store.mockClear();
+    store.mockRejectedValueOnce(new Error('No answer'));
+    if (mode === 'multi') messages.emit(`sendCustomSuccess-${KIND}`, { data: { action: 'quit', content } });
+    else stage.shell.receive('quit-screen-share');
+    await vi.advanceTimersByTimeAsync(60_000);
+    const end = [{ controller_id: 't', is_multi_share: 0 }];
+    expect(store.mock.calls).toEqual([end, end]);
+  },
+);
 
 test.each([
   ['nobody', '', true],

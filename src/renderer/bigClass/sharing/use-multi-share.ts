@@ -1,4 +1,4 @@
-import { onScopeDispose, watch } from 'vue';
+import { onScopeDispose } from 'vue';
 import { ImCustomMsgKinds as Kinds, SwitchStatus, type ShareOrder } from '@classroom/constants';
 import {
   usePersonalInfoModule,
@@ -15,6 +15,7 @@ import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
 import type { StoredSharing } from '../services/tool-service';
 import { isLastLaunch } from './share-messages';
+import { useRecordEnd } from './use-record-end';
 import type { TurnParts, useOwnTurn } from './use-own-turn';
 import type { ShareSelection } from './use-share-selection';
 
@@ -50,6 +51,11 @@ export function useMultiShare({ picker, own, turn, selection }: Parts) {
   function record(fields: Partial<StoredSharing>): void {
     ToolService.setMultiScreenShareDetail(fields).catch((error) => ipc.consoleLog(error, 'warn'));
   }
+
+  const recordEnd = useRecordEnd(
+    () => ToolService.setMultiScreenShareDetail({ is_multi_share: 0, controller_id: self.getSelfUserId }),
+    () => !share.getIsMultiShare,
+  );
 
   function setPuppet(userId: string): void {
     share.commit('updateCurrentSharingUserId', userId);
@@ -210,9 +216,9 @@ export function useMultiShare({ picker, own, turn, selection }: Parts) {
       else quitTurn();
     },
 
-    quit({ controllerId }) {
-      record({ is_multi_share: 0, controller_id: controllerId });
+    quit() {
       leave();
+      void recordEnd();
       toast.success(t('c_multiWayScreeEnd1'));
     },
 
@@ -246,27 +252,6 @@ export function useMultiShare({ picker, own, turn, selection }: Parts) {
     quorvoMsg.on(`sendCustomFail-${Kinds.SCREEN_SHARE_MSG}`, ({ data }) => regret(data)),
   ];
   onScopeDispose(() => stops.forEach((stop) => stop()));
-
-  /** This page came in while a share was running. */
-  watch(
-    () => share.getIsInit,
-    (isInit) => {
-      if (!isInit) return;
-      // The next reconnect restores the share again.
-      share.commit('setIsInit', false);
-      if (!share.getIsMultiShare || isOwn(share.getControllerId)) return;
-      if (own.isRunning() && !isOwnTurn()) {
-        // The own single share was over for the class when this client disconnected.
-        own.closeStatusBar();
-        own.stop();
-        own.recordSingle(false);
-      }
-      if (!memberOf(share.getControllerId)?.is_online) leave();
-      else if (!isOwnTurn() || own.isRunning()) return;
-      else if (share.getCurrentSwitchStatus === SwitchStatus.pending) ask();
-      else if (share.getCurrentSwitchStatus === SwitchStatus.fulfilled) quitTurn();
-    },
-  );
 
   return { leave };
 }

@@ -6,6 +6,7 @@ import {
   useScreenShareModule,
   type SourceKind,
 } from '@classroom/store';
+import type { Flag } from '@common/records';
 import { WINDOW_SIZES } from '@common/window-sizes';
 import { t } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
@@ -13,6 +14,7 @@ import { ENGINE_ERRORS } from '@platform/av-engine/errors';
 import { CAPTURE_PAUSED, CAPTURE_STOPPED, CAPTURED } from '@platform/av-engine/constants';
 import { useClassroom } from '../page';
 import { clearBoard, sendOrder } from './share-messages';
+import { useRecordEnd } from './use-record-end';
 import type { ShareMode } from './use-source-picker';
 
 const STATUS_BAR = 'bigClassScreenShareStatusBar';
@@ -91,14 +93,18 @@ export function useOwnShare(events: OwnShareEvents) {
     setTimeout(() => toast.error(t('c_videoZoomInWhileScreenSharing')), ZOOM_TIP_MS);
   }
 
-  /** The server's record names who holds the only share; it is cleared by him alone. */
-  function recordSingle(isSharing: boolean): void {
-    const fields = { controller_id: self.getSelfUserId, is_multi_share: isSharing ? 1 : 0 } as const;
-    ToolService.setSingleScreenShare(fields).catch((error) => ipc.consoleLog(error, 'warn'));
-  }
-
   const isRunning = () => share.currentScreenSharingUser.isSharing;
   const holdsSingle = () => share.getIsSingleShare && share.getIsSelfScreenSharing;
+
+  /* The server's record names who holds the only share; it is cleared by him alone. */
+
+  const storeSingle = (is_multi_share: Flag) =>
+    ToolService.setSingleScreenShare({ controller_id: self.getSelfUserId, is_multi_share });
+  const recordSingle = () => void storeSingle(1).catch((error) => ipc.consoleLog(error, 'warn'));
+  const recordSingleEnd = useRecordEnd(
+    () => storeSingle(0),
+    () => !holdsSingle(),
+  );
 
   /** Also a capture that is still being chosen. */
   function stop(): void {
@@ -108,7 +114,6 @@ export function useOwnShare(events: OwnShareEvents) {
     ipc.allowRemoteControl(false);
     const wasSingle = holdsSingle();
     if (wasSingle) {
-      recordSingle(false);
       share.commit('setScreenSharingType', '');
       share.commit('resetCurrentScreenSharingUser');
     }
@@ -116,7 +121,9 @@ export function useOwnShare(events: OwnShareEvents) {
     share.commit('resetOperateBar');
     share.commit('setIsCanDrag', true);
     events.stopScreenCapture();
-    if (wasSingle) toast.success(t('c_screenShareEnded'));
+    if (!wasSingle) return;
+    void recordSingleEnd();
+    toast.success(t('c_screenShareEnded'));
   }
 
   /** The status bar goes, and the main process brings the room back. */
@@ -184,5 +191,5 @@ export function useOwnShare(events: OwnShareEvents) {
 
   const isCaptured = () => Boolean(quorvoTrtc.screenName);
 
-  return { capture, begin, stop, isRunning, isCaptured, recordSingle, closeStatusBar };
+  return { capture, begin, stop, isRunning, isCaptured, recordSingle, recordSingleEnd, closeStatusBar };
 }

@@ -17,6 +17,7 @@ import { useMultiShare } from './use-multi-share';
 import { useOwnShare } from './use-own-share';
 import { useOwnTurn } from './use-own-turn';
 import { useRemoteHelp } from './use-remote-help';
+import { useRestoredShare } from './use-restored-share';
 import { useShareSelection } from './use-share-selection';
 import { useSourcePicker, type ShareMode } from './use-source-picker';
 import { useWatching } from './use-watching';
@@ -39,7 +40,8 @@ export function useScreenCapture(picture: Ref<HTMLElement | null>, events: Captu
   const own = useOwnShare(events);
   const selection = useShareSelection();
   const turn = useOwnTurn({ picker, own });
-  const multi = useMultiShare({ picker, own, turn, selection });
+  const { leave } = useMultiShare({ picker, own, turn, selection });
+  useRestoredShare({ own, turn, leave });
   const watching = useWatching(picture, {
     keepsOwn: holdsRecord,
     begin() {
@@ -68,21 +70,12 @@ export function useScreenCapture(picture: Ref<HTMLElement | null>, events: Captu
     }
   }
 
-  /**
-   * A page that was closed in the middle of its share, or ended it without a connection, has left its record, and
-   * nobody else could share.
-   */
+  /** A page that was closed in the middle of its share has left its record, and nobody else could share. */
   async function forgetOldShare(): Promise<void> {
-    if (!self.selfIsStaff) return;
-    try {
-      const { controller_id: holder } = await services.ToolService.getSingleScreenShareDetail();
-      if (holder === self.getSelfUserId && !own.isRunning()) own.recordSingle(false);
-    } catch (error) {
-      ipc.consoleLog(error, 'warn');
-    }
+    const { controller_id: holder } = await services.ToolService.getSingleScreenShareDetail();
+    if (holder === self.getSelfUserId) await own.recordSingleEnd();
   }
-  void forgetOldShare();
-  onScopeDispose(services.quorvoTim.on('connection', (isConnected) => isConnected && void forgetOldShare()));
+  if (self.selfIsStaff) forgetOldShare().catch((error) => ipc.consoleLog(error, 'warn'));
 
   let isStarting = false;
 
@@ -117,7 +110,7 @@ export function useScreenCapture(picture: Ref<HTMLElement | null>, events: Captu
     share.commit('setScreenSharingType', 'single');
     share.commit('updateCurrentSharingUserId', ownId);
     own.begin('single', kind);
-    own.recordSingle(true);
+    own.recordSingle();
   }
 
   /** The status bar has ended the share, and the room is back. */
@@ -135,7 +128,7 @@ export function useScreenCapture(picture: Ref<HTMLElement | null>, events: Captu
   /** Whoever leads the share of several ends it for all. Without him nobody does: each client by itself. */
   function sendQuitShareIm(): void {
     if (selection.leads()) selection.end();
-    else if (share.getIsMultiShare) multi.leave();
+    else if (share.getIsMultiShare) leave();
   }
 
   // Board tools and music pause while a screen stands in the board's place.
