@@ -2,7 +2,7 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
-import { useBoardModule, usePersonalInfoModule } from '@classroom/store';
+import { useBoardModule, usePersonalInfoModule, useScreenShareModule } from '@classroom/store';
 import { FailureCodes, HttpFailure } from '@foundation/http/http-failure';
 import { createPage } from '@foundation/services';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
@@ -122,18 +122,23 @@ test('slides build up before the page turns, and the class is told how far it ha
   expect(sent).toEqual([1, 2].map((maxPage) => ({ boardSyncStatus: true, maxPage, fileId: FILE })));
 });
 
-test('arrow keys turn the page, also after a click on a button, but not in a text', async () => {
+test('arrow keys turn the page, also after a click on a button, but not in a text or behind a shared screen', async () => {
   document.body.innerHTML = '<div id="live-body"><button></button><input /></div>';
   const { state } = enter(0, { page: 2 });
   const pages: number[] = [];
-  for (const name of ['button', 'input']) {
+  for (const [name, shared] of [
+    ['button', ''],
+    ['input', ''],
+    ['button', 'single'],
+  ] as const) {
+    useScreenShareModule().commit('setScreenSharingType', shared);
     document.querySelector<HTMLElement>(name)!.focus();
     window.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight' }));
     await settle();
     pages.push(state.page);
     state.page = 2;
   }
-  expect(pages).toEqual([3, 2]);
+  expect(pages).toEqual([3, 2, 2]);
 });
 
 test('a student turns pages alone, as far as the teacher has been, once he may', async () => {

@@ -1,7 +1,7 @@
 import { useEventListener } from '@vueuse/core';
 import { computed } from 'vue';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
-import { usePersonalInfoModule } from '@classroom/store';
+import { usePersonalInfoModule, useScreenShareModule } from '@classroom/store';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
@@ -26,7 +26,11 @@ export function usePageTurns(list: PageList, isLocked: () => boolean) {
   const { courseManage } = services;
   const self = usePersonalInfoModule();
   const hasOwnPage = computed(() => isIndependent(list.fileId));
-  const mayTurn = computed(() => (self.selfIsStaff || hasOwnPage.value) && !isLocked());
+  const share = useScreenShareModule();
+  /** Behind a shared screen nobody sees which page the arrow keys would turn. */
+  const mayTurn = computed(
+    () => (self.selfIsStaff || hasOwnPage.value) && !isLocked() && !share.getIsOpenScreenCapture,
+  );
   const isFirst = computed(() => list.currentIndex === 0);
   const isLast = computed(() => list.currentIndex >= list.pages.length - 1);
   const isAtLimit = computed(
