@@ -89,6 +89,7 @@ const PAGE_RIGHTS: Record<PageName, Rights> = {
       'open',
       'capture',
       'captureSources',
+      'canBeControlled',
       'robot',
       'allowRemoteControl',
       'kickedOutTip',

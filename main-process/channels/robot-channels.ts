@@ -3,14 +3,14 @@ import type { PageName } from '@common/pages';
 import type { Client } from '../client';
 import { createJournal, type InputDriver } from '../remote-control/driver';
 import { Robot } from '../remote-control/robot';
-import { startX11Driver } from '../remote-control/x11-driver';
+import { hasX11Driver, startX11Driver } from '../remote-control/x11-driver';
 import type { ChannelPart } from '../channel-part';
 
 async function startDriver({ isHeadless, folders, shell }: Client): Promise<InputDriver> {
   if (isHeadless) {
     return createJournal(join(folders.data, 'remote-control.log'), () => shell.primaryDisplay().bounds);
   }
-  if (!process.env.DISPLAY) throw new Error('only X11 desktops can be controlled');
+  if (!hasX11Driver()) throw new Error('only X11 desktops with xdotool can be controlled');
   return await startX11Driver();
 }
 
@@ -51,6 +51,7 @@ export function robotChannels(client: Client): ChannelPart {
   client.shell.on('ended', () => client.follow(end()));
 
   return {
+    requests: { canBeControlled: () => client.isHeadless || hasX11Driver() },
     messages: {
       'big-class-screen-share-quit': stop,
       async allowRemoteControl(_sender, allowed) {

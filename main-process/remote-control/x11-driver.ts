@@ -1,4 +1,6 @@
 import { execFile, spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
 import { promisify } from 'node:util';
 import type { InputDriver, Modifier, MouseButton } from './driver';
 
@@ -43,7 +45,11 @@ function keysym(key: string): string {
   return KEYSYMS[key] ?? key.replace(/^numpad/, 'KP_').replace(/^f(\d+)$/, 'F$1');
 }
 
-/** Rejects where the tool is missing or finds no X server. */
+export function hasX11Driver({ DISPLAY, PATH = '' } = process.env): boolean {
+  return Boolean(DISPLAY) && PATH.split(delimiter).some((folder) => existsSync(join(folder, 'xdotool')));
+}
+
+/** Rejects where the tool finds no X server. */
 export async function startX11Driver(): Promise<InputDriver> {
   const { stdout } = await promisify(execFile)('xdotool', ['getdisplaygeometry'], { timeout: 3000 });
   const [width = 0, height = 0] = stdout.split(' ').map(Number);

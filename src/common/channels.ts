@@ -129,6 +129,8 @@ export interface RequestsToMain {
   systemInfo: { values: []; answer: SystemFigures };
   displays: { values: []; answer: DisplayInfo[] };
   captureSources: { values: []; answer: CaptureSource[] };
+  /** Whether this machine can follow `robot`. */
+  canBeControlled: { values: []; answer: boolean };
   /** Capture of the class window as JPEG; undefined when it has not changed since the last request, or is closed. */
   classPicture: {
     values: [largest: Size, evenUnchanged: boolean];

@@ -149,6 +149,22 @@ test('a student shares in his turn what he really chose, and stops when it is ov
   expect([engine.screenName, share.currentScreenSharingUser.isSharing]).toEqual(['', false]);
 });
 
+test.each([true, false])(
+  'a whole screen can be worked where the machine allows it: %s',
+  async (isPossible) => {
+    stage = setPageStage({}, { answers: { windowInfo: () => false, canBeControlled: () => isPossible } });
+    enter('s1', 1);
+    receive('switch', { controllerId: 't', puppetId: 's1' });
+    await choose();
+    engine.emit('on-screen-capture-started', CAPTURED.screen);
+    await flush();
+    expect(messages.sent[0]?.data.content).toMatchObject({
+      selectTabType: 'screen',
+      isAllowControl: isPossible,
+    });
+  },
+);
+
 test('who declined is asked again only by a new invitation', async () => {
   enter('s1', 1);
   const turn = { controllerId: 't', puppetId: 's1', prePuppetId: '' };

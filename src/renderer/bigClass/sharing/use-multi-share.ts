@@ -126,8 +126,8 @@ export function useMultiShare({ picker, own, turn, selection }: Parts) {
       share.commit('updateCurrentSharingUserSelectTabType', kindOf(selectTabType));
       share.commit('updateCurrentSharingUserIsAllowControl', Boolean(isAllowControl));
       if (status === SwitchStatus.fulfilled && self.selfIsStaff) {
-        if (kindOf(selectTabType) === 'screen') toast.info(t('c_shareingAndOperate'));
-        else toast.warning(t('c_sharingAndDisOperate'));
+        if (kindOf(selectTabType) === 'window') toast.warning(t('c_sharingAndDisOperate'));
+        else if (isAllowControl) toast.info(t('c_shareingAndOperate'));
       }
       if (status !== SwitchStatus.pending) selection.stopWaiting();
       if (status === SwitchStatus.quit) share.commit('setIsPaused', false);

@@ -31,7 +31,7 @@ export function useOwnTurn({ picker, own }: TurnParts) {
     const content = {
       puppetId: self.getSelfUserId,
       selectTabType: kind,
-      isAllowControl: isAgreed && kind === 'screen',
+      isAllowControl: isAgreed && kind === 'screen' && ipc.canBeControlled(),
       currentSwitchStatus: isAgreed ? SwitchStatus.fulfilled : SwitchStatus.pending,
       newCurrentSwitchStatus: status,
     };

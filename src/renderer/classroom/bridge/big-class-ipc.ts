@@ -108,6 +108,10 @@ export class BigClassIpc extends BridgeBase {
     this.send('allowRemoteControl', allowed);
   }
 
+  canBeControlled(): boolean {
+    return this.request('canBeControlled');
+  }
+
   /** Keeps the machine awake; the returned id ends it. */
   startPreventAppSuspension(kind = 'prevent-app-suspension'): number {
     return this.request('powerStart', kind);
