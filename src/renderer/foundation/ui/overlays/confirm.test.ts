@@ -27,8 +27,10 @@ const press = (text: string) =>
     .click();
 const key = (name: string) =>
   document.dispatchEvent(new KeyboardEvent('keydown', { key: name, bubbles: true, cancelable: true }));
-const pressBeside = () =>
-  document.querySelector('.dialog-frame')!.dispatchEvent(new MouseEvent('mousedown', { bubbles: true }));
+const pressBeside = (detail = 1) =>
+  document
+    .querySelector('.dialog-frame')!
+    .dispatchEvent(new MouseEvent('mousedown', { bubbles: true, detail }));
 
 /** What the question came to: "confirmed", "moreButtonClick", "cancelled" or "open". */
 async function ask(options: CustomDialogProps, answer: () => void): Promise<string> {
@@ -49,6 +51,7 @@ test.each<[string, CustomDialogProps, () => void, string]>([
   ['the third button', { moreText: 'Later' }, () => press('Later'), 'moreButtonClick'],
   ['Esc', {}, () => key('Escape'), 'cancelled'],
   ['a press beside the box', {}, pressBeside, 'cancelled'],
+  ['the second press of a double click', {}, () => pressBeside(2), 'open'],
   ['a press beside a box that must be answered', { isShadowClose: false }, pressBeside, 'open'],
   ['Esc without any way to cancel', { isShadowClose: false, cancelText: '' }, () => key('Escape'), 'open'],
   ['the page itself', { confirmType: 'leave' }, () => dismissConfirm('leave'), 'open'],
