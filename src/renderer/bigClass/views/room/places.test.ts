@@ -66,7 +66,11 @@ test.each([
   expect(resize(rect(400, 300, 400, 225), edges, travel, small)).toEqual(expected);
 });
 
-test('five videos share the board in rows of three and two', () => {
-  const cells = [2, 4].map((index) => gridCell(index, 5, rect(0, 100, 900, 400)));
-  expect(cells).toEqual([rect(600, 100, 300, 200), rect(450, 300, 300, 200)]);
+test.each([
+  [3, 2, rect(600, 100, 300, 400)],
+  [4, 2, rect(0, 300, 450, 200)],
+  [5, 4, rect(450, 300, 300, 200)],
+  [8, 7, rect(675, 300, 225, 200)],
+])('%d videos share the board: number %d', (count, index, cell) => {
+  expect(gridCell(index, count, rect(0, 100, 900, 400))).toEqual(cell);
 });

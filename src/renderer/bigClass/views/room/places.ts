@@ -92,19 +92,15 @@ const STRIP_REACH_PX = 25;
 export const isInStrip = (tile: Rect, { body }: RoomAreas): boolean =>
   tile.top < body.top - STRIP_REACH_PX || tile.top + tile.height <= body.top;
 
-const GRIDS = [
-  [1, 1],
-  [1, 1],
-  [2, 1],
-  [3, 1],
-  [2, 2],
-  [3, 2],
-  [3, 2],
-] as const;
+const MOST_IN_ONE_ROW = 3;
 
-/** Cell of the grid in which `count` videos share the board; a last row that isn't full stands in the middle. */
+/**
+ * Cell of the grid in which `count` videos share the board; a last row that isn't full stands in the middle.
+ * There are more than six when two teachers fill the last place at once.
+ */
 export function gridCell(index: number, count: number, board: Rect): Rect {
-  const [columns, rows] = GRIDS[count] ?? GRIDS[6];
+  const rows = count > MOST_IN_ONE_ROW ? 2 : 1;
+  const columns = Math.ceil(count / rows);
   const width = board.width / columns;
   const height = board.height / rows;
   const row = Math.floor(index / columns);
