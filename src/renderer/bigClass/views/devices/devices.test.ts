@@ -2,7 +2,7 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createApp, defineComponent, h, shallowRef } from 'vue';
-import { usePersonalInfoModule, useRootStore, useUsersModule } from '@classroom/store';
+import { usePersonalInfoModule, useRootStore, useScreenShareModule, useUsersModule } from '@classroom/store';
 import { createPage } from '@foundation/services';
 import { installFakeShell } from '@foundation/testing/fake-shell';
 import { bigClassKpiReport } from '@foundation/reports';
@@ -44,6 +44,7 @@ class FakeTrtc extends TinyEventEmitter<any> {
 
 let quorvoTrtc: FakeTrtc;
 const quorvoTim = new TinyEventEmitter<any>();
+const ipc = { consoleLog: vi.fn(), sendToTargetWindow: vi.fn() };
 let leave = () => {};
 
 function enter<Result>(compose: () => Result): Result {
@@ -59,7 +60,7 @@ function enter<Result>(compose: () => Result): Result {
     user: { isTeacherRole: () => true, getBadSituationStandard: async () => ({ packetLossLimit: '30' }) },
     courseManage: { canUseShareRecord: () => false },
   };
-  const app = createApp(View).use(createPage({ ipc: { consoleLog: vi.fn() } as never, services }));
+  const app = createApp(View).use(createPage({ ipc: ipc as never, services }));
   app.mount(document.createElement('div'));
   leave = () => {
     leave = () => {};
@@ -235,6 +236,20 @@ test('a room whose pictures or messages are out of reach shows as offline, howev
     quorvoTim.emit('connection', isConnected);
     expect(grade.value).toBe(isConnected ? 'good' : 'offline');
   }
+});
+
+test('who shares his screen sees in the status bar that he is offline', async () => {
+  const share = useScreenShareModule();
+  share.commit('setScreenSharingType', 'single');
+  share.commit('updateCurrentSharingUserId', 'lt_1');
+  share.commit('updateCurrentIsSharing', true);
+  enter(useNetworkQuality);
+  report(5);
+  quorvoTim.emit('connection', false);
+  await vi.advanceTimersByTimeAsync(0);
+  quorvoTim.emit('connection', true);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(ipc.sendToTargetWindow.mock.calls.map(([, , { loss }]) => loss)).toEqual([5, 100, 5]);
 });
 
 test('a warning stays as long as its reason, takes the words of the latest one and can be silenced', async () => {

@@ -46,6 +46,14 @@ export function useNetworkQuality() {
     setTimeout(() => Object.assign(notices, { lastFineAt: Date.now(), isPaused: false }), NOTICE_PAUSE_MS);
   }
 
+  /** The status bar of a share judges by the figures alone. */
+  function tellStatusBar(): void {
+    if (!share.getIsSelfScreenSharing || !share.getIsOpenScreenCapture) return;
+    const loss = grade.value === 'offline' ? 100 : figures.loss;
+    ipc.sendToTargetWindow('bigClassScreenShareStatusBar', 'on-statistics', { ...figures, loss });
+  }
+  watch(grade, tellStatusBar);
+
   notices.lastFineAt = Date.now();
   onScopeDispose(services.quorvoTim.on('connection', (isConnected) => (hasMessages.value = isConnected)));
   onScopeDispose(
@@ -57,9 +65,7 @@ export function useNetworkQuality() {
     services.quorvoTrtc.on('onStatistics', ({ rtt, upLoss, downLoss, systemCpu }) => {
       Object.assign(figures, { latency: rtt, loss: Math.max(upLoss, downLoss), systemCpu });
       notice();
-      if (share.getIsSelfScreenSharing && share.getIsOpenScreenCapture) {
-        ipc.sendToTargetWindow('bigClassScreenShareStatusBar', 'on-statistics', { ...figures });
-      }
+      tellStatusBar();
     }),
   );
   watch(() => statusBar.getOnline, notice);
