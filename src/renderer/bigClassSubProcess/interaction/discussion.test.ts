@@ -67,8 +67,8 @@ test('messages that made room for lines about members can be loaded again', asyn
 });
 
 test.each([
-  ['a message that failed comes back', 'failed', 'Hello'],
-  ['refused words stay in the list alone', 'sensitiveWord', ''],
+  ['a message that failed comes back, before the next one', 'failed', 'Hello\nAnd'],
+  ['refused words stay in the list alone', 'sensitiveWord', 'And'],
 ])('%s', (_what, type, left) => {
   const element = document.body.appendChild(document.createElement('div'));
   const quote = { srcId: '1', srcUserId: 'lu_2', srcUserName: 'Li', srcContent: 'Why?' };
@@ -76,6 +76,7 @@ test.each([
   const composer = enter(() => useComposer(ref(element), () => {}));
   composer.send();
   expect(element.textContent).toBe('');
+  element.append('And');
   const { sendId } = composer.requests()[0]!.data;
   const content = type === 'sensitiveWord' ? { realId: '1', type: 1, content: 'Hello' } : undefined;
   composer.shell.receive('sendMsgFail', [{ sendId, type, content }]);

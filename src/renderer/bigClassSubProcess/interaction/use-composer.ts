@@ -14,6 +14,12 @@ import { discussionText } from './texts';
 const PATIENCE_MS = 5000;
 const MOST_PICTURES = 20;
 
+/** Two messages in one, each with lines of its own. */
+const join = (first: DraftPart[], next: DraftPart[]): DraftPart[] =>
+  first.length > 0 && next.length > 0
+    ? [...first, { kind: 'text', text: '\n' }, ...next]
+    : [...first, ...next];
+
 /**
  * The message that is being written. It leaves the field as it is sent and comes back when it couldn't be;
  * meanwhile the next one can be begun. None of it is lost when the window closes.
@@ -39,7 +45,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>, onSent: 
     const { parts, quote: own } = current();
     isEmpty.value = parts.length === 0;
     const sent = underway.value;
-    storeDraft({ parts: [...(sent?.parts ?? []), ...parts], quote: own ?? sent?.quote });
+    storeDraft({ parts: join(sent?.parts ?? [], parts), quote: own ?? sent?.quote });
   }
 
   function send(): void {
@@ -71,7 +77,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>, onSent: 
 
   function giveBack(reason: SendRefusal): void {
     const sent = finish();
-    field.write([...sent.parts, ...field.read()]);
+    field.write(join(sent.parts, field.read()));
     quote.value ??= sent.quote;
     keep();
     if (reason === 'failed') toast.error(discussionText('failed'));
