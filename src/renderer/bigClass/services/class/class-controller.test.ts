@@ -144,6 +144,19 @@ test('a class ends once, though teacher and assistant press at the same time', a
   expect(useRootStore().afterClass).toBe(true);
 });
 
+test('the members hear of the end as soon as there is a connection', async () => {
+  vi.useFakeTimers();
+  useRootStore().commit('setLessonState', 1);
+  useRootStore().commit('setCanRecord', false);
+  isConnected = false;
+  await createController().classOver();
+  await vi.advanceTimersByTimeAsync(3000);
+  isConnected = true;
+  await vi.advanceTimersByTimeAsync(9000);
+  vi.useRealTimers();
+  expect(sent.map(([, state]) => state)).toEqual([2, 2, 2]);
+});
+
 test('a class whose end the server refuses goes on, and is recorded', async () => {
   useRootStore().commit('setLessonState', 1);
   commands.postLessonState.mockRejectedValueOnce(new Error('refused'));

@@ -1,6 +1,6 @@
 import type { CloseType } from '@common/channels';
 import { bigClassIpc } from '@classroom/bridge';
-import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { ImCustomMsgKinds as Kinds, type ClassMessages } from '@classroom/constants';
 import { useClassGlobalModule, useOperateAuthModule, useRootStore } from '@classroom/store';
 import { LessonStates } from '@foundation/constants';
 import { failureText } from '@foundation/http';
@@ -14,6 +14,7 @@ import { Recording, type RecordOutcome } from './recording';
 const LONGEST_REPORT_DELAY_MS = 5000;
 /** The window closes then, though a lost server has answered nothing. */
 const LONGEST_FAREWELL_MS = 5000;
+const TELL_AGAIN_MS = 3000;
 const CLASS_OVER_ACTION = 242;
 
 export type ClassBeginStep = 'classBeginSuccess' | 'sentImFail' | 'classBeginFail' | RecordOutcome;
@@ -178,14 +179,19 @@ export class ClassController extends ClassData<ClassEvents> {
       if (isRunning) void this.startCourseRecord();
       return;
     }
-    const data = { lessonState: 2, userId, userName } as const;
-    this.services.quorvoMsg.sentCustomMsg({ type: Kinds.LESSON_STATE_MSG, data });
+    void this.tellEnd({ lessonState: 2, userId, userName });
     this.endHere();
     this.emit('class-over-callback', 'classOverSuccess');
     this.emit('classOver-tips', { userName });
     this.services.log
       .recordAction(CLASS_OVER_ACTION, { desc: `${userName}结束了当前课节` }, { userId })
       .catch(logFailure);
+  }
+
+  /** Nobody else tells the members: without a connection until it is back. */
+  private async tellEnd(data: ClassMessages[typeof Kinds.LESSON_STATE_MSG]): Promise<void> {
+    const isTold = await this.sendLessonParamsByIm({ type: Kinds.LESSON_STATE_MSG, data });
+    if (!isTold) setTimeout(() => void this.tellEnd(data), TELL_AGAIN_MS);
   }
 
   /** Half an hour longer, or with 0 seconds as planned. */
