@@ -1,11 +1,15 @@
 // @vitest-environment happy-dom
+import { mount } from '@vue/test-utils';
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { nextTick } from 'vue';
 import { bigClassIpc } from '@classroom/bridge';
+import { usePersonalInfoModule } from '@classroom/store';
 import { createPage } from '@foundation/services';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
+import { toast } from '@foundation/ui/toast/toast';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import HandsList from './HandsList.vue';
 import { useHandsList } from './use-hands-list';
 
 beforeEach(() => {
@@ -44,4 +48,28 @@ test('a hand goes down five seconds after it went up, but not under the pointer'
   vi.advanceTimersByTime(400);
   expect(ids()).toEqual([]);
   leave();
+});
+
+test('a press on the folded line invites nobody, though the list has unfolded under it', async () => {
+  setPageStage();
+  const pinia = createPinia();
+  setActivePinia(pinia);
+  const quorvoMsg = new TinyEventEmitter();
+  usePersonalInfoModule().initUserInfo({ user_id: 't', role: 0 });
+  const error = vi.spyOn(toast, 'error');
+  const page = createPage({ ipc: bigClassIpc, services: { quorvoMsg } } as never);
+  const list = mount(HandsList, { global: { plugins: [pinia, page] } });
+  for (const userId of ['s1', 's2']) {
+    quorvoMsg.emit('getCustomMsg-5', { data: { userId, userName: userId } });
+  }
+  await nextTick();
+  await list.get('section').trigger('mouseenter');
+  const press = () => list.get('li:last-child button').trigger('click', { detail: 1 });
+  await press();
+  expect(error).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(500);
+  await press();
+  // The student has left meanwhile.
+  expect(error).toHaveBeenCalledOnce();
+  list.unmount();
 });
