@@ -50,7 +50,7 @@ test('a hand goes down five seconds after it went up, but not under the pointer'
   leave();
 });
 
-test('a press on the folded line invites nobody, though the list has unfolded under it', async () => {
+test('a press invites nobody whom the list has only just moved under the pointer', async () => {
   setPageStage();
   const pinia = createPinia();
   setActivePinia(pinia);
@@ -59,17 +59,23 @@ test('a press on the folded line invites nobody, though the list has unfolded un
   const error = vi.spyOn(toast, 'error');
   const page = createPage({ ipc: bigClassIpc, services: { quorvoMsg } } as never);
   const list = mount(HandsList, { global: { plugins: [pinia, page] } });
-  for (const userId of ['s1', 's2']) {
+  const raise = async (userId: string) => {
     quorvoMsg.emit('getCustomMsg-5', { data: { userId, userName: userId } });
-  }
-  await nextTick();
+    await nextTick();
+  };
+  // They have left, which is told to whoever invites them.
+  const press = async () => {
+    await list.get('li:last-child button').trigger('click', { detail: 1 });
+    return error.mock.calls.length;
+  };
+  await raise('s1');
+  await raise('s2');
+  vi.advanceTimersByTime(1000);
   await list.get('section').trigger('mouseenter');
-  const press = () => list.get('li:last-child button').trigger('click', { detail: 1 });
-  await press();
-  expect(error).not.toHaveBeenCalled();
+  expect(await press()).toBe(0);
   vi.advanceTimersByTime(500);
-  await press();
-  // The student has left meanwhile.
-  expect(error).toHaveBeenCalledOnce();
+  expect(await press()).toBe(1);
+  await raise('s3');
+  expect(await press()).toBe(1);
   list.unmount();
 });
