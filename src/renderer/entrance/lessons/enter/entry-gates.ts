@@ -11,6 +11,19 @@ export interface Refusal {
   kind: 'info' | 'success' | 'error';
 }
 
+/** The lesson with its replay, which may have been made since the list was loaded. */
+export async function withReplay<Lesson extends LessonRecord>(
+  lesson: Lesson,
+  service: Pick<LessonService, 'getLessonCalendar'>,
+): Promise<Lesson> {
+  const { id, start_time, lesson_state, is_close_loop, play_url } = lesson;
+  if (lesson_state !== LessonStates.AFTER_CLASS || is_close_loop || play_url) return lesson;
+  const day = start_time.slice(0, 10);
+  const days = await service.getLessonCalendar(day, day).catch(() => undefined);
+  const found = days?.[day]?.find((listed) => listed.id === id);
+  return { ...lesson, play_url: found?.play_url ?? '' };
+}
+
 /** Looks whether the lesson can be entered in the record's role; gives nothing when it can. */
 export async function refusalOf(
   lesson: LessonRecord,

@@ -73,6 +73,12 @@ test.each<[string, Partial<LessonRecord>, Answers, string]>([
   ],
   ['a replay that is being made', { lesson_state: 2 }, {}, '正在生成'],
   ['a replay', { lesson_state: 2, play_url: 'x' }, {}, ''],
+  [
+    'a replay that was made after the list had come',
+    { lesson_state: 2 },
+    { 'lesson.user.list.calendar': () => ({ '2026-03-09': [lessonRecord({ play_url: 'x' })] }) },
+    '',
+  ],
 ])('entering: %s', async (_name, fields, answers, tip) => {
   const { press, opened, shell } = start([lessonRecord(fields)], answers);
   await press();

@@ -7,7 +7,7 @@ import { useEntrance } from '../../page';
 import { entranceText } from '../../texts';
 import ChooseRoleDialog from './ChooseRoleDialog.vue';
 import { canIEnterClassRoom } from './device-check';
-import { refusalOf } from './entry-gates';
+import { refusalOf, withReplay } from './entry-gates';
 import { enterButtonType, type ListedLesson } from './lesson-records';
 import { openRoomWindow } from './open-room';
 import { closeTips, showTips } from './tips';
@@ -54,7 +54,7 @@ export function useLessonEnter(lesson: () => ListedLesson) {
     try {
       if (!(await canIEnterClassRoom(page, entered))) return;
       const chosen = await chooseRole(entered);
-      if (chosen) await enterLiving(chosen);
+      if (chosen) await enterLiving(await withReplay(chosen, services.lesson));
     } finally {
       isEntering.value = false;
     }
