@@ -98,6 +98,14 @@ test('the code comes by itself once the server is back, and nothing is asked aft
   expect(asked(CHECK)).toHaveLength(before);
 });
 
+test('a code that has run out while the computer slept is renewed', async () => {
+  const { enter, asked, shell } = startEntrance();
+  enter(useQrCode);
+  shell.receive('screenReload');
+  await vi.advanceTimersByTimeAsync(100);
+  expect(asked('wechat.get_config')).toHaveLength(2);
+});
+
 test('a phone login goes on to the course home, and a refused one says why', async () => {
   let isRefused = true;
   const { enter, router, asked } = startEntrance({

@@ -11,7 +11,7 @@ export const LOGIN_CONTAINER = 'login_container';
 
 /** The code on the login page: fetched, renewed when it runs out, and fetched again after a failure. */
 export function useQrCode() {
-  const { services } = useEntrance();
+  const { ipc, services } = useEntrance();
   const router = useRouter();
   const qrState = ref<QrState>(QrStates.LOADING);
 
@@ -39,6 +39,8 @@ export function useQrCode() {
     }),
   );
   onScopeDispose(() => services.user.clearLoginTimer());
+  // The polls stand still while the computer sleeps, and the code runs out meanwhile.
+  onScopeDispose(ipc.registerIpcEvent('screenReload', getQrCode));
   useRecovery(() => qrState.value === QrStates.FAILED, fetchCode);
   onMounted(getQrCode);
 
