@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { refusal, SILENCE, startEntrance, TEACHER, type Answers } from '../testing/entrance';
 import { useBindPhone } from './use-bind-phone';
+import { useBindWechat } from './use-bind-wechat';
 import { useSetPassword } from './use-set-password';
 import { useSmsCode } from './use-sms-code';
 import { useVerifyPhone } from './use-verify-phone';
@@ -75,6 +76,21 @@ test('who wants a password without a phone links it, verifies it and then sets t
   ]);
   expect(store).toMatchObject({ setPasswordState: false, userInfo: { is_set_password: 1 } });
   expect(shell.settings).not.toHaveProperty('changePasswordCode');
+});
+
+test('lists load again when the linked account is known', async () => {
+  let unionid = 'with-phone';
+  const answers = { 'wechat.training_login': () => ({ ...TEACHER, unionid }) };
+  const { enter, services, shell } = startEntrance(answers);
+  const asking: unknown[] = [];
+  const refresh = () => asking.push(shell.settings.unionId);
+
+  await enter(() => useBindPhone(refresh)).ok();
+  unionid = 'with-wechat';
+  enter(() => useBindWechat(refresh));
+  services.user.emit('bindWechat-callback', true);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(asking).toEqual(['with-phone', 'with-wechat']);
 });
 
 test.each([

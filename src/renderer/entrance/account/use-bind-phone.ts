@@ -20,10 +20,10 @@ export function useBindPhone(onBound: () => void) {
     toast.closeAll();
     const isPasswordWanted = store.bindPhoneState === 2;
     await services.user.bindPhone(values.phoneNumber, values.smsCode);
-    services.user.accountChanged({ phone_number: values.phoneNumber, is_bind_phone: 1 });
-    cancel();
-    onBound();
     toast.success(t('bindPhoneSuccessfully'));
+    await services.user.accountChanged({ phone_number: values.phoneNumber, is_bind_phone: 1 });
+    onBound();
+    cancel();
     if (isPasswordWanted) store.changeVerifyPhoneState(true);
   });
 

@@ -25,15 +25,13 @@ export function useBindWechat(onBound: () => void) {
     }
   }
 
-  function bindWechatCallback(isBound: boolean, message = ''): void {
+  async function bindWechatCallback(isBound: boolean, message = ''): Promise<void> {
+    if (isBound) {
+      toast.success(t('bindWechatSuccessfully'));
+      await services.user.accountChanged({ is_bind_wx: 1 });
+      onBound();
+    } else toast.error(message);
     hide();
-    if (!isBound) {
-      toast.error(message);
-      return;
-    }
-    services.user.accountChanged({ is_bind_wx: 1 });
-    onBound();
-    toast.success(t('bindWechatSuccessfully'));
   }
 
   onScopeDispose(services.user.on('bindWechat-callback', bindWechatCallback));

@@ -47,7 +47,7 @@ export function useSetPassword() {
       phone_code: phoneCode,
     });
     toast.success(t('passwordSuccuss'));
-    services.user.accountChanged({ is_set_password: 1 });
+    void services.user.accountChanged({ is_set_password: 1 });
     hide();
   });
 

@@ -100,7 +100,7 @@ test('a code that arrives after the user has turned away is not waited for', asy
 test.each([
   ['a refusal', [1, 5], 2, [false, 'Bound to somebody else']],
   ['two minutes without a scan', [1], 59, [false, '绑定微信超时，请稍后再试']],
-  ['a scan', [1, 1, 0], 3, [true]],
+  ['a scan, also after a break in the connection', [1, -11, 0], 3, [true]],
 ])('waiting for WeChat ends with %s', async (_name, codes, polls, outcome) => {
   const { services, asked } = startEntrance({
     get_bind_wx_qrcode: () => ({ redirect_uri: 'http://127.0.0.1/qr', state: 's' }),

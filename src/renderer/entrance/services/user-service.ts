@@ -17,7 +17,8 @@ import { LoginStates, UserCommands, type LoginState } from './user-commands';
 import type { LoginFields, PasswordFields, QrConfiguration } from './user-records';
 
 const { LOGGED_IN, LOGGED_OUT, UNCONFIRMED } = LoginStates;
-const NOT_BOUND_YET = 1;
+/** Waiting for a scan goes on: not linked yet, or a break in the connection. */
+const NOT_BOUND_YET: unknown[] = [1, FailureCodes.NO_ANSWER, FailureCodes.UNREADABLE];
 const CHECK_LOGIN = 'open/qv.big_class.wechat.training_login';
 const REPORT_TOPIC = 'preStartLive:entrance';
 /** Failures of the server or network, which don't mean that the login is invalid. */
@@ -110,7 +111,7 @@ export class UserService extends UserCommands {
       },
       onAnswer: () => this.emit('bindWechat-callback', true),
       onFailure: (error) => {
-        if (error instanceof HttpFailure && error.code === NOT_BOUND_YET) return;
+        if (error instanceof HttpFailure && NOT_BOUND_YET.includes(error.code)) return;
         this.clearBindWechatTimer();
         this.emit('bindWechat-callback', false, failureText(error));
       },
@@ -130,10 +131,13 @@ export class UserService extends UserCommands {
     return user;
   }
 
-  /** Applies a change of the account at once and then loads the server's record. */
-  accountChanged(change: Partial<UserRecord>): void {
+  /**
+   * Applies a change of the account at once and then loads the server's record. Lists are worth asking for
+   * after that: linking can give the account another union id.
+   */
+  async accountChanged(change: Partial<UserRecord>): Promise<void> {
     this.store.changeUserInfo({ ...this.store.userInfo, ...change });
-    this.getUserInfo().catch((error: unknown) => console.warn('The account was not loaded', error));
+    await this.getUserInfo().catch((error: unknown) => console.warn('The account was not loaded', error));
   }
 
   async login(fields: LoginFields) {
