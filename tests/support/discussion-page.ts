@@ -64,3 +64,5 @@ export const shownIds = () =>
 /** What the window has asked of the class, oldest first. */
 export const requests = () =>
   shell.sent.filter(({ to }) => to === 2).map(({ values }) => values[0] as DiscussionRequest);
+
+export const answer = (channel: string, ...values: unknown[]) => shell.receive(channel, values);

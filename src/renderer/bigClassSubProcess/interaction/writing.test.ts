@@ -6,14 +6,15 @@ import { bundleViews } from '../../../../tests/support/views';
 declare const discussionPage: typeof DiscussionPage;
 
 let pages: TestPages;
+let script: string;
 
 beforeAll(async () => {
+  script = await bundleViews('tests/support/discussion-page.ts', 'discussionPage');
   pages = await startTestPages();
 });
 afterAll(() => pages?.close());
 
 test('pasted and typed lines stay lines', async () => {
-  const script = await bundleViews('tests/support/discussion-page.ts', 'discussionPage');
   const page = await pages.open({ html: '<textarea></textarea>', script });
   await page.fill('textarea', 'one\n\n  two');
   await page.press('textarea', 'Control+A');
@@ -27,4 +28,22 @@ test('pasted and typed lines stay lines', async () => {
   const requests = await page.evaluate(() => discussionPage.requests());
   const content = 'one\n\n  two\nthree';
   expect(requests.at(-1)).toMatchObject({ actionType: 'sendMsg', data: { allContent: [{ content }] } });
+});
+
+test('a double click on "send" is no empty message, however fast the first one has gone out', async () => {
+  const page = await pages.open({ script });
+  await page.evaluate(() => discussionPage.open(0));
+  await page.locator('[role=textbox]').pressSequentially('Hello');
+  const { x, y } = (await page.locator('.send').boundingBox())!;
+  const press = async (clickCount: number) => {
+    await page.mouse.down({ clickCount });
+    await page.mouse.up({ clickCount });
+  };
+  await page.mouse.move(x + 5, y + 5);
+  await press(1);
+  await page.evaluate(() => discussionPage.answer('afterSubmitted', 1));
+  await press(2);
+  expect(await page.locator('.toast').allTextContents()).toEqual([]);
+  await press(1);
+  expect(await page.locator('.toast').count()).toBe(1);
 });
