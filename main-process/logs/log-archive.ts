@@ -4,6 +4,8 @@ import { dateStamp } from './logger';
 
 const LONGEST_SPAN_DAYS = 30;
 const USUAL_SPAN_DAYS = 7;
+/** The daily file in use carries this date, however long the client runs. */
+const STARTED = new Date();
 
 export interface LogSpan {
   /** Milliseconds within the newest day. */
@@ -43,8 +45,13 @@ async function namesIn(folder: string): Promise<string[]> {
 }
 
 /** Zips the logs of the asked days; a missing folder counts as empty. */
-export async function createLogArchive(folders: string[], span: LogSpan): Promise<Uint8Array> {
+export async function createLogArchive(
+  folders: string[],
+  span: LogSpan,
+  started = STARTED,
+): Promise<Uint8Array> {
   const dates = datesOf(span);
+  if (started.getTime() <= span.timeStamp) dates.push(dateStamp(started));
   const files: Record<string, Uint8Array> = {};
   for (const folder of folders) {
     const names = (await namesIn(folder)).filter((name) => dates.some((date) => name.includes(date)));

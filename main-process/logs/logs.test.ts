@@ -38,21 +38,23 @@ test('each level reaches its files, in one form and without secrets', () => {
   expect(console).toEqual([...daily, verbose, silly, debug, 'toString is undifined']);
 });
 
-test('an archive holds the logs of the asked days by calendar', async () => {
+test('an archive holds the logs of the asked days by calendar, and the one that a long run still writes', async () => {
   const engineLogs = join(folder, 'engine');
   mkdirSync(engineLogs);
-  for (const date of ['20260301', '20260302', '20260303', '20260304']) {
+  for (const date of ['20260220', '20260301', '20260302', '20260303', '20260304']) {
     writeFileSync(join(folder, `quorvoLog_${date}.log`), date);
   }
   writeFileSync(join(engineLogs, 'quorvoLog_20260302.log'), 'engine');
   writeFileSync(join(folder, 'settings.json'), 'secret');
 
   const span = readLogSpan(String(new Date(2026, 2, 3, 12).getTime()), 1);
-  const archive = unzipSync(await createLogArchive([folder, engineLogs, join(folder, 'missing')], span));
+  const folders = [folder, engineLogs, join(folder, 'missing')];
+  const archive = unzipSync(await createLogArchive(folders, span, new Date(2026, 1, 20)));
   const top = `log-${span.timeStamp}`;
   const texts = Object.entries(archive).map(([name, bytes]) => [name, strFromU8(bytes)]);
   expect(Object.fromEntries(texts)).toEqual({
     [`${top}/`]: '',
+    [`${top}/quorvoLog_20260220.log`]: '20260220',
     [`${top}/quorvoLog_20260302.log`]: '20260302',
     [`${top}/quorvoLog_20260303.log`]: '20260303',
     [`${top}/1-quorvoLog_20260302.log`]: 'engine',
