@@ -138,6 +138,31 @@ test('a pulled class keeps its shape, and its size when it is only moved', async
   }
 });
 
+test('a class that is no longer maximised fits a small screen', async () => {
+  const shell = await start();
+  const workArea = { x: 0, y: 0, width: 1280, height: 680 };
+  vi.spyOn(shell, 'primaryDisplay').mockReturnValue({ ...shell.primaryDisplay(), workArea });
+  await shell.message('entrance', 'createBigClass', 'entrance');
+  const room = shell.window('bigClass');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  await room.unmaximize();
+  room.emit('resize');
+  await vi.advanceTimersByTimeAsync(200);
+  expect(room.getBounds()).toMatchObject({ width: 1208, height: 679 });
+});
+
+test('a class that ends while it opens leaves the entrance in sight', async () => {
+  const shell = await start();
+  const openWindow = shell.openWindow.bind(shell);
+  vi.spyOn(shell, 'openWindow').mockImplementation(async (options) => {
+    const window = await openWindow(options);
+    window.on('show', () => void window.destroy());
+    return window;
+  });
+  await shell.message('entrance', 'createBigClass', 'entrance');
+  expect([isOpen('bigClass'), shell.window('entrance').isVisible()]).toEqual([false, true]);
+});
+
 test('a class that has closed no longer keeps the machine awake', async () => {
   const shell = await start();
   await shell.message('entrance', 'createBigClass');

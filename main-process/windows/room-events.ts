@@ -1,5 +1,6 @@
 import type { Size } from '@common/geometry';
 import type { PageName } from '@common/pages';
+import { WINDOW_SIZES } from '@common/window-sizes';
 import type { ShellWindow } from '@platform/shell/contract';
 import type { Client } from '../client';
 import { fitBigClass, resizeBigClass, resizePublicClass } from './geometry';
@@ -52,10 +53,21 @@ function keepRatio(client: Client, window: ShellWindow, rule: (before: Size, res
   window.on('closed', () => clearTimeout(rest));
 }
 
+const frameHeight = (window: ShellWindow) => window.getBounds().height - window.getContentBounds().height;
+
+/** The largest page that the screen has room for. */
+function roomOnScreen({ shell }: Client, window: ShellWindow): Size {
+  const { width, height } = shell.primaryDisplay().workArea;
+  return { width, height: height - frameHeight(window) };
+}
+
 function wireBigClass(client: Client, window: ShellWindow): void {
   reportFocusAndFullScreen(window);
+  const { width, height } = WINDOW_SIZES.bigClass;
+  const room = roomOnScreen(client, window);
+  const fitting = { width: Math.min(width, room.width), height: Math.min(height, room.height) };
+  client.follow(window.setContentSize(fitBigClass(fitting)));
   if (isMac) {
-    client.follow(window.setContentSize(fitBigClass(window.getContentBounds())));
     window.on('enter-full-screen', () => later(window, 'fullScreen', true));
     window.on('leave-full-screen', () => later(window, 'fullScreen'));
     window.on('resize', () => window.send('fullScreen'));
@@ -74,14 +86,12 @@ function wirePublicClass(client: Client, window: ShellWindow): void {
     window.on('leave-full-screen', () => later(window, 'fullScreen', false));
   }
   reportStatus(window, ['restore', 'minimize', 'show', 'hide']);
-  const frameHeight = () => window.getBounds().height - window.getContentBounds().height;
   const { minWidth = 0, minHeight = 0 } = PAGES.publicClass.windowConfig;
   client.follow(client.windows.resize('publicClass', 'normal'));
-  client.follow(window.setMinimumSize({ width: minWidth, height: minHeight + frameHeight() }));
-  keepRatio(client, window, (before, resized) => {
-    const { width, height } = client.shell.primaryDisplay().workArea;
-    return resizePublicClass(before, resized, { width, height: height - frameHeight() });
-  });
+  client.follow(window.setMinimumSize({ width: minWidth, height: minHeight + frameHeight(window) }));
+  keepRatio(client, window, (before, resized) =>
+    resizePublicClass(before, resized, roomOnScreen(client, window)),
+  );
 }
 
 /** Reports window events to the rooms and keeps the aspect ratio of their windows. */

@@ -101,6 +101,8 @@ export class WindowManager extends EventEmitter<WindowEvents> {
     if (entry.whiteScreenOptimize) await firstReady(window);
     if (entry.maximize) await window.maximize();
     if (!entry.hide) await window.show();
+    // A room that has closed meanwhile has already brought the entrance back.
+    if (window.isDestroyed()) return;
     if (from === 'entrance' && page !== 'entrance') await this.get('entrance')?.hide();
   }
 
