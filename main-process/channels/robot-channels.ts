@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { boundsInPixels } from '@common/geometry';
 import type { PageName } from '@common/pages';
 import type { Client } from '../client';
 import { createJournal, type InputDriver } from '../remote-control/driver';
@@ -11,7 +12,7 @@ async function startDriver({ isHeadless, folders, shell }: Client): Promise<Inpu
     return createJournal(join(folders.data, 'remote-control.log'), () => shell.primaryDisplay().bounds);
   }
   if (!hasX11Driver()) throw new Error('only X11 desktops with xdotool can be controlled');
-  return await startX11Driver();
+  return await startX11Driver(() => boundsInPixels(shell.primaryDisplay()));
 }
 
 /** Remote control of this machine, as long as its user shares the whole screen and allows it. */

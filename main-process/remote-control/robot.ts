@@ -3,6 +3,9 @@ import { RobotCommands, type RemoteInput, type RemoteKey, type RemotePosition } 
 import type { InputDriver, Modifier, MouseButton } from './driver';
 import { KEY_NAMES } from './key-names';
 
+/** A release can get lost with the helper's connection, and nobody could click while the button is held. */
+const LONGEST_SILENCE_MS = 10_000;
+
 const CLICKS: Record<number, MouseButton> = {
   [RobotCommands.LEFT_CLICK]: 'left',
   [RobotCommands.MIDDLE_CLICK]: 'middle',
@@ -25,7 +28,8 @@ export function screenPoint(
 
 /** Executes remote-control commands as mouse and keyboard input. */
 export class Robot {
-  private isPressed = false;
+  /** Runs while the button is pressed. */
+  private hold: NodeJS.Timeout | undefined;
 
   constructor(
     private readonly driver: InputDriver,
@@ -35,10 +39,11 @@ export class Robot {
   obey(command: number, data: RemoteInput): void {
     const { driver } = this;
     const move = () => driver.move(...screenPoint(data as RemotePosition, driver.screenSize()));
+    this.hold?.refresh();
     if (command === RobotCommands.PRESS) {
       move();
       driver.press();
-      this.isPressed = true;
+      this.hold ??= setTimeout(() => this.release(), LONGEST_SILENCE_MS);
     } else if (command === RobotCommands.RELEASE) this.release();
     else if (command === RobotCommands.DRAG) {
       driver.drag(...screenPoint(data as RemotePosition, driver.screenSize()));
@@ -51,8 +56,9 @@ export class Robot {
 
   /** Releases pressed buttons when remote control ends during a drag. */
   release(): void {
-    if (this.isPressed) this.driver.release();
-    this.isPressed = false;
+    if (this.hold) this.driver.release();
+    clearTimeout(this.hold);
+    this.hold = undefined;
   }
 
   end(): void {

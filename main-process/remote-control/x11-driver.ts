@@ -2,6 +2,7 @@ import { execFile, spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { promisify } from 'node:util';
+import type { Bounds } from '@common/geometry';
 import type { InputDriver, Modifier, MouseButton } from './driver';
 
 /** One running `xdotool` that reads its commands line by line, so that they keep their order. */
@@ -49,20 +50,20 @@ export function hasX11Driver({ DISPLAY, PATH = '' } = process.env): boolean {
   return Boolean(DISPLAY) && PATH.split(delimiter).some((folder) => existsSync(join(folder, 'xdotool')));
 }
 
-/** Rejects where the tool finds no X server. */
-export async function startX11Driver(): Promise<InputDriver> {
-  const { stdout } = await promisify(execFile)('xdotool', ['getdisplaygeometry'], { timeout: 3000 });
-  const [width = 0, height = 0] = stdout.split(' ').map(Number);
-  if (!(width > 0 && height > 0)) throw new Error(`xdotool knows no screen: ${stdout}`);
-
+/**
+ * Rejects where the tool finds no X server. The tool counts from the corner of all screens together; `screen` is
+ * the one that is controlled, in pixels.
+ */
+export async function startX11Driver(screen: () => Bounds): Promise<InputDriver> {
+  await promisify(execFile)('xdotool', ['getdisplaygeometry'], { timeout: 3000 });
   const tool = spawn('xdotool', ['-'], { stdio: ['pipe', 'ignore', 'ignore'] });
   tool.on('error', () => undefined);
   tool.stdin.on('error', () => undefined);
   const run = (...words: (string | number)[]) => void tool.stdin.write(`${words.join(' ')}\n`);
-  const move = (x: number, y: number) => run('mousemove', x, y);
+  const move = (x: number, y: number) => run('mousemove', screen().x + x, screen().y + y);
 
   return {
-    screenSize: () => ({ width, height }),
+    screenSize: screen,
     move,
     press: () => run('mousedown', BUTTONS.left),
     release: () => run('mouseup', BUTTONS.left),

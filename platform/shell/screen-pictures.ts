@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import type { ScreenPicture } from '@common/channels';
-import type { Bounds, DisplayInfo } from '@common/geometry';
+import { boundsInPixels, type Bounds, type DisplayInfo } from '@common/geometry';
 import type { PageServer } from './page-server';
 import type { BrowserWindow } from './window';
 import { takeX11Picture } from './x11/screen-picture';
@@ -59,15 +59,8 @@ async function takeMacPicture({ x, y, width, height }: Bounds): Promise<Buffer> 
 async function takeWhole(display: DisplayInfo, displays: DisplayInfo[]): Promise<Buffer | undefined> {
   if (process.platform === 'win32') return await takeWindowsPicture(display, displays);
   if (process.platform === 'darwin') return await takeMacPicture(display.bounds);
-  return await takeX11Picture(inPixels(display.bounds, display.scaleFactor));
+  return await takeX11Picture(boundsInPixels(display));
 }
-
-const inPixels = ({ x, y, width, height }: Bounds, scale: number): Bounds => ({
-  x: Math.round(x * scale),
-  y: Math.round(y * scale),
-  width: Math.round(width * scale),
-  height: Math.round(height * scale),
-});
 
 /** Captures of the displays, which pages load by address. */
 export class ScreenPictures {
@@ -83,7 +76,7 @@ export class ScreenPictures {
     for (const path of this.served.splice(0)) this.server.removePage(path);
     return await Promise.all(
       displays.map(async (display) => {
-        const { width, height } = inPixels(display.bounds, display.scaleFactor);
+        const { width, height } = boundsInPixels(display);
         const whole = this.isHeadless ? undefined : await takeWhole(display, displays);
         const parts = whole
           ? [{ x: 0, y: 0, address: this.serve(whole) }]

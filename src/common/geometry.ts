@@ -21,3 +21,13 @@ export interface DisplayInfo {
   scaleFactor: number;
   isPrimary: boolean;
 }
+
+/** Where the display stands in the system's own pixels. */
+export function boundsInPixels({ bounds, scaleFactor }: DisplayInfo): Bounds {
+  return {
+    x: Math.round(bounds.x * scaleFactor),
+    y: Math.round(bounds.y * scaleFactor),
+    width: Math.round(bounds.width * scaleFactor),
+    height: Math.round(bounds.height * scaleFactor),
+  };
+}
