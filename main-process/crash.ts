@@ -57,10 +57,11 @@ function recordRoomCrash(client: Client, page: 'bigClass' | 'publicClass', reaso
 
 /** Shows an error message, then quits. */
 async function giveUp(client: Client, page: PageName): Promise<void> {
+  const { title, crashed, ok } = textsOf(client.store);
   await client.shell.messageBox({
-    title: '提示',
-    message: '发生了意外错误，请重新打开Brinvo助手',
-    buttons: ['确定'],
+    title,
+    message: crashed,
+    buttons: [ok],
     owner: page === 'bigClass' ? client.windows.get(page) : undefined,
   });
   if (process.platform === 'win32') client.store.setData({ isDisableGPU: 1 });

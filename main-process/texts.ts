@@ -5,6 +5,7 @@ const TEXTS = {
   zh: {
     title: '提示',
     ok: '确定',
+    crashed: '发生了意外错误，请重新打开Brinvo助手',
     reopened: '发生了意外错误，Brinvo助手已重新打开',
     pageHangs: '页面没有响应，您可以继续等待，或重新加载页面',
     wait: '继续等待',
@@ -15,6 +16,7 @@ const TEXTS = {
   en: {
     title: 'Note',
     ok: 'OK',
+    crashed: 'Something went wrong. Please open the client again.',
     reopened: 'Something went wrong. The client has been opened again.',
     pageHangs: 'The page is not responding. You can wait or load it again.',
     wait: 'Wait',
