@@ -7,6 +7,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { claimInstance } from './instance';
 
+vi.mock('node:fs/promises', { spy: true });
+
 let folder: string;
 
 beforeEach(async () => {
@@ -50,6 +52,13 @@ test('a start that has not handed over its arguments yet holds nobody up', async
   await wait(50);
   await ending.release();
   await refused;
+});
+
+test('a full disk keeps no client from its start', async () => {
+  vi.mocked(writeFile).mockRejectedValueOnce(Object.assign(new Error('write'), { code: 'ENOSPC' }));
+  const claim = await claimInstance(folder, []);
+  expect(claim.first).toBe(true);
+  await claim.release();
 });
 
 const ENDED_PROCESS = '4194305';

@@ -74,7 +74,7 @@ function withSocket<Result>(folder: string, action: (address: string) => Result)
 async function withLock<Result>(path: string, action: () => Promise<Result>): Promise<Result> {
   let lastSign = '';
   let silentSince = 0;
-  while (!(await writeFile(path, String(process.pid), { flag: 'wx' }).then(() => true, failUnlessThere))) {
+  while (!(await writeFile(path, String(process.pid), { flag: 'wx' }).then(() => true, isLockedDespite))) {
     // Heartbeat: any change of the modification time counts; its value does not, because clocks can be set
     // back.
     const { holder, sign } = readLock(path);
@@ -107,7 +107,9 @@ function readLock(path: string): { holder: number; sign: string } {
   }
 }
 
-function failUnlessThere(error: NodeJS.ErrnoException): false {
+function isLockedDespite(error: NodeJS.ErrnoException): boolean {
+  // A full disk takes the file without its content, and its signs of life are enough.
+  if (error.code === 'ENOSPC') return true;
   if (error.code !== 'EEXIST') throw error;
   return false;
 }
