@@ -9,7 +9,7 @@ import type { MemberRecord } from '@common/records';
 import { createPage } from '@foundation/services';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import type { SendRequest } from '@classroom/chat';
-import { storeDraft } from './draft';
+import { storeDraft, storedDraft } from './draft';
 import MentionList from './MentionList.vue';
 import { useComposer } from './use-composer';
 import { useHistory } from './use-history';
@@ -64,6 +64,17 @@ test('messages that made room for lines about members can be loaded again', asyn
   chat.commit('getHistoryDisMsg', [message]);
   expect(chat.allMsgList[0]).toMatchObject({ content: 'Hi' });
   leave();
+});
+
+test('a draft keeps its pictures, which are not written anew with each letter', () => {
+  setPageStage();
+  const write = vi.spyOn(Storage.prototype, 'setItem');
+  const picture = { kind: 'picture', address: 'data:image/png;base64,AA==', name: 'a.png' } as const;
+  const draftOf = (text: string) => ({ parts: [picture, { kind: 'text', text } as const] });
+  storeDraft(draftOf('H'));
+  storeDraft(draftOf('Hi'));
+  expect(write.mock.calls.filter(([, value]) => value.includes(picture.address))).toHaveLength(1);
+  expect(storedDraft()).toEqual(draftOf('Hi'));
 });
 
 test.each([

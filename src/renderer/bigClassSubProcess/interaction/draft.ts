@@ -45,29 +45,47 @@ export function toOutgoing({ parts, quote }: Draft): OutgoingChat | undefined {
 }
 
 const DRAFT_KEY = 'discussionDraft';
+const PICTURES_KEY = 'discussionDraftPictures';
 type StoredDraft = Draft & { lessonId?: string };
 
 const lessonId = () => LocalStore.getRecord<{ id: string }>('bigClass')?.id;
 
-/** Kept over the end of the window. The storage is small: when pictures don't fit, the words still do. */
+function store(key: string, value: object | undefined): void {
+  try {
+    if (value) localStorage.setItem(key, JSON.stringify(value));
+    else localStorage.removeItem(key);
+  } catch {
+    // Full. What stands there is out of date.
+    localStorage.removeItem(key);
+  }
+}
+
+/** As they were stored last. */
+let pictures: string[] = [];
+
+/**
+ * Kept over the end of the window. Pictures are stored apart: writing them takes too long for each letter that
+ * is typed, and when they don't fit, the words still do.
+ */
 export function storeDraft({ parts, quote }: Draft): void {
-  const words = parts.filter(({ kind }) => kind !== 'picture');
-  if (parts.length === 0 && !quote) {
-    localStorage.removeItem(DRAFT_KEY);
-    return;
+  const addresses = parts.flatMap((part) => (part.kind === 'picture' ? part.address : []));
+  if (addresses.length !== pictures.length || addresses.some((one, index) => one !== pictures[index])) {
+    pictures = addresses;
+    store(PICTURES_KEY, addresses.length > 0 ? addresses : undefined);
   }
-  for (const kept of [parts, words]) {
-    try {
-      const draft: StoredDraft = { lessonId: lessonId(), parts: kept, quote };
-      localStorage.setItem(DRAFT_KEY, JSON.stringify(draft));
-      return;
-    } catch {
-      // Full.
-    }
-  }
+  const words = parts.map((part) => (part.kind === 'picture' ? { ...part, address: '' } : part));
+  const draft: StoredDraft = { lessonId: lessonId(), parts: words, quote };
+  store(DRAFT_KEY, parts.length > 0 || quote ? draft : undefined);
 }
 
 export function storedDraft(): Draft | undefined {
   const draft = JSON.parse(localStorage.getItem(DRAFT_KEY) ?? 'null') as StoredDraft | null;
-  return draft && draft.lessonId === lessonId() ? draft : undefined;
+  if (!draft || draft.lessonId !== lessonId()) return undefined;
+  const addresses = JSON.parse(localStorage.getItem(PICTURES_KEY) ?? '[]') as string[];
+  const parts = draft.parts.flatMap((part) => {
+    if (part.kind !== 'picture') return part;
+    const address = addresses.shift();
+    return address ? { ...part, address } : [];
+  });
+  return { parts, quote: draft.quote };
 }
