@@ -335,6 +335,60 @@ test('a broken connection ends no board, only a refusal does; both sides get wha
   await expect.poll(errors).toEqual([503]);
 });
 
+test('a full board comes over a slow line, and what the network has swallowed is sent again', async () => {
+  const student = await room.enter('913', 'lu_2', { isOnline: false });
+  const line = await student.context().newCDPSession(student);
+  const speed = { offline: false, latency: 0, downloadThroughput: 200_000, uploadThroughput: -1 };
+  await line.send('Network.emulateNetworkConditions', speed);
+  const file = { action: 201, kind: 'document', title: 'long '.repeat(1000), pages: 1 };
+  const records = Array.from({ length: 240 }, (_, index) => ({
+    seq: ['teacher', index + 1],
+    value: { boardId: '#DEFAULT', actions: [{ ...file, fid: `f${index}`, url: `${index}` }] },
+  }));
+  await room.write('913', 'lt_1', records);
+
+  const teacher = await room.enter('913', 'lt_1', { isOnline: false });
+  const writes = { left: 1 };
+  await teacher.route('**/records', (route) => (writes.left-- > 0 ? undefined : route.continue()));
+  await drag(teacher, [
+    [100, 100],
+    [200, 200],
+  ]);
+  const received = async () => {
+    const { files, boards } = await stateOf(student);
+    return [files.length, boards[0].elements.length];
+  };
+  await expect.poll(received, { timeout: 40_000 }).toEqual([241, 1]);
+});
+
+test('the drawing is there again after a loss of the canvases, and sharp on a screen of another scale', async () => {
+  const page = await room.enter('914', 'lt_1');
+  await drag(page, [
+    [100, 100],
+    [300, 300],
+  ]);
+  const look = () =>
+    page.evaluate(async () => {
+      await new Promise(requestAnimationFrame);
+      const canvas = document.querySelector('[data-board]')!.shadowRoot!.querySelector('canvas')!;
+      const { data } = canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height);
+      return { width: canvas.width, painted: data.some((value) => value > 0) };
+    });
+  await expect.poll(look).toEqual({ width: 880, painted: true });
+  // What the browser does when its graphics process has ended.
+  await page.evaluate(() => {
+    const canvas = document.querySelector('[data-board]')!.shadowRoot!.querySelector('canvas')!;
+    canvas.getContext('2d')!.reset();
+    canvas.dispatchEvent(new Event('contextrestored'));
+  });
+  await expect.poll(look).toEqual({ width: 880, painted: true });
+
+  const screen = await page.context().newCDPSession(page);
+  const metrics = { width: 1200, height: 700, deviceScaleFactor: 1.5, mobile: false };
+  await screen.send('Emulation.setDeviceMetricsOverride', metrics);
+  await expect.poll(look).toEqual({ width: 1320, painted: true });
+});
+
 test('a simple client without a clock draws for those who are there and for those who come late', async () => {
   const teacher = await room.enter('910', 'lt_1');
   const recordOf = (number: number, action: object) => ({

@@ -10,6 +10,8 @@ export interface HistoryAccess {
 }
 
 const ANSWER_MS = 4000;
+/** The board of a long lesson takes a while on a slow line. */
+const LONGEST_REQUEST_MS = 60_000;
 /** Records of this time are written in one request. */
 const PAUSE_MS = 150;
 const RETRY_MS = 2000;
@@ -27,6 +29,18 @@ export function boardHeaders({ appId, userId, signature }: HistoryAccess): Recor
     [BOARD_HEADERS.userId]: encodeURIComponent(userId),
     [BOARD_HEADERS.signature]: signature,
   };
+}
+
+/** Rejects when no answer begins in time: a network that comes back may have swallowed the request. */
+async function ask(access: HistoryAccess, query: string, options: RequestInit): Promise<Response> {
+  const patience = new AbortController();
+  const timer = setTimeout(() => patience.abort(), ANSWER_MS);
+  const signal = AbortSignal.any([patience.signal, AbortSignal.timeout(LONGEST_REQUEST_MS)]);
+  try {
+    return await fetch(`${boardAddress(access)}/records${query}`, { ...options, signal });
+  } finally {
+    clearTimeout(timer);
+  }
 }
 
 /** Status codes of proxies without an answer from the server. */
@@ -62,10 +76,7 @@ export class History {
   }
 
   async read(after: number): Promise<HistoryAnswer> {
-    const response = await fetch(`${boardAddress(this.access)}/records?after=${after}`, {
-      headers: boardHeaders(this.access),
-      signal: AbortSignal.timeout(ANSWER_MS),
-    });
+    const response = await ask(this.access, `?after=${after}`, { headers: boardHeaders(this.access) });
     if (NO_ANSWER.includes(response.status)) throw new Error('The history cannot be reached');
     if (!response.ok) {
       const { code } = await response.json().catch(() => ({}));
@@ -131,7 +142,7 @@ export class History {
 
   private async post(records: string[]): Promise<number> {
     try {
-      const response = await fetch(`${boardAddress(this.access)}/records`, {
+      const response = await ask(this.access, '', {
         method: 'POST',
         headers: { ...boardHeaders(this.access), 'content-type': 'application/json' },
         body: `{"records":[${records.join()}]}`,
