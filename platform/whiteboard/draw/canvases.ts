@@ -39,6 +39,13 @@ export class Canvases {
   private frame = 0;
   private sharpening?: ReturnType<typeof setTimeout>;
 
+  constructor() {
+    // A canvas is empty when the browser's graphics process has ended, as it may after a sleep.
+    for (const canvas of [this.settled, this.live]) {
+      canvas.addEventListener('contextrestored', () => this.redraw());
+    }
+  }
+
   /** Sizes in CSS pixels; `zoom` sharpens the picture when the sheet is magnified. */
   resize(sheet: Sheet, zoom: number): void {
     const largest = LARGEST_SIDE_PIXELS / Math.max(1, sheet.width, sheet.height);

@@ -29,6 +29,7 @@ export class Surface {
   readonly canvases = new Canvases();
   private ratio = 16 / 9;
   private zoom = { scale: 1, x: 0.5, y: 0.5 };
+  private readonly listeners = new AbortController();
 
   constructor(private readonly host: HTMLElement) {
     this.frame.dataset.board = 'frame';
@@ -44,6 +45,7 @@ export class Surface {
     // First child, below the page's own elements: rooms show member videos above the drawing.
     host.prepend(this.frame);
     this.resize();
+    this.followScreen();
   }
 
   get aspect(): number {
@@ -118,8 +120,19 @@ export class Surface {
   }
 
   destroy(): void {
+    this.listeners.abort();
     this.canvases.destroy();
     this.frame.remove();
+  }
+
+  /** Moved to a screen of another scale, the window keeps its size, and the drawing needs other pixels. */
+  private followScreen(): void {
+    const scale = matchMedia(`(resolution: ${devicePixelRatio}dppx)`);
+    const changed = () => {
+      this.resize();
+      this.followScreen();
+    };
+    scale.addEventListener('change', changed, { once: true, signal: this.listeners.signal });
   }
 
   private applyZoom(): void {
