@@ -93,8 +93,10 @@ test('a class takes the place of the entrance until it may close', async () => {
   expect(shell.window('entrance').isVisible()).toBe(false);
 
   await shell.window('entrance').close();
+  await shell.window('bigClass').minimize();
   await shell.window('bigClass').close();
   expect(sentTo('bigClass', 'bigClassClose')).toHaveLength(1);
+  expect(shell.window('bigClass').isMinimized()).toBe(false);
   expect([isOpen('entrance'), isOpen('bigClass')]).toEqual([true, true]);
 
   await shell.message('bigClass', 'createBigClassMemberList');

@@ -20,6 +20,9 @@ export function guardClosing(client: Client): void {
       const { setting, question } = ROOM_GUARDS[page];
       if (!store.getSingleData(setting)) return true;
       windows.send(page, question);
+      const window = windows.get(page);
+      // Closed from the taskbar, it would ask where nobody sees it.
+      if (window?.isMinimized()) client.follow(window.restore());
       return false;
     }
     // The entrance waits behind an open class.
