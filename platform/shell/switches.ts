@@ -45,6 +45,8 @@ export function switchesOf(options: ShellStartOptions, profile: string, pages: P
     NO_WARNINGS,
     '--no-first-run',
     '--no-default-browser-check',
+    // The profile holds nothing for the system's key ring, which would ask the user to unlock it.
+    '--password-store=basic',
     '--js-flags=--expose-gc',
     '--max-active-webgl-contexts=32',
     '--autoplay-policy=no-user-gesture-required',
