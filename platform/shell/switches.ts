@@ -55,6 +55,8 @@ export function switchesOf(options: ShellStartOptions, profile: string, pages: P
     '--disable-renderer-backgrounding',
     '--disable-backgrounding-occluded-windows',
     '--disable-features=WebRtcHideLocalIpsWithMdns',
+    // Media keys and headset buttons would pause the videos and music of a class.
+    '--disable-features=HardwareMediaKeyHandling',
     // It compiles module scripts anew in each window, past the cache of compiled code.
     '--disable-features=BackgroundResourceFetch',
     ...(options.disableGpu ? ['--disable-gpu'] : []),
