@@ -1,0 +1,15 @@
+// @vitest-environment happy-dom
+import { mount } from '@vue/test-utils';
+import { expect, test } from 'vitest';
+import { nextTick } from 'vue';
+import LoadedPicture from './LoadedPicture.vue';
+
+test('a picture that could not be loaded is tried again when the network is back', async () => {
+  const picture = mount(LoadedPicture, { props: { src: 'https://a/1.png' } });
+  await picture.get('img').trigger('error');
+  expect(picture.find('img').exists()).toBe(false);
+  dispatchEvent(new Event('online'));
+  await nextTick();
+  expect(picture.find('img').exists()).toBe(true);
+  picture.unmount();
+});
