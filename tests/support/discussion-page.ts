@@ -1,4 +1,5 @@
 import type { DiscussionRequest, HistoryMessage } from '@classroom/chat';
+import type { MemberRecord } from '@common/records';
 import { installFakeShell, type FakeShell } from '@foundation/testing/fake-shell';
 import DiscussionWindow from '../../src/renderer/bigClassSubProcess/interaction/DiscussionWindow.vue';
 import { startSubWindow } from '../../src/renderer/bigClassSubProcess/sub-window';
@@ -66,3 +67,9 @@ export const requests = () =>
   shell.sent.filter(({ to }) => to === 2).map(({ values }) => values[0] as DiscussionRequest);
 
 export const answer = (channel: string, ...values: unknown[]) => shell.receive(channel, values);
+
+export function addMember(member: Partial<MemberRecord> & { user_id: string }): void {
+  shell.receive('user-module-update', [{ commit: 'shareModules/usersModule/addUser', payload: member }]);
+  const commit = 'shareModules/classGlobalModule/ADD_ONLINE_IDS_LIST';
+  shell.receive('global-module-update', [{ commit, payload: member.user_id }]);
+}

@@ -47,3 +47,15 @@ test('a double click on "send" is no empty message, however fast the first one h
   await press(1);
   expect(await page.locator('.toast').count()).toBe(1);
 });
+
+test('whoever leaves a name behind "@" with the caret no longer chooses a member', async () => {
+  const page = await pages.open({ script });
+  await page.evaluate(() => discussionPage.open(0));
+  await page.evaluate(() => discussionPage.addMember({ user_id: 'lu_2', user_name: 'Li', role: 1 }));
+  await page.locator('[role=textbox]').pressSequentially('Hello @L');
+  expect(await page.locator('[role=option]').allTextContents()).toEqual(['Li']);
+  await page.keyboard.press('Home');
+  await page.keyboard.press('Enter');
+  const requests = await page.evaluate(() => discussionPage.requests());
+  expect(requests.at(-1)).toMatchObject({ actionType: 'sendMsg', data: { pureTextContent: 'Hello @L' } });
+});
