@@ -173,6 +173,22 @@ test('uploads of an earlier run are named when the drive opens, and gone', () =>
   expect(shell.settings).not.toHaveProperty('file_1');
 });
 
+test.each([
+  ['a logout, which has asked', {}, undefined],
+  ['a login that the server has ended', { token: 'ended' }, 'Lost.pdf'],
+])('uploads end with %s', async (_name, settings, named) => {
+  const { drive, enter, asked } = startDrive([], settings);
+  await drive.fileUpload([file('Lost.pdf')]);
+  const { callback } = await nextPut();
+  drive.leave();
+  const open = () => true;
+  enter(() => useDrive(open, open));
+  callback(null, accept);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(asked('user.upload_courseware')).toEqual([]);
+  expect(vi.mocked(toast.warning).mock.calls[0]?.[0]).toEqual(named && expect.stringContaining(named));
+});
+
 test('pages count unfinished uploads, end a search, and the last one goes with its last file', async () => {
   const { drive, states } = startDrive(Array.from({ length: 8 }, (_, index) => listed(`f${index}`)));
   const names = () => states().map(([name]) => name);

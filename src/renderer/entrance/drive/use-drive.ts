@@ -17,7 +17,7 @@ import { entranceText } from '../texts';
 /** Time to read a few file names. */
 const LONG_NOTICE_MS = 8000;
 
-/** Uploads of an earlier run have lost their files; the user hears of them when the drive opens. */
+/** Uploads of an earlier run or login have lost their files; the user hears of them when the drive opens. */
 function takeInterrupted(): string[] {
   const names = UploadRecords.all().map(({ fileName }) => fileName);
   UploadRecords.remove(...UploadRecords.keys());
@@ -93,8 +93,13 @@ export function useDrive(isOpen: () => boolean, isBindPhone: () => boolean) {
   watch(isBindPhone, () => isOpen() && void list.open({ page: 1 }));
 
   onScopeDispose(ipc.registerIpcEvent('uploadFile', uploads.retry));
-  // Other windows show them for as long as this one works on them.
-  onScopeDispose(() => uploads.drop(...uploads.uploads.map(({ fileKey }) => fileKey)));
+  onScopeDispose(() => {
+    const unfinished = UploadRecords.all();
+    // Other windows show them for as long as this one works on them.
+    uploads.drop(...uploads.uploads.map(({ fileKey }) => fileKey));
+    // Who logs out has agreed to lose them; after a login that the server has ended they are named.
+    if (LocalStore.has('token')) unfinished.forEach(UploadRecords.add);
+  });
   void service.initCos();
 
   return {
