@@ -57,10 +57,18 @@ export function useMedia(medium: Readonly<Ref<HTMLMediaElement | null>>) {
     /** "00:01:05 / 01:10:00" */
     clock: computed(() => `${secondsToClock(state.currentTime)} / ${secondsToClock(state.duration)}`),
 
-    /** A file that cannot be played tells so by `hasFailed`. */
+    /** What failed, as after a long break of the network, is loaded again and goes on at the same place. */
     toggle(): void {
-      if (medium.value?.paused) medium.value.play().catch(() => {});
-      else medium.value?.pause();
+      const element = medium.value;
+      if (!element) return;
+      if (element.error) {
+        const { currentTime, playbackRate } = element;
+        element.load();
+        Object.assign(element, { currentTime, playbackRate });
+      }
+      // A file that cannot be played tells so by `hasFailed`.
+      if (element.paused) element.play().catch(() => {});
+      else element.pause();
     },
     seek: (fraction: number) => moveTo(state.duration * fraction),
     skip: (seconds: number) => moveTo(state.currentTime + seconds),
