@@ -92,7 +92,7 @@ test('only students wait for their turn on the podium', () => {
   expect(offPodium.map(({ user_id }) => user_id)).toEqual(['a1', 's1']);
 });
 
-test('a new list of members also tells who has left', () => {
+test.each([0, 1] as const)('a new list of members tells who has left, and how videos stand: %d', (mode) => {
   enter('t', 's1', 's2');
   for (const userId of ['s1', 's2']) {
     useOperateAuthModule().addOnBoardId({ userId, onBoardDetail: { mode: 0 } });
@@ -103,10 +103,10 @@ test('a new list of members also tells who has left', () => {
     online_teacher_ids: ['t'],
     platform_user_ids: [],
     board_user_ids: ['s2'],
-    on_board_detail: { s2: { on_board_mode: 0 } },
+    on_board_detail: { s2: { on_board_mode: mode } },
   });
   expect(useClassGlobalModule().onlineUserIdList).toEqual(['s2']);
-  expect(useClassGlobalModule().boardUserIdObj).toEqual({ list: ['s2'], mode: 0 });
+  expect(useClassGlobalModule().boardUserIdObj).toEqual({ list: ['s2'], mode });
 });
 
 test('a list that counts the own connection as lost leaves oneself in the room', () => {

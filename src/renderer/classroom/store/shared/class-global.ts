@@ -153,7 +153,7 @@ export const useClassGlobalModule = defineSharedStore(StoreModulePaths.classGlob
           dragData: (isFree && place.drag_data) || NO_DRAG_DATA,
         };
         if (!isFree) board.mode = OnBoardMode.adaptive;
-        else if (!hadMembers) board.mode = OnBoardMode.free;
+        else if (isInit || !hadMembers) board.mode = OnBoardMode.free;
       }
       board.list = mergeIds(board.list, list);
       if (isInit && board.mode === OnBoardMode.free && !hasFreePlace && hadMembers) {
