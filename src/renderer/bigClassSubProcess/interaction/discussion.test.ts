@@ -13,6 +13,7 @@ import { storeDraft, storedDraft } from './draft';
 import MentionList from './MentionList.vue';
 import { useComposer } from './use-composer';
 import { useHistory } from './use-history';
+import { useMentionTip } from './use-mention-tip';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -125,4 +126,25 @@ test('whoever joins the class does not change which member is about to be mentio
   await nextTick();
   press('Enter');
   expect(list.emitted('choose')).toMatchObject([[{ user_id: 'lu_2' }]]);
+});
+
+test('a message that was recalled calls nobody any more', () => {
+  const { unseen, shell, leave } = enter(useMentionTip);
+  const chat = useStudentModule();
+  for (const realId of ['1', '2']) {
+    const message = {
+      id: realId,
+      realId,
+      userId: 'lu_2',
+      nick: 'Li',
+      avatar: '',
+      type: 27,
+      content: '',
+    } as const;
+    chat.commit('pushNewDisMsg', message);
+    shell.receive('getAtReplyMsg', [{ message }]);
+  }
+  chat.commit('revokeMsg', { realId: '1', userId: 'lu_2' });
+  expect(unseen.value).toEqual(['2']);
+  leave();
 });
