@@ -1,9 +1,12 @@
 // @vitest-environment happy-dom
+import { mount } from '@vue/test-utils';
 import { effectScope } from 'vue';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { installFakeShell, type FakeShell } from '../../testing/fake-shell';
+import { setPageStage } from '../../testing/page-stage';
 import { toast } from '../toast/toast';
 import type { UploadFile } from './attachments';
+import ReportDialog from './ReportDialog.vue';
 import { useReport } from './report';
 
 const MEGABYTE = 1024 * 1024;
@@ -128,4 +131,20 @@ test.each<[string, File[], string[]]>([
   const { attachments } = report();
   await attachments.choose(chosen);
   expect(notices).toEqual(expected);
+});
+
+test('a slip on Esc closes only a dialog that holds nothing', async () => {
+  setPageStage({ 'common.question': () => ({ alive: ['No sound'] }) });
+  const dialog = mount(ReportDialog, { props: { uploadFile, errorReport: vi.fn() } });
+  await vi.advanceTimersByTimeAsync(1);
+  const question = document.querySelector<HTMLButtonElement>('[aria-pressed]')!;
+  const escape = () =>
+    question.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }));
+  question.click();
+  escape();
+  expect(dialog.emitted('closeDialog')).toBeUndefined();
+  question.click();
+  escape();
+  expect(dialog.emitted('closeDialog')).toHaveLength(1);
+  dialog.unmount();
 });
