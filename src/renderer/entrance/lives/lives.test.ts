@@ -78,6 +78,22 @@ test('a page that fails leaves the old one, a list that fails says so and recove
   expect([list.lives.value.length, list.failure.value]).toEqual([1, '']);
 });
 
+test('the shown page is loaded again when the computer wakes', async () => {
+  let state: LiveRecord['state'] = 1;
+  const { enter, shell } = startEntrance({
+    [LIST]: (fields) => ({
+      total: 13,
+      lists: [liveRecord({ state, alive_id: `live_${fields['buz_data[page]']}` })],
+    }),
+  });
+  const list = enter(useLiveList);
+  await list.handlePageChange(2);
+  state = 2;
+  shell.receive('screenReload');
+  await wait();
+  expect(list.lives.value).toMatchObject([{ alive_id: 'live_2', state: 2 }]);
+});
+
 test.each<[string, Partial<LiveRecord>, 'room' | 'code' | string]>([
   ['a live', {}, 'room'],
   ['a vertical live of an enterprise', { alive_mode: 1, live_type: 1 }, 'room'],

@@ -1,4 +1,4 @@
-import { computed, ref, shallowRef, watch } from 'vue';
+import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue';
 import type { LiveRecord } from '@common/records';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
@@ -89,6 +89,8 @@ export function useLiveList() {
 
   watch(typed, debounceFn(search, TYPING_PAUSE_MS));
   watch(lessonState, refresh);
+  // Lives have begun and ended while the computer slept.
+  onScopeDispose(ipc.registerIpcEvent('screenReload', () => handlePageChange(page.value)));
 
   return {
     lives,
