@@ -60,8 +60,8 @@ function store(key: string, value: object | undefined): void {
   }
 }
 
-/** As they were stored last. */
-let pictures: string[] = [];
+/** As this window has stored them last. */
+let pictures: string[] | undefined;
 
 /**
  * Kept over the end of the window. Pictures are stored apart: writing them takes too long for each letter that
@@ -69,7 +69,7 @@ let pictures: string[] = [];
  */
 export function storeDraft({ parts, quote }: Draft): void {
   const addresses = parts.flatMap((part) => (part.kind === 'picture' ? part.address : []));
-  if (addresses.length !== pictures.length || addresses.some((one, index) => one !== pictures[index])) {
+  if (addresses.length !== pictures?.length || addresses.some((one, index) => one !== pictures?.[index])) {
     pictures = addresses;
     store(PICTURES_KEY, addresses.length > 0 ? addresses : undefined);
   }
