@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { mount } from '@vue/test-utils';
+import { flushPromises, mount } from '@vue/test-utils';
 import { effectScope } from 'vue';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { installFakeShell, type FakeShell } from '../../testing/fake-shell';
@@ -136,13 +136,15 @@ test.each<[string, File[], string[]]>([
 test('a slip on Esc closes only a dialog that holds nothing', async () => {
   setPageStage({ 'common.question': () => ({ alive: ['No sound'] }) });
   const dialog = mount(ReportDialog, { props: { uploadFile, errorReport: vi.fn() } });
-  await vi.advanceTimersByTimeAsync(1);
+  await flushPromises();
+  vi.advanceTimersByTime(1);
   const question = document.querySelector<HTMLButtonElement>('[aria-pressed]')!;
   const escape = () =>
     question.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true, cancelable: true }));
   question.click();
   escape();
   expect(dialog.emitted('closeDialog')).toBeUndefined();
+  await flushPromises();
   question.click();
   escape();
   expect(dialog.emitted('closeDialog')).toHaveLength(1);
