@@ -2,7 +2,7 @@ import { onScopeDispose } from 'vue';
 import { useStudentModule } from '@classroom/store';
 import { isAssistantMember, isStudentMember, isTeacherMember } from '@classroom/store/members';
 import type { MemberRecord } from '@common/records';
-import { t } from '@foundation/language';
+import { listed, t } from '@foundation/language';
 
 /** Students who come within this time share a line. */
 const GATHERING_MS = 2000;
@@ -22,7 +22,7 @@ export function useEnterTips() {
 
   function tellArrivedStudents(): void {
     timer = undefined;
-    tell([...arrived].join('、'), t('c_enterClassroom2'));
+    tell(listed(arrived), t('c_enterClassroom2'));
     arrived.clear();
   }
 

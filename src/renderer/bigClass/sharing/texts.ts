@@ -5,7 +5,6 @@ export const sharingText = ownTexts({
   tryLater: { zh: '网络异常，请稍后再试！', en: 'Network error. Please try again later.' },
   isTalking: { zh: '正在说话', en: 'is talking' },
   areTalking: { zh: ' 等人正在说话', en: ' are talking' },
-  and: { zh: '、', en: ', ' },
   hideVideos: { zh: '隐藏视频区', en: 'Hide videos' },
   fold: { zh: '收起', en: 'Fold' },
   unfold: { zh: '展开', en: 'Unfold' },

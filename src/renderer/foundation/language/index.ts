@@ -24,6 +24,9 @@ export const ownTexts =
   (key: Key, values?: TextValues): string =>
     fill(table[key][locale], values);
 
+/** Names in a row, as they are written in a sentence. */
+export const listed = (names: Iterable<string>): string => [...names].join(locale === 'zh' ? '、' : ', ');
+
 export const translator = {
   locale,
   t,
