@@ -96,6 +96,26 @@ test('Enter confirms, and the same press reaches nothing behind the dialog', asy
   expect(enter.defaultPrevented).toBe(true);
 });
 
+test('whoever is typing when a question comes up answers nothing until he pauses', async () => {
+  document.body.appendChild(document.createElement('textarea')).focus();
+  const answered = vi.fn();
+  void confirm().then(answered);
+  await nextTick();
+  const enter = () => {
+    const event = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true });
+    document.querySelector('[role="dialog"]')!.dispatchEvent(event);
+  };
+  for (let press = 0; press < 4; press += 1) {
+    enter();
+    await vi.advanceTimersByTimeAsync(400);
+  }
+  expect(answered).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1000);
+  enter();
+  await nextTick();
+  expect(answered).toHaveBeenCalledOnce();
+});
+
 test('a question stands above the dialog that it comes up over', async () => {
   confirm({ zIndex: 'mainDialog' });
   await nextTick();

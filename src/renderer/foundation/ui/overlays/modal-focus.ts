@@ -1,4 +1,5 @@
 import { onBeforeUnmount, ref, watch, type Ref } from 'vue';
+import { debounceFn } from '../../utilities/rate-limits';
 import { zIndexOf, type GlobalLayer } from '../layers';
 import { reachableIn } from './focus';
 
@@ -9,6 +10,23 @@ interface OpenDialog {
 
 /** Open dialogs, the topmost last: it alone answers the keyboard. */
 const open: OpenDialog[] = [];
+
+const TYPING_PAUSE_MS = 1000;
+
+const takesText = (element: Element | null) =>
+  Boolean(element?.matches('input, textarea, [contenteditable="true"]'));
+
+/** Whoever was typing when the dialog came up goes on until he sees it: his next blank must press no button. */
+function ignoreTyping(box: HTMLElement): void {
+  const stop = debounceFn(() => box.removeEventListener('keydown', ignore, true), TYPING_PAUSE_MS);
+  function ignore(event: KeyboardEvent): void {
+    event.preventDefault();
+    event.stopPropagation();
+    stop();
+  }
+  box.addEventListener('keydown', ignore, true);
+  stop();
+}
 
 /** Keeps Tab inside the box, going round at both ends. */
 function turnRound(box: HTMLElement, event: KeyboardEvent): void {
@@ -52,7 +70,9 @@ export function useModalFocus(
     held = { box: element, zIndex: zIndex.value };
     open.push(held);
     document.addEventListener('keydown', onKeydown);
-    (element.querySelector<HTMLElement>('[autofocus]') ?? element).focus({ preventScroll: true });
+    const first = element.querySelector<HTMLElement>('[autofocus]') ?? element;
+    first.focus({ preventScroll: true });
+    if (takesText(before) && !takesText(first)) ignoreTyping(element);
   }
 
   function release(): void {
