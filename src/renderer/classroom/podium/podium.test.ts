@@ -104,6 +104,14 @@ test('a member whom the class has not heard of keeps his place at the server, to
   expect(await podium._changePodiumStatus(useUsersModule().users.s1, 1)).toBe(false);
   expect(onPodium()).toEqual([]);
   expect(courseManage.updatePlatformState!.mock.calls.map(([, flag]) => flag)).toEqual([1, 0]);
+
+  seat(1, ['s1']);
+  expect(await podium._changePodiumStatus(useUsersModule().users.s2, 1)).toBe(false);
+  expect(onPodium()).toEqual(['s1']);
+  expect(courseManage.updatePlatformStateForOneVsOne!.mock.calls).toEqual([
+    ['s1', 's2'],
+    ['s2', 's1'],
+  ]);
 });
 
 test('who is pressed twice moves once', async () => {

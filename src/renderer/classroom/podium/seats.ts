@@ -120,8 +120,9 @@ export function useSeats({ courseManage, quorvoMsg, quorvoTrtc }: PodiumServices
       return false;
     }
     await courseManage.updatePlatformStateForOneVsOne(seated.user_id, userInfo.user_id);
-    await upToPlatformByIm({ userInfo: seated, stateType, flag: 0 });
-    return true;
+    const isFree = await upToPlatformByIm({ userInfo: seated, stateType, flag: 0 });
+    if (!isFree) await courseManage.updatePlatformStateForOneVsOne(userInfo.user_id, seated.user_id);
+    return isFree;
   }
 
   return { handlePlatform, upToPlatformByIm, _changePodiumStatus };
