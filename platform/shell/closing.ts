@@ -19,11 +19,9 @@ export class Closing {
     this.over = new Promise((done) => (this.tellOver = done));
   }
 
-  /** Answers a JavaScript dialog: `beforeunload` by the guard, all others with yes. */
-  answer(question: string): void {
-    const accept = question !== 'beforeunload' || this.isDecided || this.guard?.() !== false;
-    this.session.tell('Page.handleJavaScriptDialog', { accept });
-  }
+  /** Answer to a JavaScript dialog: `beforeunload` by the guard, all others with yes. */
+  accepts = (question: string): boolean =>
+    question !== 'beforeunload' || this.isDecided || this.guard?.() !== false;
 
   async reload(): Promise<void> {
     this.isDecided = true;

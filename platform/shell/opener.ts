@@ -68,7 +68,7 @@ export class WindowOpener {
     const lock = new PageLock(session, options.page, policy);
     session.listen((method, params) => {
       if (method === 'Runtime.bindingCalled' && params.name === PAGE_TO_MAIN) link.receive(params.payload);
-      if (method === 'Page.javascriptDialogOpening') window.closing.answer(params.type);
+      if (method === 'Page.javascriptDialogOpening') inBackground(window.answerDialog(params.type));
       lock.handle(method, params);
       window.screencast.handle(method, params);
       outsideFrame?.handle(method, params);

@@ -189,6 +189,15 @@ export class BrowserWindow extends WindowEmitter implements ShellWindow {
     if (!this.isDestroyed()) this.link.send(0, channel, pack(values, nodeBase64));
   }
 
+  async answerDialog(question: string): Promise<void> {
+    const wasMinimized = this.isMinimized();
+    const accept = this.closing.accepts(question);
+    // The browser shades a page while it asks. The shade of a window that was minimised would stay for good, so
+    // the guard's owner brings it up first.
+    if (wasMinimized && !accept) await this.steps;
+    this.session.tell('Page.handleJavaScriptDialog', { accept });
+  }
+
   nextPicture = (largest: Size, evenUnchanged = false) => this.screencast.next(largest, evenUnchanged);
 
   runInFrame = async (script: string): Promise<unknown> => this.parts.outsideFrame?.run(script);
