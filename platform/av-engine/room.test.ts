@@ -234,6 +234,19 @@ test('commands arrive once and in order across a broken connection, and pictures
   ).toEqual(['onConnectionLost', 'onTryToReconnect', 'onConnectionRecovery']);
 });
 
+test('what was commanded during a long break is not carried out after it', async () => {
+  const anna = await room.enter(13, 'lt_anna');
+  const ben = await room.enter(13, 'lu_ben');
+  await room.platform.hook('av', { userId: 'lt_anna', do: 'drop', seconds: 10.5 });
+  await anna.evaluate(async () => {
+    await member.next('onConnectionLost');
+    member.engine.sendCustomCmdMsg(1, 'old');
+    await member.next('onConnectionRecovery');
+    member.engine.sendCustomCmdMsg(1, 'new');
+  });
+  expect((await ben.evaluate(() => member.next('onRecvCustomCmdMsg'))).at(-1)).toBe('new');
+});
+
 test('commands over the limits are refused, by the hub too', async () => {
   const [scene, anchor, audience] = [1, 20, 21];
   const anna = await room.enter(11, 'lt_anna', { scene, role: anchor });

@@ -16,8 +16,6 @@ import type { Outgoing } from './outgoing';
 
 /** Ignores short gaps, as when a picture moves to another view. */
 const GONE_AFTER_MS = 100;
-/** Sent after the entry when they were asked for before it. */
-const KEPT: (keyof AvRequests)[] = ['command', 'role'];
 
 export interface RoomSessionOptions extends Omit<MediaRoomOptions, 'onTrack'> {
   /** "http://127.0.0.1:1234" */
@@ -66,8 +64,9 @@ export class RoomSession {
           events.emit('onEnterRoom', Math.max(1, Math.round(performance.now() - started)));
         }
         if (this.client !== client) return;
-        // A hub that no longer knows this client gets everything else anew from `begin`.
-        const waiting = this.waiting.splice(0).filter(([op]) => resumed || KEPT.includes(op));
+        // A hub that no longer knows this client gets the rest anew from `begin`. Old commands are void: mouse
+        // clicks of minutes ago would hit whatever is on the screen now.
+        const waiting = this.waiting.splice(0).filter(([op]) => resumed || op === 'role');
         for (const [op, data] of waiting) this.request(op, data);
         if (!resumed) this.begin(answer);
       },
