@@ -9,9 +9,12 @@ export interface HistoryAccess {
   signature: string;
 }
 
+/** Until an answer begins. */
 const ANSWER_MS = 4000;
 /** The board of a long lesson takes a while on a slow line. */
-const LONGEST_REQUEST_MS = 60_000;
+const LONGEST_ANSWER_MS = 60_000;
+/** Then a break of the network has swallowed the request. */
+const STORING_MS = 10_000;
 /** Records of this time are written in one request. */
 const PAUSE_MS = 150;
 const RETRY_MS = 2000;
@@ -29,18 +32,6 @@ export function boardHeaders({ appId, userId, signature }: HistoryAccess): Recor
     [BOARD_HEADERS.userId]: encodeURIComponent(userId),
     [BOARD_HEADERS.signature]: signature,
   };
-}
-
-/** Rejects when no answer begins in time: a network that comes back may have swallowed the request. */
-async function ask(access: HistoryAccess, query: string, options: RequestInit): Promise<Response> {
-  const patience = new AbortController();
-  const timer = setTimeout(() => patience.abort(), ANSWER_MS);
-  const signal = AbortSignal.any([patience.signal, AbortSignal.timeout(LONGEST_REQUEST_MS)]);
-  try {
-    return await fetch(`${boardAddress(access)}/records${query}`, { ...options, signal });
-  } finally {
-    clearTimeout(timer);
-  }
 }
 
 /** Status codes of proxies without an answer from the server. */
@@ -76,7 +67,12 @@ export class History {
   }
 
   async read(after: number): Promise<HistoryAnswer> {
-    const response = await ask(this.access, `?after=${after}`, { headers: boardHeaders(this.access) });
+    const patience = new AbortController();
+    const timer = setTimeout(() => patience.abort(), ANSWER_MS);
+    const response = await fetch(`${boardAddress(this.access)}/records?after=${after}`, {
+      headers: boardHeaders(this.access),
+      signal: AbortSignal.any([patience.signal, AbortSignal.timeout(LONGEST_ANSWER_MS)]),
+    }).finally(() => clearTimeout(timer));
     if (NO_ANSWER.includes(response.status)) throw new Error('The history cannot be reached');
     if (!response.ok) {
       const { code } = await response.json().catch(() => ({}));
@@ -142,11 +138,12 @@ export class History {
 
   private async post(records: string[]): Promise<number> {
     try {
-      const response = await ask(this.access, '', {
+      const response = await fetch(`${boardAddress(this.access)}/records`, {
         method: 'POST',
         headers: { ...boardHeaders(this.access), 'content-type': 'application/json' },
         body: `{"records":[${records.join()}]}`,
         keepalive: true,
+        signal: AbortSignal.timeout(STORING_MS),
       });
       // The body counts against the `keepalive` limit until the answer has been read.
       await response.arrayBuffer();
