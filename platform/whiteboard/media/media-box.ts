@@ -26,7 +26,8 @@ export class MediaBox {
     this.video = undefined;
     if (!file) return;
     const element = document.createElement('video');
-    element.setAttribute('controlslist', 'nodownload nofullscreen');
+    // Everybody's player runs at one speed.
+    element.setAttribute('controlslist', 'nodownload nofullscreen noplaybackrate');
     element.disablePictureInPicture = true;
     this.load(element, file.url);
     this.layer.append(element);
