@@ -38,6 +38,8 @@ export class DraftField {
     range.deleteContents();
     for (const part of parts) {
       const node = nodeOf(part);
+      // Its height is known only then.
+      if (node instanceof Image) node.onload = () => node.scrollIntoView({ block: 'nearest' });
       range.insertNode(node);
       range.setStartAfter(node);
       range.collapse(true);
