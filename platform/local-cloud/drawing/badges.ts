@@ -12,12 +12,12 @@ const pick = (list: string[], hash: number) => list[hash % list.length]!;
 
 export function drawAvatar(name: string): string {
   const hash = hashOf(name);
-  const hair = pick(HAIR, hash >> 3);
+  const hair = pick(HAIR, hash >>> 3);
   const long = hash % 2 === 0;
   return `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="200" viewBox="0 0 200 200">
-<rect width="200" height="200" fill="${pick(GROUND, hash >> 5)}"/>
+<rect width="200" height="200" fill="${pick(GROUND, hash >>> 5)}"/>
 ${long ? `<path d="M50 92a50 50 0 0 1 100 0v58H50z" fill="${hair}"/>` : ''}
-<path d="M26 210a74 62 0 0 1 148 0z" fill="${pick(CLOTHES, hash >> 7)}"/>
+<path d="M26 210a74 62 0 0 1 148 0z" fill="${pick(CLOTHES, hash >>> 7)}"/>
 <rect x="86" y="118" width="28" height="36" rx="14" fill="${pick(SKIN, hash)}"/>
 <circle cx="100" cy="92" r="40" fill="${pick(SKIN, hash)}"/>
 <path d="M58 90c0 -62 84 -62 84 0c-12 -4 -22 -14 -28 -26c-12 16 -34 24 -56 26z" fill="${hair}"/>
