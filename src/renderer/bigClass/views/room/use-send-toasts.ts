@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
-import { toast } from '@foundation/ui';
+import { toast, type Toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import { sendFailText, sendSuccessText } from './feedback-texts';
 
@@ -10,7 +10,14 @@ const RIGHTS: readonly number[] = [Kinds.AUTH_CAMERA_MSG, Kinds.AUTH_MIC_MSG, Ki
 /** Tells the user what became of the messages that he sent. */
 export function useSendToasts(): void {
   const { quorvoMsg } = useClassroom().services;
-  const tell = (show: typeof toast.error, text: string | undefined) => void (text && show(text));
+  let last: Toast | undefined;
+  function tell(show: typeof toast.error, text: string | undefined): void {
+    if (!text) return;
+    // Many members at once, as the carousel calls them: one notice is enough.
+    if (last?.visible && last.message === text) last.startTimer();
+    else last = show(text);
+  }
+
   const subscriptions = [
     quorvoMsg.on('sendCustomSuccess', (message) => {
       if (!RIGHTS.includes(message.type)) tell(toast.success, sendSuccessText(message));
