@@ -59,7 +59,7 @@ export class TEduBoard implements Whiteboard {
       },
     );
     this.view = new BoardView(this.core, this.surface, this.events);
-    this.toolbox = new Toolbox(this.core, this.surface);
+    this.toolbox = new Toolbox(this.core, this.surface, settings.strokeInterval);
     this.files = new BoardFiles(this.core, this.view, this.toolbox, this.events);
     this.setRatio(styleConfig?.config?.ratio ?? DEFAULT_RATIO);
     this.setGlobalBackgroundColor(styleConfig?.globalBackgroundColor ?? '#ffffff');

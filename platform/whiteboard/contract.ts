@@ -14,6 +14,8 @@ export interface BoardSettings {
   styleConfig?: { globalBackgroundColor?: string; config?: { ratio?: string } };
   /** Server that keeps the history: "http://127.0.0.1:1234". */
   server: string;
+  /** Milliseconds between the messages of a growing stroke; by default about one animation frame. */
+  strokeInterval?: number;
 }
 
 export interface FileInfo {

@@ -24,6 +24,8 @@ const TOOLS: Record<ToolNumber, { cursor: string; make(host: ToolHost): Tool }> 
   [ToolType.zoom]: { cursor: 'zoom-in', make: (host) => new ZoomTool(host) },
 };
 
+const FRAME_MS = 15;
+
 /** The current tool, its settings and the user's rights. */
 export class Toolbox {
   drawEnabled = true;
@@ -45,6 +47,7 @@ export class Toolbox {
   constructor(
     private readonly core: BoardCore,
     private readonly surface: Surface,
+    strokeInterval = FRAME_MS,
   ) {
     const { state } = core;
     const boardId = () => this.inputBoard ?? state.page().id;
@@ -53,6 +56,7 @@ export class Toolbox {
       surface,
       brush: this.brush,
       text: this.text,
+      strokeInterval,
       zoomStep: () => this.zoomStep,
       changeable: () => {
         const users = this.accessibleUsers;

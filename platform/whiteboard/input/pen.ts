@@ -4,8 +4,6 @@ import { extendStroke } from '../model/strokes';
 import { addition } from '../sync/undo';
 import type { Tool, ToolHost } from './tool';
 
-/** Interval of sending the parts of a stroke: about one animation frame. */
-const PART_MS = 15;
 const POINTS_PER_PART = 200;
 /** Closer points are dropped to shorten the messages. */
 const LEAST_DISTANCE = 8;
@@ -51,7 +49,7 @@ export class Pen implements Tool {
     if (fresh.length === 0) return;
     extendStroke(line.element, fresh);
     this.host.surface.canvases.grow(line.element);
-    const rest = line.sentAt + PART_MS - performance.now();
+    const rest = line.sentAt + this.host.strokeInterval - performance.now();
     if (rest <= 0) this.send(line);
     else line.timer ??= setTimeout(() => this.send(line), rest);
   }

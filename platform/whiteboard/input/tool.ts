@@ -31,6 +31,8 @@ export interface ToolHost {
   /** Only lines have an arrow. */
   readonly brush: { thickness: number; color: string; hasArrow: boolean };
   readonly text: { size: number; color: string };
+  /** Milliseconds between the messages of a growing stroke. */
+  readonly strokeInterval: number;
   zoomStep(): number;
   /** Visible elements that this user may erase, move and size: students only their own. */
   changeable(): BoardElement[];

@@ -2,6 +2,9 @@ import type { AvHost } from '@platform/av-engine';
 import type { Cloud } from '.';
 import { platformCloud } from './platform-cloud';
 
+/** A group there drops messages beyond about 40 a second. */
+const STROKE_MS = 100;
+
 /**
  * Rooms and files at Tencent Cloud, files of lives that name the second provider at Aliyun. The platform's
  * own server keeps whiteboards and videos.
@@ -16,6 +19,10 @@ export const tencentCloud = (server: string, host: AvHost): Cloud => ({
   async createAvPlatform() {
     const { createTencentAvPlatform } = await import('@platform/av-engine/tencent');
     return createTencentAvPlatform({ host });
+  },
+  async createBoard(settings) {
+    const { TEduBoard } = await import('@platform/whiteboard');
+    return new TEduBoard({ ...settings, server, strokeInterval: STROKE_MS });
   },
   async createStorage(options) {
     const { TencentStorage } = await import('@platform/storage/tencent');
