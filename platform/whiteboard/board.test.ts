@@ -389,6 +389,19 @@ test('the drawing is there again after a loss of the canvases, and sharp on a sc
   await expect.poll(look).toEqual({ width: 1320, painted: true });
 });
 
+test('a saved picture has the colour on which the board is seen', async () => {
+  const page = await room.enter('915', 'lt_1');
+  const corner = await page.evaluate(async () => {
+    board.setGlobalBackgroundColor('transparent');
+    document.querySelector<HTMLElement>('[data-board]')!.style.backgroundColor = 'rgb(26, 30, 38)';
+    const picture = await createImageBitmap(await (await fetch(await member.snapshot())).blob());
+    const context = new OffscreenCanvas(1, 1).getContext('2d')!;
+    context.drawImage(picture, 0, 0);
+    return [...context.getImageData(0, 0, 1, 1).data];
+  });
+  expect(corner).toEqual([26, 30, 38, 255]);
+});
+
 test('a simple client without a clock draws for those who are there and for those who come late', async () => {
   const teacher = await room.enter('910', 'lt_1');
   const recordOf = (number: number, action: object) => ({

@@ -19,8 +19,11 @@ export function takeSnapshot(surface: Surface, view: BoardView, elements: readon
     canvas.width = width;
     canvas.height = height;
     const context = canvas.getContext('2d')!;
-    context.fillStyle = surface.background.style.backgroundColor || 'transparent';
-    context.fillRect(0, 0, width, height);
+    // Through a board without a colour the page's shows: what is drawn for it can't be seen on another.
+    for (const { backgroundColor } of [getComputedStyle(surface.frame), surface.background.style]) {
+      context.fillStyle = backgroundColor || 'transparent';
+      context.fillRect(0, 0, width, height);
+    }
     if (below) view.drawBelow(context, width, height);
     for (const element of elements) {
       paintElement(context, element, { width, height }, surface.canvases.pictures.get);
