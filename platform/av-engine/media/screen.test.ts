@@ -26,6 +26,23 @@ test('a minimised window is not resumed before its user opens it', async () => {
   screen.stop();
 });
 
+test('a minimised window is told of once, also where the system gives a dot instead of no picture', async () => {
+  vi.useFakeTimers();
+  let width = 800;
+  share({ getSettings: () => ({ width, height: width, displaySurface: 'window' }), stop() {}, muted: false });
+  const emit = vi.fn();
+  const screen = new ScreenCapture({
+    events: { emit, emitLater() {} } as never,
+    onPicture() {},
+    onChange() {},
+  });
+  await screen.start();
+  emit.mockClear();
+  for (width of [2, 2, 900, 700]) await vi.advanceTimersByTimeAsync(500);
+  screen.stop();
+  expect(emit.mock.calls.map(([name]) => name)).toEqual(['onScreenCapturePaused', 'onScreenCaptureResumed']);
+});
+
 test('a shared window is sent at its real size, also when that changes', async () => {
   vi.useFakeTimers();
   let size = { width: 1920, height: 1080 };

@@ -16,6 +16,8 @@ type SoundConstraints = MediaTrackConstraints & { restrictOwnAudio?: boolean };
 
 /** Shared windows are resized, and the browser learns their size only with the first picture. */
 const SIZE_CHECK_MS = 500;
+/** X11 gives a dot instead of a minimised window. */
+const DOT_PX = 2;
 
 const SURFACES: Record<string, number> = {
   monitor: CAPTURED.screen,
@@ -30,6 +32,8 @@ function sizeOf(track: MediaStreamTrack): string {
   const { width, height } = track.getSettings();
   return `${width}x${height}`;
 }
+
+const isMinimised = (track: MediaStreamTrack) => track.muted || track.getSettings().width! <= DOT_PX;
 
 /** The shared screen, window or tab, which the user chooses in the browser's own picker. */
 export class ScreenCapture {
@@ -94,8 +98,8 @@ export class ScreenCapture {
   }
 
   resume(): void {
-    // A minimised window gives no picture until the user opens it, and its track tells of that.
-    if (!this.setPaused(false) || this.picture?.track.muted) return;
+    // A minimised window gives no picture until the user opens it, and that is told then.
+    if (!this.setPaused(false) || isMinimised(this.stream!.getVideoTracks()[0]!)) return;
     this.options.events.emitLater('onScreenCaptureResumed', CAPTURE_RESUMED);
   }
 
@@ -117,20 +121,28 @@ export class ScreenCapture {
 
   private watch(track: MediaStreamTrack): void {
     const { events } = this.options;
+    const isCurrent = () => this.stream?.getVideoTracks()[0] === track;
+    let wasMinimised = false;
+    const tellMinimised = () => {
+      if (!isCurrent() || isMinimised(track) === wasMinimised) return;
+      wasMinimised = !wasMinimised;
+      if (wasMinimised) events.emit('onScreenCapturePaused', CAPTURE_PAUSED.minimised);
+      else events.emit('onScreenCaptureResumed', CAPTURE_RESUMED);
+    };
     let size = sizeOf(track);
     clearInterval(this.sizeTimer);
     this.sizeTimer = setInterval(() => {
       if (sizeOf(track) === size) return;
       size = sizeOf(track);
       this.options.onChange();
+      tellMinimised();
     }, SIZE_CHECK_MS);
     const isWindow = surfaceOf(track) === CAPTURED.window;
-    const isCurrent = () => this.stream?.getVideoTracks()[0] === track;
     // The browser's "Stop sharing" and a closed window look the same; a screen can't be closed.
     track.onended = () =>
       isCurrent() && this.finish(isWindow ? CAPTURE_STOPPED.windowClosed : CAPTURE_STOPPED.byClient);
-    track.onmute = () => isCurrent() && events.emit('onScreenCapturePaused', CAPTURE_PAUSED.minimised);
-    track.onunmute = () => isCurrent() && events.emit('onScreenCaptureResumed', CAPTURE_RESUMED);
+    track.onmute = tellMinimised;
+    track.onunmute = tellMinimised;
   }
 
   private cancel(): void {
