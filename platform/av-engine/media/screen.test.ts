@@ -26,7 +26,7 @@ test('a minimised window is not resumed before its user opens it', async () => {
   screen.stop();
 });
 
-test('a minimised window is told of once, also where the system gives a dot instead of no picture', async () => {
+test('a minimised window is told of until it is open or another is shared, also where the system gives a dot', async () => {
   vi.useFakeTimers();
   let width = 800;
   share({ getSettings: () => ({ width, height: width, displaySurface: 'window' }), stop() {}, muted: false });
@@ -38,9 +38,14 @@ test('a minimised window is told of once, also where the system gives a dot inst
   });
   await screen.start();
   emit.mockClear();
-  for (width of [2, 2, 900, 700]) await vi.advanceTimersByTimeAsync(500);
+  for (width of [2, 2, 900, 700, 2]) await vi.advanceTimersByTimeAsync(500);
+  const [paused, resumed] = ['onScreenCapturePaused', 'onScreenCaptureResumed'];
+  expect(emit.mock.calls.map(([name]) => name)).toEqual([paused, resumed, paused]);
+
+  width = 1920;
+  await screen.start();
+  expect(emit).toHaveBeenLastCalledWith(resumed, expect.anything());
   screen.stop();
-  expect(emit.mock.calls.map(([name]) => name)).toEqual(['onScreenCapturePaused', 'onScreenCaptureResumed']);
 });
 
 test('a shared window is sent at its real size, also when that changes', async () => {

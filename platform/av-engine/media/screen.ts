@@ -40,6 +40,7 @@ export class ScreenCapture {
   private targetType: number = CAPTURED.screen;
   private stream: MediaStream | undefined;
   private paused = false;
+  private minimised = false;
   private sizeTimer: ReturnType<typeof setInterval> | undefined;
   /** The latest start, until the user has chosen. */
   private choice: object | undefined;
@@ -86,6 +87,7 @@ export class ScreenCapture {
     onPicture();
     if (before) stopTracks(before);
     events.emit('onScreenCaptureStarted', surfaceOf(track));
+    this.tellMinimised();
   }
 
   stop(): void {
@@ -120,29 +122,30 @@ export class ScreenCapture {
   }
 
   private watch(track: MediaStreamTrack): void {
-    const { events } = this.options;
     const isCurrent = () => this.stream?.getVideoTracks()[0] === track;
-    let wasMinimised = false;
-    const tellMinimised = () => {
-      if (!isCurrent() || isMinimised(track) === wasMinimised) return;
-      wasMinimised = !wasMinimised;
-      if (wasMinimised) events.emit('onScreenCapturePaused', CAPTURE_PAUSED.minimised);
-      else events.emit('onScreenCaptureResumed', CAPTURE_RESUMED);
-    };
     let size = sizeOf(track);
     clearInterval(this.sizeTimer);
     this.sizeTimer = setInterval(() => {
       if (sizeOf(track) === size) return;
       size = sizeOf(track);
       this.options.onChange();
-      tellMinimised();
+      this.tellMinimised();
     }, SIZE_CHECK_MS);
     const isWindow = surfaceOf(track) === CAPTURED.window;
     // The browser's "Stop sharing" and a closed window look the same; a screen can't be closed.
     track.onended = () =>
       isCurrent() && this.finish(isWindow ? CAPTURE_STOPPED.windowClosed : CAPTURE_STOPPED.byClient);
-    track.onmute = tellMinimised;
-    track.onunmute = tellMinimised;
+    track.onmute = () => this.tellMinimised();
+    track.onunmute = () => this.tellMinimised();
+  }
+
+  private tellMinimised(): void {
+    const { events } = this.options;
+    const track = this.stream?.getVideoTracks()[0];
+    if (!track || isMinimised(track) === this.minimised) return;
+    this.minimised = !this.minimised;
+    if (this.minimised) events.emit('onScreenCapturePaused', CAPTURE_PAUSED.minimised);
+    else events.emit('onScreenCaptureResumed', CAPTURE_RESUMED);
   }
 
   private cancel(): void {
@@ -153,6 +156,7 @@ export class ScreenCapture {
   private finish(reason: number): void {
     const { stream } = this;
     clearInterval(this.sizeTimer);
+    this.minimised = false;
     this.stream = undefined;
     this.options.onPicture();
     if (stream) stopTracks(stream);
