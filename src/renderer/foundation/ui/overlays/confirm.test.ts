@@ -96,8 +96,14 @@ test('Enter confirms, and the same press reaches nothing behind the dialog', asy
   expect(enter.defaultPrevented).toBe(true);
 });
 
-test('whoever is typing when a question comes up answers nothing until he pauses', async () => {
-  document.body.appendChild(document.createElement('textarea')).focus();
+test.each([
+  ['in the page', () => document.body],
+  [
+    'on the whiteboard',
+    () => document.body.appendChild(document.createElement('div')).attachShadow({ mode: 'open' }),
+  ],
+])('whoever is typing %s when a question comes up answers nothing until he pauses', async (_where, place) => {
+  place().appendChild(document.createElement('textarea')).focus();
   const answered = vi.fn();
   void confirm().then(answered);
   await nextTick();

@@ -8,6 +8,13 @@ export function reachableIn(box: Element): HTMLElement[] {
   );
 }
 
+/** Also inside a component with a tree of its own, as the whiteboard's text box. */
+export function focusedElement(): Element | null {
+  let element = document.activeElement;
+  while (element?.shadowRoot?.activeElement) element = element.shadowRoot.activeElement;
+  return element;
+}
+
 /** For the arrow keys: to the next entry of a menu, going round at both ends. */
 export function stepThrough(menu: Element | null, distance: number): void {
   const entries = [...(menu?.querySelectorAll<HTMLElement>('button:enabled') ?? [])];

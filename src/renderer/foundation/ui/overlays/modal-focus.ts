@@ -1,7 +1,7 @@
 import { onBeforeUnmount, ref, watch, type Ref } from 'vue';
 import { debounceFn } from '../../utilities/rate-limits';
 import { zIndexOf, type GlobalLayer } from '../layers';
-import { reachableIn } from './focus';
+import { focusedElement, reachableIn } from './focus';
 
 interface OpenDialog {
   box: HTMLElement;
@@ -64,7 +64,7 @@ export function useModalFocus(
   }
 
   function hold(element: HTMLElement): void {
-    before = document.activeElement;
+    before = focusedElement();
     // A dialog opened from another is never stacked below it.
     zIndex.value = Math.max(zIndexOf('global', layer())!, ...open.map((dialog) => dialog.zIndex));
     held = { box: element, zIndex: zIndex.value };
