@@ -1,8 +1,8 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { userDownloads } from './downloads';
+import { Downloads, userDownloads } from './downloads';
 
 test('downloads go where the desktop keeps them', () => {
   const home = mkdtempSync(join(tmpdir(), 'home-'));
@@ -16,4 +16,18 @@ test('downloads go where the desktop keeps them', () => {
   expect(userDownloads(home)).toBe(join(home, '下载'));
   vi.unstubAllEnvs();
   rmSync(home, { recursive: true });
+});
+
+test('a page hears of its file by the name it gave, also when another file has that name already', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'downloads-'));
+  const downloads = new Downloads({} as never, folder);
+  const done = vi.fn();
+  for (const guid of ['first', 'second']) {
+    writeFileSync(join(folder, guid), guid);
+    downloads.begin({ guid, suggestedFilename: 'board.png' }, done);
+    await downloads.progress({ guid, state: 'completed' });
+  }
+  expect(readdirSync(folder).sort()).toEqual(['board (1).png', 'board.png']);
+  expect(done.mock.calls).toEqual(Array(2).fill([{ state: 'completed', fileName: 'board.png' }]));
+  rmSync(folder, { recursive: true });
 });

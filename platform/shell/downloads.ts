@@ -45,14 +45,16 @@ export class Downloads {
     const { name, done } = download;
     if (state !== 'completed') return done({ state: 'cancelled', fileName: name });
     try {
-      done({ state: 'completed', fileName: await this.keep(guid, name) });
+      await this.keep(guid, name);
+      // Under the name that the page knows, whatever it is called in the folder.
+      done({ state: 'completed', fileName: name });
     } catch (error) {
       console.error(`${name} was loaded but could not be saved:`, error);
       done({ state: 'interrupted', fileName: name });
     }
   }
 
-  private async keep(guid: string, name: string): Promise<string> {
+  private async keep(guid: string, name: string): Promise<void> {
     await mkdir(this.folder, { recursive: true });
     const ending = extname(name);
     for (let count = 0; ; count++) {
@@ -63,8 +65,7 @@ export class Downloads {
       });
       if (!file) continue;
       await file.close();
-      await rename(join(this.folder, guid), join(this.folder, free));
-      return free;
+      return rename(join(this.folder, guid), join(this.folder, free));
     }
   }
 }
