@@ -115,4 +115,6 @@ test('answers are judged here; one that overtakes its question waits for it', as
       { item: 'C', count: 2, height: 80 },
     ],
   });
+  const late = statisticsOf({ ...machine.getCurrentAnswerMachine!, onLineUserCount: 0 }, responses);
+  expect(late.onlineCount).toBe(3);
 });

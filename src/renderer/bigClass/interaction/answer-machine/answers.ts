@@ -53,10 +53,12 @@ export function statisticsOf(question: ShownQuestion, responses: readonly Answer
     if (count !== undefined) counts.set(item, count + 1);
   }
   const most = Math.max(1, ...counts.values());
+  const online = question.onLineUserCount ?? question.onLineUserIds.length;
   const right = responses.filter(({ answerIsRight }) => answerIsRight).length;
   return {
     bars: [...counts].map(([item, count]) => ({ item, count, height: Math.floor((BAR_PX * count) / most) })),
-    onlineCount: question.onLineUserCount ?? question.onLineUserIds.length,
+    // Who has come in since then can answer, too.
+    onlineCount: Math.max(online, responses.length),
     accuracy: responses.length > 0 ? Math.round((100 * right) / responses.length) : 0,
   };
 }
