@@ -488,16 +488,21 @@ test.each([
   expect(events.startScreenCapture).toHaveBeenCalledTimes(Number(isStarted));
 });
 
+async function shareSingle() {
+  const shown = enter('a1', 2);
+  shown.showScreenCaptureDialog('single', 'LeftBar');
+  await choose();
+  engine.emit('on-screen-capture-started', CAPTURED.screen);
+  await flush();
+  return shown;
+}
+
 test.each([
   ['goes on when the record names it', 'a1', 'a1'],
   ['ends when the record names the other', 't', 't'],
 ])('of two shares at once the own one %s', async (_what, holder, sharer) => {
-  const { services, showScreenCaptureDialog } = enter('a1', 2);
+  const { services } = await shareSingle();
   const share = useScreenShareModule();
-  showScreenCaptureDialog('single', 'LeftBar');
-  await choose();
-  engine.emit('on-screen-capture-started', CAPTURED.screen);
-  await flush();
   services.ToolService.getSingleScreenShareDetail.mockResolvedValue({ controller_id: holder });
   services.ToolService.setSingleScreenShare.mockClear();
   engine.emit('start-subStream-view', 't');
@@ -508,12 +513,8 @@ test.each([
 });
 
 test('of a single share and one of several that begin at once the latter goes on, for everybody', async () => {
-  const { services, showScreenCaptureDialog } = enter('a1', 2);
+  const { services } = await shareSingle();
   const share = useScreenShareModule();
-  showScreenCaptureDialog('single', 'LeftBar');
-  await choose();
-  engine.emit('on-screen-capture-started', CAPTURED.screen);
-  await flush();
   receive('switch', { controllerId: 't', puppetId: 's1' });
   expect([engine.screenName, share.getIsMultiShare, share.getCurrentSharingUserId]).toEqual(['', true, 's1']);
   const record = { controller_id: 'a1', is_multi_share: 0 };

@@ -182,8 +182,7 @@ test('a board that stays silent frees the files after 15 s; a document without p
   expect(board.addCourseWare).not.toHaveBeenCalled();
 });
 
-test('a file that finds no room in the drive does not keep the others from it', async () => {
-  createStorage.mockResolvedValue({ putObject: vi.fn() });
+async function openDrive() {
   const drive = enter(() =>
     useDriveFiles(
       () => true,
@@ -193,6 +192,12 @@ test('a file that finds no room in the drive does not keep the others from it', 
   );
   await vi.advanceTimersByTimeAsync(0);
   vi.useRealTimers();
+  return drive;
+}
+
+test('a file that finds no room in the drive does not keep the others from it', async () => {
+  createStorage.mockResolvedValue({ putObject: vi.fn() });
+  const drive = await openDrive();
   const large = Object.defineProperty(new File([], 'a.mp3'), 'size', { value: 101 * 1024 ** 2 });
   await drive.upload([large, new File(['x'], 'b.mp3')]);
   expect(drive.rows.value.map(({ fileName }) => fileName)).toEqual(['b.mp3']);
@@ -202,15 +207,7 @@ test('a file that finds no room in the drive does not keep the others from it', 
 test('an upload that outlasts the class still reaches the drive', async () => {
   const putObject = vi.fn();
   createStorage.mockResolvedValue({ putObject });
-  const drive = enter(() =>
-    useDriveFiles(
-      () => true,
-      useCourseware(() => {}),
-      () => {},
-    ),
-  );
-  await vi.advanceTimersByTimeAsync(0);
-  vi.useRealTimers();
+  const drive = await openDrive();
   await drive.upload([new File(['x'], 'a.pdf')]);
   await vi.waitFor(() => expect(putObject).toHaveBeenCalledOnce());
   drive.leave();
@@ -221,15 +218,7 @@ test('an upload that outlasts the class still reaches the drive', async () => {
 test('an uploaded picture that cannot be opened has failed within 15 s, and can be tried again', async () => {
   const putObject = vi.fn((_options, answer) => answer(null, { Location: 'http://files/1.png' }));
   createStorage.mockResolvedValue({ putObject });
-  const drive = enter(() =>
-    useDriveFiles(
-      () => true,
-      useCourseware(() => {}),
-      () => {},
-    ),
-  );
-  await vi.advanceTimersByTimeAsync(0);
-  vi.useRealTimers();
+  const drive = await openDrive();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   await drive.upload([new File(['x'], 'a.png')]);
   for (const count of [1, 2]) {
