@@ -237,9 +237,11 @@ test('downloads are saved beside the files of the user, whatever their link look
     await run('room', `Object.assign(document.createElement('a'), { ${link} }).click()`);
     await until(() => done.length === index + 1);
   }
-  const names = ['picture (1).png', 'picture (2).png', 'Capture-1.png'];
+  // A page knows what it has saved by the name that it gave.
+  const names = ['picture.png', 'picture.png', 'Capture-1.png'];
   expect(done).toEqual(names.map((fileName) => ({ state: 'completed', fileName })));
-  expect((await readdir(downloads)).sort()).toEqual([...names, 'picture.png'].sort());
+  const saved = ['Capture-1.png', 'picture (1).png', 'picture (2).png', 'picture.png'];
+  expect((await readdir(downloads)).sort()).toEqual(saved);
   expect(await readFile(join(downloads, 'picture.png'), 'utf8')).toBe('of the user');
   expect(await readFile(join(downloads, 'Capture-1.png'), 'utf8')).toBe('made here');
   expect(mayClose).not.toHaveBeenCalled();
