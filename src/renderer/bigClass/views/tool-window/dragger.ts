@@ -142,19 +142,22 @@ export class Dragger extends TinyEventEmitter<DraggerEvents> {
     this.position = this.measure();
   }
 
-  private measure(): DragPosition {
+  /** Distances from the container's edges. While a window opens, it is drawn smaller than it is, around its centre. */
+  protected distances(): DragPosition {
     const element = this.element.getBoundingClientRect();
     const container = this.container.getBoundingClientRect();
-    // A window that is just appearing is still scaled down.
-    const missing = {
-      x: (this.element.offsetWidth - element.width) / 2,
-      y: (this.element.offsetHeight - element.height) / 2,
-    };
+    const missingWidth = (this.element.offsetWidth - element.width) / 2;
+    const missingHeight = (this.element.offsetHeight - element.height) / 2;
     return {
-      right: Math.trunc(container.right - element.right - missing.x) || 0,
-      top: Math.trunc(element.top - container.top - missing.y) || 0,
-      left: Math.trunc(element.left - container.left - missing.x) || 0,
+      right: container.right - element.right - missingWidth,
+      top: element.top - container.top - missingHeight,
+      left: element.left - container.left - missingWidth,
     };
+  }
+
+  private measure(): DragPosition {
+    const { right, top, left } = this.distances();
+    return { right: Math.trunc(right) || 0, top: Math.trunc(top) || 0, left: Math.trunc(left) || 0 };
   }
 
   private press(event: PointerEvent): void {

@@ -45,15 +45,12 @@ export class ToolDragger extends Dragger {
     const { element, container } = this;
     if (this.isDragging || element.offsetWidth === 0 || container.offsetWidth === 0) return;
     const { right: marginRight, top, left, bottom } = this.margins;
-    const { offsetWidth: width, offsetHeight: height } = element;
-    const box = element.getBoundingClientRect();
+    const place = this.distances();
     const bounds = container.getBoundingClientRect();
-    // While a window opens, it is drawn smaller than it is, around its centre.
-    const place = {
-      right: bounds.right - box.right - (width - box.width) / 2,
-      top: box.top - bounds.top - (height - box.height) / 2,
+    const most = {
+      right: bounds.width - element.offsetWidth - left,
+      top: bounds.height - element.offsetHeight - bottom,
     };
-    const most = { right: bounds.width - width - left, top: bounds.height - height - bottom };
     const inside = {
       right: Math.max(marginRight, Math.min(place.right, most.right)),
       top: Math.max(top, Math.min(place.top, most.top)),
