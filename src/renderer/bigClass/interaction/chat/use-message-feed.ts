@@ -1,4 +1,4 @@
-import { onScopeDispose, watch } from 'vue';
+import { onScopeDispose, ref, watch } from 'vue';
 import type { DiscussMessage } from '@classroom/chat';
 import { ChatMessageStates, ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import {
@@ -10,12 +10,12 @@ import {
   useToolsModule,
   useUsersModule,
 } from '@classroom/store';
+import { useRecovery } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import { tellDiscussion, toDiscussMessage, type ChatMessage } from './chat-window';
 import { loadMissedMessages } from './missed-messages';
 
 const BEAT_MS = 250;
-const RETRY_MS = 10_000;
 /**
  * Share of the queued messages that is sent per interval: a burst is spread over time instead of blocking the
  * window.
@@ -75,11 +75,10 @@ export function useMessageFeed(): void {
   let hasEntered = false;
   /** Since the room was left, until the missed messages are there. */
   let knownBefore: Set<string> | undefined;
-  let nextTry: ReturnType<typeof setTimeout> | undefined;
+  const hasFailed = ref(false);
 
   /** After a disconnect that was too long for the channels to repeat missed messages. */
   async function catchUp(): Promise<void> {
-    clearTimeout(nextTry);
     const before = knownBefore ?? knownIds();
     knownBefore = undefined;
     try {
@@ -87,12 +86,14 @@ export function useMessageFeed(): void {
       // Some have come by themselves, perhaps on the other channel.
       const known = knownIds();
       missed.filter(({ realId }) => !known.has(realId)).forEach(hear);
+      hasFailed.value = false;
     } catch (error) {
       ipc.consoleLog(error, 'warn');
       knownBefore = before;
-      nextTry = setTimeout(() => void catchUp(), RETRY_MS);
+      hasFailed.value = true;
     }
   }
+  useRecovery(() => hasFailed.value, catchUp);
 
   const isOfStaff = ({ userId }: DiscussMessage) => {
     const author = findMember(useUsersModule().users, userId);
@@ -121,7 +122,6 @@ export function useMessageFeed(): void {
   ];
   onScopeDispose(() => {
     clearInterval(timer);
-    clearTimeout(nextTry);
     subscriptions.forEach((stop) => stop());
   });
 }
