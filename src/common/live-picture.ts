@@ -1,0 +1,132 @@
+import type { Bounds, Size } from './geometry';
+
+/** The one picture that viewers of a live see, mixed from what its teachers and students send. */
+
+export const LIVE_CANVAS: Size = { width: 1920, height: 1080 };
+
+/** Beside several cameras the shared stream keeps the shape that the whiteboard has on the teachers' stage. */
+const SHARED_HEIGHT = Math.round((LIVE_CANVAS.width * 5) / 11);
+const STRIP_HEIGHT = LIVE_CANVAS.height - SHARED_HEIGHT;
+/** A camera of the strip is 16:9 until the strip is full. */
+const STRIP_TILE_WIDTH = Math.round((STRIP_HEIGHT * 16) / 9);
+
+export const AppendedStream = { none: 0, board: 1, screen: 2 } as const;
+
+/** Layout as the presenter's client sends it. */
+export interface LiveTemplate {
+  isRoundTable: boolean;
+  cameraX: number;
+  cameraY: number;
+  cameraWidth: number;
+  cameraHeight: number;
+  appendStream: number;
+  appendStreamId: string;
+  appendStreamX: number;
+  appendStreamY: number;
+  appendStreamWidth: number;
+  appendStreamHeight: number;
+}
+
+/** What the picture needs of an entry of the stage list. */
+export interface StageEntry {
+  user_id: string;
+  /** 0 camera, 1 whiteboard, 2 screen. */
+  user_type: number;
+  on_stage: number;
+  camera_on: number;
+  sort: number;
+}
+
+export interface PlacedStream {
+  userId: string;
+  kind: 'camera' | 'board' | 'screen';
+  bounds: Bounds;
+}
+
+/** In the corner of a shared stream that fills the canvas, as long as nobody chose another place. */
+const USUAL_CAMERA: Bounds = { x: 1440, y: 810, width: 480, height: 270 };
+
+/** Reads the fields of `v2/update_template`; what is missing or no number gets its usual place. */
+export function readLiveTemplate(fields: Readonly<Record<string, unknown>>): LiveTemplate {
+  const number = (name: string, fallback: number) => {
+    const value = parseFloat(String(fields[name]));
+    return Number.isFinite(value) ? value : fallback;
+  };
+  const id = fields.append_stream_id;
+  return {
+    isRoundTable: number('is_round_table', 0) === 1,
+    cameraX: number('camera_x', USUAL_CAMERA.x),
+    cameraY: number('camera_y', USUAL_CAMERA.y),
+    cameraWidth: number('camera_width', USUAL_CAMERA.width),
+    cameraHeight: number('camera_height', USUAL_CAMERA.height),
+    appendStream: number('append_stream', AppendedStream.none),
+    appendStreamId: typeof id === 'string' ? id : '',
+    appendStreamX: number('append_stream_x', 0),
+    appendStreamY: number('append_stream_y', 0),
+    appendStreamWidth: number('append_stream_width', LIVE_CANVAS.width),
+    appendStreamHeight: number('append_stream_height', LIVE_CANVAS.height),
+  };
+}
+
+/** Cameras alone: side by side up to three, then in two rows. */
+export function cameraGrid(count: number): Bounds[] {
+  const rows = count > 3 ? 2 : 1;
+  const columns = Math.ceil(count / rows);
+  const width = LIVE_CANVAS.width / columns;
+  const height = LIVE_CANVAS.height / rows;
+  return Array.from({ length: count }, (_, index) => ({
+    x: (index % columns) * width,
+    y: Math.floor(index / columns) * height,
+    width,
+    height,
+  }));
+}
+
+/** Cameras beside a shared stream: one centred row above it. */
+export function cameraStrip(count: number): Bounds[] {
+  const width = Math.min(STRIP_TILE_WIDTH, LIVE_CANVAS.width / count);
+  const left = (LIVE_CANVAS.width - count * width) / 2;
+  return Array.from({ length: count }, (_, index) => ({
+    x: left + index * width,
+    y: 0,
+    width,
+    height: STRIP_HEIGHT,
+  }));
+}
+
+/** Everything that the picture shows, from the bottom to the top. */
+export function livePicture(template: LiveTemplate, stage: readonly StageEntry[]): PlacedStream[] {
+  const cameras = stage
+    .filter((entry) => !entry.user_type && entry.on_stage && entry.camera_on)
+    .sort((one, other) => one.sort - other.sort);
+  const place = (places: Bounds[]): PlacedStream[] =>
+    cameras.map(({ user_id }, index) => ({ userId: user_id, kind: 'camera', bounds: places[index]! }));
+
+  const { appendStream, appendStreamId } = template;
+  const isBoard = appendStream === AppendedStream.board;
+  if (!isBoard && appendStream !== AppendedStream.screen) return place(cameraGrid(cameras.length));
+
+  const shared = (bounds: Bounds): PlacedStream => ({
+    userId: appendStreamId,
+    kind: isBoard ? 'board' : 'screen',
+    bounds,
+  });
+  // The sent places are made for one camera.
+  if (cameras.length > 1 || (template.isRoundTable && cameras.length)) {
+    const below = { x: 0, y: STRIP_HEIGHT, width: LIVE_CANVAS.width, height: SHARED_HEIGHT };
+    return [shared(below), ...place(cameraStrip(cameras.length))];
+  }
+  const camera = {
+    x: template.cameraX,
+    y: template.cameraY,
+    width: template.cameraWidth,
+    height: template.cameraHeight,
+  };
+  const stream = {
+    x: template.appendStreamX,
+    y: template.appendStreamY,
+    width: template.appendStreamWidth,
+    height: template.appendStreamHeight,
+  };
+  return [shared(stream), ...place([camera])];
+}
