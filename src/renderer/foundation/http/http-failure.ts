@@ -40,11 +40,17 @@ export function messageOf(error: unknown): string {
 }
 
 /**
+ * No readable answer came: whether the server did what it was asked for is open. Every other failure is a
+ * refusal, which changes nothing.
+ */
+export const isUnanswered = (error: unknown): boolean =>
+  error instanceof HttpFailure &&
+  (error.code === FailureCodes.NO_ANSWER || error.code === FailureCodes.UNREADABLE);
+
+/**
  * Error message for the user, whatever was thrown: the server's own when it refused, `silentText` without a
  * readable response. `catch (error) { toast.error(failureText(error)) }`
  */
 export function failureText(error: unknown, silentText: string = t('networkAnomaly')): string {
-  const { NO_ANSWER, UNREADABLE } = FailureCodes;
-  const isSilent = error instanceof HttpFailure && (error.code === NO_ANSWER || error.code === UNREADABLE);
-  return isSilent ? silentText : messageOf(error) || t('l_operationFail');
+  return isUnanswered(error) ? silentText : messageOf(error) || t('l_operationFail');
 }

@@ -1,3 +1,4 @@
 export * from './clients';
 export * from './http-client';
-export { FailureCodes, failureText, HttpFailure, type FailureRecord } from './http-failure';
+export { FailureCodes, failureText, HttpFailure, isUnanswered, type FailureRecord } from './http-failure';
+export * from './outcome';

@@ -1,0 +1,43 @@
+import { isUnanswered } from './http-failure';
+
+const ASK_AGAIN_MS = 3000;
+
+/**
+ * Repeats a request until the server answers, be it with a refusal. Once `isWanted` is false, the last
+ * failure counts.
+ */
+export async function untilAnswered<Answer>(
+  ask: () => Promise<Answer>,
+  isWanted: () => boolean = () => true,
+): Promise<Answer> {
+  for (;;) {
+    try {
+      return await ask();
+    } catch (error) {
+      if (!isUnanswered(error) || !isWanted()) throw error;
+    }
+    await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
+  }
+}
+
+/**
+ * Sends a command whose effect others depend on. Should its answer be lost, `findOut` asks what holds: it
+ * gives what the answer would have said, or undefined when the server has not done it. Rejects only when
+ * nothing has changed, or once nobody waits for the outcome any more.
+ *
+ * `const times = await carryOut(() => beginLesson(), async () => (await readLesson()).times)`
+ */
+export async function carryOut<Answer>(
+  send: () => Promise<Answer>,
+  findOut: () => Promise<Answer | undefined>,
+  isWanted?: () => boolean,
+): Promise<Answer> {
+  try {
+    return await send();
+  } catch (failure) {
+    if (!isUnanswered(failure)) throw failure;
+    const outcome = await untilAnswered(findOut, isWanted);
+    if (outcome === undefined) throw failure;
+    return outcome;
+  }
+}
