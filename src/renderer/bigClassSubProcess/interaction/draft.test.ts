@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { toOutgoing, type DraftPart } from './draft';
+import type { DraftPart } from '@foundation/ui/draft/draft-field';
+import { toOutgoing } from './draft';
 
 const text = (words: string): DraftPart => ({ kind: 'text', text: words });
 const li: DraftPart = { kind: 'mention', userId: 'lu_1', name: 'Li' };

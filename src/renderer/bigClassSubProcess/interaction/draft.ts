@@ -1,12 +1,6 @@
 import { ContentKinds, escapeText, type ContentItem, type OutgoingChat, type Quote } from '@classroom/chat';
 import { LocalStore } from '@foundation/settings';
-
-/** What is being written, piece by piece. */
-export type DraftPart =
-  | { kind: 'text'; text: string }
-  | { kind: 'mention'; userId: string; name: string }
-  /** `address` holds the picture itself. */
-  | { kind: 'picture'; address: string; name: string };
+import type { DraftPart } from '@foundation/ui/draft/draft-field';
 
 export interface Draft {
   parts: DraftPart[];

@@ -5,9 +5,9 @@ import { LocalChatKinds } from '@classroom/constants';
 import { useClassGlobalModule, usePersonalInfoModule, useStudentModule } from '@classroom/store';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
+import { DraftField, type DraftPart } from '@foundation/ui/draft/draft-field';
 import { compressImage } from '@foundation/utilities/files';
-import { storeDraft, storedDraft, toOutgoing, type Draft, type DraftPart } from './draft';
-import { DraftField } from './draft-field';
+import { storeDraft, storedDraft, toOutgoing, type Draft } from './draft';
 import { askClass, useDiscussionPage } from './page';
 import { discussionText } from './texts';
 

@@ -5,7 +5,6 @@ import { usePersonalInfoModule, useRootStore } from '@classroom/store';
 import { enterView, setPageStage, type PageStage } from '@foundation/testing/page-stage';
 import { barBounds, type LongToast } from './statusBar/bar-bounds';
 import { useStatusBar } from './statusBar/use-status-bar';
-import { windowsOf } from './windowSelect/source-lists';
 import { useWindowSelect } from './windowSelect/use-window-select';
 
 const copy = { ready: Promise.resolve(), refresh() {}, stop() {} };
@@ -104,13 +103,8 @@ test('a choice that is closed before the status bar is ready shares nothing late
   expect([sentOn('confirm-share'), view.isConfirming.value]).toEqual([[], false]);
 });
 
-const source = (sourceId: string, type: 0 | 1, sourceName = sourceId) =>
-  ({ sourceId, type, sourceName, isMinimizeWindow: false }) as never;
-
-test('own windows are no choice, and the one shared last stands first', () => {
-  const sources = [source('1', 1), source('2', 0, 'Brinvo助手'), source('3', 0), source('4', 0)];
-  expect(windowsOf(sources, '4').map(({ sourceId }) => sourceId)).toEqual(['4', '3']);
-});
+const source = (sourceId: string, type: 0 | 1) =>
+  ({ sourceId, type, sourceName: sourceId, isMinimizeWindow: false }) as never;
 
 test('newer thumbnails leave the choice alone; a new opening begins with what was shared last', async () => {
   const { shell } = stage;

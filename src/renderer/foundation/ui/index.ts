@@ -29,6 +29,7 @@ export { default as LoadedPicture } from './display/LoadedPicture.vue';
 export { default as UserAvatar } from './display/UserAvatar.vue';
 export { default as RoomCover } from './display/RoomCover.vue';
 export { default as UiEmpty } from './display/UiEmpty.vue';
+export { default as SourceTile } from './display/SourceTile.vue';
 export { default as UiFailure } from './loading/UiFailure.vue';
 export { useLoad } from './loading/use-load';
 export { useRecovery } from './loading/use-recovery';

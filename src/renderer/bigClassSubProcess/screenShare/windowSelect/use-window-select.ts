@@ -1,17 +1,15 @@
 import { until } from '@vueuse/core';
-import { computed, nextTick, onScopeDispose, ref, shallowRef } from 'vue';
+import { computed, nextTick, onScopeDispose, ref } from 'vue';
 import { OpenWindowFrom, subWindowIpc as ipc } from '@classroom/bridge';
 import { usePersonalInfoModule, useRootStore, useScreenShareModule, type StoreCopy } from '@classroom/store';
 import { SystemInfo } from '@foundation/settings';
 import { t } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
-import type { ScreenSource } from '@platform/av-engine';
 import { shareWindowText } from '../texts';
-import { desktopsOf, windowsOf } from './source-lists';
+import { useSourceList } from './use-source-list';
 
 const SELF = 'bigClassScreenShareWindowSelect';
 const STATUS_BAR = 'bigClassScreenShareStatusBar';
-const LIST_PATIENCE_MS = 5000;
 const STATUS_BAR_PATIENCE_MS = 5000;
 /** Cleared first, so that the next opening doesn't flash the old list. */
 const HIDE_MS = 100;
@@ -29,63 +27,17 @@ export function useWindowSelect(copy: StoreCopy) {
   const self = usePersonalInfoModule();
   const share = useScreenShareModule();
 
-  const sources = shallowRef<readonly ScreenSource[]>([]);
-  const selectedId = ref('');
-  /** Confirmed last. */
-  const lastId = ref('');
   const from = ref<OpenWindowFrom>();
   const mode = ref('single');
-  const isLoading = ref(true);
   const isClosing = ref(false);
   /** Until the status bar has reported itself a share could not be ended. */
   const hasStatusBar = ref(false);
   const isConfirming = ref(false);
   let isSoundShared = !SystemInfo.isMac();
 
-  const allDesktops = computed(() => desktopsOf(sources.value));
-  const desktops = computed(() =>
-    mode.value === 'multi' ? allDesktops.value.slice(0, 1) : allDesktops.value,
-  );
-  const windows = computed(() => windowsOf(sources.value, lastId.value));
-  const shown = computed(() => [...desktops.value, ...windows.value]);
+  const list = useSourceList({ mode, from, onFailed: () => closeWindow() });
+  const { selectedId, lastId, isLoading, selectDesktop, getScreenList } = list;
   const isInvitation = computed(() => mode.value === 'multi' && from.value !== OpenWindowFrom.statusBar);
-
-  const selectDesktop = () => void (selectedId.value = desktops.value[0]?.sourceId ?? '1');
-
-  /* The list. */
-
-  let patience: ReturnType<typeof setTimeout> | undefined;
-
-  function getScreenList(): void {
-    isLoading.value = true;
-    clearTimeout(patience);
-    patience = setTimeout(fail, LIST_PATIENCE_MS);
-    ipc.notifyBigClassRenderer('get-screen-list');
-  }
-
-  function fail(): void {
-    ipc.consoleLog('Screen share: there is no list of sources');
-    ipc.notifyBigClassRenderer('get-screen-list-failed');
-    closeWindow();
-  }
-
-  /** Lists with newer thumbnails come by themselves and leave the choice alone. */
-  function showSources(list: readonly ScreenSource[] = []): void {
-    clearTimeout(patience);
-    if (list.length === 0) {
-      if (isLoading.value) fail();
-      return;
-    }
-    sources.value = list;
-    const isWindow = (id: string) => windows.value.some(({ sourceId }) => sourceId === id);
-    if (isLoading.value) {
-      const isFresh = from.value === OpenWindowFrom.leftBar;
-      if (lastId.value && !isFresh) selectedId.value = lastId.value;
-      if (!isWindow(selectedId.value)) selectDesktop();
-    } else if (!shown.value.some(({ sourceId }) => sourceId === selectedId.value)) selectDesktop();
-    isClosing.value = false;
-    isLoading.value = false;
-  }
 
   /* Opening and closing. */
 
@@ -112,7 +64,7 @@ export function useWindowSelect(copy: StoreCopy) {
   let hiding: ReturnType<typeof setTimeout> | undefined;
 
   function closeWindow(isRejecting = false): void {
-    clearTimeout(patience);
+    list.stopWaiting();
     isShown = false;
     isClosing.value = true;
     clearTimeout(hiding);
@@ -130,7 +82,7 @@ export function useWindowSelect(copy: StoreCopy) {
   const choice = () => ({
     selectScreenId: selectedId.value,
     isShareSound: isSoundShared,
-    tabType: windows.value.some(({ sourceId }) => sourceId === selectedId.value) ? 'window' : 'screen',
+    tabType: list.isWindow(selectedId.value) ? 'window' : 'screen',
   });
 
   async function confirm(): Promise<void> {
@@ -169,7 +121,9 @@ export function useWindowSelect(copy: StoreCopy) {
   const close = () => closeWindow();
   const stops = [
     ipc.registerIpcEvent('window-select-show', open),
-    ipc.registerIpcEvent('get-screen-list', showSources),
+    ipc.registerIpcEvent('get-screen-list', (sources) => {
+      if (list.showSources(sources)) isClosing.value = false;
+    }),
     ipc.registerIpcEvent('window-select-hide', close),
     // It comes late: a student can have been asked again by then.
     ipc.registerIpcEvent('quit-screen-share', () => isInvitation.value || close()),
@@ -192,13 +146,12 @@ export function useWindowSelect(copy: StoreCopy) {
   onScopeDispose(() => {
     stops.forEach((stop) => stop());
     copy.stop();
-    clearTimeout(patience);
     clearTimeout(hiding);
   });
 
   return {
-    desktops,
-    windows,
+    desktops: list.desktops,
+    windows: list.windows,
     selectedId,
     isLoading,
     isClosing,
@@ -209,7 +162,7 @@ export function useWindowSelect(copy: StoreCopy) {
       return t(mode.value === 'multi' ? 'c_mScreenShare' : 'c_sceenSharing');
     }),
     hint: computed(() =>
-      isInvitation.value && allDesktops.value.length > 1 ? `*${t('secondScreenNotSupportShare')}` : '',
+      isInvitation.value && list.allDesktops.value.length > 1 ? `*${t('secondScreenNotSupportShare')}` : '',
     ),
     mayClose: computed(() => self.selfIsStaff || share.getIsSelfScreenSharing),
     getScreenList,

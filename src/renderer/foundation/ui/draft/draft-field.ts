@@ -1,4 +1,9 @@
-import type { DraftPart } from './draft';
+/** What is being written, piece by piece. */
+export type DraftPart =
+  | { kind: 'text'; text: string }
+  | { kind: 'mention'; userId: string; name: string }
+  /** `address` holds the picture itself. */
+  | { kind: 'picture'; address: string; name: string };
 
 /** What stands between an "@" and the caret. */
 export interface MentionQuery {

@@ -9,7 +9,7 @@ export const desktopsOf = (sources: readonly ScreenSource[]) =>
   sources.filter(({ type }) => type === DESKTOP);
 
 /** The one that was shared last stands first. */
-export function windowsOf(sources: readonly ScreenSource[], lastId: string): ScreenSource[] {
+export function windowsOf(sources: readonly ScreenSource[], lastId = ''): ScreenSource[] {
   return sources
     .filter(({ type, isMinimizeWindow }) => type !== DESKTOP && !isMinimizeWindow)
     .filter(({ sourceName }) => !OWN_WINDOWS.some((name) => sourceName.includes(name)))

@@ -1,0 +1,83 @@
+import { computed, onScopeDispose, reactive } from 'vue';
+import { subWindowIpc as ipc } from '@classroom/bridge';
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { usePersonalInfoModule } from '@classroom/store';
+import type { MemberRecord } from '@common/records';
+import { WINDOW_SIZES } from '@common/window-sizes';
+import { t } from '@foundation/language';
+import { centred } from './bar-bounds';
+import type { Operation } from './operations';
+import type { BarNotices } from './use-bar-notices';
+
+const PICKER = 'bigClassScreenShareWindowSelect';
+const CHAT_TOP = 100;
+
+type Toggle = 'videoArea' | 'memberList' | 'interaction' | 'windowSelect';
+
+/** The own devices, and the windows that the sharer opens beside his share. */
+export function useBarButtons({ showToast }: Pick<BarNotices, 'showToast'>) {
+  const self = usePersonalInfoModule();
+  const opened = reactive<Record<Toggle, boolean>>({
+    videoArea: true,
+    memberList: false,
+    interaction: false,
+    windowSelect: false,
+  });
+  const isOnStage = computed(() => self.role === 0 || Boolean(self.userInfo.on_platform));
+
+  function isActive({ key }: Operation): boolean {
+    return key === 'is_forbid_microphone' || key === 'is_forbid_camera' ? !self.userInfo[key] : opened[key];
+  }
+
+  function operate(operation: Operation): void {
+    const { key, stageTip, opens } = operation;
+    if (stageTip && !isOnStage.value) {
+      showToast({ message: t(stageTip) });
+    } else if (key === 'is_forbid_microphone' || key === 'is_forbid_camera') {
+      const type = key === 'is_forbid_microphone' ? Kinds.AUTH_MIC_MSG : Kinds.AUTH_CAMERA_MSG;
+      const userInfo = self.userInfo as MemberRecord;
+      const data = { flag: isActive(operation) ? 1 : 0, userInfo } as const;
+      ipc.notifyBigClassRenderer('user-module-update', { type, data });
+    } else {
+      opened[key] = !opened[key];
+      if (key === 'videoArea') showVideos(opened.videoArea);
+      else if (key === 'windowSelect') togglePicker(opened.windowSelect);
+      else if (opens) {
+        if (key === 'interaction') ipc.notifyBigClassRenderer('interaction-hide', opened.interaction);
+        const place =
+          key === 'interaction'
+            ? { ...centred(WINDOW_SIZES.interaction), y: CHAT_TOP }
+            : centred(WINDOW_SIZES.memberList);
+        const data = { ...place, boundsFollowBigClass: false };
+        ipc.setBigClassDisplayWindow(opens, { type: 'toggle', data });
+      }
+    }
+  }
+
+  function showVideos(isVisible: boolean): void {
+    opened.videoArea = isVisible;
+    ipc.setDisplayWindow('bigClass', isVisible);
+    ipc.notifyBigClassRenderer('big-class-hide', isVisible);
+  }
+
+  function togglePicker(isOpen: boolean): void {
+    const place = { bounds: centred(WINDOW_SIZES.windowSelect), boundsFollowBigClass: false };
+    const request = { ...place, from: 'StatusBar' } as const;
+    if (isOpen) ipc.sendToTargetWindow(PICKER, 'window-select-show', { ...request, mode: 'single' });
+    else ipc.sendToTargetWindow(PICKER, 'window-select-hide', request);
+  }
+
+  /** The room closes these windows when a share begins and when it ends. */
+  const reset = () =>
+    Object.assign(opened, { videoArea: true, memberList: false, interaction: false, windowSelect: false });
+
+  const stops = [
+    ipc.registerIpcEvent('big-class-hide', () => showVideos(false)),
+    ipc.registerIpcEvent('member-list-hide', () => void (opened.memberList = false)),
+    ipc.registerIpcEvent('interaction-hide', () => void (opened.interaction = false)),
+    ipc.registerIpcEvent('window-select-hide', () => void (opened.windowSelect = false)),
+  ];
+  onScopeDispose(() => stops.forEach((stop) => stop()));
+
+  return { isOnStage, isActive, operate, reset };
+}

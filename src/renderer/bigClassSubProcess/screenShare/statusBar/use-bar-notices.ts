@@ -1,0 +1,102 @@
+import { computed, onScopeDispose, reactive, ref, watch } from 'vue';
+import { subWindowIpc as ipc, type RelayedToast } from '@classroom/bridge';
+import { useScreenShareModule, useStudentModule } from '@classroom/store';
+import { t } from '@foundation/language';
+import { shareWindowText } from '../texts';
+import type { LongToast } from './bar-bounds';
+
+const TOAST_MS = 3000;
+
+interface BarState {
+  /** The class's state has arrived. */
+  isReady(): boolean;
+  isRunning(): boolean;
+}
+
+/** What the class tells and asks its sharer: passing notices, and those that stay until they are answered. */
+export function useBarNotices({ isReady, isRunning }: BarState) {
+  const share = useScreenShareModule();
+  const student = useStudentModule();
+
+  const notice = ref({ type: 'info', message: '' });
+  const longToasts = reactive<Record<LongToast, boolean>>({
+    delayTipState: false,
+    resumeToastState: false,
+    handUpToastState: false,
+  });
+  const delayTip = reactive({
+    title: shareWindowText('delayQuestion'),
+    confirmText: t('confirm'),
+    cancelText: t('cancel'),
+    times: 0,
+  });
+
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function showToast({ type = 'info', message, duration = TOAST_MS }: RelayedToast): void {
+    if (!message) return;
+    notice.value = { type, message };
+    clearTimeout(timer);
+    timer = setTimeout(() => (notice.value = { type, message: '' }), duration);
+  }
+
+  function answerDelay(isDelayed: boolean): void {
+    longToasts.delayTipState = false;
+    ipc.notifyBigClassRenderer('class-delay-callback', isDelayed);
+  }
+
+  /** The share is over: the class's own window asks the open question again. */
+  function clear(): void {
+    longToasts.resumeToastState = false;
+    longToasts.handUpToastState = false;
+    if (longToasts.delayTipState) ipc.notifyBigClassRenderer('class-delay-callback', delayTip.times);
+  }
+
+  const firstHand = computed(() => student.handsUpList[0]);
+
+  watch(
+    () => student.handsUpList.length,
+    (count, before) => {
+      if (count === 0) longToasts.handUpToastState = false;
+      else if (isReady() && count > before) longToasts.handUpToastState = true;
+    },
+  );
+  watch(
+    () => share.getIsShareSound,
+    (isOn) => {
+      const message = shareWindowText(isOn ? 'soundOn' : 'soundOff');
+      if (isReady() && isRunning()) showToast({ type: 'success', message });
+    },
+  );
+  const stops = [
+    ipc.registerIpcEvent('on-toast', (options) => showToast(options ?? {})),
+    ipc.registerIpcEvent('class-delay-tip', (tip) => {
+      if (tip.type === 'response') {
+        longToasts.delayTipState = false;
+        return;
+      }
+      const given = Object.entries(tip.data ?? {}).filter(([, value]) => value);
+      Object.assign(delayTip, Object.fromEntries(given));
+      if (tip.data?.title) longToasts.delayTipState = true;
+    }),
+  ];
+  onScopeDispose(() => {
+    stops.forEach((stop) => stop());
+    clearTimeout(timer);
+  });
+
+  return {
+    notice,
+    longToasts,
+    delayTip,
+    firstHand,
+    showToast,
+    answerDelay,
+    clear,
+    resume: () => ipc.notifyBigClassRenderer('resume-screen-capture'),
+    acceptHand: () =>
+      ipc.notifyBigClassRenderer('hand-up-callback', { flag: true, userId: firstHand.value?.userId ?? '' }),
+  };
+}
+
+export type BarNotices = ReturnType<typeof useBarNotices>;

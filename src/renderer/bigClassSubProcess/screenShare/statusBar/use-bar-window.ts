@@ -1,0 +1,66 @@
+import { computed, nextTick, onScopeDispose, ref, watch, type Ref } from 'vue';
+import { subWindowIpc as ipc } from '@classroom/bridge';
+import { barBounds, type LongToast } from './bar-bounds';
+import type { BarNotices } from './use-bar-notices';
+
+const SELF = 'bigClassScreenShareStatusBar';
+/** The class window has shrunk by then. */
+const FIRST_SHOW_MS = 600;
+const FOLD_MS = 3000;
+
+/** The bar's window: out of the way while nobody needs it, and as high as what it shows. */
+export function useBarWindow(
+  isRunning: Readonly<Ref<boolean>>,
+  { notice, longToasts }: Pick<BarNotices, 'notice' | 'longToasts'>,
+) {
+  const isUnfolded = ref(false);
+
+  const bounds = computed(() => {
+    const names = Object.keys(longToasts) as LongToast[];
+    const shown = names.filter((name) => longToasts[name]);
+    return barBounds(
+      { isUnfolded: isUnfolded.value, toast: notice.value.message, longToasts: shown },
+      screen.width,
+    );
+  });
+  let isShown = false;
+  watch(bounds, (next) => isShown && ipc.setWindowBounds(SELF, next));
+
+  let foldTimer: ReturnType<typeof setTimeout> | undefined;
+  let showTimer: ReturnType<typeof setTimeout> | undefined;
+  const keepUnfolded = () => clearTimeout(foldTimer);
+
+  function foldLater(delay = FOLD_MS): void {
+    keepUnfolded();
+    if (isRunning.value) foldTimer = setTimeout(() => (isUnfolded.value = false), delay);
+  }
+
+  function unfold(): void {
+    keepUnfolded();
+    if (isRunning.value) isUnfolded.value = true;
+  }
+
+  function show(): void {
+    isUnfolded.value = true;
+    showTimer = setTimeout(() => {
+      isShown = true;
+      ipc.setDisplayWindow(SELF, true, bounds.value);
+    }, FIRST_SHOW_MS);
+  }
+
+  function stopTimers(): void {
+    keepUnfolded();
+    clearTimeout(showTimer);
+  }
+
+  async function hide(): Promise<void> {
+    isShown = false;
+    stopTimers();
+    await nextTick();
+    ipc.setDisplayWindow(SELF, false);
+    isUnfolded.value = false;
+  }
+
+  onScopeDispose(stopTimers);
+  return { isUnfolded, keepUnfolded, foldLater, unfold, show, hide };
+}
