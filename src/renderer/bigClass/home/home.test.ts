@@ -69,7 +69,11 @@ function openClass(role: RoleCode) {
       logout: vi.fn().mockResolvedValue(undefined),
       updateMyProfile() {},
     }),
-    quorvoTrtc: { exitRoom: vi.fn(), stopRemoteView() {} },
+    quorvoTrtc: {
+      exitRoom: vi.fn(),
+      stopRemoteView() {},
+      rtcCloud: Object.assign(new TinyEventEmitter<any>(), { off() {} }),
+    },
     quorvoBoard: Object.assign(new TinyEventEmitter<Record<string, any[]>>(), {
       initFinished: true,
       setDrawEnable: vi.fn(),
@@ -200,6 +204,23 @@ test('a student who shares is asked to leave when the network stays away, not af
   await change('offline');
   await vi.advanceTimersByTimeAsync(1000);
   expect([isAsked(), await change('online')]).toEqual([true, false]);
+});
+
+test('a member is cut off when the room is out of reach for longer than a moment', async () => {
+  const { services, enter } = openClass(0);
+  enter(useNetworkState);
+  const states = [];
+  for (const [event, wait] of [
+    ['onConnectionLost', 1000],
+    ['onConnectionRecovery', 1000],
+    ['onConnectionLost', 2000],
+    ['onConnectionRecovery', 0],
+  ] as const) {
+    services.quorvoTrtc.rtcCloud.emit(event);
+    await vi.advanceTimersByTimeAsync(wait);
+    states.push(useStatusBarModule().isCutOff);
+  }
+  expect(states).toEqual([false, false, true, false]);
 });
 
 test('a right that the server refuses is taken back for everybody, once', async () => {

@@ -1,9 +1,23 @@
 import { computed, onScopeDispose, ref } from 'vue';
-import { useAuthModule, usePersonalInfoModule, useRootStore, useScreenShareModule } from '@classroom/store';
+import {
+  useAuthModule,
+  usePersonalInfoModule,
+  useRootStore,
+  useScreenShareModule,
+  useStatusBarModule,
+} from '@classroom/store';
 import { ScreenShareEnums } from '@classroom/constants';
-import { t } from '@foundation/language';
+import { ownTexts, t } from '@foundation/language';
 import { SystemInfo } from '@foundation/settings';
 import { useClassroom } from '../page';
+
+const cutOffText = ownTexts({
+  inClass: {
+    zh: '连接已断开，其他人看不到也听不到您，正在重新连接…',
+    en: 'Connection lost: nobody can see or hear you. Reconnecting…',
+  },
+  outOfClass: { zh: '连接已断开，正在重新连接…', en: 'Connection lost. Reconnecting…' },
+});
 
 /** What the classroom shows in which state. */
 export function useRoomView() {
@@ -12,6 +26,7 @@ export function useRoomView() {
   const share = useScreenShareModule();
   const auth = useAuthModule();
   const self = usePersonalInfoModule();
+  const status = useStatusBarModule();
 
   const isSharing = computed(() => share.getIsSelfScreenSharing);
   return {
@@ -26,8 +41,11 @@ export function useRoomView() {
       return auth.getIsMP4 ? t('c_whiteboardCantUse') : '';
     }),
     hasVideoButton: self.selfIsStaff && services.getHiddenVideoGray(),
-    /** A line below the board that tells the teaching side where the class stands. */
+    /** A line below the board: the connection is lost, or where the class stands for the teaching side. */
     notice: computed(() => {
+      if (status.isCutOff) {
+        return { icon: 'error', text: cutOffText(root.inClass ? 'inClass' : 'outOfClass') } as const;
+      }
       if (!self.selfIsStaff) return undefined;
       if (root.interactiveStage && root.endTime < 0) {
         return { icon: 'error', text: t('c_courseTimePassedMsg') } as const;

@@ -2,7 +2,13 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createApp, defineComponent, h, shallowRef } from 'vue';
-import { usePersonalInfoModule, useRootStore, useScreenShareModule, useUsersModule } from '@classroom/store';
+import {
+  usePersonalInfoModule,
+  useRootStore,
+  useScreenShareModule,
+  useStatusBarModule,
+  useUsersModule,
+} from '@classroom/store';
 import { createPage } from '@foundation/services';
 import { installFakeShell } from '@foundation/testing/fake-shell';
 import { bigClassKpiReport } from '@foundation/reports';
@@ -43,7 +49,6 @@ class FakeTrtc extends TinyEventEmitter<any> {
 }
 
 let quorvoTrtc: FakeTrtc;
-const quorvoTim = new TinyEventEmitter<any>();
 const ipc = { consoleLog: vi.fn(), sendToTargetWindow: vi.fn() };
 let leave = () => {};
 
@@ -55,7 +60,6 @@ function enter<Result>(compose: () => Result): Result {
   });
   const services = {
     quorvoTrtc,
-    quorvoTim,
     lesson: { getLessonData: () => ({ lessonId: '1001' }) },
     user: { isTeacherRole: () => true, getBadSituationStandard: async () => ({ packetLossLimit: '30' }) },
     courseManage: { canUseShareRecord: () => false },
@@ -233,7 +237,7 @@ test('a room whose pictures or messages are out of reach shows as offline, howev
   });
   expect(grades).toEqual(['good', 'offline', 'good']);
   for (const isConnected of [false, true]) {
-    quorvoTim.emit('connection', isConnected);
+    useStatusBarModule().commit('setHasMessages', isConnected);
     expect(grade.value).toBe(isConnected ? 'good' : 'offline');
   }
 });
@@ -245,9 +249,9 @@ test('who shares his screen sees in the status bar that he is offline', async ()
   share.commit('updateCurrentIsSharing', true);
   enter(useNetworkQuality);
   report(5);
-  quorvoTim.emit('connection', false);
+  useStatusBarModule().commit('setHasMessages', false);
   await vi.advanceTimersByTimeAsync(0);
-  quorvoTim.emit('connection', true);
+  useStatusBarModule().commit('setHasMessages', true);
   await vi.advanceTimersByTimeAsync(0);
   expect(ipc.sendToTargetWindow.mock.calls.map(([, , { loss }]) => loss)).toEqual([5, 100, 5]);
 });

@@ -28,10 +28,8 @@ export function useNetworkQuality() {
   const figures = reactive({ latency: 0, loss: 0, systemCpu: 0 });
   /** The machine can be online and the room out of reach; no statistics come then. */
   const isReached = ref(true);
-  /** Without messages the board and the others' rights stand still, however good the pictures are. */
-  const hasMessages = ref(true);
   const grade = computed(() => {
-    const isConnected = statusBar.getOnline && isReached.value && hasMessages.value;
+    const isConnected = !statusBar.isCutOff && isReached.value && statusBar.hasMessages;
     return gradeOf(isConnected, figures.latency, figures.loss);
   });
 
@@ -55,7 +53,6 @@ export function useNetworkQuality() {
   watch(grade, tellStatusBar);
 
   notices.lastFineAt = Date.now();
-  onScopeDispose(services.quorvoTim.on('connection', (isConnected) => (hasMessages.value = isConnected)));
   onScopeDispose(
     services.quorvoTrtc.on('onNetworkQuality', ({ localQuality }) => {
       isReached.value = localQuality.quality !== NetworkQuality.Down;

@@ -7,15 +7,27 @@ interface PreviewPlace {
 }
 
 export const useStatusBarModule = defineSharedStore(StoreModulePaths.statusBarModule, {
-  state: () => ({ online: true, boardPreview: { currentIndex: 0, count: 0, show: true } }),
+  state: () => ({
+    /** What the browser says of the network. */
+    online: true,
+    /** Sound and pictures come and go. */
+    isRoomReached: true,
+    /** Without messages the board and the others' rights stand still, however good the pictures are. */
+    hasMessages: true,
+    boardPreview: { currentIndex: 0, count: 0, show: true },
+  }),
   getters: {
     getOnline: (state) => state.online,
+    /** Nobody sees or hears this member, and the pictures of the others stand still. */
+    isCutOff: (state) => !state.online || !state.isRoomReached,
     getBoardPreview: (state) => state.boardPreview,
     /** "2/10" */
     getBoardPreviewInfo: ({ boardPreview }) => `${boardPreview.currentIndex + 1}/${boardPreview.count}`,
   },
   commits: {
     setOnline: setter('online'),
+    setRoomReached: setter('isRoomReached'),
+    setHasMessages: setter('hasMessages'),
     toggleBoardPreviewShow(state) {
       state.boardPreview.show = !state.boardPreview.show;
     },
