@@ -4,7 +4,7 @@ import { usePersonalInfoModule, useRootStore, useToolsModule } from '@classroom/
 import { ownTexts } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
-import { useToolClose } from '../views/side-bars/tool-closing';
+import { useToolClose } from '../tool-window/tool-closing';
 
 const randomSelectFailure = ownTexts({
   open: { zh: '打开随机选人工具失败', en: 'Random select could not be opened' },

@@ -9,7 +9,7 @@ const toast = { error: vi.fn() };
 vi.mock('@foundation/ui', () => ({ toast }));
 const checkToolAuth = vi.fn(async () => 'token');
 const sendCloseToolMessage = vi.fn();
-vi.mock('../../views/side-bars/tool-closing', () => ({
+vi.mock('../../tool-window/tool-closing', () => ({
   useToolClose: () => ({ checkToolAuth, sendCloseToolMessage }),
 }));
 

@@ -9,7 +9,7 @@ import { bigClassIpc } from '@classroom/bridge';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import type { Question } from '../../services/tool-service';
-import { useToolClose } from '../../views/side-bars/tool-closing';
+import { useToolClose } from '../../tool-window/tool-closing';
 import { MOST_SENT_IDS } from './answers';
 import { answerMachineText } from './texts';
 

@@ -6,10 +6,10 @@ import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useRootStore, useToolsModule } from '@classroom/store';
 
 const sendCloseToolMessage = vi.fn();
-vi.mock('../../views/side-bars/tool-closing', () => ({
+vi.mock('../../tool-window/tool-closing', () => ({
   useToolClose: () => ({ checkToolAuth: async () => 'token', sendCloseToolMessage }),
 }));
-vi.mock('../../views/tool-window/ToolWindow.vue', () => ({
+vi.mock('../../tool-window/ToolWindow.vue', () => ({
   default: { inheritAttrs: false, setup: (_props: object, { slots }: SetupContext) => slots.default },
 }));
 vi.mock('@classroom/bridge', () => ({ bigClassIpc: { consoleLog: vi.fn() } }));

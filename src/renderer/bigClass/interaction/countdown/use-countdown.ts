@@ -9,7 +9,7 @@ import { TimerActions, type LessonTimer } from '@classroom/lesson';
 import { useRootStore, useToolsModule } from '@classroom/store';
 import { bigClassIpc } from '@classroom/bridge';
 import { useClassroom } from '../../page';
-import { useToolClose } from '../../views/side-bars/tool-closing';
+import { useToolClose } from '../../tool-window/tool-closing';
 import { turn } from './digits';
 
 const USUAL_SECONDS = 300;

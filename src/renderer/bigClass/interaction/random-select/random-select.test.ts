@@ -6,7 +6,7 @@ import { useOperateAuthModule, useRootStore, useToolsModule } from '@classroom/s
 
 const toast = { error: vi.fn(), info: vi.fn() };
 vi.mock('@foundation/ui', () => ({ toast }));
-vi.mock('../../views/side-bars/tool-closing', () => ({
+vi.mock('../../tool-window/tool-closing', () => ({
   useToolClose: () => ({ checkToolAuth: async () => 'token' }),
 }));
 vi.mock('../use-podium-button', () => ({ usePodiumButton: () => vi.fn() }));

@@ -11,7 +11,7 @@ import { findMember } from '@classroom/store/members';
 import { failureText } from '@foundation/http';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
-import { useToolClose } from '../../views/side-bars/tool-closing';
+import { useToolClose } from '../../tool-window/tool-closing';
 import { interactionText } from '../texts';
 import { usePodiumButton } from '../use-podium-button';
 

@@ -8,7 +8,7 @@ import { useOperateAuthModule, useToolsModule } from '@classroom/store';
 const toast = { error: vi.fn(), info: vi.fn() };
 vi.mock('@foundation/ui', () => ({ toast }));
 const sendCloseToolMessage = vi.fn();
-vi.mock('../../views/side-bars/tool-closing', () => ({
+vi.mock('../../tool-window/tool-closing', () => ({
   useToolClose: () => ({ checkToolAuth: async () => 'token', sendCloseToolMessage }),
 }));
 vi.mock('../use-podium-button', () => ({ usePodiumButton: () => vi.fn() }));

@@ -4,7 +4,7 @@ import { useUsersModule } from '@classroom/store';
 import { isStudentMember } from '@classroom/store/members';
 import type { MemberRecord } from '@common/records';
 import { useClassroom } from '../../page';
-import { useToolClose } from '../../views/side-bars/tool-closing';
+import { useToolClose } from '../../tool-window/tool-closing';
 
 const MOST_ROWS = 20;
 

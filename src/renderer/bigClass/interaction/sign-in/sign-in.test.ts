@@ -9,7 +9,7 @@ vi.mock('@foundation/ui', async () => ({
   ...{ toast, isConfirmed: async () => true, dismissConfirm() {} },
   useRecovery: (await import('@foundation/ui/loading/use-recovery')).useRecovery,
 }));
-vi.mock('../../views/side-bars/tool-closing', () => ({
+vi.mock('../../tool-window/tool-closing', () => ({
   useToolClose: () => ({ checkToolAuth: async () => 'token' }),
 }));
 vi.mock('@classroom/bridge', () => ({

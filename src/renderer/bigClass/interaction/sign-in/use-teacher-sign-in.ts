@@ -8,7 +8,7 @@ import { t } from '@foundation/language';
 import { dismissConfirm, isConfirmed, toast, useRecovery } from '@foundation/ui';
 import { limitRate } from '@foundation/utilities/rate-limits';
 import { useClassroom } from '../../page';
-import { useToolClose } from '../../views/side-bars/tool-closing';
+import { useToolClose } from '../../tool-window/tool-closing';
 import { useTimeLeft } from './use-time-left';
 
 const IN_USE = 2;

@@ -1,4 +1,4 @@
-import { Dragger } from '../tool-window/dragger';
+import { Dragger } from '../../tool-window/dragger';
 import { BAR_WIDTH_PX } from './places';
 
 const TOP_BAR_HEIGHT_PX = 48;

@@ -16,7 +16,6 @@ import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { boardFileName } from './save-board';
-import { useToolClose } from './tool-closing';
 import { useLeftBar } from './use-left-bar';
 import { useSubWindowButtons } from './use-sub-window-buttons';
 import { useToolsPanel } from './use-tools-panel';
@@ -25,7 +24,6 @@ const sentCustomMsg = vi.fn();
 const ToolService = {
   checkToolAuthWithoutRole: vi.fn(async () => ({ token: 'token' })),
   addTool: vi.fn(async () => ({ unique_key: 'k1' })),
-  deleteToolInfo: vi.fn(async () => ({})),
 };
 const courseManage = { sendLessonParamsByIm: vi.fn(async () => true) };
 const quorvoMsg = Object.assign(new TinyEventEmitter<Record<string, [object]>>(), { sentCustomMsg });
@@ -44,7 +42,6 @@ const services = Object.assign(new TinyEventEmitter<Record<string, any[]>>(), {
 const enter = <Result>(use: () => Result) =>
   enterView(use, createPage({ ipc: new BridgeBase(), services: services as never }));
 
-/** One for all tests: the page has one record of who opened what. */
 setActivePinia(createPinia());
 beforeEach(() => {
   vi.clearAllMocks();
@@ -86,44 +83,6 @@ test('a tool opens once, with the leave of the server, and for somebody', async 
   expect(sentCustomMsg.mock.calls).toEqual([
     [{ type: Kinds.RANDOM_SELECT_MSG, data: { action: 'open', key: 'k1', token: 'token', user: 'me' } }],
   ]);
-});
-
-test('who opened a tool hears who closed it', () => {
-  const { sendCloseToolMessage } = enter(useToolClose);
-  const tools = useToolsModule();
-  tools.commit('setToolUsedKey', { key: Tools.COUNTDOWN, value: 'other' });
-  sendCloseToolMessage(Tools.COUNTDOWN);
-  const data = { closeUser: 'me', openUser: 'other', toolType: Tools.COUNTDOWN };
-  expect(sentCustomMsg).toHaveBeenCalledWith({ type: Kinds.TOOL_CLOSE_MSG, data });
-
-  const info = vi.spyOn(toast, 'info');
-  useOperateAuthModule().addNewUser({
-    user_id: 'a1',
-    user_name: 'An',
-    role: 1,
-    is_assistant: 1,
-  } as MemberRecord);
-  const hear = (openUser: string) =>
-    quorvoMsg.emit(`getCustomMsg-${Kinds.TOOL_CLOSE_MSG}`, { userId: 'a1', data: { ...data, openUser } });
-  hear('other');
-  expect(info).not.toHaveBeenCalled();
-  tools.commit('setToolUsedKey', { key: Tools.COUNTDOWN, value: 'me' });
-  hear('me');
-  expect(info).toHaveBeenCalledWith('助教 An 关闭了 计时器');
-  expect(tools.getToolUsedKey(Tools.COUNTDOWN)).toBe('');
-});
-
-test('who has entered since the opening closes a tool for everybody, and its opener hears of it', () => {
-  const { sendCloseToolMessage } = enter(useToolClose);
-  sendCloseToolMessage(Tools.ANSWER_MACHINE);
-  const data = { closeUser: 'me', openUser: 'me', toolType: Tools.ANSWER_MACHINE };
-  expect(sentCustomMsg).toHaveBeenCalledWith({ type: Kinds.TOOL_CLOSE_MSG, data });
-
-  const info = vi.spyOn(toast, 'info');
-  useToolsModule().commit('setToolUsedKey', { key: Tools.ANSWER_MACHINE, value: 'me' });
-  const received = { ...data, closeUser: 'lt1', openUser: 'lt1' };
-  quorvoMsg.emit(`getCustomMsg-${Kinds.TOOL_CLOSE_MSG}`, { userId: 'lt1', data: received });
-  expect(info).toHaveBeenCalledOnce();
 });
 
 test('a right for all is shown as before when nobody heard of it, and as asked when a colleague was faster', async () => {

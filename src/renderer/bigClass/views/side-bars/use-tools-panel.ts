@@ -18,7 +18,7 @@ import { t, type TextKey } from '@foundation/language';
 import type { IconName } from '@foundation/icons';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
-import { useToolClose } from './tool-closing';
+import { useToolClose } from '../../tool-window/tool-closing';
 
 interface PanelTool {
   name: TextKey;

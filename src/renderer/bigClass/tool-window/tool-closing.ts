@@ -4,8 +4,8 @@ import { findMember } from '@classroom/store/members';
 import { failureText } from '@foundation/http';
 import { t, type TextKey } from '@foundation/language';
 import { toast } from '@foundation/ui';
-import { useClassroom } from '../../page';
-import type { ServicesRoot } from '../../services/services-root';
+import { useClassroom } from '../page';
+import type { ServicesRoot } from '../services/services-root';
 
 const NAMES: Partial<Record<ToolKind, TextKey>> = {
   [Tools.RANK_LIST]: 'c_awardList',

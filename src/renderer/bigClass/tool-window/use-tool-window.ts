@@ -1,6 +1,6 @@
 import { onMounted, onScopeDispose, type Ref } from 'vue';
 import type { ToolKind } from '@classroom/constants';
-import { useClassroom } from '../../page';
+import { useClassroom } from '../page';
 import type { Margins } from './dragger';
 import { ToolDragger } from './tool-dragger';
 import { toolPositions } from './tool-positions';

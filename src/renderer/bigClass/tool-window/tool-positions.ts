@@ -1,7 +1,7 @@
 import { ImCustomMsgKinds as Kinds, type ToolKind } from '@classroom/constants';
 import { useScreenShareModule } from '@classroom/store';
 import { effectScope, watch } from 'vue';
-import type { ServicesRoot } from '../../services/services-root';
+import type { ServicesRoot } from '../services/services-root';
 import type { DragPosition } from './dragger';
 import type { ToolDragger } from './tool-dragger';
 
