@@ -2,7 +2,7 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { MemberRecord } from '@common/records';
-import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import {
   useAuthModule,
   useOperateAuthModule,
