@@ -35,6 +35,8 @@ export const IM_ERROR_CODES = {
   /** Too many messages a second. */
   rateLimit: 10023,
   notInGroup: 10007,
+  /** Muted, or not what this member may send. */
+  notAllowed: 10017,
   badMessage: 20001,
   notLoggedIn: 2024,
   cannotRevoke: 20016,

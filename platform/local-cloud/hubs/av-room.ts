@@ -5,10 +5,13 @@ import {
   type PublishedState,
   type RateLimit,
 } from '../../av-engine/wire';
+import type { PublishingRights } from './rights/may-publish';
 import type { Session } from './signalling';
 
 export interface AvMember {
   room: AvRoom;
+  /** What the client sends; the record holds as much of it as the others may get. */
+  published: PublishedState;
   record: MemberRecord;
   scene: number;
   role: number;
@@ -35,6 +38,7 @@ export class AvRoom {
   constructor(
     readonly appId: string,
     readonly roomId: string,
+    private readonly rightsOf: (userId: string) => PublishingRights,
   ) {
     this.whiteboard = { userId: `tic_record_user_${appId}_${roomId}`, entry: 0, ...SILENT };
   }
@@ -71,9 +75,28 @@ export class AvRoom {
   }
 
   publish(session: AvSession, state: PublishedState): void {
-    const { record } = session.state;
-    Object.assign(record, state);
-    this.tellOthers(record.userId, 'state', { userId: record.userId, ...state });
+    session.state.published = state;
+    this.showPublished(session);
+  }
+
+  /** Whether the others get anything at all from this member. */
+  takesFrom(userId: string): boolean {
+    return Object.values(this.rightsOf(userId)).includes(true);
+  }
+
+  /** After a change of the members' rights: what one of them sends all along appears, or disappears. */
+  followRights(): void {
+    for (const session of this.sessions.values()) this.showPublished(session);
+  }
+
+  private showPublished({ state: { record, published } }: AvSession): void {
+    const rights = this.rightsOf(record.userId);
+    const shown = { ...published };
+    for (const kind of MEDIA_KINDS) if (!rights[kind]) shown[kind] = 0;
+    const names = [...MEDIA_KINDS, 'music'] as const;
+    if (names.every((name) => shown[name] === record[name])) return;
+    Object.assign(record, shown);
+    this.tellOthers(record.userId, 'state', { userId: record.userId, ...shown });
   }
 
   command(from: string, cmdId: number, text: string): void {

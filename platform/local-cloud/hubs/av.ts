@@ -14,7 +14,8 @@ import { ERROR_CODES, GRACE_MS } from '../../signalling/wire';
 import type { AreaFactory } from '../contract';
 import { AvRoom, push, readPublishedState, SILENT, type AvMember, type AvSession } from './av-room';
 import { AvTestHook } from './av-test-hook';
-import { mayEnter } from './may-enter';
+import { mayEnter } from './rights/may-enter';
+import { mayPublish } from './rights/may-publish';
 import { SignallingHub, SignallingRefusal, type EndReason } from './signalling';
 
 const ANCHOR = 20;
@@ -34,6 +35,10 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world }) =
   const testHook = new AvTestHook();
   let lastEntry = 0;
 
+  const rightsIn = (appId: string, roomId: string) => (userId: string) =>
+    mayPublish(world, appId, roomId, userId);
+  world.onChanged(() => rooms.forEach((room) => room.followRights()));
+
   function admit(data: any) {
     const { userId } = data;
     if (!isId(data.appId) || !isId(data.roomId) || typeof userId !== 'string' || !userId) {
@@ -44,11 +49,12 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world }) =
       throw new SignallingRefusal(ERROR_CODES.badSignature, 'The signature is not valid');
     }
     const roomId = String(data.roomId);
-    if (testHook.takeRefusal(userId) || !mayEnter(world, appId, roomId, userId)) {
+    if (testHook.takeRefusal(userId) || !mayEnter(world, appId, roomId, userId, 'media')) {
       throw new SignallingRefusal(REFUSED_ENTRY, 'The entry was refused');
     }
     const state: AvMember = {
-      room: rooms.get(`${appId}/${roomId}`) ?? new AvRoom(appId, roomId),
+      room: rooms.get(`${appId}/${roomId}`) ?? new AvRoom(appId, roomId, rightsIn(appId, roomId)),
+      published: SILENT,
       record: { userId, entry: ++lastEntry, ...SILENT },
       scene: data.scene === LIVE_SCENE ? LIVE_SCENE : 0,
       role: data.role === AUDIENCE ? AUDIENCE : ANCHOR,
@@ -109,8 +115,11 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world }) =
       command(session, { cmdId, text }) {
         const { room, record, commandRate } = session.state;
         if (!isAllowedCommand(cmdId, text)) throw badRequest('The command has a wrong number or is too long');
-        if (isSilenced(session.state) || !commandRate.take()) {
-          throw new SignallingRefusal(REFUSED_COMMAND, 'Only anchors send commands, and not that many');
+        if (isSilenced(session.state) || !room.takesFrom(record.userId) || !commandRate.take()) {
+          throw new SignallingRefusal(
+            REFUSED_COMMAND,
+            'Only members who publish send commands, and not that many',
+          );
         }
         room.command(record.userId, cmdId, text);
         if (testMode) testHook.record(record.userId, [`sendCustomCmdMsg(${cmdId}, ${JSON.stringify(text)})`]);

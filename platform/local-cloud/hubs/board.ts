@@ -1,22 +1,27 @@
 import { createHash } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
-import { BOARD_HEADERS, isDrawing, readRecord, type SyncRecord } from '../../whiteboard/wire';
+import { BOARD_HEADERS, readRecord, type SyncRecord } from '../../whiteboard/wire';
 import type { AreaFactory } from '../contract';
 import { sendJson } from '../http/answer';
 import { readBody } from '../http/body';
 import { createBoardFiles } from './board-files';
 import { BoardHistory } from './board-history';
 import { BoardTestHook } from './board-test-hook';
-import { mayEnter } from './may-enter';
+import { boardRightsOf } from './rights/board-changes';
+import { mayEnter } from './rights/may-enter';
 
 const LASER = 13;
 const ADDRESS = /^\/local\/board\/([^/]+)\/(records|files|documents)(?:\/(\w+(?:\.[a-z]+)?))?$/;
 
-/** Valid records, with the operator set from the signature. Of students only what they draw. */
-function acceptable(records: unknown, userId: string, nextClock: number): SyncRecord[] {
+/** Valid records that the member may send, with the operator set from the signature. */
+function acceptable(
+  records: unknown,
+  userId: string,
+  nextClock: number,
+  mayChange: (action: number) => boolean,
+): SyncRecord[] {
   if (!Array.isArray(records)) return [];
-  const isStudent = userId.includes('lu_');
   return records
     .flatMap((record, index) => {
       const value = { ...record?.value, operator: userId };
@@ -24,7 +29,7 @@ function acceptable(records: unknown, userId: string, nextClock: number): SyncRe
     })
     .filter(({ value: { actions } }) => {
       const [{ action }] = actions;
-      return action !== LASER && (!isStudent || isDrawing(action));
+      return action !== LASER && mayChange(action);
     });
 }
 
@@ -55,7 +60,7 @@ export const createBoardHub: AreaFactory = (services) => {
     try {
       const userId = decodeURIComponent(text(BOARD_HEADERS.userId));
       const isKnown = signatures.verify(appId, userId, text(BOARD_HEADERS.signature));
-      return isKnown && mayEnter(world, appId, decodeURIComponent(classId), userId)
+      return isKnown && mayEnter(world, appId, decodeURIComponent(classId), userId, 'board')
         ? { appId, userId }
         : undefined;
     } catch {
@@ -78,7 +83,12 @@ export const createBoardHub: AreaFactory = (services) => {
       } catch {
         return sendJson(response, { message: 'The records cannot be read' }, 400);
       }
-      const added = acceptable(records, userId, history.nextClock);
+      const added = acceptable(
+        records,
+        userId,
+        history.nextClock,
+        boardRightsOf(world, appId, classId, userId),
+      );
       return sendJson(response, { last: history.add(added, world.now()) });
     }
     const fault = await testHook.faultOf(userId);

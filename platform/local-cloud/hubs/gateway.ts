@@ -2,10 +2,11 @@ import { randomBytes } from 'node:crypto';
 import { createServer } from 'node:http';
 import type { DefaultEventsMap, Server, Socket } from 'socket.io';
 import { SocketPacketCodec, type SocketPacket } from '@common/socket-packet-codec';
-import { BIG_CLASS_APP_ID } from '../app-ids';
+import { BIG_CLASS_APP_ID, PUBLIC_CLASS_APP_ID } from '../app-ids';
 import type { AreaFactory } from '../contract';
 import { GatewayTestHook } from './gateway-test-hook';
-import { mayEnter } from './may-enter';
+import { liveRecord } from './rights/live-chat';
+import { liveAt, mayEnter } from './rights/may-enter';
 
 const OK = 200;
 const FORBIDDEN = 403;
@@ -29,10 +30,18 @@ export const createGatewayHub: AreaFactory = ({ origin, testMode, signatures, wo
   let opening: Promise<GatewayServer> | undefined;
   const testHook = new GatewayTestHook(async () => (await opening)?.sockets.sockets.values() ?? []);
 
-  /** Orders in a class are obeyed by the sender's name, so that name must be proven. */
-  const isClass = (room: string) => Object.values(world.data.lessons).some(({ room_id }) => room_id === room);
-  const isMember = (userId: string, room: string, sign: string) =>
-    signatures.verify(BIG_CLASS_APP_ID, userId, sign) && mayEnter(world, BIG_CLASS_APP_ID, room, userId);
+  function appOf(room: string): string | undefined {
+    if (liveAt(world, room)) return PUBLIC_CLASS_APP_ID;
+    const isClass = Object.values(world.data.lessons).some(({ room_id }) => room_id === room);
+    return isClass ? BIG_CLASS_APP_ID : undefined;
+  }
+
+  /** Clients go by the sender's name, so in classes and lives that name must be proven. */
+  function isMember(userId: string, room: string, sign: string): boolean {
+    const appId = appOf(room);
+    if (!appId) return true;
+    return signatures.verify(appId, userId, sign) && mayEnter(world, appId, room, userId, 'group');
+  }
 
   const routes: Record<string, (socket: GatewaySocket, body: any) => object> = {
     'gate.gateHandler.queryEntry'() {
@@ -41,9 +50,7 @@ export const createGatewayHub: AreaFactory = ({ origin, testMode, signatures, wo
     },
     'connector.entryHandler.enter'(socket, { username, rid, source, sign }) {
       if (!asText(username) || !asText(rid)) return { code: FAILED };
-      if (isClass(asText(rid)) && !isMember(asText(username), asText(rid), asText(sign))) {
-        return { code: FORBIDDEN };
-      }
+      if (!isMember(asText(username), asText(rid), asText(sign))) return { code: FORBIDDEN };
       void socket.leave(socket.data.room);
       socket.data = { userId: asText(username), room: asText(rid) };
       if (source !== SILENT_SOURCE) void socket.join(socket.data.room);
@@ -54,8 +61,10 @@ export const createGatewayHub: AreaFactory = ({ origin, testMode, signatures, wo
       // Nobody writes under another's name.
       const author = asText(content.userId ?? content.user_id);
       if (author !== userId || asText(rid) !== room) return { code: FORBIDDEN };
+      const msg = liveRecord(world, room, userId, content);
+      if (!msg) return { code: FORBIDDEN };
       if (testMode) testHook.record({ userId, room, content });
-      nsp.to(room).emit('message', { route: 'onChat', body: { msg: content } });
+      nsp.to(room).emit('message', { route: 'onChat', body: { msg } });
       return { code: OK };
     },
   };

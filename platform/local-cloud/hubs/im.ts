@@ -8,12 +8,14 @@ import {
   type WireMessage,
 } from '../../im/wire';
 import { ERROR_CODES } from '../../signalling/wire';
+import { PUBLIC_CLASS_APP_ID } from '../app-ids';
 import type { AreaFactory, RoomMessenger } from '../contract';
 import { createImFiles } from './im-files';
 import { ImGroups, push, type ImMember, type ImSession } from './im-groups';
 import { readMessage, serverMessage } from './im-messages';
 import { ImTestHook } from './im-test-hook';
-import { mayEnter } from './may-enter';
+import { liveMessage } from './rights/live-chat';
+import { mayEnter } from './rights/may-enter';
 import { SignallingHub, SignallingRefusal } from './signalling';
 
 /** Messages repeated within this time, after a lost answer, are not delivered again. */
@@ -78,7 +80,9 @@ export const createImHub: AreaFactory = (services) => {
     if (!group?.members.has(session)) {
       throw new SignallingRefusal(IM_ERROR_CODES.notInGroup, 'Only members write to a group');
     }
-    group.send(message, session);
+    const checked = appId === PUBLIC_CLASS_APP_ID ? liveMessage(world, message) : message;
+    if (!checked) throw new SignallingRefusal(IM_ERROR_CODES.notAllowed, 'This member may not write that');
+    group.send(checked, session);
   }
 
   const hub: SignallingHub<ImMember> = new SignallingHub({
@@ -93,7 +97,7 @@ export const createImHub: AreaFactory = (services) => {
       join: (session, { groupId }: Data<'join'>) => {
         if (!groupId) throw new SignallingRefusal(ERROR_CODES.badRequest, 'Which group?');
         const { appId, userId } = session.state;
-        if (!mayEnter(world, appId, String(groupId), userId)) {
+        if (!mayEnter(world, appId, String(groupId), userId, 'group')) {
           throw new SignallingRefusal(
             IM_ERROR_CODES.notInGroup,
             'This group is for the members of its class',

@@ -13,6 +13,7 @@ export interface World {
   readonly data: WorldData;
   /** Saves the data if it has changed. Called after each request, test hook and `later` action. */
   changed(): Promise<void>;
+  onChanged(listener: () => void): void;
   /** Timer; a reset or the server's end cancels it. Returns a function that does so too. */
   later(milliseconds: number, action: () => void): () => void;
   /** Unique number for a new record. */
@@ -56,7 +57,11 @@ export async function openWorld(options: WorldOptions): Promise<World> {
 
   const plans = new Set<Plan>();
   const resetListeners: (() => void)[] = [];
-  const changed = () => file.save(() => data);
+  const changeListeners: (() => void)[] = [];
+  const changed = () => {
+    changeListeners.forEach((listener) => listener());
+    return file.save(() => data);
+  };
   const dropPlans = () => {
     plans.forEach(({ timer }) => clearTimeout(timer));
     plans.clear();
@@ -78,6 +83,7 @@ export async function openWorld(options: WorldOptions): Promise<World> {
       return data;
     },
     changed,
+    onChanged: (listener) => void changeListeners.push(listener),
     moveClock(milliseconds) {
       ahead += milliseconds;
       // Timers of equal length run in the order in which they were started.

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { BIG_CLASS_APP_ID } from '@platform/local-cloud/app-ids';
+import { BIG_CLASS_APP_ID, PUBLIC_CLASS_APP_ID } from '@platform/local-cloud/app-ids';
 import { startLocalCloud, type LocalCloud } from '@platform/local-cloud/server';
 import type { enterGroups, ImMember } from '../../../../tests/support/im-member';
 import { bundleForPage, startTestPages, type TestPages } from '../../../../tests/support/pages';
@@ -16,6 +16,9 @@ declare let heard: any[];
 declare let steps: EntryStep[];
 declare const support: { enterGroups: typeof enterGroups };
 declare let member: ImMember;
+
+/** Neither a class's nor a live's, so nobody needs a signature. */
+const ROOM = '5001';
 
 let folder: string;
 let cloud: LocalCloud;
@@ -42,10 +45,10 @@ afterAll(async () => {
 async function enterLive(userId: string): Promise<Page> {
   const page = await pages.open({ script });
   await page.evaluate(
-    ([userId, port]) => {
+    ([userId, room_id, port]) => {
       // The delay before a reconnection is random.
       Math.random = () => 0;
-      const data = { user_id: userId, room_id: '921001', wx_nickname: userId, user_type: 1 };
+      const data = { user_id: userId, room_id, wx_nickname: userId, user_type: 1 };
       const address = { host: '127.0.0.1', port };
       heard = [];
       steps = [];
@@ -53,7 +56,7 @@ async function enterLive(userId: string): Promise<Page> {
       connector.onChat(({ msg }) => heard.push(msg));
       silent = new gateway.StaticSocketImConnector(data, address);
     },
-    [userId, cloud.port] as const,
+    [userId, ROOM, cloud.port] as const,
   );
   await page.waitForFunction(() => connector.connectorId && silent.connectorId);
   return page;
@@ -106,11 +109,10 @@ test('what the gateway refuses counts as a failure', async () => {
   expect(await send(page, { user_id: 'u_3' })).toBe('sent');
 });
 
-test("a class's room is for members who prove who they are", async () => {
+test('the rooms of classes and lives are for people who prove who they are', async () => {
   const { signatures, world } = cloud.services;
-  const { room_id } = world.data.lessons['1001']!;
   const page = await pages.open({ script });
-  const enter = (user_id: string, sign?: string) =>
+  const enter = (room_id: string, user_id: string, sign?: string) =>
     page.evaluate(
       ([data, port]) =>
         new Promise((resolve) => {
@@ -119,10 +121,15 @@ test("a class's room is for members who prove who they are", async () => {
         }),
       [{ user_id, room_id, sign }, cloud.port] as const,
     );
-  const signOf = (userId: string) => signatures.sign(BIG_CLASS_APP_ID, userId);
-  expect(await enter('lt_1001_t1', signOf('lt_1001_t1'))).toBe('entered');
-  expect(await enter('lt_1001_t1', signOf('lu_1001_s1'))).toBe('refused');
-  expect(await enter('lt_1001_t1')).toBe('refused');
+  const rooms = [
+    [BIG_CLASS_APP_ID, world.data.lessons['1001']!.room_id, 'lt_1001_t1', 'lu_1001_s1'],
+    [PUBLIC_CLASS_APP_ID, world.data.lives.live_1!.group_id, 'u_t1', 'u_s1'],
+  ] as const;
+  for (const [app, room, teacher, student] of rooms) {
+    expect(await enter(room, teacher, signatures.sign(app, teacher))).toBe('entered');
+    expect(await enter(room, teacher, signatures.sign(app, student))).toBe('refused');
+    expect(await enter(room, teacher)).toBe('refused');
+  }
 });
 
 test('both channels carry one message once, under one identity', async () => {
@@ -134,15 +141,15 @@ test('both channels carry one message once, under one identity', async () => {
     await page.addScriptTag({ content: imScript });
     const userSig = cloud.services.signatures.sign('1', userId);
     await page.evaluate(
-      async (account) => {
-        member = await support.enterGroups(account, '921001');
+      async ([account, room]) => {
+        member = await support.enterGroups(account, room);
       },
-      { server: cloud.origin, appId: '1', userId, userSig },
+      [{ server: cloud.origin, appId: '1', userId, userSig }, ROOM] as const,
     );
   }
-  const id = await teacher.evaluate(async () => {
+  const id = await teacher.evaluate(async (room) => {
     const message = member.client.createTextMessage({
-      to: '921001',
+      to: room,
       conversationType: 'CONV_GROUP',
       payload: { text: 'hello' },
     });
@@ -150,7 +157,7 @@ test('both channels carry one message once, under one identity', async () => {
     const overGateway = new Promise<void>((done, fail) => connector.sendMsg(record, done, fail));
     await Promise.all([overGateway, member.client.sendMessage(message)]);
     return message.ID;
-  });
+  }, ROOM);
   await student.waitForFunction(() => member.texts().length && heard.length);
   const copies = () => [...member.received.map(({ ID }) => ID), ...heard.map((record) => record.id)];
   expect(await student.evaluate(copies)).toEqual([id, id]);

@@ -1,0 +1,41 @@
+import { BIG_CLASS_APP_ID, PUBLIC_CLASS_APP_ID } from '../../app-ids';
+import { recordingRoomId } from '../../recording/ids';
+import type { Live } from '../../world/model';
+import { memberId, recorderId } from '../../world/open-room';
+import type { World } from '../../world/world';
+
+export type Service = 'group' | 'media' | 'board';
+
+/** The live whose room or viewers' group has this id. */
+export const liveAt = ({ data }: World, id: string): Live | undefined =>
+  Object.values(data.lives).find(({ room_id, group_id }) => [room_id, group_id].includes(id));
+
+export const teachesIn = ({ data }: World, { lecturers }: Live, userId: string): boolean =>
+  lecturers.some((unionid) => data.people[unionid]?.real_user_id === userId);
+
+/**
+ * A signature says who somebody is, not where they belong: the room of a class is for its members, the one
+ * where it is recorded for the teaching side. In a live only the teachers' group is closed to viewers: what
+ * they may send into the other places is up to each hub. Other rooms come into being with whoever enters them.
+ */
+export function mayEnter(
+  world: World,
+  appId: string,
+  roomId: string,
+  userId: string,
+  service: Service,
+): boolean {
+  if (appId === BIG_CLASS_APP_ID) {
+    const lesson = Object.values(world.data.lessons).find(
+      (known) => known.room_id === roomId || recordingRoomId(known) === roomId,
+    );
+    if (!lesson || userId === recorderId(lesson)) return true;
+    const people = lesson.room_id === roomId ? lesson.people : lesson.people.filter(({ role }) => role !== 1);
+    return people.some(({ unionid, role }) => memberId(lesson, unionid, role) === userId);
+  }
+  if (appId === PUBLIC_CLASS_APP_ID && service === 'group') {
+    const live = liveAt(world, roomId);
+    return !live || live.group_id === roomId || teachesIn(world, live, userId);
+  }
+  return true;
+}
