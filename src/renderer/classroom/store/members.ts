@@ -41,3 +41,16 @@ type Listed = Readonly<Pick<MemberRecord, 'role' | 'is_assistant'>>;
 export const isTeacherMember = (member: Listed): boolean => member.role === 0 && !member.is_assistant;
 export const isAssistantMember = (member: Listed): boolean => Boolean(member.is_assistant);
 export const isStudentMember = (member: Listed): boolean => member.role === 1 && !member.is_assistant;
+
+const TEACHER_MARK = 'lt_';
+
+/**
+ * Whose counts when two members begin the same thing before they hear of each other: a teacher's before an
+ * assistant's, else the lower id's. It needs nothing but the ids, so all clients agree, in whatever order the
+ * messages reach them.
+ */
+export function goesFirst(userId: string, otherId: string): boolean {
+  const isTeacher = userId.startsWith(TEACHER_MARK);
+  if (isTeacher !== otherId.startsWith(TEACHER_MARK)) return isTeacher;
+  return userId < otherId;
+}
