@@ -105,6 +105,8 @@ export function useToolRestore() {
     const data = isMultiShare
       ? ({ action: 'switch', content: { controllerId, puppetId, prePuppetId: before } } as const)
       : ({ action: 'quit', content: { prePuppetId: before } } as const);
+    // What the server says holds, whoever led before the break.
+    useScreenShareModule().commit('setControllerId', controllerId);
     const message = { type: Kinds.SCREEN_SHARE_MSG, data, userId: controllerId };
     quorvoMsg.emit(`getCustomMsg-${Kinds.SCREEN_SHARE_MSG}`, message as CustomMessage<typeof message.type>);
   }

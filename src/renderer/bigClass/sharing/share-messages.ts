@@ -1,9 +1,17 @@
 import { ImCustomMsgKinds as Kinds, type ShareOrder } from '@classroom/constants';
+import type { SourceKind } from '@classroom/store';
 import type { MemberRecord } from '@common/records';
 import type { ServicesRoot } from '../services/services-root';
 
 /** Fits into one message with room to spare. */
 const MOST_IDS = 200;
+
+type Content = NonNullable<ShareOrder['content']>;
+export type OrderHandlers = Partial<
+  Record<ShareOrder['action'], (content: Content, config: ShareOrder['config']) => void>
+>;
+
+export const sourceKindOf = (text?: string): SourceKind => (text === 'window' ? 'window' : 'screen');
 
 type Messages = Pick<ServicesRoot, 'quorvoMsg'>;
 

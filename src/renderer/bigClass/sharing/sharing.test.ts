@@ -69,7 +69,13 @@ function enter(ownId: string, role: RoleCode, sharer = '') {
   messages = new Messages();
   const member = (user_id: string, fields: Partial<MemberRecord> = {}) =>
     ({ user_id, user_name: user_id, role: 1, is_assistant: 0, is_online: 1, ...fields }) as MemberRecord;
-  const list = [member('t', { role: 0 }), member('s1'), member('s2'), member('s3', { terminal_type: 3 })];
+  const list = [
+    member('t', { role: 0 }),
+    member('b', { role: 0 }),
+    member('s1'),
+    member('s2'),
+    member('s3', { terminal_type: 3 }),
+  ];
   useUsersModule().commit('initUsers', Object.fromEntries(list.map((one) => [one.user_id, one])));
   usePersonalInfoModule().initUserInfo({ ...member(ownId), role });
   const answers = { getSingleScreenShareDetail: vi.fn().mockResolvedValue({ controller_id: sharer }) };
@@ -506,7 +512,7 @@ test.each([
   services.ToolService.getSingleScreenShareDetail.mockResolvedValue({ controller_id: holder });
   services.ToolService.setSingleScreenShare.mockClear();
   engine.emit('start-subStream-view', 't');
-  await flush();
+  await vi.advanceTimersByTimeAsync(1000);
   expect([share.getIsSingleShare, share.getCurrentSharingUserId]).toEqual([true, sharer]);
   expect(engine.screenName).toBe(sharer === 'a1' ? '7' : '');
   expect(services.ToolService.setSingleScreenShare).not.toHaveBeenCalled();
@@ -526,6 +532,63 @@ test('of a single share and one of several that begin at once the latter goes on
   receive('quit', { controllerId: 't' });
   await flush();
   expect([share.getIsSingleShare, share.getCurrentSharingUserId]).toEqual([true, 't']);
+});
+
+/** Every order in which the messages of two senders can arrive. */
+const merged = <Item>([one, ...ones]: Item[], [other, ...others]: Item[]): Item[][] => {
+  if (!one) return [[other!, ...others]];
+  if (!other) return [[one, ...ones]];
+  return [
+    ...merged(ones, [other, ...others]).map((rest) => [one, ...rest]),
+    ...merged([one, ...ones], others).map((rest) => [other, ...rest]),
+  ];
+};
+const beginning = (controllerId: string, puppetId: string): ShareOrder[] => [
+  { action: 'launch', content: { controllerId }, config: { processor: [puppetId] } },
+  { action: 'switch', content: { controllerId, puppetId, prePuppetId: '' } },
+];
+
+test.each(['b', 't', 's1', 's2'])(
+  'of two who begin a share of several at the same moment one leads for everybody (%s)',
+  async (ownId) => {
+    const isLeader = ownId === 'b' || ownId === 't';
+    for (const orders of merged(beginning('b', 's1'), beginning('t', 's2'))) {
+      const { services } = enter(ownId, isLeader ? 0 : 1);
+      for (const data of orders) {
+        const isOwn = isLeader && data.content?.controllerId === ownId;
+        messages.emit(`${isOwn ? 'sendCustomSuccess' : 'getCustomMsg'}-${KIND}`, { data });
+      }
+      await vi.advanceTimersByTimeAsync(1500);
+      const share = useScreenShareModule();
+      expect([share.getIsMultiShare, share.getControllerId, share.getCurrentSharingUserId]).toEqual([
+        true,
+        'b',
+        's1',
+      ]);
+      // Whatever the other one has stored meanwhile.
+      if (ownId === 'b') {
+        expect(services.ToolService.setMultiScreenShareDetail).toHaveBeenLastCalledWith(
+          expect.objectContaining({ controller_id: 'b', puppet_id: 's1', is_multi_share: 2 }),
+        );
+      }
+      leave();
+      setActivePinia(createPinia());
+    }
+  },
+);
+
+test('a share whose end was not heard gives way to the one that the server knows', async () => {
+  const { services } = enter('s1', 1);
+  for (const { action, content, config } of beginning('b', 's2')) receive(action, content, config);
+  services.ToolService.getMultiScreenShareDetail.mockResolvedValue({
+    is_multi_share: 2,
+    controller_id: 't',
+    puppet_id: 's1',
+  });
+  receive('switch', { controllerId: 't', puppetId: 's1' });
+  await vi.advanceTimersByTimeAsync(3000);
+  const share = useScreenShareModule();
+  expect([share.getControllerId, share.getCurrentSharingUserId]).toEqual(['t', 's1']);
 });
 
 test('who ends his share sees the one that still runs', async () => {

@@ -1,3 +1,4 @@
+import { promiseTimeout } from '@vueuse/core';
 import { onScopeDispose, watch, type Ref } from 'vue';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import {
@@ -21,6 +22,8 @@ import { useRestoredShare } from './use-restored-share';
 import { useShareSelection } from './use-share-selection';
 import { useSourcePicker, type ShareMode } from './use-source-picker';
 import { useWatching } from './use-watching';
+
+const RECORDS_WRITTEN_MS = 1000;
 
 export interface CaptureEvents {
   startScreenCapture(mode: ShareMode): void;
@@ -60,9 +63,13 @@ export function useScreenCapture(picture: Ref<HTMLElement | null>, events: Captu
     else void startSingle();
   }
 
-  /** After a disconnect two members can share at once: the one in the server's record goes on. */
+  /**
+   * Two members can share at once, after a disconnect or when they begin at the same moment: the one in the
+   * server's record goes on. It is asked when both have written theirs.
+   */
   async function holdsRecord(): Promise<boolean> {
     try {
+      await promiseTimeout(RECORDS_WRITTEN_MS);
       const { controller_id: holder } = await services.ToolService.getSingleScreenShareDetail();
       return holder === self.getSelfUserId;
     } catch {
