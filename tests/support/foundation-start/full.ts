@@ -5,7 +5,6 @@ import * as bridge from '@foundation/bridge';
 import * as constants from '@foundation/constants';
 import * as http from '@foundation/http';
 import * as language from '@foundation/language';
-import * as podium from '@classroom/podium';
 import * as reports from '@foundation/reports';
 import * as services from '@foundation/services';
 import * as settings from '@foundation/settings';
@@ -14,7 +13,7 @@ import * as ui from '@foundation/ui';
 import * as utilities from '@foundation/utilities';
 
 /* A page that starts like those of the client. Kept as wholes, all modules are in it, used or not. */
-const foundation = [bridge, constants, http, language, podium, reports, services, settings, store, ui];
+const foundation = [bridge, constants, http, language, reports, services, settings, store, ui];
 Object.assign(globalThis, { foundation, utilities });
 
 const app = createApp({ render: () => h(ui.UiButton, () => language.t('confirm')) });

@@ -22,15 +22,16 @@ import { createPage } from '@foundation/services';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import { useBoardAuth } from './use-board-auth';
-import { useCarousel } from './use-carousel';
+import { useBoardAuth } from '../orders/use-board-auth';
+import { useCarousel } from '../orders/use-carousel';
 import { useMemberArrival } from './use-member-arrival';
 import { useMemberRequests } from './use-member-requests';
 import { useNetworkState } from './use-network-state';
-import { useRightSends } from './use-right-sends';
+import { useRightSends } from '../orders/use-right-sends';
 import { useRoomLife } from './use-room-life';
 import { useToolRestore } from './use-tool-restore';
 import { useStudentSignIn } from '../interaction/sign-in/use-student-sign-in';
+import { useVideoLock } from '../views/board/use-video-lock';
 import { useSendToasts } from '../views/room/use-send-toasts';
 
 /** The class's messages, without channels: `sent` holds what went out, and each is told as sent. */
@@ -88,6 +89,8 @@ function openClass(role: RoleCode) {
       getPlatformNumber: vi.fn().mockResolvedValue(2),
       updateCameraState: vi.fn().mockResolvedValue({}),
       updatePlatformState: vi.fn().mockResolvedValue({}),
+      sendLessonParamsByIm: async (message: Messages['sent'][number]) =>
+        Boolean(services.quorvoMsg.sentCustomMsg(message)),
     },
     ToolService: {
       getToolState: vi.fn().mockResolvedValue({ list: [] }),
@@ -171,7 +174,7 @@ test('who enters while a video is shown says nothing of the board until it has l
   const file = { fid: '#DEFAULT', downloadURL: '' };
   const board = Object.assign(services.quorvoBoard, { setFakeType() {}, getCurrentFile: () => file.fid });
   board.getFileInfo = () => file as never;
-  enter(useBoardAuth);
+  enter(useVideoLock);
   const told = () => services.quorvoMsg.sent.splice(0).map(({ data }) => data.all);
   const change = (fid: string, downloadURL: string) => Object.assign(file, { fid, downloadURL });
 
@@ -229,8 +232,8 @@ test('a right that the server refuses is taken back for everybody, once', async 
   useOperateAuthModule().addNewUser(member('s1', { is_forbid_camera: 0 }));
   services.courseManage.updateCameraState.mockRejectedValue({ msg: 'Not now' });
   const [error, success] = [vi.spyOn(toast, 'error'), vi.spyOn(toast, 'success').mockClear()];
-  enter(useSendToasts);
-  enter(useRightSends);
+  const { tellSuccess } = enter(useSendToasts);
+  enter(() => useRightSends({ onStored: tellSuccess }));
   const data = { userInfo: member('s1'), stateType: 'is_forbid_camera', flag: 1 };
   services.quorvoMsg.sentCustomMsg({ type: Kinds.AUTH_CAMERA_MSG, data });
   await vi.runAllTimersAsync();

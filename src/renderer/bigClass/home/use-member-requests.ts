@@ -1,7 +1,7 @@
 import { onScopeDispose } from 'vue';
 import type { ClassRequest, MemberRequest } from '@classroom/bridge/class-page-messages';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
-import { usePodium } from '@classroom/podium';
+import { usePodium } from '../orders/podium';
 import { usePersonalInfoModule, useUsersModule } from '@classroom/store';
 import type { Flag } from '@common/records';
 import { failureText, HttpFailure } from '@foundation/http';
@@ -9,7 +9,7 @@ import { ownTexts, t } from '@foundation/language';
 import { bigClassKpiReport } from '@foundation/reports';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
-import { useCarousel } from './use-carousel';
+import { useCarousel } from '../orders/use-carousel';
 
 /** With this code the server's own words say what happened to a nickname. */
 const OWN_WORDS = 7;

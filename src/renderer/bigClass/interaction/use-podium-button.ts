@@ -1,4 +1,4 @@
-import { usePodium } from '@classroom/podium';
+import { usePodium } from '../orders/podium';
 import type { MemberRecord } from '@common/records';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';

@@ -1,7 +1,7 @@
 import { computed, onScopeDispose, ref, watch } from 'vue';
 import { SubWindowChannels } from '@classroom/bridge';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
-import { usePodium } from '@classroom/podium';
+import { usePodium } from '../../orders/podium';
 import { useOperateAuthModule, usePersonalInfoModule, useStudentModule } from '@classroom/store';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';

@@ -1,5 +1,5 @@
 import { watch } from 'vue';
-import type { Flag } from '@common/records';
+import type { Flag, MemberRecord } from '@common/records';
 import { bigClassIpc } from '@classroom/bridge';
 import { ImCustomMsgKinds as Kinds, type ClassMessage, type ClassMessageKind } from '@classroom/constants';
 import type { LessonDataService } from '@classroom/lesson';
@@ -9,7 +9,6 @@ import {
   usePersonalInfoModule,
   useRootStore,
 } from '@classroom/store';
-import type { Member } from '@classroom/podium/services';
 import { LessonStates, PLATFORM_SEATS } from '@foundation/constants';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { formatDate } from '@foundation/utilities/time';
@@ -104,7 +103,11 @@ export class ClassData<
   }
 
   /** Several videos onto the board's grid or back; `notify` stores it. */
-  async batchUpdatePodiumState(flag: Flag, users: readonly Member[], notify = false): Promise<void> {
+  async batchUpdatePodiumState(
+    flag: Flag,
+    users: readonly Readonly<MemberRecord>[],
+    notify = false,
+  ): Promise<void> {
     const userIdList = users.map(({ user_id }) => user_id);
     useOperateAuthModule().batchUpdateOnBoardStatus({ userIdList, flag });
     if (notify) await classCommands.batchUpdatePodiumState(userIdList, flag);

@@ -1,5 +1,5 @@
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
-import { usePodium } from '@classroom/podium';
+import { usePodium } from '../../orders/podium';
 import {
   useClassGlobalModule,
   useOperateAuthModule,

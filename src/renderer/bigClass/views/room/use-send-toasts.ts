@@ -2,13 +2,13 @@ import { onScopeDispose } from 'vue';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { toast, type Toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
-import { sendFailText, sendSuccessText } from './feedback-texts';
+import { sendFailText, sendSuccessText, type ToldMessage } from './feedback-texts';
 
 /** They have changed something only when the server has stored it too: whoever does that tells it. */
 const RIGHTS: readonly number[] = [Kinds.AUTH_CAMERA_MSG, Kinds.AUTH_MIC_MSG, Kinds.AUTH_BOARD_MSG];
 
 /** Tells the user what became of the messages that he sent. */
-export function useSendToasts(): void {
+export function useSendToasts() {
   const { quorvoMsg } = useClassroom().services;
   let last: Toast | undefined;
   function tell(show: typeof toast.error, text: string | undefined): void {
@@ -18,12 +18,15 @@ export function useSendToasts(): void {
     else last = show(text);
   }
 
+  const tellSuccess = (message: ToldMessage) => tell(toast.success, sendSuccessText(message));
+
   const subscriptions = [
     quorvoMsg.on('sendCustomSuccess', (message) => {
-      if (!RIGHTS.includes(message.type)) tell(toast.success, sendSuccessText(message));
+      if (!RIGHTS.includes(message.type)) tellSuccess(message);
     }),
     quorvoMsg.on('sendCustomFail', (message) => tell(toast.error, sendFailText(message))),
     quorvoMsg.on('sendTextFail', () => tell(toast.error, sendFailText({ type: Kinds.TEXT_MSG, data: {} }))),
   ];
   onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+  return { tellSuccess };
 }

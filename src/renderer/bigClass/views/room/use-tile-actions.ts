@@ -1,5 +1,5 @@
 import { computed } from 'vue';
-import { usePodium } from '@classroom/podium';
+import { usePodium } from '../../orders/podium';
 import { usePersonalInfoModule, useRootStore, useScreenShareModule, useToolsModule } from '@classroom/store';
 import { isAssistantMember, isStudentMember } from '@classroom/store/members';
 import { OnBoardMode } from '@classroom/video-drag/board-tiles';

@@ -7,11 +7,9 @@ import {
   useScreenShareModule,
   useStatusBarModule,
 } from '@classroom/store';
-import { getFileExtension } from '@foundation/utilities/text';
 import { useClassroom } from '../page';
-import { followBoard } from '../views/follow-board';
 
-/** Who may draw on the board at this client, and what locks it for everybody. */
+/** Whether this client may draw on the board. */
 export function useBoardAuth() {
   const { services } = useClassroom();
   const { quorvoMsg } = services;
@@ -65,7 +63,6 @@ export function useBoardAuth() {
     }),
   );
 
-  let isInGroup = false;
   const isOwn = (member?: { user_id: string }) => member?.user_id === self.getSelfUserId;
   const subscriptions = [
     ...([Kinds.AUTH_MIC_MSG, Kinds.AUTH_BOARD_MSG] as const).map((kind) =>
@@ -74,9 +71,6 @@ export function useBoardAuth() {
         // On the teaching side these say what all students may do.
         else if (isOwn(data.userInfo) && !self.selfIsStaff) setAuth(kind, !data.flag);
       }),
-    ),
-    quorvoMsg.on(`getCustomMsg-${Kinds.AUTH_BOARD_ISMP4}`, ({ data }) =>
-      setAuth(Kinds.AUTH_BOARD_ISMP4, data.all),
     ),
     quorvoMsg.on(`getCustomMsg-${Kinds.UPTO_PLATFORM_MSG}`, ({ data }) => {
       const { userInfo, flag } = data;
@@ -88,32 +82,6 @@ export function useBoardAuth() {
         setAuth(Kinds.AUTH_BOARD_MSG, !userInfo.is_forbid_board);
       }
     }),
-    quorvoMsg.on('txim-init', (hasEntered) => {
-      isInGroup = hasEntered;
-      // After a break the board is loaded anew, and may show another file.
-      if (!hasEntered) toldFile = '';
-      else if (toldFile) tellVideoFile();
-    }),
   ];
   onScopeDispose(() => subscriptions.forEach((stop) => stop()));
-
-  /** "" until the board has loaded: it shows none of the class's files before. */
-  let toldFile = '';
-  followBoard((board) => [board.on('fileChanged', followFile), board.on('gotoBoard', followFile)]);
-  function followFile(): void {
-    if (services.quorvoBoard?.getCurrentFile() !== toldFile) tellVideoFile();
-  }
-
-  /** A video as the current file locks the board. */
-  function tellVideoFile(): void {
-    const board = services.quorvoBoard;
-    if (!board?.initFinished) return;
-    toldFile = board.getCurrentFile();
-    const isVideo = getFileExtension(board.getFileInfo(toldFile)?.downloadURL ?? '') === 'mp4';
-    if (isVideo) board.setFakeType();
-    setAuth(Kinds.AUTH_BOARD_ISMP4, isVideo);
-    if (self.selfIsStaff && isInGroup) {
-      quorvoMsg.sentCustomMsg({ type: Kinds.AUTH_BOARD_ISMP4, data: { all: isVideo } });
-    }
-  }
 }

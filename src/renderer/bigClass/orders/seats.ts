@@ -1,6 +1,6 @@
 import type { Flag, MemberRecord } from '@common/records';
-import { bigClassIpc } from '../bridge/big-class-ipc';
-import { ImCustomMsgKinds as Kinds } from '../constants/im-messages';
+import { bigClassIpc } from '@classroom/bridge';
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants/im-messages';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import {
@@ -10,10 +10,10 @@ import {
   usePersonalInfoModule,
   useRootStore,
   useUsersModule,
-} from '../store';
-import { isAssistantMember } from '../store/members';
+} from '@classroom/store';
+import { isAssistantMember } from '@classroom/store/members';
 import { toast } from '@foundation/ui/toast/toast';
-import { isMember, seatRoleOf, type Member, type PodiumServices, type SentMessage } from './services';
+import { isMember, seatRoleOf, type Member, type PodiumServices } from './podium-services';
 import { podiumText } from './texts';
 
 /** A member goes onto the podium (1) or off it (0). */
@@ -25,7 +25,7 @@ export interface PodiumChange {
 
 const stateType = 'on_platform';
 
-export function useSeats({ courseManage, quorvoMsg, quorvoTrtc }: PodiumServices) {
+export function useSeats({ courseManage, quorvoTrtc }: PodiumServices) {
   /** Applies a change whose message was sent or received. */
   function handlePlatform({ data: { userInfo, flag } }: { data: PodiumChange }): void {
     const userId = userInfo.user_id;
@@ -50,30 +50,11 @@ export function useSeats({ courseManage, quorvoMsg, quorvoTrtc }: PodiumServices
     useUsersModule().SYNC_USERS_STATUS({ userId, configList });
   }
 
-  /** True once the message has gone out. Its own answer counts, not that of another one of its kind. */
-  function upToPlatformByIm(data: PodiumChange): Promise<boolean> {
-    return new Promise((resolve) => {
-      let sent: SentMessage | undefined;
-      const finish = (hasGone: boolean) => {
-        stops.forEach((stop) => stop());
-        if (hasGone) handlePlatform({ data });
-        resolve(hasGone);
-      };
-      const onAnswer = (hasGone: boolean) => (answer: SentMessage) => {
-        if (sent && answer.id === sent.id && answer.userId === sent.userId) finish(hasGone);
-      };
-      const stops = [
-        quorvoMsg.on(`sendCustomSuccess-${Kinds.UPTO_PLATFORM_MSG}`, onAnswer(true)),
-        quorvoMsg.on(`sendCustomFail-${Kinds.UPTO_PLATFORM_MSG}`, onAnswer(false)),
-      ];
-      try {
-        sent = quorvoMsg.sentCustomMsg({ type: Kinds.UPTO_PLATFORM_MSG, data });
-        if (!sent) finish(false);
-      } catch {
-        toast.error(podiumText('sendingFailed'));
-        finish(false);
-      }
-    });
+  /** True once the message has gone out. */
+  async function upToPlatformByIm(data: PodiumChange): Promise<boolean> {
+    const hasGone = await courseManage.sendLessonParamsByIm({ type: Kinds.UPTO_PLATFORM_MSG, data });
+    if (hasGone) handlePlatform({ data });
+    return hasGone;
   }
 
   /** True when the member has moved; every refusal is shown and changes nothing. */

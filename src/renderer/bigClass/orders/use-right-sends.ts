@@ -15,7 +15,6 @@ import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
-import { sendSuccessText } from '../views/room/feedback-texts';
 
 type Member = Readonly<MemberRecord>;
 type Right = 'is_forbid_camera' | 'is_forbid_microphone' | 'is_forbid_board';
@@ -30,7 +29,7 @@ const RIGHTS = {
 const MIC_REPORT_MS = 300;
 
 /** What was said to the room about rights and places on the board now holds here and is stored. */
-export function useRightSends() {
+export function useRightSends({ onStored }: { onStored(message: RightMessage): void }): void {
   const { services } = useClassroom();
   const { quorvoMsg, quorvoTrtc, courseManage } = services;
   const self = usePersonalInfoModule();
@@ -95,7 +94,7 @@ export function useRightSends() {
     if (withdrawals.delete(message.id)) return;
     try {
       await store(message, flag);
-      toast.success(sendSuccessText(message)!);
+      onStored(message);
     } catch (refusal) {
       toast.error(failureText(refusal));
       const before: Flag = flag ? 0 : 1;

@@ -1,6 +1,6 @@
 import type { Flag } from '@common/records';
-import type { ClassMessage } from '../constants/class-messages';
-import { ImCustomMsgKinds as Kinds } from '../constants/im-messages';
+import type { ClassMessage } from '@classroom/constants/class-messages';
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants/im-messages';
 import { isOwnRoleTeacher } from '@foundation/constants/roles';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
@@ -11,11 +11,11 @@ import {
   usePersonalInfoModule,
   useRootStore,
   toDragText,
-} from '../store';
-import { isStudentMember } from '../store/members';
+} from '@classroom/store';
+import { isStudentMember } from '@classroom/store/members';
 import { toast } from '@foundation/ui/toast/toast';
-import type { BoardPlacement, DropTarget } from '../video-drag/board-tiles';
-import { isMember, seatRoleOf, type Member, type PodiumServices } from './services';
+import type { BoardPlacement, DropTarget } from '@classroom/video-drag/board-tiles';
+import { isMember, seatRoleOf, type Member, type PodiumServices } from './podium-services';
 
 export interface BoardChange {
   userInfo: Member;

@@ -13,7 +13,7 @@ import { createPage } from '@foundation/services';
 import { installFakeShell } from '@foundation/testing/fake-shell';
 import { toast } from '@foundation/ui';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import type { ClassroomPage } from '../../page';
+import type { ClassroomPage } from '../page';
 import { useMemberOrders } from './use-member-orders';
 
 vi.mock('@foundation/ui', () => ({ toast: { info: vi.fn(), success: vi.fn(), error: vi.fn() } }));

@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue';
 import { CarouselModes, ImCustomMsgKinds as Kinds } from '@classroom/constants';
-import { usePodium } from '@classroom/podium';
+import { usePodium } from './podium';
 import {
   useClassGlobalModule,
   useOperateAuthModule,

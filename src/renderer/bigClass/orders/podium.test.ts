@@ -7,32 +7,20 @@ import {
   usePersonalInfoModule,
   useRootStore,
   useUsersModule,
-} from '../store';
+} from '@classroom/store';
 import { installFakeShell } from '@foundation/testing/fake-shell';
 import { toast } from '@foundation/ui/toast/toast';
-import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import { usePodium, type SentMessage } from '.';
+import { usePodium } from './podium';
 
 vi.mock('@foundation/ui/toast/toast', () => ({ toast: { error: vi.fn() } }));
 
-class Messages extends TinyEventEmitter<Record<string, [SentMessage]>> {
-  sent: { type: number; data: any }[] = [];
-  isConnected = true;
-  /** Answers each message after one of the same kind from somebody else. */
-  sentCustomMsg(message: { type: number; data: object }): SentMessage {
-    this.sent.push(message);
-    const own = { id: `m${this.sent.length}`, userId: 'teacher' };
-    queueMicrotask(() => {
-      this.emit(`sendCustomFail-${message.type}`, { id: 'm0', userId: 'assistant' });
-      this.emit(`sendCustom${this.isConnected ? 'Success' : 'Fail'}-${message.type}`, own);
-    });
-    return own;
-  }
-}
+/** What was said to the room; nothing gets out without a connection. */
+let sent: { type: number; data: any }[];
+let isConnected: boolean;
+const say = (message: (typeof sent)[number]) => void sent.push(message);
 
 const refusal = { msg: 'Not now' };
 let courseManage: Record<string, ReturnType<typeof vi.fn>>;
-let quorvoMsg: Messages;
 let podium: ReturnType<typeof usePodium>;
 
 const member = (user_id: string, fields: Partial<MemberRecord> = {}) =>
@@ -53,10 +41,11 @@ beforeEach(() => {
     updatePlatformStateForOneVsOne: vi.fn().mockResolvedValue({}),
     checkMicOrCameraAuth: vi.fn().mockResolvedValue({ operation_flag: 0, ...refusal }),
     updatePodiumList: vi.fn().mockResolvedValue({}),
+    sendLessonParamsByIm: vi.fn(async (message) => (say(message), isConnected)),
   };
-  quorvoMsg = new Messages();
+  [sent, isConnected] = [[], true];
   const quorvoTrtc = { stopRemoteView: vi.fn() };
-  podium = usePodium({ courseManage, quorvoMsg, quorvoTrtc } as never);
+  podium = usePodium({ courseManage, quorvoMsg: { sentCustomMsg: say }, quorvoTrtc } as never);
 
   const members = [member('s1'), member('s2'), member('a1', { is_assistant: 1 })];
   for (const one of members) useOperateAuthModule().addNewUser(one);
@@ -84,7 +73,7 @@ test.each([
   expect(onPodium()).toEqual(row.after);
   expect(isDone).toBe(!row.toast);
   expect(vi.mocked(toast.error).mock.calls).toEqual(row.toast ? [[row.toast]] : []);
-  if (row.toast) expect(quorvoMsg.sent).toEqual([]);
+  if (row.toast) expect(sent).toEqual([]);
 });
 
 test('a newcomer may talk when all may, and a refusal leaves everybody where they are', async () => {
@@ -100,7 +89,7 @@ test('a newcomer may talk when all may, and a refusal leaves everybody where the
 
 test('a member whom the class has not heard of keeps his place at the server, too', async () => {
   seat(6, []);
-  quorvoMsg.isConnected = false;
+  isConnected = false;
   expect(await podium._changePodiumStatus(useUsersModule().users.s1, 1)).toBe(false);
   expect(onPodium()).toEqual([]);
   expect(courseManage.updatePlatformState!.mock.calls.map(([, flag]) => flag)).toEqual([1, 0]);
@@ -119,7 +108,7 @@ test('who is pressed twice moves once', async () => {
   for (const flag of [1, 1, 0, 0] as const) {
     expect(await podium._changePodiumStatus(useUsersModule().users.s1, flag)).toBe(true);
   }
-  expect(quorvoMsg.sent.map(({ data }) => data.flag)).toEqual([1, 0]);
+  expect(sent.map(({ data }) => data.flag)).toEqual([1, 0]);
   expect(toast.error).not.toHaveBeenCalled();
 });
 
@@ -127,7 +116,7 @@ test('an assistant gives the microphone only with the leave of the server', asyn
   await podium._changeVoiceAuth(member('s1'), 0);
   usePersonalInfoModule().commit('initRole', 2);
   await podium._changeVoiceAuth(member('s2'), 0);
-  expect(quorvoMsg.sent.map(({ data }) => data.userInfo.user_id)).toEqual(['s1']);
+  expect(sent.map(({ data }) => data.userInfo.user_id)).toEqual(['s1']);
   expect(courseManage.checkMicOrCameraAuth).toHaveBeenCalledWith('s2', 1, 1, 1);
 });
 
@@ -147,7 +136,7 @@ test.each<[string, MemberRecord, string[]]>([
   };
   useOperateAuthModule().addOnBoardId({ userId: 's2', onBoardDetail: { mode: 1 } });
   expect(await podium._changeOnBoardStatus(change)).toBe(true);
-  const said = quorvoMsg.sent.map(({ data }) => `${data.stateType ?? 'board'} ${data.flag}`);
+  const said = sent.map(({ data }) => `${data.stateType ?? 'board'} ${data.flag}`);
   expect(said).toEqual(expected);
 });
 
@@ -160,5 +149,5 @@ test('a refused board change puts the video back where it was', async () => {
   expect(await podium._changeOnBoardStatus({ userInfo: member('s1'), flag: 0 })).toBe(false);
   expect(await podium._changeOnBoardStatus({ userInfo: member('s2'), flag: 1 })).toBe(false);
   expect(useClassGlobalModule().onBoardDetail).toEqual({ s1: { mode: 1, dragData: '{"left":"1%"}' } });
-  expect(quorvoMsg.sent).toEqual([]);
+  expect(sent).toEqual([]);
 });

@@ -1,10 +1,9 @@
 import { useRights } from './rights';
 import { useSeats } from './seats';
-import { isMember, type PodiumServices } from './services';
+import { isMember, type PodiumServices } from './podium-services';
 
 export type { BoardChange } from './rights';
 export type { PodiumChange } from './seats';
-export type { PodiumServices, SentMessage } from './services';
 
 /** What the teacher's side can do with one member: podium, rights, rewards, board. */
 export function usePodium(services: PodiumServices) {

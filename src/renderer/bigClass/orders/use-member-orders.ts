@@ -8,7 +8,7 @@ import {
 } from '@classroom/store';
 import { t, type TextKey } from '@foundation/language';
 import { toast } from '@foundation/ui';
-import { useClassroom } from '../../page';
+import { useClassroom } from '../page';
 
 type RightOrder = ClassMessages[typeof Kinds.AUTH_MIC_MSG] | ClassMessages[typeof Kinds.AUTH_BOARD_MSG];
 /** What the members may hear of a right: taken away, given. */
