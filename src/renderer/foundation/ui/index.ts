@@ -32,6 +32,7 @@ export { default as UiEmpty } from './display/UiEmpty.vue';
 export { default as SourceTile } from './display/SourceTile.vue';
 export { default as UiFailure } from './loading/UiFailure.vue';
 export { useLoad } from './loading/use-load';
+export { useEndlessPages } from './loading/use-endless-pages';
 export { useRecovery } from './loading/use-recovery';
 export { default as UiVirtualList } from './virtual-list/UiVirtualList.vue';
 
@@ -44,6 +45,11 @@ export { default as UiPopover } from './overlays/UiPopover.vue';
 export { openMenu, type MenuItem } from './overlays/menu';
 export { stepThrough } from './overlays/focus';
 export { useModalFocus } from './overlays/modal-focus';
+
+export { default as GuideTour } from './guide/GuideTour.vue';
+export type { GuideStep } from './guide/guide-step';
+export { default as WindowButtons } from './window-controls/WindowButtons.vue';
+export { useWindowPin } from './window-controls/use-window-pin';
 
 export { default as PenStylePicker } from './pen-style/PenStylePicker.vue';
 export type { PenStyle } from './pen-style/pen-style';

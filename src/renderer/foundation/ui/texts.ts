@@ -18,6 +18,10 @@ export const uiText = ownTexts({
   volume: { zh: '音量', en: 'Volume' },
   mute: { zh: '静音', en: 'Mute' },
   unmute: { zh: '取消静音', en: 'Unmute' },
+  minimize: { zh: '最小化', en: 'Minimize' },
+  maximize: { zh: '最大化', en: 'Maximize' },
+  restore: { zh: '还原', en: 'Restore' },
+  close: { zh: '关闭', en: 'Close' },
   fullScreen: { zh: '全屏', en: 'Full screen' },
   leaveFullScreen: { zh: '退出全屏', en: 'Leave full screen' },
 });

@@ -1,13 +1,4 @@
-import type { IconName } from '@foundation/icons';
-import type { TextKey } from '@foundation/language';
-
-export interface GuideStep {
-  /** Selector of the area that the step explains. */
-  area: string;
-  msg: TextKey;
-  tipsDirection: 'bottom' | 'top' | 'left' | 'right';
-  icons: readonly IconName[];
-}
+import type { GuideStep } from '@foundation/ui';
 
 export const TEACHER_STEPS: readonly GuideStep[] = [
   { area: '#live-head', msg: 'c_videoZoneGuide', tipsDirection: 'bottom', icons: ['video-map'] },

@@ -25,6 +25,8 @@ interface ClassEvents {
   /** Who ended the class. */
   'classOver-tips': [{ userName?: string }];
   'auto-report-log': [];
+  /** An administrator has moved the class. */
+  'schedule-changed': [];
   /** A share of this user's screen must end. */
   'auto-stop-screen-share': [];
   hideVideoArea: [isHidden: boolean];

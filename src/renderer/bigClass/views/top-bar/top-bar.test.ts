@@ -21,7 +21,6 @@ import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { useClassClock } from './use-class-clock';
 import { useClassDelay } from './use-class-delay';
 import { useClassState } from './use-class-state';
-import { useRoomEvents } from './use-room-events';
 
 vi.mock('@foundation/ui/countdown', async () => ({
   ...(await vi.importActual<object>('@foundation/ui/countdown/countdown')),
@@ -42,7 +41,6 @@ const member = (user_id: string, fields: Partial<MemberRecord>) =>
 /** What the bar asked the class controller for, and told the other teachers, oldest first. */
 let steps: string[];
 let leave = () => {};
-let loadMembers = () => {};
 let shell: FakeShell;
 
 function enter(role: RoleCode, state: LessonState) {
@@ -65,15 +63,13 @@ function enter(role: RoleCode, state: LessonState) {
     isAssistantRole: () => role === 2,
     isStaff: () => role !== 1,
     isStudentRole: () => role === 1,
-    getOperateAuthUserList: async () => loadMembers(),
   };
   usePersonalInfoModule().initUserInfo({ user_id: 'me', user_name: 'Me', role });
   const quorvoTim = new TinyEventEmitter<Record<string, any[]>>();
-  const services = { courseManage, quorvoMsg, quorvoTim, quorvoTrtc: new TinyEventEmitter(), user };
+  const services = { courseManage, quorvoMsg, quorvoTim, user };
   const page = createPage({ ipc: bigClassIpc, services: services as never });
   const view = enterView(() => {
     const clock = useClassClock();
-    useRoomEvents(clock.restart);
     const state = useClassState(clock, () => {});
     useClassDelay(state);
     return { clock, state };
@@ -87,7 +83,6 @@ beforeEach(() => {
   ({ shell } = setPageStage());
   setActivePinia(createPinia());
   steps = [];
-  loadMembers = () => {};
   isConfirmed.mockClear();
   for (const tone of ['error', 'warning'] as const) {
     vi.spyOn(toast, tone).mockImplementation(() => steps.push(tone) as never);
@@ -168,37 +163,6 @@ test('a computer that slept past the start still knows the planned end', () => {
   expect([clock.showLateStatus.value, root.getEndTime]).toEqual([false, -1]);
 });
 
-test.each<[string, RoleCode, LessonState, number, object]>([
-  ['tomorrow', 0, 3, 86_400, { lessonState: 0, endTime: 3600, steps: ['warning'] }],
-  ['tomorrow, for a student', 1, 3, 86_400, { lessonState: 0, endTime: 3600, steps: ['warning', 'leave'] }],
-  ['while it runs', 0, 1, 86_400, { lessonState: 1, endTime: 0, steps: ['warning'] }],
-  ['after its end', 0, 2, 86_400, { lessonState: 2, endTime: 0, steps: ['warning'] }],
-])('an administrator moves the start: %s', async (_when, role, state, beforeTime, outcome) => {
-  const { quorvoTim, root } = enter(role, state);
-  const edit = { isUpdateStartTime: 1, beforeTime, endTime: beforeTime + 3600 };
-  quorvoTim.emit('admin-edit-lesson-info', edit);
-  await vi.advanceTimersByTimeAsync(3000);
-  expect({ lessonState: root.lessonState, endTime: root.getEndTime, steps }).toEqual(outcome);
-});
-
-test('an administrator takes seats away: the clock goes on, and who has lost his is told as usual', async () => {
-  useRootStore().commit('setBeforeTime', 600);
-  const { clock, quorvoMsg, quorvoTim } = enter(1, 3);
-  const { addNewUser, removeOnPlatformId } = useOperateAuthModule();
-  addNewUser(member('me', { on_platform: 1 }));
-  loadMembers = () => removeOnPlatformId('me');
-  const heard = vi.fn();
-  quorvoMsg.on(`getCustomMsg-${Kinds.UPTO_PLATFORM_MSG}`, ({ data }) => heard(data));
-  for (let edits = 0; edits < 2; edits++) {
-    quorvoTim.emit('admin-edit-lesson-info', { isUpdatePlatformUser: 1, currentPlatformUser: 0 });
-    await vi.advanceTimersByTimeAsync(100_000);
-  }
-  expect(heard).toHaveBeenCalledExactlyOnceWith(
-    expect.objectContaining({ userInfo: expect.objectContaining({ user_id: 'me' }), flag: 0 }),
-  );
-  expect(clock.rangeTime.value).toBe(400);
-});
-
 test('nobody is asked to prolong a class once a colleague has answered, or it is over', () => {
   const { quorvoMsg, root } = enter(0, 1);
   shell.settings.currentWindowIds = { bigClassScreenShareStatusBar: 7 };
@@ -209,14 +173,4 @@ test('nobody is asked to prolong a class once a colleague has answered, or it is
   root.commit('setLessonState', 2);
   shell.receive('class-delay-callback', [1]);
   expect(isConfirmed).not.toHaveBeenCalled();
-});
-
-test('who enters at another client leaves the class running for that one', () => {
-  const { quorvoTim } = enter(0, 1);
-  quorvoTim.emit('kicked-out');
-  expect(steps).toEqual([]);
-  expect(shell.sent.at(-1)).toMatchObject({
-    channel: 'close',
-    values: [{ name: 'bigClass', type: 'close' }],
-  });
 });

@@ -97,6 +97,7 @@ export function useClassClock() {
     seconds.send({ status: CountdownStatus.start, isPositive: true });
   });
   onScopeDispose(() => seconds.send({ status: CountdownStatus.clear }));
+  onScopeDispose(courseManage.on('schedule-changed', restart));
 
   return {
     /** Seconds. */
@@ -107,7 +108,6 @@ export function useClassClock() {
     isOverTime: computed(() => phase.value === 'inClass' && courseManage.getOverTime() < rangeTime.value),
     showLateStatus: computed(() => isWaiting.value && phase.value === 'toEnd' && user.isStaff()),
     hoverTipsShow: computed(() => phase.value === 'toStart' && rangeTime.value < DAY_SECONDS),
-    restart,
     /** The class has begun at this moment. */
     beginClass: () => run('inClass', 0),
   };

@@ -4,14 +4,14 @@ import { useClassGlobalModule, usePersonalInfoModule, useRootStore, useUsersModu
 import { PLATFORM_SEATS } from '@foundation/constants';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
-import { useClassroom } from '../../page';
-import type { LessonEdit } from '../../services/group/notices';
-import type { CustomMessage } from '../../services/messages/records';
+import { useClassroom } from '../page';
+import type { LessonEdit } from '../services/group/notices';
+import type { CustomMessage } from '../services/messages/records';
 
 const EDIT_DELAY_MS = 3000;
 
 /** What administrators, another login and the end of a connection do to the open class. */
-export function useRoomEvents(restartClock: () => void) {
+export function useRoomEvents() {
   const { services, ipc } = useClassroom();
   const { courseManage, quorvoMsg, quorvoTim, quorvoTrtc, user } = services;
   const root = useRootStore();
@@ -36,7 +36,7 @@ export function useRoomEvents(restartClock: () => void) {
     if (wasOnPodium && !isOnPodium()) leavePodium();
     if (user.isStudentRole() && root.beforeClass) await courseManage.closeBigClass();
     // The store may still have the times of the entry, which would set the countdown back.
-    else if (edit.isUpdateStartTime) restartClock();
+    else if (edit.isUpdateStartTime) courseManage.emit('schedule-changed');
   }
 
   const isOnPodium = () => useClassGlobalModule().onPlatformUserIdList.includes(self.getSelfUserId);

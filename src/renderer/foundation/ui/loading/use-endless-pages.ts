@@ -1,7 +1,8 @@
 import { useInfiniteScroll } from '@vueuse/core';
 import { onMounted, ref, shallowRef, type Ref } from 'vue';
-import { failureText } from '@foundation/http';
-import { toast, useRecovery } from '@foundation/ui';
+import { failureText } from '../../http/http-failure';
+import { toast } from '../toast/toast';
+import { useRecovery } from './use-recovery';
 
 interface Page<Row> {
   list: Row[];

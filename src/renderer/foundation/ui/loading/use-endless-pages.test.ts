@@ -1,13 +1,8 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createApp, h, ref } from 'vue';
-
-const toast = { error: vi.fn() };
-vi.mock('@foundation/ui', async () => ({
-  toast,
-  useRecovery: (await import('@foundation/ui/loading/use-recovery')).useRecovery,
-}));
-const { useEndlessPages } = await import('./use-endless-pages');
+import { toast } from '../toast/toast';
+import { useEndlessPages } from './use-endless-pages';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -26,6 +21,7 @@ afterEach(() => {
 });
 
 test('a next page that fails is told once, and comes after a pause', async () => {
+  const error = vi.spyOn(toast, 'error').mockImplementation(() => undefined as never);
   const ask = vi.fn(async (page: number) => ({ list: [page], total: 2 }));
   ask
     .mockResolvedValueOnce({ list: [1], total: 2 })
@@ -43,6 +39,6 @@ test('a next page that fails is told once, and comes after a pause', async () =>
   await vi.advanceTimersByTimeAsync(4000);
   expect([ask.mock.calls.length, rows.value]).toEqual([2, [1]]);
   await vi.advanceTimersByTimeAsync(20_000);
-  expect([ask.mock.calls.length, rows.value, toast.error.mock.calls.length]).toEqual([4, [1, 2], 1]);
+  expect([ask.mock.calls.length, rows.value, error.mock.calls.length]).toEqual([4, [1, 2], 1]);
   app.unmount();
 });
