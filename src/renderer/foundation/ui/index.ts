@@ -51,8 +51,6 @@ export type { GuideStep } from './guide/guide-step';
 export { default as WindowButtons } from './window-controls/WindowButtons.vue';
 export { useWindowPin } from './window-controls/use-window-pin';
 
-export { default as PenStylePicker } from './pen-style/PenStylePicker.vue';
-export type { PenStyle } from './pen-style/pen-style';
 export { CountdownStatus, createCountdown, type CountdownMessage } from './countdown';
 
 export { default as MediaTimeline } from './media/MediaTimeline.vue';

@@ -1,6 +1,7 @@
 import { bigClassIpc } from '@classroom/bridge';
 import { useRootStore, usePersonalInfoModule } from '@classroom/store';
-import type { PenStyle, PenType } from '@foundation/ui/pen-style/pen-style';
+import { BoardTools, DEFAULT_FILE, TOOL_CURSORS, USUAL, ZOOM_IN, ZOOM_OUT } from '@foundation/board';
+import type { PenStyle, PenType } from '@foundation/board/pen-style';
 import { ErrorTypes, reportError } from '@foundation/reports';
 import { PEN_COLOURS } from '@foundation/utilities/colours';
 import { isOwnRoleStaff } from '@foundation/constants';
@@ -8,22 +9,8 @@ import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { BoardEvents, FileInfo, TranscodedFile, Whiteboard } from '@platform/whiteboard';
 import type { BoardRecord } from '../group/group-service';
 import type { RoomOptions } from '../room-options';
-import { TOOL_CURSORS, USUAL, ZOOM_IN, ZOOM_OUT } from './cursors';
 
 export const BOARD_RATIO = '11:5';
-/** The board's own blank file: never listed, never deleted. */
-export const DEFAULT_FILE = '#DEFAULT';
-export const BoardTools = {
-  pen: 1,
-  eraser: 2,
-  laser: 3,
-  line: 4,
-  oval: 5,
-  rectangle: 6,
-  select: 9,
-  text: 11,
-  zoom: 12,
-} as const;
 
 const ERASER_WIDTH = 150;
 const FIRST_PEN_WIDTH = 50;

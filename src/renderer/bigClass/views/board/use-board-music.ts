@@ -8,10 +8,10 @@ import {
   useRootStore,
   useToolsModule,
 } from '@classroom/store';
+import { followBoard } from '@foundation/board';
 import { toast } from '@foundation/ui';
 import { secondsToClock } from '@foundation/utilities/time';
 import { useClassroom } from '../../page';
-import { followBoard } from '../follow-board';
 import { boardText } from './texts';
 
 /** What the board tells of its music. */
@@ -93,7 +93,7 @@ export function useBoardMusic() {
     if (isStaff) toast.error(boardText('musicFailed'));
   }
 
-  followBoard((service) => [
+  followBoard(services, (service) => [
     service.on('audioStatusChanged', (record) => {
       if (record.status === Status.ERROR) return fail();
       const element = service.getElementList().find(({ elementId }) => elementId === record.id);

@@ -1,8 +1,8 @@
+import { DEFAULT_FILE } from '@foundation/board';
 import { t } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
 import { throttle } from '@foundation/utilities/rate-limits';
 import { useClassroom } from '../../page';
-import { DEFAULT_FILE } from '../../services/board/board-service';
 import type { PageList } from './use-page-list';
 
 const MOST_BOARDS = 10;

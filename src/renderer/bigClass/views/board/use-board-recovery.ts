@@ -1,7 +1,7 @@
 import { computed, onMounted, onScopeDispose, ref, type Ref } from 'vue';
+import { followBoard, onBoardEvent } from '@foundation/board';
 import { useClassroom } from '../../page';
 import { RELOADED_KEY } from '../../services/user-service';
-import { followBoard, onBoardEvent } from '../follow-board';
 
 const MOST_FAILURES = 3;
 /** Of courseware pages. */
@@ -71,7 +71,7 @@ export function useBoardRecovery(surface: Readonly<Ref<HTMLElement | null>>) {
 
   onMounted(create);
   onScopeDispose(services.on('boardInitError', (code, msg) => createAgain({ code, msg })));
-  followBoard((service) => [
+  followBoard(services, (service) => [
     service.on('fileChanged', ({ fid }) => {
       // A refresh reports the same file once more, maybe after it has failed again.
       if (fid === shownFile) return;
@@ -80,7 +80,7 @@ export function useBoardRecovery(surface: Readonly<Ref<HTMLElement | null>>) {
       needManualRefresh.value = false;
     }),
     service.on('pptStatusChanged', followPages(SLIDE_FAILURES)),
-    onBoardEvent(service, 'TEB_IMAGE_STATUS_CHANGED', followPages(DOCUMENT_FAILURES)),
+    onBoardEvent(service.board, 'TEB_IMAGE_STATUS_CHANGED', followPages(DOCUMENT_FAILURES)),
     service.on('videoStatusChanged', (record) => {
       isVideoLoading.value = record.status === VIDEO_LOADS;
       if (record.status === VIDEO_FAILED) fail(record.fileId, record);

@@ -1,11 +1,11 @@
 import { useEventListener } from '@vueuse/core';
 import { ref, type Ref } from 'vue';
 import { useAuthModule, usePersonalInfoModule } from '@classroom/store';
+import { BoardTools, DEFAULT_FILE, followBoard } from '@foundation/board';
 import { limitRate } from '@foundation/utilities/rate-limits';
 import { useClassroom } from '../../page';
-import { BoardTools, DEFAULT_FILE, type BoardService } from '../../services/board/board-service';
+import type { BoardService } from '../../services/board/board-service';
 import { actionsOf, BoardActions } from './board-actions';
-import { followBoard } from '../follow-board';
 import { isIndependent } from './page-records';
 
 export const ZOOM = { least: 100, most: 300, step: 25, presets: [100, 150, 200, 250, 300] } as const;
@@ -43,7 +43,7 @@ export function useBoardZoom(surface: Readonly<Ref<HTMLElement | null>>) {
     { passive: false },
   );
 
-  followBoard((service) => {
+  followBoard(services, (service) => {
     const read = () => {
       boardScale.value = service.getBoardScale();
     };

@@ -1,12 +1,12 @@
 import { useEventListener } from '@vueuse/core';
 import { reactive, ref, watch } from 'vue';
 import { useAuthModule, usePersonalInfoModule } from '@classroom/store';
+import { BoardTools, followBoard } from '@foundation/board';
+import type { PenStyle } from '@foundation/board/pen-style';
 import type { IconName } from '@foundation/icons';
 import { t, type TextKey } from '@foundation/language';
-import { isConfirmed, toast, type PenStyle } from '@foundation/ui';
+import { isConfirmed, toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
-import { BoardTools } from '../../services/board/board-service';
-import { followBoard } from '../follow-board';
 import { boardText } from './texts';
 
 export interface DrawingTool {
@@ -110,7 +110,7 @@ export function useDrawingTools(isDisabled: () => boolean) {
     applyStyle(activeItem.value);
   }
   watch(isDisabled, (isOff) => isOff || useActiveTool());
-  followBoard((service) => {
+  followBoard(services, (service) => {
     useActiveTool();
     return [service.on('toolChange', handleToolChange)];
   });

@@ -1,6 +1,6 @@
 import { reactive } from 'vue';
-import { DEFAULT_FILE } from '../../services/board/board-service';
-import { followBoard, onBoardEvent } from '../follow-board';
+import { DEFAULT_FILE, followBoard, onBoardEvent } from '@foundation/board';
+import { useClassroom } from '../../page';
 
 export interface PageList {
   fileId: string;
@@ -16,6 +16,7 @@ const SLIDES = /\.pptx?$/i;
 
 /** What the shown file consists of. Views that use it hear the board's events after it. */
 export function usePageList(): PageList {
+  const { services } = useClassroom();
   const list = reactive<PageList>({
     fileId: DEFAULT_FILE,
     pages: [],
@@ -24,7 +25,7 @@ export function usePageList(): PageList {
     hasSteps: false,
   });
 
-  followBoard((service) => {
+  followBoard(services, (service) => {
     function read(): void {
       const fileId = service.getCurrentFile();
       const info = service.getFileInfo(fileId);
@@ -43,8 +44,8 @@ export function usePageList(): PageList {
     return [
       service.on('fileChanged', read),
       service.on('gotoBoard', read),
-      onBoardEvent(service, 'TEB_ADDBOARD', read),
-      onBoardEvent(service, 'TEB_DELETEBOARD', read),
+      onBoardEvent(service.board, 'TEB_ADDBOARD', read),
+      onBoardEvent(service.board, 'TEB_DELETEBOARD', read),
     ];
   });
   return list;

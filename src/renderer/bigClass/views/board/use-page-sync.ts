@@ -2,11 +2,11 @@ import { onScopeDispose, ref } from 'vue';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import type { BoardPages } from '@classroom/lesson';
 import { usePersonalInfoModule } from '@classroom/store';
+import { followBoard, onBoardEvent } from '@foundation/board';
 import { t } from '@foundation/language';
 import { toast, useLoad } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import type { BoardService } from '../../services/board/board-service';
-import { followBoard, onBoardEvent } from '../follow-board';
 import { changePageRecord, isIndependent, pageRecordOf } from './page-records';
 import type { PageList } from './use-page-list';
 
@@ -124,12 +124,12 @@ export function usePageSync(list: PageList) {
 
   // Without an answer a teacher would end the free turning with his next word about the pages: it is asked again.
   const { load } = useLoad(() => courseManage.getBoardPageInfo(), restore);
-  followBoard((service) => {
+  followBoard(services, (service) => {
     isLoaded = false;
     isRestored = false;
     return [
       // It comes again after each refresh.
-      onBoardEvent(service, 'TEB_HISTROYDATA_SYNCCOMPLETED', () => {
+      onBoardEvent(service.board, 'TEB_HISTROYDATA_SYNCCOMPLETED', () => {
         isLoaded = true;
         void load();
       }),

@@ -2,13 +2,13 @@ import { useEventListener } from '@vueuse/core';
 import { computed } from 'vue';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { usePersonalInfoModule, useScreenShareModule } from '@classroom/store';
+import { followBoard } from '@foundation/board';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import type { BoardService } from '../../services/board/board-service';
 import type { BoardRecord } from '../../services/group/group-service';
 import { actionsOf, BoardActions } from './board-actions';
-import { followBoard } from '../follow-board';
 import { changePageRecord, isIndependent, pageRecordOf } from './page-records';
 import { boardText } from './texts';
 import type { PageList } from './use-page-list';
@@ -108,7 +108,7 @@ export function usePageTurns(list: PageList, isLocked: () => boolean) {
 
   let toldFile: string | undefined;
 
-  followBoard((service) => {
+  followBoard(services, (service) => {
     // A board that failed no longer tells the end of a turn.
     isTurning = false;
     return [

@@ -1,9 +1,9 @@
 import { onScopeDispose, reactive } from 'vue';
 import { useUsersModule } from '@classroom/store';
 import { isAssistantMember, isTeacherMember } from '@classroom/store/members';
+import { followBoard } from '@foundation/board';
 import { useClassroom } from '../../page';
 import { actionsOf, pointOf } from './board-actions';
-import { followBoard } from '../follow-board';
 import { isIndependent } from './page-records';
 import type { PageList } from './use-page-list';
 
@@ -63,7 +63,7 @@ export function usePointerLabels(list: PageList, findLabel: (userId: string) => 
     );
   }
 
-  followBoard((service) => [
+  followBoard(services, (service) => [
     service.on('boardSyncDataUpdated', (value) => {
       const point = actionsOf(value).map(pointOf).findLast(Boolean);
       const isHere = value?.boardId === service.board.getCurrentBoard();

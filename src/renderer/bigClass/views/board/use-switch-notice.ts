@@ -1,11 +1,11 @@
 import { onScopeDispose } from 'vue';
 import { usePersonalInfoModule, useUsersModule } from '@classroom/store';
 import { isTeacherMember } from '@classroom/store/members';
+import { followBoard } from '@foundation/board';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import { actionsOf, BoardActions } from './board-actions';
-import { followBoard } from '../follow-board';
 import type { PageList } from './use-page-list';
 
 const USE_REPORT_MS = 30_000;
@@ -36,7 +36,7 @@ export function useSwitchNotice(list: PageList): void {
   }
   onScopeDispose(() => clearTimeout(reporting));
 
-  followBoard((service) => [
+  followBoard(services, (service) => [
     service.on('boardSyncDataUpdated', (value) => {
       const { operator = '' } = value ?? {};
       const switched = actionsOf(value).find(({ action }) => action === BoardActions.SHOWN);

@@ -1,9 +1,9 @@
 import { onScopeDispose } from 'vue';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useAuthModule, usePersonalInfoModule } from '@classroom/store';
+import { followBoard } from '@foundation/board';
 import { getFileExtension } from '@foundation/utilities/text';
 import { useClassroom } from '../../page';
-import { followBoard } from '../follow-board';
 
 /** A video as the board's current file locks the board for everybody. */
 export function useVideoLock(): void {
@@ -15,7 +15,7 @@ export function useVideoLock(): void {
   /** "" until the board has loaded: it shows none of the class's files before. */
   let toldFile = '';
   let isInGroup = false;
-  followBoard((board) => [board.on('fileChanged', followFile), board.on('gotoBoard', followFile)]);
+  followBoard(services, (board) => [board.on('fileChanged', followFile), board.on('gotoBoard', followFile)]);
   function followFile(): void {
     if (services.quorvoBoard?.getCurrentFile() !== toldFile) tellVideoFile();
   }

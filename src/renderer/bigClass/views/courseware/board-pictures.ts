@@ -1,5 +1,6 @@
 import { effectScope, reactive, watch } from 'vue';
 import { useAuthModule, useRootStore, useStatusBarModule } from '@classroom/store';
+import { contentOf, countElements, onBoardEvent, settlesOnBoard } from '@foundation/board';
 import { t } from '@foundation/language';
 import { toast, type Toast } from '@foundation/ui';
 import { dataUrlToFile } from '@foundation/utilities/files';
@@ -7,9 +8,6 @@ import { randomId } from '@foundation/utilities/text';
 import { useClassroom } from '../../page';
 import type { BoardService } from '../../services/board/board-service';
 import type { ServicesRoot } from '../../services/services-root';
-import { onBoardEvent } from '../follow-board';
-import { contentOf, countElements } from './board-files';
-import { settlesOnBoard } from './settles-on-board';
 import { coursewareText } from './texts';
 
 const LARGEST_BYTES = 10 * 1024 * 1024;
@@ -68,7 +66,7 @@ export class BoardPictures {
     board.on('getBoardCaptureData', (dataUrl) =>
       this.addFile(dataUrlToFile(dataUrl, `${randomId()}.png`), 'screenshot'),
     );
-    onBoardEvent(board, 'TEB_WARNING', (code) => {
+    onBoardEvent(board.board, 'TEB_WARNING', (code) => {
       if (code === NOT_ADDED && this.isUploading) toast.error(coursewareText('notAdded'));
     });
   }
@@ -109,9 +107,9 @@ export class BoardPictures {
     if (refusal || !board) return;
     // One by one: they load at different speeds, and their order counts.
     for (const address of addresses) {
-      const before = countElements(contentOf(board), address);
+      const before = countElements(contentOf(board.board), address);
       board.addImage(address);
-      const isThere = await settlesOnBoard(board, (now) => countElements(now, address) > before);
+      const isThere = await settlesOnBoard(board.board, (now) => countElements(now, address) > before);
       if (isThere) continue;
       toast.error(coursewareText('notAdded'));
       if (!this.hasLostRight) this.received.push(address);

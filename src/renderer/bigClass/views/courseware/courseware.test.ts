@@ -33,16 +33,17 @@ class Board extends TinyEventEmitter<Record<string, unknown[]>> {
   page = 'first';
   files: { fid: string; downloadURL: string }[] = [];
   elements: { elementId: string; url: string; page: string }[] = [];
+  events = new TinyEventEmitter<Record<string, unknown[]>>();
   board = {
     getCurrentBoard: () => this.page,
-    on: () => {},
+    getCurrentFile: () => this.shown,
+    getFileInfoList: () => this.files,
+    getElementList: (shown = this.page) => this.elements.filter(({ page }) => page === shown),
+    on: (name: string, handler: () => void) => this.events.on(name, handler),
     off: () => {},
     removeElement: (id: string) =>
       (this.elements = this.elements.filter(({ elementId }) => elementId !== id)),
   };
-  getFID = () => this.shown;
-  getFileInfoList = () => this.files;
-  getElementList = (shown = this.page) => this.elements.filter(({ page }) => page === shown);
   switchFile = (fid: string) => void (this.shown = fid);
   deleteFile = (fid: string) => void (this.files = this.files.filter((file) => file.fid !== fid));
   addVideoFile = (downloadURL: string) => this.addFile(downloadURL);
@@ -288,7 +289,7 @@ test('a picture that is there only after the page was turned has been added', as
   const adding = pictures.addReceived();
   board.page = 'second';
   board.elements.push({ elementId: 'e', url: 'http://files/1.png', page: 'first' });
-  board.emit('addElement');
+  board.events.emit('TEB_ADDELEMENT');
   await vi.advanceTimersByTimeAsync(15_000);
   await adding;
   expect([pictures.received, vi.mocked(toast.error).mock.calls]).toEqual([[], []]);

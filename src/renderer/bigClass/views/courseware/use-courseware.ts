@@ -1,6 +1,15 @@
 import { ref, shallowRef } from 'vue';
 import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
 import { useAuthModule, useBoardModule, useRootStore, useToolsModule } from '@classroom/store';
+import {
+  boardAddress,
+  type BoardContent,
+  contentOf,
+  countElements,
+  fileOnBoard,
+  followBoard,
+  settlesOnBoard,
+} from '@foundation/board';
 import { MaterialTypes, type FileRow, type MaterialType } from '@foundation/courseware';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
@@ -8,9 +17,6 @@ import { isConfirmed, toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import type { BoardService } from '../../services/board/board-service';
 import { ownId } from '../../services/lesson-commands';
-import { followBoard } from '../follow-board';
-import { boardAddress, contentOf, countElements, fileOnBoard, type BoardContent } from './board-files';
-import { settlesOnBoard } from './settles-on-board';
 import { coursewareText } from './texts';
 
 const LARGE_VIDEO_KB = 512_000;
@@ -37,8 +43,8 @@ export function useCourseware(hide: () => void) {
   const openedKey = ref('');
   const content = shallowRef(NOTHING);
 
-  followBoard((board) => {
-    const look = () => (content.value = contentOf(board));
+  followBoard(services, (board) => {
+    const look = () => (content.value = contentOf(board.board));
     look();
     return [board.on('fileChanged', look), board.on('gotoBoard', look), board.on('addElement', look)];
   });
@@ -95,7 +101,7 @@ export function useCourseware(hide: () => void) {
   function add(board: BoardService, row: FileRow): boolean {
     const address = boardAddress(row);
     const type = typeOf(row);
-    const fid = fileOnBoard(contentOf(board), row);
+    const fid = fileOnBoard(contentOf(board.board), row);
     if (fid) board.switchFile(fid);
     else if (type === MaterialTypes.DOCUMENT) return addPages(board, row, address);
     else if (type === MaterialTypes.VIDEO) board.addVideoFile(secureAddress(address));
@@ -123,9 +129,9 @@ export function useCourseware(hide: () => void) {
       return;
     }
     tellOpener(type);
-    const before = countElements(contentOf(board), boardAddress(row));
+    const before = countElements(contentOf(board.board), boardAddress(row));
     if (!add(board, row)) return;
-    const isThere = await settlesOnBoard(board, (now) =>
+    const isThere = await settlesOnBoard(board.board, (now) =>
       isElement(type)
         ? countElements(now, boardAddress(row)) > before
         : fileOnBoard(now, row) === now.current,

@@ -1,10 +1,9 @@
 import { computed, onScopeDispose, ref } from 'vue';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useAuthModule, useBoardModule, useRootStore, useScreenShareModule } from '@classroom/store';
+import { DEFAULT_FILE, followBoard } from '@foundation/board';
 import { t, type TextKey } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
-import type { BoardService } from '../../services/board/board-service';
-import { DEFAULT_FILE } from '../../services/board/board-service';
 import { useClassroom } from '../../page';
 
 export type AllRight = typeof Kinds.AUTH_MIC_MSG | typeof Kinds.AUTH_BOARD_MSG;
@@ -31,21 +30,11 @@ export function useLeftBar(openScreenShare: () => void) {
     if (savedFID.value && !services.quorvoBoard?.getFileInfo(savedFID.value)) savedFID.value = undefined;
   }
 
-  let stopBoard = () => {};
-  function followBoard(board: BoardService | undefined): void {
-    stopBoard();
-    if (!board) return;
-    const stops = [
-      board.on('fileChanged', ({ fid }) => getSavedFid(fid)),
-      board.on('gotoBoard', (_boardId, fileId) => getSavedFid(fileId)),
-    ];
-    stopBoard = () => stops.forEach((stop) => stop());
-  }
-  followBoard(services.quorvoBoard);
-  // A board that failed is replaced by a new one.
-  onScopeDispose(services.on('boardInitFinished', () => followBoard(services.quorvoBoard)));
+  followBoard(services, (board) => [
+    board.on('fileChanged', ({ fid }) => getSavedFid(fid)),
+    board.on('gotoBoard', (_boardId, fileId) => getSavedFid(fileId)),
+  ]);
   onScopeDispose(services.quorvoCourseWare.on('useShareScreen', () => void showScreenCapture()));
-  onScopeDispose(() => stopBoard());
 
   /** Students who turn the pages themselves lose that: the teacher is asked first. */
   function isNeedConfirm(title: TextKey): Promise<boolean> {

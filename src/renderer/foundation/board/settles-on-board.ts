@@ -1,18 +1,23 @@
-import type { BoardService } from '../../services/board/board-service';
-import { onBoardEvent } from '../follow-board';
+import type { BoardEventName, Whiteboard } from '@platform/whiteboard';
 import { contentOf, type BoardContent } from './board-files';
+import { onBoardEvent } from './follow-board';
 
 const ANSWER_MS = 15_000;
 /** Warnings that a file is on the board already. */
 const EXISTS = [7, 8, 9];
+const CHANGES: readonly BoardEventName[] = [
+  'TEB_HISTROYDATA_SYNCCOMPLETED',
+  'TEB_ADDFILE',
+  'TEB_ADDTRANSCODEFILE',
+  'TEB_SWITCHFILE',
+  'TEB_GOTOBOARD',
+  'TEB_ADDELEMENT',
+];
 
 /** True once the board has what was given to it; false after its refusal, or when it stays silent. */
-export function settlesOnBoard(
-  board: BoardService,
-  isThere: (now: BoardContent) => boolean,
-): Promise<boolean> {
+export function settlesOnBoard(board: Whiteboard, isThere: (now: BoardContent) => boolean): Promise<boolean> {
   // Somebody may turn the page while a picture is loading.
-  const page = board.board.getCurrentBoard();
+  const page = board.getCurrentBoard();
   return new Promise((resolve) => {
     const finish = (hasWorked: boolean) => {
       clearTimeout(timer);
@@ -24,9 +29,7 @@ export function settlesOnBoard(
     };
     const timer = setTimeout(() => finish(false), ANSWER_MS);
     const stops = [
-      board.on('fileChanged', look),
-      board.on('gotoBoard', look),
-      board.on('addElement', look),
+      ...CHANGES.map((name) => onBoardEvent(board, name, look)),
       onBoardEvent(board, 'TEB_WARNING', (code) => EXISTS.includes(code) || finish(false)),
       onBoardEvent(board, 'TEB_ERROR', () => finish(false)),
     ];

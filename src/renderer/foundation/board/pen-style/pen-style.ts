@@ -27,19 +27,26 @@ const sized = (...values: number[]): PenOption[] =>
 
 const COLOURS = ['red', 'yellow', 'green', 'blue', 'white', 'black'] as const;
 
-export const PEN_OPTIONS: Record<PenAspect, PenOption[]> = {
-  color: COLOURS.map((colour) => ({ value: PEN_COLOURS[colour], name: `c_colors.${colour}` })),
-  weight: sized(25, 50, 100),
-  type: [
-    { value: 4, name: 'c_line', icon: 'line' },
-    { value: [4, 2], name: 'c_arrow', icon: 'arrow' },
-    { value: 6, name: 'c_box', icon: 'rect' },
-    { value: 5, name: 'c_ellipse', icon: 'oval' },
-  ],
-  font: sized(160, 320, 640),
-};
+/** What a room's tools can draw with, and what they begin with. */
+export interface PenChoices {
+  options: Readonly<Record<PenAspect, readonly PenOption[]>>;
+  first: Readonly<Required<PenStyle>>;
+}
 
-const DEFAULTS: Required<PenStyle> = { color: PEN_COLOURS.red, weight: 50, type: 4, font: 320 };
+export const PEN_CHOICES: PenChoices = {
+  options: {
+    color: COLOURS.map((colour) => ({ value: PEN_COLOURS[colour], name: `c_colors.${colour}` })),
+    weight: sized(25, 50, 100),
+    type: [
+      { value: 4, name: 'c_line', icon: 'line' },
+      { value: [4, 2], name: 'c_arrow', icon: 'arrow' },
+      { value: 6, name: 'c_box', icon: 'rect' },
+      { value: 5, name: 'c_ellipse', icon: 'oval' },
+    ],
+    font: sized(160, 320, 640),
+  },
+  first: { color: PEN_COLOURS.red, weight: 50, type: 4, font: 320 },
+};
 
 export const isSameOption = (one: PenOption['value'] | undefined, other: PenOption['value']) =>
   String(one) === String(other);
@@ -49,13 +56,17 @@ export function aspectsOf(layout: string): PenAspect[] {
   return layout
     .split(',')
     .map((name) => name.trim())
-    .filter((name): name is PenAspect => Object.hasOwn(PEN_OPTIONS, name));
+    .filter((name): name is PenAspect => Object.hasOwn(PEN_CHOICES.first, name));
 }
 
 /** The style with a default for every aspect of the layout that it lacks. */
-export function completeStyle(layout: string, style: PenStyle = {}): PenStyle {
+export function completeStyle(
+  layout: string,
+  style: PenStyle = {},
+  { first }: Pick<PenChoices, 'first'> = PEN_CHOICES,
+): PenStyle {
   const missing = aspectsOf(layout).filter((aspect) => style[aspect] === undefined);
-  return { ...style, ...Object.fromEntries(missing.map((aspect) => [aspect, DEFAULTS[aspect]])) };
+  return { ...style, ...Object.fromEntries(missing.map((aspect) => [aspect, first[aspect]])) };
 }
 
 const LEAVE_DELAY_MS = 200;
@@ -119,6 +130,6 @@ export function usePenPopup(
 }
 
 /** Sign of a line type on its tool's button. */
-export function iconOfType(type: PenType): IconName {
-  return PEN_OPTIONS.type.find((option) => isSameOption(type, option.value))?.icon ?? 'arrow';
+export function iconOfType(type: PenType, { options }: Pick<PenChoices, 'options'> = PEN_CHOICES): IconName {
+  return options.type.find((option) => isSameOption(type, option.value))?.icon ?? 'arrow';
 }

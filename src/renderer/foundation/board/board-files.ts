@@ -1,5 +1,8 @@
-import type { FileRow } from '@foundation/courseware';
-import type { BoardService } from '../../services/board/board-service';
+import type { Whiteboard } from '@platform/whiteboard';
+import type { FileRow } from '../courseware';
+
+/** The board's own blank file: never listed, never deleted. */
+export const DEFAULT_FILE = '#DEFAULT';
 
 /** The same file may be known by its plain and by its secure address. */
 export function addressKey(address: string): string | undefined {
@@ -34,8 +37,8 @@ export function countElements({ elements }: BoardContent, address: string): numb
   return elements.filter(({ url }) => addressKey(withoutQuery(url ?? '')) === key).length;
 }
 
-export const contentOf = (board: BoardService, page?: string): BoardContent => ({
-  current: board.getFID(),
+export const contentOf = (board: Whiteboard, page?: string): BoardContent => ({
+  current: board.getCurrentFile(),
   files: board.getFileInfoList(),
   elements: board.getElementList(page),
 });

@@ -1,0 +1,5 @@
+export * from './board-files';
+export * from './cursors';
+export * from './follow-board';
+export * from './settles-on-board';
+export * from './tools';

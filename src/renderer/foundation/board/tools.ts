@@ -1,0 +1,12 @@
+/** What the whiteboard calls its tools. */
+export const BoardTools = {
+  pen: 1,
+  eraser: 2,
+  laser: 3,
+  line: 4,
+  oval: 5,
+  rectangle: 6,
+  select: 9,
+  text: 11,
+  zoom: 12,
+} as const;
