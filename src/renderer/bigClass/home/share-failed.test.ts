@@ -16,7 +16,10 @@ afterEach(() => void vi.useRealTimers());
 function openTip(screens: object[]) {
   const outcomes = { onRecovered: vi.fn(), onGivenUp: vi.fn() };
   const errorReport = vi.fn().mockResolvedValue({});
-  const services = { quorvoTrtc: { getScreenCaptureList: () => screens }, user: { errorReport } };
+  const services = {
+    quorvoTrtc: { screens: { getScreenCaptureList: () => screens } },
+    user: { errorReport },
+  };
   const page = createPage({ ipc: new BridgeBase(), services: services as never });
   const tip = enterView(() => useShareFailed(outcomes), page);
   tip.show();

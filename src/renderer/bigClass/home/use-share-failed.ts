@@ -61,7 +61,7 @@ export function useShareFailed({ onRecovered, onGivenUp }: Outcomes) {
     await wait(PAUSE_MS);
     // The user may have given up meanwhile.
     if (!isOpen.value) return;
-    if (services.quorvoTrtc.getScreenCaptureList().length === 0) {
+    if (services.quorvoTrtc.screens.getScreenCaptureList().length === 0) {
       keep('feedback');
       return;
     }

@@ -1,4 +1,5 @@
 import type { Flag } from '@common/records';
+import type { BoardPlacement, DropTarget } from '@classroom/constants/board-tiles';
 import type { ClassMessage } from '@classroom/constants/class-messages';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants/im-messages';
 import { isOwnRoleTeacher } from '@foundation/constants/roles';
@@ -14,7 +15,6 @@ import {
 } from '@classroom/store';
 import { isStudentMember } from '@classroom/store/members';
 import { toast } from '@foundation/ui/toast/toast';
-import type { BoardPlacement, DropTarget } from '@classroom/video-drag/board-tiles';
 import { isMember, seatRoleOf, type Member, type PodiumServices } from './podium-services';
 
 export interface BoardChange {

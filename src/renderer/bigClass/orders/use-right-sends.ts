@@ -1,5 +1,5 @@
 import { onScopeDispose } from 'vue';
-import { ImCustomMsgKinds as Kinds, type ClassMessage } from '@classroom/constants';
+import { ImCustomMsgKinds as Kinds, OnBoardMode, type ClassMessage } from '@classroom/constants';
 import {
   useAuthModule,
   useOperateAuthModule,
@@ -9,7 +9,6 @@ import {
   useScreenShareModule,
 } from '@classroom/store';
 import { isAssistantMember } from '@classroom/store/members';
-import { OnBoardMode } from '@classroom/video-drag/board-tiles';
 import type { Flag, MemberRecord } from '@common/records';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
@@ -71,14 +70,14 @@ export function useRightSends({ onStored }: { onStored(message: RightMessage): v
   function switchOwnCamera(isForbidden: Flag): void {
     if (!root.beforeClass) return;
     const view = document.getElementById('localVideoView');
-    if (isForbidden) quorvoTrtc.stopCameraDeviceTest();
-    else if (view) quorvoTrtc.startCameraDeviceTest(view);
+    if (isForbidden) quorvoTrtc.devices.stopCameraDeviceTest();
+    else if (view) quorvoTrtc.devices.startCameraDeviceTest(view);
   }
 
   function switchOwnMicrophone(isForbidden: Flag): void {
     if (root.beforeClass) {
-      if (isForbidden) quorvoTrtc.stopMicDeviceTest();
-      else quorvoTrtc.startMicDeviceTest(MIC_REPORT_MS);
+      if (isForbidden) quorvoTrtc.devices.stopMicDeviceTest();
+      else quorvoTrtc.devices.startMicDeviceTest(MIC_REPORT_MS);
       return;
     }
     if (!isForbidden) quorvoTrtc.startLocalAudio();

@@ -1,5 +1,5 @@
 import type { Flag } from '@common/records';
-import { OnBoardMode } from '@classroom/video-drag/board-tiles';
+import { OnBoardMode } from '@classroom/constants';
 import { bigClassIpc } from '@classroom/bridge';
 import { BigClassHttp } from '@foundation/http';
 import { ownId, postForLesson } from './lesson-commands';

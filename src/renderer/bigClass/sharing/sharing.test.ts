@@ -34,6 +34,7 @@ const KIND = Kinds.SCREEN_SHARE_MSG;
 const flush = () => vi.advanceTimersByTimeAsync(0);
 
 class Engine extends TinyEventEmitter<Record<string, any[]>> {
+  readonly screens = this;
   screenName = '';
   commands: [number, string][] = [];
   onStartScreenCapture = () => Promise.resolve(SOURCES);

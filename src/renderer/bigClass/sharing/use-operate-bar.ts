@@ -49,7 +49,7 @@ export function useOperateBar() {
 
   function setSize(key = stripKey(videoCount.value)): void {
     // Another source is being chosen, in the window's full size.
-    if (services.quorvoTrtc.isChoosingScreen) return;
+    if (services.quorvoTrtc.screens.isChoosingScreen) return;
     const size = FOLDED_BIG_CLASS_SIZES[key];
     if (!size) {
       ipc.setDisplayWindow('bigClass', isDisplayed);
@@ -95,8 +95,8 @@ export function useOperateBar() {
   }, VOLUME_PACE_MS);
 
   const stops = [
-    services.quorvoTrtc.on('on-screen-capture-started', shrink),
-    services.quorvoTrtc.on('on-screen-capture-cancelled', shrink),
+    services.quorvoTrtc.screens.on('on-screen-capture-started', shrink),
+    services.quorvoTrtc.screens.on('on-screen-capture-cancelled', shrink),
     services.quorvoTrtc.on('on-users-voice-volume', (volumes) => void hear(volumes)),
     ipc.registerIpcEvent('big-class-hide', (isVisible) => {
       isDisplayed = isVisible;

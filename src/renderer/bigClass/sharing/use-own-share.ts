@@ -54,16 +54,16 @@ export function useOwnShare(events: OwnShareEvents) {
         resolve(kind);
       };
       const stops = [
-        quorvoTrtc.on('on-screen-capture-started', (surface) =>
+        quorvoTrtc.screens.on('on-screen-capture-started', (surface) =>
           finish(surface === CAPTURED.screen ? 'screen' : 'window'),
         ),
-        quorvoTrtc.on('on-screen-capture-cancelled', () => {
+        quorvoTrtc.screens.on('on-screen-capture-cancelled', () => {
           if (!isRunning()) release();
           finish();
         }),
       ];
       forgetChoice = () => stops.forEach((stopListening) => stopListening());
-      if (!quorvoTrtc.onSelectScreenCapture(sourceId)) finish();
+      if (!quorvoTrtc.screens.onSelectScreenCapture(sourceId)) finish();
     });
   }
 
@@ -76,7 +76,7 @@ export function useOwnShare(events: OwnShareEvents) {
   }
 
   function release(): void {
-    quorvoTrtc.stopScreenCapture();
+    quorvoTrtc.screens.stopScreenCapture();
     ipc.switchWindow();
     leaveSeat();
   }
@@ -109,7 +109,7 @@ export function useOwnShare(events: OwnShareEvents) {
   /** Also a capture that is still being chosen. */
   function stop(): void {
     forgetChoice();
-    if (quorvoTrtc.screenName) release();
+    if (quorvoTrtc.screens.screenName) release();
     if (!isRunning()) return;
     ipc.allowRemoteControl(false);
     const wasSingle = holdsSingle();
@@ -158,21 +158,21 @@ export function useOwnShare(events: OwnShareEvents) {
     quorvoTrtc.on('onError', (code) => {
       if (code === ENGINE_ERRORS.screenCannotStart) toast.error(t('c_shareOpenFailed'));
     }),
-    quorvoTrtc.on('on-screen-capture-paused', (reason) => {
+    quorvoTrtc.screens.on('on-screen-capture-paused', (reason) => {
       tellStatusBar(captureEvents.paused, reason);
       if (reason === CAPTURE_PAUSED.minimised) tellPause(true);
     }),
-    quorvoTrtc.on('on-screen-capture-resumed', (reason) => {
+    quorvoTrtc.screens.on('on-screen-capture-resumed', (reason) => {
       tellStatusBar(captureEvents.resumed, reason);
       tellPause(false);
     }),
-    quorvoTrtc.on('on-screen-capture-stopped', (reason) => {
+    quorvoTrtc.screens.on('on-screen-capture-stopped', (reason) => {
       tellStatusBar(captureEvents.stopped, reason);
       // Ended before the class has been told of it.
-      if (!isRunning()) return void (quorvoTrtc.screenName && release());
+      if (!isRunning()) return void (quorvoTrtc.screens.screenName && release());
       if (reason === CAPTURE_STOPPED.windowClosed) void tellClosedWindow();
     }),
-    ipc.registerIpcEvent('resume-screen-capture', () => quorvoTrtc.resumeScreenCapture()),
+    ipc.registerIpcEvent('resume-screen-capture', () => quorvoTrtc.screens.resumeScreenCapture()),
     // The status bar has crashed and is loaded anew: without it nobody could end the share.
     ipc.registerIpcEvent('screen-share-status-bar-initialized', () => {
       if (isRunning()) events.startScreenCapture(share.getIsMultiShare ? 'multi' : 'single');
@@ -189,7 +189,7 @@ export function useOwnShare(events: OwnShareEvents) {
     stops.forEach((stopListening) => stopListening());
   });
 
-  const isCaptured = () => Boolean(quorvoTrtc.screenName);
+  const isCaptured = () => Boolean(quorvoTrtc.screens.screenName);
 
   return { capture, begin, stop, isRunning, isCaptured, recordSingle, recordSingleEnd, closeStatusBar };
 }

@@ -65,7 +65,7 @@ export function useSourcePicker(events: PickerEvents) {
   }
 
   function create(): void {
-    const sources = quorvoTrtc.getScreenCaptureList();
+    const sources = quorvoTrtc.screens.getScreenCaptureList();
     if (sources.length === 0) {
       ipc.consoleLog('Screen share: the system lists no source');
       events.shareFailedTip();
@@ -87,7 +87,7 @@ export function useSourcePicker(events: PickerEvents) {
   }
 
   async function isStillThere(): Promise<boolean> {
-    const sources = await quorvoTrtc.onStartScreenCapture(true);
+    const sources = await quorvoTrtc.screens.onStartScreenCapture(true);
     return Boolean(sourceId && sources?.some((source) => source.sourceId === sourceId));
   }
 
@@ -104,12 +104,15 @@ export function useSourcePicker(events: PickerEvents) {
   const stops = [
     ipc.registerIpcEvent('get-screen-list', () => {
       isOpen = true;
-      void quorvoTrtc.onStartScreenCapture();
+      void quorvoTrtc.screens.onStartScreenCapture();
     }),
-    quorvoTrtc.on('show-screen-list', (sources) =>
+    quorvoTrtc.screens.on('show-screen-list', (sources) =>
       ipc.sendToTargetWindow(PICKER, 'get-screen-list', sources),
     ),
-    quorvoTrtc.on('screen-list-refreshed', () => isOpen && void quorvoTrtc.onStartScreenCapture()),
+    quorvoTrtc.screens.on(
+      'screen-list-refreshed',
+      () => isOpen && void quorvoTrtc.screens.onStartScreenCapture(),
+    ),
     // A new window asks why it was opened.
     ipc.registerIpcEvent('window-select-show', () => (isWanted ? greet() : hide())),
     ipc.registerIpcEvent('get-screen-list-failed', () => events.shareFailedTip()),

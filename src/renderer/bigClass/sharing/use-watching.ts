@@ -40,11 +40,11 @@ export function useWatching(picture: Ref<HTMLElement | null>, events: WatchingEv
   });
 
   watch([watchedId, picture], ([userId, view], [before]) => {
-    if (before && before !== userId) quorvoTrtc.stopRemoteSubStreamView(before);
+    if (before && before !== userId) quorvoTrtc.screens.stopRemoteSubStreamView(before);
     hasPicture.value = false;
     if (!userId || !view) return;
-    quorvoTrtc.startRemoteSubStreamView(userId, view);
-    quorvoTrtc.setRemoteSubStreamViewFillMode(userId);
+    quorvoTrtc.screens.startRemoteSubStreamView(userId, view);
+    quorvoTrtc.screens.setRemoteSubStreamViewFillMode(userId);
   });
 
   function isStaff(userId: string): boolean {
@@ -81,8 +81,8 @@ export function useWatching(picture: Ref<HTMLElement | null>, events: WatchingEv
   );
 
   const stops = [
-    quorvoTrtc.on('start-subStream-view', (userId) => void begin(userId)),
-    quorvoTrtc.on('stop-subStream-view', end),
+    quorvoTrtc.screens.on('start-subStream-view', (userId) => void begin(userId)),
+    quorvoTrtc.screens.on('stop-subStream-view', end),
     quorvoTrtc.on('onFirstVideoFrame', (userId, streamType) => {
       const isScreen = streamType === VideoStreamType.TRTCVideoStreamTypeSub;
       if (isScreen && userId === watchedId.value) hasPicture.value = true;

@@ -1,5 +1,5 @@
 import type { Flag, LessonRecord, MemberRecord } from '@common/records';
-import type { BoardPlacement } from '../video-drag/board-tiles';
+import type { BoardPlacement } from './board-tiles';
 import { ImCustomMsgKinds as Kinds } from './im-messages';
 import type { ScreenShareEnums } from './screen-share';
 import type { ToolKind, ToolKindConstants } from './tools';

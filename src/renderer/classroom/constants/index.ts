@@ -1,3 +1,4 @@
+export * from './board-tiles';
 export * from './class-messages';
 export * from './im-messages';
 export * from './member-record-keys';

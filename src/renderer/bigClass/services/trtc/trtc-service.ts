@@ -3,7 +3,9 @@ import { bigClassIpc } from '@classroom/bridge';
 import { usePersonalInfoModule } from '@classroom/store';
 import { TerminalNames } from '@foundation/constants';
 import { ErrorTypes, reportError } from '@foundation/reports';
+import { DeviceService } from '@foundation/devices/device-service';
 import { LocalStore, SystemInfo } from '@foundation/settings';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { AvEngine, EngineStatistics, RenderParams } from '@platform/av-engine';
 import {
   AppScene,
@@ -16,10 +18,12 @@ import {
   VideoStreamType,
 } from '@platform/av-engine/constants';
 import type { RoomOptions } from '../room-options';
-import { cameraParams, encoderSettings, smallStreamParams } from './encoder-settings';
+import { cameraParams, DEFAULT_ENCODERS, encoderSettings, smallStreamParams } from './encoder-settings';
+import { ScreenCapture } from './screen-capture';
+import { SoundProcessing } from './sound-processing';
 import { SpeakingIndicators } from './speaking-indicators';
-import { TrtcScreens } from './trtc-screens';
-import { readBeauty } from './video-settings';
+import type { TrtcEvents } from './trtc-events';
+import { isMirrored, readBeauty } from './video-settings';
 
 /** The whiteboard's own sender of pictures is no member. */
 const BOARD_PUSHER = 'tic_push_user';
@@ -37,7 +41,12 @@ type TileMember = Readonly<
 >;
 
 /** `quorvoTrtc`: sound, pictures and shared screens of the class; views reach the engine only through it. */
-export class TrtcService extends TrtcScreens {
+export class TrtcService extends TinyEventEmitter<TrtcEvents> {
+  /** Everybody who works with it sees the lesson's values after the entry. */
+  private readonly encoders = { ...DEFAULT_ENCODERS };
+  readonly devices: DeviceService;
+  readonly screens: ScreenCapture;
+  readonly sound: SoundProcessing;
   private userId = '';
   private roomId = '';
   private appScene = AppScene.TRTCAppSceneVideoCall;
@@ -60,16 +69,21 @@ export class TrtcService extends TrtcScreens {
   private failedEntries = 0;
   private readonly indicators = new SpeakingIndicators();
 
-  constructor(rtcCloud: AvEngine) {
-    super(rtcCloud);
+  constructor(readonly rtcCloud: AvEngine) {
+    super();
+    this.devices = new DeviceService(rtcCloud, {
+      isMirrored,
+      // The recording listens to the same microphone.
+      onMicrophoneChosen: (deviceId) => bigClassIpc.setCurrentMicDevice(deviceId),
+    });
+    this.screens = new ScreenCapture(rtcCloud, this.encoders);
+    this.sound = new SoundProcessing(rtcCloud, this.encoders);
     rtcCloud.setDefaultStreamRecvMode(true, true);
     rtcCloud.setLogCompressEnabled(false);
     this.followEngine();
     if (SystemInfo.isMac()) {
-      this.callExperimentalApi({
-        api: 'setAudioDeviceSwitchStrategy',
-        params: { autoSwitchStrategy: 0 },
-      });
+      const request = { api: 'setAudioDeviceSwitchStrategy', params: { autoSwitchStrategy: 0 } };
+      rtcCloud.callExperimentalAPI(JSON.stringify(request));
     }
   }
 
@@ -102,27 +116,17 @@ export class TrtcService extends TrtcScreens {
       }
       if (isPusher(userId)) engine.muteRemoteAudio(userId, true);
     });
-    engine.on('onUserSubStreamAvailable', (userId, available) =>
-      this.emit(available ? 'start-subStream-view' : 'stop-subStream-view', userId),
-    );
     engine.on('onUserVoiceVolume', (volumes, count) => {
       if (count <= 0) return;
       this.emit('on-users-voice-volume', volumes);
       this.indicators.show(volumes.slice(0, count));
     });
     engine.on('onTestMicVolume', (volume) => {
-      this.testMicVolume = volume;
       this.indicators.showLevel(usePersonalInfoModule().getSelfUserId, volume);
       if (this.loggedMicVolumes++ < LOGGED_MIC_VOLUMES) {
         bigClassIpc.consoleLog(`Microphone test: volume ${volume}`, 'info');
       }
-      this.emit('test-mic-volume', volume);
     });
-    engine.on('onTestSpeakerVolume', (volume) => {
-      this.testSpeakerVolume = volume;
-      this.emit('test-speaker-volume', volume);
-    });
-    engine.on('onDeviceChange', (_deviceId, kind, change) => this.emit('onDeviceChange', kind, change));
     engine.on('onNetworkQuality', (localQuality, remoteQuality) =>
       this.emit('onNetworkQuality', { localQuality, remoteQuality }),
     );
@@ -136,12 +140,6 @@ export class TrtcService extends TrtcScreens {
     engine.on('onRecvCustomCmdMsg', (userId, cmdId, _sequence, msg) => {
       if (cmdId) this.emit('on-recv-custom-cmd-msg', { cmdId, msg, userId });
     });
-    engine.on('onScreenCaptureStarted', (surface) => this.screenCaptureStarted(surface));
-    engine.on('onScreenCaptureCancelled', () => this.screenCaptureCancelled());
-    engine.on('onScreenSourcesRefreshed', () => this.emit('screen-list-refreshed'));
-    engine.on('onScreenCapturePaused', (reason) => this.emit('on-screen-capture-paused', reason));
-    engine.on('onScreenCaptureResumed', (reason) => this.emit('on-screen-capture-resumed', reason));
-    engine.on('onScreenCaptureStopped', (reason) => this.emit('on-screen-capture-stopped', reason));
     engine.on('onFirstVideoFrame', (userId, streamType) =>
       this.emit('onFirstVideoFrame', userId, streamType),
     );
@@ -166,9 +164,9 @@ export class TrtcService extends TrtcScreens {
     const isLive = options.appScene === AppScene.TRTCAppSceneLIVE;
     if (AppScene[options.appScene] !== undefined) this.appScene = options.appScene;
     if (isLive) this.role = onPlatform ? RoleType.TRTCRoleAnchor : RoleType.TRTCRoleAudience;
-    this.encoders = encoderSettings(video);
+    Object.assign(this.encoders, encoderSettings(video));
     this.pushSmallVideo = Boolean(video.enableDoubleStream);
-    this.audio3AConf = video.audio3AConf;
+    this.sound.audio3AConf = video.audio3AConf;
 
     const engine = this.rtcCloud;
     const params = { ...sdkInfo, roomId: Number.parseInt(roomId), userId };
@@ -183,8 +181,7 @@ export class TrtcService extends TrtcScreens {
     if (video.renderMode) engine.setRenderMode(2);
     const camera = cameraParams(this.encoders, 'small', this.enableAdjustRes);
     engine.setVideoEncoderParam(camera);
-    this.setLocalViewMirror(true);
-    this.setVideoEncoderMirror(true);
+    this.devices.applyMirror(true);
     this.applyStoredBeauty();
     if (this.pushSmallVideo) engine.enableSmallVideoStream(true, { ...camera, enableAdjustRes: true });
     engine.setNetworkQosParam({
@@ -239,12 +236,8 @@ export class TrtcService extends TrtcScreens {
   release(): void {
     this.stopLocalPreview();
     this.stopLocalAudio();
-    if (this.screenCapture) this.rtcCloud.stopScreenCapture();
-    if (this.systemAudioLoopback) this.rtcCloud.stopSystemAudioLoopback();
+    this.screens.release();
     this.rtcCloud.stopAllAudioEffects();
-    this.screenCapture = false;
-    this.screenName = '';
-    this.systemAudioLoopback = false;
   }
 
   /* Pictures and sound of the members */
@@ -264,7 +257,7 @@ export class TrtcService extends TrtcScreens {
     if (isOnBoard) this.bigVideoEncoderChanged();
     else this.smallVideoEncoderChanged();
     if (!member.is_forbid_camera) {
-      this.applyMirror();
+      this.devices.applyMirror();
       this.startLocalPreview(view);
     }
     this.startLocalAudio();
@@ -273,11 +266,20 @@ export class TrtcService extends TrtcScreens {
 
   startLocalPreview(view: HTMLElement): void {
     this.rtcCloud.startLocalPreview(view);
-    this.setLocalViewFillMode();
+    this.devices.setLocalViewFillMode();
   }
 
   stopLocalPreview(): void {
     this.rtcCloud.stopLocalPreview();
+  }
+
+  startLocalAudio(): void {
+    this.rtcCloud.startLocalAudio(this.encoders.audioQuality);
+    this.sound.handleAECConfig();
+  }
+
+  stopLocalAudio(): void {
+    this.rtcCloud.stopLocalAudio();
   }
 
   /** The microphone keeps running, so that the user can be told that he talks unheard. */
@@ -316,11 +318,6 @@ export class TrtcService extends TrtcScreens {
     this.rtcCloud.setRemoteRenderParams(userId, this.videoStreamType, this.remoteRenderParams);
   }
 
-  setLocalViewFillMode(): void {
-    this.localRenderParams.fillMode = VideoFillMode.TRTCVideoFillMode_Fill;
-    this.rtcCloud.setLocalRenderParams(this.localRenderParams);
-  }
-
   setBeautyStyle(style: keyof typeof BeautyStyle, beauty: number, white: number, ruddiness = 0): void {
     this.rtcCloud.setBeautyStyle(BeautyStyle[style], beauty, white, ruddiness);
   }
@@ -347,6 +344,10 @@ export class TrtcService extends TrtcScreens {
 
   getRecentStatistics(): EngineStatistics | undefined {
     return this.recentStatistics;
+  }
+
+  sendCustomCmdMsg(cmdId: number, text: string): boolean {
+    return this.rtcCloud.sendCustomCmdMsg(cmdId, text, true, true);
   }
 
   enableAudioVolumeEvaluation(intervalMs: number): void {

@@ -19,11 +19,11 @@ type Call = [name: string, ...values: any[]];
 /** Notes every call; `tell` raises the engine's events. */
 function createEngine() {
   const calls: Call[] = [];
-  const listeners = new Map<string, (...values: any[]) => void>();
+  const listeners: Call[] = [];
   const engine = new Proxy({} as AvEngine, {
     get: (_target, name: string) =>
       name === 'on'
-        ? (event: string, listener: () => void) => listeners.set(event, listener)
+        ? (event: string, listener: () => void) => listeners.push([event, listener])
         : (...values: unknown[]) => void calls.push([name, ...values]),
   });
   const callsOf = (name: string) => calls.filter((call) => call[0] === name).map(([, ...values]) => values);
@@ -31,7 +31,9 @@ function createEngine() {
     calls,
     callsOf,
     engine,
-    tell: (name: string, ...values: unknown[]) => listeners.get(name)!(...values),
+    tell(name: string, ...values: unknown[]) {
+      for (const [event, listener] of listeners) if (event === name) listener(...values);
+    },
   };
 }
 
@@ -137,8 +139,8 @@ test.each([
   { enable: 1, level: 60, quality: AudioQuality.TRTCAudioQualityMusic, echo: { enable: 1, level: 60 } },
   { enable: 0, level: 60, quality: AudioQuality.TRTCAudioQualityMusic, echo: { enable: 0 } },
 ] as const)('noise suppression $enable at $level', ({ enable, level, quality, echo }) => {
-  service.setAECConfig({ enable, level });
-  expect(service.getAECConfig()).toEqual({ enable, level });
+  service.sound.setAECConfig({ enable, level });
+  expect(service.sound.getAECConfig()).toEqual({ enable, level });
   expect(fake.callsOf('startLocalAudio')).toEqual([[quality]]);
   const requests = fake.callsOf('callExperimentalAPI').map(([text]) => JSON.parse(text));
   expect(requests).toEqual([
@@ -150,26 +152,26 @@ test.each([
 
 test('the own share keeps its sound when somebody else’s screen goes', async () => {
   const source = { sourceId: 's1', sourceName: 'Screen', type: 1 };
-  service.getScreenCaptureList = () => [source as never];
-  await service.onStartScreenCapture(true);
-  expect(service.onSelectScreenCapture('unknown')).toBe(false);
-  expect(service.onSelectScreenCapture('s1')).toBe(true);
-  service.stopRemoteSubStreamView('lu_1');
+  service.screens.getScreenCaptureList = () => [source as never];
+  await service.screens.onStartScreenCapture(true);
+  expect(service.screens.onSelectScreenCapture('unknown')).toBe(false);
+  expect(service.screens.onSelectScreenCapture('s1')).toBe(true);
+  service.screens.stopRemoteSubStreamView('lu_1');
   expect(fake.callsOf('stopSystemAudioLoopback')).toEqual([]);
-  service.stopScreenCapture();
+  service.screens.stopScreenCapture();
   expect(fake.callsOf('stopSystemAudioLoopback')).toHaveLength(1);
 });
 
 test('the recording follows a source once it is captured, not one that was called off', async () => {
   const source = (sourceId: string) => ({ sourceId, sourceName: sourceId, type: 1 }) as never;
-  service.getScreenCaptureList = () => [source('s1'), source('s2')];
-  await service.onStartScreenCapture(true);
+  service.screens.getScreenCaptureList = () => [source('s1'), source('s2')];
+  await service.screens.onStartScreenCapture(true);
   shell.settings.shareRecordWindowId = 9;
   const followed = () => shell.sent.filter(({ to }) => to === 9).map(({ values }) => values[0]);
-  service.onSelectScreenCapture('s1');
+  service.screens.onSelectScreenCapture('s1');
   expect(followed()).toEqual([]);
   fake.tell('onScreenCaptureStarted', 1);
-  service.onSelectScreenCapture('s2');
+  service.screens.onSelectScreenCapture('s2');
   fake.tell('onScreenCaptureCancelled');
   expect(followed()).toEqual([{ type: 'switchWindow', data: source('s1') }]);
 });

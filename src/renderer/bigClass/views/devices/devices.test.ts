@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createApp, defineComponent, h, shallowRef } from 'vue';
+import { createApp, defineComponent, h } from 'vue';
 import {
   usePersonalInfoModule,
   useRootStore,
@@ -17,32 +17,16 @@ import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { NetworkQuality } from '@platform/av-engine/constants';
 import { isLessonTested, rememberTested } from './tested-lessons';
 import { useBeauty } from './use-beauty';
-import { useDevice } from './use-device';
 import { useDeviceTestOpening } from './use-device-test-opening';
-import { useLocalPreview } from './use-local-preview';
-import { useMicrophoneTest } from './use-microphone-test';
+import { useNoiseSettings } from './use-noise-settings';
 import { gradeOf, useNetworkQuality } from './use-network-quality';
 import { usePerformanceWarnings } from './use-performance-warnings';
 
 vi.mock('@foundation/reports', () => ({ bigClassKpiReport: vi.fn() }));
 
-const microphone = { deviceId: 'm1', deviceName: 'Headset' };
-
 class FakeTrtc extends TinyEventEmitter<any> {
   rtcCloud = { setCurrentMicDeviceVolume: vi.fn(), muteLocalAudio: vi.fn() };
-  microphones = [microphone];
-  getMicDevicesList = () => this.microphones;
-  getCurrentMicDevice = () => this.microphones[0] ?? { deviceId: '', deviceName: '' };
-  getCameraDevicesList = () => [{ deviceId: 'c1', deviceName: 'Camera' }];
-  getCurrentCameraDevice = () => this.getCameraDevicesList()[0];
-  getSpeakerDevicesList = () => [{ deviceId: 's1', deviceName: 'Speaker' }];
-  getCurrentSpeakerDevice = () => this.getSpeakerDevicesList()[0];
-  getAECConfig = () => ({ enable: 1, level: 60 });
-  setAECConfig = vi.fn();
-  startMicDeviceTest = vi.fn();
-  stopMicDeviceTest = vi.fn();
-  startCameraDeviceTest = vi.fn();
-  stopCameraDeviceTest = vi.fn();
+  sound = { getAECConfig: () => ({ enable: 1, level: 60 }), setAECConfig: vi.fn() };
   stopLocalAudio = vi.fn();
   muteLocalAudio = vi.fn();
   setBeautyStyle = vi.fn();
@@ -130,54 +114,13 @@ test.each([
 ])('after the microphone test, $who', ({ on_platform, isMuted, isChanged, isStopped }) => {
   const record = { user_id: 'lt_1', on_platform, is_forbid_microphone: isMuted };
   useUsersModule().commit('initUsers', { lt_1: record } as never);
-  const { strength } = enter(useMicrophoneTest);
+  const { strength } = enter(useNoiseSettings);
   expect(quorvoTrtc.rtcCloud.muteLocalAudio).toHaveBeenLastCalledWith(!on_platform || Boolean(isMuted));
   if (isChanged) strength.value = 0;
   leave();
-  expect(quorvoTrtc.setAECConfig.mock.calls).toEqual(isChanged ? [[{ enable: 1, level: 30 }]] : []);
+  expect(quorvoTrtc.sound.setAECConfig.mock.calls).toEqual(isChanged ? [[{ enable: 1, level: 30 }]] : []);
   expect(quorvoTrtc.stopLocalAudio).toHaveBeenCalledTimes(isStopped ? 1 : 0);
   expect(quorvoTrtc.muteLocalAudio).toHaveBeenLastCalledWith(Boolean(isMuted));
-});
-
-test('a broken microphone is explained until it is heard; a pulled-out one until another is there', () => {
-  const { problem, chosen } = enter(() => useDevice('microphone'));
-  expect([problem.value, chosen.value]).toEqual([undefined, 'm1']);
-  quorvoTrtc.emit('onError', -1319);
-  expect(problem.value).toBe('inUse');
-  quorvoTrtc.emit('test-mic-volume', 12);
-  expect(problem.value).toBeUndefined();
-  quorvoTrtc.microphones = [];
-  quorvoTrtc.emit('onDeviceChange', 'microphone', 'removed');
-  expect([problem.value, chosen.value]).toEqual(['missing', '']);
-});
-
-test('another device beside a broken one repairs nothing; a heard loudspeaker works', () => {
-  const { problem } = enter(() => useDevice('microphone'));
-  quorvoTrtc.emit('onError', -1319);
-  quorvoTrtc.microphones = [microphone, { deviceId: 'm2', deviceName: 'Desk' }];
-  quorvoTrtc.emit('onDeviceChange', 'microphone', 'added');
-  expect(problem.value).toBe('inUse');
-  leave();
-  const speaker = enter(() => useDevice('speaker'));
-  quorvoTrtc.emit('onError', -1321);
-  expect(speaker.problem.value).toBe('failed');
-  quorvoTrtc.emit('test-speaker-volume', 0);
-  expect(speaker.problem.value).toBeUndefined();
-});
-
-test.each([
-  { open: 'nothing', ends: ['microphone', 'camera'] },
-  { open: 'the beauty dialog', commit: 'IS_SHOW_BEAUTY' as const, ends: ['microphone'] },
-  { open: 'the device test', commit: 'IS_SHOW_DEVICE_TEST' as const, ends: [] },
-])('the class begins with $open open: the preview ends $ends', ({ commit, ends }) => {
-  enter(() => useLocalPreview(shallowRef(document.createElement('div'))));
-  if (commit) useRootStore().commit(commit, true);
-  leave();
-  const ended = [
-    quorvoTrtc.stopMicDeviceTest.mock.calls.length > 0 && 'microphone',
-    quorvoTrtc.stopCameraDeviceTest.mock.calls.length > 0 && 'camera',
-  ];
-  expect(ended.filter(Boolean)).toEqual(ends);
 });
 
 test('beauty follows every change; cancelling brings back what was saved', () => {

@@ -9,8 +9,7 @@ export function useMirror() {
 
   function apply(): void {
     setMirrored(isOn.value);
-    quorvoTrtc.setLocalViewMirror(isOn.value);
-    quorvoTrtc.setVideoEncoderMirror(isOn.value);
+    quorvoTrtc.devices.applyMirror(isOn.value);
   }
   apply();
   watch(isOn, apply);

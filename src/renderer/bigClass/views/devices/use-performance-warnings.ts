@@ -7,7 +7,7 @@ import { toast, type Toast } from '@foundation/ui';
 import type { EngineStatistics } from '@platform/av-engine';
 import { useClassroom } from '../../page';
 import type { PerformanceLimits } from '../../services/user-service';
-import { deviceText } from './texts';
+import { classDeviceText } from './texts';
 
 const SAMPLES = 5;
 const DAY_MS = 86_400_000;
@@ -81,7 +81,7 @@ export function usePerformanceWarnings() {
       return;
     }
     shown = toast.warning(message, {
-      button: deviceText('dontRemind'),
+      button: classDeviceText('dontRemind'),
       duration: DAY_MS,
       dontUseToastIpcSender: true,
       onOptionClick: silence,

@@ -1,32 +1,33 @@
 import { onScopeDispose } from 'vue';
+import { deviceText } from '@foundation/devices/texts';
 import { toast } from '@foundation/ui';
 import type { DeviceKind } from '@platform/av-engine';
 import { useClassroom } from '../../page';
-import { deviceText } from './texts';
+import { classDeviceText } from './texts';
 
 /** Says which device takes the place of one that was pulled out. */
 export function useUnplugNotice(): void {
   const { quorvoTrtc } = useClassroom().services;
   const currentName = (kind: DeviceKind) =>
     ({
-      camera: quorvoTrtc.getCurrentCameraDevice,
-      microphone: quorvoTrtc.getCurrentMicDevice,
-      speaker: quorvoTrtc.getCurrentSpeakerDevice,
+      camera: quorvoTrtc.devices.getCurrentCameraDevice,
+      microphone: quorvoTrtc.devices.getCurrentMicDevice,
+      speaker: quorvoTrtc.devices.getCurrentSpeakerDevice,
     })[kind]().deviceName;
 
   /** The engine first names what is gone, then what it uses instead, in one go. */
   let removed: DeviceKind | undefined;
 
   onScopeDispose(
-    quorvoTrtc.on('onDeviceChange', (kind, change) => {
+    quorvoTrtc.devices.on('onDeviceChange', (kind, change) => {
       const device = deviceText(kind);
       const name = currentName(kind);
       if (change === 'removed') {
         removed = kind;
         queueMicrotask(() => (removed = undefined));
-        if (!name) toast.error(deviceText('isGone', { device }));
+        if (!name) toast.error(classDeviceText('isGone', { device }));
       } else if (change === 'active' && removed === kind) {
-        toast.warning(deviceText('isUnplugged', { device, name }));
+        toast.warning(classDeviceText('isUnplugged', { device, name }));
       }
     }),
   );

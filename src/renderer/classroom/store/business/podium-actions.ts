@@ -1,5 +1,5 @@
 import type { Flag } from '@common/records';
-import { OnBoardMode, type BoardPlacement } from '../../video-drag/board-tiles';
+import { OnBoardMode, type BoardPlacement } from '../../constants';
 import { isAssistantMember } from '../members';
 import { useRootStore } from '../root';
 import { useClassGlobalModule } from '../shared/class-global';

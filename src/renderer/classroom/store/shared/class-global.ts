@@ -1,6 +1,6 @@
 import type { Flag, MemberRecord } from '@common/records';
 import { CarouselModes } from '../../constants/tools';
-import { OnBoardMode } from '../../video-drag/board-tiles';
+import { OnBoardMode } from '../../constants';
 import { defineSharedStore, setter } from '../define-shared-store';
 import { mergeIds, withoutId } from '../id-lists';
 import { findMember, isAssistantMember, isStudentMember, type Members } from '../members';

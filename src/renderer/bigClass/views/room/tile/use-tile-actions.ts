@@ -1,0 +1,115 @@
+import { computed } from 'vue';
+import { usePodium } from '../../../orders/podium';
+import { usePersonalInfoModule, useRootStore, useScreenShareModule, useToolsModule } from '@classroom/store';
+import { isAssistantMember, isStudentMember } from '@classroom/store/members';
+import { OnBoardMode } from '@classroom/constants';
+import type { Flag, MemberRecord } from '@common/records';
+import { AnalyticsEventNames } from '@foundation/constants';
+import { t } from '@foundation/language';
+import { toast, type Toast } from '@foundation/ui';
+import { immediateDebounce } from '@foundation/utilities/rate-limits';
+import { useClassroom } from '../../../page';
+import { roomText } from '../texts';
+
+type Member = Readonly<MemberRecord>;
+type ActionName = 'godown' | 'board' | 'micro' | 'camera' | 'full-screen';
+
+const opposite = (flag: unknown): Flag => (flag ? 0 : 1);
+
+/** What this user can do with the member of one tile. */
+export function useTileActions(member: () => Member, toggleVideoStream: () => void) {
+  const { services } = useClassroom();
+  const podium = usePodium(services);
+  const root = useRootStore();
+  const self = usePersonalInfoModule();
+  const share = useScreenShareModule();
+  const tools = useToolsModule();
+
+  const isOwn = computed(() => member().user_id === self.getSelfUserId);
+  const isOnGrid = () => member().on_board && member().on_board_mode === OnBoardMode.adaptive;
+
+  const offered = computed((): ActionName[] => {
+    if (isOwn.value) {
+      if (isAssistantMember(member()) && member().on_platform) {
+        return ['godown', 'micro', 'camera', 'full-screen'];
+      }
+      return self.selfIsStaff && root.inClass ? ['micro', 'camera', 'full-screen'] : ['micro', 'camera'];
+    }
+    if (!isStudentMember(member())) return ['full-screen'];
+    return share.getIsOpenScreenCapture
+      ? ['godown', 'micro', 'full-screen']
+      : ['godown', 'board', 'micro', 'full-screen'];
+  });
+
+  const actions = computed(() => {
+    const { is_forbid_board: noBoard, is_forbid_microphone: noMic, is_forbid_camera: noCamera } = member();
+    const all = {
+      godown: { icon: 'godown', text: roomText('offPodium'), isOff: root.beforeClass },
+      board: {
+        icon: noBoard ? 'board-disable' : 'board-enable',
+        text: roomText(noBoard ? 'giveBrush' : 'takeBrush'),
+        isOff: false,
+      },
+      micro: {
+        icon: noMic ? 'mic-disable' : 'mic',
+        text: roomText(noMic ? 'openMicrophone' : 'muteMicrophone'),
+        isOff: false,
+      },
+      camera: {
+        icon: noCamera ? 'camera-disable' : 'camera',
+        text: roomText(noCamera ? 'openCamera' : 'closeCamera'),
+        isOff: false,
+      },
+      'full-screen': {
+        icon: isOnGrid() ? 'exit-full-screen' : 'full-screen',
+        text: roomText(isOnGrid() ? 'backToStrip' : 'enlarge'),
+        isOff: false,
+      },
+    } satisfies Record<ActionName, object>;
+    return offered.value.map((name) => ({ name, ...all[name] }));
+  });
+
+  const run: Record<ActionName, () => void> = {
+    godown: () => void podium._changePodiumStatus(member(), 0),
+    board: () => podium._changeBoardAuth(member(), opposite(member().is_forbid_board)),
+    micro: () => void podium._changeVoiceAuth(member(), opposite(member().is_forbid_microphone)),
+    camera: () => podium._changeCameraAuth(member(), opposite(member().is_forbid_camera)),
+    'full-screen': toggleVideoStream,
+  };
+  const handleClick = immediateDebounce((name: ActionName) => run[name]());
+
+  /* Rewards */
+
+  let notice: Toast | undefined;
+  function tooMuchToast(): void {
+    if (!notice?.visible) notice = toast.info(t('c_tooFrequent'));
+  }
+
+  function addReward(): void {
+    if (tools.reward.isAddAnimation) {
+      tooMuchToast();
+      return;
+    }
+    podium._sendRewardMsg(member(), 'add');
+    services.sensorsLogService.sentLog(AnalyticsEventNames.SEND_REWARD);
+  }
+
+  function reduceReward(): void {
+    if (!member().reward || member().reward < 1) toast.warning(t('c_noReward'));
+    else if (tools.reward.isReduceAnimation) tooMuchToast();
+    else podium._sendRewardMsg(member(), 'reduce');
+  }
+
+  return {
+    actions,
+    handleClick,
+    addReward,
+    reduceReward,
+    hasRewards: computed(() => self.selfIsStaff && isStudentMember(member()) && !isOwn.value),
+    rewardTip: computed(() => {
+      const { tipsShow, userId, action } = tools.reward;
+      if (!tipsShow || userId !== member().user_id) return '';
+      return action === 'add' ? '+1' : '-1';
+    }),
+  };
+}
