@@ -1,4 +1,3 @@
-import { useIntervalFn } from '@vueuse/core';
 import { computed, onScopeDispose, ref, watch } from 'vue';
 import {
   ImCustomMsgKinds as Kinds,
@@ -11,13 +10,10 @@ import { bigClassIpc } from '@classroom/bridge';
 import { useClassroom } from '../../page';
 import { useToolClose } from '../../tool-window/tool-closing';
 import { turn } from './digits';
-
-const USUAL_SECONDS = 300;
-const TICK_MS = 250;
+import { useCountdownClock } from './use-countdown-clock';
 
 type CountdownMessage = ClassMessages[typeof Kinds.COUNTDOWN_MSG];
 export type CountdownAction = CountdownMessage['actionType'];
-export type CountdownState = 'INIT' | 'PLAYING' | 'PAUSED' | 'STOPPED';
 
 const SERVER_ACTIONS: Record<CountdownAction, (typeof TimerActions)[keyof typeof TimerActions]> = {
   start: TimerActions.START,
@@ -39,45 +35,16 @@ export function useCountdown() {
   const root = useRootStore();
   const isStaff = user.isStaff();
 
-  const state = ref<CountdownState>('INIT');
-  const countdown = ref(USUAL_SECONDS);
-  const initCount = ref(USUAL_SECONDS);
+  const clock = useCountdownClock();
+  const { state, countdown, initCount } = clock;
   /** The class has seen this timer: closing it concerns everybody. */
   let isKnown = false;
   const isBusy = ref(false);
   let timerId: number | string = 0;
-  let endsAt = 0;
   let reports = Promise.resolve();
 
-  const { pause: holdTick, resume: startTick } = useIntervalFn(
-    () => {
-      const left = Math.max(0, Math.ceil((endsAt - Date.now()) / 1000));
-      if (left !== countdown.value) countdown.value = left;
-      else if (left === 0) stop();
-    },
-    TICK_MS,
-    { immediate: false },
-  );
-
-  function run(): void {
-    state.value = 'PLAYING';
-    endsAt = Date.now() + countdown.value * 1000;
-    startTick();
-  }
-  function stop(): void {
-    holdTick();
-    state.value = 'STOPPED';
-  }
-  function setBack(): void {
-    holdTick();
-    state.value = 'INIT';
-    countdown.value = initCount.value || USUAL_SECONDS;
-  }
   function close(): void {
-    holdTick();
-    state.value = 'INIT';
-    countdown.value = USUAL_SECONDS;
-    initCount.value = USUAL_SECONDS;
+    clock.clear();
     isKnown = false;
     tools.commit('setCountdownShow', false);
   }
@@ -92,7 +59,7 @@ export function useCountdown() {
     countdown.value = left;
     if (action === 'reset' || action === 'restart') {
       initCount.value = left;
-      setBack();
+      clock.setBack();
       return;
     }
     if (action === 'start') {
@@ -102,10 +69,8 @@ export function useCountdown() {
     // Who comes in between start and pause hears the pause alone.
     isKnown = true;
     tools.commit('setCountdownShow', true);
-    if (action === 'pause') {
-      holdTick();
-      state.value = 'PAUSED';
-    } else run();
+    if (action === 'pause') clock.pause();
+    else clock.run();
   }
 
   async function handleTimerAction(actionType: CountdownAction): Promise<void> {
@@ -128,10 +93,10 @@ export function useCountdown() {
     const isBack = actionType === 'reset' || actionType === 'restart';
     const second = isBack ? initCount.value : countdown.value;
     const { user_id: own = '' } = user.getUserInfo('user_id');
-    if (actionType === 'pause') holdTick();
+    if (actionType === 'pause') clock.hold();
     const data = { second, actionType, token, user: own };
     if (!(await courseManage.sendLessonParamsByIm({ type: Kinds.COUNTDOWN_MSG, data }))) {
-      if (actionType === 'pause' && state.value === 'PLAYING') startTick();
+      if (actionType === 'pause' && state.value === 'PLAYING') clock.goOn();
       return;
     }
     const wasKnown = isKnown;
@@ -171,17 +136,16 @@ export function useCountdown() {
     countdown.value = Math.max(0, timer.remainder);
     tools.commit('setCountdownShow', true);
     isKnown = true;
-    if (timer.remainder < 0) stop();
-    else if (timer.state === 1) run();
-    else if (timer.state === 2) state.value = 'PAUSED';
+    if (timer.remainder < 0) clock.stop();
+    else if (timer.state === 1) clock.run();
+    else if (timer.state === 2) clock.pause();
   }
   void init();
 
   /** A start that a short break has held back would count for too long. */
   async function correct(): Promise<void> {
     const timer = await courseManage.getTimer().catch(() => []);
-    if (!('timer_id' in timer) || timer.state !== 1) return;
-    endsAt = Math.min(endsAt, Date.now() + timer.remainder * 1000);
+    if ('timer_id' in timer && timer.state === 1) clock.endWithin(timer.remainder);
   }
   onScopeDispose(quorvoTim.on('connection', (isConnected) => isConnected && void correct()));
 

@@ -71,7 +71,7 @@ function enter(role: RoleCode, state: LessonState) {
   const view = enterView(() => {
     const clock = useClassClock();
     const state = useClassState(clock, () => {});
-    useClassDelay(state);
+    useClassDelay();
     return { clock, state };
   }, page);
   leave = view.leave;

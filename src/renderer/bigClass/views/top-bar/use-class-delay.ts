@@ -2,16 +2,36 @@ import { onScopeDispose } from 'vue';
 import { useRootStore, useScreenShareModule } from '@classroom/store';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
-import { isConfirmed, toast } from '@foundation/ui';
+import { dismissConfirm, isConfirmed, toast } from '@foundation/ui';
 import { formatDate, HALF_HOUR_SECONDS } from '@foundation/utilities/time';
 import { useClassroom } from '../../page';
-import { CLASS_QUESTION, type ClassState } from './use-class-state';
+import { CLASS_QUESTION, useColleagues } from './colleagues';
 
 /** Five minutes before the end the teaching side is asked whether the class shall go on. */
-export function useClassDelay({ tellStaff, ownMember, answerStatusBar }: ClassState) {
+export function useClassDelay() {
   const { services, ipc } = useClassroom();
   const { courseManage, quorvoTim, user } = services;
   const root = useRootStore();
+
+  const { memberOf, ownMember, tellStaff } = useColleagues({
+    delayClass(_data, senderId) {
+      courseManage.moveEnd(HALF_HOUR_SECONDS);
+      toast.success(`${nameOf(senderId)} ${t('c_delay30')}`);
+      dismissConfirm(CLASS_QUESTION);
+      answerStatusBar(true);
+    },
+    notDelayClass({ stopTime }, senderId) {
+      dismissConfirm(CLASS_QUESTION);
+      answerStatusBar(false);
+      toast.success(`${nameOf(senderId)} ${t('c_setAutoEnd').replace('{x}', () => stopTime)}`);
+    },
+  });
+  const nameOf = (userId: string) => memberOf(userId)?.user_name ?? '';
+
+  /** The question stands there while the own screen is shared. */
+  function answerStatusBar(data: boolean): void {
+    ipc.sendToTargetWindow('bigClassScreenShareStatusBar', 'class-delay-tip', { type: 'response', data });
+  }
 
   /** `times`: extensions left. While the own screen is shared the question stands in the status bar. */
   async function responseClassDelay(times: number, isShareEnding = false): Promise<void> {

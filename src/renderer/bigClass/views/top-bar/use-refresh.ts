@@ -2,7 +2,7 @@ import { t } from '@foundation/language';
 import { isConfirmed } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import { RELOADED_KEY } from '../../services/user-service';
-import { CLASS_QUESTION } from './use-class-state';
+import { CLASS_QUESTION } from './colleagues';
 
 const SHARE_STOP_MS = 500;
 

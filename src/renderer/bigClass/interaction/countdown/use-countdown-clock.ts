@@ -1,0 +1,61 @@
+import { useIntervalFn } from '@vueuse/core';
+import { ref } from 'vue';
+
+const USUAL_SECONDS = 300;
+const TICK_MS = 250;
+
+export type CountdownState = 'INIT' | 'PLAYING' | 'PAUSED' | 'STOPPED';
+
+/** The timer as this client counts it. */
+export function useCountdownClock() {
+  const state = ref<CountdownState>('INIT');
+  /** Seconds left. */
+  const countdown = ref(USUAL_SECONDS);
+  /** Seconds that a reset goes back to. */
+  const initCount = ref(USUAL_SECONDS);
+  let endsAt = 0;
+
+  /** `hold` stops the shown time alone, until it is known whether the class pauses. */
+  const { pause: hold, resume: goOn } = useIntervalFn(
+    () => {
+      const left = Math.max(0, Math.ceil((endsAt - Date.now()) / 1000));
+      if (left !== countdown.value) countdown.value = left;
+      else if (left === 0) rest('STOPPED');
+    },
+    TICK_MS,
+    { immediate: false },
+  );
+
+  function rest(next: CountdownState): void {
+    hold();
+    state.value = next;
+  }
+
+  return {
+    state,
+    countdown,
+    initCount,
+    hold,
+    goOn,
+    run(): void {
+      state.value = 'PLAYING';
+      endsAt = Date.now() + countdown.value * 1000;
+      goOn();
+    },
+    pause: () => rest('PAUSED'),
+    stop: () => rest('STOPPED'),
+    setBack(): void {
+      rest('INIT');
+      countdown.value = initCount.value || USUAL_SECONDS;
+    },
+    clear(): void {
+      rest('INIT');
+      countdown.value = USUAL_SECONDS;
+      initCount.value = USUAL_SECONDS;
+    },
+    /** The time left is no longer than this. */
+    endWithin(seconds: number): void {
+      endsAt = Math.min(endsAt, Date.now() + seconds * 1000);
+    },
+  };
+}

@@ -1,0 +1,108 @@
+import { computed, onScopeDispose, ref } from 'vue';
+import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
+import { useToolsModule } from '@classroom/store';
+import { failureText } from '@foundation/http';
+import { t } from '@foundation/language';
+import { dismissConfirm, isConfirmed, toast } from '@foundation/ui';
+import { useClassroom } from '../../page';
+import { useToolClose } from '../../tool-window/tool-closing';
+
+const IN_USE = 2;
+const ENDED = 3;
+export const END_QUESTION = 'end-sign-in';
+
+/** Begins and ends a sign-in, for the server and for the class. */
+export function useSignInOrders() {
+  const { courseManage, ToolService, user } = useClassroom().services;
+  const { checkToolAuth } = useToolClose();
+  const tools = useToolsModule();
+  const state = computed(() => tools.getAttendanceState);
+  const isBusy = ref(false);
+  const duration = ref(0);
+
+  const ownId = () => user.getUserInfo('user_id').user_id ?? '';
+  const key = () => tools.getToolUniquekey(Tools.ATTENDANCE) ?? '';
+  /** Only who began it may end it early. */
+  const isCreator = computed(() => !state.value.createUserId || state.value.createUserId === ownId());
+
+  async function handleStart(): Promise<void> {
+    if (duration.value === 0) {
+      toast.warning(t('l_selectAttendanceTime'));
+      return;
+    }
+    if (isBusy.value) return;
+    isBusy.value = true;
+    try {
+      await launch(duration.value);
+    } catch (refusal) {
+      toast.error(failureText(refusal));
+    } finally {
+      isBusy.value = false;
+    }
+  }
+
+  async function launch(time: number): Promise<void> {
+    const token = await checkToolAuth(Tools.ATTENDANCE);
+    if (!token) return;
+    const seconds = time / 1000;
+    const { unique_key: newKey } = await ToolService.addTool(Tools.ATTENDANCE, seconds, token);
+    await ToolService.updateToolState(Tools.ATTENDANCE, IN_USE, newKey);
+    const data = { action: 'start', key: newKey, userId: ownId(), duration: seconds } as const;
+    if (!(await courseManage.sendLessonParamsByIm({ type: Kinds.ATTENDANCE_MSG, data }))) {
+      // Nobody heard of it: the server must not wait for students either.
+      await ToolService.updateToolState(Tools.ATTENDANCE, ENDED, newKey);
+      toast.error(t('l_startAttendanceFail'));
+      return;
+    }
+    tools.commit('setToolUniqueKey', { key: Tools.ATTENDANCE, value: newKey });
+    tools.commit('setAttendanceState', {
+      // The window may have been closed meanwhile.
+      isOpen: true,
+      isStart: true,
+      isEnd: false,
+      signInCount: 0,
+      duration: time,
+      leftTime: time,
+      createUserId: ownId(),
+    });
+  }
+
+  async function handleEnd(autoEnd: boolean): Promise<void> {
+    if (state.value.isEnd || isBusy.value) return;
+    if (autoEnd && !isCreator.value) {
+      tools.commit('setAttendanceState', { isEnd: true });
+      return;
+    }
+    isBusy.value = true;
+    try {
+      const token = await checkToolAuth(Tools.ATTENDANCE);
+      if (!token) return;
+      await ToolService.updateToolState(Tools.ATTENDANCE, ENDED, key());
+      const data = { action: 'end', userId: ownId(), token, autoEnd } as const;
+      const isTold = await courseManage.sendLessonParamsByIm({ type: Kinds.ATTENDANCE_MSG, data });
+      // Once the time is over, everybody's window ends by itself; before, the teacher has to try again.
+      if (isTold || autoEnd) tools.commit('setAttendanceState', { isEnd: true });
+      else toast.error(t('l_endAttendanceFail'));
+    } catch (refusal) {
+      toast.warning(failureText(refusal));
+    } finally {
+      isBusy.value = false;
+    }
+  }
+
+  async function handleStop(): Promise<void> {
+    const question = {
+      confirmType: END_QUESTION,
+      type: 'warning',
+      title: t('l_earlyEndAttendance'),
+      confirmText: t('sure'),
+      width: 480,
+      buttonRightDown: true,
+      isShadowClose: false,
+    };
+    if (isCreator.value && (await isConfirmed(question))) await handleEnd(false);
+  }
+  onScopeDispose(() => dismissConfirm(END_QUESTION));
+
+  return { state, isBusy, isCreator, duration, key, handleStart, handleEnd, handleStop };
+}

@@ -1,0 +1,33 @@
+import { onScopeDispose } from 'vue';
+import { ImCustomMsgKinds as Kinds, type ClassMessages } from '@classroom/constants';
+import { useClassGlobalModule, usePersonalInfoModule, useUsersModule } from '@classroom/store';
+import { findMember } from '@classroom/store/members';
+import { useClassroom } from '../../page';
+
+/** Questions that another's class action answers. */
+export const CLASS_QUESTION = 'close-after-class';
+
+type ClassAction = ClassMessages[typeof Kinds.NOTIFICATION_TEACHER_MSG];
+type Reactions = {
+  [Name in ClassAction['action']]?: (data: Extract<ClassAction, { action: Name }>, senderId: string) => void;
+};
+
+/** What teachers and assistants tell each other of the class's begin, end and extension. */
+export function useColleagues(reactions: Reactions) {
+  const { quorvoMsg, user } = useClassroom().services;
+  const memberOf = (userId: string) => findMember(useUsersModule().users, userId);
+
+  onScopeDispose(
+    quorvoMsg.on(`getCustomMsg-${Kinds.NOTIFICATION_TEACHER_MSG}`, ({ data, userId }) => {
+      const react = reactions[data.action] as ((data: ClassAction, senderId: string) => void) | undefined;
+      if (user.isStaff()) react?.(data, userId);
+    }),
+  );
+
+  return {
+    memberOf,
+    ownMember: () => memberOf(usePersonalInfoModule().getSelfUserId),
+    tellStaff: (data: ClassAction) => quorvoMsg.sentCustomMsg({ type: Kinds.NOTIFICATION_TEACHER_MSG, data }),
+    isTeacherOnline: () => user.isTeacherRole() || Boolean(useClassGlobalModule().getNewTeacher?.is_online),
+  };
+}

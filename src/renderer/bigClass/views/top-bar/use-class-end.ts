@@ -1,0 +1,62 @@
+import { computed, onScopeDispose } from 'vue';
+import { usePersonalInfoModule, useRootStore } from '@classroom/store';
+import { t } from '@foundation/language';
+import { toast } from '@foundation/ui';
+import { useClassroom } from '../../page';
+import { useColleagues } from './colleagues';
+import { topBarText } from './texts';
+
+const LONGEST_NAME = 8;
+
+/** Ends the class, or lets the teacher's client do it, and tells who did. */
+export function useClassEnd() {
+  const { services, ipc } = useClassroom();
+  const { courseManage, user } = services;
+  const root = useRootStore();
+
+  const { memberOf, tellStaff, isTeacherOnline } = useColleagues({
+    classOver(_data, userId) {
+      if (user.isTeacherRole()) void classOver({ userId, userName: memberOf(userId)?.user_name ?? '' });
+    },
+  });
+
+  async function classOver(by?: { userId: string; userName: string }): Promise<void> {
+    const { user_id: userId = '', user_name: userName = '' } = usePersonalInfoModule().getUserInfo;
+    if (user.isAssistantRole() && isTeacherOnline()) {
+      tellStaff({ action: 'classOver', userId, userName });
+      return;
+    }
+    await courseManage.classOver(by ?? { userId, userName });
+  }
+
+  function showOverStep(step: 'classOverSuccess' | 'classOverFail', message?: string): void {
+    if (step === 'classOverFail') {
+      toast.error(message || topBarText('notEnded'));
+      return;
+    }
+    services.learnReport.sendCustomDot();
+    ipc.changeBigClassCloseFlag(0);
+    services.quorvoBoard?.classOver();
+  }
+
+  function classOverTips({ userName = '' }: { userName?: string }): void {
+    const name = userName.length > LONGEST_NAME ? `${userName.slice(0, LONGEST_NAME)}...` : userName;
+    const text = t('c_classOverTips');
+    toast.info(name ? text.replace('{x}', () => name) : text.replace('“{x}”', ''));
+  }
+
+  const stops = [
+    courseManage.on('class-over-callback', showOverStep),
+    courseManage.on('classOver-tips', classOverTips),
+  ];
+  onScopeDispose(() => stops.forEach((stop) => stop()));
+
+  const setFinishing = (isShown: boolean) => root.commit('setClassOverDialogState', isShown);
+  return {
+    isFinishing: computed(() => root.getClassOverDialogState && !root.afterClass),
+    /** Lets the user choose between a break and the end. */
+    openFinish: () => setFinishing(true),
+    closeFinish: () => setFinishing(false),
+    classOver,
+  };
+}
