@@ -1,5 +1,4 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import {
@@ -16,14 +15,12 @@ import {
   useUsersModule,
 } from '@classroom/store';
 import type { MemberRecord, RoleCode } from '@common/records';
-import { BridgeBase } from '@foundation/bridge';
 import { FailureCodes, HttpFailure } from '@foundation/http';
-import { createPage } from '@foundation/services';
-import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { useBoardAuth } from '../orders/use-board-auth';
 import { useCarousel } from '../orders/use-carousel';
+import { member, openClass } from '../testing/open-class';
 import { useMemberArrival } from './use-member-arrival';
 import { useMemberRequests } from './use-member-requests';
 import { useNetworkState } from './use-network-state';
@@ -34,96 +31,50 @@ import { useStudentSignIn } from '../interaction/sign-in/use-student-sign-in';
 import { useVideoLock } from '../views/board/use-video-lock';
 import { useSendToasts } from '../views/room/use-send-toasts';
 
-/** The class's messages, without channels: `sent` holds what went out, and each is told as sent. */
-class Messages extends TinyEventEmitter<Record<string, [any]>> {
-  sent: { type: number; data: any }[] = [];
-  sentCustomMsg(message: { type: number; data: any }) {
-    this.sent.push(message);
-    const own = { ...message, id: `m${this.sent.length}`, userId: 'me' };
-    queueMicrotask(() => {
-      this.emit(`sendCustomSuccess-${message.type}`, own);
-      this.emit('sendCustomSuccess', own);
-    });
-    return own;
-  }
-  receive(type: number, data: object): void {
-    this.emit(`getCustomMsg-${type}`, { type, data, userId: 'other' });
-  }
-}
-
-const member = (user_id: string, fields: Partial<MemberRecord> = {}) =>
-  ({
-    user_id,
-    user_name: user_id,
-    role: 1,
-    is_assistant: 0,
-    is_online: 1,
-    on_platform: 0,
-    ...fields,
-  }) as MemberRecord;
-
-function openClass(role: RoleCode) {
-  const services = Object.assign(new TinyEventEmitter<Record<string, any[]>>(), {
-    quorvoMsg: new Messages(),
-    quorvoTim: Object.assign(new TinyEventEmitter<Record<string, any[]>>(), {
-      quitClassroom: vi.fn().mockResolvedValue(undefined),
-      logout: vi.fn().mockResolvedValue(undefined),
-      updateMyProfile() {},
-    }),
-    quorvoTrtc: {
-      exitRoom: vi.fn(),
-      stopRemoteView() {},
-      rtcCloud: Object.assign(new TinyEventEmitter<any>(), { off() {} }),
-    },
-    quorvoBoard: Object.assign(new TinyEventEmitter<Record<string, any[]>>(), {
-      initFinished: true,
-      setDrawEnable: vi.fn(),
-      destroy: vi.fn(),
-      board: { refresh: vi.fn() },
-      getCurrentFile: () => '',
-      getFileInfo: () => null,
-    }),
-    courseManage: {
-      isAfterClassByClick: vi.fn(() => false),
-      getLookBackUrl: () => 'https://replay/lesson.m3u8',
-      getPlatformNumber: vi.fn().mockResolvedValue(2),
-      updateCameraState: vi.fn().mockResolvedValue({}),
-      updatePlatformState: vi.fn().mockResolvedValue({}),
-      sendLessonParamsByIm: async (message: Messages['sent'][number]) =>
-        Boolean(services.quorvoMsg.sentCustomMsg(message)),
-    },
-    ToolService: {
-      getToolState: vi.fn().mockResolvedValue({ list: [] }),
-      getMultiScreenShareDetail: vi.fn().mockResolvedValue({}),
-      getAttendanceInit: vi.fn().mockResolvedValue({}),
-      getAnswer: vi.fn().mockResolvedValue({}),
-      getRotationSetting: vi.fn().mockResolvedValue([]),
-      setRotationSetting: vi.fn().mockResolvedValue({}),
-    },
-    learnReport: { stopSendDot: vi.fn() },
-    sensorsLogService: { sentLog: vi.fn() },
-    lesson: { getLessonData: () => ({}), changeLocalLessonData: vi.fn() },
-    user: {
-      isTeacherRole: () => role === 0,
-      isAssistantRole: () => role === 2,
-      isStaff: () => role !== 1,
-      getUserInfo: () => usePersonalInfoModule().getUserInfo,
-      getEntryInfo: vi.fn(),
-      getOperateAuthUserList: vi.fn(),
-    },
-    initOptions: vi.fn().mockResolvedValue(undefined),
-    initRoom: vi.fn().mockResolvedValue(undefined),
+function enterClass(role: RoleCode) {
+  const quorvoBoard = Object.assign(new TinyEventEmitter<Record<string, any[]>>(), {
+    initFinished: true,
+    setDrawEnable: vi.fn(),
+    destroy: vi.fn(),
+    board: { refresh: vi.fn() },
+    getCurrentFile: () => '',
+    getFileInfo: () => null,
   });
-  usePersonalInfoModule().initUserInfo({ user_id: 'me', role });
-  const enter = <Result>(use: () => Result) =>
-    enterView(use, createPage({ ipc: new BridgeBase(), services: services as never }));
-  return { services, enter };
+  return openClass({
+    role,
+    services: {
+      quorvoBoard,
+      quorvoTim: {
+        quitClassroom: vi.fn().mockResolvedValue(undefined),
+        logout: vi.fn().mockResolvedValue(undefined),
+        updateMyProfile() {},
+      },
+      quorvoTrtc: { exitRoom: vi.fn(), stopRemoteView() {} },
+      courseManage: {
+        isAfterClassByClick: vi.fn(() => false),
+        getLookBackUrl: () => 'https://replay/lesson.m3u8',
+        getPlatformNumber: vi.fn().mockResolvedValue(2),
+        updateCameraState: vi.fn().mockResolvedValue({}),
+        updatePlatformState: vi.fn().mockResolvedValue({}),
+      },
+      ToolService: {
+        getToolState: vi.fn().mockResolvedValue({ list: [] }),
+        getMultiScreenShareDetail: vi.fn().mockResolvedValue({}),
+        getAttendanceInit: vi.fn().mockResolvedValue({}),
+        getAnswer: vi.fn().mockResolvedValue({}),
+        getRotationSetting: vi.fn().mockResolvedValue([]),
+        setRotationSetting: vi.fn().mockResolvedValue({}),
+      },
+      learnReport: { stopSendDot: vi.fn() },
+      user: { getEntryInfo: vi.fn(), getOperateAuthUserList: vi.fn() },
+      initOptions: vi.fn().mockResolvedValue(undefined),
+      initRoom: vi.fn().mockResolvedValue(undefined),
+    },
+  });
 }
 
 beforeEach(() => {
   vi.useFakeTimers();
-  setPageStage();
-  setActivePinia(createPinia());
 });
 afterEach(() => vi.useRealTimers());
 
@@ -135,7 +86,7 @@ test.each<[string, RoleCode, object, boolean]>([
   ['a student before the class', 1, { 6: true, 10: true, lessonState: 3 }, false],
   ['a student without a seat', 1, { 10: true }, false],
 ])('%s may draw or not', (_who, role, given, mayDraw) => {
-  const { services, enter } = openClass(role);
+  const { services, enter } = enterClass(role);
   const { lessonState = 1, isOnline = true, ...auth } = given as Record<string, any>;
   useRootStore().commit('setLessonState', lessonState);
   useStatusBarModule().commit('setOnline', isOnline);
@@ -150,7 +101,7 @@ test.each<[string, RoleCode, object, boolean]>([
 });
 
 test('a student who may draw loses it off the podium and has it again when he is back', () => {
-  const { services, enter } = openClass(1);
+  const { services, enter } = enterClass(1);
   useRootStore().commit('setLessonState', 1);
   enter(useBoardAuth);
   services.emit('boardInitFinished');
@@ -163,14 +114,14 @@ test('a student who may draw loses it off the podium and has it again when he is
 });
 
 test('an assistant whose microphone is closed still sees that all others may talk', () => {
-  const { services, enter } = openClass(2);
+  const { services, enter } = enterClass(2);
   enter(useBoardAuth);
   services.quorvoMsg.receive(Kinds.AUTH_MIC_MSG, { userInfo: member('me'), flag: 1 });
   expect(useAuthModule().getAuthObj[Kinds.AUTH_MIC_MSG]).toBe(true);
 });
 
 test('who enters while a video is shown says nothing of the board until it has loaded', () => {
-  const { services, enter } = openClass(0);
+  const { services, enter } = enterClass(0);
   const file = { fid: '#DEFAULT', downloadURL: '' };
   const board = Object.assign(services.quorvoBoard, { setFakeType() {}, getCurrentFile: () => file.fid });
   board.getFileInfo = () => file as never;
@@ -193,7 +144,7 @@ test('who enters while a video is shown says nothing of the board until it has l
 });
 
 test('a student who shares is asked to leave when the network stays away, not after a short break', async () => {
-  const { enter } = openClass(1);
+  const { enter } = enterClass(1);
   useScreenShareModule().commit('setScreenSharingType', 'multi');
   useScreenShareModule().commit('updateCurrentSharingUserId', 'me');
   enter(useNetworkState);
@@ -210,7 +161,7 @@ test('a student who shares is asked to leave when the network stays away, not af
 });
 
 test('a member is cut off when the room is out of reach for longer than a moment', async () => {
-  const { services, enter } = openClass(0);
+  const { services, enter } = enterClass(0);
   enter(useNetworkState);
   const states = [];
   for (const [event, wait] of [
@@ -227,7 +178,7 @@ test('a member is cut off when the room is out of reach for longer than a moment
 });
 
 test('a right that the server refuses is taken back for everybody, once', async () => {
-  const { services, enter } = openClass(0);
+  const { services, enter } = enterClass(0);
   useRootStore().commit('setLessonState', 1);
   useOperateAuthModule().addNewUser(member('s1', { is_forbid_camera: 0 }));
   services.courseManage.updateCameraState.mockRejectedValue({ msg: 'Not now' });
@@ -245,7 +196,7 @@ test('a right that the server refuses is taken back for everybody, once', async 
 });
 
 test('students who come together share a line; who leaves is off the podium and the board', async () => {
-  const { services, enter } = openClass(0);
+  const { services, enter } = enterClass(0);
   const onDeparture = vi.fn();
   enter(() => useMemberArrival({ onArrival() {}, onDeparture }));
   const arrive = (userInfo: MemberRecord) => services.quorvoMsg.receive(Kinds.STUDENT_INFO, { userInfo });
@@ -271,7 +222,7 @@ test('students who come together share a line; who leaves is off the podium and 
 });
 
 test('a member who was away too long hears what changed meanwhile, and is announced again', async () => {
-  const { services, enter } = openClass(1);
+  const { services, enter } = enterClass(1);
   useRootStore().commit('setLessonState', 3);
   enter(() => useMemberArrival({ onArrival() {}, onDeparture() {} }));
   enter(useMemberRequests);
@@ -305,7 +256,7 @@ test('a member who was away too long hears what changed meanwhile, and is announ
 });
 
 test('the carousel fills free seats, then changes one member each turn', async () => {
-  const { services, enter } = openClass(0);
+  const { services, enter } = enterClass(0);
   useRootStore().commit('setLessonState', 1);
   useRootStore().commit('setPlatformNum', 2);
   for (const id of ['a', 'b', 'c', 'd']) useOperateAuthModule().addNewUser(member(id));
@@ -332,7 +283,7 @@ test('the carousel fills free seats, then changes one member each turn', async (
 });
 
 test('the turns of the carousel go on when the teacher comes back, in a time that a timer can keep', async () => {
-  const { services, enter } = openClass(0);
+  const { services, enter } = enterClass(0);
   useRootStore().commit('setLessonState', 1);
   useRootStore().commit('setPlatformNum', 1);
   for (const id of ['a', 'b']) useOperateAuthModule().addNewUser(member(id));
@@ -351,7 +302,7 @@ test('the turns of the carousel go on when the teacher comes back, in a time tha
 });
 
 test('a carousel that is turned off while the server is asked moves nobody', async () => {
-  const { services, enter } = openClass(0);
+  const { services, enter } = enterClass(0);
   useRootStore().commit('setLessonState', 1);
   useRootStore().commit('setPlatformNum', 2);
   useOperateAuthModule().addNewUser(member('a'));
@@ -368,7 +319,7 @@ test('a carousel that is turned off while the server is asked moves nobody', asy
 });
 
 test('a full podium that nobody can leave keeps everybody, and whoever waits his turn', async () => {
-  const { services, enter } = openClass(0);
+  const { services, enter } = enterClass(0);
   useRootStore().commit('setLessonState', 1);
   useRootStore().commit('setPlatformNum', 2);
   useOperateAuthModule().addNewUser(member('an assistant', { is_assistant: 1, on_platform: 1 }));
@@ -384,14 +335,14 @@ test('a full podium that nobody can leave keeps everybody, and whoever waits his
 });
 
 test('turns that an assistant ends while the teacher is away do not go on when he comes back', async () => {
-  const { services, enter } = openClass(2);
+  const { services, enter } = enterClass(2);
   useClassGlobalModule().commit('setIsOpenCarousel', true);
   await enter(useCarousel).changeSettings({ isOpenCarousel: false, carouselMode: 1, seconds: 30 });
   expect(services.ToolService.setRotationSetting.mock.calls).toMatchObject([[{ isStart: 0 }]]);
 });
 
 test('turns that an assistant could not order are off again, unless they run', async () => {
-  const { services, enter } = openClass(2);
+  const { services, enter } = enterClass(2);
   useRootStore().commit('setLessonState', 1);
   const teacher = member('t', { role: 0 });
   useOperateAuthModule().addNewUser(teacher);
@@ -416,7 +367,7 @@ test('turns that an assistant could not order are off again, unless they run', a
 });
 
 test('a late comer finds the tools as they are; one that is closed meanwhile stays closed', async () => {
-  const { services, enter } = openClass(0);
+  const { services, enter } = enterClass(0);
   const draw = { rand_list: [{ userId: 'a' }, { userId: 'b' }], rand_res: { userId: 'b' } };
   services.ToolService.getToolState.mockResolvedValue({
     list: [
@@ -447,7 +398,7 @@ test('a late comer finds the tools as they are; one that is closed meanwhile sta
 });
 
 test('a question from before the class reaches its students when that begins; a late end is not for the next', async () => {
-  const { services, enter } = openClass(1);
+  const { services, enter } = enterClass(1);
   const machine = useAnswerMachineModule();
   useRootStore().commit('setLessonState', 3);
   useOperateAuthModule().addNewUser(member('s1'));
@@ -476,7 +427,7 @@ test('a question from before the class reaches its students when that begins; a 
 });
 
 test('whoever teaches comes back to the results of a question until somebody has closed them', async () => {
-  const { services, enter } = openClass(0);
+  const { services, enter } = enterClass(0);
   const stored = { question_id: 'q1', answer_items: { A: 1 }, right_answer: ['A'], is_finished: 1 };
   services.ToolService.getAnswer.mockResolvedValueOnce(stored);
   const { restoreAll } = enter(useToolRestore);
@@ -493,7 +444,7 @@ test('whoever teaches comes back to the results of a question until somebody has
 });
 
 test('what a short break has held back has the time that is left', async () => {
-  const { services, enter } = openClass(1);
+  const { services, enter } = enterClass(1);
   useRootStore().commit('setLessonState', 1);
   const { clockText } = enter(() => ({ ...useToolRestore(), ...useStudentSignIn() }));
   const stored = { question_id: 'q1', answer_items: { A: 1 }, time_used: 20, left_time: 10 };
@@ -510,7 +461,7 @@ test('what a short break has held back has the time that is left', async () => {
 });
 
 test('after a long break a student sees the tools that are open now', async () => {
-  const { services, enter } = openClass(1);
+  const { services, enter } = enterClass(1);
   const [tools, machine] = [useToolsModule(), useAnswerMachineModule()];
   useRootStore().commit('setLessonState', 1);
   const { restoreAll } = enter(useToolRestore);
@@ -529,7 +480,7 @@ test('after a long break a student sees the tools that are open now', async () =
 });
 
 test('a sign-in that began during a long break has its own time', async () => {
-  const { services, enter } = openClass(1);
+  const { services, enter } = enterClass(1);
   const { restoreAll, clockText } = enter(() => ({ ...useToolRestore(), ...useStudentSignIn() }));
   services.quorvoMsg.receive(Kinds.ATTENDANCE_MSG, { action: 'start', key: 'k1', duration: 30 });
   await vi.advanceTimersByTimeAsync(20_000);
@@ -548,7 +499,7 @@ test.each([
   ],
   ['stayed as it was', { is_multi_share: 1, controller_id: 't', puppet_id: 'a' }, undefined],
 ])('after a long break a share of several screens that %s is followed', async (_what, stored, order) => {
-  const { services, enter } = openClass(1);
+  const { services, enter } = enterClass(1);
   useRootStore().commit('setLessonState', 1);
   useScreenShareModule().commit('setScreenSharingType', 'multi');
   useScreenShareModule().commit('updateCurrentSharingUserId', 'a');
@@ -561,7 +512,7 @@ test.each([
 });
 
 test('a lesson that is over shows its replay; one that ends here is left 20 s later', async () => {
-  const { services, enter } = openClass(0);
+  const { services, enter } = enterClass(0);
   const root = useRootStore();
   const { layoutState, lookBackUrl } = enter(useRoomLife);
   root.commit('setLessonState', 2);

@@ -1,0 +1,126 @@
+import { createPinia, setActivePinia } from 'pinia';
+import { bigClassIpc } from '@classroom/bridge';
+import type { ClassMessage } from '@classroom/constants';
+import { usePersonalInfoModule } from '@classroom/store';
+import type { MemberRecord, RoleCode } from '@common/records';
+import { isOwnRoleStaff, isOwnRoleStudent, isOwnRoleTeacher, RoleConstants } from '@foundation/constants';
+import { createPage } from '@foundation/services';
+import type { FakeShellOptions } from '@foundation/testing/fake-shell';
+import { enterView, setPageStage, type Answers } from '@foundation/testing/page-stage';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import type { ClassroomPage } from '../page';
+import type { ServicesRoot } from '../services/services-root';
+
+export const OWN_ID = 'me';
+
+/** A student who is here and off the podium. */
+export const member = (user_id: string, fields: Partial<MemberRecord> = {}) =>
+  ({
+    user_id,
+    user_name: user_id,
+    role: 1,
+    is_assistant: 0,
+    is_online: 1,
+    on_platform: 0,
+    ...fields,
+  }) as MemberRecord;
+
+type AnyEvents = Record<string, any[]>;
+type Sent = { type: number; data: any; userId?: string };
+
+/** The class's messages without channels. */
+export class FakeMessages extends TinyEventEmitter<AnyEvents> {
+  /** What this member has sent, oldest first. */
+  sent: Sent[] = [];
+  /** What becomes of the next ones. */
+  outcome: 'Success' | 'Fail' = 'Success';
+
+  sentCustomMsg(message: Sent) {
+    const { outcome } = this;
+    this.sent.push(message);
+    const own = { ...message, id: `m${this.sent.length}`, userId: OWN_ID };
+    queueMicrotask(() => {
+      this.emit(`sendCustom${outcome}-${message.type}`, own);
+      this.emit(`sendCustom${outcome}`, own);
+    });
+    return own;
+  }
+
+  /** Another member's message arrives. */
+  receive(type: number, data: object, userId = 'other'): void {
+    this.emit(`getCustomMsg-${type}`, { type, data, userId });
+  }
+}
+
+function usualServices() {
+  const quorvoMsg = new FakeMessages();
+  const own = () => usePersonalInfoModule();
+  return Object.assign(new TinyEventEmitter<AnyEvents>(), {
+    quorvoMsg,
+    quorvoTim: new TinyEventEmitter<AnyEvents>(),
+    quorvoTrtc: Object.assign(new TinyEventEmitter<AnyEvents>(), {
+      rtcCloud: Object.assign(new TinyEventEmitter<AnyEvents>(), { off() {} }),
+    }),
+    quorvoBoard: undefined as unknown,
+    courseManage: Object.assign(new TinyEventEmitter<AnyEvents>(), {
+      async sendLessonParamsByIm(message: ClassMessage) {
+        quorvoMsg.sentCustomMsg(message);
+        return quorvoMsg.outcome === 'Success';
+      },
+    }),
+    ToolService: {},
+    learnReport: {},
+    message: {},
+    lesson: { getLessonData: () => ({}), changeLocalLessonData() {} },
+    log: { recordError: async () => ({}) },
+    sensorsLogService: { sentLog() {} },
+    user: {
+      isStaff: () => isOwnRoleStaff(own().role),
+      isTeacherRole: () => isOwnRoleTeacher(own().role),
+      isAssistantRole: () => own().role === RoleConstants.ASSISTANT,
+      isStudentRole: () => isOwnRoleStudent(own().role),
+      isSelf: (userId: string) => userId === OWN_ID,
+      getUserInfo: () => own().getUserInfo,
+    },
+  });
+}
+
+/** Only names that the real services have; what a fake answers may be a part of the real answer. */
+type KnownNames<Given> = {
+  [Name in keyof Given]: Name extends 'quorvoBoard' | 'initOptions' | 'initRoom'
+    ? unknown
+    : Name extends keyof ServicesRoot
+      ? { [Member in keyof Given[Name]]: Member extends keyof ServicesRoot[Name] ? unknown : never }
+      : never;
+};
+
+interface ClassOptions<Given> {
+  role?: RoleCode;
+  /** The fakes that a test needs beyond the usual ones. */
+  services?: Given & KnownNames<Given>;
+  answers?: Answers;
+  shell?: FakeShellOptions;
+}
+
+/** The classroom page with fake services: composables run in it as in the real one. */
+export function openClass<Given extends object = Record<never, never>>(options: ClassOptions<Given> = {}) {
+  const { role = RoleConstants.TEACHER, services: given = {}, answers, shell } = options;
+  const stage = setPageStage(answers, shell);
+  const pinia = createPinia();
+  setActivePinia(pinia);
+  usePersonalInfoModule().initUserInfo({ user_id: OWN_ID, role });
+
+  const services = usualServices() as unknown as Record<string, object>;
+  for (const [name, fake] of Object.entries<object>(given)) {
+    const usual = services[name];
+    services[name] = usual ? Object.assign(usual, fake) : fake;
+  }
+  const page = createPage<ClassroomPage>({ ipc: bigClassIpc, services: services as never });
+  return {
+    ...stage,
+    services: services as unknown as ReturnType<typeof usualServices> & Given,
+    messages: services.quorvoMsg as FakeMessages,
+    /** Runs a composable inside a mounted view; `leave` unmounts it. */
+    enter: <Result>(use: () => Result) => enterView(use, pinia, page),
+  };
+}
