@@ -26,7 +26,7 @@ export default typescript.config(
   },
   {
     files: ['src/**'],
-    ignores: ['**/*.test.ts'],
+    ignores: ['**/*.test.ts', '**/testing/**'],
     rules: { '@typescript-eslint/no-explicit-any': 'error' },
   },
   prettier,
