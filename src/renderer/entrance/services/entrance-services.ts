@@ -1,7 +1,7 @@
 import { TinyEventEmitter } from '@foundation/utilities';
 import type { EntranceStore } from '../store';
 import { SensorsLogService, TechnicalSupportLog } from './analytics';
-import { CoursewareService } from './courseware-service';
+import { createCoursewareService } from './courseware-service';
 import { LessonService } from './lesson-service';
 import { UpdaterService } from './updater-service';
 import { UserService } from './user-service';
@@ -11,7 +11,7 @@ export class EntranceServices extends TinyEventEmitter {
   readonly user: UserService;
   readonly lesson = new LessonService();
   readonly updater = new UpdaterService();
-  readonly courseWareService = new CoursewareService();
+  readonly courseWareService = createCoursewareService();
   readonly sensorsLog = new SensorsLogService();
   readonly technicalSupportLog = new TechnicalSupportLog(this.sensorsLog);
 

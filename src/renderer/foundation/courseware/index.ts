@@ -1,3 +1,4 @@
+export * from './drive-service';
 export * from './kinds';
 export * from './measures';
 export * from './object-uploads';

@@ -24,10 +24,10 @@ export interface UploadCallbacks {
   error: (reason: unknown, isRepeated: boolean) => void;
 }
 
-interface UploadSource {
+export interface UploadSource {
   cloud(): Pick<Cloud, 'createStorage'>;
   askToken(): Promise<StorageToken>;
-  /** First part of the files' names: a shop or a user. */
+  /** Where this user's or shop's files begin: "big_class/shop1". */
   folder(): string;
   log(record: unknown): void;
 }
@@ -82,7 +82,7 @@ export class ObjectUploads {
       {
         Bucket: this.bucket,
         Region: this.region,
-        Key: `big_class/${this.source.folder()}/file/${Date.now()}/${name}`,
+        Key: `${this.source.folder()}/file/${Date.now()}/${name}`,
         Body: file,
         onProgress: callbacks.progress,
       },

@@ -3,7 +3,6 @@
 export { default as DriveTools } from './DriveTools.vue';
 export { default as FileName } from './FileName.vue';
 export { default as FileStatus } from './FileStatus.vue';
-export type { DriveService } from './drive-service';
 export { useCapacity } from './use-capacity';
 export { useDeletion } from './use-deletion';
 export { useFileChoice } from './use-file-choice';

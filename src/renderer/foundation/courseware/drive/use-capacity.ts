@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue';
 import { useLoad } from '../../ui';
 import type { DriveSummary } from '../records';
-import type { DriveService } from './drive-service';
+import type { DriveService } from '../drive-service';
 
 const OWN_CAPACITY_MB = 20_480;
 

@@ -2,7 +2,7 @@ import { computed, ref, type Ref } from 'vue';
 import { t } from '../../language';
 import { isConfirmed, toast } from '../../ui';
 import type { FileRow } from '../rows';
-import type { DriveService } from './drive-service';
+import type { DriveService } from '../drive-service';
 
 export interface DeletionOptions {
   service: Pick<DriveService, 'deleteFile'>;

@@ -2,7 +2,7 @@ import { ref } from 'vue';
 import { t } from '../../language';
 import { toast } from '../../ui';
 import { editableName, renamed, type FileRow } from '../rows';
-import type { DriveService } from './drive-service';
+import type { DriveService } from '../drive-service';
 
 /** Edits one name at a time, without its suffix. `onRenamed` brings the list up to date. */
 export function useRename(service: Pick<DriveService, 'renameFile'>, onRenamed: () => Promise<unknown>) {

@@ -1,12 +1,12 @@
 import { reactive } from 'vue';
 import { fileMd5, randomId } from '../../utilities';
+import type { DriveService } from '../drive-service';
 import { fileKindOf, MaterialTypes } from '../kinds';
 import { measureFile } from '../measures';
 import type { UploadFile } from '../object-uploads';
 import type { MaterialRecord } from '../records';
 import { FileStates } from '../rows';
 import type { UploadRecord, UploadRecordList } from '../upload-records';
-import type { DriveService } from './drive-service';
 
 /** Browsers limit the connections to one server; requests of the lists need some too. */
 const MOST_AT_ONCE = 3;
@@ -15,7 +15,10 @@ const MOST_AT_ONCE = 3;
 const typeOf = (file: File) => fileKindOf(file.name)!.type;
 
 export interface UploadOptions {
-  service: DriveService;
+  service: Pick<
+    DriveService,
+    'initCos' | 'getBindPhoneStatus' | 'uploadFile' | 'uploadFileToMaterialCenter' | 'transcodeFile'
+  >;
   /** Where uploads stand until the platform knows the file. */
   records: UploadRecordList;
   /** A picture, video or music that can't be opened after its upload counts as failed. */
