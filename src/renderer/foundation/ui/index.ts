@@ -43,6 +43,7 @@ export { default as CustomDialog } from './overlays/CustomDialog.vue';
 export { default as DialogFrame } from './overlays/DialogFrame.vue';
 export { default as UiPopover } from './overlays/UiPopover.vue';
 export { openMenu, type MenuItem } from './overlays/menu';
+export { default as UiMenuEntry } from './overlays/UiMenuEntry.vue';
 export { stepThrough } from './overlays/focus';
 export { useModalFocus } from './overlays/modal-focus';
 

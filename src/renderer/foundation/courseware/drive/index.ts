@@ -3,6 +3,7 @@
 export { default as DriveTools } from './DriveTools.vue';
 export { default as FileName } from './FileName.vue';
 export { default as FileStatus } from './FileStatus.vue';
+export { default as FileTable } from './FileTable.vue';
 export { useCapacity } from './use-capacity';
 export { useDeletion } from './use-deletion';
 export { useFileChoice } from './use-file-choice';
