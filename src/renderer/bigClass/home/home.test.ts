@@ -28,7 +28,7 @@ import { useRightSends } from '../orders/use-right-sends';
 import { useRoomLife } from './use-room-life';
 import { useToolRestore } from './use-tool-restore';
 import { useStudentSignIn } from '../interaction/sign-in/use-student-sign-in';
-import { useVideoLock } from '../views/board/use-video-lock';
+import { useVideoLock } from '../views/board/video/use-video-lock';
 import { useSendToasts } from '../views/room/use-send-toasts';
 
 function enterClass(role: RoleCode) {

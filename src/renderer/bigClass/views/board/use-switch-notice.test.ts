@@ -6,7 +6,7 @@ import { createPage } from '@foundation/services';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import type { PageList } from './use-page-list';
+import type { PageList } from './pages/use-page-list';
 import { useSwitchNotice } from './use-switch-notice';
 
 test('whose file gives way to another’s is told once who did it', () => {

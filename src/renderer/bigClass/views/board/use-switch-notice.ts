@@ -6,7 +6,7 @@ import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import { actionsOf, BoardActions } from './board-actions';
-import type { PageList } from './use-page-list';
+import type { PageList } from './pages/use-page-list';
 
 const USE_REPORT_MS = 30_000;
 

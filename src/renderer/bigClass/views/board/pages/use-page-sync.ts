@@ -5,8 +5,8 @@ import { usePersonalInfoModule } from '@classroom/store';
 import { followBoard, onBoardEvent } from '@foundation/board';
 import { t } from '@foundation/language';
 import { toast, useLoad } from '@foundation/ui';
-import { useClassroom } from '../../page';
-import type { BoardService } from '../../services/board/board-service';
+import { useClassroom } from '../../../page';
+import type { BoardService } from '../../../services/board/board-service';
 import { changePageRecord, isIndependent, pageRecordOf } from './page-records';
 import type { PageList } from './use-page-list';
 

@@ -7,7 +7,7 @@ import { createPage } from '@foundation/services';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import { useBoardMusic } from './use-board-music';
+import { musicName, useBoardMusic } from './use-board-music';
 
 const [FAILED, LOADING, LOADED, PLAYED] = [1, 2, 3, 4];
 
@@ -107,4 +107,13 @@ test('music of a board that was made anew is as loud as before', () => {
   board.setAudioVolume.mockClear();
   tell('a', 0, LOADED);
   expect(board.setAudioVolume).toHaveBeenCalledExactlyOnceWith('a', 0.2);
+});
+
+test.each([
+  ['https://files/a.mp3?quorvoName=%E6%99%A8%E5%85%89', '晨光'],
+  ['https://files/a.mp3?quorvoName=100%', '100%'],
+  ['https://files/a.mp3?quorvoName=', '音频文件'],
+  ['https://files/a=b.mp3', '音频文件'],
+])('the music at %s is called %s', (address, name) => {
+  expect(musicName(address)).toBe(name);
 });

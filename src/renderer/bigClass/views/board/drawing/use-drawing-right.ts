@@ -2,7 +2,7 @@ import { computed } from 'vue';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useAuthModule, useRootStore, useScreenShareModule, useStatusBarModule } from '@classroom/store';
 import { t } from '@foundation/language';
-import { boardText } from './texts';
+import { boardText } from '../texts';
 
 /** Why this member can't draw; "" when he can. */
 export function useDrawingRight() {

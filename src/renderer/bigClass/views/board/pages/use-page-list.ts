@@ -1,6 +1,6 @@
 import { reactive } from 'vue';
 import { DEFAULT_FILE, followBoard, onBoardEvent } from '@foundation/board';
-import { useClassroom } from '../../page';
+import { useClassroom } from '../../../page';
 
 export interface PageList {
   fileId: string;

@@ -6,7 +6,7 @@ import { usePersonalInfoModule } from '@classroom/store';
 import { createPage } from '@foundation/services';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import { BoardActions } from './board-actions';
+import { BoardActions } from '../board-actions';
 import { useBoardZoom } from './use-board-zoom';
 
 test.each([

@@ -7,12 +7,9 @@ import { FailureCodes, HttpFailure } from '@foundation/http/http-failure';
 import { createPage } from '@foundation/services';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import { pointOf } from './board-actions';
-import { musicName } from './use-board-music';
 import { usePageList } from './use-page-list';
 import { usePageSync } from './use-page-sync';
 import { usePageTurns } from './use-page-turns';
-import { placeLabel } from './use-pointer-labels';
 
 const FILE = 'slides';
 const STEPS = [1, 3, 1, 1];
@@ -233,36 +230,4 @@ test('a message that comes late is about the file that it was sent for', async (
   view.list.fileId = 'other';
   await told;
   expect(courseManage.updateBoardSyncStatus).toHaveBeenCalledExactlyOnceWith(FILE, false, 0);
-});
-
-test.each([
-  [{ x: 10, y: 10 }, 0, { left: 13, top: 3 }],
-  [{ x: 1000, y: 200 }, 60, { left: 903, top: 163 }],
-  [{ x: 500, y: 490 }, 60, { left: 503, top: 453 }],
-])('a name stands within the board: pen at %j, %i px wide', (point, width, place) => {
-  expect(placeLabel(point, width, { width: 1000, height: 500 })).toEqual(place);
-});
-
-test.each([
-  [
-    { action: 13, x: 0, y: 5 },
-    { x: 0, y: 5 },
-  ],
-  [
-    { action: 3, endPoint: { x: 7, y: 8 } },
-    { x: 7, y: 8 },
-  ],
-  [{ action: 401, toBoardId: 'a' }, undefined],
-  [{ action: 6, x: 1, y: 1 }, undefined],
-])('%j is at work at %j', (action, point) => {
-  expect(pointOf(action)).toEqual(point);
-});
-
-test.each([
-  ['https://files/a.mp3?quorvoName=%E6%99%A8%E5%85%89', '晨光'],
-  ['https://files/a.mp3?quorvoName=100%', '100%'],
-  ['https://files/a.mp3?quorvoName=', '音频文件'],
-  ['https://files/a=b.mp3', '音频文件'],
-])('the music at %s is called %s', (address, name) => {
-  expect(musicName(address)).toBe(name);
 });

@@ -11,8 +11,8 @@ import {
 import { followBoard } from '@foundation/board';
 import { toast } from '@foundation/ui';
 import { secondsToClock } from '@foundation/utilities/time';
-import { useClassroom } from '../../page';
-import { boardText } from './texts';
+import { useClassroom } from '../../../page';
+import { boardText } from '../texts';
 
 /** What the board tells of its music. */
 const Status = {

@@ -3,10 +3,10 @@ import { ref, type Ref } from 'vue';
 import { useAuthModule, usePersonalInfoModule } from '@classroom/store';
 import { BoardTools, DEFAULT_FILE, followBoard } from '@foundation/board';
 import { limitRate } from '@foundation/utilities/rate-limits';
-import { useClassroom } from '../../page';
-import type { BoardService } from '../../services/board/board-service';
-import { actionsOf, BoardActions } from './board-actions';
-import { isIndependent } from './page-records';
+import { useClassroom } from '../../../page';
+import type { BoardService } from '../../../services/board/board-service';
+import { actionsOf, BoardActions } from '../board-actions';
+import { isIndependent } from '../pages/page-records';
 
 export const ZOOM = { least: 100, most: 300, step: 25, presets: [100, 150, 200, 250, 300] } as const;
 const WHEEL_MS = 300;

@@ -5,12 +5,12 @@ import { usePersonalInfoModule, useScreenShareModule } from '@classroom/store';
 import { followBoard } from '@foundation/board';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
-import { useClassroom } from '../../page';
-import type { BoardService } from '../../services/board/board-service';
-import type { BoardRecord } from '../../services/group/group-service';
-import { actionsOf, BoardActions } from './board-actions';
+import { useClassroom } from '../../../page';
+import type { BoardService } from '../../../services/board/board-service';
+import type { BoardRecord } from '../../../services/group/group-service';
+import { actionsOf, BoardActions } from '../board-actions';
 import { changePageRecord, isIndependent, pageRecordOf } from './page-records';
-import { boardText } from './texts';
+import { boardText } from '../texts';
 import type { PageList } from './use-page-list';
 
 const changesBoard = (value: BoardRecord['value']): boolean =>

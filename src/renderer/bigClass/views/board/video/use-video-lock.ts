@@ -3,7 +3,7 @@ import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useAuthModule, usePersonalInfoModule } from '@classroom/store';
 import { followBoard } from '@foundation/board';
 import { getFileExtension } from '@foundation/utilities/text';
-import { useClassroom } from '../../page';
+import { useClassroom } from '../../../page';
 
 /** A video as the board's current file locks the board for everybody. */
 export function useVideoLock(): void {

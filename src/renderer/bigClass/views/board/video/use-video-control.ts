@@ -1,7 +1,7 @@
 import { onScopeDispose, watch } from 'vue';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useAuthModule, usePersonalInfoModule, useRootStore, useToolsModule } from '@classroom/store';
-import { useClassroom } from '../../page';
+import { useClassroom } from '../../../page';
 
 /** Who plays the video on the board: before class whoever put it there, in class the whole teaching side. */
 export function useVideoControl(): void {

@@ -2,10 +2,10 @@ import { onScopeDispose, reactive } from 'vue';
 import { useUsersModule } from '@classroom/store';
 import { isAssistantMember, isTeacherMember } from '@classroom/store/members';
 import { followBoard } from '@foundation/board';
-import { useClassroom } from '../../page';
-import { actionsOf, pointOf } from './board-actions';
-import { isIndependent } from './page-records';
-import type { PageList } from './use-page-list';
+import { useClassroom } from '../../../page';
+import { actionsOf, pointOf } from '../board-actions';
+import { isIndependent } from '../pages/page-records';
+import type { PageList } from '../pages/use-page-list';
 
 export interface PointerLabel {
   /** Pixels within the board's element. */

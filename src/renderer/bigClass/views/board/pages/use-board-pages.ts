@@ -2,7 +2,7 @@ import { DEFAULT_FILE } from '@foundation/board';
 import { t } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
 import { throttle } from '@foundation/utilities/rate-limits';
-import { useClassroom } from '../../page';
+import { useClassroom } from '../../../page';
 import type { PageList } from './use-page-list';
 
 const MOST_BOARDS = 10;

@@ -8,8 +8,8 @@ import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { Whiteboard } from '@platform/whiteboard';
-import { BoardService } from '../../services/board/board-service';
-import type { RoomOptions } from '../../services/room-options';
+import { BoardService } from '../../../services/board/board-service';
+import type { RoomOptions } from '../../../services/room-options';
 import { DRAWING_TOOLS, useDrawingTools } from './use-drawing-tools';
 
 /** Remembers what it was told last; everything else does nothing. */

@@ -6,8 +6,8 @@ import type { PenStyle } from '@foundation/board/pen-style';
 import type { IconName } from '@foundation/icons';
 import { t, type TextKey } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
-import { useClassroom } from '../../page';
-import { boardText } from './texts';
+import { useClassroom } from '../../../page';
+import { boardText } from '../texts';
 
 export interface DrawingTool {
   /** A tool's number, or what the board does at once. */
