@@ -2,6 +2,7 @@ import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useOperateAuthModule, usePersonalInfoModule, useRootStore } from '@classroom/store';
+import { FailureCodes, HttpFailure } from '@foundation/http';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { getUserInfoByKey } from '../own-record';
 
@@ -11,6 +12,7 @@ const recording = {
   init: vi.fn(async () => {}),
   start: vi.fn(async () => {}),
   stop: vi.fn(async () => {}),
+  stopLocal: vi.fn(),
   isRunning: true,
 };
 vi.mock('./recording', () => ({
@@ -31,6 +33,7 @@ vi.mock('../class-commands', () => ({ classCommands: commands }));
 const { ClassController } = await import('./class-controller');
 
 const logout = vi.fn(async () => {});
+const silence = new HttpFailure({ url: '', code: FailureCodes.NO_ANSWER, msg: 'Failed to fetch' });
 
 /** Kind and state of each message that went out. */
 let sent: [number, number | undefined][];
@@ -71,6 +74,7 @@ function createController(quorvoMsg = new Messages()) {
     },
   } as never);
   controller.on('class-begin-callback', (step) => steps.push(step));
+  controller.on('class-over-callback', (step) => steps.push(step));
   return controller;
 }
 
@@ -134,6 +138,40 @@ test('a begin that the server refuses is taken back for everybody', async () => 
   expect([steps, useRootStore().inClass]).toEqual([['classBeginFail'], false]);
 });
 
+const TIMES = { actual_start_time: '2026-12-31 10:00:00', stop_time: '2026-12-31 11:00:00' };
+
+test.each([
+  { order: 'begin', holds: 1, told: [1, undefined], says: 'classBeginSuccess', inClass: true },
+  { order: 'begin', holds: 0, told: [1, 3], says: 'classBeginFail', inClass: false },
+  { order: 'end', holds: 2, told: [2], says: 'classOverSuccess', inClass: false },
+  { order: 'end', holds: 1, told: [], says: 'classOverFail', inClass: true },
+])('the answer to "$order" is lost: state $holds holds, and that is told once', async (row) => {
+  useRootStore().commit('setLessonState', row.order === 'begin' ? 3 : 1);
+  useRootStore().commit('setCanRecord', false);
+  entry = { ...TIMES, lesson_state: row.holds };
+  commands.postLessonState.mockRejectedValueOnce(silence);
+  recording.stop.mockRejectedValue(silence);
+  const controller = createController();
+  await (row.order === 'begin' ? controller.classBegin() : controller.classOver());
+  recording.stop.mockResolvedValue();
+  expect(sent.map(([, state]) => state)).toEqual(row.told);
+  expect(steps).toEqual([row.says]);
+  expect([useRootStore().inClass, controller.change.value]).toEqual([row.inClass, '']);
+});
+
+test('a begin that nobody confirms is looked up, and taken back', async () => {
+  vi.useFakeTimers();
+  useRootStore().commit('setLessonState', 3);
+  isTeacherRole = false;
+  const messages = new Messages();
+  createController(messages);
+  messages.emit(`getCustomMsg-${Kinds.LESSON_STATE_MSG}`, { data: { lessonState: 1 } });
+  expect(useRootStore().inClass).toBe(true);
+  await vi.advanceTimersByTimeAsync(20_000);
+  vi.useRealTimers();
+  expect(useRootStore().interactiveStage).toBe(true);
+});
+
 test('a class ends once, though teacher and assistant press at the same time', async () => {
   useRootStore().commit('setLessonState', 1);
   useRootStore().commit('setCanRecord', false);
@@ -175,6 +213,11 @@ test('an extension moves the planned end, unless it is refused', async () => {
   commands.delayClass.mockRejectedValueOnce(new Error('Too often'));
   await expect(controller.delayClass(1800)).rejects.toThrow();
   expect(controller.getOverTime()).toBe(5400);
+  // The server has done it, and a colleague's message or a short break may have told the new end already.
+  commands.delayClass.mockRejectedValueOnce(silence);
+  entry = { lesson_state: 1, stop_time: '2026-12-31 12:00:00' };
+  await controller.delayClass(1800);
+  expect(controller.getOverTime()).toBe(7200);
 });
 
 test('a begin that reaches nobody changes nothing', async () => {

@@ -1,10 +1,12 @@
+import { ref } from 'vue';
 import type { CloseType } from '@common/channels';
 import { bigClassIpc } from '@classroom/bridge';
 import { ImCustomMsgKinds as Kinds, type ClassMessages } from '@classroom/constants';
 import { useClassGlobalModule, useOperateAuthModule, useRootStore } from '@classroom/store';
 import { LessonStates } from '@foundation/constants';
-import { failureText } from '@foundation/http';
+import { carryOut, failureText, isUnanswered, untilAnswered } from '@foundation/http';
 import { LocalStore } from '@foundation/settings';
+import { latestOnly } from '@foundation/utilities/latest-only';
 import { classCommands, type ClassTimes } from '../class-commands';
 import { ownId } from '../lesson-commands';
 import { ClassData, logFailure, type ClassServices } from './class-data';
@@ -15,7 +17,13 @@ const LONGEST_REPORT_DELAY_MS = 5000;
 /** The window closes then, though a lost server has answered nothing. */
 const LONGEST_FAREWELL_MS = 5000;
 const TELL_AGAIN_MS = 3000;
+/** The server begins a class within this time, or somebody takes the begin back. */
+const LONGEST_BEGIN_MS = 15_000;
+/** A whole class doesn't ask at the same moment. */
+const ASK_SPREAD_MS = 5000;
 const CLASS_OVER_ACTION = 242;
+
+type StateMessage = ClassMessages[typeof Kinds.LESSON_STATE_MSG];
 
 export type ClassBeginStep = 'classBeginSuccess' | 'sentImFail' | 'classBeginFail' | RecordOutcome;
 
@@ -34,10 +42,12 @@ interface ClassEvents {
 
 /** `courseManage`: leads the class through its states, here and for everybody. */
 export class ClassController extends ClassData<ClassEvents> {
+  /** A begin or an end is on its way; `unanswered` while the server is silent and is asked what holds. */
+  readonly change = ref<'' | 'running' | 'unanswered'>('');
   private readonly recording: Recording;
   private isClickAfterClass = false;
-  private isBeginning = false;
-  private isEnding = false;
+  private readonly beginTelling = latestOnly();
+  private confirming: ReturnType<typeof setTimeout> | undefined;
   private isReportPlanned = false;
 
   constructor(services: ClassServices) {
@@ -53,9 +63,10 @@ export class ClassController extends ClassData<ClassEvents> {
     quorvoMsg.on(`getCustomMsg-${Kinds.LESSON_STATE_MSG}`, ({ data }) => void this.followState(data));
     quorvoMsg.on(`getCustomMsg-${Kinds.BEGIN_CLASS_MSG}`, ({ data }) => {
       if (user.isTeacherRole()) return;
+      clearTimeout(this.confirming);
       // Whoever entered between the two messages has missed the first.
-      if (!useRootStore().inClass) void this.followState({ lessonState: LessonStates.IN_CLASS });
       this.keepTimes({ actual_start_time: data.actualStartTime, stop_time: data.stopTime });
+      if (!useRootStore().inClass) void this.followState({ lessonState: LessonStates.IN_CLASS });
       this.emit('class-begin-callback', 'classBeginSuccess');
     });
     quorvoMsg.on(`getCustomMsg-${Kinds.HIDE_VIDEO_AREA_MSG}`, ({ data }) =>
@@ -68,20 +79,36 @@ export class ClassController extends ClassData<ClassEvents> {
     });
   }
 
-  private async followState({ lessonState, userName }: { lessonState: 0 | 1 | 2 | 3; userName?: string }) {
+  private async followState({ lessonState, userName }: StateMessage): Promise<void> {
+    clearTimeout(this.confirming);
+    // Nothing follows the end, though an older message may arrive after it.
+    if (useRootStore().afterClass) return;
     if (lessonState === LessonStates.AFTER_CLASS) {
       this.endHere();
       this.recording.stopLocal();
       this.emit('classOver-tips', { userName });
     } else if (lessonState === LessonStates.IN_CLASS) {
       this.lesson.changeLessonState(lessonState);
+      if (!this.isStartKnown()) this.confirmBegin();
       this.services.quorvoTrtc.rtcCloud.setAudioPlayoutVolume(100);
       // An assistant has begun without the teacher, whose client alone records here.
       if (this.services.user.isTeacherRole()) void this.startCourseRecord('resume');
       await this.updateUserListAndOnPlatformList().catch(logFailure);
     } else if (lessonState === LessonStates.BEFORE_CLASS || lessonState === LessonStates.INTERACTIVE_STAGE) {
+      // The begin was refused: nobody records a class that doesn't run.
+      if (this.recording.isRunning) this.recording.stopLocal();
       this.lesson.changeLessonState(lessonState);
     }
+  }
+
+  /** Whoever begins the class may be cut off before he can tell what came of it. */
+  private confirmBegin(): void {
+    const ask = async () => {
+      const { self } = await untilAnswered(() => this.services.user.reloadEntryInfo());
+      followLesson(this.services, self);
+    };
+    const patience = LONGEST_BEGIN_MS + Math.random() * ASK_SPREAD_MS;
+    this.confirming = setTimeout(() => void ask().catch(logFailure), patience);
   }
 
   /** The class is over, whoever ended it. */
@@ -105,36 +132,34 @@ export class ClassController extends ClassData<ClassEvents> {
 
   /* Begin */
 
-  /** Does nothing while a begin runs, or in class. */
+  /** Does nothing while the class begins or ends, or in class. */
   async classBegin(): Promise<void> {
-    if (this.isBeginning || useRootStore().inClass) return;
-    this.isBeginning = true;
+    if (this.change.value || useRootStore().inClass) return;
+    this.change.value = 'running';
     try {
       await this.begin();
     } catch (error) {
       this.emit('class-begin-callback', 'classBeginFail', error);
     } finally {
-      this.isBeginning = false;
+      this.change.value = '';
     }
   }
 
   private async begin(): Promise<void> {
     await classCommands.testInBeforeClass();
-    const isTold = await this.sendLessonParamsByIm({
-      type: Kinds.LESSON_STATE_MSG,
-      data: { lessonState: 1 },
-    });
-    if (!isTold) {
+    const before = useRootStore().lessonState || LessonStates.BEFORE_CLASS;
+    const data = { lessonState: LessonStates.IN_CLASS };
+    this.beginTelling();
+    if (!(await this.sendLessonParamsByIm({ type: Kinds.LESSON_STATE_MSG, data }))) {
       this.emit('class-begin-callback', 'sentImFail');
       return;
     }
     let times: ClassTimes;
-    const before = useRootStore().lessonState || LessonStates.BEFORE_CLASS;
     try {
-      times = await classCommands.postLessonState(1);
+      times = await this.storeState(LessonStates.IN_CLASS);
     } catch (error) {
       // The others have begun already: they are told that nothing came of it.
-      this.services.quorvoMsg.sentCustomMsg({ type: Kinds.LESSON_STATE_MSG, data: { lessonState: before } });
+      void this.tellState({ lessonState: before });
       throw error;
     }
     this.lesson.changeLessonState(LessonStates.IN_CLASS);
@@ -147,41 +172,63 @@ export class ClassController extends ClassData<ClassEvents> {
     void this.startCourseRecord();
     this.services.quorvoTrtc.rtcCloud.setAudioPlayoutVolume(100);
     void this.getPlatformNumber().catch(logFailure);
+    this.emit('class-begin-callback', 'classBeginSuccess');
     // The class runs by now, so a list that can't be had is no failed begin.
     await this.updateUserListAndOnPlatformList().catch(logFailure);
-    this.emit('class-begin-callback', 'classBeginSuccess');
+  }
+
+  /** Stores a begin or an end, and rejects only when the server has really not done it. */
+  private storeState(state: 1 | 2): Promise<ClassTimes> {
+    return carryOut(
+      () => classCommands.postLessonState(state),
+      async () => {
+        this.change.value = 'unanswered';
+        const { self } = await this.services.user.reloadEntryInfo();
+        return self.lesson_state === state ? self : undefined;
+      },
+    );
+  }
+
+  /** Nobody else tells the members: without a connection until it is back, or something newer is told. */
+  private async tellState(data: StateMessage): Promise<void> {
+    const isLatest = this.beginTelling();
+    while (!(await this.sendLessonParamsByIm({ type: Kinds.LESSON_STATE_MSG, data }))) {
+      await new Promise((done) => setTimeout(done, TELL_AGAIN_MS));
+      if (!isLatest()) return;
+    }
   }
 
   /* End */
 
-  /** Does nothing while an end runs, or after class: teacher and assistant may press at the same time. */
+  /** Does nothing while the class begins or ends, or after it: teacher and assistant may press at the same time. */
   async classOver({ userId = '', userName = '' } = {}): Promise<void> {
-    if (this.isEnding || useRootStore().afterClass) return;
-    this.isEnding = true;
+    if (this.change.value || useRootStore().afterClass) return;
+    this.change.value = 'running';
     try {
       await this.end(userId, userName);
     } finally {
-      this.isEnding = false;
+      this.change.value = '';
     }
   }
 
   private async end(userId: string, userName: string): Promise<void> {
     this.emit('auto-stop-screen-share');
     const { isRunning } = this.recording;
+    let recordFailure: unknown;
+    await this.recording.stop().catch((error) => (recordFailure = error));
     try {
-      await this.recording.stop();
-    } catch (error) {
-      this.emit('class-over-callback', 'classOverFail', failureText(error));
-    }
-    try {
-      await classCommands.postLessonState(2);
+      await this.storeState(LessonStates.AFTER_CLASS);
     } catch (error) {
       this.emit('class-over-callback', 'classOverFail', failureText(error));
       // The class goes on, and so does its recording.
       if (isRunning) void this.startCourseRecord();
       return;
     }
-    void this.tellEnd({ lessonState: 2, userId, userName });
+    // The end of a class ends its recording as well, also when the request for it was lost.
+    if (recordFailure && !isUnanswered(recordFailure)) {
+      this.emit('class-over-callback', 'classOverFail', failureText(recordFailure));
+    }
+    void this.tellState({ lessonState: LessonStates.AFTER_CLASS, userId, userName });
     this.endHere();
     this.emit('class-over-callback', 'classOverSuccess');
     this.emit('classOver-tips', { userName });
@@ -190,16 +237,27 @@ export class ClassController extends ClassData<ClassEvents> {
       .catch(logFailure);
   }
 
-  /** Nobody else tells the members: without a connection until it is back. */
-  private async tellEnd(data: ClassMessages[typeof Kinds.LESSON_STATE_MSG]): Promise<void> {
-    const isTold = await this.sendLessonParamsByIm({ type: Kinds.LESSON_STATE_MSG, data });
-    if (!isTold) setTimeout(() => void this.tellEnd(data), TELL_AGAIN_MS);
-  }
-
   /** Half an hour longer, or with 0 seconds as planned. */
   async delayClass(seconds: number): Promise<void> {
-    await classCommands.delayClass(seconds);
-    this.moveEnd(seconds);
+    const isRunning = () => useRootStore().inClass;
+    if (seconds === 0) {
+      await untilAnswered(() => classCommands.delayClass(0), isRunning);
+      return;
+    }
+    const { stopTime: before } = this.lesson.getLessonData('stopTime');
+    const end = await carryOut(
+      async () => {
+        await classCommands.delayClass(seconds);
+        return '';
+      },
+      async () => {
+        const { stop_time: end = '' } = (await this.services.user.reloadEntryInfo()).self;
+        return Date.parse(end) > Date.parse(before) ? end : undefined;
+      },
+      isRunning,
+    );
+    if (end) this.lesson.changeLocalLessonData({ stop_time: end });
+    else this.moveEnd(seconds);
   }
 
   async closeBigClass(reason: CloseType = 'close'): Promise<void> {

@@ -49,7 +49,6 @@ export class ClassData<
   Events extends { [Name in keyof Events]: unknown[] },
 > extends TinyEventEmitter<Events> {
   private background: ClassBackground | undefined;
-  private actualStartTime = '';
   /** When the server told its `current_time`. */
   private timeToldAt = Date.now();
 
@@ -187,7 +186,8 @@ export class ClassData<
   /* Times */
 
   protected keepTimes({ actual_start_time, stop_time }: ClassTimes): void {
-    this.actualStartTime = actual_start_time;
+    const self = usePersonalInfoModule();
+    self.commit('setClassTimes', { actual_start_time, current_time: self.userInfo.current_time ?? '' });
     if (stop_time) this.lesson.changeLocalLessonData({ stop_time });
   }
 
@@ -199,7 +199,11 @@ export class ClassData<
     this.lesson.changeLocalLessonData({ stop_time: formatDate('yyyy-MM-dd hh:mm:ss', new Date(end)) });
   }
 
-  /** Seconds that the class has run; the room may have loaded for some of them. */
+  /** The server has told when the class began. */
+  protected isStartKnown = (): boolean =>
+    !Number.isNaN(Date.parse(this.services.user.getUserInfo('actualStartTime').actualStartTime ?? ''));
+
+  /** Seconds that the class has run by the server's clock; 0 until its start is known. */
   getRangeTime(): number {
     const { currentTime, actualStartTime } = this.services.user.getUserInfo('currentTime', 'actualStartTime');
     const sinceTold = Math.floor((Date.now() - this.timeToldAt) / 1000);
@@ -209,9 +213,6 @@ export class ClassData<
   /** Seconds from the real start to the planned end, NaN without either. */
   getOverTime(): number {
     const { actualStartTime } = this.services.user.getUserInfo('actualStartTime');
-    return secondsBetween(
-      this.actualStartTime || actualStartTime,
-      this.lesson.getLessonData('stopTime').stopTime,
-    );
+    return secondsBetween(actualStartTime, this.lesson.getLessonData('stopTime').stopTime);
   }
 }

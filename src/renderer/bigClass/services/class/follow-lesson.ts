@@ -6,16 +6,20 @@ import type { ClassServices } from './class-data';
 
 type Services = Pick<ClassServices, 'quorvoMsg' | 'quorvoTim' | 'lesson'>;
 
-/** Passes on a begin or an end that the server knows of and whose message this client could not get. */
+/** Passes on what the server knows of the class's state and this client could not hear: a begin, an end, a refused begin. */
 export function followLesson({ quorvoMsg, quorvoTim, lesson }: Services, own: OwnRecord): void {
   const { lesson_state: state, stop_time, current_time, actual_start_time } = own;
   const root = useRootStore();
   // Somebody may have prolonged the class.
   if (stop_time) lesson.changeLocalLessonData({ stop_time });
   if (state === LessonStates.AFTER_CLASS && !root.afterClass) quorvoTim.emit('class-class-over');
-  if (state !== LessonStates.IN_CLASS || root.inClass) return;
-  // The class has run for a while: its clock doesn't begin at zero.
-  usePersonalInfoModule().commit('setClassTimes', { current_time, actual_start_time });
-  const message = { type: Kinds.LESSON_STATE_MSG, data: { lessonState: state } };
+  if (state === LessonStates.IN_CLASS) {
+    usePersonalInfoModule().commit('setClassTimes', { current_time, actual_start_time });
+  }
+  const hasBegun = state === LessonStates.IN_CLASS && !root.inClass;
+  const isTakenBack = state === LessonStates.BEFORE_CLASS && root.inClass;
+  if (!hasBegun && !isTakenBack) return;
+  const lessonState = hasBegun ? LessonStates.IN_CLASS : LessonStates.INTERACTIVE_STAGE;
+  const message = { type: Kinds.LESSON_STATE_MSG, data: { lessonState } };
   quorvoMsg.emit(`getCustomMsg-${message.type}`, message as CustomMessage<typeof message.type>);
 }

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ref } from 'vue';
 import { bigClassIpc } from '@classroom/bridge';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import {
@@ -38,6 +39,8 @@ vi.mock('@foundation/ui/overlays/confirm', () => ({
 const member = (user_id: string, fields: Partial<MemberRecord>) =>
   ({ user_id, user_name: user_id, role: 1, is_assistant: 0, is_online: 1, ...fields }) as MemberRecord;
 
+/** Computer's time at which the server says that the class began. */
+let startedAt = 0;
 /** What the bar asked the class controller for, and told the other teachers, oldest first. */
 let steps: string[];
 let leave = () => {};
@@ -48,9 +51,10 @@ function enter(role: RoleCode, state: LessonState) {
   root.commit('setLessonState', state);
   const did = (step: string) => async () => void steps.push(step);
   const courseManage = Object.assign(new TinyEventEmitter<Record<string, any[]>>(), {
-    getRangeTime: () => 300,
+    getRangeTime: () => Math.floor((Date.now() - startedAt) / 1000),
     getOverTime: () => 3600,
     updateBeforeClassLessonState: (seconds: number) => root.commit('setLessonState', seconds > 1800 ? 0 : 3),
+    change: ref(''),
     classBegin: did('begin'),
     classOver: did('over'),
     closeBigClass: did('leave'),
@@ -70,7 +74,7 @@ function enter(role: RoleCode, state: LessonState) {
   const page = createPage({ ipc: bigClassIpc, services: services as never });
   const view = enterView(() => {
     const clock = useClassClock();
-    const state = useClassState(clock, () => {});
+    const state = useClassState(() => {});
     useClassDelay();
     return { clock, state };
   }, page);
@@ -145,11 +149,22 @@ test('the clock counts to the start, to the planned end, and in a class that beg
   expect([clock.showLateStatus.value, root.getEndTime]).toEqual([true, 3600]);
   pass(3600);
   expect([clock.showLateStatus.value, root.getEndTime]).toEqual([false, -1]);
+  startedAt = Date.now() - 300_000;
   root.commit('setLessonState', 1);
-  pass(1);
   expect([clock.timeText.value, clock.isOverTime.value]).toEqual(['00:05:00', false]);
   pass(3301);
   expect([clock.timeText.value, clock.isOverTime.value]).toEqual(['01:00:01', true]);
+});
+
+test('after a begin that was taken back the clock waits for the start as before', () => {
+  useRootStore().commit('setBeforeTime', 600);
+  const { clock, root } = enter(1, 3);
+  startedAt = Date.now();
+  root.commit('setLessonState', 1);
+  expect(clock.timeText.value).toBe('00:00:00');
+  vi.advanceTimersByTime(10_000);
+  root.commit('setLessonState', 3);
+  expect([clock.rangeTime.value, clock.hoverTipsShow.value]).toEqual([590, true]);
 });
 
 test('a computer that slept past the start still knows the planned end', () => {

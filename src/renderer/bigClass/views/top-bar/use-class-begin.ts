@@ -8,13 +8,13 @@ import { useClassroom } from '../../page';
 import type { ClassBeginStep } from '../../services/class/class-controller';
 import { useColleagues } from './colleagues';
 import { topBarText } from './texts';
-import type { ClassClock } from './use-class-clock';
+import type { TeacherRequest } from './use-teacher-request';
 
 /** The server's code for a class whose planned time has passed. */
 const TIME_HAS_PASSED = 1002;
 
 /** Begins the class, or lets the teacher's client do it, and tells how it went. */
-export function useClassBegin(clock: ClassClock) {
+export function useClassBegin(request: TeacherRequest) {
   const { courseManage, user } = useClassroom().services;
   const root = useRootStore();
   const self = usePersonalInfoModule();
@@ -29,7 +29,10 @@ export function useClassBegin(clock: ClassClock) {
     },
     classBeginFail({ operationObject, errorInfo }) {
       if (!errorInfo) return;
-      if (operationObject?.user_id === self.getSelfUserId) toast.error(errorInfo.msg);
+      if (operationObject?.user_id === self.getSelfUserId) {
+        request.settle();
+        toast.error(errorInfo.msg);
+      }
       if (errorInfo.code === TIME_HAS_PASSED) root.commit('setEndTime', -1);
     },
   });
@@ -47,13 +50,13 @@ export function useClassBegin(clock: ClassClock) {
     if (!isSure || root.inClass || !mayBegin()) return;
     const own = ownMember();
     if (user.isAssistantRole() && isTeacherOnline() && own) {
+      request.wait();
       tellStaff({ action: 'classBegin', operationObject: own });
     } else await courseManage.classBegin();
   }
 
   function showBeginStep(step: ClassBeginStep, error?: unknown): void {
-    const steps: Record<ClassBeginStep, () => void> = {
-      classBeginSuccess: clock.beginClass,
+    const steps: Record<Exclude<ClassBeginStep, 'classBeginSuccess'>, () => void> = {
       classBeginFail() {
         const msg = failureText(error);
         const { code } = error as { code?: number };
@@ -71,7 +74,7 @@ export function useClassBegin(clock: ClassClock) {
       },
       startRecordFailNever: () => toast.error(t('c_recordingFailedSwitchLocallyTip')),
     };
-    steps[step]();
+    if (step !== 'classBeginSuccess') steps[step]();
   }
   onScopeDispose(courseManage.on('class-begin-callback', showBeginStep));
 

@@ -1,4 +1,4 @@
-import { computed, onMounted, onScopeDispose, ref } from 'vue';
+import { computed, onMounted, onScopeDispose, ref, watch } from 'vue';
 import { useRootStore } from '@classroom/store';
 import { bigClassKpiReport } from '@foundation/reports';
 import { CountdownStatus, createCountdown } from '@foundation/ui';
@@ -7,17 +7,20 @@ import { useClassroom } from '../../page';
 
 const DAY_SECONDS = 86_400;
 
-/** Before class it counts to the planned start, then to the planned end; in class it counts up. */
-type Phase = 'toStart' | 'toEnd' | 'inClass' | 'stopped';
+/** Until the class begins the clock counts to its planned start, then to its planned end. */
+type Waiting = 'toStart' | 'toEnd' | 'stopped';
 
 const clockText = (seconds: number) => formatDuration(Math.max(0, seconds), 'hh:mm:ss');
 
-/** The class's own time. It follows the computer's clock, so that sleep and a busy page lose nothing. */
+/**
+ * The class's own time: in class the server's, from 00:00:00 on. It follows the computer's clock, so that
+ * sleep and a busy page lose nothing.
+ */
 export function useClassClock() {
   const { services } = useClassroom();
   const { courseManage, user } = services;
   const root = useRootStore();
-  const phase = ref<Phase>('stopped');
+  const waiting = ref<Waiting>('stopped');
   const rangeTime = ref(Math.max(0, courseManage.getRangeTime()));
   let start = { seconds: 0, at: 0 };
 
@@ -27,63 +30,63 @@ export function useClassClock() {
         api_msg,
         end_time: `距离结束时间${root.getEndTime}`,
         before_time: `距离开课时间${root.getBeforeTime}`,
-        tempEndTime: phase.value === 'toEnd' ? 0 : 1,
+        tempEndTime: waiting.value === 'toEnd' ? 0 : 1,
         ...fields,
       },
       { kpi_key: 'timerWorker' },
     );
+  const reportStart = () => report('startTimerWorker开启计时器-2', { lesson_state: root.lessonState });
 
-  function run(next: Phase, seconds: number): void {
-    phase.value = next;
+  function wait(next: Exclude<Waiting, 'stopped'>, seconds: number): void {
+    waiting.value = next;
     start = { seconds, at: Date.now() };
     rangeTime.value = seconds;
-    report('startTimerWorker开启计时器-2', { lesson_state: root.lessonState });
-    if (next !== 'inClass') report('未开课状态 开启计时器-3', { duration: seconds });
+    reportStart();
+    report('未开课状态 开启计时器-3', { duration: seconds });
   }
 
-  /** Begins with what the lesson's state asks for. */
+  /** Begins with what the lesson's plan asks for; a running class keeps its time. */
   function restart(): void {
-    if (root.afterClass) phase.value = 'stopped';
-    // The seconds since the real start: an edit of the lesson in class doesn't set them back.
-    else if (root.inClass) run('inClass', secondsInClass());
-    else if (root.getBeforeTime > 0) run('toStart', root.getBeforeTime);
-    else if (root.getEndTime > 0) run('toEnd', root.getEndTime);
-    else phase.value = 'stopped';
-  }
-
-  const secondsInClass = () =>
-    phase.value === 'inClass' ? elapsed() : Math.max(0, courseManage.getRangeTime());
-
-  function elapsed(): number {
-    const passed = Math.floor((Date.now() - start.at) / 1000);
-    return phase.value === 'inClass' ? start.seconds + passed : start.seconds - passed;
+    if (root.inClass) reportStart();
+    else if (root.afterClass) waiting.value = 'stopped';
+    else if (root.getBeforeTime > 0) wait('toStart', root.getBeforeTime);
+    else if (root.getEndTime > 0) wait('toEnd', root.getEndTime);
+    else waiting.value = 'stopped';
   }
 
   function tick(): void {
-    if (root.inClass && phase.value !== 'inClass') restart();
-    if (phase.value === 'stopped') return;
-    const seconds = elapsed();
+    if (root.inClass) rangeTime.value = Math.max(0, courseManage.getRangeTime());
+    if (root.inClass || root.afterClass || waiting.value === 'stopped') return;
+    const seconds = start.seconds - Math.floor((Date.now() - start.at) / 1000);
     rangeTime.value = seconds;
-    if (phase.value === 'inClass') return;
-    if (phase.value === 'toStart' && isWithinHalfHour(seconds) && root.beforeClass) {
+    if (waiting.value === 'toStart' && isWithinHalfHour(seconds) && root.beforeClass) {
       courseManage.updateBeforeClassLessonState(seconds);
     }
-    if (seconds <= 0) endPhase(seconds);
+    if (seconds <= 0) endWaiting(seconds);
   }
+  // A begin shows at once, and so does one that was taken back: the time until the start has gone on.
+  watch(
+    () => root.inClass,
+    (inClass) => {
+      if (inClass) reportStart();
+      tick();
+    },
+    { flush: 'sync' },
+  );
 
-  function endPhase(second: number): void {
+  function endWaiting(second: number): void {
     report('计时器回调为0-0', { second });
     root.commit('setBeforeTime', 0);
-    if (phase.value === 'toEnd') {
+    if (waiting.value === 'toEnd') {
       report('定时器结束----1');
       root.commit('setEndTime', -1);
-      phase.value = 'stopped';
+      waiting.value = 'stopped';
       return;
     }
     // The computer may have slept past the start.
-    if (root.getEndTime > 0) run('toEnd', root.getEndTime + second);
+    if (root.getEndTime > 0) wait('toEnd', root.getEndTime + second);
     else {
-      phase.value = 'stopped';
+      waiting.value = 'stopped';
       report('定时器结束----2');
     }
   }
@@ -105,12 +108,8 @@ export function useClassClock() {
     timeText: computed(() => clockText(rangeTime.value)),
     /** Until the class can be begun: half an hour before its planned start. */
     beforeClassTimeText: computed(() => clockText(rangeTime.value - HALF_HOUR_SECONDS)),
-    isOverTime: computed(() => phase.value === 'inClass' && courseManage.getOverTime() < rangeTime.value),
-    showLateStatus: computed(() => isWaiting.value && phase.value === 'toEnd' && user.isStaff()),
-    hoverTipsShow: computed(() => phase.value === 'toStart' && rangeTime.value < DAY_SECONDS),
-    /** The class has begun at this moment. */
-    beginClass: () => run('inClass', 0),
+    isOverTime: computed(() => root.inClass && courseManage.getOverTime() < rangeTime.value),
+    showLateStatus: computed(() => isWaiting.value && waiting.value === 'toEnd' && user.isStaff()),
+    hoverTipsShow: computed(() => waiting.value === 'toStart' && rangeTime.value < DAY_SECONDS),
   };
 }
-
-export type ClassClock = ReturnType<typeof useClassClock>;

@@ -5,11 +5,12 @@ import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import { useColleagues } from './colleagues';
 import { topBarText } from './texts';
+import type { TeacherRequest } from './use-teacher-request';
 
 const LONGEST_NAME = 8;
 
 /** Ends the class, or lets the teacher's client do it, and tells who did. */
-export function useClassEnd() {
+export function useClassEnd(request: TeacherRequest) {
   const { services, ipc } = useClassroom();
   const { courseManage, user } = services;
   const root = useRootStore();
@@ -23,6 +24,7 @@ export function useClassEnd() {
   async function classOver(by?: { userId: string; userName: string }): Promise<void> {
     const { user_id: userId = '', user_name: userName = '' } = usePersonalInfoModule().getUserInfo;
     if (user.isAssistantRole() && isTeacherOnline()) {
+      request.wait();
       tellStaff({ action: 'classOver', userId, userName });
       return;
     }

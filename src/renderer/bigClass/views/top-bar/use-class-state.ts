@@ -4,16 +4,17 @@ import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import { useClassBegin } from './use-class-begin';
-import type { ClassClock } from './use-class-clock';
 import { useClassEnd } from './use-class-end';
 import { useLeaving } from './use-leaving';
+import { useTeacherRequest } from './use-teacher-request';
 
 /** The one button that begins the class, ends it or leaves it. */
-export function useClassState(clock: ClassClock, stopScreenShare: () => void) {
-  const { user } = useClassroom().services;
+export function useClassState(stopScreenShare: () => void) {
+  const { courseManage, user } = useClassroom().services;
   const root = useRootStore();
-  const { askToBegin } = useClassBegin(clock);
-  const { isFinishing, openFinish, closeFinish, classOver } = useClassEnd();
+  const request = useTeacherRequest();
+  const { askToBegin } = useClassBegin(request);
+  const { isFinishing, openFinish, closeFinish, classOver } = useClassEnd(request);
   const { leave, askToLeave, controlsShare, onlyOutRoom } = useLeaving(openFinish, stopScreenShare);
 
   const hasTimePassed = computed(() => root.getEndTime < 0);
@@ -28,7 +29,10 @@ export function useClassState(clock: ClassClock, stopScreenShare: () => void) {
     return root.beforeClass || hasTimePassed.value ? 'faint' : 'begin';
   });
 
+  const isBusy = computed(() => courseManage.change.value !== '' || request.isPending.value);
+
   async function handleClassState(): Promise<void> {
+    if (isBusy.value) return;
     const isStaff = user.isStaff();
     if (isStaff && !root.inClass && !root.afterClass && hasTimePassed.value) return;
     if (root.beforeClass) toast.error(t('c_cannotStartOver30Minute'));
@@ -38,5 +42,18 @@ export function useClassState(clock: ClassClock, stopScreenShare: () => void) {
     else if (!isStaff) await leave();
   }
 
-  return { label, look, handleClassState, isFinishing, closeFinish, classOver, controlsShare, onlyOutRoom };
+  return {
+    label,
+    look,
+    /** A begin or an end is on its way. */
+    isBusy,
+    /** The server is silent, and is asked again. */
+    isUnanswered: computed(() => courseManage.change.value === 'unanswered'),
+    handleClassState,
+    isFinishing,
+    closeFinish,
+    classOver,
+    controlsShare,
+    onlyOutRoom,
+  };
 }
