@@ -22,8 +22,12 @@ const hasDisplay = () =>
   process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 
 function openPlatform(dataFolder: string): Promise<OwnPlatform> {
-  const documentReader = join(buildFolder, 'document-reader.js');
-  return startOwnPlatform(join(buildFolder, 'platform-thread.js'), { port: 0, dataFolder, documentReader });
+  return startOwnPlatform(join(buildFolder, 'platform-thread.js'), {
+    port: 0,
+    dataFolder,
+    documentReader: join(buildFolder, 'document-reader.js'),
+    viewerPage: join(buildFolder, 'viewer'),
+  });
 }
 
 async function main(): Promise<void> {

@@ -21,6 +21,15 @@ const PARENT_CHECK_MS = 1000;
 const OPTIONAL_PACKAGES = Object.keys(
   JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).optionalDependencies,
 ).map((name) => `node_modules/${name}/package.json`);
+const VIEWER_SOURCES = [
+  ...[
+    'common',
+    'renderer/foundation/theme',
+    'renderer/foundation/icons',
+    'renderer/foundation/utilities',
+  ].map((name) => `src/${name}`),
+  ...['viewer', 'im', 'av-engine', 'whiteboard', 'signalling', 'storage'].map((name) => `platform/${name}`),
+];
 const SETTINGS = ['package-lock.json', 'tsconfig.json', 'vite.config.ts', 'scripts/build.mjs'];
 
 function* filesBelow(path) {
@@ -82,11 +91,14 @@ async function buildPrograms() {
 }
 
 /** In a process of its own, since the builder turns its process to production. */
-async function buildPages() {
+async function buildPages(...options) {
   const builder = join(root, 'node_modules', 'vite', 'bin', 'vite.js');
-  const status = await run(process.execPath, [builder, 'build', '--logLevel=warn']);
+  const status = await run(process.execPath, [builder, 'build', '--logLevel=warn', ...options]);
   if (status !== 0) throw new Error('The pages could not be built.');
 }
+
+/** What viewers of a live open in their browsers. */
+const buildViewerPage = () => buildPages('--config=platform/viewer/vite.config.ts');
 
 /** Installs what is missing and builds what is stale. */
 export async function prepare(needs) {
@@ -94,7 +106,8 @@ export async function prepare(needs) {
     await setUp(needs);
     await together([
       buildWhenStale('programs', ['main-process', 'platform', 'src/common'], buildPrograms),
-      buildWhenStale('pages', ['src', 'platform', ...OPTIONAL_PACKAGES], buildPages),
+      buildWhenStale('pages', ['src', 'platform', ...OPTIONAL_PACKAGES], () => buildPages()),
+      buildWhenStale('viewer page', VIEWER_SOURCES, buildViewerPage),
     ]);
   });
 }

@@ -22,6 +22,11 @@ const LAYERS: { from: RegExp; allowed: RegExp }[] = [
     from: /^platform\/(im|av-engine|whiteboard)\//,
     allowed: /^(src\/common\/|platform\/$1\/|platform\/(signalling|storage)\/)/,
   },
+  {
+    from: /^platform\/viewer\//,
+    allowed:
+      /^(src\/common\/|platform\/(viewer|im|av-engine|whiteboard|signalling)\/|platform\/(im|av-engine|whiteboard)$|src\/renderer\/foundation\/(theme|icons|utilities)(\/|$))/,
+  },
   { from: /^platform\/([^/]+)\//, allowed: /^(src\/common\/|platform\/$1\/)/ },
   {
     from: /^src\/renderer\/foundation\//,

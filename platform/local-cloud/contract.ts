@@ -110,6 +110,8 @@ export interface CloudServices {
   dataFolder: string;
   /** Built worker program that reads documents; without it they are read in this thread. */
   documentReader?: string;
+  /** Folder with the built page of a live's viewers. */
+  viewerPage?: string;
   /** LibreOffice, where the machine has it. */
   office?: string;
   testMode: boolean;

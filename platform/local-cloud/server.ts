@@ -15,6 +15,7 @@ export interface LocalCloudOptions {
   port: number;
   dataFolder: string;
   documentReader?: CloudServices['documentReader'];
+  viewerPage?: CloudServices['viewerPage'];
   /** Its LibreOffice is found by itself; "": none. */
   office?: string;
   /** Opens the test hooks, and the world holds the fixed demo records only. */
@@ -70,6 +71,7 @@ export async function startLocalCloud(options: LocalCloudOptions): Promise<Local
     origin: () => origin,
     dataFolder,
     documentReader: options.documentReader,
+    viewerPage: options.viewerPage,
     office: options.office ?? findOffice(),
     testMode,
     log,

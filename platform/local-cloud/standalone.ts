@@ -18,13 +18,14 @@ function readArguments() {
   });
   const port = Number(values.port);
   if (!/^\d+$/.test(values.port) || port > 65535) throw new Error(`--port=${values.port} is no port`);
-  const documentReader = fileURLToPath(new URL('document-reader.js', import.meta.url));
+  const built = (name: string) => fileURLToPath(new URL(name, import.meta.url));
   return {
     port,
     dataFolder: values['data-dir'],
     testMode: values.test,
     demoData: values['demo-data'] || !values.test,
-    documentReader,
+    documentReader: built('document-reader.js'),
+    viewerPage: built('viewer'),
   };
 }
 

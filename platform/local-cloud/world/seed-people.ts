@@ -41,11 +41,14 @@ const GIVEN_NAMES = [
 /** Students of the large class: s9, s10 … */
 export const LAST_STUDENT = 150;
 
-const MORE_STUDENTS = Array.from({ length: LAST_STUDENT - 8 }, (_, index): Row => {
-  const family = FAMILY_NAMES[index % FAMILY_NAMES.length]!;
-  const given = GIVEN_NAMES[(index * 5) % GIVEN_NAMES.length]!;
-  return [`s${index + 9}`, family + given, `13800000${109 + index}`];
-});
+export const studentName = (index: number) =>
+  FAMILY_NAMES[index % FAMILY_NAMES.length]! + GIVEN_NAMES[(index * 5) % GIVEN_NAMES.length]!;
+
+const MORE_STUDENTS = Array.from({ length: LAST_STUDENT - 8 }, (_, index): Row => [
+  `s${index + 9}`,
+  studentName(index),
+  `13800000${109 + index}`,
+]);
 
 export const picture = (origin: string, kind: string, name: string) =>
   `${origin}/local/picture/${kind}/${name}`;

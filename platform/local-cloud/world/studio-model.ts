@@ -1,3 +1,4 @@
+import type { Size } from '@common/geometry';
 import type { Flag } from '@common/records';
 
 /** What a public class keeps while teachers prepare and run it. */
@@ -103,6 +104,8 @@ export interface Studio {
   main_user_id: string;
   template: Record<string, string>;
   background: { type: number; color: number; image: string };
+  /** Size of the stream; absent until a client has chosen one. */
+  quality?: Size;
   stage: Record<string, OnStage>;
   viewers: Record<string, Viewer>;
   connect_switch: Flag;

@@ -5,7 +5,8 @@ import type { Connection } from '../../world/studio-model';
 import { plainRefusal } from '../support/refusals';
 import { textOf, type Caller, type Studios } from './studios';
 
-const ANSWER_WITHIN = 30 * SECOND;
+/** For every step of a connection. */
+export const ANSWER_WITHIN = 30 * SECOND;
 
 const WAITING = 1;
 const AGREED = 2;
@@ -91,6 +92,8 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
     };
   }
 
+  const isWaiting = ({ studio }: Place, userId: string, type: 1 | 2) =>
+    studio.connections[userId]?.state === WAITING && studio.connections[userId].type === type;
   const isApplicant = ({ state, type }: Connection) => state === WAITING && type === APPLIED;
   const entries = (place: Place, wanted: (connection: Connection) => boolean) =>
     Object.entries(place.studio.connections)
@@ -141,6 +144,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
     apply(place: Place, userId: string, mode: FieldValue | undefined): void {
       if (!place.studio.connect_switch)
         throw plainRefusal('讲师暂未开启连麦', 'The teacher takes no applications');
+      if (place.studio.connections[userId]) return;
       create(place, userId, APPLIED, modeOf(mode));
       const { connect_mode, user_name, avatar } = entry(place, userId, place.studio.connections[userId]!);
       studios.sync(place.live, 'apply_connect', [
@@ -148,12 +152,14 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       ]);
     },
     withdraw(place: Place, userId: string): void {
+      if (!isWaiting(place, userId, APPLIED)) return this.interrupt(place, userId);
       remove(place, userId);
       studios.sync(place.live, 'cancel_apply', { from_user_id: userId });
     },
-    accept(place: Place, userId: string, mode: FieldValue | undefined): void {
+    accept(place: Place, userId: string, mode?: FieldValue): void {
       const connection = place.studio.connections[userId];
-      if (connection?.type !== INVITED) throw plainRefusal('没有邀请', 'There is no invitation');
+      if (!connection || !isWaiting(place, userId, INVITED))
+        throw plainRefusal('邀请已失效', 'There is no invitation any more');
       const before = connection.mode;
       const after = mode === undefined ? before : modeOf(mode);
       Object.assign(connection, { state: AGREED, accepted_at: world.now(), mode: after });
@@ -166,16 +172,26 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       });
     },
     refuse(place: Place, userId: string): void {
+      if (!isWaiting(place, userId, INVITED)) return this.interrupt(place, userId);
       remove(place, userId);
       studios.sync(place.live, 'reject_connect', { connect_type: 2, from_user_name: nameOf(place, userId) });
     },
     connected(place: Place, userId: string): void {
       const connection = place.studio.connections[userId];
-      if (!connection) throw plainRefusal('没有连麦', 'There is no connection');
+      if (!connection || connection.state === WAITING)
+        throw plainRefusal('连麦已结束', 'There is no connection any more');
+      if (connection.state === LINKED) return;
       stopClock(place.live, userId);
       Object.assign(connection, { state: LINKED, connected_at: world.now() });
       const fields = { ext_desc: 'connect_success', from_user_name: nameOf(place, userId) };
       studios.sync(place.live, 'updateOnlineList', fields);
+    },
+    /** A linked student's own camera and microphone. */
+    switchDevices(place: Place, userId: string, devices: Pick<Connection, 'camera_on' | 'mic_on'>): void {
+      const connection = place.studio.connections[userId];
+      if (!connection) return;
+      Object.assign(connection, devices);
+      studios.sync(place.live, 'updateOnlineList', { action: 'switch_device' });
     },
     interrupt(place: Place, userId: string): void {
       if (!remove(place, userId)) return;

@@ -12,9 +12,11 @@ import { createPush, dropStream } from './push';
 import { signInRoutes } from './sign-in';
 import { slideRoutes } from './slides';
 import { stageRoutes } from './stage';
+import { createStageList } from './stage-list';
 import { createStudios } from './studios';
-import { createViewerActs } from './viewers';
+import { createViewerHub } from './viewer-hub';
 import { viewerPages } from './viewer-pages';
+import { createViewers, viewerActs } from './viewers';
 
 /** The public class. */
 export const live: AreaFactory = (services) => {
@@ -22,6 +24,8 @@ export const live: AreaFactory = (services) => {
   const studios = createStudios(services);
   const connections = createConnections(services, studios);
   const push = createPush(services, studios);
+  const stageList = createStageList(services, studios, connections);
+  const viewers = createViewers(services, studios, connections);
 
   messenger.onGone((appId, groupId, userId) => {
     if (appId !== PUBLIC_CLASS_APP_ID) return;
@@ -40,7 +44,7 @@ export const live: AreaFactory = (services) => {
     routes: {
       ...entryRoutes(services, studios),
       ...push.routes,
-      ...stageRoutes(services, studios, connections),
+      ...stageRoutes(studios, connections, stageList),
       ...connectionRoutes(studios, connections),
       ...slideRoutes(services, studios),
       ...chatRoutes(world, studios, connections.mute),
@@ -50,7 +54,8 @@ export const live: AreaFactory = (services) => {
       ...libraryRoutes(services, studios),
       ...clientSettingsRoutes(world),
     },
+    hubs: [createViewerHub(services, { viewers, connections, stageList })],
     raw: [viewerPages(services)],
-    testHooks: { live: createViewerActs(services, studios, connections) },
+    testHooks: { live: viewerActs(viewers, studios, connections) },
   };
 };

@@ -2,7 +2,7 @@ import type { CloudServices, Routes } from '../../contract';
 import { durationText, SECOND } from '../../world/clock';
 import type { Live } from '../../world/model';
 import type { Studio } from '../../world/studio-model';
-import { noRight, plainRefusal } from '../support/refusals';
+import { badFields, noRight, plainRefusal } from '../support/refusals';
 import { numberOf, textOf, type Caller, type Studios } from './studios';
 
 /** Simulated delay of a stream's start. */
@@ -158,7 +158,10 @@ export function createPush({ world }: CloudServices, studios: Studios) {
       return {};
     },
     '_live_client_sever/_live_client/update_quality': (request) => {
-      studios.caller(request);
+      const { studio } = studios.caller(request);
+      const [width, height] = [request.number('video_width'), request.number('video_height')];
+      if (!(width > 0 && height > 0)) throw badFields('清晰度无效', 'This is no size of a picture');
+      studio.quality = { width, height };
       return {};
     },
   };

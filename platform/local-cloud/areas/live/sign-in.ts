@@ -6,11 +6,18 @@ import { pageOf } from '../support/paging';
 import { badFields, notThere } from '../support/refusals';
 import { numberOf, textOf, type Studios } from './studios';
 
+const endOf = ({ created_at, seconds }: LiveSignIn) => created_at + seconds * SECOND;
+
+/** The sign-in that viewers can answer now, and when it ends. */
+export function runningSignIn({ sign_ins }: Studio, now: number) {
+  const record = sign_ins.find((one) => !one.ended && endOf(one) > now);
+  return record && { record, until: endOf(record) };
+}
+
 /** Sign-ins of a live. */
 export function signInRoutes(world: World, studios: Studios): Routes {
-  const secondsLeft = ({ created_at, seconds, ended }: LiveSignIn) =>
-    ended ? 0 : Math.max(0, Math.ceil((created_at - world.now()) / SECOND) + seconds);
-  const running = ({ sign_ins }: Studio) => sign_ins.find((record) => secondsLeft(record) > 0);
+  const secondsLeft = (record: LiveSignIn) =>
+    record.ended ? 0 : Math.max(0, Math.ceil((endOf(record) - world.now()) / SECOND));
 
   function findSignIn(request: CloudRequest): { studio: Studio; record: LiveSignIn } {
     const id = textOf(request.record('buz_data').sign_id);
@@ -24,7 +31,7 @@ export function signInRoutes(world: World, studios: Studios): Routes {
   return {
     '_signin/publish': (request) => {
       const { studio, fields } = studios.caller(request);
-      if (running(studio))
+      if (runningSignIn(studio, world.now()))
         throw new Refusal(33, { zh: '已有签到正在进行', en: 'A sign-in is running already' });
       const seconds = numberOf(fields.type);
       if (seconds <= 0) throw badFields('签到时长无效', 'The sign-in needs a time');
@@ -33,10 +40,11 @@ export function signInRoutes(world: World, studios: Studios): Routes {
       return sign_id;
     },
     '_signin/last': (request) => {
-      const record = running(studios.caller(request).studio);
-      if (!record) return { state: 0, is_signed_in: 0 };
-      const { sign_id, seconds } = record;
-      return { state: 1, is_signed_in: 0, sign: { sign_id, cutdown: secondsLeft(record), type: seconds } };
+      const running = runningSignIn(studios.caller(request).studio, world.now());
+      if (!running) return { state: 0, is_signed_in: 0 };
+      const { sign_id, seconds } = running.record;
+      const sign = { sign_id, cutdown: secondsLeft(running.record), type: seconds };
+      return { state: 1, is_signed_in: 0, sign };
     },
     '_signin/records': (request) =>
       studios.caller(request).studio.sign_ins.map((record) => ({

@@ -1,69 +1,17 @@
-import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
-import type { CloudServices, Routes } from '../../contract';
+import type { Routes } from '../../contract';
 import { find } from '../../world/find';
-import type { Live } from '../../world/model';
 import type { Studio } from '../../world/studio-model';
 import { noRight, plainRefusal } from '../support/refusals';
 import type { Connections } from './connections';
+import type { StageList } from './stage-list';
 import type { Caller, Studios } from './studios';
 
 const LARGEST_STAGE = 6;
 
-/** Who is on stage: teachers, linked students, the whiteboard's stream and a shared screen. */
-export function stageRoutes({ world }: CloudServices, studios: Studios, connections: Connections): Routes {
+/** Teachers come on stage and leave it, switch devices, and order the pictures. */
+export function stageRoutes(studios: Studios, connections: Connections, stageList: StageList): Routes {
   const onStageCount = ({ stage, connections }: Studio) =>
     Object.keys(stage).length + Object.values(connections).filter(({ state }) => state === 3).length;
-
-  function teacherEntries(live: Live, studio: Studio): object[] {
-    const host = world.data.people[live.lecturers[0]!]?.real_user_id;
-    const onStage = Object.keys(studio.stage);
-    const first = live.is_round_table ? host : (onStage[0] ?? (studio.main_user_id || host));
-    return live.lecturers
-      .flatMap((unionid) => world.data.people[unionid] ?? [])
-      .filter(({ real_user_id }) => studio.presences[real_user_id] || studio.stage[real_user_id])
-      .map(({ real_user_id, nickname, headimgurl }) => {
-        const place = studio.stage[real_user_id];
-        return {
-          user_id: real_user_id,
-          user_name: nickname,
-          avatar: headimgurl,
-          role_type: real_user_id === first ? 0 : 1,
-          role_name: real_user_id === first ? '主讲' : '讲师',
-          user_type: 0,
-          on_stage: place ? 1 : 0,
-          sort: place?.sort ?? 0,
-          camera_on: place?.camera_on ?? 0,
-          mic_on: place?.mic_on ?? 0,
-          can_switch_camera: 1,
-          connect_state: place ? 3 : 0,
-          connect_type: 0,
-        };
-      });
-  }
-
-  function streamEntries(live: Live, { template, main_user_id }: Studio): object[] {
-    const isBoard = template.append_stream === '1';
-    if (!isBoard && template.append_stream !== '2') return [];
-    const id = isBoard ? `tic_record_user_${PUBLIC_CLASS_APP_ID}_${live.room_id}` : template.append_stream_id;
-    const owner = studios.teacherOf(isBoard ? main_user_id : (id ?? ''));
-    return [
-      {
-        user_id: id,
-        user_name: owner?.nickname ?? '',
-        avatar: owner?.headimgurl ?? '',
-        role_type: 1,
-        role_name: '',
-        user_type: isBoard ? 1 : 2,
-        on_stage: 1,
-        sort: 100,
-        camera_on: 1,
-        mic_on: 0,
-        can_switch_camera: 1,
-        connect_state: 3,
-        connect_type: 0,
-      },
-    ];
-  }
 
   const device = (value: string) => (value === '1' || value === 'true' ? 1 : 0);
 
@@ -72,14 +20,7 @@ export function stageRoutes({ world }: CloudServices, studios: Studios, connecti
     find(studio.stage, userId) ?? find(studio.connections, userId);
 
   return {
-    '_live_client_sever/_live_client/online_teacher_list': (request) => {
-      const { live, studio } = studios.caller(request);
-      return [
-        ...teacherEntries(live, studio),
-        ...connections.stageEntries({ live, studio }),
-        ...streamEntries(live, studio),
-      ];
-    },
+    '_live_client_sever/_live_client/online_teacher_list': (request) => stageList(studios.caller(request)),
 
     '_live_client_sever/_live_client/v2/join_live': (request) => {
       const { studio, me } = studios.caller(request);

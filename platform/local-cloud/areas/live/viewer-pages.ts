@@ -1,54 +1,65 @@
+import { readFile } from 'node:fs/promises';
+import { extname, join } from 'node:path';
+import { VIEWER_FILES_PATH, VIEWER_PICTURES_PATH, VIEWER_TOKEN_HEADER } from '../../../viewer/wire';
 import type { CloudServices, RawHandler } from '../../contract';
+import { sendJson } from '../../http/answer';
+import { readBody } from '../../http/body';
 import { sendFile } from '../../http/file';
-import { escapeMarkup, sendPage } from '../../http/page';
+import { sendBody, sendPage } from '../../http/page';
 import { samplePath } from '../../samples';
+import { createPictureStore, LARGEST_PICTURE_BYTES } from '../../storage/pictures';
 import { find } from '../../world/find';
-import type { ChatRecord } from '../../world/studio-model';
 
-const STYLE = `html{scrollbar-width:none}body{background:#f4f6fa}header{position:sticky;top:0;background:#000;aspect-ratio:16/9}video{width:100%;height:100%;display:block}
-main{padding:16px}h1{font-size:17px;margin:0 0 4px}h2{font-size:14px;margin:24px 0 12px}p{margin:0;color:#7a8499;font-size:13px}
-.state{position:absolute;left:12px;top:12px;padding:2px 10px;border-radius:10px;background:#0008;color:#fff;font-size:12px}
-a{display:inline-block;margin-top:8px;color:#1a5ae0;font-size:13px}ul{margin:0;padding:0;list-style:none;display:grid;gap:12px}
-li{display:grid;grid-template-columns:32px 1fr;column-gap:8px}li img{width:32px;height:32px;border-radius:50%;grid-row:span 2}
-li small{color:#7a8499}li span{justify-self:start;padding:6px 10px;border-radius:2px 10px 10px;background:#fff;overflow-wrap:anywhere}ul:empty::after{content:'还没有人发言';color:#7a8499;font-size:13px}`;
-const STATES = ['未开始', '直播中', '已结束'];
+const POLICY =
+  "default-src 'self'; img-src * data: blob:; media-src * blob:; style-src 'self' 'unsafe-inline'; script-src 'self' 'wasm-unsafe-eval'; worker-src 'self' blob:; connect-src 'self' ws: blob: data:";
+const FILE_NAME = /^[\w.-]+$/;
+/** Only of the page's own files: what users upload never runs. */
+const FILE_TYPES: Record<string, string> = {
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.woff2': 'font/woff2',
+};
+const NOT_BUILT = '<p>这个页面还没有构建，请先运行 npm run build。</p>';
 
-const TEXT = 0;
-const MOST_MESSAGES = 30;
-/** New messages come without disturbing the player. */
-const SCRIPT = `setInterval(async () => {
-  const page = await fetch(location.href).then((answer) => answer.text()).catch(() => '');
-  const next = new DOMParser().parseFromString(page, 'text/html').querySelector('ul');
-  const list = document.querySelector('ul');
-  if (next && next.innerHTML !== list.innerHTML) list.replaceWith(next);
-}, 3000)`;
+/** The viewers' page of each live with its files, the pictures that viewers send, and the sample stream. */
+export function viewerPages(services: CloudServices): RawHandler {
+  const { world, viewerPage } = services;
+  const storePicture = createPictureStore(services);
+  const readBuilt = (name: string) =>
+    viewerPage ? readFile(join(viewerPage, name)).catch(() => undefined) : Promise.resolve(undefined);
 
-/** The newest first, so that they stand below the picture. */
-function discussion(chat: ChatRecord[]): string {
-  const shown = chat.filter(({ content_type, is_show }) => content_type === TEXT && is_show);
-  const rows = shown.slice(-MOST_MESSAGES).reverse();
-  const lines = rows.map(
-    ({ wx_avatar, wx_nickname, org_msg_content }) =>
-      `<li><img src="${escapeMarkup(wx_avatar)}" alt=""><small>${escapeMarkup(wx_nickname)}</small><span>${escapeMarkup(org_msg_content)}</span></li>`,
-  );
-  return `<h2>讨论区</h2><ul>${lines.join('')}</ul><script>${SCRIPT}</script>`;
-}
-
-/** What viewers of a live see in the preview, and its stream. */
-export function viewerPages({ world, origin }: CloudServices): RawHandler {
   return async (request, response, { pathname }) => {
     const [, aliveId] = /^\/v2\/course\/alive\/(\w+)$/.exec(pathname) ?? [];
     const live = find(world.data.lives, aliveId);
     if (live) {
-      const source = live.state === 1 ? `src="${origin()}/live/live_${live.room_id}.mp4"` : '';
-      const video = `<video id="livePlayerInstance" ${source} poster="${live.cover}" controls autoplay muted playsinline></video>`;
-      const text = `<h1>${escapeMarkup(live.title)}</h1><p>${escapeMarkup(live.class_title)}</p><a href="/local/help">看不到直播？</a>`;
-      sendPage(
-        response,
-        live.title,
-        `<header>${video}<span class="state">${STATES[live.state]}</span></header><main>${text}${discussion(live.studio?.chat ?? [])}</main>`,
-        STYLE,
-      );
+      const page = await readBuilt('index.html');
+      if (!page) sendPage(response, live.title, NOT_BUILT, '', 503);
+      else {
+        response.setHeader('Content-Security-Policy', POLICY);
+        response.setHeader('Cache-Control', 'no-cache');
+        sendBody(response, 'text/html; charset=utf-8', page);
+      }
+      return true;
+    }
+
+    if (pathname.startsWith(VIEWER_FILES_PATH)) {
+      const name = pathname.slice(VIEWER_FILES_PATH.length);
+      const type = FILE_TYPES[extname(name)];
+      const file = type && FILE_NAME.test(name) ? await readBuilt(name) : undefined;
+      if (!type || !file) return false;
+      response.setHeader('Cache-Control', 'max-age=31536000, immutable');
+      sendBody(response, type, file);
+      return true;
+    }
+
+    if (pathname === VIEWER_PICTURES_PATH && request.method === 'POST') {
+      if (!world.sessionOwner(String(request.headers[VIEWER_TOKEN_HEADER] ?? ''))) {
+        sendJson(response, { message: 'Nobody is known by this token' }, 403);
+        return true;
+      }
+      const picture = await readBody(request, LARGEST_PICTURE_BYTES).catch(() => Buffer.alloc(0));
+      const url = await storePicture('viewers', picture);
+      sendJson(response, url ? { url } : { message: 'This is no picture' }, url ? 200 : 400);
       return true;
     }
 

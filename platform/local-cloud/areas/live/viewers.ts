@@ -1,83 +1,113 @@
 import { randomUUID } from 'node:crypto';
-import type { CloudServices } from '../../contract';
+import type { CloudServices, FieldValue } from '../../contract';
 import { timeText } from '../../world/clock';
 import { find } from '../../world/find';
-import { emptyStudio, type ChatRecord } from '../../world/studio-model';
+import type { Live, Person } from '../../world/model';
+import { emptyStudio, type ChatRecord, type Studio } from '../../world/studio-model';
+import { plainRefusal } from '../support/refusals';
 import { addRecord } from './chat';
 import type { Connections } from './connections';
+import { runningSignIn } from './sign-in';
 import type { Studios } from './studios';
+
+export interface LivePlace {
+  live: Live;
+  studio: Studio;
+}
+
+type SaidFields = Pick<ChatRecord, 'comment_id' | 'content_type' | 'org_msg_content' | 'type'>;
+
+/** What viewers do in a live. */
+export function createViewers({ world }: CloudServices, studios: Studios, connections: Connections) {
+  return {
+    place(aliveId: string | undefined): LivePlace | undefined {
+      const live = find(world.data.lives, aliveId);
+      return live && { live, studio: (live.studio ??= emptyStudio()) };
+    },
+    enter({ studio }: LivePlace, { real_user_id, nickname, headimgurl }: Person): void {
+      studio.viewers[real_user_id] = { user_id: real_user_id, nickname, avatar: headimgurl, online: true };
+      studio.views += 1;
+    },
+    leave(place: LivePlace, userId: string): void {
+      connections.interrupt(place, userId);
+      const viewer = place.studio.viewers[userId];
+      if (viewer) viewer.online = false;
+    },
+    /** Keeps what a viewer has said. */
+    save(place: LivePlace, { real_user_id, nickname, headimgurl }: Person, said: SaidFields): ChatRecord {
+      const { muted, switches } = place.studio;
+      if (switches.forbid_talk || muted.includes(real_user_id))
+        throw plainRefusal('你已被禁言', 'You are muted');
+      const record: ChatRecord = {
+        ...said,
+        user_id: real_user_id,
+        user_type: 0,
+        wx_avatar: headimgurl,
+        wx_nickname: nickname,
+        user_title: '',
+        created_at: timeText(world.now()),
+        more_info: '',
+        is_show: 1,
+        show_type: 0,
+      };
+      addRecord(place, record);
+      return record;
+    },
+    like: ({ live, studio }: LivePlace) =>
+      studios.system(live, 'showGiveLike', { totalLike: ++studio.likes }),
+    sign({ studio }: LivePlace, userId: string): void {
+      const running = runningSignIn(studio, world.now());
+      if (!running) throw plainRefusal('签到已结束', 'The sign-in is over');
+      const { signed } = running.record;
+      if (!signed.includes(userId)) signed.push(userId);
+    },
+  };
+}
+
+export type Viewers = ReturnType<typeof createViewers>;
 
 interface ViewerAct {
   alive_id: string;
   user_id: string;
   act: string;
   text?: string;
-  connect_mode?: string | number;
+  connect_mode?: FieldValue;
 }
 
-/** Test hook that simulates viewers' actions. */
-export function createViewerActs({ world }: CloudServices, studios: Studios, connections: Connections) {
+/** Test hook: viewers without a page of their own. */
+export function viewerActs(viewers: Viewers, studios: Studios, connections: Connections) {
   return (_method: string, body: Partial<ViewerAct> = {}) => {
     const { user_id: userId = '', act = '', text = '', connect_mode } = body;
-    const live = find(world.data.lives, body.alive_id);
+    const place = viewers.place(body.alive_id);
     const person = studios.teacherOf(userId);
-    if (!live || !person) throw new Error('alive_id or user_id is unknown');
-    const studio = (live.studio ??= emptyStudio());
-    const place = { live, studio };
+    if (!place || !person) throw new Error('alive_id or user_id is unknown');
+    const { live } = place;
     const mode = connect_mode === undefined ? undefined : String(connect_mode);
-    const { nickname, headimgurl: avatar } = person;
 
     function say(type: 0 | 1): void {
-      const record: ChatRecord = {
-        comment_id: randomUUID().replaceAll('-', ''),
-        content_type: 0,
-        user_id: userId,
-        user_type: 0,
-        wx_avatar: avatar,
-        wx_nickname: nickname,
-        user_title: '',
-        created_at: timeText(world.now()),
-        org_msg_content: text || '老师好！',
-        more_info: '',
-        type,
-        is_show: 1,
-        show_type: 0,
-      };
-      addRecord(place, record);
-      const { org_msg_content: msg_content, ...fields } = record;
-      studios.chat(live!, {
-        ...fields,
-        msg_content,
-        msg_tag: record.comment_id,
-        app_id: live!.app_id,
-        alive_id: live!.alive_id,
-      });
+      const comment_id = randomUUID().replaceAll('-', '');
+      const said = { comment_id, content_type: 0, org_msg_content: text || '老师好！', type };
+      const { org_msg_content: msg_content, ...fields } = viewers.save(place!, person!, said);
+      const { app_id, alive_id } = live;
+      studios.chat(live, { ...fields, msg_content, msg_tag: comment_id, app_id, alive_id });
     }
 
     const acts: Record<string, () => void> = {
       enter: () => {
-        studio.viewers[userId] = { user_id: userId, nickname, avatar, online: true };
-        studio.views += 1;
+        viewers.enter(place, person);
         studios.viewerJoined(live, userId);
       },
-      leave: () => {
-        connections.interrupt(place, userId);
-        if (studio.viewers[userId]) studio.viewers[userId].online = false;
-      },
+      leave: () => viewers.leave(place, userId),
       say: () => say(0),
       ask: () => say(1),
-      like: () => studios.system(live, 'showGiveLike', { totalLike: ++studio.likes }),
+      like: () => viewers.like(place),
       apply: () => connections.apply(place, userId, mode),
       withdraw: () => connections.withdraw(place, userId),
       accept: () => connections.accept(place, userId, mode),
       refuse: () => connections.refuse(place, userId),
       connected: () => connections.connected(place, userId),
       interrupt: () => connections.interrupt(place, userId),
-      sign: () => {
-        const record = studio.sign_ins[0];
-        if (!record || record.ended) throw new Error('No sign-in is running');
-        if (!record.signed.includes(userId)) record.signed.push(userId);
-      },
+      sign: () => viewers.sign(place, userId),
     };
     if (!Object.hasOwn(acts, act)) throw new Error(`There is no act "${act}"`);
     acts[act]!();

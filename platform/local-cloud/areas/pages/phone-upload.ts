@@ -1,26 +1,11 @@
-import { randomUUID } from 'node:crypto';
 import type { IncomingMessage } from 'node:http';
-import { join } from 'node:path';
-import { Readable } from 'node:stream';
 import { BIG_CLASS_APP_ID } from '../../app-ids';
 import type { AreaFactory } from '../../contract';
 import { readBody, readForm } from '../../http/body';
 import { sendPage } from '../../http/page';
-import { openObjects } from '../../storage/objects';
+import { createPictureStore, LARGEST_PICTURE_BYTES } from '../../storage/pictures';
 import type { Lesson } from '../../world/model';
 import { find } from '../../world/find';
-
-const LARGEST_PICTURE_BYTES = 10 * 1024 * 1024;
-
-const SIGNS: [extension: string, sign: RegExp][] = [
-  ['jpg', /^\xff\xd8\xff/],
-  ['png', /^\x89PNG/],
-  ['gif', /^GIF8/],
-  ['webp', /^RIFF....WEBP/s],
-];
-
-const pictureKind = (bytes: Buffer) =>
-  SIGNS.find(([, sign]) => sign.test(bytes.subarray(0, 12).toString('latin1')))?.[0];
 
 /** Empty for anything that is no form with a picture of a fair size. */
 async function readPicture(request: IncomingMessage): Promise<Buffer> {
@@ -37,8 +22,9 @@ const STYLE = `main{max-width:420px;margin:12vh auto;padding:0 24px;text-align:c
 input{width:100%;margin:24px 0;padding:28px 12px;border:1px dashed #b8c0d0;border-radius:10px}button{width:100%;padding:10px}.bad{color:#d4380d}`;
 
 /** The page behind the classroom's QR code: a picture chosen here lands on the whiteboard. */
-export const phoneUpload: AreaFactory = ({ world, messenger, origin, dataFolder }) => {
-  const objects = openObjects(join(dataFolder, 'storage'));
+export const phoneUpload: AreaFactory = (services) => {
+  const { world, messenger } = services;
+  const storePicture = createPictureStore(services);
 
   function findLesson(address: URL): Lesson | undefined {
     const lesson = find(world.data.lessons, address.searchParams.get('lessonId') ?? '');
@@ -47,12 +33,6 @@ export const phoneUpload: AreaFactory = ({ world, messenger, origin, dataFolder 
       ({ unionid }) => world.data.people[unionid]?.real_user_id === userId,
     );
     return isMember ? lesson : undefined;
-  }
-
-  async function storePicture(picture: Buffer, extension: string): Promise<string> {
-    const key = `phone/${randomUUID()}.${extension}`;
-    await objects.store(key, Readable.from([picture]));
-    return `${origin()}/local/storage/${key}`;
   }
 
   return {
@@ -71,14 +51,14 @@ export const phoneUpload: AreaFactory = ({ world, messenger, origin, dataFolder 
           return show(`<h1>上传图片</h1><p>图片会出现在你的教室白板上。</p>${form}`);
 
         const picture = await readPicture(request);
-        const extension = pictureKind(picture);
-        if (!extension)
+        const pictureUrl = await storePicture('phone', picture);
+        if (!pictureUrl)
           return show(`<p class="bad">请选择不超过 10 MB 的 jpg、png、gif 或 webp 图片。</p>${form}`, 400);
 
         const field = {
           stateType: 'scan_to_picture',
           userId: address.searchParams.get('userId'),
-          pictureUrl: await storePicture(picture, extension),
+          pictureUrl,
         };
         messenger.notice(BIG_CLASS_APP_ID, lesson.room_id, JSON.stringify(field));
         return show(`<h1>已发送</h1><p>可以继续上传下一张。</p>${form}`);

@@ -12,8 +12,12 @@ export function askingPerson(world: World, request: CloudRequest): Person {
 export const personByPhone = (world: World, phone: string): Person | undefined =>
   phone ? Object.values(world.data.people).find((person) => person.phone === phone) : undefined;
 
-/** A new account without a name, a picture or anything to teach. */
-export function signUp({ data, nextId }: World, phone: string): Person {
+/** A new account, usually without a name and a picture, and with nothing to teach. */
+export function signUp(
+  { data, nextId }: World,
+  phone: string,
+  profile: Partial<Pick<Person, 'nickname' | 'headimgurl'>> = {},
+): Person {
   const id = nextId();
   const person: Person = {
     unionid: `un_${id}`,
@@ -27,6 +31,7 @@ export function signUp({ data, nextId }: World, phone: string): Person {
     is_teacher: 0,
     is_bind_wx: 0,
     is_set_password: 0,
+    ...profile,
   };
   data.people[person.unionid] = person;
   return person;

@@ -1,0 +1,110 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { useNodeSockets } from '../../../../tests/support/hub-server';
+import { SignallingClient } from '../../../signalling/client';
+import { STATE_EVENT, VIEWER_PATH, type ViewerEntry, type ViewerState } from '../../../viewer/wire';
+import { startTestPlatform, type TestPlatform, type TestUser } from '../../test-platform';
+
+const HOME = '_live_client_sever/_live_client';
+const LIVE = { alive_id: 'live_1', app_id: 'demoshop', user_id: 'u_t1' };
+
+let platform: TestPlatform;
+let host: TestUser;
+const clients: SignallingClient[] = [];
+beforeAll(async () => {
+  useNodeSockets();
+  platform = await startTestPlatform();
+  host = await platform.login('13800000001');
+});
+afterAll(() => platform.close());
+beforeEach(async () => {
+  clients.splice(0).forEach((client) => client.close());
+  await platform.hook('reset', {});
+});
+
+const order = (path: string, fields = {}) => host.get(`${HOME}/${path}`, { ...LIVE, ...fields });
+
+async function watch(token = '') {
+  let state: ViewerState | undefined;
+  const client = new SignallingClient({
+    address: platform.cloud.origin.replace('http', 'ws') + VIEWER_PATH,
+    greeting: () => ({ op: 'enter', data: { alive_id: LIVE.alive_id, token, language: 'en' } }),
+    onPush: (event, data) => {
+      if (event === STATE_EVENT) state = data;
+    },
+  });
+  clients.push(client);
+  const entry: ViewerEntry = await client.open();
+  return { ...entry, client, ask: client.request.bind(client), now: () => state ?? entry.state };
+}
+
+test('each browser is a student of its own and stays the same one', async () => {
+  const [anna, ben] = [await watch(), await watch()];
+  expect(ben.viewer.user_id).not.toBe(anna.viewer.user_id);
+  anna.client.close();
+  expect((await watch(anna.token)).viewer).toEqual(anna.viewer);
+  const { list } = await host.get('_alive/client/online_user_list', LIVE);
+  expect(list).toContainEqual(anna.viewer);
+});
+
+test('nobody comes on stage without the teacher', async () => {
+  const student = await watch();
+  await expect(student.ask('apply', { mode: 1 })).rejects.toThrow('takes no applications');
+  await order('connect/set_connect_switch', { state: 1 });
+  await student.ask('apply', { mode: 1 });
+  for (const op of ['connected', 'accept']) await expect(student.ask(op)).rejects.toThrow();
+  await order('connect/agree-applied', { to_user_id: student.viewer.user_id });
+  await student.ask('connected');
+  await vi.waitFor(() =>
+    expect(student.now()).toMatchObject({
+      connection: { state: 3 },
+      stage: [{ user_id: student.viewer.user_id, on_stage: 1, camera_on: 1 }],
+    }),
+  );
+  student.client.close();
+  await vi.waitFor(async () => expect(await order('online_teacher_list')).toEqual([]));
+});
+
+test('what a viewer says is kept under the own name, as long as the viewer may speak', async () => {
+  const student = await watch();
+  const say = (comment_id: string, more = {}) =>
+    student.ask('save', {
+      comment_id,
+      content_type: 0,
+      msg_content: 'Hello',
+      type: 1,
+      user_type: 1,
+      ...more,
+    });
+  await say('one');
+  await expect(say('two', { content_type: 10 })).rejects.toThrow('cannot be sent');
+  await host.get('_alive/client/forbid_user', {
+    app_id: LIVE.app_id,
+    buz_data: { user_id: student.viewer.user_id, room_id: '921001' },
+  });
+  await expect(say('three')).rejects.toThrow('muted');
+  expect(student.now().silenced).toBe(true);
+  const kept = await student.ask('history');
+  expect(kept.at(-1)).toMatchObject({
+    comment_id: 'one',
+    org_msg_content: 'Hello',
+    user_type: 0,
+    type: 1,
+    wx_nickname: student.viewer.nickname,
+  });
+});
+
+test('viewers see layout, quality and sign-ins as they change', async () => {
+  const student = await watch();
+  await order('v2/join_live', { camera_on: 1, mic_on: 1, user_type: 0 });
+  await order('v2/update_template', { append_stream: 1, append_stream_id: 'board', camera_x: 1440 });
+  await order('update_quality', { video_width: 1920, video_height: 1080 });
+  await host.get('_signin/publish', { buz_data: { alive_id: LIVE.alive_id, type: 60 } });
+  await student.ask('sign');
+  await vi.waitFor(() =>
+    expect(student.now()).toMatchObject({
+      template: { append_stream: '1', camera_x: '1440' },
+      quality: { width: 1920, height: 1080 },
+      sign_in: { signed: true },
+    }),
+  );
+});

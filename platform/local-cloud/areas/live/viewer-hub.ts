@@ -1,0 +1,225 @@
+import {
+  REPLACED_EVENT,
+  STATE_EVENT,
+  VIEWER_PATH,
+  type KeptRecord,
+  type ViewerEntry,
+  type ViewerRequests,
+  type ViewerState,
+} from '../../../viewer/wire';
+import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
+import { Refusal, type CloudServices } from '../../contract';
+import { SignallingHub, SignallingRefusal, type Session } from '../../hubs/signalling';
+import type { Person } from '../../world/model';
+import { picture, studentName } from '../../world/seed-people';
+import { seedGoods, SELLING_LIVE } from '../../world/seed-goods';
+import { signUp } from '../support/people';
+import { plainRefusal } from '../support/refusals';
+import { ANSWER_WITHIN, type Connections } from './connections';
+import { runningSignIn } from './sign-in';
+import type { StageList } from './stage-list';
+import type { LivePlace, Viewers } from './viewers';
+
+const NO_LIVE = 404;
+const SENT_RECORDS = 60;
+const LONGEST_TEXT = 1000;
+const USUAL_QUALITY = { width: 1280, height: 720 };
+const USUAL_BACKGROUND = '#18191f';
+const PREVIEW_NAME = '直播预览';
+
+interface Member {
+  aliveId: string;
+  person: Person;
+  token: string;
+  isEnglish: boolean;
+  /** What this page knows, without the time. */
+  known: string;
+}
+type ViewerSession = Session<Member>;
+
+const numbers = ({ camera_on, mic_on }: Partial<ViewerRequests['switch_device']>) => ({
+  camera_on: camera_on === 1 ? (1 as const) : (0 as const),
+  mic_on: mic_on === 1 ? (1 as const) : (0 as const),
+});
+
+/** Text, or the three addresses of a picture; undefined for anything else. */
+function contentOf({ content_type, msg_content }: Partial<ViewerRequests['save']>): string | undefined {
+  if (content_type === 0 && typeof msg_content === 'string') return msg_content.slice(0, LONGEST_TEXT);
+  if (content_type !== 2 || !Array.isArray(msg_content)) return undefined;
+  const addresses = msg_content.map((entry) => entry?.DownUrl);
+  const isPicture = addresses.length === 3 && addresses.every((url) => /^https?:/.test(String(url)));
+  return isPicture ? JSON.stringify(addresses.map((DownUrl) => ({ DownUrl }))) : undefined;
+}
+
+/** The viewers' pages: who watches, what each of them sees now, and what they do. */
+export function createViewerHub(
+  { world, signatures, origin, log }: CloudServices,
+  parts: { viewers: Viewers; connections: Connections; stageList: StageList },
+): SignallingHub<Member> {
+  const { viewers, connections, stageList } = parts;
+
+  function placeOf({ state }: ViewerSession): LivePlace {
+    const place = viewers.place(state.aliveId);
+    if (!place) throw new SignallingRefusal(NO_LIVE, 'There is no such live');
+    return place;
+  }
+
+  /** The person behind a token, or a new student. */
+  function personOf(token: unknown, isPreview: boolean): { person: Person; token: string } {
+    const known = typeof token === 'string' && world.data.people[world.sessionOwner(token)];
+    if (known) return { person: known, token: token as string };
+    const number = world.nextId();
+    const person = signUp(world, '', {
+      nickname: isPreview ? PREVIEW_NAME : studentName(number),
+      headimgurl: picture(origin(), 'avatar', `viewer${number}`),
+    });
+    return { person, token: world.startSession(person.unionid) };
+  }
+
+  function stateFor(place: LivePlace, userId: string): Omit<ViewerState, 'now'> {
+    const { live, studio } = place;
+    const connection = studio.connections[userId];
+    const signIn = runningSignIn(studio, world.now());
+    const { type, color, image } = studio.background;
+    return {
+      title: live.title,
+      class_title: live.class_title,
+      cover: live.cover,
+      start_at: live.start_at,
+      state: live.state,
+      on_air: studio.push.state === 1,
+      template: studio.template,
+      stage: stageList(place) as ViewerState['stage'],
+      background: {
+        color: type === 2 ? `#${color.toString(16).padStart(6, '0')}` : USUAL_BACKGROUND,
+        image: type === 1 ? image : '',
+      },
+      quality: studio.quality ?? USUAL_QUALITY,
+      silenced: Boolean(studio.switches.forbid_talk) || studio.muted.includes(userId),
+      takes_applications: studio.connect_switch === 1,
+      ...(connection && {
+        connection: {
+          state: connection.state,
+          type: connection.type,
+          mode: connection.mode,
+          until:
+            Math.max(connection.invited_at, connection.agreed_at, connection.accepted_at) + ANSWER_WITHIN,
+        },
+      }),
+      ...(signIn && { sign_in: { until: signIn.until, signed: signIn.record.signed.includes(userId) } }),
+      goods: live.alive_id === SELLING_LIVE ? seedGoods(origin()) : [],
+      views: studio.views,
+      likes: studio.likes,
+    };
+  }
+
+  /** Whether anything has changed for this viewer; from now on it is known. */
+  function news(session: ViewerSession): ViewerState | undefined {
+    const place = viewers.place(session.state.aliveId);
+    const state = place && stateFor(place, session.state.person.real_user_id);
+    const text = JSON.stringify(state);
+    if (!state || text === session.state.known) return undefined;
+    session.state.known = text;
+    return { now: world.now(), ...state };
+  }
+
+  world.onChanged(() => {
+    for (const session of hub.sessions()) {
+      const state = news(session);
+      if (state) session.push(STATE_EVENT, state);
+    }
+  });
+
+  /** Changes are saved and told to everybody once the operation is done. */
+  const operation =
+    <Op extends keyof ViewerRequests>(
+      run: (place: LivePlace, person: Person, data: Partial<NonNullable<ViewerRequests[Op]>>) => unknown,
+    ) =>
+    (session: ViewerSession, data: Partial<NonNullable<ViewerRequests[Op]>>) => {
+      const { person, isEnglish } = session.state;
+      try {
+        run(placeOf(session), person, data);
+      } catch (error) {
+        if (!(error instanceof Refusal)) throw error;
+        throw new SignallingRefusal(error.code, isEnglish ? error.text.en : error.text.zh);
+      }
+      void world.changed();
+    };
+
+  const hub: SignallingHub<Member> = new SignallingHub<Member>({
+    path: VIEWER_PATH,
+    greeting: 'enter',
+    replacedEvent: REPLACED_EVENT,
+    log,
+    admit(data: Partial<ViewerRequests['enter']>) {
+      const place = viewers.place(data.alive_id);
+      if (!place) throw new SignallingRefusal(NO_LIVE, 'There is no such live');
+      const { person, token } = personOf(data.token, data.preview === true);
+      const isEnglish = data.language === 'en';
+      const state = { aliveId: place.live.alive_id, person, token, isEnglish, known: '' };
+      return { key: `${place.live.alive_id}/${person.real_user_id}`, state };
+    },
+    greet(session, _data, resumed): ViewerEntry {
+      const place = placeOf(session);
+      const { person, token } = session.state;
+      if (!resumed) viewers.enter(place, person);
+      session.state.known = '';
+      const state = news(session)!;
+      void world.changed();
+      const { live } = place;
+      return {
+        token,
+        viewer: { user_id: person.real_user_id, nickname: person.nickname, avatar: person.headimgurl },
+        account: {
+          app_id: PUBLIC_CLASS_APP_ID,
+          sign: signatures.sign(PUBLIC_CLASS_APP_ID, person.real_user_id),
+          room_id: live.room_id,
+          group_id: live.group_id,
+          shop_id: live.app_id,
+          alive_id: live.alive_id,
+        },
+        state,
+      };
+    },
+    operations: {
+      apply: operation<'apply'>((place, { real_user_id }, { mode }) => {
+        if (place.studio.muted.includes(real_user_id)) throw plainRefusal('你已被禁言', 'You are muted');
+        connections.apply(place, real_user_id, String(mode));
+      }),
+      withdraw: operation((place, { real_user_id }) => connections.withdraw(place, real_user_id)),
+      accept: operation((place, { real_user_id }) => connections.accept(place, real_user_id)),
+      refuse: operation((place, { real_user_id }) => connections.refuse(place, real_user_id)),
+      connected: operation((place, { real_user_id }) => connections.connected(place, real_user_id)),
+      interrupt: operation((place, { real_user_id }) => connections.interrupt(place, real_user_id)),
+      switch_device: operation<'switch_device'>((place, { real_user_id }, devices) =>
+        connections.switchDevices(place, real_user_id, numbers(devices)),
+      ),
+      sign: operation((place, { real_user_id }) => viewers.sign(place, real_user_id)),
+      like: operation((place) => viewers.like(place)),
+      history: (session): KeptRecord[] =>
+        placeOf(session)
+          .studio.chat.filter(({ is_show }) => is_show)
+          .slice(-SENT_RECORDS),
+      save: operation<'save'>((place, person, said) => {
+        const content = contentOf(said);
+        if (!content || !/^\w{1,64}$/.test(String(said.comment_id))) {
+          throw plainRefusal('无法发送这条消息', 'This message cannot be sent');
+        }
+        const { comment_id, content_type } = said;
+        viewers.save(place, person, {
+          comment_id: comment_id!,
+          content_type: content_type!,
+          org_msg_content: content,
+          type: said.type === 1 ? 1 : 0,
+        });
+      }),
+    },
+    ended(session, reason) {
+      const place = viewers.place(session.state.aliveId);
+      if (!place || reason === 'replaced') return;
+      viewers.leave(place, session.state.person.real_user_id);
+      void world.changed();
+    },
+  });
+  return hub;
+}

@@ -1,0 +1,76 @@
+import { ChatKind, type LiveChatRecord } from '@common/live-messages';
+import type { KeptRecord } from '../wire';
+
+/** One message as the page shows it, whether it has just come or was kept. */
+export interface Line {
+  id: string;
+  kind: number;
+  author: string;
+  name: string;
+  avatar: string;
+  isTeacher: boolean;
+  isQuestion: boolean;
+  text: string;
+  /** Compressed and full picture. */
+  picture?: { small: string; full: string };
+  /** Fields of cards. */
+  more: Record<string, unknown>;
+  quote?: { name: string; text: string };
+}
+
+const asText = (value: unknown) => (typeof value === 'string' ? value : '');
+const asRecord = (value: unknown) =>
+  (typeof value === 'object' && value !== null ? value : {}) as Record<string, any>;
+
+function parsed(value: unknown): unknown {
+  if (typeof value !== 'string') return value;
+  try {
+    return JSON.parse(value);
+  } catch {
+    return undefined;
+  }
+}
+
+function pictureOf(content: unknown): Line['picture'] {
+  const list = parsed(content);
+  if (!Array.isArray(list)) return undefined;
+  const [small = '', full = small] = list.map((entry) => asText(asRecord(entry).DownUrl));
+  return [small, full].every((url) => /^https?:/.test(url)) ? { small, full } : undefined;
+}
+
+/** Undefined for what viewers don't see. */
+export function lineOf(record: Partial<LiveChatRecord & KeptRecord>): Line | undefined {
+  const { comment_id, content_type, src_nick_name } = record;
+  if (!comment_id || typeof content_type !== 'number' || record.is_show === 0) return undefined;
+  const content = record.msg_content || record.org_msg_content;
+  const quoted = asText(record.src_msg_content) || asText(record.org_src_msg_content);
+  const more = { ...asRecord(parsed(content)), ...asRecord(record.more_info) };
+  return {
+    id: comment_id,
+    kind: content_type,
+    author: asText(record.user_id),
+    name: asText(record.wx_nickname),
+    avatar: asText(record.wx_avatar),
+    isTeacher: record.user_type === 1,
+    isQuestion: record.type === 1 || record.type === 2,
+    text: content_type === ChatKind.text || content_type === ChatKind.tip ? asText(content) : '',
+    picture: content_type === ChatKind.picture ? pictureOf(content) : undefined,
+    more,
+    quote: src_nick_name
+      ? { name: src_nick_name, text: quoted.includes('DownUrl') ? '' : quoted }
+      : undefined,
+  };
+}
+
+/** What a member of the group has written: a chat record, a system record, or nothing that can be read. */
+export function readRecord(text: string): Record<string, any> {
+  for (const decode of [String, decodeURIComponent]) {
+    try {
+      const record = JSON.parse(decode(text));
+      if (typeof record === 'object' && record) return record;
+    } catch {
+      // Older clients encode the text as if it stood in an address.
+    }
+  }
+  return {};
+}

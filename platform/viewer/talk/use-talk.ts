@@ -1,0 +1,162 @@
+import { onScopeDispose, reactive, ref } from 'vue';
+import {
+  BUBBLE_KINDS,
+  ChatKind,
+  type LiveChatRecord,
+  type LiveSystemRecords,
+  type PictureContent,
+} from '@common/live-messages';
+import { createImClient, type ImMessage } from '@platform/im';
+import type { LiveConnection } from '../live-connection';
+import { VIEWER_PICTURES_PATH, VIEWER_TOKEN_HEADER, type KeptRecord, type ViewerEntry } from '../wire';
+import { lineOf, readRecord, type Line } from './lines';
+
+const MOST_LINES = 300;
+const LOGIN_RETRY_MS = 3000;
+/** What was said while this viewer entered is kept a moment later. */
+const SECOND_LOOK_MS = 3000;
+
+export type TalkLine = Line & { state?: 'sending' | 'failed' };
+
+const newId = () => crypto.randomUUID().replaceAll('-', '');
+
+/** The discussion of a live: messages of the viewers' group, and what was said before. */
+export function useTalk({ ask }: LiveConnection, { account, viewer, token }: ViewerEntry) {
+  const lines = ref<TalkLine[]>([]);
+  const client = createImClient({ SDKAppID: account.app_id, server: location.origin });
+  const timers = new Set<ReturnType<typeof setTimeout>>();
+  const later = (milliseconds: number, action: () => void) => timers.add(setTimeout(action, milliseconds));
+
+  function add(line: TalkLine): void {
+    if (lines.value.some(({ id }) => id === line.id)) return;
+    lines.value.push(line);
+    if (lines.value.length > MOST_LINES) lines.value.shift();
+  }
+
+  /** Kept records in their order; what came in meanwhile stays behind them. */
+  async function readHistory(): Promise<void> {
+    const records = (await ask('history').catch(() => [])) as KeptRecord[];
+    const kept = records.flatMap((record) => lineOf(record) ?? []);
+    const ids = new Set(kept.map(({ id }) => id));
+    const first = lines.value.findIndex(({ id }) => ids.has(id));
+    const earlier = first > 0 ? lines.value.slice(0, first) : [];
+    const newer = lines.value.slice(earlier.length).filter(({ id }) => !ids.has(id));
+    lines.value = [...earlier, ...kept, ...newer];
+  }
+
+  const remove = ({ comment_id }: { comment_id?: string }) =>
+    (lines.value = lines.value.filter(({ id }) => id !== comment_id));
+  const ACTIONS: { [Action in keyof LiveSystemRecords]?: (record: LiveSystemRecords[Action]) => void } = {
+    deleteMineMsg: remove,
+    deleteUserInfo: remove,
+    updateMsgType({ comment_id, type }) {
+      const line = lines.value.find(({ id }) => id === comment_id);
+      if (line) line.isQuestion = Number(type) > 0;
+    },
+  };
+
+  function hear(message: ImMessage): void {
+    if (message.to !== account.group_id || message.type !== 'TIMTextElem') return;
+    const record = readRecord(message.payload.text);
+    const act =
+      Object.hasOwn(ACTIONS, record.system_action) && ACTIONS[record.system_action as 'deleteMineMsg'];
+    if (act) act(record as LiveSystemRecords['deleteMineMsg']);
+    const line = BUBBLE_KINDS.includes(record.content_type) ? undefined : lineOf(record);
+    if (line) add(line);
+  }
+
+  async function enter(): Promise<void> {
+    await client.joinGroup({ groupID: account.group_id, type: 'GRP_AVCHATROOM' });
+    await readHistory();
+    later(SECOND_LOOK_MS, () => void readHistory());
+  }
+
+  const login = () => {
+    client.login({ userID: viewer.user_id, userSig: account.sign }).catch(() => later(LOGIN_RETRY_MS, login));
+  };
+  client.on('MESSAGE_RECEIVED', ({ data }) => data.forEach(hear));
+  client.on('SDK_READY', () => {
+    enter().catch(() => later(LOGIN_RETRY_MS, login));
+  });
+  login();
+  void readHistory();
+  onScopeDispose(() => {
+    timers.forEach(clearTimeout);
+    void client.logout();
+  });
+
+  async function send(content_type: number, msg_content: unknown, type: 0 | 1): Promise<void> {
+    const record: LiveChatRecord = {
+      msg_content,
+      content_type,
+      msg_tag: newId(),
+      more_info: '',
+      explainCanShowMsg: '',
+      src_msg_content: '',
+      src_nick_name: '',
+      src_user_id: '',
+      src_comment_id: '',
+      src_type: 0,
+      type,
+      is_show: 1,
+      show_type: 0,
+      app_id: account.shop_id,
+      alive_id: account.alive_id,
+      user_id: viewer.user_id,
+      user_type: 0,
+      wx_avatar: viewer.avatar,
+      wx_nickname: viewer.nickname,
+      user_title: '',
+      is_can_exceptional: 0,
+      is_public: 0,
+      comment_id: newId(),
+    };
+    const line = reactive<TalkLine>({ ...lineOf(record)!, state: 'sending' });
+    add(line);
+    await deliver(line, record);
+  }
+
+  const unsent = new Map<string, LiveChatRecord>();
+  async function deliver(line: TalkLine, record: LiveChatRecord): Promise<void> {
+    line.state = 'sending';
+    try {
+      const message = client.createTextMessage({
+        to: account.group_id,
+        conversationType: 'CONV_GROUP',
+        payload: { text: JSON.stringify(record) },
+      });
+      await client.sendMessage(message);
+    } catch {
+      line.state = 'failed';
+      unsent.set(line.id, record);
+      return;
+    }
+    unsent.delete(line.id);
+    line.state = undefined;
+    const { comment_id, content_type, msg_content, type } = record;
+    // Only who enters later would miss it.
+    await ask('save', { comment_id, content_type, msg_content, type }).catch(() => {});
+  }
+
+  return {
+    lines,
+    say: (text: string, isQuestion: boolean) => send(ChatKind.text, text, isQuestion ? 1 : 0),
+    /** Rejects when the file is no picture or does not get there. */
+    async sendPicture(file: File): Promise<void> {
+      const response = await fetch(VIEWER_PICTURES_PATH, {
+        method: 'POST',
+        headers: { [VIEWER_TOKEN_HEADER]: token, 'content-type': 'application/octet-stream' },
+        body: file,
+      });
+      if (!response.ok) throw new Error(`The picture was refused: ${response.status}`);
+      const DownUrl: string = (await response.json()).url;
+      await send(ChatKind.picture, [{ DownUrl }, { DownUrl }, { DownUrl }] satisfies PictureContent, 0);
+    },
+    sendAgain(line: TalkLine): void {
+      const record = unsent.get(line.id);
+      if (record) void deliver(line, record);
+    },
+  };
+}
+
+export type Talk = ReturnType<typeof useTalk>;

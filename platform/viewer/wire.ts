@@ -1,0 +1,117 @@
+import type { Size } from '@common/geometry';
+import type { ConnectMode, ConnectState, ConnectType } from '@common/live-messages';
+import type { StageEntry } from '@common/live-picture';
+
+/** Protocol between the viewers' page of a live and the platform; `signalling` transports it. */
+
+export const VIEWER_PATH = '/local/viewer';
+/** POST: the bytes of a picture for the chat, with the header below; answers `{ url }`. */
+export const VIEWER_PICTURES_PATH = '/local/viewer/pictures';
+export const VIEWER_TOKEN_HEADER = 'x-viewer-token';
+/** The page's own scripts, styles and fonts. */
+export const VIEWER_FILES_PATH = '/local/viewer-page/';
+
+export const STATE_EVENT = 'state';
+export const REPLACED_EVENT = 'replaced';
+
+export interface Viewer {
+  user_id: string;
+  nickname: string;
+  avatar: string;
+}
+
+export interface StageMember extends StageEntry {
+  user_name: string;
+  avatar: string;
+  mic_on: number;
+}
+
+/** A chat record as the history keeps it. */
+export interface KeptRecord {
+  comment_id: string;
+  content_type: number;
+  user_id: string;
+  user_type: number;
+  wx_avatar: string;
+  wx_nickname: string;
+  created_at: string;
+  /** Text; lists and records as JSON. */
+  org_msg_content: string;
+  more_info: unknown;
+  /** 0 plain, 1 question, 2 answered question. */
+  type: number;
+  src_nick_name?: string;
+  org_src_msg_content?: string;
+}
+
+export interface Goods {
+  resource_id: string;
+  title: string;
+  img_url: string;
+  /** Both in fen. */
+  price: number;
+  line_price: number;
+}
+
+/** Everything that a viewer sees of a live beside its talk. */
+export interface ViewerState {
+  /** The server's clock, for the moments below; all in milliseconds since 1970. */
+  now: number;
+  title: string;
+  class_title: string;
+  cover: string;
+  start_at: number;
+  /** 0 never started, 1 started, 2 ended. */
+  state: 0 | 1 | 2;
+  /** Somebody is streaming at this moment. */
+  on_air: boolean;
+  /** The sent layout, as it came. */
+  template: Record<string, string>;
+  stage: StageMember[];
+  background: { color: string; image: string };
+  /** Size of the stream. */
+  quality: Size;
+  /** Nobody may write, or this viewer may not. */
+  silenced: boolean;
+  /** Students may ask to come on stage. */
+  takes_applications: boolean;
+  connection?: { state: ConnectState; type: ConnectType; mode: ConnectMode; until: number };
+  sign_in?: { until: number; signed: boolean };
+  goods: Goods[];
+  views: number;
+  likes: number;
+}
+
+export interface ViewerEntry {
+  /** Proves who this browser is when it comes again. */
+  token: string;
+  viewer: Viewer;
+  /** For the groups, the audio/video room and the whiteboard. */
+  account: {
+    app_id: string;
+    sign: string;
+    room_id: string;
+    group_id: string;
+    shop_id: string;
+    alive_id: string;
+  };
+  state: ViewerState;
+}
+
+export interface ViewerRequests {
+  enter: { alive_id: string; token: string; language: string; preview?: boolean };
+  /** Stage: the student asks, answers an invitation, says that the pictures flow, leaves. */
+  apply: { mode: ConnectMode };
+  withdraw: undefined;
+  accept: undefined;
+  refuse: undefined;
+  connected: undefined;
+  interrupt: undefined;
+  switch_device: { camera_on: number; mic_on: number };
+  sign: undefined;
+  like: undefined;
+  /** Answers the latest `KeptRecord`s, oldest first. */
+  history: undefined;
+  /** Keeps what the viewer has just said in the group. */
+  save: { comment_id: string; content_type: number; msg_content: unknown; type: number };
+}
