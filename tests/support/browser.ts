@@ -5,7 +5,7 @@ import { findChromium } from '../../platform/shell/chromium';
 
 /** One browser for all test files of a run. */
 
-const SWITCHES = [
+export const SWITCHES = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-sync',
