@@ -28,5 +28,7 @@ test.each([
 test('a broken picture or a script in its address gives no picture', () => {
   const message = { ...said, content_type: 2 };
   expect(lineOf({ ...message, msg_content: '[{' })?.picture).toBeUndefined();
-  expect(lineOf({ ...message, msg_content: [photo[0]!, { DownUrl: 'javascript:alert(1)' }] })?.picture).toBeUndefined();
+  expect(
+    lineOf({ ...message, msg_content: [photo[0]!, { DownUrl: 'javascript:alert(1)' }] })?.picture,
+  ).toBeUndefined();
 });
