@@ -83,8 +83,9 @@ const files = ['main-process', 'platform', 'src']
   .flatMap((folder) =>
     readdirSync(join(root, folder), { recursive: true, encoding: 'utf8' }).map((file) => join(folder, file)),
   )
-  .filter((file) => /\.(ts|vue)$/.test(file) && !file.endsWith('.test.ts'))
-  .map((file) => file.replaceAll('\\', '/'));
+  .map((file) => file.replaceAll('\\', '/'))
+  // What only tests use may reach everywhere.
+  .filter((file) => /\.(ts|vue)$/.test(file) && !/\.test\.ts$|\/testing\//.test(file));
 
 const imports = files.flatMap((file) =>
   importsOf(file).flatMap(({ source, kind }) => {

@@ -90,7 +90,7 @@ export async function startTestPlatform(options: Partial<LocalCloudOptions> = {}
     },
     async close() {
       await platform.cloud.close();
-      await rm(dataFolder, { recursive: true, force: true });
+      await rm(dataFolder, { recursive: true, force: true, maxRetries: 5 });
     },
   };
 

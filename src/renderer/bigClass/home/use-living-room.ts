@@ -1,0 +1,69 @@
+import { onScopeDispose, ref } from 'vue';
+import { usePersonalInfoModule, useScreenShareModule, useToolsModule } from '@classroom/store';
+import { useBoardAuth } from '../orders/use-board-auth';
+import { useMemberOrders } from '../orders/use-member-orders';
+import { useRightSends } from '../orders/use-right-sends';
+import { useClassroom } from '../page';
+import { useVideoLock } from '../views/board/video/use-video-lock';
+import { useSendToasts } from '../views/room/use-send-toasts';
+import { useMemberArrival } from './use-member-arrival';
+import { useMemberRequests } from './use-member-requests';
+import { usePushStreamTip } from './use-push-stream-tip';
+import { useToolRestore } from './use-tool-restore';
+
+interface Sharing {
+  autoStopScreenShare(): void;
+  followDeparture(userId: string): void;
+}
+
+/**
+ * What goes on in the class as long as it isn't over, whatever of it is shown. `entered` settles once the
+ * room's messages come and go.
+ */
+export function useLivingRoom(entered: Promise<void>, { autoStopScreenShare, followDeparture }: Sharing) {
+  const { courseManage } = useClassroom().services;
+  const self = usePersonalInfoModule();
+  const share = useScreenShareModule();
+  const tools = useToolsModule();
+  /** The video that was pressed or moved last stands above the others. */
+  const topId = ref('');
+  /** How often this client has entered the room. */
+  const entries = ref(0);
+
+  const _setPushStreamTip = usePushStreamTip();
+  const { tellSuccess } = useSendToasts();
+  useBoardAuth();
+  useVideoLock();
+  useRightSends({ onStored: tellSuccess });
+  // Rights change before the videos are shown, too.
+  useMemberOrders({ onMoved: (userId) => (topId.value = userId) });
+  useMemberRequests();
+  const { restoreAll } = useToolRestore();
+  useMemberArrival({
+    onArrival: _setPushStreamTip,
+    onDeparture: followDeparture,
+    onReturn() {
+      entries.value += 1;
+      void restoreAll(true).then(endOwnLead);
+    },
+  });
+
+  /** The class has left the share when its controller disconnected: he can't go on leading it. */
+  function endOwnLead(): void {
+    const isOwnShare = share.getControllerId === self.getSelfUserId;
+    if (share.getIsMultiShare && isOwnShare) autoStopScreenShare();
+  }
+
+  const hideVideoArea = (isHidden: boolean) => tools.commit('hideVideoArea', isHidden);
+  hideVideoArea(courseManage.getHideVideoArea());
+  onScopeDispose(courseManage.on('hideVideoArea', hideVideoArea));
+
+  void entered.then(async () => {
+    entries.value += 1;
+    await restoreAll();
+    endOwnLead();
+    _setPushStreamTip();
+  });
+
+  return { topId, entries };
+}

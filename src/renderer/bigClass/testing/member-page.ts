@@ -1,0 +1,62 @@
+import { createPinia, setActivePinia } from 'pinia';
+import { createApp, h } from 'vue';
+import { bigClassIpc } from '@classroom/bridge';
+import {
+  runStoreEffects,
+  useClassGlobalModule,
+  usePersonalInfoModule,
+  useRootStore,
+  useUsersModule,
+} from '@classroom/store';
+import type { RoleCode } from '@common/records';
+import { createPage } from '@foundation/services';
+import { installFakeShell, type FakeShellOptions } from '@foundation/testing/fake-shell';
+import type { AvPlatform } from '@platform/av-engine';
+import { useLivingRoom } from '../home/use-living-room';
+import { useNetworkState } from '../home/use-network-state';
+import { useRoomLife } from '../home/use-room-life';
+import type { ClassroomPage } from '../page';
+import { ServicesRoot } from '../services/services-root';
+
+/** The class window of one member without its views, begun as `main.ts` does it. */
+export function enterClass(options: FakeShellOptions, av: AvPlatform) {
+  const shell = installFakeShell(options);
+  const pinia = createPinia();
+  setActivePinia(pinia);
+  runStoreEffects(pinia);
+  usePersonalInfoModule().initUserInfo({ role: bigClassIpc.getInitData().role as RoleCode });
+  const services = new ServicesRoot(av);
+
+  const Room = {
+    props: ['entered'],
+    setup({ entered }: { entered: Promise<void> }) {
+      useLivingRoom(entered, { autoStopScreenShare() {}, followDeparture() {} });
+      return () => null;
+    },
+  };
+  let hasFailed = () => false;
+  const app = createApp({
+    setup() {
+      useNetworkState();
+      const { layoutState, entered, isInitSuccessful } = useRoomLife();
+      hasFailed = () => !isInitSuccessful.value;
+      return () => (layoutState.value ? h(Room, { entered: entered.value }) : null);
+    },
+  });
+  app.use(pinia).use(createPage<ClassroomPage>({ ipc: bigClassIpc, services }));
+  app.mount(document.createElement('div'));
+
+  return {
+    services,
+    shell,
+    hasFailed,
+    stores: {
+      root: useRootStore(),
+      self: usePersonalInfoModule(),
+      users: useUsersModule(),
+      room: useClassGlobalModule(),
+    },
+  };
+}
+
+export type MemberPage = ReturnType<typeof enterClass>;

@@ -1,0 +1,106 @@
+import { beforeAll, expect, test, vi } from 'vitest';
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants/im-messages';
+import type { Fault } from '@foundation/testing/faulty-network';
+import { Chance } from '@foundation/testing/seeded';
+import { loadMember, WholeClass, type Member } from './whole-class';
+
+/** By hand: CLASS_SEEDS=1-200 tries more of them, CLASS_FAULTS=0.1 lets every tenth request fail. */
+const { CLASS_SEEDS = '1-2', CLASS_FAULTS = '0' } = process.env;
+const [first, last = first] = CLASS_SEEDS.split('-').map(Number) as [number, number];
+const seeds = Array.from({ length: last - first + 1 }, (_, index) => first + index);
+
+const STORMS = 3;
+const STEPS = 12;
+
+let load: Awaited<ReturnType<typeof loadMember>>;
+beforeAll(async () => void (load = await loadMember()));
+
+function anyFault(chance: Chance): Fault {
+  const kind = chance.oneOf([
+    'refusal',
+    'lost request',
+    'lost answer',
+    'late request',
+    'late answer',
+  ] as const);
+  return kind.startsWith('late') ? ({ kind, ms: chance.between(500, 8000) } as Fault) : ({ kind } as Fault);
+}
+
+/** Something that happens in a class; told as a line of its journal. */
+function happen(room: WholeClass, chance: Chance): string {
+  const { teacher, assistant, student, student2 } = room.members;
+  const leaders = [teacher, assistant].filter(({ page }) => page);
+  const leader = leaders.length > 0 ? chance.oneOf(leaders) : undefined;
+  const flag = chance.oneOf([0, 1] as const);
+  const someone = chance.oneOf([student, student2]);
+
+  const orders: [weight: number, act: () => string | undefined][] = [
+    [4, () => order(Kinds.UPTO_PLATFORM_MSG, 'podium')],
+    [2, () => order(Kinds.AUTH_MIC_MSG, 'microphone')],
+    [1, () => order(Kinds.AUTH_CAMERA_MSG, 'camera')],
+    [2, () => order(Kinds.AUTH_BOARD_MSG, 'board')],
+    [1, () => orderAll(Kinds.AUTH_MIC_MSG, 'microphones')],
+    [1, () => orderAll(Kinds.AUTH_BOARD_MSG, 'boards')],
+    [2, () => breakOff(chance.oneOf(room.present))],
+    [2, () => comeOrGo(chance.oneOf([assistant, student, student2]))],
+  ];
+  function order(kind: number, what: string) {
+    if (!leader?.knows(someone)) return undefined;
+    leader.order(kind, someone.name, flag);
+    return `${leader.name}: ${what} of ${someone.name} ${flag}`;
+  }
+  function orderAll(type: typeof Kinds.AUTH_MIC_MSG | typeof Kinds.AUTH_BOARD_MSG, what: string) {
+    void leader?.page!.services.courseManage.sendLessonParamsByIm({ type, data: { all: !flag, flag } });
+    return `${leader?.name}: all ${what} ${flag}`;
+  }
+  function breakOff({ name, network }: Member) {
+    const ms = chance.between(200, 40_000);
+    network!.cut();
+    setTimeout(() => network!.mend(), ms);
+    return `${name} is cut off for ${ms} ms`;
+  }
+  function comeOrGo(member: Member) {
+    if (member.page) member.leave();
+    else member.enter();
+    return `${member.name} ${member.page ? 'enters' : 'leaves'}`;
+  }
+
+  const choices = orders.flatMap(([weight, act]) => Array<typeof act>(weight).fill(act));
+  for (;;) {
+    const line = chance.oneOf(choices)();
+    if (line) return line;
+  }
+}
+
+test.each(seeds)(
+  'everybody and the server hold the same class after whatever happened: seed %i',
+  async (seed) => {
+    const [chance, faults] = [new Chance(seed), new Chance(-seed)];
+    vi.spyOn(Math, 'random').mockImplementation(new Chance(seed).next);
+    const room = await WholeClass.open(load);
+    try {
+      const { teacher, assistant, student, student2 } = room.members;
+      for (const member of [teacher, assistant, student]) member.enter();
+      await room.time.pass(3000);
+      await teacher.page!.services.courseManage.classBegin();
+      student2.enter();
+
+      for (let storm = 0; storm < STORMS; storm += 1) {
+        room.faultOf = () => (faults.isHit(Number(CLASS_FAULTS)) ? anyFault(faults) : undefined);
+        for (let step = 0; step < STEPS; step += 1) {
+          room.log(happen(room, chance));
+          await room.time.pass(chance.between(0, 4000));
+        }
+        room.faultOf = () => undefined;
+        room.log('calm');
+        await room.time.pass(10_000);
+        room.present.forEach((member) => member.reloadIfFailed());
+        await room.time.pass(90_000);
+        const differences = await room.differences();
+        expect(differences, room.journal.join('\n')).toEqual([]);
+      }
+    } finally {
+      await room.close();
+    }
+  },
+);

@@ -1,0 +1,215 @@
+import type { MemberRecord, RoleCode } from '@common/records';
+import { FaultyNetwork, type Fault } from '@foundation/testing/faulty-network';
+import { loadPages } from '@foundation/testing/own-globals';
+import { QuickTime } from '@foundation/testing/quick-time';
+import type { AvEngineEvents, AvPlatform } from '@platform/av-engine';
+import {
+  startTestPlatform,
+  type TestPlatform,
+  type TestUser,
+} from '../../../../platform/local-cloud/test-platform';
+import type * as MemberPages from './member-page';
+import type { MemberPage } from './member-page';
+
+/** Whether they arrive changes nothing for anybody. */
+const REPORTS = /^(report|log|local)\//;
+const LESSON_ID = '1001';
+const ENTRY = 'src/renderer/bigClass/testing/member-page.ts';
+
+type LoadMember = Awaited<ReturnType<typeof loadMember>>;
+export const loadMember = () => loadPages<typeof MemberPages>(ENTRY, ['@platform/im']);
+
+const PEOPLE = {
+  teacher: { phone: '13800000001', role: 0, userId: 'lt_1001_t1' },
+  assistant: { phone: '13800000003', role: 2, userId: 'la_1001_a1' },
+  student: { phone: '13800000011', role: 1, userId: 'lu_1001_s1' },
+  student2: { phone: '13800000012', role: 1, userId: 'lu_1001_s2' },
+} as const satisfies Record<string, { phone: string; role: RoleCode; userId: string }>;
+export type Name = keyof typeof PEOPLE;
+export const NAMES = Object.keys(PEOPLE) as Name[];
+
+/** An engine that enters every room and shows nothing. */
+function createAvPlatform(): AvPlatform {
+  const handlers = new Map<string, ((...values: never[]) => void)[]>();
+  const emit = <Event extends keyof AvEngineEvents>(event: Event, ...values: AvEngineEvents[Event]) =>
+    handlers.get(event)?.forEach((handler) => handler(...(values as never[])));
+  const known: Record<string, unknown> = {
+    on: (event: string, handler: () => void) =>
+      handlers.set(event, [...(handlers.get(event) ?? []), handler]),
+    enterRoom: () => setTimeout(() => emit('onEnterRoom', 100), 100),
+  };
+  const engine = new Proxy(known, { get: (_known, name: string) => known[name] ?? (() => undefined) });
+  return { prepare: async () => {}, createEngine: () => engine as never };
+}
+
+export class Member {
+  page: MemberPage | undefined;
+  network: FaultyNetwork | undefined;
+  private close = () => {};
+
+  constructor(
+    readonly name: Name,
+    private readonly room: WholeClass,
+    private readonly user: TestUser,
+    private readonly lesson: object,
+  ) {}
+
+  get userId(): string {
+    return PEOPLE[this.name].userId;
+  }
+
+  enter(): void {
+    const { role } = PEOPLE[this.name];
+    const { time, platform, load, log } = this.room;
+    const network = new FaultyNetwork(time, (path) =>
+      REPORTS.test(path) ? undefined : this.room.faultOf(this.name, path),
+    );
+    const tell = (...words: unknown[]) => log(`${this.name}: ${words.map(String).join(' ')}`);
+    const { exports, close } = load(network, tell);
+    const settings = {
+      token: this.user.token,
+      role,
+      bigClass: JSON.stringify({ ...this.lesson, roles: [role] }),
+    };
+    this.page = exports.enterClass(
+      { config: { platform: platform.cloud.origin }, settings },
+      createAvPlatform(),
+    );
+    this.network = network;
+    this.close = close;
+  }
+
+  leave(): void {
+    this.close();
+    this.page = undefined;
+    this.network = undefined;
+  }
+
+  /** A start that has failed leaves the user a button to reload the page. */
+  reloadIfFailed(): void {
+    if (!this.page?.hasFailed()) return;
+    this.room.log(`${this.name} reloads`);
+    this.leave();
+    this.enter();
+  }
+
+  recordOf(name: Name): MemberRecord {
+    return { ...this.page!.stores.users.users[PEOPLE[name].userId]! } as MemberRecord;
+  }
+
+  knows({ name }: Member): boolean {
+    return Boolean(this.page?.stores.users.users[PEOPLE[name].userId]);
+  }
+
+  /** Presses something in the members' list. */
+  order(type: number, name: Name, flag: 0 | 1): void {
+    const data = { userInfo: this.recordOf(name), userId: PEOPLE[name].userId, flag };
+    this.page!.shell.receive('user-module-update', [{ type, data }]);
+  }
+}
+
+const RIGHTS = ['is_forbid_camera', 'is_forbid_microphone', 'is_forbid_board'] as const;
+
+/** What everybody must see alike. */
+interface Picture {
+  lesson: number;
+  present: string[];
+  podium: string[];
+  board: string[];
+  rights: Record<string, string>;
+}
+
+export class WholeClass {
+  members = {} as Record<Name, Member>;
+  journal: string[] = [];
+  faultOf: (name: Name, path: string) => Fault | undefined = () => undefined;
+
+  private constructor(
+    readonly time: QuickTime,
+    readonly platform: TestPlatform,
+    readonly load: LoadMember,
+    private readonly teacher: TestUser,
+  ) {}
+
+  static async open(load: LoadMember): Promise<WholeClass> {
+    const time = new QuickTime(new Date('2026-03-09T09:00:00'));
+    const platform = await startTestPlatform();
+    const users = await Promise.all(NAMES.map((name) => platform.login(PEOPLE[name].phone)));
+    const room = new WholeClass(time, platform, load, users[0]!);
+    for (const [index, name] of NAMES.entries()) {
+      const fields = { role_state: 2, lesson_state: 0, page: 1, pagesize: 999 };
+      const { list } = await users[index]!.get('course/qv.big_class.lesson.user.list', fields);
+      const lesson = list.find((one: any) => one.id === LESSON_ID && one.role === PEOPLE[name].role);
+      room.members[name] = new Member(name, room, users[index]!, lesson);
+    }
+    return room;
+  }
+
+  log = (line: string): void => {
+    this.journal.push(`${new Date().toISOString().slice(11, 23)} ${line}`);
+  };
+
+  async close(): Promise<void> {
+    for (const member of Object.values(this.members)) member.leave();
+    await this.time.pass(1000);
+    await this.platform.close();
+    this.time.end();
+  }
+
+  get present(): Member[] {
+    return Object.values(this.members).filter(({ page }) => page);
+  }
+
+  /** The class as the server keeps it. */
+  async serverPicture(): Promise<Picture> {
+    const ids = { app_id: 'demoshop', lesson_id: LESSON_ID };
+    const list = await this.time.during(this.teacher.get('user/qv.big_class.user.list', ids));
+    const { lessons } = this.platform.cloud.services.world.data;
+    const lesson = Object.values(lessons).find(({ id }) => id === LESSON_ID)!;
+    const members = Object.values<MemberRecord>(list.user_data);
+    return {
+      lesson: lesson.state,
+      ...pictureOf(members, list.platform_user_ids, list.board_user_ids),
+    };
+  }
+
+  /** Who sees another class than the server keeps, and what of it. */
+  async differences(): Promise<string[]> {
+    const stored = await this.serverPicture();
+    return this.present.flatMap((member) => {
+      const seen = this.pictureOf(member);
+      return (Object.keys(stored) as (keyof Picture)[])
+        .filter((part) => JSON.stringify(seen[part]) !== JSON.stringify(stored[part]))
+        .map(
+          (part) => `${member.name} ${part}: ${JSON.stringify(seen[part])} ≠ ${JSON.stringify(stored[part])}`,
+        );
+    });
+  }
+
+  pictureOf({ page }: Member): Picture {
+    const { root, users, room } = page!.stores;
+    return {
+      lesson: Number(root.lessonState),
+      ...pictureOf(
+        Object.values(users.users) as MemberRecord[],
+        room.onPlatformUserIdList,
+        room.boardUserIdObj.list,
+      ),
+    };
+  }
+}
+
+function pictureOf(members: MemberRecord[], podium: readonly string[], board: readonly string[]) {
+  const present = members.filter(({ is_online, role }) => is_online && role !== 0);
+  const isPresent = (id: string) => present.some(({ user_id }) => user_id === id);
+  return {
+    present: present.map(({ user_id }) => user_id).sort(),
+    podium: podium.filter(isPresent).sort(),
+    board: board.filter(isPresent).sort(),
+    rights: Object.fromEntries(
+      present
+        .map((one) => [one.user_id, RIGHTS.filter((right) => one[right]).join(' ')] as const)
+        .sort(([one], [other]) => (one < other ? -1 : 1)),
+    ),
+  };
+}

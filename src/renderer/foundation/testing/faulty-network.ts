@@ -1,0 +1,90 @@
+import { WebSocket as NodeSocket } from 'ws';
+import type { QuickTime } from './quick-time';
+
+/** After this time a page gives a request up by itself. */
+const GIVEN_UP_MS = 10_000;
+
+export type Fault =
+  /** The server answers that it can't do this now. */
+  | { kind: 'refusal' }
+  /** The request never arrives. */
+  | { kind: 'lost request' }
+  /** The server does it, and nobody learns that. */
+  | { kind: 'lost answer' }
+  | { kind: 'late request' | 'late answer'; ms: number };
+
+/** One member's way to the server. */
+export class FaultyNetwork {
+  private isCut = false;
+  private isClosed = false;
+  private readonly sockets = new Set<NodeSocket>();
+
+  constructor(
+    private readonly time: QuickTime,
+    /** What happens to a request; `path` without host and query. */
+    private readonly faultOf: (path: string) => Fault | undefined,
+  ) {}
+
+  /** Every connection breaks, and none comes about until `mend`. */
+  cut(): void {
+    this.isCut = true;
+    for (const socket of this.sockets) socket.terminate();
+  }
+
+  mend(): void {
+    this.isCut = false;
+  }
+
+  /** The page is gone: its connections end in good order, its requests are never answered. */
+  close(): void {
+    this.isClosed = true;
+    for (const socket of this.sockets) socket.close(1001);
+  }
+
+  fetch = async (address: string | URL, init: RequestInit = {}): Promise<Response> => {
+    const path = new URL(address).pathname.slice(1);
+    const fault = this.faultOf(path);
+    if (this.isClosed) return new Promise(() => {});
+    if (this.isCut) return this.nothing(0);
+    if (fault?.kind === 'refusal') return Response.json({ code: 500, msg: 'Not now', data: {} });
+    if (fault?.kind === 'lost request') return this.nothing(GIVEN_UP_MS);
+    if (fault?.kind === 'late request') await wait(fault.ms);
+
+    const { signal: _signal, ...request } = init;
+    const answer = fetch(address, request).then(async (response) => {
+      const { status, headers } = response;
+      return new Response(await response.arrayBuffer(), { status, headers });
+    });
+    const response = await this.time.during(answer);
+    if (fault?.kind === 'late answer') await wait(fault.ms);
+    if (this.isClosed) return new Promise(() => {});
+    return fault?.kind === 'lost answer' || this.isCut ? this.nothing(GIVEN_UP_MS) : response;
+  };
+
+  /** For the page's `WebSocket`. */
+  socketClass(): typeof NodeSocket {
+    const follow = (socket: NodeSocket) => this.follow(socket);
+    return class extends NodeSocket {
+      constructor(address: string) {
+        super(address);
+        follow(this);
+      }
+    } as typeof NodeSocket;
+  }
+
+  private follow(socket: NodeSocket): void {
+    this.sockets.add(socket);
+    socket.on('close', () => this.sockets.delete(socket));
+    // Told by the "close" that follows.
+    socket.on('error', () => {});
+    void this.time.during(new Promise((done) => socket.once('open', done).once('close', done)));
+    if (this.isCut) socket.terminate();
+  }
+
+  private async nothing(after: number): Promise<never> {
+    await wait(after);
+    throw new TypeError('Failed to fetch');
+  }
+}
+
+const wait = (ms: number) => new Promise((done) => setTimeout(done, ms));
