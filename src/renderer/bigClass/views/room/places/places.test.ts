@@ -45,7 +45,7 @@ test('places of clients that tell only the part of the room are understood, and 
 
 test('a forged place still leaves the video in sight, in a size that can be seen', () => {
   const far = JSON.stringify({ left: '900%', top: '-900%', width: '0.1%', height: '0.1%' });
-  expect(fromDragData(far, small)).toEqual(rect(1120 - 224, 150, 224, 126));
+  expect(fromDragData(far, small)).toEqual(rect(1120 - 68 - 224, 150, 224, 126));
 });
 
 test.each([
@@ -61,16 +61,18 @@ test.each([
   ['keeps its right edge', { x: -1, y: 0 }, { x: 50, y: 0 }, rect(450, 300, 350, 225)],
   ['never gets too small', { x: -1, y: -1 }, { x: 999, y: 999 }, rect(576, 399, 224, 126)],
   ['never reaches the strip', { x: 0, y: -1 }, { x: 0, y: -999 }, rect(400, 150, 400, 375)],
-  ['never leaves the room', { x: 1, y: 1 }, { x: 999, y: 999 }, rect(400, 300, 720, 330)],
+  ['stops at the right bar', { x: 1, y: 1 }, { x: 999, y: 999 }, rect(400, 300, 652, 330)],
+  ['stops at the left bar', { x: -1, y: 0 }, { x: -999, y: 0 }, rect(68, 300, 732, 225)],
 ] as const)('a tile that is resized %s', (_what, edges, travel, expected) => {
   expect(resize(rect(400, 300, 400, 225), edges, travel, small)).toEqual(expected);
 });
 
 test.each([
-  [3, 2, rect(600, 100, 300, 400)],
-  [4, 2, rect(0, 300, 450, 200)],
-  [5, 4, rect(450, 300, 300, 200)],
-  [8, 7, rect(675, 300, 225, 200)],
+  [1, 0, rect(0, 100, 916, 408)],
+  [3, 2, rect(616, 100, 300, 408)],
+  [4, 2, rect(0, 308, 454, 200)],
+  [5, 4, rect(462, 308, 300, 200)],
+  [8, 7, rect(693, 308, 223, 200)],
 ])('%d videos share the board: number %d', (count, index, cell) => {
-  expect(gridCell(index, count, rect(0, 100, 900, 400))).toEqual(cell);
+  expect(gridCell(index, count, rect(0, 100, 916, 408))).toEqual(cell);
 });

@@ -1,5 +1,6 @@
 import { MINIMUM_TILE_SIZE } from '@classroom/constants';
 import { toPercent } from '@foundation/utilities/dom-metrics';
+import { BAR_SPACE_PX } from '../../../tool-window/bar-space';
 
 /** Pixels within the room. */
 export interface Rect {
@@ -18,8 +19,8 @@ export interface RoomAreas {
   board: Rect;
 }
 
-/** The bar beside the board covers this much of the room. */
-export const BAR_WIDTH_PX = 40;
+/** Places that travel are parts of what lies beside a bar of this width, however wide it is on the screen. */
+const SENT_BAR_WIDTH_PX = 40;
 const FULL = 100;
 
 /**
@@ -32,8 +33,8 @@ export type DragData = Record<'w' | 'h' | 'x' | 'y' | keyof Rect, string> & {
 
 const withoutBar = (area: Rect): Rect => ({
   ...area,
-  left: area.left + BAR_WIDTH_PX,
-  width: area.width - BAR_WIDTH_PX,
+  left: area.left + SENT_BAR_WIDTH_PX,
+  width: area.width - SENT_BAR_WIDTH_PX,
 });
 
 const partOf = (tile: Rect, area: Rect): Record<keyof Rect, string> => ({
@@ -74,13 +75,21 @@ export function fromDragData(dragData: string, areas: RoomAreas): Rect | undefin
 
 const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most));
 
-/** Large enough to be seen, and wholly below the members. */
-export function keepInside(tile: Rect, { body }: RoomAreas): Rect {
-  const width = clamp(tile.width, Math.min(MINIMUM_TILE_SIZE.width, body.width), body.width);
-  const height = clamp(tile.height, Math.min(MINIMUM_TILE_SIZE.height, body.height), body.height);
+/** Below the members and between the bars. */
+const betweenBars = ({ body }: RoomAreas): Rect => ({
+  ...body,
+  left: body.left + BAR_SPACE_PX,
+  width: body.width - 2 * BAR_SPACE_PX,
+});
+
+/** Large enough to be seen, and over nothing but the board. */
+export function keepInside(tile: Rect, areas: RoomAreas): Rect {
+  const free = betweenBars(areas);
+  const width = clamp(tile.width, Math.min(MINIMUM_TILE_SIZE.width, free.width), free.width);
+  const height = clamp(tile.height, Math.min(MINIMUM_TILE_SIZE.height, free.height), free.height);
   return {
-    left: clamp(tile.left, body.left, body.left + body.width - width),
-    top: clamp(tile.top, body.top, body.top + body.height - height),
+    left: clamp(tile.left, free.left, free.left + free.width - width),
+    top: clamp(tile.top, free.top, free.top + free.height - height),
     width,
     height,
   };
@@ -93,6 +102,7 @@ export const isInStrip = (tile: Rect, { body }: RoomAreas): boolean =>
   tile.top < body.top - STRIP_REACH_PX || tile.top + tile.height <= body.top;
 
 const MOST_IN_ONE_ROW = 3;
+const GAP_PX = 8;
 
 /**
  * Cell of the grid in which `count` videos share the board; a last row that isn't full stands in the middle.
@@ -101,13 +111,17 @@ const MOST_IN_ONE_ROW = 3;
 export function gridCell(index: number, count: number, board: Rect): Rect {
   const rows = count > MOST_IN_ONE_ROW ? 2 : 1;
   const columns = Math.ceil(count / rows);
-  const width = board.width / columns;
-  const height = board.height / rows;
+  const width = (board.width - (columns - 1) * GAP_PX) / columns;
+  const height = (board.height - (rows - 1) * GAP_PX) / rows;
   const row = Math.floor(index / columns);
   const inRow = Math.min(columns, count - row * columns);
-  const indent = ((columns - inRow) * width) / 2;
-  const left = board.left + indent + (index % columns) * width;
-  return { left, top: board.top + row * height, width, height };
+  const column = (index % columns) + (columns - inRow) / 2;
+  return {
+    left: board.left + column * (width + GAP_PX),
+    top: board.top + row * (height + GAP_PX),
+    width,
+    height,
+  };
 }
 
 /** Edges that a handle moves: -1 left or up, 1 right or down, 0 none. */
@@ -123,11 +137,11 @@ export function resize(
   travel: { x: number; y: number },
   areas: RoomAreas,
 ): Rect {
-  const { body } = areas;
+  const free = betweenBars(areas);
   const right = tile.left + tile.width;
   const bottom = tile.top + tile.height;
-  const mostWidth = x < 0 ? right - body.left : body.left + body.width - tile.left;
-  const mostHeight = y < 0 ? bottom - body.top : body.top + body.height - tile.top;
+  const mostWidth = x < 0 ? right - free.left : free.left + free.width - tile.left;
+  const mostHeight = y < 0 ? bottom - free.top : free.top + free.height - tile.top;
   const width = x ? clamp(tile.width + x * travel.x, MINIMUM_TILE_SIZE.width, mostWidth) : tile.width;
   const height = y ? clamp(tile.height + y * travel.y, MINIMUM_TILE_SIZE.height, mostHeight) : tile.height;
   return { left: x < 0 ? right - width : tile.left, top: y < 0 ? bottom - height : tile.top, width, height };
