@@ -1,0 +1,28 @@
+/** Kinds of streams; their numbers are the `user_type` of a member and the `append_stream` of a template. */
+export const StreamKinds = { user: 0, board: 1, screen: 2 } as const;
+export type StreamKind = keyof typeof StreamKinds;
+
+/** What this client gives to the picture that the viewers see. */
+export const MixModes = {
+  empty: 0,
+  camera: 1,
+  screen: 2,
+  board: 3,
+  course: 4,
+  camera_screen: 5,
+  camera_board: 6,
+  camera_course: 7,
+} as const;
+export type MixMode = keyof typeof MixModes;
+
+/** What is shown beside the camera. */
+export type SharedKind = 'screen' | 'board' | 'course';
+
+/** What stands in the middle of the room. */
+export type UiMode = 'camera' | 'course' | 'board' | 'screen';
+
+export const BoardStates = { notReady: 0, retry: 1, success: 2, fail: 4 } as const;
+export type BoardState = keyof typeof BoardStates;
+
+/** Several teachers and linked students share one stage. */
+export const LARGEST_STAGE = 6;

@@ -1,0 +1,13 @@
+export { useBeautyModule, type UploadedBackground } from './beauty';
+export { useBoardModule } from './board';
+export { useForbidListModule, type MutedUser } from './forbid-list';
+export { isOwn, ownUserId } from './identity';
+export { useInteractionModule } from './interaction';
+export { CANVAS, layoutOf, type Layout } from './layout';
+export { useMeetingListModule } from './meeting-list';
+export { useMulTeachersModule } from './mul-teachers';
+export { useRoomModule, type MixBackground } from './room';
+export { usePublicClassStore } from './root';
+export { useStatusBarModule, type MixPositions, type MixTemplate } from './status-bar';
+export { useTimersModule } from './timers';
+export { useVoteQuestionnaireModule } from './vote-questionnaire';

@@ -1,0 +1,38 @@
+import { defineStore } from 'pinia';
+
+interface InteractionState {
+  /** Seconds left of the running sign-in, and its whole length. */
+  signCutDown: number;
+  signCutDownOrigin: number;
+  signId: string;
+  signedCount: number;
+  signLastSelectTime: number;
+  isForceEnd: boolean;
+  isShowSignLaunchPopup: boolean;
+  isShowSignIndexPopup: boolean;
+  isShowSignHistoryPopup: boolean;
+  isShowSignCutDownPopup: boolean;
+  isShowSignSheet: boolean;
+  isOpenDetail: boolean;
+  /** The own entry has been shown; the bubbles of others follow. */
+  comingMyselfIsEnd: boolean;
+}
+
+/** The sign-in of the live, and which of its views are open. */
+export const useInteractionModule = defineStore('InteractionModule', {
+  state: (): InteractionState => ({
+    signCutDown: 0,
+    signCutDownOrigin: 0,
+    signId: '',
+    signedCount: 0,
+    signLastSelectTime: 0,
+    isForceEnd: false,
+    isShowSignLaunchPopup: false,
+    isShowSignIndexPopup: false,
+    isShowSignHistoryPopup: false,
+    isShowSignCutDownPopup: false,
+    isShowSignSheet: false,
+    isOpenDetail: false,
+    comingMyselfIsEnd: false,
+  }),
+});

@@ -1,0 +1,43 @@
+import type { Bounds, Size } from '@common/geometry';
+
+/** The picture that the viewers see, in its own pixels. */
+export const CANVAS: Size = { width: 1920, height: 1080 };
+
+const WHOLE: Bounds = { x: 0, y: 0, ...CANVAS };
+const BESIDE: Size = { width: 519, height: 290 };
+const BESIDE_TOP = 395;
+const SHARED: Omit<Bounds, 'x'> = { y: 148, width: 1401, height: 784 };
+
+/** Camera box and shared stream of one layout. */
+export interface Layout {
+  camera: Bounds;
+  shared: Bounds;
+}
+
+type LayoutRule = (camera: Size) => Layout;
+
+const inCorner =
+  (isRight: boolean, isBottom: boolean): LayoutRule =>
+  ({ width, height }) => ({
+    camera: {
+      x: isRight ? CANVAS.width - width : 0,
+      y: isBottom ? CANVAS.height - height : 0,
+      width,
+      height,
+    },
+    shared: WHOLE,
+  });
+
+/** By number: bottom right, bottom left, top left, top right, middle left, middle right. */
+const LAYOUTS: LayoutRule[] = [
+  inCorner(true, true),
+  inCorner(false, true),
+  inCorner(false, false),
+  inCorner(true, false),
+  () => ({ camera: { x: 0, y: BESIDE_TOP, ...BESIDE }, shared: { x: BESIDE.width, ...SHARED } }),
+  () => ({ camera: { x: SHARED.width, y: BESIDE_TOP, ...BESIDE }, shared: { x: 0, ...SHARED } }),
+];
+
+export function layoutOf(template: number, camera: Size): Layout {
+  return (LAYOUTS[template] ?? LAYOUTS[0]!)(camera);
+}

@@ -1,0 +1,128 @@
+import { defineStore } from 'pinia';
+import type { Applicant, CoHost } from '../records';
+import { useRoomModule } from './room';
+
+const LINKED = 3;
+const ACCEPTED = 2;
+const INVITED = 2;
+const SHOWN_APPLICANTS = 3;
+
+interface MeetingListState {
+  /** Linked students, with the seconds since. */
+  onStageList: CoHost[];
+  stageTimers: Record<string, number>;
+  /** Students who are invited or connecting, with the seconds left. */
+  countdownList: CoHost[];
+  countdownTimers: Record<string, number>;
+  applyList: Applicant[];
+  notApplyCount: number;
+  applyCount: number;
+  showMeetingList: boolean;
+  showNewPoint: boolean;
+  /** Students whose sound and picture have gone. */
+  leaveUsers: string[];
+}
+
+const timeOf = (text: string | undefined) => (text ? Date.parse(text.replace(' ', 'T')) : Number.NaN);
+const secondsSince = (time: number) => Math.trunc((Date.now() - time) / 1000) || 0;
+const pickKeys = (record: Record<string, number>, ids: string[]) =>
+  Object.fromEntries(Object.entries(record).filter(([id]) => ids.includes(id)));
+
+/** When the waiting of somebody ends. */
+const ends = new Map<string, number>();
+let ticker: ReturnType<typeof setInterval> | undefined;
+
+function endOf(entry: CoHost, isRestart: boolean, windowMs: number): number {
+  if (Number(entry.connect_type) === 1) return timeOf(entry.agreed_at) + windowMs;
+  return timeOf((isRestart && entry.accepted_at) || entry.invited_at) + windowMs;
+}
+
+/** Students on the way to the stage, and on it. */
+export const useMeetingListModule = defineStore('meetingList', {
+  state: (): MeetingListState => ({
+    onStageList: [],
+    stageTimers: {},
+    countdownList: [],
+    countdownTimers: {},
+    applyList: [],
+    notApplyCount: 0,
+    applyCount: 0,
+    showMeetingList: false,
+    showNewPoint: false,
+    leaveUsers: [],
+  }),
+  getters: {
+    totalCount: (state) => state.notApplyCount + state.applyCount,
+    /** What the line above the stage tells: applicants before those who wait before those who are linked. */
+    getConnLineList: ({ applyList, countdownList, onStageList }) => {
+      if (applyList.length > 0) {
+        return { state: 0, list: applyList.slice(-SHOWN_APPLICANTS), count: applyList.length };
+      }
+      return countdownList.length > 0
+        ? { state: 1, list: countdownList, count: countdownList.length }
+        : { state: 2, list: onStageList, count: onStageList.length };
+    },
+  },
+  actions: {
+    /** `windowMs`: how long whoever is waited for has, when a message has just said so. */
+    updateOnStageList(list: CoHost[], windowMs?: number) {
+      const linked = list.filter(({ connect_state }) => Number(connect_state) === LINKED);
+      const waiting = list.filter((entry) => !linked.includes(entry));
+      const waitingIds = waiting.map(({ user_id }) => user_id);
+
+      const stageTimers = pickKeys(
+        this.stageTimers,
+        linked.map(({ user_id }) => user_id),
+      );
+      for (const { user_id, connected_at } of linked) {
+        stageTimers[user_id] ??= secondsSince(timeOf(connected_at));
+      }
+
+      const countdownTimers = pickKeys(this.countdownTimers, waitingIds);
+      for (const id of ends.keys()) if (!waitingIds.includes(id)) ends.delete(id);
+      for (const entry of windowMs ? waiting : []) {
+        const { user_id: id, connect_state, connect_type } = entry;
+        const isRestart = Number(connect_state) === ACCEPTED && Number(connect_type) === INVITED;
+        if (countdownTimers[id] !== undefined && !isRestart) continue;
+        const end = endOf(entry, isRestart, windowMs!);
+        if (Number.isNaN(end)) continue;
+        ends.set(id, end);
+        countdownTimers[id] = Math.trunc((end - Date.now()) / 1000);
+      }
+
+      this.$patch((state) =>
+        Object.assign(state, { onStageList: linked, countdownList: waiting, stageTimers, countdownTimers }),
+      );
+      clearInterval(ticker);
+      ticker = list.length > 0 ? setInterval(() => this.updateTimer(), 1000) : undefined;
+    },
+    /** Once a second. */
+    updateTimer() {
+      for (const id of Object.keys(this.stageTimers)) this.stageTimers[id]! += 1;
+      for (const id of Object.keys(this.countdownTimers)) {
+        const left = Math.trunc(((ends.get(id) ?? 0) - Date.now()) / 1000);
+        this.countdownTimers[id] = Math.max(0, left);
+        if (left <= 0) ends.delete(id);
+      }
+    },
+    updateApplyList(list: Applicant[]) {
+      this.applyList = list.map((applicant) => ({
+        ...applicant,
+        aboutTime: Math.floor(secondsSince(timeOf(applicant.applied_at)) / 60),
+      }));
+    },
+    toggleShowMeetingList() {
+      this.showMeetingList = !this.showMeetingList;
+      this.showNewPoint = false;
+      if (this.showMeetingList) useRoomModule().changeZIndex(1);
+    },
+    openMeetingList() {
+      this.showMeetingList = true;
+      useRoomModule().changeZIndex(1);
+    },
+    updateLeaveUsers({ user, leave }: { user: string; leave: boolean }) {
+      this.leaveUsers = this.leaveUsers.filter((id) => id !== user);
+      if (leave) this.leaveUsers.push(user);
+    },
+  },
+});

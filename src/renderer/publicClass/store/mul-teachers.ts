@@ -1,0 +1,125 @@
+import { defineStore } from 'pinia';
+import { StreamKinds } from '../constants/streams';
+import type { OnlineUser, TeacherApplication, WhiteboardUse } from '../records';
+import { isOwn } from './identity';
+import { useRoomModule } from './room';
+
+const STUDENT = 2;
+const HOST = 0;
+const LINKED = 3;
+const INVITED = 2;
+const UNUSED_WHITEBOARD: WhiteboardUse = { active: 0, activePage: 0, activeUserName: '', activeUserId: '' };
+
+const isStudent = ({ role_type }: OnlineUser) => Number(role_type) === STUDENT;
+const isCamera = ({ user_type }: OnlineUser) => Number(user_type) === StreamKinds.user;
+const isOnStage = ({ on_stage }: OnlineUser) => Number(on_stage) === 1;
+const isLinked = ({ connect_state }: OnlineUser) => Number(connect_state) === LINKED;
+
+interface MulTeachersState {
+  /** User id of the whiteboard's stream. */
+  boardId: string;
+  onlineUsers: OnlineUser[];
+  roundMixinBack: { backgroundColor: string; backgroundImage: string };
+  applyUsers: TeacherApplication[];
+  hostOffline: boolean;
+  /** The list has been loaded once. */
+  isReadyOnlineList: boolean;
+  usingWhiteboard: WhiteboardUse;
+}
+
+/** Who is in the room and on stage, as the server lists them. */
+export const useMulTeachersModule = defineStore('mulTeachersModule', {
+  state: (): MulTeachersState => ({
+    boardId: '',
+    onlineUsers: [],
+    roundMixinBack: { backgroundColor: '#18191f', backgroundImage: '' },
+    applyUsers: [],
+    hostOffline: false,
+    isReadyOnlineList: false,
+    usingWhiteboard: { ...UNUSED_WHITEBOARD },
+  }),
+  getters: {
+    /** The teachers' own streams. */
+    getOnlineUsers: (state) => state.onlineUsers.filter((user) => isCamera(user) && !isStudent(user)),
+    onStage(): boolean {
+      return this.getOnlineUsers.some((user) => isOwn(user.user_id) && isOnStage(user));
+    },
+    othersOnStage(): boolean {
+      return this.getOnlineUsers.some((user) => !isOwn(user.user_id) && isOnStage(user));
+    },
+    /** Teachers only. */
+    onStageCount(): number {
+      return this.getOnlineUsers.filter(isOnStage).length;
+    },
+    /** Students, too. */
+    getOnStageUsers: (state) =>
+      state.onlineUsers
+        .filter((user) => isCamera(user) && isOnStage(user))
+        .sort((one, other) => one.sort - other.sort),
+    getOnStageUserIds(): string[] {
+      return this.getOnStageUsers.map(({ user_id }) => user_id);
+    },
+    getOnStageCount(): number {
+      return this.getOnStageUsers.length;
+    },
+    /** Seats that are taken: invited students hold theirs until they answer. */
+    getOnSeatCount: (state) =>
+      state.onlineUsers.filter(
+        (user) =>
+          (isCamera(user) && isOnStage(user)) ||
+          (isStudent(user) && Number(user.connect_type) === INVITED && !isOnStage(user)),
+      ).length,
+    getConnectedUsers: (state) =>
+      state.onlineUsers.filter(
+        (user) => isCamera(user) && (isStudent(user) ? isLinked(user) : isOnStage(user)),
+      ),
+    /** Changes whenever somebody enters or leaves the picture. */
+    getIfChangeLayout: (state) =>
+      state.onlineUsers
+        .filter(isCamera)
+        .reduce((sum, user) => sum + Number(isOnStage(user)) + Number(isLinked(user)), 0),
+    hostEnter: (state) =>
+      state.onlineUsers.some((user) => Number(user.role_type) === HOST && isOnStage(user)),
+    boardOnStage: (state) =>
+      state.onlineUsers.some((user) => user.user_id === state.boardId && isOnStage(user)),
+    getScreenSharingUser: (state) =>
+      state.onlineUsers.find((user) => Number(user.user_type) === StreamKinds.screen && isOnStage(user)),
+    sharingMyScreen: (state) =>
+      state.onlineUsers.some(
+        (user) => isOwn(user.user_id) && Number(user.user_type) === StreamKinds.screen && isOnStage(user),
+      ),
+    whiteboardActive: (state) => Number(state.usingWhiteboard.active) === 1,
+    getActiveUsingWhiteboard(): WhiteboardUse {
+      return this.whiteboardActive ? this.usingWhiteboard : UNUSED_WHITEBOARD;
+    },
+    useBoardIsMe(): boolean {
+      return this.whiteboardActive && isOwn(this.usingWhiteboard.activeUserId);
+    },
+    /** Looks on at a round table. */
+    noStageInRoundTable(): boolean {
+      return !this.onStage && useRoomModule().isRoundTable;
+    },
+  },
+  actions: {
+    /** Anything but a list leaves what is there. */
+    setOnlineUsers(list: unknown) {
+      if (Array.isArray(list)) this.onlineUsers = list;
+    },
+    addApplyUsers(application: TeacherApplication) {
+      const isKnown = this.applyUsers.some(({ teacherId }) => teacherId === application.teacherId);
+      if (!isKnown) this.applyUsers.push(application);
+    },
+    subApplyUsersById(id: string) {
+      this.applyUsers = this.applyUsers.filter(({ teacherId }) => teacherId !== id);
+    },
+    setUsingWhiteboard(use?: WhiteboardUse) {
+      this.usingWhiteboard = use ?? { ...UNUSED_WHITEBOARD };
+    },
+    setRoundMixinBack({ backgroundColor, backgroundImage }: Partial<MulTeachersState['roundMixinBack']>) {
+      this.roundMixinBack = {
+        backgroundColor: backgroundColor || this.roundMixinBack.backgroundColor,
+        backgroundImage: backgroundImage || this.roundMixinBack.backgroundImage,
+      };
+    },
+  },
+});

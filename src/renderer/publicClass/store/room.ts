@@ -1,0 +1,144 @@
+import { defineStore } from 'pinia';
+import type { RoomInfo } from '../records';
+
+/** Product types of enterprise shops. */
+const ENTERPRISE_TYPES = [170, 171];
+const HEAT_UNIT = 10_000;
+const LARGEST_HEAT = 9999;
+/** Kind of live in analytics, by `alive_type`; vertical ones have their own. */
+const ANALYTICS_TYPES: Record<string, number> = { 0: 6, 1: 7 };
+const VERTICAL_ANALYTICS_TYPE = 4;
+const OTHER_ANALYTICS_TYPE = 3;
+
+/** Background of the picture that the viewers see. */
+export interface MixBackground {
+  type: 'color' | 'background';
+  colorVal: string;
+  backgroundVal: string;
+}
+
+const DEFAULT_BACKGROUND: MixBackground = { type: 'color', colorVal: '#18191f', backgroundVal: '' };
+
+interface RoomState {
+  roomInfo: Partial<RoomInfo>;
+  /** As it was first loaded: views compare switches with it. */
+  originRoomInfo: Partial<RoomInfo>;
+  roomInfoReady: boolean;
+  liveHot: number;
+  messageTabIndex: number;
+  /** Students may apply to come on stage. */
+  openStuMeeting: boolean;
+  isStreaming: boolean;
+  /** Layers of the teachers' and of the students' list. */
+  teacherZIndex: number;
+  studentZIndex: number;
+  /** The stream has ended, has begun at least once. */
+  roomEnd: boolean;
+  hasStartLive: boolean;
+  /** Another teacher presents; this one has taken over from another. */
+  onLive: boolean;
+  theirLive: boolean;
+  likeInfo: { isShow: boolean; totalLike: number };
+  /** What the server switches on for this shop. */
+  isInRedPacketGray: boolean;
+  isInLotteryGray: boolean;
+  isMacOpenDeskAudio: boolean;
+  isGrayBeauty: boolean;
+  clientUseHighDefinition: boolean;
+  /** The background that is being chosen, and the one in force. */
+  currentType: MixBackground;
+  finalType: MixBackground;
+  isHasScreenSharingPermission: boolean;
+}
+
+const LOWER_LAYER = 997;
+const UPPER_LAYER = 998;
+
+function chosen(background: MixBackground, change: Partial<MixBackground>): MixBackground {
+  const given = Object.entries(change).filter(([, value]) => value !== undefined && value !== null);
+  return { ...background, ...Object.fromEntries(given) };
+}
+
+/** The live room, as the server describes it, and what belongs to the room as a whole. */
+export const useRoomModule = defineStore('room', {
+  state: (): RoomState => ({
+    roomInfo: {},
+    originRoomInfo: {},
+    roomInfoReady: false,
+    liveHot: 0,
+    messageTabIndex: 0,
+    openStuMeeting: false,
+    isStreaming: false,
+    teacherZIndex: LOWER_LAYER,
+    studentZIndex: UPPER_LAYER,
+    roomEnd: false,
+    hasStartLive: false,
+    onLive: false,
+    theirLive: false,
+    likeInfo: { isShow: false, totalLike: 0 },
+    isInRedPacketGray: false,
+    isInLotteryGray: false,
+    isMacOpenDeskAudio: false,
+    isGrayBeauty: false,
+    clientUseHighDefinition: false,
+    currentType: { ...DEFAULT_BACKGROUND },
+    finalType: { ...DEFAULT_BACKGROUND },
+    isHasScreenSharingPermission: true,
+  }),
+  getters: {
+    isLiveDataReady: ({ roomInfo }) => Boolean(roomInfo.room_id),
+    streamPushing: ({ roomInfo }) => Number(roomInfo.push_state) === 1,
+    isEnterprise: ({ roomInfo }) => ENTERPRISE_TYPES.includes(Number(roomInfo.app_version_type)),
+    isMainTeacher: ({ roomInfo }) => !roomInfo.main_user_id || roomInfo.main_user_id === roomInfo.user_id,
+    isRoundTable: ({ roomInfo }) => Number(roomInfo.is_round_table_on) === 1,
+    isHost: ({ roomInfo }) =>
+      Boolean(roomInfo.user_id) && roomInfo.user_id === roomInfo.round_table_main_user_id,
+    noHost: ({ roomInfo }) => roomInfo.round_table_main_user_id === '',
+    /** Who may change the quality of the stream. */
+    qualitySwitch(): boolean {
+      return !this.isRoundTable || this.isHost;
+    },
+    /** As it is shown: in ten thousands above ten thousand. */
+    getLiveHot({ liveHot }): number | string {
+      if (liveHot > LARGEST_HEAT * HEAT_UNIT) return `${LARGEST_HEAT}w`;
+      return liveHot < HEAT_UNIT ? liveHot : `${(Math.floor(liveHot / (HEAT_UNIT / 10)) / 10).toFixed(1)}w`;
+    },
+    AliveTypeRepoint: ({ roomInfo }) =>
+      Number(roomInfo.alive_mode) === 1
+        ? VERTICAL_ANALYTICS_TYPE
+        : (ANALYTICS_TYPES[String(roomInfo.alive_type)] ?? OTHER_ANALYTICS_TYPE),
+  },
+  actions: {
+    setRoomInfo(record: Partial<RoomInfo>) {
+      this.roomInfo = record;
+      this.isStreaming = this.streamPushing;
+    },
+    /** Whoever presents now. */
+    setTeacherInfo({ main_teacher, main_user_id }: Partial<RoomInfo>) {
+      if (main_teacher !== undefined) this.roomInfo.main_teacher = main_teacher;
+      if (main_user_id !== undefined) this.roomInfo.main_user_id = main_user_id;
+    },
+    setOperationSwitch<Key extends keyof RoomInfo>({ key, value }: { key: Key; value: RoomInfo[Key] }) {
+      (this.roomInfo as Partial<RoomInfo>)[key] = value;
+    },
+    /** Figures come late and out of order: the heat never falls. */
+    setLiveHot(heat: number) {
+      this.liveHot = Math.max(this.liveHot, heat);
+    },
+    updateLikeCount(likes = 0) {
+      this.likeInfo.totalLike += likes || 1;
+    },
+    /** Which of the two lists of a round table lies above: 0 the teachers', else the students'. */
+    changeZIndex(list: number) {
+      if (!this.isRoundTable) return;
+      this.teacherZIndex = list === 0 ? UPPER_LAYER : LOWER_LAYER;
+      this.studentZIndex = list === 0 ? LOWER_LAYER : UPPER_LAYER;
+    },
+    setCurrentType(change: Partial<MixBackground>) {
+      this.currentType = chosen(this.currentType, change);
+    },
+    setFinalType(change: Partial<MixBackground>) {
+      this.finalType = chosen(this.finalType, change);
+    },
+  },
+});

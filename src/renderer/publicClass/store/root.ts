@@ -1,0 +1,58 @@
+import { defineStore } from 'pinia';
+import { LessonStates } from '@foundation/constants';
+import type { CoursewareInUse } from '../records';
+import { isOwn } from './identity';
+
+interface RootState {
+  lessonState: number;
+  coursewareListUsing: CoursewareInUse[];
+  selectedFileId: string | null;
+  /** An enterprise live: other words, other tools. */
+  isDaviv: boolean;
+  /** The shop is an enterprise's. */
+  isEnterprise: boolean;
+  /** The courseware list scrolls to its selection when it is next shown. */
+  coursewareInitFlag: boolean;
+  overCpuState: boolean;
+  /** Documents that were added in this window, one for each `fid`. */
+  addedCoursewareList: CoursewareInUse[];
+}
+
+/** State of the live as a whole. Plain fields are written where they change; what has a rule is an action. */
+export const usePublicClassStore = defineStore('publicClass', {
+  state: (): RootState => ({
+    lessonState: LessonStates.BEFORE_CLASS,
+    coursewareListUsing: [],
+    selectedFileId: null,
+    isDaviv: false,
+    isEnterprise: true,
+    coursewareInitFlag: false,
+    overCpuState: false,
+    addedCoursewareList: [],
+  }),
+  getters: {
+    beforeClass: (state) => state.lessonState === LessonStates.BEFORE_CLASS,
+    inClass: (state) => state.lessonState === LessonStates.IN_CLASS,
+    afterClass: (state) => state.lessonState === LessonStates.AFTER_CLASS,
+    /** The first one while nothing is selected or the selected one has gone. */
+    coursewareSelected: (state) =>
+      state.coursewareListUsing.find(({ file_id }) => file_id === state.selectedFileId) ??
+      state.coursewareListUsing[0],
+    coursewareUsingIds: (state) => state.coursewareListUsing.map(({ file_id }) => file_id),
+    /** The one that somebody shows. */
+    coursewareActive: (state) => state.coursewareListUsing.find(({ active_user_id }) => active_user_id),
+    useCourseIsMe(): boolean {
+      return this.coursewareActive !== undefined && isOwn(this.coursewareActive.active_user_id);
+    },
+  },
+  actions: {
+    syncUsingCourseware(list: CoursewareInUse[] = []) {
+      this.coursewareListUsing = list;
+      this.selectedFileId = this.coursewareSelected?.file_id ?? null;
+    },
+    updateAddedCoursewareList(courseware: CoursewareInUse) {
+      const isKnown = this.addedCoursewareList.some(({ fid }) => fid === courseware.fid);
+      if (!isKnown) this.addedCoursewareList.push(courseware);
+    },
+  },
+});
