@@ -1,0 +1,62 @@
+import type { Applicant, CoHost, NumberText } from '../../records';
+import { me, ownFace, ownLive, postToLive, postToShop } from './posts';
+import { report } from './video-call-reports';
+
+/** A person as invitations name them. */
+export interface Face {
+  id: string;
+  name: string;
+  avatar: string;
+}
+
+const APPLICANTS_A_PAGE = 200;
+const connect = <Answer = unknown>(command: string, fields: Record<string, unknown> = {}) =>
+  postToLive<Answer>(`connect/${command}`, fields);
+
+/** Students on the way to the stage. */
+export const connectCommands = {
+  /** Students may apply while `state` is not 0. */
+  getConnectSwitch: () => connect<{ state: NumberText }>('get_connect_switch'),
+  setConnectSwitch: (state: 0 | 1) =>
+    connect<{ state: NumberText }>('set_connect_switch', { ...me(), state }),
+  /** `source`: 1 from the list of students, "2" from the chat; `mode`: 1 video, 2 voice. */
+  async inviteConnect(source: 1 | '2', from: Face, invited: Face, mode: 1 | 2): Promise<void> {
+    await connect('invite_connect', {
+      from_user_id: from.id,
+      from_user_name: from.name,
+      from_user_avatar: from.avatar,
+      source,
+      invite_user_id: invited.id,
+      invite_user_name: invited.name,
+      invite_user_avatar: invited.avatar,
+      connect_mode: mode,
+    });
+    report('invite_connect', from.id, invited.id, '讲师邀请学员连麦');
+  },
+  cancelInviteConnect: (userId: string) =>
+    connect('cancel_invite_connect', { ...me(), cancel_invite_user_id: userId }),
+  async agreeApplyConnect(applicantId: string): Promise<void> {
+    const { user_id: from_user_id } = me();
+    await connect('agree-applied', { from_user_id, ...ownFace(), to_user_id: applicantId });
+    report('agree_applied', from_user_id, applicantId, '讲师接受学员申请');
+  },
+  refuseApplyConnect: (userId: string) => connect('refuse_apply_connect', { ...me(), refuse_userid: userId }),
+  interruptTeacherConnect: (userId: string) =>
+    connect('interrupt_teacher_connect', { ...me(), interrupt_userid: userId }),
+  /** Those who apply. */
+  getUserList: (page = 1, page_size = APPLICANTS_A_PAGE) =>
+    connect<{ list: Applicant[]; total: number }>('user_list', { page, page_size }),
+  /** Those who are invited, connecting or linked. */
+  getConnectingList: () => connect<{ list: CoHost[]; total: number }>('connecting_user_list'),
+
+  getStudentStatus: (roomId: string, userId: string) =>
+    postToShop<{
+      connect_state: NumberText;
+      connect_mode: NumberText;
+      connect_type: NumberText;
+      is_forbid: NumberText;
+    }>('get_user_status', { ...ownLive(), room_id: roomId, target_user_id: userId }),
+  getOnlineStudentList: () => postToShop<{ list: object[]; total: number }>('online_user_list', ownLive()),
+  searchOnlineStudentList: (search_content: string) =>
+    postToShop<{ list: object[]; total: number }>('online_user_list', { ...ownLive(), search_content }),
+};

@@ -1,0 +1,79 @@
+import { useRoomModule } from '../../store';
+import type { CoursewareInUse, NumberText } from '../../records';
+import { me, postToLive } from './posts';
+
+const MOST_COURSEWARES = 50;
+
+/** Who shows the whiteboard, as the server tells it. */
+export interface StoredWhiteboardUse {
+  active: NumberText;
+  username: string;
+  active_page: NumberText;
+  user_id: string;
+}
+
+const courseware = <Answer = unknown>(command: string, fields: Record<string, unknown>) =>
+  postToLive<Answer>(`coursewares/${command}`, fields);
+
+/** What is open in the room, and who shows it. */
+export const coursewareCommands = {
+  list: () =>
+    courseware<{ data: CoursewareInUse[] }>('list', {
+      ...me(),
+      page_size: MOST_COURSEWARES,
+      page: 1,
+      is_round_table: Number(useRoomModule().isRoundTable),
+    }),
+  create: (record: Omit<CoursewareInUse, 'imgList' | 'active_user_id' | 'active_user_name'>) =>
+    courseware('create', {
+      file_id: record.file_id,
+      file_name: record.file_name,
+      file_type: record.file_type,
+      active_page: record.active_page,
+      upload_user_id: me().user_id,
+      page_count: record.page_count,
+      thumbnail_url: record.thumbnail_url,
+      fid: record.fid,
+    }),
+  update: (
+    record: Pick<CoursewareInUse, 'file_id' | 'active_page' | 'active_user_id' | 'active_user_name'>,
+  ) =>
+    courseware('update', {
+      file_id: record.file_id,
+      active_page: record.active_page,
+      active_user_name: record.active_user_name,
+      active_user_id: record.active_user_id,
+    }),
+  remove: (file_id: string) => courseware('delete', { ...me(), file_id }),
+  setNoUse: (file_id: string) => courseware('set_no_use', { file_id }),
+  whiteboardUse: () => postToLive<StoredWhiteboardUse>('whiteboard/using_whiteboard'),
+  updateWhiteboardUse: (use: { active: 0 | 1; active_page: number }) =>
+    postToLive('whiteboard/update_using_whiteboard', {
+      ...use,
+      active_user_id: me().user_id,
+      active_user_name: useRoomModule().roomInfo.wx_nickname,
+    }),
+};
+
+/** Where a document's thumbnails lie: this part of its address gives way to theirs. */
+const THUMBNAIL_MARKS: Record<string, string> = {
+  doc: '/picture/',
+  docx: '/picture/',
+  pdf: '/picture/',
+  ppt: '/h5/index.html',
+  pptx: '/h5/index.html',
+};
+
+/** Address of each page's thumbnail; none for files without pages. */
+export function thumbnailsOf(file: Pick<CoursewareInUse, 'file_name' | 'page_count' | 'thumbnail_url'>) {
+  const extension = file.file_name?.split('.').pop()?.toLowerCase() ?? '';
+  const mark = Object.hasOwn(THUMBNAIL_MARKS, extension) && THUMBNAIL_MARKS[extension];
+  const pages = Math.trunc(Number(file.page_count));
+  if (!mark || !(pages > 0) || !file.thumbnail_url) return [];
+  return Array.from({ length: pages }, (_, index) => {
+    const name = `${index + 1}.jpg`;
+    return file.thumbnail_url.includes(mark)
+      ? file.thumbnail_url.replace(mark, () => `/thumbnail/${name}`)
+      : file.thumbnail_url + name;
+  });
+}

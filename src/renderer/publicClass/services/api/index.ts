@@ -1,0 +1,6 @@
+export { connectCommands, type Face } from './connect-commands';
+export { coursewareCommands, thumbnailsOf } from './courseware-commands';
+export { liveCommands, type ClientSettings, type StoredBackground } from './live-commands';
+export { me, ownFace, ownLive, postToShop, PublicClassHttp, shopRecord, type Fields } from './posts';
+export { shopCommands, type ShareLinks } from './shop-commands';
+export { signInCommands, type RunningSignIn } from './sign-in-commands';

@@ -1,0 +1,99 @@
+import type { Flag } from '@common/records';
+import type { NumberText, RoomInfo } from '../../records';
+import {
+  getThumbs,
+  me,
+  ownLive,
+  postToShop,
+  postThumbs,
+  PublicClassHttp,
+  shopRecord,
+  type Fields,
+} from './posts';
+
+/** Files of a live's library: the caller's fields go with the shop and the teacher. */
+const fromLibrary =
+  (command: string) =>
+  <Answer = unknown>(record: Fields) =>
+    postToShop<Answer>(command, { app_id: ownLive().app_id, ...me(), ...record });
+
+export interface ShareLinks {
+  page_url: string;
+  short_page_url: string;
+  little_program: string;
+  short_url: string;
+}
+
+/** What the shop's server knows of the live. */
+export const shopCommands = {
+  getAliveInfo: () => postToShop<RoomInfo>('get_alive_info', shopRecord({ alive_id: ownLive().alive_id })),
+  getshareInfo: () => {
+    const { app_id, alive_id } = ownLive();
+    return postToShop<Record<string, string>>('get_share_info', { app_id, buz_data: { alive_id } });
+  },
+  getShareLink: () => PublicClassHttp.post('_alive/afs/sharelink', { ...ownLive(), ...me() }),
+  getOtherEndUrl: () =>
+    PublicClassHttp.post<ShareLinks>('_alive/pc_teacher/teacher_go_to_alive', {
+      bizData: { resource_type: 4, alive_id: ownLive().alive_id, is_anchor: 0 },
+    }),
+  getQuorvoCircleUrl: (community_id: string, live_type = 1) =>
+    postToShop('alive_jump_community', { ...ownLive(), ...me(), community_id, live_type }),
+  getQuorvoCircleData: () => postToShop('community/get_alive_community_info', ownLive()),
+  getHelpCenterLink: () =>
+    PublicClassHttp.post<string[]>('_alive/afs/doc', { app_id: ownLive().app_id, ...me() }),
+  /** "" unless the shop has a page for emergencies. */
+  getEmergencyUrl: () =>
+    postToShop<{ url?: string }>('check_alive_graylist', { app_id: ownLive().app_id, ...me() }).catch(
+      () => '' as const,
+    ),
+
+  /** This teacher presents from now on. */
+  changeLecture: () => postToShop('change_lecturer', shopRecord({ alive_id: ownLive().alive_id })),
+  isRushToBroadcast: () =>
+    postToShop<{ is_successful: NumberText }>('to_rush_start_live', { ...ownLive(), ...me() }),
+  mainTeacherInfo: () =>
+    postToShop<Pick<RoomInfo, 'main_teacher' | 'main_user_id'>>('get_main_teacher_info', ownLive()),
+  /** `state` 1: stopped. */
+  manualStopAlive: (groupId: string, action: string | number) =>
+    postToShop<{ state: NumberText }>(
+      'manual_stop',
+      shopRecord({ alive_id: ownLive().alive_id, room_id: groupId, action }),
+    ),
+  getEndAliveMsg: () => {
+    const live = ownLive();
+    return postToShop<{ title: string; total_time: string; pv: number; comment_count: number }>(
+      'end_alive_msg',
+      { app_id: live.app_id, buz_data: live },
+    );
+  },
+
+  /** Which of these switches the server has turned on for the shop. */
+  async isInGrayList<Key extends string>(keys: Key[]): Promise<Record<Key, boolean>> {
+    const { app_id } = ownLive();
+    const asked = Object.fromEntries(keys.map((key) => [key, app_id]));
+    const answers = await postToShop<Record<string, Record<string, Flag | boolean>>>(
+      'is_in_special_menu',
+      asked,
+    );
+    return Object.fromEntries(keys.map((key) => [key, Boolean(answers[key]?.[app_id])])) as Record<
+      Key,
+      boolean
+    >;
+  },
+
+  reportLiveHeat: (record: Fields) => postThumbs('report_heat', record),
+  getLiveHeat: () => getThumbs<number>('heat', ownLive()),
+  getThumbCount: () =>
+    postThumbs<{ thumb_switch: NumberText; thumb_count: number }>('thumb_count', ownLive()),
+
+  getMaterialList: fromLibrary('get_material_list'),
+  getSignature: fromLibrary('getSignV4'),
+  uploadVideo: fromLibrary('upload_video'),
+  uploadFile: fromLibrary('upload_file'),
+  uploadAudio: fromLibrary('upload_audio'),
+  deleteFile: fromLibrary('del_material_file'),
+  deleteMaterial: fromLibrary('del_material'),
+  deletePics: fromLibrary('deletePics'),
+  changeMaterialFileSendState: fromLibrary('change_material_file_send_state'),
+  changeSendStatus: fromLibrary('change_send_status'),
+};

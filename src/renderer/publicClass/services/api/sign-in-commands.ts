@@ -1,0 +1,27 @@
+import { ownLive, postSignIn } from './posts';
+
+export interface RunningSignIn {
+  /** 1: one is running. */
+  state: number;
+  is_signed_in: number;
+  sign: { cutdown: number; type: number; sign_id: string };
+}
+
+const live = () => ({ alive_id: ownLive().alive_id });
+
+/** Sign-ins of the live. Each answer is the whole envelope, whose code tells the outcome. */
+export const signInCommands = {
+  /** Code 33: one is running already; the data are the id of the new one. */
+  lanuchSignIn: (type: number) => postSignIn<string>('publish', { ...live(), type }),
+  lastSignIn: () => postSignIn<RunningSignIn>('last', live()),
+  getSignHistoryList: () => postSignIn<object[]>('records', live()),
+  getSignHistoryDetail: (signId: string, pageIndex: number, pageSize: number) =>
+    postSignIn<{ list: object[]; total: number }>('get_users', {
+      sign_id: signId,
+      page_index: pageIndex,
+      page_size: pageSize,
+    }),
+  getCurrentSignUserCount: (sign_id: string) =>
+    postSignIn<{ users_count: number }>('users_count', { sign_id }),
+  forceCloseSign: (sign_id: string) => postSignIn('finish', { sign_id, ...live() }),
+};

@@ -1,0 +1,82 @@
+import type { CoursewareInUse, WhiteboardUse } from '../../records';
+import { useMulTeachersModule, usePublicClassStore, useRoomModule } from '../../store';
+import {
+  connectCommands,
+  coursewareCommands,
+  liveCommands,
+  me,
+  shopCommands,
+  signInCommands,
+  thumbnailsOf,
+} from '../api';
+
+/**
+ * What the live room asks of its server. A command that changes what the room shares (documents, whiteboard,
+ * stage) loads it anew, so that the store holds what the server holds.
+ */
+export const roomService = {
+  ...liveCommands,
+  ...connectCommands,
+  ...shopCommands,
+  ...signInCommands,
+
+  async getCourseware(): Promise<CoursewareInUse[]> {
+    const { data = [] } = await coursewareCommands.list();
+    const list = data.map((entry) => ({ ...entry, imgList: thumbnailsOf(entry) }));
+    usePublicClassStore().syncUsingCourseware(list);
+    return list;
+  },
+  async addCourseware(record: Parameters<typeof coursewareCommands.create>[0]) {
+    await coursewareCommands.create(record);
+    return this.getCourseware();
+  },
+  async updateCourseware(record: Parameters<typeof coursewareCommands.update>[0]) {
+    await coursewareCommands.update(record);
+    return this.getCourseware();
+  },
+  async deselectCourseware({ file_id }: Pick<CoursewareInUse, 'file_id'>) {
+    await coursewareCommands.remove(file_id);
+    return this.getCourseware();
+  },
+  /** Nobody shows the document any more. Outside a round table only its presenter ends that. */
+  async deActiveCourseware(): Promise<void> {
+    const { coursewareActive, useCourseIsMe } = usePublicClassStore();
+    if (!coursewareActive || !(useRoomModule().isRoundTable || useCourseIsMe)) return;
+    await coursewareCommands.setNoUse(coursewareActive.file_id);
+    await this.getCourseware();
+  },
+
+  async getUsingWhiteboard(): Promise<WhiteboardUse> {
+    const { active, username, active_page, user_id } = await coursewareCommands.whiteboardUse();
+    const use = { active, activeUserName: username, activePage: active_page, activeUserId: user_id };
+    useMulTeachersModule().setUsingWhiteboard(use);
+    return use;
+  },
+  async updateUsingWhiteboard(use: { active: 0 | 1; active_page: number }): Promise<WhiteboardUse> {
+    await coursewareCommands.updateWhiteboardUse(use);
+    return this.getUsingWhiteboard();
+  },
+  async deActiveUsingWhiteboard(): Promise<void> {
+    const { whiteboardActive, useBoardIsMe } = useMulTeachersModule();
+    if (!whiteboardActive || !(useRoomModule().isRoundTable || useBoardIsMe)) return;
+    await this.updateUsingWhiteboard({ active: 0, active_page: 0 });
+  },
+
+  /** Who is in the room and on stage. */
+  async refreshOnlineUsers(): Promise<void> {
+    const list = await liveCommands.getOnlineTeacherList();
+    const teachers = useMulTeachersModule();
+    teachers.isReadyOnlineList = true;
+    teachers.setOnlineUsers(list);
+  },
+  async userJoinLive(cameraOn: boolean, micOn: boolean): Promise<void> {
+    await liveCommands.joinLive(cameraOn, micOn, 'user');
+    await this.refreshOnlineUsers();
+  },
+  async userQuitLive(): Promise<void> {
+    await liveCommands.quitLive(me().user_id, 'user');
+    await this.refreshOnlineUsers();
+  },
+};
+
+export type RoomService = typeof roomService;

@@ -1,0 +1,149 @@
+import { createPinia, setActivePinia } from 'pinia';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { setPageStage } from '@foundation/testing/page-stage';
+import { MixModes, type MixMode } from '../constants/streams';
+import type { CoursewareInUse, OnlineUser } from '../records';
+import {
+  useMeetingListModule,
+  useMulTeachersModule,
+  usePublicClassStore,
+  useRoomModule,
+  useStatusBarModule,
+  useTimersModule,
+} from '.';
+
+beforeEach(() => {
+  setPageStage({}, { settings: { real_user_id: 'u_me' } });
+  setActivePinia(createPinia());
+});
+
+const user = (record: Partial<OnlineUser>) => ({ user_type: 0, on_stage: 0, ...record }) as OnlineUser;
+
+test('each template places camera and shared stream; the size of a middle one stays for the corners', () => {
+  const bar = useStatusBarModule();
+  const choose = (template: number) => {
+    bar.positionTemplate = template;
+    bar.updateMixinPosition();
+    return Object.values(bar.getPositionParams);
+  };
+  expect([0, 1, 2, 3].map(choose)).toEqual([
+    [1440, 810, 480, 270, 0, 0, 1920, 1080],
+    [0, 810, 480, 270, 0, 0, 1920, 1080],
+    [0, 0, 480, 270, 0, 0, 1920, 1080],
+    [1440, 0, 480, 270, 0, 0, 1920, 1080],
+  ]);
+  expect(choose(4)).toEqual([0, 395, 519, 290, 519, 148, 1401, 784]);
+  expect(choose(5)).toEqual([1401, 395, 519, 290, 0, 148, 1401, 784]);
+  expect(choose(2)).toEqual([0, 0, 519, 290, 0, 0, 1920, 1080]);
+});
+
+test.each<[MixMode, number, string | null | undefined, MixMode, MixMode]>([
+  ['camera', 0, null, 'empty', 'empty'],
+  ['empty', 0, null, 'empty', 'camera'],
+  ['camera_screen', 2, 'u_other', 'screen', 'screen'],
+  ['board', 1, 'tic_1', 'board', 'camera_board'],
+  ['camera_course', 1, 'tic_1', 'course', 'course'],
+])(
+  'mode %s: what is sent, and what becomes of it with and without the camera',
+  (mode, stream, id, off, toggled) => {
+    const bar = useStatusBarModule();
+    useMulTeachersModule().$patch({
+      boardId: 'tic_1',
+      onlineUsers: [user({ user_id: 'u_other', user_type: 2, on_stage: 1 })],
+    });
+    bar.updateMixin(mode);
+    expect(bar.getUpdateTemplateParam).toMatchObject({ appendStream: stream, appendStreamId: id });
+    bar.toggleCameraMode();
+    expect(bar.mixin).toBe(MixModes[toggled]);
+    bar.updateMixin(mode);
+    bar.detachCamera();
+    expect(bar.mixin).toBe(MixModes[off]);
+  },
+);
+
+test('a board that tries again has failed after five seconds, unless it succeeds', () => {
+  vi.useFakeTimers();
+  const bar = useStatusBarModule();
+  bar.setBoardState('retry');
+  vi.advanceTimersByTime(4000);
+  bar.setBoardState('success');
+  vi.advanceTimersByTime(6000);
+  expect(bar.boardState).toBe(2);
+  bar.setBoardState('retry');
+  vi.advanceTimersByTime(5000);
+  expect(bar.boardState).toBe(4);
+  vi.useRealTimers();
+});
+
+test('heat as it is shown, which never falls', () => {
+  const room = useRoomModule();
+  const shown = [9999, 10_000, 12_345, 9999 * 10_000, 9999 * 10_000 + 1].map((heat) => {
+    room.setLiveHot(heat);
+    return room.getLiveHot;
+  });
+  expect(shown).toEqual([9999, '1.0w', '1.2w', '9999.0w', '9999w']);
+  room.setLiveHot(5);
+  expect(room.liveHot).toBe(9999 * 10_000 + 1);
+});
+
+test('on stage are teachers, linked students and their streams, each counted where it belongs', () => {
+  const teachers = useMulTeachersModule();
+  teachers.setOnlineUsers([
+    user({ user_id: 'u_other', role_type: 0, on_stage: 1, sort: 2 }),
+    user({ user_id: 'u_me', role_type: 1, on_stage: '1', sort: 1 }),
+    user({ user_id: 'u_s1', role_type: 2, on_stage: 1, connect_state: 3, sort: 3 }),
+    user({ user_id: 'u_s2', role_type: 2, connect_type: 2 }),
+    user({ user_id: 'u_me', role_type: 1, user_type: 2, on_stage: 1 }),
+  ]);
+  teachers.setOnlineUsers('nonsense');
+  expect(teachers.getOnStageUserIds).toEqual(['u_me', 'u_other', 'u_s1']);
+  expect([teachers.onStageCount, teachers.getOnSeatCount]).toEqual([2, 4]);
+  expect([teachers.onStage, teachers.othersOnStage, teachers.sharingMyScreen]).toEqual([true, true, true]);
+});
+
+test('a selected document that was closed gives way to the first one', () => {
+  const store = usePublicClassStore();
+  const files = ['a', 'b'].map((file_id) => ({ file_id }) as CoursewareInUse);
+  store.syncUsingCourseware(files);
+  store.selectedFileId = 'b';
+  expect(store.coursewareSelected?.file_id).toBe('b');
+  store.syncUsingCourseware(files.slice(0, 1));
+  expect([store.selectedFileId, store.coursewareSelected?.file_id]).toEqual(['a', 'a']);
+  store.syncUsingCourseware();
+  expect(store.coursewareSelected).toBeUndefined();
+});
+
+test('linked students have a clock, waiting ones a countdown that a poll never starts', () => {
+  vi.useFakeTimers({ now: new Date(2027, 0, 1, 12, 0, 0) });
+  const list = useMeetingListModule();
+  const entries = [
+    { user_id: 'linked', connect_state: 3, connect_type: 1, connected_at: '2027-01-01 11:58:30' },
+    { user_id: 'invited', connect_state: 1, connect_type: 2, invited_at: '2027-01-01 12:00:00' },
+  ] as Parameters<typeof list.updateOnStageList>[0];
+  list.updateOnStageList(entries);
+  expect([list.stageTimers, list.countdownTimers]).toEqual([{ linked: 90 }, {}]);
+  list.updateOnStageList(entries, 2000);
+  expect(list.countdownTimers).toEqual({ invited: 2 });
+  vi.advanceTimersByTime(4000);
+  expect([list.stageTimers, list.countdownTimers]).toEqual([{ linked: 94 }, { invited: 0 }]);
+  list.updateOnStageList([]);
+  expect(vi.getTimerCount()).toBe(0);
+  vi.useRealTimers();
+});
+
+test('a timer runs out once, and one that starts again begins anew', () => {
+  vi.useFakeTimers();
+  const module = useTimersModule();
+  const callback = vi.fn();
+  module.addTimer({ uid: 'u_1', name: 'invite', countdown: 3, callback });
+  vi.advanceTimersByTime(2000);
+  module.addTimer({ uid: 'u_1', name: 'invite', countdown: 3, callback });
+  vi.advanceTimersByTime(2000);
+  expect([module.timers.u_1?.left.invite, callback.mock.calls.length]).toEqual([1, 0]);
+  vi.advanceTimersByTime(5000);
+  expect([module.timers.u_1?.left.invite, callback.mock.calls.length]).toEqual([0, 1]);
+  module.addTimer({ uid: 'u_1', name: 'invite', countdown: -1, callback });
+  expect([module.timers.u_1?.left.invite, vi.getTimerCount()]).toEqual([-1, 0]);
+  expect(() => module.addTimer({ uid: '', name: 'invite' })).toThrow('uid and name should not be empty.');
+  vi.useRealTimers();
+});
