@@ -15,7 +15,7 @@ export class PublicClassBridge extends BridgeBase {
   }
 
   createRenderes(name: PageName): void {
-    this.send(createChannelOf(name), 'publicClass');
+    this.send(createChannelOf(name));
   }
 
   createH5Preview(live: { appId: string; aliveId: string; token: string; source: 'camera' | 'screenshare' }) {
