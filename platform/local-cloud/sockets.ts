@@ -3,7 +3,7 @@ import { WebSocketServer } from 'ws';
 import type { CloudServices, SocketHub, UpgradeHub } from './contract';
 import { isLocalRequest } from './http/local-request';
 
-const LARGEST_FRAME_BYTES = 16 * 1024 * 1024;
+const LARGEST_FRAME_BYTES = 1024 * 1024;
 
 const bare = (address: string) => address.replace(/\?.*/, '').replace(/\/+$/, '');
 

@@ -12,6 +12,7 @@ import { BoardState } from './model/state';
 import { History, HistoryRefusal, type HistoryAccess } from './sync/history';
 import { Inbox } from './sync/inbox';
 import { UndoLists, type Undoable } from './sync/undo';
+import { newInstance } from './ownership';
 
 /** Records sent between the first read of the history and the join of the IM group are missed. */
 const SECOND_READ_MS = 2000;
@@ -20,8 +21,8 @@ const NEXT_READ_MS = 5000;
 /** Delay before missing elements are read. When they are not stored by then, a regular read finds them. */
 const LACKING_MS = 500;
 /** These two keep each record well below the largest IM message. */
-const IDS_PER_ACTION = 150;
-const PLACEMENTS_PER_ACTION = 40;
+const IDS_PER_ACTION = 120;
+const PLACEMENTS_PER_ACTION = 36;
 
 /** Where a change comes from. Those of "history" raise no events. */
 export type Origin = 'own' | 'others' | 'history';
@@ -56,7 +57,7 @@ function slices<Item>(items: Item[], size: number): Item[][] {
 export class BoardCore {
   readonly state = new BoardState();
   dataSync = true;
-  private readonly instance = crypto.randomUUID().slice(0, 8);
+  private readonly instance: string;
   private readonly history: History;
   private readonly inbox: Inbox;
   private readonly undoLists = new UndoLists();
@@ -74,6 +75,7 @@ export class BoardCore {
     readonly access: HistoryAccess,
     private readonly hooks: CoreHooks,
   ) {
+    this.instance = newInstance(access.userId);
     this.history = new History(access, (refusal) => hooks.onRefused(refusal));
     this.inbox = new Inbox(this.instance, () => void this.readMore(this.lastRead));
   }

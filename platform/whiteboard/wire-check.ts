@@ -5,6 +5,12 @@ import type { SyncRecord } from './wire';
 type Check = (value: any) => boolean;
 
 const MOST_PAGES = 5000;
+/**
+ * Every change moves the clocks of all members on, so one that jumps to the largest number would leave none for
+ * the next. No class comes near these two: the steps for a member who drew without a connection, and the end.
+ */
+const LONGEST_CLOCK_STEP = 1e6;
+const LAST_CLOCK = 1e15;
 
 const number: Check = (value) => Number.isFinite(value) && Math.abs(value) < 1e9;
 const text: Check = (value) => typeof value === 'string';
@@ -60,7 +66,7 @@ const isWellFormed = fields({
   value: fields({
     operator: text,
     boardId: text,
-    clock: Number.isSafeInteger,
+    clock: (value) => Number.isSafeInteger(value) && value >= 0 && value < LAST_CLOCK,
     actions: (value) => listOf(action)(value) && value.length === 1,
   }),
 });
@@ -70,7 +76,7 @@ export function isSyncRecord(value: unknown): value is SyncRecord {
 }
 
 /**
- * Validates a record; undefined when it is invalid. Simple clients send no clock: their changes count as the
+ * Validates a record; undefined when it is invalid, or far ahead of `nextClock`. Simple clients send no clock: their changes count as the
  * latest. Their "clear" lists the elements, so it is read as hiding them.
  */
 export function readRecord(record: any, nextClock: number): SyncRecord | undefined {
@@ -78,5 +84,6 @@ export function readRecord(record: any, nextClock: number): SyncRecord | undefin
   const [action, ...others] = Array.isArray(value.actions) ? value.actions : [];
   if (action?.action === 9 && action.els) value.actions = [{ action: 7, els: action.els }, ...others];
   const complete = { ...record, value };
-  return isSyncRecord(complete) ? complete : undefined;
+  const isSound = isSyncRecord(complete) && complete.value.clock - nextClock <= LONGEST_CLOCK_STEP;
+  return isSound ? complete : undefined;
 }

@@ -1,5 +1,8 @@
 /** Sync records of the whiteboard. Coordinates are integers from 0 to 10000 across the board. */
 
+import { splitElementId } from './ownership';
+
+export { isOwnDrawing, splitElementId } from './ownership';
 export { isSyncRecord, readRecord } from './wire-check';
 
 export const GRID = 10_000;
@@ -84,10 +87,6 @@ export type BoardAction = DrawingAction | OutlineAction | { action: 13; x: numbe
 /** Seeking sends the current state with the new time, so that the last record is enough for late joiners. */
 export type MediaCommand = 'play' | 'pause';
 
-/** Students draw. Pages, files, music and clearing are the teaching side's. */
-const DRAWING_ACTIONS = [2, 3, 4, 5, 6, 7, 8, 13];
-export const isDrawing = (action: number): boolean => DRAWING_ACTIONS.includes(action);
-
 export interface SyncValue {
   operator: string;
   boardId: string;
@@ -150,12 +149,6 @@ export function subjectOf(action: BoardAction, boardId: string): string | undefi
 /** File part of a board id; "DEFAULT" for boards of the default file. */
 export function fileOf(boardId: string): string {
   return boardId.slice(boardId.lastIndexOf('#') + 1);
-}
-
-/** "instance.number" */
-export function splitElementId(id: string): { instance: string; number: number } {
-  const dot = id.lastIndexOf('.');
-  return { instance: id.slice(0, dot), number: Number(id.slice(dot + 1)) || 0 };
 }
 
 export function covers(seen: SeenElements, id: string): boolean {

@@ -24,6 +24,8 @@ const LIVE_SCENE = 1;
 /** Averaged over a longer time, since commands queued during a broken connection arrive all at once. */
 const COMMAND_SPAN_MS = GRACE_MS + 1000;
 const COMMANDS_PER_SPAN = (COMMAND_LIMITS.perSecond * COMMAND_SPAN_MS) / 1000;
+/** Descriptions of connections have some thousand characters. */
+const LONGEST_SIGNAL = 100_000;
 const LEAVE_REASONS: Record<EndReason, number> = { left: 0, broken: 1, replaced: 2 };
 
 const isId = (value: unknown) => Number.isSafeInteger(value) && Number(value) > 0;
@@ -110,7 +112,9 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world }) =
       signal(session, { connection, description, candidate, renew, ...data }) {
         const to = receiver(session, data);
         const { userId: from } = session.state.record;
-        if (to) push(to, 'signal', { from, connection, description, candidate, renew });
+        const signal = { from, connection, description, candidate, renew };
+        if (JSON.stringify(signal).length > LONGEST_SIGNAL) throw badRequest('The signal is too long');
+        if (to) push(to, 'signal', signal);
       },
       command(session, { cmdId, text }) {
         const { room, record, commandRate } = session.state;

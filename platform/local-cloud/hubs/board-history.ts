@@ -1,6 +1,6 @@
 import { appendFile, mkdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isSyncRecord, type StoredRecord, type SyncRecord } from '../../whiteboard/wire';
+import { readRecord, type StoredRecord, type SyncRecord } from '../../whiteboard/wire';
 import { BoardRecords } from './board-records';
 
 /** One class's records, in memory and as JSON lines on disk. */
@@ -19,8 +19,9 @@ export class BoardHistory {
     const text = await readFile(history.file, 'utf8').catch(() => '');
     for (const line of text.split('\n')) {
       try {
-        const { at, n, ...record } = JSON.parse(line || '{}') as StoredRecord;
-        if (isSyncRecord(record)) history.records.add(record, at, n);
+        const { at, n, ...stored } = JSON.parse(line || '{}') as StoredRecord;
+        const record = readRecord(stored, history.nextClock);
+        if (record) history.records.add(record, at, n);
       } catch {
         // An incomplete last line: the server ended while writing it.
       }

@@ -8,7 +8,9 @@ import { readBody } from '../http/body';
 import { createBoardFiles } from './board-files';
 import { BoardHistory } from './board-history';
 import { BoardTestHook } from './board-test-hook';
-import { boardRightsOf } from './rights/board-changes';
+import { EarlyDrawings } from './early-drawings';
+import { MessageRates } from './message-rates';
+import { isStudentId, looksOn, mayChange, mayDraw } from './rights/board-changes';
 import { mayEnter } from './rights/may-enter';
 
 const LASER = 13;
@@ -16,21 +18,17 @@ const ADDRESS = /^\/local\/board\/([^/]+)\/(records|files|documents)(?:\/(\w+(?:
 
 /** Valid records that the member may send, with the operator set from the signature. */
 function acceptable(
-  records: unknown,
+  records: unknown[],
   userId: string,
   nextClock: number,
-  mayChange: (action: number) => boolean,
+  mayChange: (record: SyncRecord) => boolean,
 ): SyncRecord[] {
-  if (!Array.isArray(records)) return [];
   return records
-    .flatMap((record, index) => {
+    .flatMap((record: any, index) => {
       const value = { ...record?.value, operator: userId };
       return readRecord({ seq: record?.seq, value }, nextClock + index) ?? [];
     })
-    .filter(({ value: { actions } }) => {
-      const [{ action }] = actions;
-      return action !== LASER && mayChange(action);
-    });
+    .filter((record) => record.value.actions[0].action !== LASER && mayChange(record));
 }
 
 /** Whiteboard server: history, pictures and document conversion. */
@@ -39,6 +37,8 @@ export const createBoardHub: AreaFactory = (services) => {
   const histories = new Map<string, Promise<BoardHistory>>();
   const files = createBoardFiles(services);
   const testHook = new BoardTestHook(historyOf);
+  const rates = new MessageRates();
+  const early = new EarlyDrawings(world);
 
   function historyOf(appId: string, classId: string): Promise<BoardHistory> {
     const name = createHash('sha256').update(`${appId}\n${classId}`).digest('hex').slice(0, 32);
@@ -77,19 +77,22 @@ export const createBoardHub: AreaFactory = (services) => {
   ): Promise<void> {
     const history = await historyOf(appId, classId);
     if (request.method === 'POST') {
-      let records: unknown;
+      let records: unknown[];
       try {
         ({ records } = JSON.parse((await readBody(request)).toString('utf8')));
+        if (!Array.isArray(records)) throw new TypeError('No list');
       } catch {
         return sendJson(response, { message: 'The records cannot be read' }, 400);
       }
-      const added = acceptable(
-        records,
-        userId,
-        history.nextClock,
-        boardRightsOf(world, appId, classId, userId),
-      );
-      return sendJson(response, { last: history.add(added, world.now()) });
+      // The client sends them again later.
+      if (isStudentId(userId) && !rates.take(userId, 'flow', records.length)) {
+        return sendJson(response, { message: 'Too many records a second' }, 503);
+      }
+      const isAllowed = mayChange(world, classId, { appId, userId });
+      const added = acceptable(records, userId, history.nextClock, isAllowed);
+      const isEarly = !mayDraw(world, userId);
+      if (isEarly) early.keep(history, userId, added);
+      return sendJson(response, { last: history.add(isEarly ? [] : added, world.now()) });
     }
     const fault = await testHook.faultOf(userId);
     if (fault) return sendJson(response, { code: fault, message: 'Failed as asked' }, 500);
@@ -112,6 +115,12 @@ export const createBoardHub: AreaFactory = (services) => {
         } else if (member && kind === 'records') {
           const after = Number(address.searchParams.get('after')) || 0;
           await answerRecords(request, response, member, decodeURIComponent(classId), after);
+        } else if (
+          member &&
+          request.method === 'POST' &&
+          looksOn(world, decodeURIComponent(classId), member)
+        ) {
+          sendJson(response, { message: 'Viewers put nothing on the board' }, 403);
         } else {
           await files.answer(request, response, address, kind, name);
         }

@@ -2,15 +2,22 @@ import { randomBytes } from 'node:crypto';
 import { createServer } from 'node:http';
 import type { DefaultEventsMap, Server, Socket } from 'socket.io';
 import { SocketPacketCodec, type SocketPacket } from '@common/socket-packet-codec';
+import { LARGEST_MESSAGE_BYTES } from '../../im/wire';
 import { BIG_CLASS_APP_ID, PUBLIC_CLASS_APP_ID } from '../app-ids';
 import type { AreaFactory } from '../contract';
 import { GatewayTestHook } from './gateway-test-hook';
+import { MessageRates } from './message-rates';
+import { classRecord } from './rights/class-chat';
+import { studentOf } from './rights/class-members';
 import { liveRecord } from './rights/live-chat';
 import { liveAt, mayEnter } from './rights/may-enter';
 
 const OK = 200;
 const FORBIDDEN = 403;
+const TOO_MANY = 429;
 const FAILED = 500;
+/** A record holds a message's data as text within text, which makes them longer. */
+const LONGEST_RECORD = 4 * LARGEST_MESSAGE_BYTES;
 /** Connections with this source only show who is there. */
 const SILENT_SOURCE = 'liveClient';
 
@@ -30,6 +37,8 @@ export const createGatewayHub: AreaFactory = ({ origin, testMode, signatures, wo
   let opening: Promise<GatewayServer> | undefined;
   const testHook = new GatewayTestHook(async () => (await opening)?.sockets.sockets.values() ?? []);
 
+  const rates = new MessageRates();
+
   function appOf(room: string): string | undefined {
     if (liveAt(world, room)) return PUBLIC_CLASS_APP_ID;
     const isClass = Object.values(world.data.lessons).some(({ room_id }) => room_id === room);
@@ -42,6 +51,9 @@ export const createGatewayHub: AreaFactory = ({ origin, testMode, signatures, wo
     if (!appId) return true;
     return signatures.verify(appId, userId, sign) && mayEnter(world, appId, room, userId, 'group');
   }
+
+  const paceOf = (room: string, userId: string) =>
+    appOf(room) === BIG_CLASS_APP_ID && !studentOf(world, userId) ? 'flow' : 'message';
 
   const routes: Record<string, (socket: GatewaySocket, body: any) => object> = {
     'gate.gateHandler.queryEntry'() {
@@ -61,7 +73,11 @@ export const createGatewayHub: AreaFactory = ({ origin, testMode, signatures, wo
       // Nobody writes under another's name.
       const author = asText(content.userId ?? content.user_id);
       if (author !== userId || asText(rid) !== room) return { code: FORBIDDEN };
-      const msg = liveRecord(world, room, userId, content);
+      if (JSON.stringify(content).length > LONGEST_RECORD) return { code: FAILED };
+      if (!rates.take(`${room} ${userId}`, paceOf(room, userId))) return { code: TOO_MANY };
+      const msg = liveAt(world, room)
+        ? liveRecord(world, room, userId, content)
+        : classRecord(world, userId, content);
       if (!msg) return { code: FORBIDDEN };
       if (testMode) testHook.record({ userId, room, content });
       nsp.to(room).emit('message', { route: 'onChat', body: { msg } });

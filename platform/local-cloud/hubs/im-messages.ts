@@ -18,6 +18,23 @@ function asText(value: unknown): string {
   if (value === undefined || value === null) return '';
   throw badMessage('Only texts travel in messages');
 }
+const LONGEST_NAME = 200;
+const LONGEST_ADDRESS = 2000;
+
+function asShortText(value: unknown, most: number): string {
+  const text = asText(value);
+  if (text.length > most) throw badMessage(`A text of ${text.length} characters stands where ${most} fit`);
+  return text;
+}
+/** Names and ids. */
+export const asName = (value: unknown) => asShortText(value, LONGEST_NAME);
+export const asAddress = (value: unknown) => asShortText(value, LONGEST_ADDRESS);
+
+const BOARD_RECORD = 'TXWhiteBoardExt';
+export const isBoardRecord = ({ type, payload }: WireMessage) =>
+  (type === 'TIMCustomElem' && payload.extension === BOARD_RECORD) ||
+  (type === 'TIMFileElem' && payload.fileName === BOARD_RECORD);
+
 const nowInSeconds = () => Math.floor(Date.now() / 1000);
 
 /** Validates the payloads of clients. Notices and tips are missing: only the back end sends them. */
@@ -39,7 +56,7 @@ const PAYLOAD_READERS: Record<string, (payload: any, origin: string) => Payloads
 export function readMessage(value: any, sender: ImProfile, origin: string): WireMessage {
   const type = asText(value?.type);
   if (!Object.hasOwn(PAYLOAD_READERS, type)) throw badMessage(`Clients send no "${type}"`);
-  if (!asText(value.ID) || !asText(value.to)) throw badMessage('A message needs an ID and a receiver');
+  if (!asName(value.ID) || !asName(value.to)) throw badMessage('A message needs an ID and a receiver');
   if (value.conversationType !== 'CONV_GROUP' && value.conversationType !== 'CONV_C2C') {
     throw badMessage('A message goes to a group or to a user');
   }

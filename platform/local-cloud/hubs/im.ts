@@ -8,12 +8,15 @@ import {
   type WireMessage,
 } from '../../im/wire';
 import { ERROR_CODES } from '../../signalling/wire';
-import { PUBLIC_CLASS_APP_ID } from '../app-ids';
+import { BIG_CLASS_APP_ID, PUBLIC_CLASS_APP_ID } from '../app-ids';
 import type { AreaFactory, RoomMessenger } from '../contract';
 import { createImFiles } from './im-files';
 import { ImGroups, push, type ImMember, type ImSession } from './im-groups';
-import { readMessage, serverMessage } from './im-messages';
+import { asAddress, asName, isBoardRecord, readMessage, serverMessage } from './im-messages';
 import { ImTestHook } from './im-test-hook';
+import { MessageRates, type MessagePace } from './message-rates';
+import { classMessage } from './rights/class-chat';
+import { studentOf } from './rights/class-members';
 import { liveMessage } from './rights/live-chat';
 import { mayEnter } from './rights/may-enter';
 import { SignallingHub, SignallingRefusal } from './signalling';
@@ -30,6 +33,11 @@ export const createImHub: AreaFactory = (services) => {
   const deliveredIds = new Map<string, number>();
   const goneListeners: Parameters<RoomMessenger['onGone']>[0][] = [];
   const testHook = new ImTestHook();
+  const rates = new MessageRates();
+  const checks: Record<string, (message: WireMessage) => WireMessage | undefined> = {
+    [BIG_CLASS_APP_ID]: (message) => classMessage(world, message),
+    [PUBLIC_CLASS_APP_ID]: (message) => liveMessage(world, message),
+  };
 
   const groups = new ImGroups({
     joined: (group, userId) => group.send(tip(group.id, GroupTip.joined, userId)),
@@ -69,8 +77,19 @@ export const createImHub: AreaFactory = (services) => {
     return deliveredIds.has(id);
   }
 
-  function deliver(session: ImSession, message: WireMessage): void {
+  function paceOf(appId: string, message: WireMessage): MessagePace {
+    if (isBoardRecord(message)) return 'flow';
+    const isStudent = appId === BIG_CLASS_APP_ID && studentOf(world, message.from);
+    return isStudent || message.type === 'TIMTextElem' ? 'message' : 'flow';
+  }
+
+  function deliver(session: ImSession, given: WireMessage): void {
     const { appId } = session.state;
+    if (!rates.take(session.key, paceOf(appId, given))) {
+      throw new SignallingRefusal(IM_ERROR_CODES.rateLimit, 'Too many messages a second');
+    }
+    const message = checks[appId] ? checks[appId](given) : given;
+    if (!message) throw new SignallingRefusal(IM_ERROR_CODES.notAllowed, 'This member may not write that');
     if (message.conversationType === 'CONV_C2C') {
       const receiver = hub.sessionOf(keyOf(appId, message.to));
       if (receiver && receiver !== session) push(receiver, message);
@@ -80,9 +99,7 @@ export const createImHub: AreaFactory = (services) => {
     if (!group?.members.has(session)) {
       throw new SignallingRefusal(IM_ERROR_CODES.notInGroup, 'Only members write to a group');
     }
-    const checked = appId === PUBLIC_CLASS_APP_ID ? liveMessage(world, message) : message;
-    if (!checked) throw new SignallingRefusal(IM_ERROR_CODES.notAllowed, 'This member may not write that');
-    group.send(checked, session);
+    group.send(message, session);
   }
 
   const hub: SignallingHub<ImMember> = new SignallingHub({
@@ -95,7 +112,7 @@ export const createImHub: AreaFactory = (services) => {
     operations: {
       logout: (session) => hub.end(session, 'left'),
       join: (session, { groupId }: Data<'join'>) => {
-        if (!groupId) throw new SignallingRefusal(ERROR_CODES.badRequest, 'Which group?');
+        if (!asName(groupId)) throw new SignallingRefusal(ERROR_CODES.badRequest, 'Which group?');
         const { appId, userId } = session.state;
         if (!mayEnter(world, appId, String(groupId), userId, 'group')) {
           throw new SignallingRefusal(
@@ -112,17 +129,18 @@ export const createImHub: AreaFactory = (services) => {
       send(session, data: Data<'send'>) {
         testHook.checkSend(session.state.userId);
         const message = readMessage(data.message, profileOf(session), origin());
-        if (!wasDelivered(message.ID)) {
+        const id = `${session.key} ${message.ID}`;
+        if (!wasDelivered(id)) {
           deliver(session, message);
-          deliveredIds.set(message.ID, Date.now());
+          deliveredIds.set(id, Date.now());
           if (testMode) testHook.record(message);
         }
         return { time: message.time };
       },
       profile(session, { nick, avatar, role }: Data<'profile'>) {
         const profile = profileOf(session);
-        if (typeof nick === 'string') profile.nick = nick;
-        if (typeof avatar === 'string') profile.avatar = avatar;
+        if (typeof nick === 'string') profile.nick = asName(nick);
+        if (typeof avatar === 'string') profile.avatar = asAddress(avatar);
         if (typeof role === 'number') profile.role = role;
         profiles.set(session.key, profile);
         return profile;

@@ -1,4 +1,5 @@
 import type { Flag, MemberRecord } from '@common/records';
+import type { Right } from './rights';
 
 /** Persistent state of a big class; reloaded pages restore themselves from it. */
 
@@ -6,6 +7,8 @@ export interface Member extends MemberRecord {
   unionid: string;
   /** Place on the board in free mode, JSON text. */
   drag_data: string;
+  /** When rights were taken. */
+  forbidden_at?: Partial<Record<Right, number>>;
 }
 
 export interface BoardPages {

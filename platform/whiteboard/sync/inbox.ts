@@ -2,18 +2,18 @@ import type { SyncRecord } from '../wire';
 
 const GAP_MS = 500;
 /** Limits the work for a sender whose sequence numbers jump. */
-const WIDEST_GAP = 100_000;
+const MOST_GAPS = 1000;
 
 interface Heard {
   highest: number;
-  /** Lower numbers not received yet. */
-  missing: Set<number>;
+  /** Lower numbers not received yet: the first and the last of each gap, the oldest gap first. */
+  gaps: [first: number, last: number][];
 }
 
 /** Detects duplicate and missing records by their sequence numbers. */
 export class Inbox {
   private readonly heard = new Map<string, Heard>();
-  private gaps: { heard: Heard; first: number }[] = [];
+  private newGaps: { heard: Heard; first: number }[] = [];
   private gapTimer?: ReturnType<typeof setTimeout>;
 
   constructor(
@@ -26,16 +26,18 @@ export class Inbox {
   isNew({ seq: [instance, number], value }: SyncRecord, fromHistory: boolean): boolean {
     if (instance === this.ownInstance) return false;
     if (number === 0) return true;
-    const heard = this.heard.get(instance) ?? { highest: 0, missing: new Set() };
+    const heard = this.heard.get(instance) ?? { highest: 0, gaps: [] };
     this.heard.set(instance, heard);
     const isWhole = 'whole' in value.actions[0];
-    if (number <= heard.highest) return heard.missing.delete(number) || isWhole;
+    if (number <= heard.highest) return fill(heard, number) || isWhole;
 
-    const first = Math.max(heard.highest + 1, number - WIDEST_GAP);
-    for (let skipped = first; skipped < number; skipped += 1) heard.missing.add(skipped);
+    const first = heard.highest + 1;
     heard.highest = number;
-    if (first < number && !fromHistory) {
-      this.gaps.push({ heard, first });
+    if (first === number) return true;
+    heard.gaps.push([first, number - 1]);
+    if (heard.gaps.length > MOST_GAPS) heard.gaps.shift();
+    if (!fromHistory) {
+      this.newGaps.push({ heard, first });
       this.gapTimer ??= setTimeout(() => this.checkGaps(), GAP_MS);
     }
     return true;
@@ -47,8 +49,24 @@ export class Inbox {
 
   private checkGaps(): void {
     this.gapTimer = undefined;
-    const gaps = this.gaps;
-    this.gaps = [];
-    if (gaps.some(({ heard, first }) => heard.missing.has(first))) this.onGap();
+    const gaps = this.newGaps;
+    this.newGaps = [];
+    if (gaps.some(({ heard, first }) => gapAt(heard, first) >= 0)) this.onGap();
   }
+}
+
+const gapAt = ({ gaps }: Heard, number: number): number =>
+  gaps.findLastIndex(([first, last]) => first <= number && number <= last);
+
+/** Takes a number out of its gap; false when it was received before. */
+function fill(heard: Heard, number: number): boolean {
+  const index = gapAt(heard, number);
+  if (index < 0) return false;
+  const [first, last] = heard.gaps[index]!;
+  const rest = [
+    [first, number - 1],
+    [number + 1, last],
+  ] satisfies [number, number][];
+  heard.gaps.splice(index, 1, ...rest.filter(([start, end]) => start <= end));
+  return true;
 }

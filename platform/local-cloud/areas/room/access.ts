@@ -17,7 +17,7 @@ export function roleOf({ role, is_assistant }: Pick<Member, 'role' | 'is_assista
 
 /** Wire format of a member: without the server's own fields. */
 export function memberRecord(member: Member): MemberRecord {
-  const { unionid: _unionid, drag_data: _dragData, ...record } = member;
+  const { unionid: _unionid, drag_data: _dragData, forbidden_at: _times, ...record } = member;
   return record;
 }
 

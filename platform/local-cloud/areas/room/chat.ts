@@ -1,4 +1,5 @@
-import type { CloudRequest, Routes } from '../../contract';
+import type { CloudRequest, CloudServices, Routes } from '../../contract';
+import { hadRightUntilNow } from '../../world/rights';
 import type { ChatRow } from '../../world/room-model';
 import { badFields, noRight, plainRefusal } from '../support/refusals';
 import { hasSensitiveWord } from '../support/sensitive-words';
@@ -7,25 +8,40 @@ import type { Caller, Access } from './access';
 /** Oldest rows are dropped beyond this number. */
 const MOST_ROWS = 5000;
 
+const muted = () => plainRefusal('你已被禁言', 'You are muted');
+
+/** A message's id is the same everywhere in its last part. */
+const identityOf = (id: string) => id.split('-')[2] ?? id;
+
+/** What was quoted, from the quoted message itself where it is known. */
+function quoteOf(request: CloudRequest, chat: ChatRow[]) {
+  const id = request.text('src_msg_id');
+  const quoted = id ? chat.find((row) => identityOf(row.id) === identityOf(id)) : undefined;
+  return {
+    src_msg_id: id,
+    src_msg_content: quoted?.content ?? request.text('src_msg_content'),
+    src_user_name: quoted?.nick ?? request.text('src_user_name'),
+    src_user_id: quoted?.member_id ?? request.text('src_user_id'),
+  };
+}
+
 /** The discussion of a class. Messages travel between the clients; this keeps their history. */
-export function chatRoutes(access: Access): Routes {
+export function chatRoutes({ world }: CloudServices, access: Access): Routes {
   function save(request: CloudRequest): object {
     const caller: Caller = access.caller(request);
     const id = request.text('msg_id');
     if (!id) throw badFields('缺少消息编号', 'The message has no id');
     const { chat } = caller.room;
     if (chat.some((row) => row.id === id)) return {};
-    const { me } = caller;
+    const { me, role } = caller;
+    if (role === 1 && !hadRightUntilNow(me, 'is_forbid_words', world.now())) throw muted();
     chat.push({
       id,
       member_id: me.user_id,
       nick: me.user_name,
       avatar: me.avatar,
       content: request.text('msg_content'),
-      src_msg_id: request.text('src_msg_id'),
-      src_msg_content: request.text('src_msg_content'),
-      src_user_name: request.text('src_user_name'),
-      src_user_id: request.text('src_user_id'),
+      ...quoteOf(request, chat),
     });
     if (chat.length > MOST_ROWS) chat.shift();
     return {};
@@ -35,7 +51,7 @@ export function chatRoutes(access: Access): Routes {
     'manage/qv.big_class.student.speak': (request) => {
       const { me, role } = access.caller(request);
       // While all are muted, single students may be allowed to write.
-      if (role === 1 && me.is_forbid_words) throw plainRefusal('你已被禁言', 'You are muted');
+      if (role === 1 && me.is_forbid_words) throw muted();
       return {};
     },
 

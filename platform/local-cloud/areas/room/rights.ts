@@ -1,28 +1,36 @@
 import type { Flag } from '@common/records';
-import type { CloudRequest, Routes } from '../../contract';
+import type { CloudRequest, CloudServices, Refusal, Routes } from '../../contract';
+import { changeRight, type Right } from '../../world/rights';
 import type { Member } from '../../world/room-model';
+import { plainRefusal } from '../support/refusals';
 import type { Caller, Access } from './access';
-
-type Right = 'is_forbid_camera' | 'is_forbid_microphone' | 'is_forbid_board' | 'is_forbid_words';
 
 const flag = (request: CloudRequest, name: string): Flag => (request.number(name) === 1 ? 1 : 0);
 
 export const studentsOf = ({ room }: Pick<Caller, 'room'>): Member[] =>
   Object.values(room.members).filter((member) => member.role === 1 && !member.is_assistant);
 
+/** Why a student can't open his own microphone. */
+function microphoneRefusal({ me, room }: Pick<Caller, 'me' | 'room'>): Refusal['text'] | undefined {
+  if (!me.on_platform) return { zh: '上台后才能打开麦克风', en: 'You are not on the podium' };
+  if (room.global_forbid_microphone)
+    return { zh: '老师已开启全员静音', en: 'The teacher has muted the class' };
+  return undefined;
+}
+
 /** Permissions for camera, microphone, board and chat. Clients notify each other; pages restore from here. */
-export function rightRoutes(access: Access): Routes {
+export function rightRoutes({ world }: CloudServices, access: Access): Routes {
   /** One member, or with `is_all` the whole class and everybody who comes later. */
   function change(request: CloudRequest, right: Right, value: Flag, caller = access.caller(request)): Caller {
     if (flag(request, 'is_all')) {
       access.staff(request);
-      for (const student of studentsOf(caller)) student[right] = value;
+      for (const student of studentsOf(caller)) changeRight(student, right, value, world.now());
       if (right !== 'is_forbid_camera') {
         const key = right.replace('is_', 'global_') as `global_forbid_${'words' | 'microphone' | 'board'}`;
         caller.room[key] = value;
       }
     } else {
-      access.target(caller, request.text('user_id'))[right] = value;
+      changeRight(access.target(caller, request.text('user_id')), right, value, world.now());
     }
     return caller;
   }
@@ -33,7 +41,11 @@ export function rightRoutes(access: Access): Routes {
       return {};
     },
     'manage/qv.big_class.student.microphone': (request) => {
-      change(request, 'is_forbid_microphone', flag(request, 'is_forbid_microphone'));
+      const caller = access.caller(request);
+      const value = flag(request, 'is_forbid_microphone');
+      const refusal = value || caller.role !== 1 ? undefined : microphoneRefusal(caller);
+      if (refusal) throw plainRefusal(refusal.zh, refusal.en);
+      change(request, 'is_forbid_microphone', value, caller);
       return {};
     },
     'manage/qv.big_class.student.board': (request) => {
@@ -48,16 +60,8 @@ export function rightRoutes(access: Access): Routes {
       const caller = access.caller(request);
       const member = access.target(caller, request.text('user_id'));
       if (caller.role !== 1 || !flag(request, 'is_open')) return { operation_flag: 1, msg: '' };
-      const isEnglish = request.language === 'en';
-      if (!member.on_platform) {
-        return { operation_flag: 0, msg: isEnglish ? 'You are not on the podium' : '上台后才能打开麦克风' };
-      }
-      if (caller.room.global_forbid_microphone) {
-        return {
-          operation_flag: 0,
-          msg: isEnglish ? 'The teacher has muted the class' : '老师已开启全员静音',
-        };
-      }
+      const refusal = microphoneRefusal({ ...caller, me: member });
+      if (refusal) return { operation_flag: 0, msg: refusal[request.language] };
       return { operation_flag: 1, msg: '' };
     },
   };

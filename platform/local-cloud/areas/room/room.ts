@@ -39,7 +39,7 @@ export const room: AreaFactory = (services) => {
     routes: {
       ...entryRoutes(services, access),
       ...classStateRoutes(services, access, classEnd),
-      ...rightRoutes(access),
+      ...rightRoutes(services, access),
       ...podiumRoutes(access),
       ...memberExportRoutes(services, access),
       ...boardPageRoutes(access),
@@ -48,7 +48,7 @@ export const room: AreaFactory = (services) => {
       ...timerRoutes(services, access),
       ...questionRoutes(services, access),
       ...signInRoutes(services, access),
-      ...chatRoutes(access),
+      ...chatRoutes(services, access),
     },
     raw: [recordings.answer],
     testHooks: administrationHooks(services, access, classEnd),

@@ -1,5 +1,5 @@
 import type { CloudRequest, Routes } from '../../contract';
-import { badFields } from '../support/refusals';
+import { badFields, noRight } from '../support/refusals';
 import type { Access } from './access';
 
 const MULTI_SHARE_FIELDS = [
@@ -11,6 +11,8 @@ const MULTI_SHARE_FIELDS = [
   'is_allow_control',
   'screen_type',
 ];
+/** A student's answer, when it is his turn. Who leads the share says the rest. */
+const ANSWER_FIELDS = ['current_switch_status', 'is_allow_control', 'screen_type'];
 const NUMBERS = new Set(['is_multi_share', 'current_switch_status', 'is_allow_control', 'screen_type']);
 
 /** Screen sharing, the carousel of students, and where tool windows stand. */
@@ -39,14 +41,18 @@ export function sharingRoutes(access: Access): Routes {
     'tools/qv.big_class.tools.single_screen_set': (request) => {
       const { room, me, role } = access.caller(request);
       const sharer = (role !== 1 && request.text('controller_id')) || me.user_id;
+      if (role === 1 && request.text('is_multi_share') === '1') throw noRight();
       if (request.text('is_multi_share') === '1') room.sharer = sharer;
       else if (room.sharer === sharer) room.sharer = '';
       return {};
     },
 
     'tools/qv.big_class.tools.multi_screen_store': (request) => {
-      const { room } = access.caller(request);
-      const given = MULTI_SHARE_FIELDS.filter((name) => typeof request.body[name] === 'string');
+      const { room, me, role } = access.caller(request);
+      if (role === 1 && room.multiShare.puppet_id !== me.user_id) return {};
+      const given = (role === 1 ? ANSWER_FIELDS : MULTI_SHARE_FIELDS).filter(
+        (name) => typeof request.body[name] === 'string',
+      );
       for (const name of given) room.multiShare[name] = request.text(name);
       if (room.multiShare.is_multi_share === '0') room.multiShare = {};
       return {};

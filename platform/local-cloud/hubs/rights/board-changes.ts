@@ -1,16 +1,31 @@
-import { isDrawing } from '../../../whiteboard/wire';
+import { isOwnDrawing, type SyncRecord } from '../../../whiteboard/wire';
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
+import { hadRightUntilNow } from '../../world/rights';
 import type { World } from '../../world/world';
+import { studentOf } from './class-members';
 import { liveAt, teachesIn } from './may-enter';
 
-/** Which changes a member may make on a board: viewers of a live look on, students of a class draw. */
-export function boardRightsOf(
-  world: World,
-  appId: string,
-  classId: string,
-  userId: string,
-): (action: number) => boolean {
+export const isStudentId = (userId: string) => userId.includes('lu_');
+
+interface BoardUser {
+  appId: string;
+  userId: string;
+}
+
+/** Viewers of a live. */
+export function looksOn(world: World, classId: string, { appId, userId }: BoardUser): boolean {
   const live = appId === PUBLIC_CLASS_APP_ID ? liveAt(world, classId) : undefined;
-  if (live) return () => teachesIn(world, live, userId);
-  return userId.includes('lu_') ? isDrawing : () => true;
+  return Boolean(live && !teachesIn(world, live, userId));
+}
+
+/** Which changes a member may ever make: students of a class draw, and change nothing that others have drawn. */
+export function mayChange(world: World, classId: string, user: BoardUser): (record: SyncRecord) => boolean {
+  if (looksOn(world, classId, user)) return () => false;
+  return (record) => !isStudentId(user.userId) || isOwnDrawing(record, user.userId);
+}
+
+/** Whether a member has the right to draw at this moment, or had it when he drew what arrives only now. */
+export function mayDraw(world: World, userId: string): boolean {
+  const student = studentOf(world, userId);
+  return !student || hadRightUntilNow(student.member, 'is_forbid_board', world.now());
 }

@@ -1,7 +1,8 @@
 import type { MemberRecord } from '@common/records';
 import { bigClassIpc } from '@classroom/bridge';
 import { LessonDataService, type ClassroomSkin, type GrayConfig } from '@classroom/lesson';
-import { usePersonalInfoModule } from '@classroom/store';
+import { usePersonalInfoModule, useUsersModule } from '@classroom/store';
+import { findMember } from '@classroom/store/members';
 import { openCloud } from '@foundation/cloud';
 import { isOwnRoleTeacher } from '@foundation/constants';
 import { bigClassKpiReport } from '@foundation/reports';
@@ -9,7 +10,7 @@ import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { AvPlatform } from '@platform/av-engine';
 import { AppScene } from '@platform/av-engine/constants';
 import { lendBoardSound } from '@platform/recording';
-import { isDrawing } from '@platform/whiteboard/wire';
+import { isOwnDrawing, isSyncRecord } from '@platform/whiteboard/wire';
 import { ActionLogService } from './action-log-service';
 import { BOARD_RATIO, BoardService } from './board/board-service';
 import { ClassController } from './class/class-controller';
@@ -123,7 +124,7 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
     });
   }
 
-  /** Students draw; what else a record of theirs would do to the board is left undone. */
+  /** Students with the right to it draw; what else a record of theirs would do to the board is left undone. */
   canSyncData(record: BoardRecord): boolean {
     const { actions = [], operator } = record.value ?? {};
     if (!operator?.includes(STUDENT_MARK)) return true;
@@ -131,7 +132,10 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
       const report_content = JSON.stringify(record);
       bigClassKpiReport({ api_msg: '收到远端学员更新视频的信息', report_content }, { kpi_key: 'videoSeek' });
     }
-    return actions.every(({ action }) => isDrawing(action));
+    const member = findMember(useUsersModule().users, operator);
+    const drawn = { ...record, value: { clock: 0, ...record.value } };
+    // What is left out here in error comes with the history, whose server knows better.
+    return Boolean(member && !member.is_forbid_board && isSyncRecord(drawn) && isOwnDrawing(drawn, operator));
   }
 
   async initOptions(): Promise<void> {

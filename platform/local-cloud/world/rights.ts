@@ -1,0 +1,16 @@
+import type { Flag } from '@common/records';
+import { SECOND } from './clock';
+import type { Member } from './room-model';
+
+export type Right = 'is_forbid_camera' | 'is_forbid_microphone' | 'is_forbid_board' | 'is_forbid_words';
+
+/** What a member did while he had the right arrives later by up to this time, after a break of his connection. */
+const LATE_MS = 15 * SECOND;
+
+export function changeRight(member: Member, right: Right, value: Flag, now: number): void {
+  if (value && !member[right]) (member.forbidden_at ??= {})[right] = now;
+  member[right] = value;
+}
+
+export const hadRightUntilNow = (member: Member, right: Right, now: number): boolean =>
+  !member[right] || now - (member.forbidden_at?.[right] ?? -Infinity) < LATE_MS;
