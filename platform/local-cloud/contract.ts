@@ -99,6 +99,8 @@ export interface RoomMessenger {
 export interface Signatures {
   sign(appId: string, userId: string, seconds?: number): string;
   verify(appId: string, userId: string, signature: string): boolean;
+  /** Whether somebody who has the signature made this: its end, a dot, and its SHA-256 digest in hex. */
+  isProof(appId: string, userId: string, proof: string): boolean;
 }
 
 export interface CloudServices {

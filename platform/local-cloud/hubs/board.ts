@@ -9,7 +9,7 @@ import { createBoardFiles } from './board-files';
 import { BoardHistory } from './board-history';
 import { BoardTestHook } from './board-test-hook';
 import { EarlyDrawings } from './early-drawings';
-import { MessageRates } from './message-rates';
+import { MessageRates } from '../message-rates';
 import { isStudentId, looksOn, mayChange, mayDraw } from './rights/board-changes';
 import { mayEnter } from './rights/may-enter';
 

@@ -6,7 +6,7 @@ import { LARGEST_MESSAGE_BYTES } from '../../im/wire';
 import { BIG_CLASS_APP_ID, PUBLIC_CLASS_APP_ID } from '../app-ids';
 import type { AreaFactory } from '../contract';
 import { GatewayTestHook } from './gateway-test-hook';
-import { MessageRates } from './message-rates';
+import { MessageRates } from '../message-rates';
 import { classRecord } from './rights/class-chat';
 import { studentOf } from './rights/class-members';
 import { liveRecord } from './rights/live-chat';

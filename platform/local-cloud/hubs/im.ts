@@ -14,7 +14,7 @@ import { createImFiles } from './im-files';
 import { ImGroups, push, type ImMember, type ImSession } from './im-groups';
 import { asAddress, asName, isBoardRecord, readMessage, serverMessage } from './im-messages';
 import { ImTestHook } from './im-test-hook';
-import { MessageRates, type MessagePace } from './message-rates';
+import { MessageRates, type MessagePace } from '../message-rates';
 import { classMessage } from './rights/class-chat';
 import { studentOf } from './rights/class-members';
 import { liveMessage } from './rights/live-chat';

@@ -6,6 +6,7 @@ import { sendPage } from '../../http/page';
 import { createPictureStore, LARGEST_PICTURE_BYTES } from '../../storage/pictures';
 import type { Lesson } from '../../world/model';
 import { find } from '../../world/find';
+import { memberId } from '../../world/open-room';
 
 /** Empty for anything that is no form with a picture of a fair size. */
 async function readPicture(request: IncomingMessage): Promise<Buffer> {
@@ -23,16 +24,19 @@ input{width:100%;margin:24px 0;padding:28px 12px;border:1px dashed #b8c0d0;borde
 
 /** The page behind the classroom's QR code: a picture chosen here lands on the whiteboard. */
 export const phoneUpload: AreaFactory = (services) => {
-  const { world, messenger } = services;
+  const { world, signatures, messenger } = services;
   const storePicture = createPictureStore(services);
 
-  function findLesson(address: URL): Lesson | undefined {
-    const lesson = find(world.data.lessons, address.searchParams.get('lessonId') ?? '');
-    const userId = address.searchParams.get('userId');
-    const isMember = lesson?.people.some(
-      ({ unionid }) => world.data.people[unionid]?.real_user_id === userId,
+  /** Others know a member's id; the word in the address comes from the dialog that shows the code. */
+  function findLesson({ searchParams }: URL): Lesson | undefined {
+    const text = (name: string) => searchParams.get(name) ?? '';
+    const lesson = find(world.data.lessons, text('lessonId'));
+    const isShownTo = lesson?.people.some(
+      ({ unionid, role }) =>
+        world.data.people[unionid]?.real_user_id === text('userId') &&
+        signatures.isProof(BIG_CLASS_APP_ID, memberId(lesson, unionid, role), text('word')),
     );
-    return isMember ? lesson : undefined;
+    return isShownTo ? lesson : undefined;
   }
 
   return {

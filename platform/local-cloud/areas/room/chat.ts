@@ -1,4 +1,5 @@
 import type { CloudRequest, CloudServices, Routes } from '../../contract';
+import { MessageRates } from '../../message-rates';
 import { hadRightUntilNow } from '../../world/rights';
 import type { ChatRow } from '../../world/room-model';
 import { badFields, noRight, plainRefusal } from '../support/refusals';
@@ -7,6 +8,8 @@ import type { Caller, Access } from './access';
 
 /** Oldest rows are dropped beyond this number. */
 const MOST_ROWS = 5000;
+/** More than the messages between the clients can hold, with a quote. */
+const MOST_CHARACTERS = 30_000;
 
 const muted = () => plainRefusal('你已被禁言', 'You are muted');
 
@@ -27,13 +30,20 @@ function quoteOf(request: CloudRequest, chat: ChatRow[]) {
 
 /** The discussion of a class. Messages travel between the clients; this keeps their history. */
 export function chatRoutes({ world }: CloudServices, access: Access): Routes {
+  const rates = new MessageRates();
+
   function save(request: CloudRequest): object {
     const caller: Caller = access.caller(request);
     const id = request.text('msg_id');
     if (!id) throw badFields('缺少消息编号', 'The message has no id');
+    const { me, role } = caller;
+    // Another's message would be known already when its author stores it.
+    if (role === 1 && id.split('-')[1] !== me.user_id) throw noRight();
     const { chat } = caller.room;
     if (chat.some((row) => row.id === id)) return {};
-    const { me, role } = caller;
+    const length = request.text('msg_content').length + request.text('src_msg_content').length;
+    if (length > MOST_CHARACTERS) throw badFields('消息过长', 'The message is too long');
+    if (!rates.take(me.user_id, 'message')) throw plainRefusal('发送过于频繁', 'Too many messages');
     if (role === 1 && !hadRightUntilNow(me, 'is_forbid_words', world.now())) throw muted();
     chat.push({
       id,

@@ -4,6 +4,7 @@ import { ChatMessageStates, ImCustomMsgKinds as Kinds } from '@classroom/constan
 import {
   findMember,
   isStudentMember,
+  KEPT_LINES,
   useClassGlobalModule,
   usePersonalInfoModule,
   useStudentModule,
@@ -16,11 +17,8 @@ import { tellDiscussion, toDiscussMessage, type ChatMessage } from './chat-windo
 import { loadMissedMessages } from './missed-messages';
 
 const BEAT_MS = 250;
-/**
- * Share of the queued messages that is sent per interval: a burst is spread over time instead of blocking the
- * window.
- */
-const SHARE = 1 / 3;
+/** More at once would block the discussion, which keeps no more than `KEPT_LINES` anyway. */
+const MESSAGES_PER_BEAT = 20;
 
 /** Passes the room's messages on to the discussion window, and counts those that nobody has seen yet. */
 export function useMessageFeed(): void {
@@ -36,7 +34,8 @@ export function useMessageFeed(): void {
   const unreadAuthors = new Map<string, string>();
 
   function passOn(): void {
-    for (const payload of waiting.splice(0, Math.ceil(waiting.length * SHARE))) {
+    waiting = waiting.slice(-KEPT_LINES);
+    for (const payload of waiting.splice(0, MESSAGES_PER_BEAT)) {
       const { realId, userId } = payload;
       tellDiscussion('text-message-update', {
         commit: 'shareModules/studentModule/pushNewDisMsg',

@@ -38,7 +38,7 @@ export interface GroupChannel {
 }
 
 /** Decides whether a message may take effect, and corrects what its sender claims. False drops it. */
-export type MessageCheck = (message: CustomMessage) => boolean | Promise<boolean>;
+export type MessageCheck = (message: TextMessage | CustomMessage) => boolean | Promise<boolean>;
 
 export type FailedMessage = CustomMessage | ClassMessage;
 
@@ -206,17 +206,15 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
   }
 
   private receive(record: WireRecord): void {
-    if (!this.received.isNew(record.realId)) return;
-    if (record.type === Kinds.TEXT_MSG) {
-      this.inOrder(() => this.emitSafely('getTextMsg', record as TextMessage));
-      return;
-    }
-    const data = parseData(record);
-    if (!data) {
+    // Ids come from the senders: nobody's message passes for the copy of another's.
+    if (!this.received.isNew(`${record.userId} ${record.realId}`)) return;
+    const isText = record.type === Kinds.TEXT_MSG;
+    const data = isText ? undefined : parseData(record);
+    if (!isText && !data) {
       bigClassIpc.consoleLog(`A message of kind ${record.type} could not be read`, 'warn');
       return;
     }
-    const message = withData(record, data);
+    const message = isText ? (record as TextMessage) : withData(record, data);
     this.inOrder(() => {
       const verdict = this.check(message);
       if (typeof verdict === 'boolean') this.deliver(message, verdict);
@@ -224,12 +222,13 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
     });
   }
 
-  private deliver(message: CustomMessage, isAllowed: boolean): void {
+  private deliver(message: TextMessage | CustomMessage, isAllowed: boolean): void {
     if (!isAllowed) {
       const line = `Dropped a message of kind ${message.type} from ${message.userId}, who may not send it`;
       bigClassIpc.consoleLog(line, 'warn');
       return;
     }
+    if (message.type === Kinds.TEXT_MSG) return this.emitSafely('getTextMsg', message);
     reportAnswer(message, '答题器-getCustomMsg');
     this.emitSafely(`getCustomMsg-${message.type}`, message);
     this.emitSafely('getCustomMsg', message);

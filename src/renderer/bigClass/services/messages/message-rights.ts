@@ -17,6 +17,7 @@ interface Data {
 type Rule = (data: Data, sender: Sender) => boolean;
 
 const everybody: Rule = () => true;
+const speaker: Rule = (_data, sender) => !sender.is_forbid_words;
 /** The member speaks for himself, whatever the message says. */
 const forOneself: Rule = (data, sender) => {
   data.userId = sender.user_id;
@@ -25,7 +26,8 @@ const forOneself: Rule = (data, sender) => {
 const ofOneself: Rule = (data, sender) => data.userInfo?.user_id === sender.user_id && !('all' in data);
 
 const RULES: Partial<Record<ImCustomMsgKind, Rule>> = {
-  [Kinds.AT_REPLY_MSG]: everybody,
+  [Kinds.TEXT_MSG]: speaker,
+  [Kinds.AT_REPLY_MSG]: speaker,
   /** The discussion looks whose message it is. */
   [Kinds.CANCEL_TEXT_MSG]: everybody,
   [Kinds.STUDENT_INFO]: ofOneself,
@@ -54,6 +56,8 @@ export function maySend(kind: number, given: object, sender: Sender): boolean {
 }
 
 const CLAIMS = [
+  'user_name',
+  'avatar',
   'role',
   'is_assistant',
   'on_platform',
@@ -65,19 +69,11 @@ const CLAIMS = [
   'reward',
 ] as const satisfies (keyof MemberRecord)[];
 
-/** Whether a newcomer's account of his own rights is what the list says. */
+/** Whether a newcomer's account of himself differs from what the list says. */
 export const tellsNews = (claimed: Partial<MemberRecord>, listed: Sender): boolean =>
-  CLAIMS.some((field) => Number(claimed[field] ?? 0) !== Number(listed[field] ?? 0));
+  CLAIMS.some((field) => String(claimed[field] || 0) !== String(listed[field] || 0));
 
-/** The record that counts: what only the newcomer can know, and the list for the rest. */
+/** The record that counts: the list's, and what only the newcomer can know. */
 export function checkedArrival(claimed: Partial<MemberRecord>, listed: Sender): MemberRecord {
-  const { user_name, avatar, terminal_type } = claimed;
-  return {
-    ...listed,
-    // Every list sorts by it.
-    user_name: typeof user_name === 'string' ? user_name : listed.user_name,
-    avatar: avatar ?? listed.avatar,
-    terminal_type: terminal_type ?? listed.terminal_type,
-    is_online: 1,
-  };
+  return { ...listed, terminal_type: claimed.terminal_type ?? listed.terminal_type, is_online: 1 };
 }

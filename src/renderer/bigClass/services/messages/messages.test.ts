@@ -157,12 +157,26 @@ test('a stranger is looked up; later messages wait; rights that he claims are th
   await vi.waitFor(() => expect(heard).toHaveLength(2));
   expect(heard[0]).toMatchObject({
     type: Kinds.STUDENT_INFO,
-    data: { userInfo: { user_name: 'Nine', role: 1, is_forbid_board: 1 } },
+    data: { userInfo: { user_name: 'lu_9', role: 1, is_forbid_board: 1 } },
   });
   expect(heard[0]).not.toHaveProperty('data.userInfo.on_platform');
-  expect(loadMembers).toHaveBeenCalledTimes(1);
 
-  group.receive(Kinds.STUDENT_INFO, { userInfo: { ...member('lu_9'), user_name: 9 } }, 'lu_9');
-  await vi.waitFor(() => expect(heard).toHaveLength(3));
-  expect(heard[2]).toMatchObject({ data: { userInfo: { user_name: 'lu_9' } } });
+  // One who claims more and more keeps nobody waiting.
+  group.receive(Kinds.STUDENT_INFO, { userInfo: claimed }, 'lu_9');
+  expect(heard).toHaveLength(3);
+  expect(loadMembers).toHaveBeenCalledTimes(1);
+});
+
+test('texts bear the name in the list, come from members who may write, and from each under his own ids', async () => {
+  useOperateAuthModule().addNewUser(member('lu_3', { is_forbid_words: 1 }));
+  const heard: string[] = [];
+  messages.on('getTextMsg', ({ nick, content }) => heard.push(`${nick}: ${content}`));
+  const say = (from: string, text: string, id: string) => {
+    const message = { ...group.message({ text }, ROOM, from), ID: `1-2-${id}`, nick: 'lt_1' };
+    group.emit('txIm-get-textMsg', message);
+  };
+  say('lu_3', 'muted', 'a');
+  say('lu_1', 'first', 'b');
+  say('la_1', 'second', 'b');
+  await vi.waitFor(() => expect(heard).toEqual(['lu_1: first', 'la_1: second']));
 });

@@ -4,20 +4,45 @@ import { findMember } from '@classroom/store/members';
 import type { MemberRecord } from '@common/records';
 import type { MessageCheck } from './class-message-service';
 import { checkedArrival, maySend, tellsNews } from './message-rights';
-import type { CustomMessage } from './records';
+import type { CustomMessage, TextMessage } from './records';
+
+/** Later messages wait for a look-up, so nobody causes one after another. */
+const LOOK_UP_PAUSE_MS = 5000;
+
+type Message = TextMessage | CustomMessage;
 
 const listed = (userId: string) => findMember(useUsersModule().users, userId);
 
+const isChat = ({ type }: Message) => type === Kinds.TEXT_MSG || type === Kinds.AT_REPLY_MSG;
+
+function contradictsList(message: Message, sender: MemberRecord): boolean {
+  if (message.type === Kinds.STUDENT_INFO) return tellsNews(message.data.userInfo ?? {}, sender);
+  return isChat(message) && !maySend(message.type, {}, sender);
+}
+
 /**
- * Checks each message against its sender's record in the members' list. Whoever isn't there yet, or announces
- * rights that the list doesn't give, is looked up at the server first.
+ * Checks each message against its sender's record in the members' list, which also gives the sender's name. Whoever
+ * isn't there yet, or does what the list doesn't allow, is looked up at the server first.
  */
 export function createSenderCheck(loadMembers: () => Promise<unknown>): MessageCheck {
   let loading: Promise<unknown> | undefined;
   const refresh = () => (loading ??= loadMembers().finally(() => (loading = undefined)));
+  const lookedUpAt = new Map<string, number>();
 
-  const judge = (message: CustomMessage, sender: MemberRecord | undefined): boolean => {
-    if (!sender || !maySend(message.type, message.data, sender)) return false;
+  function isLookUpDue(userId: string): boolean {
+    const now = Date.now();
+    if (now - (lookedUpAt.get(userId) ?? -Infinity) < LOOK_UP_PAUSE_MS) return false;
+    lookedUpAt.set(userId, now);
+    return true;
+  }
+
+  const judge = (message: Message, sender: MemberRecord | undefined): boolean => {
+    // Without the list nothing is obeyed, but words are still read.
+    if (!sender) return isChat(message);
+    const data = message.type === Kinds.TEXT_MSG ? {} : message.data;
+    if (!maySend(message.type, data, sender)) return false;
+    message.nick = sender.user_name;
+    message.avatar = sender.avatar;
     if (message.type === Kinds.STUDENT_INFO) {
       message.data = { userInfo: checkedArrival(message.data.userInfo, sender) };
     }
@@ -26,9 +51,8 @@ export function createSenderCheck(loadMembers: () => Promise<unknown>): MessageC
 
   return (message) => {
     const sender = listed(message.userId);
-    const needsLookUp =
-      !sender || (message.type === Kinds.STUDENT_INFO && tellsNews(message.data.userInfo ?? {}, sender));
-    if (!needsLookUp) return judge(message, sender);
+    const isDoubtful = !sender || contradictsList(message, sender);
+    if (!isDoubtful || !isLookUpDue(message.userId)) return judge(message, sender);
     return refresh().then(() => judge(message, listed(message.userId)));
   };
 }

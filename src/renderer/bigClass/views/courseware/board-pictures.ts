@@ -8,6 +8,7 @@ import { randomId } from '@foundation/utilities/text';
 import { useClassroom } from '../../page';
 import type { BoardService } from '../../services/board/board-service';
 import type { ServicesRoot } from '../../services/services-root';
+import { phoneUploadCode } from './phone-upload';
 import { coursewareText } from './texts';
 
 const LARGEST_BYTES = 10 * 1024 * 1024;
@@ -55,6 +56,12 @@ export class BoardPictures {
   /** The board takes pictures now. */
   get isOpen(): boolean {
     return this.mayDraw && !this.auth.getIsMP4;
+  }
+
+  /** The QR code that leads a phone here. */
+  async phoneCode(): Promise<string> {
+    const { sign = '' } = await this.services.user.initUserInfo();
+    return phoneUploadCode(sign);
   }
 
   private follow(board: BoardService | undefined): void {

@@ -295,8 +295,9 @@ test('a picture that is there only after the page was turned has been added', as
   expect([pictures.received, vi.mocked(toast.error).mock.calls]).toEqual([[], []]);
 });
 
-test('the phone learns whose board the pictures are for', () => {
-  expect(new URL(phoneUploadAddress()).search).toBe(
-    '?appId=shop&lessonId=1001&groupId=901001&userId=u_t1&role=0',
+test('the phone learns whose board the pictures are for, and nobody the signature', async () => {
+  const { search } = new URL(await phoneUploadAddress('1700000000.abc'));
+  expect(search).toMatch(
+    /^\?appId=shop&lessonId=1001&groupId=901001&userId=u_t1&role=0&word=1700000000\.[\da-f]{64}$/,
   );
 });

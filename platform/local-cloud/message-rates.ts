@@ -1,4 +1,4 @@
-import { GRACE_MS } from '../../signalling/wire';
+import { GRACE_MS } from '../signalling/wire';
 
 const PER_SECOND = { message: 10, flow: 100 } as const;
 /** What a broken connection has held back arrives all at once. */

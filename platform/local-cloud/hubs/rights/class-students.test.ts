@@ -1,0 +1,258 @@
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { useNodeSockets } from '../../../../tests/support/hub-server';
+import { enterGroups, type ImMember } from '../../../../tests/support/im-member';
+import { AV_PATH, type AvPushes } from '../../../av-engine/wire';
+import { SignallingClient } from '../../../signalling/client';
+import { boardAddress, boardHeaders } from '../../../whiteboard/sync/history';
+import { newInstance } from '../../../whiteboard/ownership';
+import { BIG_CLASS_APP_ID } from '../../app-ids';
+import { startTestPlatform, type TestPlatform, type TestUser } from '../../test-platform';
+
+/** A student whose client sends what ours never would, and the ordinary use beside it. */
+
+const ROOM = '901001';
+const LESSON = { lesson_id: '1001' };
+
+interface Person {
+  id: string;
+  sign: string;
+  http: TestUser;
+  im: ImMember;
+}
+
+let platform: TestPlatform;
+let teacher: Person;
+let student: Person;
+beforeAll(async () => {
+  useNodeSockets();
+  platform = await startTestPlatform();
+});
+afterAll(() => platform.close());
+beforeEach(async () => {
+  await platform.hook('reset', {});
+  await platform.hook('board', { do: 'clear', classId: ROOM });
+  teacher = await enter('13800000001');
+  student = await enter('13800000011');
+});
+afterEach(() => Promise.all([teacher, student].map(({ im }) => im.client.logout())));
+
+async function enter(phone: string): Promise<Person> {
+  const http = await platform.login(phone);
+  const { self } = await http.get('base/qv.big_class.initialize', LESSON);
+  const { user_id: id, sign } = self;
+  const account = { server: platform.cloud.origin, appId: BIG_CLASS_APP_ID, userId: id, userSig: sign };
+  return { id, sign, http, im: await enterGroups(account, ROOM) };
+}
+const order = (path: string, fields: object) =>
+  teacher.http.get(`manage/qv.big_class.${path}`, { ...LESSON, user_id: student.id, ...fields });
+
+/* Whiteboard */
+
+async function write(
+  { id, sign }: Person,
+  ...changes: { instance: string; action: object; clock?: number }[]
+) {
+  const access = {
+    server: platform.cloud.origin,
+    classId: ROOM,
+    appId: BIG_CLASS_APP_ID,
+    userId: id,
+    signature: sign,
+  };
+  const records = changes.map(({ instance, action, clock }, index) => ({
+    seq: [instance, index + 1],
+    value: { boardId: '#DEFAULT', actions: [action], ...(clock === undefined ? {} : { clock }) },
+  }));
+  const body = JSON.stringify({ records });
+  await fetch(`${boardAddress(access)}/records`, { method: 'POST', headers: boardHeaders(access), body });
+}
+const line = (instance: string, number = 1) => {
+  const at = { x: 1, y: 1 };
+  return { action: 3, el: `${instance}.${number}`, shape: 4, from: at, endPoint: at, w: 50, c: '#f00' };
+};
+const stored = async () =>
+  (await platform.hook(`board?classId=${ROOM}`)).records.map(({ value }: any) => value.actions[0].action);
+
+test.each([
+  ['his own line', (own: string) => ({ instance: own, action: line(own) }), [3, 3]],
+  [
+    'a jump of the clock',
+    (own: string) => ({ instance: own, action: line(own), clock: Number.MAX_SAFE_INTEGER }),
+    [3],
+  ],
+  [
+    "the teacher's line hidden",
+    (own: string, other: string) => ({ instance: own, action: { action: 7, els: [`${other}.1`] } }),
+    [3],
+  ],
+  [
+    "the teacher's next line",
+    (own: string, other: string) => ({ instance: own, action: line(other, 2) }),
+    [3],
+  ],
+  [
+    "the teacher's next number",
+    (own: string, other: string) => ({ instance: other, action: line(own) }),
+    [3],
+  ],
+  [
+    'a page',
+    (own: string) => ({ instance: own, action: { action: 101, fid: '#DEFAULT', id: 'a#DEFAULT' } }),
+    [3],
+  ],
+] as const)('a student with the right to draw writes on the board: %s', async (_what, change, expected) => {
+  const [own, other] = [newInstance(student.id), newInstance(teacher.id)];
+  await write(teacher, { instance: other, action: line(other) });
+  await order('student.board', { is_forbid_board: 0 });
+  await write(student, change(own, other));
+  expect(await stored()).toEqual(expected);
+});
+
+test('without the right nobody draws; what was drawn just before or after it changed is kept', async () => {
+  const own = newInstance(student.id);
+  const draw = (number: number) => write(student, { instance: `${number}${own}`, action: line(own, number) });
+  await draw(1);
+  expect(await stored()).toEqual([]);
+  await order('student.board', { is_forbid_board: 0 });
+  expect(await stored()).toEqual([3]);
+  await order('student.board', { is_forbid_board: 1 });
+  await draw(2);
+  expect(await stored()).toEqual([3, 3]);
+  platform.cloud.services.world.moveClock(20_000);
+  await draw(3);
+  expect(await stored()).toEqual([3, 3]);
+});
+
+/* Sound and pictures */
+
+test('a student is seen and heard as the class allows, without sending anything anew', async () => {
+  const states: object[] = [];
+  const open = async ({ id, sign }: Person, onPush: (event: string, data: any) => void = () => {}) => {
+    const entry = { appId: Number(BIG_CLASS_APP_ID), roomId: Number(ROOM), userId: id, userSig: sign };
+    const client = new SignallingClient({
+      address: platform.cloud.origin.replace('http', 'ws') + AV_PATH,
+      greeting: () => ({ op: 'enter', data: entry }),
+      onPush,
+    });
+    await client.open();
+    return client;
+  };
+  const watch = (event: string, { userId: _id, music: _music, ...state }: AvPushes['state']) =>
+    event === 'state' && states.push(state);
+  const clients = [await open(teacher, watch), await open(student)];
+  await clients[1]!.request('state', { audio: 1, video: 1, sub: 1 });
+  const last = async (audio: 0 | 1, video: 0 | 1, sub: 0 | 1) =>
+    vi.waitFor(() => expect(states.at(-1) ?? { audio: 0, video: 0, sub: 0 }).toEqual({ audio, video, sub }));
+
+  await last(0, 0, 0);
+  await order('student_platform.state', { state: 1 });
+  await last(1, 1, 0);
+  await order('student.microphone', { is_forbid_microphone: 1, is_all: 1 });
+  await last(0, 1, 0);
+  const unmute = { ...LESSON, user_id: student.id, is_forbid_microphone: 0 };
+  expect((await student.http.ask('manage/qv.big_class.student.microphone', unmute)).code).toBe(1);
+  const turn = { ...LESSON, is_multi_share: 2, puppet_id: student.id, controller_id: teacher.id };
+  await teacher.http.get('tools/qv.big_class.tools.multi_screen_store', turn);
+  await last(0, 1, 1);
+  await order('student_platform.state', { state: 0 });
+  await last(0, 0, 1);
+  clients.forEach((client) => client.close());
+});
+
+/* Discussion */
+
+test('messages bear the name in the list, and a muted student writes to nobody and into no history', async () => {
+  await student.im.client.updateMyProfile({ nick: '林晓雯' });
+  await student.im.say(ROOM, 'Hello');
+  await order('student.forbid_words', { is_forbid_word: 1 });
+  await expect(student.im.say(ROOM, 'muted')).rejects.toMatchObject({ code: 10017 });
+  expect(teacher.im.received.flatMap(({ nick, type }) => (type === 'TIMTextElem' ? nick : []))).toEqual([
+    '王子涵',
+  ]);
+
+  const save = async (msg_id: string, fields = {}) =>
+    (
+      await student.http.ask('message/qv.big_class.student_discuss_msg.save', {
+        ...LESSON,
+        msg_id,
+        ...fields,
+      })
+    ).code;
+  const quote = { src_msg_id: `${student.id}-1-a`, src_msg_content: 'never said', src_user_id: teacher.id };
+  expect(await save(`1001-${student.id}-a`, { msg_content: 'Hello' })).toBe(0);
+  expect(await save(`1001-${student.id}-b`, quote)).toBe(0);
+  expect(await save(`1001-${teacher.id}-c`)).toBe(403);
+  platform.cloud.services.world.moveClock(20_000);
+  expect(await save(`1001-${student.id}-d`)).toBe(1);
+  const { list } = await teacher.http.get('message/qv.big_class.discuss_msg.list', LESSON);
+  expect(list).toMatchObject([{ src_msg_content: 'Hello', src_user_id: student.id }, { content: 'Hello' }]);
+});
+
+test('a flood ends at its sender; what a break has held back passes, and drawings have more room', async () => {
+  const outcomes = await Promise.all(
+    Array.from({ length: 300 }, (_, number) =>
+      student.im.say(ROOM, String(number)).then(
+        () => 'sent',
+        ({ code }) => code,
+      ),
+    ),
+  );
+  const sent = outcomes.filter((outcome) => outcome === 'sent').length;
+  expect(sent).toBeGreaterThanOrEqual(100);
+  expect(sent).toBeLessThan(150);
+  expect(outcomes.at(-1)).toBe(10023);
+
+  const target = { to: ROOM, conversationType: 'CONV_GROUP' } as const;
+  const payload = { data: '{}', description: '', extension: 'TXWhiteBoardExt' };
+  const drawings = Array.from({ length: 300 }, () =>
+    student.im.client.sendMessage(student.im.client.createCustomMessage({ ...target, payload })),
+  );
+  await Promise.all(drawings);
+  const long = { ...payload, description: 'x'.repeat(50_000) };
+  const message = student.im.client.createCustomMessage({ ...target, payload: long });
+  await expect(student.im.client.sendMessage(message)).rejects.toMatchObject({ code: 80001 });
+});
+
+/* Sharing */
+
+test('a student stores his own answer in a share, and no share of his own', async () => {
+  const store = (person: Person, fields: object) =>
+    person.http.ask('tools/qv.big_class.tools.multi_screen_store', { ...LESSON, ...fields });
+  const detail = () => teacher.http.get('tools/qv.big_class.tools.multi_screen_get', LESSON);
+  const forged = {
+    is_multi_share: 2,
+    puppet_id: student.id,
+    controller_id: student.id,
+    current_switch_status: 1,
+  };
+  expect((await store(student, forged)).code).toBe(0);
+  expect(await detail()).toEqual({ is_multi_share: 0 });
+
+  await store(teacher, { ...forged, controller_id: teacher.id, current_switch_status: 2 });
+  await store(student, { ...forged, is_multi_share: 0, is_allow_control: 1 });
+  expect(await detail()).toMatchObject({
+    is_multi_share: 2,
+    controller_id: teacher.id,
+    current_switch_status: 1,
+    is_allow_control: 1,
+  });
+
+  const single = async (is_multi_share: number) =>
+    (await student.http.ask('tools/qv.big_class.tools.single_screen_set', { ...LESSON, is_multi_share }))
+      .code;
+  expect([await single(1), await single(0)]).toEqual([403, 0]);
+});
+
+/* Pictures from a phone */
+
+test('only an address that the own dialog has shown takes pictures for it', async () => {
+  const { createHash } = await import('node:crypto');
+  const proof = (sign: string) => `${sign.split('.')[0]}.${createHash('sha256').update(sign).digest('hex')}`;
+  const open = async (word: string) => {
+    const query = new URLSearchParams({ lessonId: '1001', userId: 'u_t1', word });
+    return (await fetch(`${platform.cloud.origin}/big_class/qrCodeUploadImage?${query}`)).status;
+  };
+  expect([await open(proof(teacher.sign)), await open(proof(student.sign)), await open('')]).toEqual([
+    200, 404, 404,
+  ]);
+});
