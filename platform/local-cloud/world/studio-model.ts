@@ -7,6 +7,8 @@ export interface Presence {
   /** The client of this teacher that counts now. */
   request_union_id: string;
   entered: boolean;
+  /** Switched before coming on stage. */
+  devices?: Pick<OnStage, 'camera_on' | 'mic_on'>;
 }
 
 export interface OnStage {

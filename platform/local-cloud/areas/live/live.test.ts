@@ -119,6 +119,23 @@ test('the layout brings the streams of whiteboard and screen on stage', async ()
   expect(messenger.kinds()).toEqual(['updateOnlineList', 'updateOnlineList', 'updateOnlineList']);
 });
 
+test('who is on stage lays out the picture, or takes the live over; devices can be switched before', async () => {
+  const layout = async (user: TestUser) => {
+    const fields = { ...LIVE, user_id: idOf(user), append_stream: 0 };
+    return (await user.ask(`${HOME}/v2/update_template`, fields)).code;
+  };
+  expect(await layout(host)).toBe(403);
+  await enter(host, 'pc1');
+  await enter(guest, 'pc2');
+  expect([await layout(host), await layout(guest)]).toEqual([0, 0]);
+  await get(host, `${HOME}/v2/switch_device`, { camera_on: 1, mic_on: 0 });
+  expect((await get(host, `${HOME}/online_teacher_list`))[0]).toMatchObject({ on_stage: 0, camera_on: 1 });
+  await get(host, `${HOME}/v2/join_live`, { camera_on: 1, mic_on: 1, user_type: 0 });
+  expect([await layout(host), await layout(guest)]).toEqual([0, 403]);
+  await get(guest, '_alive/client/to_rush_start_live');
+  expect(await layout(guest)).toBe(0);
+});
+
 test('a student applies, is agreed on, comes on stage and is muted', async () => {
   await act('enter');
   expect(await act('apply')).toHaveProperty('error');

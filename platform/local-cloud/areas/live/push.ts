@@ -1,3 +1,4 @@
+import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import type { CloudServices, Routes } from '../../contract';
 import { durationText, SECOND } from '../../world/clock';
 import type { Live } from '../../world/model';
@@ -27,7 +28,7 @@ export function dropStream(studio: Studio, userId: string): void {
 }
 
 /** Start, layout, pause and end of a live. */
-export function createPush({ world }: CloudServices, studios: Studios) {
+export function createPush({ world, messenger }: CloudServices, studios: Studios) {
   /** Starts under way, by live. */
   const starting = new Map<string, { userId: string; callOff: () => void }>();
   world.onReset(() => starting.clear());
@@ -67,6 +68,14 @@ export function createPush({ world }: CloudServices, studios: Studios) {
     return {};
   }
 
+  /** Whether a teacher decides on the picture. The first layout comes before anybody is on stage. */
+  function laysOut({ live, studio, me }: Caller): boolean {
+    const connected = messenger.onlineUsers(PUBLIC_CLASS_APP_ID, live.room_id);
+    if (!studio.presences[me] && !connected.includes(me)) return false;
+    const isFree = Object.keys(studio.stage).length === 0;
+    return isFree || me in studio.stage || (!live.is_round_table && studio.rushed_by === me);
+  }
+
   function stop({ live, studio, me, fields }: Caller): object {
     const client = textOf(fields.request_union_id);
     // Teachers who only looked on send this too when they close.
@@ -77,7 +86,10 @@ export function createPush({ world }: CloudServices, studios: Studios) {
 
   const routes: Routes = {
     '_live_client_sever/_live_client/v2/update_template': (request) => {
-      const { live, studio, me } = studios.caller(request);
+      const caller = studios.caller(request);
+      const { live, studio, me } = caller;
+      if (!laysOut(caller))
+        throw noRight('你不在台上，不能修改画面', 'Only teachers on stage lay out the picture');
       const before = studio.template;
       const template = Object.fromEntries(
         Object.entries(request.body).flatMap(([name, value]) =>

@@ -16,6 +16,7 @@ export function createStageList({ world }: CloudServices, studios: Studios, conn
       .filter(({ real_user_id }) => studio.presences[real_user_id] || studio.stage[real_user_id])
       .map(({ real_user_id, nickname, headimgurl }) => {
         const place = studio.stage[real_user_id];
+        const devices = place ?? studio.presences[real_user_id]?.devices;
         return {
           user_id: real_user_id,
           user_name: nickname,
@@ -25,8 +26,8 @@ export function createStageList({ world }: CloudServices, studios: Studios, conn
           user_type: 0,
           on_stage: place ? 1 : 0,
           sort: place?.sort ?? 0,
-          camera_on: place?.camera_on ?? 0,
-          mic_on: place?.mic_on ?? 0,
+          camera_on: devices?.camera_on ?? 0,
+          mic_on: devices?.mic_on ?? 0,
           can_switch_camera: 1,
           connect_state: place ? 3 : 0,
           connect_type: 0,

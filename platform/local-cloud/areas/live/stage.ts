@@ -46,10 +46,16 @@ export function stageRoutes(studios: Studios, connections: Connections, stageLis
 
     '_live_client_sever/_live_client/v2/switch_device': (request) => {
       const caller = studios.caller(request, { aboutOthers: true });
-      const place = placeOf(caller, request.text('user_id') || caller.me);
-      if (!place) throw noRight('该成员不在台上', 'This member is not on stage');
-      place.camera_on = device(request.text('camera_on'));
-      place.mic_on = device(request.text('mic_on'));
+      const { studio, me } = caller;
+      const userId = request.text('user_id') || me;
+      const place = placeOf(caller, userId);
+      if (!place && userId !== me) throw noRight('该成员不在台上', 'This member is not on stage');
+      const devices = {
+        camera_on: device(request.text('camera_on')),
+        mic_on: device(request.text('mic_on')),
+      };
+      if (place) Object.assign(place, devices);
+      else if (studio.presences[me]) studio.presences[me].devices = devices;
       return {};
     },
 

@@ -95,6 +95,7 @@ test('what a viewer says is kept under the own name, as long as the viewer may s
 
 test('viewers see layout, quality and sign-ins as they change', async () => {
   const student = await watch();
+  await order('set_current_teacher');
   await order('v2/join_live', { camera_on: 1, mic_on: 1, user_type: 0 });
   await order('v2/update_template', { append_stream: 1, append_stream_id: 'board', camera_x: 1440 });
   await order('update_quality', { video_width: 1920, video_height: 1080 });
