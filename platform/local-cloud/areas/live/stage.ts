@@ -1,3 +1,4 @@
+import type { Flag } from '@common/records';
 import type { Routes } from '../../contract';
 import { find } from '../../world/find';
 import type { Studio } from '../../world/studio-model';
@@ -13,7 +14,7 @@ export function stageRoutes(studios: Studios, connections: Connections, stageLis
   const onStageCount = ({ stage, connections }: Studio) =>
     Object.keys(stage).length + Object.values(connections).filter(({ state }) => state === 3).length;
 
-  const device = (value: string) => (value === '1' || value === 'true' ? 1 : 0);
+  const device = (value: string): Flag => (value === '1' || value === 'true' ? 1 : 0);
 
   /** The asking teacher, or somebody whom a lecturer names. */
   const placeOf = ({ studio }: Caller, userId: string) =>
