@@ -26,7 +26,7 @@ export function sendPage(
     "default-src 'none'; img-src 'self' data: blob:; media-src 'self'; style-src 'unsafe-inline'; script-src 'unsafe-inline'; connect-src 'self'; form-action 'self'",
   );
   const page = `<!doctype html><html lang="zh"><meta charset="utf-8">
-<meta name="viewport" content="width=device-width"><title>${escapeMarkup(title)}</title>
+<meta name="viewport" content="width=device-width"><link rel="icon" href="data:,"><title>${escapeMarkup(title)}</title>
 <style>*{box-sizing:border-box}body{margin:0;font:14px/1.6 system-ui,"PingFang SC","Microsoft YaHei","Noto Sans CJK SC",sans-serif;color:#1f2533;background:#fff}
 button{font:inherit;border:0;border-radius:6px;background:#1472ff;color:#fff;cursor:pointer;padding:6px 16px}
 button:hover{background:#0f63e0}button:focus-visible{outline:2px solid #1472ff;outline-offset:2px}${style}</style>
