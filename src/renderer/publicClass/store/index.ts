@@ -3,7 +3,7 @@ export { useBoardModule } from './board';
 export { useForbidListModule, type MutedUser } from './forbid-list';
 export { isOwn, ownUserId } from './identity';
 export { useInteractionModule } from './interaction';
-export { CANVAS, layoutOf, type Layout } from './layout';
+export { layoutOf, type Layout } from './layout';
 export { useMeetingListModule } from './meeting-list';
 export { useMulTeachersModule } from './mul-teachers';
 export { useRoomModule, type MixBackground } from './room';

@@ -1,9 +1,7 @@
 import type { Bounds, Size } from '@common/geometry';
+import { LIVE_CANVAS } from '@common/live-picture';
 
-/** The picture that the viewers see, in its own pixels. */
-export const CANVAS: Size = { width: 1920, height: 1080 };
-
-const WHOLE: Bounds = { x: 0, y: 0, ...CANVAS };
+const WHOLE: Bounds = { x: 0, y: 0, ...LIVE_CANVAS };
 const BESIDE: Size = { width: 519, height: 290 };
 const BESIDE_TOP = 395;
 const SHARED: Omit<Bounds, 'x'> = { y: 148, width: 1401, height: 784 };
@@ -20,8 +18,8 @@ const inCorner =
   (isRight: boolean, isBottom: boolean): LayoutRule =>
   ({ width, height }) => ({
     camera: {
-      x: isRight ? CANVAS.width - width : 0,
-      y: isBottom ? CANVAS.height - height : 0,
+      x: isRight ? LIVE_CANVAS.width - width : 0,
+      y: isBottom ? LIVE_CANVAS.height - height : 0,
       width,
       height,
     },

@@ -1,5 +1,6 @@
 import { defineStore } from 'pinia';
 import type { Bounds } from '@common/geometry';
+import { LIVE_CANVAS } from '@common/live-picture';
 import {
   BoardStates,
   MixModes,
@@ -10,7 +11,7 @@ import {
   type UiMode,
 } from '../constants/streams';
 import { BOARD_RETRY_MS } from '../constants/times';
-import { CANVAS, layoutOf } from './layout';
+import { layoutOf } from './layout';
 import { useMulTeachersModule } from './mul-teachers';
 import { useRoomModule } from './room';
 
@@ -108,8 +109,8 @@ export const useStatusBarModule = defineStore('statusBarModule', {
     cameraHeight: 270,
     appendStreamX: 0,
     appendStreamY: 0,
-    appendStreamWidth: CANVAS.width,
-    appendStreamHeight: CANVAS.height,
+    appendStreamWidth: LIVE_CANVAS.width,
+    appendStreamHeight: LIVE_CANVAS.height,
     mixPosition: { picHeight: 270, picWidth: 480, templateId: 9 },
     iscameraOn: true,
     micOn: true,

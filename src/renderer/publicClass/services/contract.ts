@@ -1,0 +1,215 @@
+import type { ConnectMode, LiveSender, LiveSyncMessages, TeacherMessages } from '@common/live-messages';
+import type { DeviceService } from '@foundation/devices/device-service';
+import type { TinyEventEmitter } from '@foundation/utilities/emitter';
+import type { ScreenSource, RenderParams } from '@platform/av-engine';
+import type { VideoStreamType } from '@platform/av-engine/constants';
+import type { Whiteboard } from '@platform/whiteboard';
+import type { StreamKind } from '../constants/streams';
+
+/**
+ * What the services of a live room offer to its views and to each other. Each is filled by a class of its own
+ * folder; views name these types only.
+ */
+
+/** Who and where this client is; filled from the room's record at the entry. */
+export interface RoomOptions {
+  userId: string;
+  userType: number;
+  /** Room of the teachers, for sound and picture, messages and the whiteboard. */
+  roomId: string;
+  /** The viewers' group. */
+  groupId: string;
+  appId: string;
+  aliveId: string;
+  streamId: string;
+  pushUrl: string;
+  sdkInfo: { sdkAppId: number; userSig: string };
+  wxAvatar: string;
+  wxNickname: string;
+  userTitle: string;
+  isCanExceptional: number;
+  isPublic: number;
+  showOnWall: number;
+  canRecord: number;
+  isShow: number;
+}
+
+/* Sound and picture */
+
+export interface AvEvents {
+  enterRoomSuccess: [milliseconds: number];
+  enterRoomFail: [code: number];
+  'on-exit-room': [reason: number];
+  onRemoteUserEnterRoom: [userId: string];
+  onRemoteUserLeaveRoom: [left: { uid: string; reason: number }];
+  /** The whiteboard's own stream. */
+  onRemoteBoardEnterRoom: [userId: string];
+  onRemoteBoardLeaveRoom: [left: { uid: string; reason: number }];
+  remoteCameraStart: [userId: string];
+  remoteCameraStop: [userId: string];
+  'start-subStream-view': [userId: string];
+  'stop-subStream-view': [userId: string];
+  /** `userId` "" is the own user. */
+  volumes: [levels: ReadonlyMap<string, number>];
+  onFirstVideoFrame: [userId: string, streamType: VideoStreamType];
+  /** 1 excellent to 6 down. */
+  onNetworkQuality: [quality: number];
+  onStatistics: [statistics: object];
+  onError: [error: { errcode: number; errmsg: string }];
+  onWarning: [warning: { warningCode: number; warningMsg: string }];
+  onSystemAudioLoopbackError: [error: { errCode: number; reason: string | undefined }];
+  onConnectionLost: [];
+  onTryToReconnect: [];
+  onConnectionRecovery: [];
+  trtcPluginCallback: [answer: { code: number; plugId: string; msg: string; info: string }];
+}
+
+/** From a chosen source to the running capture: a browser may still ask, refuse, or give another surface. */
+export interface ScreenShareState {
+  state: 'none' | 'chosen' | 'started' | 'paused';
+  source?: ScreenSource;
+}
+
+export interface ScreenShareEvents {
+  started: [];
+  paused: [reason: number];
+  resumed: [];
+  /** `reason` 0: by this client; 1: the shared window has gone; 2: never came about. */
+  stopped: [reason: number];
+}
+
+export interface ScreenShare extends TinyEventEmitter<ScreenShareEvents> {
+  readonly current: Readonly<ScreenShareState>;
+  /** All but the live's own window. */
+  getSources(): ScreenSource[];
+  choose(source: ScreenSource, withSound: boolean): void;
+  stop(): void;
+}
+
+export interface AvService extends TinyEventEmitter<AvEvents> {
+  readonly devices: DeviceService;
+  readonly screen: ScreenShare;
+  enterRoom(options: RoomOptions): void;
+  /** Leaves sound and picture, and tells the server. */
+  exitRoom(): void;
+  startLocalPreview(view: HTMLElement | null): void;
+  stopLocalPreview(): void;
+  setLocalRender(isMirrored: boolean): void;
+  startRemoteView(userId: string, view: HTMLElement, type?: VideoStreamType, params?: RenderParams): void;
+  stopRemoteView(userId: string, type?: VideoStreamType): void;
+  /** Drawing pauses while nobody sees the window; sending goes on. */
+  setEnableRenderFrame(isDrawn: boolean): void;
+  startLocalAudio(): void;
+  stopLocalAudio(): void;
+  /** Whether the viewers hear the own microphone: on stage and switched on. Derived in this one place. */
+  updateOwnSound(): void;
+  muteRemoteAudio(userId: string, isMuted: boolean): void;
+  setSystemAudioLoopback(isOn: boolean): void;
+  /** 0 to 3. */
+  setVideoModel(level: number): void;
+}
+
+/* Messages */
+
+/** A message between teachers, with who sent it: the name that the messaging service states. */
+export type Received<Payload> = Payload & LiveSender;
+
+export type SyncEvents = {
+  [Kind in keyof LiveSyncMessages]: [message: Received<LiveSyncMessages[Kind]>];
+};
+
+export type ImState = 'init' | 'login' | 'ready' | 'joined' | 'notReady' | 'error' | 'logout';
+
+/** Orders, tips and states; chat records have events of their own in the chat's folder. */
+export interface ImEvents extends SyncEvents {
+  'txIm-enter-room': [];
+  tim_sdk_not_ready: [];
+  boardSyncDataReceived: [record: unknown];
+  add_people_count: [];
+  liveStopped: [notice: unknown];
+  onCustomGroupNotify: [notice: unknown];
+  change_heat_num: [heat: number];
+  change_like_num: [likes: number];
+  change_forbid_talk: [isForbidden: 0 | 1];
+  change_show_on_wall: [isOn: 0 | 1];
+  change_can_record: [isOn: 0 | 1];
+  change_quorvo_circle: [record: object];
+  tickTeacher: [record: { user_id: string; [field: string]: unknown }];
+  show_violation_tips: [notice: Record<string, unknown>];
+}
+
+/** Orders and states between teachers, and what both groups of a live tell. */
+export interface ImService extends TinyEventEmitter<ImEvents> {
+  readonly status: ImState;
+  initTim(options: RoomOptions): Promise<void>;
+  reLogin(userSig: string): Promise<void>;
+  logout(): Promise<void>;
+  quitGroup(): void;
+  /** Waits until the groups are joined; `target` names the one teacher whom it concerns. */
+  sendStatusSyncMsg<
+    Kind extends keyof TeacherMessages | 'endLive' | 'pauseLive' | 'pauseStreaming' | 'updateOnlineList',
+  >(
+    kind: Kind,
+    data?: Partial<LiveSyncMessages[Kind]>,
+    target?: string,
+  ): Promise<void>;
+  /** To everybody, viewers too. */
+  sendSysIm(record: { system_type: number; system_action: string; [field: string]: unknown }): Promise<void>;
+  sendBoardInfo(record: unknown): Promise<void>;
+}
+
+/* Whiteboard */
+
+export interface LiveBoardEvents {
+  boardInitFinished: [];
+  initBoardFail: [];
+  historyBoardFinish: [];
+  gotoBoardId: [shown: { boardId: string; fid: string }];
+  /** Its list of files, or the shown one, has changed. */
+  fileChanged: [];
+  addBoardFinish: [];
+  deleteBoardFinish: [];
+  stepChanged: [step: { currentStep: number; totalStep: number }];
+  /** A page of a document: 1 loads, 2 is there, later ones have failed. */
+  TEB_H5PPT_STATUS_CHANGED: [state: { status: number; data: unknown }];
+  TEB_IMAGE_STATUS_CHANGED: [state: { status: number; data: unknown }];
+  boardDataUpdated: [record: unknown];
+}
+
+export interface LiveBoard extends TinyEventEmitter<LiveBoardEvents> {
+  /** Null after it has failed. */
+  readonly board: Whiteboard | null;
+  readonly initFinished: boolean;
+  addSyncData(record: unknown): void;
+  destroy(): void;
+}
+
+/* Stage */
+
+/** Teachers and students who come onto the stage and leave it; the one place that knows who may. */
+export interface StageService {
+  /** Loads who is in the room; several calls at once make one request. */
+  refresh(): Promise<void>;
+  /** The own camera and microphone join the live, or leave it. */
+  join(): Promise<void>;
+  quit(kind?: StreamKind): Promise<void>;
+  inviteStudent(
+    student: { id: string; name: string; avatar: string },
+    mode: ConnectMode,
+    source: 1 | '2',
+  ): Promise<void>;
+}
+
+/* Run of the live */
+
+export type Outcome = 'done' | 'cancelled' | 'failed';
+
+/** Start, pause and end of the live, and its hand-over to another teacher. Each tells how it went. */
+export interface RunService {
+  start(): Promise<Outcome>;
+  pause(): Promise<Outcome>;
+  end(): Promise<Outcome>;
+  takeOver(): Promise<Outcome>;
+  /** Sends the layout in force to the server, if this client's picture is live. */
+  updateTemplate(): Promise<void>;
+}
