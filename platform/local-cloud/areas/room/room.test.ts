@@ -207,6 +207,24 @@ test('a use of a tool ends by its own key only, and a closed tool cannot be used
   expect((await update(2, key)).code).toBe(404);
 });
 
+test('of two sign-ins that begin at the same moment, the one that is stored again goes on', async () => {
+  const begin = async () => {
+    const { unique_key } = await get(teacher, 'tools/qv.big_class.tools.add', { tools_type: 9 });
+    await update(2, unique_key);
+    return unique_key;
+  };
+  const update = (state: number, unique_key: string) =>
+    get(teacher, 'tools/qv.big_class.tools.update_state', {
+      ...{ tools_type: 9, continue_time: 60 },
+      ...{ state, unique_key },
+    });
+  const [first, second] = [await begin(), await begin()];
+  await update(2, first);
+  await update(3, second);
+  const running = await get(student, 'course/qv.big_class.lesson_signin.signinInit');
+  expect(running).toMatchObject({ exist: 1, unique_key: first });
+});
+
 test('whoever enters after a random choice is shown it', async () => {
   const { unique_key } = await get(teacher, 'tools/qv.big_class.tools.add', { tools_type: 3 });
   const user_list = [{ userId: STUDENT!, userName: '王子涵' }];

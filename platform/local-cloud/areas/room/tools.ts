@@ -17,9 +17,9 @@ const RACE_MS = 10 * SECOND;
 const stateOf = ({ tools_type, state, started_at }: OpenTool, now: number) =>
   tools_type === RESPONDER && state === IN_USE && now >= started_at + RACE_MS ? ENDED : state;
 
-/** Two may open the responder before one of them starts it: the race of either has the same key. */
-const isWaitingRace = (tool: OpenTool | undefined): tool is OpenTool =>
-  tool?.tools_type === RESPONDER && tool.state === OPEN;
+/** Two may open the responder at the same moment: the race of either has the same key, also once it runs. */
+const isSameRace = (tool: OpenTool | undefined, now: number): tool is OpenTool =>
+  tool?.tools_type === RESPONDER && [OPEN, IN_USE].includes(stateOf(tool, now));
 
 function extraData(tool: OpenTool, now: number): object {
   if (tool.tools_type === RESPONDER) {
@@ -44,7 +44,7 @@ function closeQuestion({ room }: Caller, id: string): void {
 
 function startSignIn({ room }: Caller, tool: OpenTool): void {
   const { unique_key, operate_user_id, continue_time, started_at } = tool;
-  if (room.signIns[0]?.unique_key === unique_key) return;
+  if (room.signIns.some((record) => record.unique_key === unique_key)) return;
   room.signIns.unshift({ unique_key, operate_user_id, continue_time, created_at: started_at, signed: [] });
 }
 
@@ -61,11 +61,13 @@ export function toolRoutes({ world }: CloudServices, access: Access): Routes {
     const kind = request.number('tools_type');
     if (kind < 1 || kind > SIGN_IN) throw badFields('工具类型无效', 'There is no such tool');
     const replaced = toolOf(caller, kind);
+    const race = isSameRace(replaced, world.now()) ? replaced : undefined;
+    if (race?.state === IN_USE) return { unique_key: race.unique_key };
     close(caller, kind);
     const tool: OpenTool = {
       tools_type: kind,
       state: OPEN,
-      unique_key: isWaitingRace(replaced) ? replaced.unique_key : `k${world.nextId()}`,
+      unique_key: race?.unique_key ?? `k${world.nextId()}`,
       operate_user_id: caller.me.user_id,
       continue_time: request.number('continue_time'),
       should_respond_count: 0,
@@ -100,6 +102,9 @@ export function toolRoutes({ world }: CloudServices, access: Access): Routes {
       // A late end of a replaced tool must not end its successor.
       const key = request.text('unique_key');
       if (!tool || (state === ENDED && key && key !== tool.unique_key)) return {};
+      // Of two sign-ins that began at the same moment, this one goes on.
+      const isKnown = caller.room.signIns.some(({ unique_key }) => unique_key === key);
+      if (kind === SIGN_IN && state === IN_USE && isKnown) tool.unique_key = key;
       tool.state = state;
       tool.should_respond_count = request.number('should_respond_count');
       tool.continue_time = request.number('continue_time') || tool.continue_time;

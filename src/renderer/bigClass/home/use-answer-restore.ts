@@ -14,6 +14,7 @@ import {
 import { bigClassKpiReport } from '@foundation/reports';
 import { JUDGE_ITEMS, JUDGE_QUESTION } from '../interaction/answer-machine/answers';
 import { useReceivedAnswers } from '../interaction/answer-machine/use-received-answers';
+import { beginTool } from '../interaction/same-moment';
 import { useClassroom } from '../page';
 
 type AnswerMessage = ClassMessage<typeof Kinds.SET_ANSWER_MSG>;
@@ -121,7 +122,10 @@ export function useAnswerRestore() {
     const current = machine.getCurrentAnswerMachine?.id;
     if (data.action === 'end' && data.answerInfo && data.answerInfo.id !== current) return;
     if (data.action === 'release') {
-      if (data.answerInfo) release(data.answerInfo, data.user);
+      const { answerInfo, user = '' } = data;
+      if (!answerInfo) return;
+      const apply = () => release(answerInfo, user);
+      beginTool(Tools.ANSWER_MACHINE, user, machine.isQuestionRunning, { apply });
     } else if (data.action === 'restart') {
       machine.commit('setAnswerMachineType', 0);
       machine.commit('changeAnswerMachine', false);

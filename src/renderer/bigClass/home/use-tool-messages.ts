@@ -4,6 +4,7 @@ import { usePersonalInfoModule, useRootStore, useToolsModule } from '@classroom/
 import { ownTexts } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
+import { beginTool } from '../interaction/same-moment';
 import { useToolClose } from '../tool-window/tool-closing';
 
 const randomSelectFailure = ownTexts({
@@ -99,23 +100,26 @@ export function useToolMessages(): void {
       ipc.consoleLog(`The rank list could not be told: ${data.action}`, 'warn'),
     ),
 
-    quorvoMsg.on(`getCustomMsg-${Kinds.ATTENDANCE_MSG}`, ({ data }) => {
+    quorvoMsg.on(`getCustomMsg-${Kinds.ATTENDANCE_MSG}`, ({ data, userId }) => {
       if (data.action === 'end') {
         tools.commit('setAttendanceState', { isStart: false, isEnd: true, isAutoEnd: data.autoEnd ?? false });
         return;
       }
       const duration = (data.duration ?? 0) * 1000;
-      tools.commit('setAttendanceState', {
-        isOpen: true,
-        isStart: true,
-        isEnd: false,
-        isAutoEnd: false,
-        signInCount: 0,
-        duration,
-        leftTime: duration,
-        createUserId: data.userId,
-      });
-      setKey(Tools.ATTENDANCE, data.key);
+      const apply = () => {
+        tools.commit('setAttendanceState', {
+          isOpen: true,
+          isStart: true,
+          isEnd: false,
+          isAutoEnd: false,
+          signInCount: 0,
+          duration,
+          leftTime: duration,
+          createUserId: data.userId,
+        });
+        setKey(Tools.ATTENDANCE, data.key);
+      };
+      beginTool(Tools.ATTENDANCE, userId, tools.attendance.isStart, { apply });
     }),
   ];
   onScopeDispose(() => subscriptions.forEach((stop) => stop()));

@@ -1,18 +1,24 @@
 import { resolveElement } from '@foundation/utilities/dom-metrics';
 
 interface Layer {
+  selector: string;
+  /** Of the element as it was laid out; its hundred is a layer of the page. */
   zIndex: number;
-  /** 301 → 399: above all others of its hundred. */
-  zIndexMax: number;
+  /** It waits for this user's answer: no other window stands above it. */
+  asks: () => boolean;
 }
 
-/** The floating windows of the room, by selector. */
-const layers = new Map<string, Layer>();
+/** Windows stand above whatever else their hundred holds. */
+const FIRST_PLACE = 50;
+
+/** The floating windows of the room, the one that was touched last at the end. */
+let layers: Layer[] = [];
 
 let isGuarded = false;
 
-export function registerLayer(selector: string, zIndex: number): void {
-  layers.set(selector, { zIndex, zIndexMax: Number(`${String(zIndex)[0]}99`) });
+export function registerLayer(selector: string, zIndex: number, asks = () => false): void {
+  removeLayer(selector);
+  layers.push({ selector, zIndex, asks });
   if (isGuarded) return;
   isGuarded = true;
   document.addEventListener('mousedown', ignorePointerOutside, true);
@@ -20,22 +26,22 @@ export function registerLayer(selector: string, zIndex: number): void {
 }
 
 export function removeLayer(selector: string): void {
-  layers.delete(selector);
+  layers = layers.filter((layer) => layer.selector !== selector);
 }
 
 export function bringToFront(selector: string): void {
-  const chosen = layers.get(selector);
+  const chosen = layers.find((layer) => layer.selector === selector);
   if (!chosen) return;
-  for (const [other, { zIndex }] of layers) setZIndex(other, zIndex);
-  setZIndex(selector, chosen.zIndexMax);
+  layers = [...layers.filter((layer) => layer !== chosen), chosen];
+  const upwards = layers.toSorted((one, other) => Number(one.asks()) - Number(other.asks()));
+  upwards.forEach((layer, place) => {
+    const hundred = Math.floor(layer.zIndex / 100) * 100;
+    resolveElement(layer.selector)?.style.setProperty('z-index', String(hundred + FIRST_PLACE + place));
+  });
 }
 
-function setZIndex(selector: string, zIndex: number): void {
-  resolveElement(selector)?.style.setProperty('z-index', String(zIndex));
-}
-
-function registeredElements(): HTMLElement[] {
-  return [...layers.keys()].map(resolveElement).filter((element) => element !== null);
+export function registeredElements(): HTMLElement[] {
+  return layers.map(({ selector }) => resolveElement(selector)).filter((element) => element !== null);
 }
 
 /** A drag that begins elsewhere isn't caught by a window that it passes. */

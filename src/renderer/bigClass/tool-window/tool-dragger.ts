@@ -1,10 +1,13 @@
-import { bringToFront, registerLayer, removeLayer } from './layers';
+import { freePlace, type Box } from './free-place';
+import { bringToFront, registeredElements, registerLayer, removeLayer } from './layers';
 import { Dragger, type DraggerOptions } from './dragger';
 import { positionStorage } from './position-storage';
 
 export interface ToolDraggerOptions extends DraggerOptions {
   /** Keeps its place for the next opening in this lesson. */
   isRememberLocation?: boolean;
+  /** It waits for this user's answer: no other window stands above it. */
+  asks?: () => boolean;
 }
 
 /** A floating window of the class: above the others once touched, and never outside of its container. */
@@ -16,14 +19,36 @@ export class ToolDragger extends Dragger {
     super(target, options);
     const { isRememberLocation = true } = options;
     const { element, elementIdentify } = this;
-    registerLayer(elementIdentify, Number(getComputedStyle(element).zIndex) || 0);
+    registerLayer(elementIdentify, Number(getComputedStyle(element).zIndex) || 0, options.asks);
     const stored = isRememberLocation ? positionStorage.find(elementIdentify) : undefined;
     if (stored) this.setRightTop(stored.right, stored.top);
+    else this.stepAside();
     this.fixZIndex();
     element.addEventListener('pointerdown', () => this.fixZIndex(), { signal: this.touching.signal });
     if (isRememberLocation) this.on('dragEnd', (position) => positionStorage.save(elementIdentify, position));
     this.resizing.observe(this.container);
     this.resizing.observe(element);
+  }
+
+  private stepAside(): void {
+    const { element, container, margins } = this;
+    const bounds = container.getBoundingClientRect();
+    const others = registeredElements()
+      .filter((other) => other !== element && container.contains(other) && other.offsetWidth > 0)
+      .map((other): Box => {
+        const { left, top, width, height } = other.getBoundingClientRect();
+        return { left: left - bounds.left, top: top - bounds.top, width, height };
+      });
+    if (others.length === 0) return;
+    const { left, top } = this.position;
+    const wanted = { left, top, width: element.offsetWidth, height: element.offsetHeight };
+    const place = freePlace(wanted, others, {
+      left: margins.left,
+      top: margins.top,
+      width: bounds.width - margins.left - margins.right,
+      height: bounds.height - margins.top - margins.bottom,
+    });
+    if (place.left !== left || place.top !== top) this.setLeftTop(place.left, place.top);
   }
 
   fixZIndex(): void {

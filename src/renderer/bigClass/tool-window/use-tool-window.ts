@@ -20,12 +20,14 @@ export interface ToolWindowOptions {
   margins?: Margins;
   /** Tools with a kind stand at the same place for all teachers. */
   toolKind?: ToolKind;
+  /** It waits for this user's answer: no other window stands above it. */
+  asks?: () => boolean;
 }
 
 /** Makes an element a floating window of the class. */
 export function useToolWindow(element: Ref<HTMLElement | null>, options: ToolWindowOptions = {}) {
   const { services } = useClassroom();
-  const { toolKind, margins, handle, isRememberLocation = false } = options;
+  const { toolKind, margins, handle, isRememberLocation = false, asks } = options;
   let dragger: ToolDragger | undefined;
 
   onMounted(() => {
@@ -35,6 +37,7 @@ export function useToolWindow(element: Ref<HTMLElement | null>, options: ToolWin
       boundingRectMargin: margins ?? MARGINS[services.user.isStaff() ? 'staff' : 'student'],
       handle,
       isRememberLocation,
+      asks,
     });
     if (toolKind) toolPositions(services).add(toolKind, dragger);
   });
@@ -45,6 +48,7 @@ export function useToolWindow(element: Ref<HTMLElement | null>, options: ToolWin
   });
 
   return {
+    bringToFront: () => dragger?.fixZIndex(),
     /** For tools that are closed for good: the next opening starts at the usual place. */
     forgetPlace: () => dragger?.removePositionStorage(),
   };

@@ -74,14 +74,14 @@ test('a question that reached nobody has not begun, and can be started again', a
 });
 
 test('a question closes for everybody, a form that nobody else has seen only here', async () => {
-  const { startAnswer, closeAnswerMachine } = effectScope().run(useTeacherQuestion)!;
+  const { startAnswer, closeForm, closeResults } = effectScope().run(useTeacherQuestion)!;
   useAnswerMachineModule().showAnswerMachine();
-  closeAnswerMachine();
+  closeForm();
   expect(useAnswerMachineModule().isShowAnswerMachine).toBe(false);
   expect(sendCloseToolMessage).not.toHaveBeenCalled();
   await startAnswer(choice);
   const { id } = useAnswerMachineModule().getCurrentAnswerMachine!;
-  closeAnswerMachine();
+  closeResults();
   expect(sendCloseToolMessage).toHaveBeenCalledOnce();
   expect(closeAnswerQuestion.mock.calls).toEqual([[id]]);
 });

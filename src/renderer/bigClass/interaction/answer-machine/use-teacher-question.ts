@@ -10,8 +10,12 @@ import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import type { Question } from '../../services/tool-service';
 import { useToolClose } from '../../tool-window/tool-closing';
+import { beginTool } from '../same-moment';
 import { MOST_SENT_IDS } from './answers';
 import { answerMachineText } from './texts';
+
+/** The other's question has reached the server by then. */
+const STORE_AGAIN_MS = 2000;
 
 type Draft = Pick<Question, 'answerItems' | 'answerRightItems' | 'questionType' | 'time'>;
 type Order = ClassMessages[typeof Kinds.SET_ANSWER_MSG];
@@ -66,11 +70,18 @@ export function useTeacherQuestion() {
         return { action: 'release', answerInfo: { ...answerInfo, responseUserList: [] }, token, user: ownId };
       },
       (token) => {
-        machine.commit('changeCurrentOnlineList', online);
-        useToolsModule().commit('setToolUsedKey', { key: Tools.ANSWER_MACHINE, value: ownId });
-        keep(ToolService.startAnswerQuestion(question, token));
-        machine.createAnswerMachine({ ...question, startTime: Date.now(), responseUserList: [] });
-        machine.commit('setAnswerMachineType', 1);
+        const store = () => keep(ToolService.startAnswerQuestion(question, token));
+        beginTool(Tools.ANSWER_MACHINE, ownId, machine.isQuestionRunning, {
+          store: () => setTimeout(store, STORE_AGAIN_MS),
+          withdraw: () => keep(ToolService.closeAnswerQuestion(question.id)),
+          apply() {
+            store();
+            machine.commit('changeCurrentOnlineList', online);
+            useToolsModule().commit('setToolUsedKey', { key: Tools.ANSWER_MACHINE, value: ownId });
+            machine.createAnswerMachine({ ...question, startTime: Date.now(), responseUserList: [] });
+            machine.commit('setAnswerMachineType', 1);
+          },
+        });
       },
     );
   }
@@ -110,13 +121,20 @@ export function useTeacherQuestion() {
       },
     );
 
-  function closeAnswerMachine(): void {
-    const hasQuestion = machine.getHasShowAnswerMachineUsing;
+  /** Ends the question with its results for everybody. */
+  function closeResults(): void {
     forgetQuestion();
     machine.finishAnswerMachine();
-    // Another teacher may be writing a question of his own meanwhile.
-    if (hasQuestion) sendCloseToolMessage(Tools.ANSWER_MACHINE);
+    sendCloseToolMessage(Tools.ANSWER_MACHINE);
   }
 
-  return { isSending, startAnswer, endAnswer, createAgain, closeAnswerMachine };
+  return {
+    isSending,
+    startAnswer,
+    endAnswer,
+    createAgain,
+    closeResults,
+    /** The form is the own client's: a colleague may be writing the next question in his. */
+    closeForm: () => machine.finishAnswerMachine(),
+  };
 }

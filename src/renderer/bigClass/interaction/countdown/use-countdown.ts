@@ -9,6 +9,7 @@ import { useRootStore, useToolsModule } from '@classroom/store';
 import { bigClassIpc } from '@classroom/bridge';
 import { useClassroom } from '../../page';
 import { useToolClose } from '../../tool-window/tool-closing';
+import { beginTool } from '../same-moment';
 import { turn } from './digits';
 import { useCountdownClock } from './use-countdown-clock';
 
@@ -23,6 +24,9 @@ const SERVER_ACTIONS: Record<CountdownAction, (typeof TimerActions)[keyof typeof
   restart: TimerActions.RESET,
   stop: TimerActions.STOP,
 };
+
+/** The other's start has reached the server by then. */
+const STORE_AGAIN_MS = 2000;
 
 const logFailure = (error: unknown) => bigClassIpc.consoleLog(error, 'warn');
 
@@ -40,6 +44,7 @@ export function useCountdown() {
   /** The class has seen this timer: closing it concerns everybody. */
   let isKnown = false;
   const isBusy = ref(false);
+  const isRunning = () => state.value === 'PLAYING' || state.value === 'PAUSED';
   let timerId: number | string = 0;
   let reports = Promise.resolve();
 
@@ -99,15 +104,29 @@ export function useCountdown() {
       if (actionType === 'pause' && state.value === 'PLAYING') clock.goOn();
       return;
     }
+    if (actionType === 'start') {
+      beginTool(Tools.COUNTDOWN, own, isRunning(), {
+        apply() {
+          apply(actionType, second, own);
+          keep(actionType, second, token);
+        },
+        store: () =>
+          setTimeout(() => isRunning() && keep(actionType, countdown.value, token), STORE_AGAIN_MS),
+      });
+      return;
+    }
     const wasKnown = isKnown;
     apply(actionType, second, own);
     if (actionType === 'stop') {
       if (!wasKnown) return;
       sendCloseToolMessage(Tools.COUNTDOWN);
     }
-    // The class counts on without the server; only who enters later sees another time.
-    const secondsLeft = actionType === 'stop' ? 0 : second;
-    reports = reports.then(() => report(actionType, secondsLeft, token)).catch(logFailure);
+    keep(actionType, actionType === 'stop' ? 0 : second, token);
+  }
+
+  /** The class counts on without the server; only who enters later sees another time. */
+  function keep(actionType: CountdownAction, second: number, token: string): void {
+    reports = reports.then(() => report(actionType, second, token)).catch(logFailure);
   }
 
   async function report(actionType: CountdownAction, second: number, token: string): Promise<void> {
@@ -153,15 +172,16 @@ export function useCountdown() {
   watch(
     () => root.inClass,
     (inClass) => {
-      const isRunning = state.value === 'PLAYING' || state.value === 'PAUSED';
-      if (inClass && !isStaff && !isRunning) tools.commit('setCountdownShow', false);
+      if (inClass && !isStaff && !isRunning()) tools.commit('setCountdownShow', false);
     },
   );
 
   onScopeDispose(
-    quorvoMsg.on(`getCustomMsg-${Kinds.COUNTDOWN_MSG}`, ({ data, userId }) =>
-      apply(data.actionType, data.second, userId),
-    ),
+    quorvoMsg.on(`getCustomMsg-${Kinds.COUNTDOWN_MSG}`, ({ data, userId }) => {
+      const follow = () => apply(data.actionType, data.second, userId);
+      if (data.actionType !== 'start') follow();
+      else beginTool(Tools.COUNTDOWN, userId, isRunning(), { apply: follow });
+    }),
   );
 
   return {

@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, ref } from 'vue';
+import { bigClassIpc } from '@classroom/bridge';
 import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
 import { useToolsModule } from '@classroom/store';
 import { failureText } from '@foundation/http';
@@ -6,10 +7,13 @@ import { t } from '@foundation/language';
 import { dismissConfirm, isConfirmed, toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import { useToolClose } from '../../tool-window/tool-closing';
+import { beginTool } from '../same-moment';
 
 const IN_USE = 2;
 const ENDED = 3;
 export const END_QUESTION = 'end-sign-in';
+
+const logFailure = (error: unknown) => bigClassIpc.consoleLog(error, 'warn');
 
 /** Begins and ends a sign-in, for the server and for the class. */
 export function useSignInOrders() {
@@ -54,16 +58,24 @@ export function useSignInOrders() {
       toast.error(t('l_startAttendanceFail'));
       return;
     }
-    tools.commit('setToolUniqueKey', { key: Tools.ATTENDANCE, value: newKey });
-    tools.commit('setAttendanceState', {
-      // The window may have been closed meanwhile.
-      isOpen: true,
-      isStart: true,
-      isEnd: false,
-      signInCount: 0,
-      duration: time,
-      leftTime: time,
-      createUserId: ownId(),
+    const store = (state: typeof IN_USE | typeof ENDED) => () =>
+      void ToolService.updateToolState(Tools.ATTENDANCE, state, newKey).catch(logFailure);
+    beginTool(Tools.ATTENDANCE, ownId(), state.value.isStart, {
+      store: store(IN_USE),
+      withdraw: store(ENDED),
+      apply() {
+        tools.commit('setToolUniqueKey', { key: Tools.ATTENDANCE, value: newKey });
+        tools.commit('setAttendanceState', {
+          // The window may have been closed meanwhile.
+          isOpen: true,
+          isStart: true,
+          isEnd: false,
+          signInCount: 0,
+          duration: time,
+          leftTime: time,
+          createUserId: ownId(),
+        });
+      },
     });
   }
 

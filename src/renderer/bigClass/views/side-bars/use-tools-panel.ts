@@ -18,9 +18,12 @@ import { t, type TextKey } from '@foundation/language';
 import type { IconName } from '@foundation/icons';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
+import { chooseOpenTool, type ToolName } from '../../tool-window/chosen-tool';
 import { useToolClose } from '../../tool-window/tool-closing';
 
 interface PanelTool {
+  /** Its window; the choice of students to share stands apart. */
+  window?: ToolName;
   name: TextKey;
   icon: IconName;
   isOpen: () => boolean;
@@ -40,7 +43,8 @@ export function useToolsPanel() {
     const token = await checkToolAuth(Tools.RESPONDER);
     if (!token) return;
     const { unique_key: value } = await ToolService.addTool(Tools.RESPONDER, RESPONDER_SECONDS, token);
-    tools.initResponder({ restart: true });
+    // A colleague's race may have begun meanwhile.
+    if (!tools.getResponder.isStart) tools.initResponder({ restart: true });
     tools.commit('setToolUniqueKey', { key: Tools.RESPONDER, value });
     sensorsLogService.sentLog('ADM01004_responder');
   }
@@ -74,6 +78,7 @@ export function useToolsPanel() {
   const list: PanelTool[] = [
     {
       name: 'c_question',
+      window: 'answerMachine',
       icon: 'choice',
       isOpen: () => answers.getIsShowAnswerMachine,
       open() {
@@ -83,24 +88,39 @@ export function useToolsPanel() {
     },
     {
       name: 'c_timer',
+      window: 'countdown',
       icon: 'time',
       isOpen: () => tools.getShowCountdown,
       open: () => tools.commit('setCountdownShow', true),
     },
-    { name: 'c_responder', icon: 'responder', isOpen: () => tools.getResponder.isOpen, open: openResponder },
+    {
+      name: 'c_responder',
+      window: 'responder',
+      icon: 'responder',
+      isOpen: () => tools.getResponder.isOpen,
+      open: openResponder,
+    },
     {
       name: 'c_attendance',
+      window: 'attendance',
       icon: 'signin-launch',
       isOpen: () => tools.getAttendanceState.isOpen,
       open: () => tools.commit('setAttendanceState', { isOpen: true }),
     },
     {
       name: 'c_randomSelector',
+      window: 'randomSelect',
       icon: 'random-select',
       isOpen: () => tools.getRandomSelect.isOpen,
       open: openRandomSelect,
     },
-    { name: 'c_awardList', icon: 'rank', isOpen: () => tools.getShowRankList, open: openRankList },
+    {
+      name: 'c_awardList',
+      window: 'rankList',
+      icon: 'rank',
+      isOpen: () => tools.getShowRankList,
+      open: openRankList,
+    },
     {
       name: 'c_multiWayScreenSharing',
       icon: 'multi-sharing',
@@ -117,10 +137,14 @@ export function useToolsPanel() {
 
   const opening = new Set<PanelTool>();
 
-  /** A tool that is open, or about to, is not opened twice. */
+  /** A tool that is open, or about to, is not opened twice: it comes to the front. */
   async function switchTool(index: number): Promise<void> {
     const tool = list[index];
-    if (!tool || tool.isOpen() || opening.has(tool)) return;
+    if (!tool || opening.has(tool)) return;
+    if (tool.isOpen()) {
+      if (tool.window) chooseOpenTool(tool.window);
+      return;
+    }
     opening.add(tool);
     try {
       await tool.open();

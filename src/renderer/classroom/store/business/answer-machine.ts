@@ -57,6 +57,8 @@ export const useAnswerMachineModule = defineSharedStore(StoreModulePaths.answerM
     getIsShowAnswerMachine: (state) => state.isShowAnswerMachine,
     getHasShowAnswerMachineUsing: (state) => state.hasShowAnswerMachineUsing,
     getAnswerIsFinish: (state) => state.isFinishAnswer,
+    /** Students can answer it. */
+    isQuestionRunning: (state) => state.hasShowAnswerMachineUsing && !state.isFinishAnswer,
     getAnswerMachineType: (state) => state.answerMachineType,
     getSelfAnswerList: (state) => state.selfAnswerList,
     getCurrentOnlineList: (state) => state.currentOnlineList,
