@@ -38,7 +38,13 @@ export function administrationHooks(
     const seats = PODIUM_SEATS[platform_user];
     if (seats === undefined) throw new Error('platform_user is 0 to 4');
     lesson.platform_user = platform_user;
-    const tooMany = onPodium(roomOf(lesson, world.data.people)).slice(seats);
+    const room = roomOf(lesson, world.data.people);
+    const online = access.onlineIds({ lesson, room });
+    const seated = onPodium(room);
+    // Whoever has left takes no seat from those who are here.
+    const present = seated.filter(({ user_id }) => online.has(user_id));
+    const absent = seated.filter(({ user_id }) => !online.has(user_id));
+    const tooMany = [...present, ...absent].slice(seats);
     tooMany.forEach(goDown);
     const isUpdateAutoPlatform = tooMany.length > 0 ? 2 : 1;
     return { isUpdatePlatformUser: 1, currentPlatformUser: platform_user, isUpdateAutoPlatform };

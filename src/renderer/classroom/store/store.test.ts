@@ -97,6 +97,7 @@ test.each([0, 1] as const)('a new list of members tells who has left, and how vi
   for (const userId of ['s1', 's2']) {
     useOperateAuthModule().addOnBoardId({ userId, onBoardDetail: { mode: 0 } });
   }
+  vi.advanceTimersByTime(10_000);
   useOperateAuthModule().initUserList({
     user_data: { t: member('t', { role: 0 }), s1: member('s1', { is_online: 0 }), s2: member('s2') },
     online_user_ids: ['s2'],
@@ -121,6 +122,48 @@ test('a list that counts the own connection as lost leaves oneself in the room',
   });
   expect(useClassGlobalModule().onlineUserIdList).toEqual(['s1']);
   expect(Object.values(useUsersModule().users).map((one) => one.is_online)).toEqual([1, 0]);
+});
+
+const list = (members: MemberRecord[]) => {
+  const ids = (isIn: (one: MemberRecord) => unknown) => members.filter(isIn).map(({ user_id }) => user_id);
+  return {
+    user_data: Object.fromEntries(members.map((one) => [one.user_id, one])),
+    online_user_ids: ids(({ is_online }) => is_online),
+    online_teacher_ids: [],
+    platform_user_ids: ids((one) => one.on_platform),
+    board_user_ids: ids((one) => one.on_board),
+    on_board_detail: {},
+  };
+};
+
+test('who has left holds no seat here, and assistants sit first, as while everybody watched', () => {
+  const up = { on_platform: 1, on_board: 1 } as const;
+  const gone = member('s1', { ...up, is_online: 0 });
+  const members = [gone, member('s2', up), member('a1', { on_platform: 1, is_assistant: 1 })];
+  useOperateAuthModule().initUserList(list(members));
+  expect(useClassGlobalModule().onPlatformUserIdList).toEqual(['a1', 's2']);
+  expect(useClassGlobalModule().boardUserIdObj.list).toEqual(['s2']);
+});
+
+test('an order of this moment counts more than a list that the server made without it', () => {
+  const operate = useOperateAuthModule();
+  useRootStore().commit('setPlatformNum', 6);
+  const before = () => list([member('s1', { on_platform: 1 }), member('s2', { is_forbid_microphone: 0 })]);
+  operate.initUserList(before());
+  operate.removeOnPlatformId('s1');
+  operate.addOnPlatformId('s2');
+  operate.syncStateNewAction({ userId: 's2', stateType: 'on_platform', flag: 1 });
+  operate.syncStateNewAction({ type: 'all', stateType: 'is_forbid_microphone', flag: 1 });
+  const seen = () => [
+    useClassGlobalModule().onPlatformUserIdList,
+    useUsersModule().users.s2!.is_forbid_microphone,
+  ];
+
+  operate.initUserList(before());
+  expect(seen()).toEqual([['s2'], 1]);
+  vi.advanceTimersByTime(10_000);
+  operate.initUserList(before());
+  expect(seen()).toEqual([['s1'], 0]);
 });
 
 test('videos stand freely on the board until one joins the grid', () => {

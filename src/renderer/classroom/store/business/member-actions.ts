@@ -1,40 +1,28 @@
 import type { Flag, MemberRecord } from '@common/records';
-import { findMember, isAssistantMember, type MemberChange, type Members } from '../members';
-import { useClassGlobalModule, type StoredBoardPlaces } from '../shared/class-global';
+import { isAssistantMember, type MemberChange } from '../members';
+import { useClassGlobalModule } from '../shared/class-global';
 import { usePersonalInfoModule } from '../shared/personal-info';
 import { useUsersModule } from '../shared/users';
-
-/** The members' list of the server. */
-export interface UserListAnswer {
-  user_data: Members;
-  online_user_ids: string[];
-  online_teacher_ids: string[];
-  platform_user_ids: string[];
-  board_user_ids: string[] | Record<string, string>;
-  on_board_detail: StoredBoardPlaces;
-}
+import { forgetChanges, noteChanges, wasChangedLately } from './recent-changes';
+import { readUserList, type UserListAnswer } from './user-list';
 
 type StateChange = { type?: 'all' | (string & {}); userId?: string } & MemberChange;
 
 export function syncUser(userId: string, ...configList: MemberChange[]): void {
+  noteChanges(
+    userId,
+    configList.map(({ stateType }) => stateType),
+  );
   useUsersModule().SYNC_USERS_STATUS({ userId, configList });
-}
-
-/** After a reload the server may count the own connection as lost, though this client is here. */
-function countOneself(answer: UserListAnswer): void {
-  const userId = usePersonalInfoModule().getSelfUserId;
-  const own = findMember(answer.user_data, userId);
-  if (!own) return;
-  own.is_online = 1;
-  if (own.role !== 0 && !answer.online_user_ids.includes(userId)) answer.online_user_ids.push(userId);
 }
 
 /** People come, go and change. */
 export const memberActions = {
-  initUserList(answer: UserListAnswer): void {
+  initUserList(told: UserListAnswer): void {
     const { commit } = useClassGlobalModule();
-    const places = answer.on_board_detail ?? {};
-    countOneself(answer);
+    const ownId = usePersonalInfoModule().getSelfUserId;
+    const answer = readUserList(told, useUsersModule().users, ownId, wasChangedLately);
+    const places = answer.on_board_detail;
     useUsersModule().commit('initUsers', answer.user_data);
     // Whoever left while this client was cut off is only missing from the new lists.
     const online = new Set(answer.online_user_ids);
@@ -62,16 +50,22 @@ export const memberActions = {
     commit('ADD_TEACHER_IDS_LIST', answer.online_teacher_ids);
     commit('setTeacher', answer.user_data[answer.online_teacher_ids[0] ?? '']);
 
-    const placed = Object.entries(places).map(([userId, { on_board_mode: mode }]) => ({
-      userId,
-      mode: Number(mode) as Flag,
-    }));
-    for (const { userId, mode } of placed) syncUser(userId, { stateType: 'on_board_mode', flag: mode });
+    for (const [userId, { on_board_mode: mode }] of Object.entries(places)) {
+      const configList: MemberChange[] = [{ stateType: 'on_board_mode', flag: Number(mode) as Flag }];
+      useUsersModule().SYNC_USERS_STATUS({ userId, configList });
+    }
+  },
+
+  /** Asked for when the server has changed rights or places by itself. */
+  initFinalUserList(answer: UserListAnswer): void {
+    forgetChanges();
+    memberActions.initUserList(answer);
   },
 
   addNewUser(record: MemberRecord): void {
     const { commit, carousel } = useClassGlobalModule();
     const { user_id: userId } = record;
+    forgetChanges(userId);
     useUsersModule().commit('addUser', record);
     if (record.role !== 0) commit('ADD_ONLINE_IDS_LIST', userId);
     else if (!isAssistantMember(record)) {
@@ -90,11 +84,15 @@ export const memberActions = {
   offlineUser({ userId, ...change }: { userId: string } & MemberChange): void {
     useClassGlobalModule().commit('REMOVE_ONLINE_USER_ID', userId);
     syncUser(userId, change as MemberChange);
+    // His places stay his at the server, until somebody needs them.
+    forgetChanges(userId);
   },
 
   syncStateNewAction({ type, userId, ...change }: StateChange): void {
-    if (type === 'all') useUsersModule().SYNC_ALL_USERS_STATUS(change as MemberChange);
-    else if (userId) syncUser(userId, change as MemberChange);
+    if (type === 'all') {
+      noteChanges(undefined, [change.stateType]);
+      useUsersModule().SYNC_ALL_USERS_STATUS(change as MemberChange);
+    } else if (userId) syncUser(userId, change as MemberChange);
   },
 
   removeTeacherId(userId: string): void {

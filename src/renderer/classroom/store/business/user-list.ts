@@ -1,0 +1,80 @@
+import type { MemberRecord } from '@common/records';
+import { findMember, isAssistantMember, type Members } from '../members';
+import type { StoredBoardPlaces } from '../shared/class-global';
+
+/** The members' list of the server. */
+export interface UserListAnswer {
+  user_data: Members;
+  online_user_ids: string[];
+  online_teacher_ids: string[];
+  platform_user_ids: string[];
+  board_user_ids: string[] | Record<string, string>;
+  on_board_detail: StoredBoardPlaces;
+}
+
+/** Fields that orders change. */
+const ORDERED = [
+  'on_platform',
+  'platform_order',
+  'on_board',
+  'on_board_mode',
+  'is_forbid_camera',
+  'is_forbid_microphone',
+  'is_forbid_board',
+  'is_forbid_words',
+] as const satisfies (keyof MemberRecord)[];
+
+/** After a reload the server may count the own connection as lost, though this client is here. */
+function countOneself(answer: UserListAnswer, ownId: string): void {
+  const own = findMember(answer.user_data, ownId);
+  if (!own) return;
+  own.is_online = 1;
+  if (own.role !== 0 && !answer.online_user_ids.includes(ownId)) answer.online_user_ids.push(ownId);
+}
+
+/**
+ * The list as this room sees it. The room obeys an order before the server has stored it, so what `isFresh`
+ * says was changed a moment ago counts more than the list. Whoever has left keeps his places at the server;
+ * here they are free until he is back.
+ */
+export function readUserList(
+  answer: UserListAnswer,
+  known: Members,
+  ownId: string,
+  isFresh: (userId: string, field: string) => boolean,
+): UserListAnswer {
+  countOneself(answer, ownId);
+  const { user_data: members, on_board_detail: places = {} } = answer;
+  const online = new Set(answer.online_user_ids);
+  const isHere = (id: string) => online.has(id) || Boolean(findMember(members, id)?.is_online);
+
+  /** Who has this place: by the list, or by an order that it doesn't know yet. */
+  function placed(listed: string[], field: 'on_platform' | 'on_board'): string[] {
+    const moved = Object.keys(members).filter((id) => known[id] && isFresh(id, field));
+    const up = moved.filter((id) => known[id]![field]);
+    return [...new Set([...listed.filter((id) => !moved.includes(id) || up.includes(id)), ...up])].filter(
+      isHere,
+    );
+  }
+  const seated = placed(answer.platform_user_ids, 'on_platform');
+  const onBoard = placed(Object.values(answer.board_user_ids), 'on_board');
+  const isAssistant = (id: string) => Boolean(members[id] && isAssistantMember(members[id]));
+
+  for (const [id, record] of Object.entries(members)) {
+    const before = findMember(known, id);
+    for (const field of ORDERED) {
+      if (before && isFresh(id, field)) Object.assign(record, { [field]: before[field] });
+    }
+  }
+  return {
+    ...answer,
+    // Assistants sit before the students, whoever came first.
+    platform_user_ids: [...seated.filter(isAssistant), ...seated.filter((id) => !isAssistant(id))],
+    board_user_ids: onBoard,
+    on_board_detail: Object.fromEntries(
+      Object.entries(places).filter(
+        ([id]) => onBoard.includes(id) && !(known[id] && isFresh(id, 'on_board')),
+      ),
+    ),
+  };
+}
