@@ -3,7 +3,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import {
   useAnswerMachineModule,
-  useAuthModule,
   useClassGlobalModule,
   useOperateAuthModule,
   usePersonalInfoModule,
@@ -12,24 +11,18 @@ import {
   useStatusBarModule,
   useStudentModule,
   useToolsModule,
-  useUsersModule,
 } from '@classroom/store';
 import type { MemberRecord, RoleCode } from '@common/records';
 import { FailureCodes, HttpFailure } from '@foundation/http';
-import { toast } from '@foundation/ui/toast/toast';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import { useBoardAuth } from '../orders/use-board-auth';
-import { useCarousel } from '../orders/use-carousel';
 import { member, openClass } from '../testing/open-class';
 import { useMemberArrival } from './use-member-arrival';
 import { useMemberRequests } from './use-member-requests';
 import { useNetworkState } from './use-network-state';
-import { useRightSends } from '../orders/use-right-sends';
 import { useRoomLife } from './use-room-life';
 import { useToolRestore } from './use-tool-restore';
 import { useStudentSignIn } from '../interaction/sign-in/use-student-sign-in';
 import { useVideoLock } from '../views/board/video/use-video-lock';
-import { useSendToasts } from '../views/room/use-send-toasts';
 
 function enterClass(role: RoleCode) {
   const quorvoBoard = Object.assign(new TinyEventEmitter<Record<string, any[]>>(), {
@@ -53,17 +46,12 @@ function enterClass(role: RoleCode) {
       courseManage: {
         isAfterClassByClick: vi.fn(() => false),
         getLookBackUrl: () => 'https://replay/lesson.m3u8',
-        getPlatformNumber: vi.fn().mockResolvedValue(2),
-        updateCameraState: vi.fn().mockResolvedValue({}),
-        updatePlatformState: vi.fn().mockResolvedValue({}),
       },
       ToolService: {
         getToolState: vi.fn().mockResolvedValue({ list: [] }),
         getMultiScreenShareDetail: vi.fn().mockResolvedValue({}),
         getAttendanceInit: vi.fn().mockResolvedValue({}),
         getAnswer: vi.fn().mockResolvedValue({}),
-        getRotationSetting: vi.fn().mockResolvedValue([]),
-        setRotationSetting: vi.fn().mockResolvedValue({}),
       },
       learnReport: { stopSendDot: vi.fn() },
       user: { getEntryInfo: vi.fn(), getOperateAuthUserList: vi.fn() },
@@ -77,48 +65,6 @@ beforeEach(() => {
   vi.useFakeTimers();
 });
 afterEach(() => vi.useRealTimers());
-
-test.each<[string, RoleCode, object, boolean]>([
-  ['a teacher before the class', 0, { lessonState: 0 }, true],
-  ['a teacher without network', 0, { isOnline: false }, false],
-  ['a teacher over a video', 0, { [Kinds.AUTH_BOARD_ISMP4]: true }, false],
-  ['a student with right and seat', 1, { 6: true, 10: true }, true],
-  ['a student before the class', 1, { 6: true, 10: true, lessonState: 3 }, false],
-  ['a student without a seat', 1, { 10: true }, false],
-])('%s may draw or not', (_who, role, given, mayDraw) => {
-  const { services, enter } = enterClass(role);
-  const { lessonState = 1, isOnline = true, ...auth } = given as Record<string, any>;
-  useRootStore().commit('setLessonState', lessonState);
-  useStatusBarModule().commit('setOnline', isOnline);
-  enter(useBoardAuth);
-  services.emit('boardInitFinished');
-  for (const [type, status] of Object.entries(auth)) {
-    useAuthModule().commit('setAuthObj', { type: Number(type) as 6, status });
-  }
-  return vi.waitFor(() =>
-    expect(services.quorvoBoard.setDrawEnable).toHaveBeenLastCalledWith(mayDraw, role !== 1),
-  );
-});
-
-test('a student who may draw loses it off the podium and has it again when he is back', () => {
-  const { services, enter } = enterClass(1);
-  useRootStore().commit('setLessonState', 1);
-  enter(useBoardAuth);
-  services.emit('boardInitFinished');
-  const userInfo = member('me', { is_forbid_board: 0 });
-  const rights = [1, 0, 1].map((flag) => {
-    services.quorvoMsg.receive(Kinds.UPTO_PLATFORM_MSG, { userInfo, flag });
-    return useAuthModule().getAuthObj[Kinds.AUTH_BOARD_MSG];
-  });
-  expect(rights).toEqual([true, false, true]);
-});
-
-test('an assistant whose microphone is closed still sees that all others may talk', () => {
-  const { services, enter } = enterClass(2);
-  enter(useBoardAuth);
-  services.quorvoMsg.receive(Kinds.AUTH_MIC_MSG, { userInfo: member('me'), flag: 1 });
-  expect(useAuthModule().getAuthObj[Kinds.AUTH_MIC_MSG]).toBe(true);
-});
 
 test('who enters while a video is shown says nothing of the board until it has loaded', () => {
   const { services, enter } = enterClass(0);
@@ -175,24 +121,6 @@ test('a member is cut off when the room is out of reach for longer than a moment
     states.push(useStatusBarModule().isCutOff);
   }
   expect(states).toEqual([false, false, true, false]);
-});
-
-test('a right that the server refuses is taken back for everybody, once', async () => {
-  const { services, enter } = enterClass(0);
-  useRootStore().commit('setLessonState', 1);
-  useOperateAuthModule().addNewUser(member('s1', { is_forbid_camera: 0 }));
-  services.courseManage.updateCameraState.mockRejectedValue({ msg: 'Not now' });
-  const [error, success] = [vi.spyOn(toast, 'error'), vi.spyOn(toast, 'success').mockClear()];
-  const { tellSuccess } = enter(useSendToasts);
-  enter(() => useRightSends({ onStored: tellSuccess }));
-  const data = { userInfo: member('s1'), stateType: 'is_forbid_camera', flag: 1 };
-  services.quorvoMsg.sentCustomMsg({ type: Kinds.AUTH_CAMERA_MSG, data });
-  await vi.runAllTimersAsync();
-  expect(services.quorvoMsg.sent.map((message) => message.data.flag)).toEqual([1, 0]);
-  expect(services.courseManage.updateCameraState).toHaveBeenCalledTimes(1);
-  expect(useUsersModule().users.s1!.is_forbid_camera).toBe(0);
-  expect(error).toHaveBeenCalledWith('Not now');
-  expect(success).not.toHaveBeenCalled();
 });
 
 test('students who come together share a line; who leaves is off the podium and the board', async () => {
@@ -253,117 +181,6 @@ test('a member who was away too long hears what changed meanwhile, and is announ
   expect(useClassGlobalModule().globalForbidWords).toBe(true);
   expect(usePersonalInfoModule().getUserInfo).toMatchObject(times);
   expect(services.quorvoMsg.sent.slice(1)).toMatchObject([{ data: { userInfo: { user_name } } }]);
-});
-
-test('the carousel fills free seats, then changes one member each turn', async () => {
-  const { services, enter } = enterClass(0);
-  useRootStore().commit('setLessonState', 1);
-  useRootStore().commit('setPlatformNum', 2);
-  for (const id of ['a', 'b', 'c', 'd']) useOperateAuthModule().addNewUser(member(id));
-  const { changeSettings, leave } = enter(useCarousel);
-  const seated = () => useClassGlobalModule().onPlatformUserIdList;
-
-  await changeSettings({ isOpenCarousel: true, carouselMode: 1, seconds: 30 });
-  await vi.advanceTimersByTimeAsync(0);
-  expect(seated()).toEqual(['a', 'b']);
-  await vi.advanceTimersByTimeAsync(30_000);
-  expect(seated()).toEqual(['b']);
-  await vi.advanceTimersByTimeAsync(1000);
-  expect(seated()).toEqual(['b', 'c']);
-
-  services.quorvoMsg.receive(Kinds.CAROUSEL_MSG, {
-    action: 'sync-carousel',
-    carouselData: { isOpenCarousel: 1, carouselMode: 1, seconds: 5 },
-  });
-  await vi.advanceTimersByTimeAsync(6000);
-  expect(seated()).toEqual(['c', 'd']);
-  leave();
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect(seated()).toEqual(['c', 'd']);
-});
-
-test('the turns of the carousel go on when the teacher comes back, in a time that a timer can keep', async () => {
-  const { services, enter } = enterClass(0);
-  useRootStore().commit('setLessonState', 1);
-  useRootStore().commit('setPlatformNum', 1);
-  for (const id of ['a', 'b']) useOperateAuthModule().addNewUser(member(id));
-  services.ToolService.getRotationSetting.mockResolvedValue({ is_start: '1', type: '1', each_time: '' });
-  enter(useCarousel);
-  services.quorvoMsg.emit('txim-init', true);
-  await vi.advanceTimersByTimeAsync(20_000);
-  expect(useClassGlobalModule().onPlatformUserIdList).toEqual([]);
-  await vi.advanceTimersByTimeAsync(12_000);
-  expect(useClassGlobalModule().onPlatformUserIdList).toEqual(['a']);
-  // An assistant has ended them without having seen him come back.
-  const carouselData = { isOpenCarousel: 0, carouselMode: 1, seconds: 30 };
-  services.quorvoMsg.receive(Kinds.CAROUSEL_MSG, { action: 'sync-carousel', carouselData });
-  await vi.advanceTimersByTimeAsync(30_000);
-  expect(useClassGlobalModule().onPlatformUserIdList).toEqual(['a']);
-});
-
-test('a carousel that is turned off while the server is asked moves nobody', async () => {
-  const { services, enter } = enterClass(0);
-  useRootStore().commit('setLessonState', 1);
-  useRootStore().commit('setPlatformNum', 2);
-  useOperateAuthModule().addNewUser(member('a'));
-  const { changeSettings } = enter(useCarousel);
-  let answer = () => {};
-  services.ToolService.setRotationSetting.mockReturnValueOnce(new Promise<void>((done) => (answer = done)));
-  const start = changeSettings({ isOpenCarousel: true, carouselMode: 1, seconds: 30 });
-  await vi.advanceTimersByTimeAsync(0);
-  await changeSettings({ isOpenCarousel: false, carouselMode: 1, seconds: 30 });
-  answer();
-  await start;
-  await vi.advanceTimersByTimeAsync(60_000);
-  expect(services.courseManage.updatePlatformState).not.toHaveBeenCalled();
-});
-
-test('a full podium that nobody can leave keeps everybody, and whoever waits his turn', async () => {
-  const { services, enter } = enterClass(0);
-  useRootStore().commit('setLessonState', 1);
-  useRootStore().commit('setPlatformNum', 2);
-  useOperateAuthModule().addNewUser(member('an assistant', { is_assistant: 1, on_platform: 1 }));
-  useOperateAuthModule().addNewUser(member('on the board', { on_platform: 1 }));
-  useOperateAuthModule().addOnBoardId({ userId: 'on the board', onBoardDetail: { mode: 0 } });
-  useOperateAuthModule().addNewUser(member('waiting'));
-  const error = vi.spyOn(toast, 'error').mockClear();
-  await enter(useCarousel).changeSettings({ isOpenCarousel: true, carouselMode: 1, seconds: 30 });
-  await vi.advanceTimersByTimeAsync(32_000);
-  expect(services.courseManage.updatePlatformState).not.toHaveBeenCalled();
-  expect(error).not.toHaveBeenCalled();
-  expect(useClassGlobalModule().nextOnPlatformIdsList).toEqual(['waiting']);
-});
-
-test('turns that an assistant ends while the teacher is away do not go on when he comes back', async () => {
-  const { services, enter } = enterClass(2);
-  useClassGlobalModule().commit('setIsOpenCarousel', true);
-  await enter(useCarousel).changeSettings({ isOpenCarousel: false, carouselMode: 1, seconds: 30 });
-  expect(services.ToolService.setRotationSetting.mock.calls).toMatchObject([[{ isStart: 0 }]]);
-});
-
-test('turns that an assistant could not order are off again, unless they run', async () => {
-  const { services, enter } = enterClass(2);
-  useRootStore().commit('setLessonState', 1);
-  const teacher = member('t', { role: 0 });
-  useOperateAuthModule().addNewUser(teacher);
-  useClassGlobalModule().commit('setTeacher', teacher);
-  services.quorvoMsg.sentCustomMsg = (message) => {
-    queueMicrotask(() => services.quorvoMsg.emit(`sendCustomFail-${message.type}`, message));
-    return { ...message, id: 'm', userId: 'me' };
-  };
-  const { changeSettings } = enter(useCarousel);
-  const classGlobal = useClassGlobalModule();
-  for (const isRunning of [false, true]) {
-    services.ToolService.getRotationSetting.mockResolvedValue({
-      is_start: isRunning,
-      type: 1,
-      each_time: 30,
-    });
-    classGlobal.commit('setIsOpenCarousel', isRunning);
-    await changeSettings({ isOpenCarousel: !isRunning, carouselMode: 1, seconds: 30 });
-    await vi.advanceTimersByTimeAsync(0);
-    expect(classGlobal.getIsOpenCarousel).toBe(isRunning);
-  }
 });
 
 test('a late comer finds the tools as they are; one that is closed meanwhile stays closed', async () => {

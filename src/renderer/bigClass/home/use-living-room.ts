@@ -1,7 +1,9 @@
 import { onScopeDispose, ref } from 'vue';
 import { usePersonalInfoModule, useScreenShareModule, useToolsModule } from '@classroom/store';
 import { useBoardAuth } from '../orders/use-board-auth';
+import { useBoardSends } from '../orders/use-board-sends';
 import { useMemberOrders } from '../orders/use-member-orders';
+import { useMissedOrders } from '../orders/use-missed-orders';
 import { useRightSends } from '../orders/use-right-sends';
 import { useClassroom } from '../page';
 import { useVideoLock } from '../views/board/video/use-video-lock';
@@ -35,8 +37,10 @@ export function useLivingRoom(entered: Promise<void>, { autoStopScreenShare, fol
   useBoardAuth();
   useVideoLock();
   useRightSends({ onStored: tellSuccess });
+  useBoardSends();
   // Rights change before the videos are shown, too.
   useMemberOrders({ onMoved: (userId) => (topId.value = userId) });
+  useMissedOrders();
   useMemberRequests();
   const { restoreAll } = useToolRestore();
   useMemberArrival({

@@ -2,9 +2,8 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { bigClassIpc } from '@classroom/bridge';
-import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
-import { useOperateAuthModule, usePersonalInfoModule, useRootStore } from '@classroom/store';
-import type { MemberRecord, RoleCode } from '@common/records';
+import { usePersonalInfoModule, useRootStore } from '@classroom/store';
+import type { RoleCode } from '@common/records';
 import type { LessonState } from '@foundation/constants';
 import { createPage } from '@foundation/services';
 import type { FakeShell } from '@foundation/testing/fake-shell';
@@ -14,7 +13,7 @@ import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { useRoomEvents } from './use-room-events';
 
 let steps: string[];
-let loadMembers = () => {};
+const reloadUserList = vi.fn(async () => {});
 let leave = () => {};
 let shell: FakeShell;
 
@@ -27,12 +26,11 @@ function enter(role: RoleCode, state: LessonState) {
     closeBigClass: async () => void steps.push('leave'),
   });
   courseManage.on('schedule-changed', () => steps.push('clock'));
-  const quorvoMsg = new TinyEventEmitter<Record<string, any[]>>();
   const quorvoTim = new TinyEventEmitter<Record<string, any[]>>();
-  const user = { isStudentRole: () => role === 1, getOperateAuthUserList: async () => loadMembers() };
-  const services = { courseManage, quorvoMsg, quorvoTim, quorvoTrtc: new TinyEventEmitter(), user };
+  const user = { isStudentRole: () => role === 1, reloadUserList };
+  const services = { courseManage, quorvoTim, quorvoTrtc: new TinyEventEmitter(), user };
   ({ leave } = enterView(useRoomEvents, createPage({ ipc: bigClassIpc, services: services as never })));
-  return { quorvoMsg, quorvoTim, root };
+  return { quorvoTim, root };
 }
 
 beforeEach(() => {
@@ -40,7 +38,7 @@ beforeEach(() => {
   ({ shell } = setPageStage());
   setActivePinia(createPinia());
   steps = [];
-  loadMembers = () => {};
+  reloadUserList.mockClear();
   vi.spyOn(toast, 'warning').mockImplementation(() => steps.push('warning') as never);
 });
 afterEach(() => {
@@ -61,20 +59,12 @@ test.each<[string, RoleCode, LessonState, number, object]>([
   expect({ lessonState: root.lessonState, endTime: root.getEndTime, steps }).toEqual(outcome);
 });
 
-test('an administrator takes seats away: the clock goes on, and who has lost his is told as usual', async () => {
-  const { quorvoMsg, quorvoTim } = enter(1, 3);
-  const { addNewUser, removeOnPlatformId } = useOperateAuthModule();
-  addNewUser({ user_id: 'me', role: 1, on_platform: 1 } as MemberRecord);
-  loadMembers = () => removeOnPlatformId('me');
-  const heard = vi.fn();
-  quorvoMsg.on(`getCustomMsg-${Kinds.UPTO_PLATFORM_MSG}`, ({ data }) => heard(data));
-  for (let edits = 0; edits < 2; edits++) {
-    quorvoTim.emit('admin-edit-lesson-info', { isUpdatePlatformUser: 1, currentPlatformUser: 0 });
-    await vi.advanceTimersByTimeAsync(3000);
-  }
-  expect(heard).toHaveBeenCalledExactlyOnceWith(
-    expect.objectContaining({ userInfo: expect.objectContaining({ user_id: 'me' }), flag: 0 }),
-  );
+test('an administrator takes seats away: the new list is asked for, and the clock goes on', async () => {
+  const { quorvoTim, root } = enter(1, 3);
+  quorvoTim.emit('admin-edit-lesson-info', { isUpdatePlatformUser: 1, currentPlatformUser: 0 });
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(root.platformNum).toBe(1);
+  expect(reloadUserList).toHaveBeenCalledOnce();
   expect(steps).not.toContain('clock');
 });
 

@@ -1,19 +1,17 @@
 import { onScopeDispose } from 'vue';
-import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
-import { useClassGlobalModule, usePersonalInfoModule, useRootStore, useUsersModule } from '@classroom/store';
+import { usePersonalInfoModule, useRootStore } from '@classroom/store';
 import { PLATFORM_SEATS } from '@foundation/constants';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
 import type { LessonEdit } from '../services/group/notices';
-import type { CustomMessage } from '../services/messages/records';
 
 const EDIT_DELAY_MS = 3000;
 
 /** What administrators, another login and the end of a connection do to the open class. */
 export function useRoomEvents() {
   const { services, ipc } = useClassroom();
-  const { courseManage, quorvoMsg, quorvoTim, quorvoTrtc, user } = services;
+  const { courseManage, quorvoTim, quorvoTrtc, user } = services;
   const root = useRootStore();
   const self = usePersonalInfoModule();
   const timers = new Set<ReturnType<typeof setTimeout>>();
@@ -31,22 +29,11 @@ export function useRoomEvents() {
       root.commit('setEndTime', beforeTime > 0 && endTime > 0 ? endTime - beforeTime : endTime);
       courseManage.updateBeforeClassLessonState(beforeTime);
     }
-    const wasOnPodium = isOnPodium();
-    await user.getOperateAuthUserList();
-    if (wasOnPodium && !isOnPodium()) leavePodium();
+    // There may be fewer seats now. Whoever has lost his learns it from the list.
+    void user.reloadUserList();
     if (user.isStudentRole() && root.beforeClass) await courseManage.closeBigClass();
     // The store may still have the times of the entry, which would set the countdown back.
     else if (edit.isUpdateStartTime) courseManage.emit('schedule-changed');
-  }
-
-  const isOnPodium = () => useClassGlobalModule().onPlatformUserIdList.includes(self.getSelfUserId);
-
-  /** There are fewer seats: devices and rights follow as when a teacher takes a member off. */
-  function leavePodium(): void {
-    const type = Kinds.UPTO_PLATFORM_MSG;
-    const userInfo = useUsersModule().users[self.getSelfUserId];
-    const data = { userInfo, stateType: 'on_platform', flag: 0 };
-    quorvoMsg.emit(`getCustomMsg-${type}`, { type, data } as CustomMessage<typeof type>);
   }
 
   function leaveAsRemoved(): void {

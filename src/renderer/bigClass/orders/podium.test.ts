@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia';
-import { beforeEach, expect, test, vi } from 'vitest';
-import type { MemberRecord } from '@common/records';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Flag, MemberRecord } from '@common/records';
 import {
   useClassGlobalModule,
   useOperateAuthModule,
@@ -8,11 +8,12 @@ import {
   useRootStore,
   useUsersModule,
 } from '@classroom/store';
+import { FailureCodes, HttpFailure } from '@foundation/http';
 import { installFakeShell } from '@foundation/testing/fake-shell';
 import { toast } from '@foundation/ui/toast/toast';
 import { usePodium } from './podium';
 
-vi.mock('@foundation/ui/toast/toast', () => ({ toast: { error: vi.fn() } }));
+vi.mock('@foundation/ui/toast/toast', () => ({ toast: { error: vi.fn(), warning: vi.fn() } }));
 
 /** What was said to the room; nothing gets out without a connection. */
 let sent: { type: number; data: any }[];
@@ -34,13 +35,14 @@ function seat(seats: number, ids: string[]): void {
 beforeEach(() => {
   installFakeShell();
   setActivePinia(createPinia());
-  vi.mocked(toast.error).mockClear();
+  vi.clearAllMocks();
   courseManage = {
     getPlatformNumber: vi.fn(),
     updatePlatformState: vi.fn().mockResolvedValue({}),
     updatePlatformStateForOneVsOne: vi.fn().mockResolvedValue({}),
     checkMicOrCameraAuth: vi.fn().mockResolvedValue({ operation_flag: 0, ...refusal }),
     updatePodiumList: vi.fn().mockResolvedValue({}),
+    getUserList: vi.fn(),
     sendLessonParamsByIm: vi.fn(async (message) => (say(message), isConnected)),
   };
   [sent, isConnected] = [[], true];
@@ -52,6 +54,8 @@ beforeEach(() => {
   usePersonalInfoModule().initUserInfo({ user_id: 'teacher', role: 0 });
   useRootStore().commit('setLessonState', 1);
 });
+
+afterEach(() => void vi.useRealTimers());
 
 const onPodium = () => useClassGlobalModule().onPlatformUserIdList;
 
@@ -87,27 +91,43 @@ test('a newcomer may talk when all may, and a refusal leaves everybody where the
   expect(toast.error).toHaveBeenCalledWith('Not now');
 });
 
-test('a member whom the class has not heard of keeps his place at the server, too', async () => {
-  seat(6, []);
-  isConnected = false;
-  expect(await podium._changePodiumStatus(useUsersModule().users.s1, 1)).toBe(false);
-  expect(onPodium()).toEqual([]);
-  expect(courseManage.updatePlatformState!.mock.calls.map(([, flag]) => flag)).toEqual([1, 0]);
-
+test('the class hears of a move as soon as messages get out again', async () => {
+  vi.useFakeTimers();
   seat(1, ['s1']);
-  expect(await podium._changePodiumStatus(useUsersModule().users.s2, 1)).toBe(false);
+  isConnected = false;
+  const move = podium._changePodiumStatus(useUsersModule().users.s2, 1);
+  await vi.advanceTimersByTimeAsync(0);
   expect(onPodium()).toEqual(['s1']);
-  expect(courseManage.updatePlatformStateForOneVsOne!.mock.calls).toEqual([
-    ['s1', 's2'],
-    ['s2', 's1'],
+  isConnected = true;
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(await move).toBe(true);
+  expect(onPodium()).toEqual(['s2']);
+  expect(sent.map(({ data }) => [data.userInfo.user_id, data.flag])).toEqual([
+    ['s1', 0],
+    ['s1', 0],
+    ['s2', 1],
   ]);
+});
+
+test.each([
+  ['has moved him', ['s1'], true],
+  ['has not', [], false],
+])('a lost answer: the server %s, and so everybody sees it', async (_what, platform_user_ids, hasMoved) => {
+  seat(6, []);
+  const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
+  courseManage.updatePlatformState!.mockRejectedValue(silence);
+  courseManage.getUserList!.mockResolvedValue({ platform_user_ids });
+  expect(await podium._changePodiumStatus(useUsersModule().users.s1, 1)).toBe(hasMoved);
+  expect(onPodium()).toEqual(platform_user_ids);
+  expect(sent).toHaveLength(hasMoved ? 1 : 0);
+  expect(toast.warning).toHaveBeenCalledOnce();
 });
 
 test('who is pressed twice moves once', async () => {
   seat(2, ['s2']);
-  for (const flag of [1, 1, 0, 0] as const) {
-    expect(await podium._changePodiumStatus(useUsersModule().users.s1, flag)).toBe(true);
-  }
+  const press = (flag: Flag) => podium._changePodiumStatus(useUsersModule().users.s1, flag);
+  expect(await Promise.all([press(1), press(1)])).toEqual([true, true]);
+  expect([await press(0), await press(0)]).toEqual([true, true]);
   expect(sent.map(({ data }) => data.flag)).toEqual([1, 0]);
   expect(toast.error).not.toHaveBeenCalled();
 });
@@ -146,6 +166,8 @@ test('a refused board change puts the video back where it was', async () => {
     onBoardDetail: { mode: 1, dragData: '{"left":"1%"}' },
   });
   courseManage.updatePodiumList!.mockRejectedValue(refusal);
+  const on_board_detail = { s1: { on_board_mode: 1, drag_data: '{"left":"1%"}' } };
+  courseManage.getUserList!.mockResolvedValue({ board_user_ids: ['s1'], on_board_detail });
   expect(await podium._changeOnBoardStatus({ userInfo: member('s1'), flag: 0 })).toBe(false);
   expect(await podium._changeOnBoardStatus({ userInfo: member('s2'), flag: 1 })).toBe(false);
   expect(useClassGlobalModule().onBoardDetail).toEqual({ s1: { mode: 1, dragData: '{"left":"1%"}' } });

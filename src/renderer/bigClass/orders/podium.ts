@@ -1,15 +1,15 @@
+import { useBoardPlaces } from './board-places';
+import { isMember, type PodiumServices } from './podium-services';
 import { useRights } from './rights';
 import { useSeats } from './seats';
-import { isMember, type PodiumServices } from './podium-services';
-
-export type { BoardChange } from './rights';
-export type { PodiumChange } from './seats';
 
 /** What the teacher's side can do with one member: podium, rights, rewards, board. */
 export function usePodium(services: PodiumServices) {
+  const rights = useRights(services);
   return {
     ...useSeats(services),
-    ...useRights(services),
+    ...rights,
+    ...useBoardPlaces(services, rights),
     checkMsg: (message?: { data?: unknown } | null): boolean => Boolean(message?.data),
     _checkUserInfo: isMember,
   };

@@ -1,8 +1,6 @@
 import type { Flag, MemberRecord } from '@common/records';
 import { bigClassIpc } from '@classroom/bridge';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants/im-messages';
-import { failureText } from '@foundation/http';
-import { t } from '@foundation/language';
 import {
   useAuthModule,
   useClassGlobalModule,
@@ -11,9 +9,19 @@ import {
   useRootStore,
   useUsersModule,
 } from '@classroom/store';
-import { isAssistantMember } from '@classroom/store/members';
+import { findMember, isAssistantMember } from '@classroom/store/members';
+import { carryOut, failureText } from '@foundation/http';
+import { t } from '@foundation/language';
 import { toast } from '@foundation/ui/toast/toast';
-import { isMember, seatRoleOf, type Member, type PodiumServices } from './podium-services';
+import {
+  isMember,
+  seatRoleOf,
+  tellRoom,
+  tellSilence,
+  turnsOf,
+  type Member,
+  type PodiumServices,
+} from './podium-services';
 import { podiumText } from './texts';
 
 /** A member goes onto the podium (1) or off it (0). */
@@ -25,7 +33,9 @@ export interface PodiumChange {
 
 const stateType = 'on_platform';
 
-export function useSeats({ courseManage, quorvoTrtc }: PodiumServices) {
+export function useSeats(services: PodiumServices) {
+  const { courseManage, quorvoTrtc } = services;
+
   /** Applies a change whose message was sent or received. */
   function handlePlatform({ data: { userInfo, flag } }: { data: PodiumChange }): void {
     const userId = userInfo.user_id;
@@ -43,18 +53,14 @@ export function useSeats({ courseManage, quorvoTrtc }: PodiumServices) {
         quorvoTrtc.switchAudienceRole();
       } else quorvoTrtc.stopRemoteView(userId);
     }
-    const configList: { stateType: 'is_forbid_microphone' | 'on_platform'; flag: Flag }[] = [
-      { stateType: 'is_forbid_microphone', flag: userInfo.is_forbid_microphone },
-      { stateType, flag: flag ? 1 : 0 },
-    ];
-    useUsersModule().SYNC_USERS_STATUS({ userId, configList });
+    const { is_forbid_microphone } = userInfo;
+    operate.syncStateNewAction({ userId, stateType: 'is_forbid_microphone', flag: is_forbid_microphone });
+    operate.syncStateNewAction({ userId, stateType, flag: flag ? 1 : 0 });
   }
 
-  /** True once the message has gone out. */
-  async function upToPlatformByIm(data: PodiumChange): Promise<boolean> {
-    const hasGone = await courseManage.sendLessonParamsByIm({ type: Kinds.UPTO_PLATFORM_MSG, data });
-    if (hasGone) handlePlatform({ data });
-    return hasGone;
+  async function upToPlatformByIm(data: PodiumChange): Promise<void> {
+    await tellRoom(services, { type: Kinds.UPTO_PLATFORM_MSG, data });
+    handlePlatform({ data });
   }
 
   /** True when the member has moved; every refusal is shown and changes nothing. */
@@ -67,24 +73,41 @@ export function useSeats({ courseManage, quorvoTrtc }: PodiumServices) {
       toast.error(podiumText('notBeforeClass'));
       return false;
     }
+    const hasMoved = await turnsOf(services).take(`seat ${userInfo.user_id}`, () => move(userInfo, flag));
+    return hasMoved ?? false;
+  }
+
+  async function move(asked: Member, flag: Flag): Promise<boolean> {
     // Pressed twice, or a colleague was faster.
-    if (useClassGlobalModule().onPlatformUserIdList.includes(userInfo.user_id) === Boolean(flag)) return true;
+    if (useClassGlobalModule().onPlatformUserIdList.includes(asked.user_id) === Boolean(flag)) return true;
+    // His rights may have changed since he was asked for.
+    const userInfo = findMember(useUsersModule().users, asked.user_id) ?? asked;
     try {
       if (!flag) await setSeat(userInfo, 0);
       else if (!(await takeSeat(userInfo))) return false;
     } catch (refusal) {
-      toast.error(failureText(refusal));
+      toast.error(failureText(refusal, t('l_operationFail')));
       return false;
     }
-    const moved = flag ? withPodiumRights(userInfo) : userInfo;
-    const hasMoved = await upToPlatformByIm({ userInfo: moved, stateType, flag });
-    // Whoever enters later finds the member where everybody else sees him.
-    if (!hasMoved) await setSeat(userInfo, flag ? 0 : 1).catch(() => {});
-    return hasMoved;
+    await upToPlatformByIm({ userInfo: flag ? withPodiumRights(userInfo) : userInfo, stateType, flag });
+    return true;
+  }
+
+  /** When no answer comes, the server's list says whether the member sits there now. */
+  function change(send: () => Promise<unknown>, userId: string, flag: Flag): Promise<unknown> {
+    const findOut = async () => {
+      const { platform_user_ids: seatedIds } = await courseManage.getUserList();
+      return seatedIds.includes(userId) === Boolean(flag) || undefined;
+    };
+    return carryOut(send, findOut, tellSilence);
   }
 
   const setSeat = (userInfo: Member, flag: Flag) =>
-    courseManage.updatePlatformState(userInfo.user_id, flag, seatRoleOf(userInfo));
+    change(
+      () => courseManage.updatePlatformState(userInfo.user_id, flag, seatRoleOf(userInfo)),
+      userInfo.user_id,
+      flag,
+    );
 
   async function takeSeat(userInfo: Member): Promise<boolean> {
     const root = useRootStore();
@@ -100,10 +123,10 @@ export function useSeats({ courseManage, quorvoTrtc }: PodiumServices) {
       toast.error(t('c_platformIsFull'));
       return false;
     }
-    await courseManage.updatePlatformStateForOneVsOne(seated.user_id, userInfo.user_id);
-    const isFree = await upToPlatformByIm({ userInfo: seated, stateType, flag: 0 });
-    if (!isFree) await courseManage.updatePlatformStateForOneVsOne(userInfo.user_id, seated.user_id);
-    return isFree;
+    const { user_id: newId } = userInfo;
+    await change(() => courseManage.updatePlatformStateForOneVsOne(seated.user_id, newId), newId, 1);
+    await upToPlatformByIm({ userInfo: seated, stateType, flag: 0 });
+    return true;
   }
 
   return { handlePlatform, upToPlatformByIm, _changePodiumStatus };

@@ -1,21 +1,13 @@
 import { onScopeDispose } from 'vue';
-import { CarouselModes, ImCustomMsgKinds as Kinds } from '@classroom/constants';
-import { usePodium } from './podium';
-import {
-  useClassGlobalModule,
-  useOperateAuthModule,
-  usePersonalInfoModule,
-  useRootStore,
-  useUsersModule,
-  type Carousel,
-} from '@classroom/store';
-import { findMember, isAssistantMember, isStudentMember } from '@classroom/store/members';
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { useClassGlobalModule, usePersonalInfoModule, useRootStore, type Carousel } from '@classroom/store';
+import { isUnanswered, untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
+import { latestOnly } from '@foundation/utilities';
 import { useClassroom } from '../page';
+import { useCarouselTurns } from './use-carousel-turns';
 
-/** The seat is free by then. */
-const SEAT_CHANGE_MS = 1000;
 const USUAL_SECONDS = 30;
 
 type Setting = { isOpenCarousel: unknown; carouselMode: unknown; seconds: unknown };
@@ -27,30 +19,21 @@ const toCarousel = ({ isOpenCarousel, carouselMode, seconds }: Setting): Carouse
   seconds: Number(seconds) >= 1 ? Number(seconds) : USUAL_SECONDS,
 });
 
-/**
- * Students take turns on the podium. The teacher's client moves them; assistants change the settings and
- * ask it to start or stop.
- */
+/** Settings of the students' turns on the podium. Assistants ask the teacher's client to start or stop them. */
 export function useCarousel() {
   const { services, ipc } = useClassroom();
   const { quorvoMsg, ToolService, courseManage, user } = services;
-  const { _changePodiumStatus } = usePodium(services);
+  const { openCarousel, startTurns, stopCarouse, _resetNextOnPlatformIdsList } = useCarouselTurns();
   const classGlobal = useClassGlobalModule();
-  const operate = useOperateAuthModule();
   const root = useRootStore();
   const self = usePersonalInfoModule();
-  let turns: ReturnType<typeof setInterval> | undefined;
-  let nextUp: ReturnType<typeof setTimeout> | undefined;
+  const beginSaving = latestOnly();
   let isGone = false;
 
-  const memberOf = (id: string) => findMember(useUsersModule().users, id);
   const logFailure = (error: unknown) => ipc.consoleLog(error, 'warn');
   const keep = (setting: Setting) => classGlobal.commit('SYNC_CAROUSEL_STATE', toCarousel(setting));
-  const candidates = () => operate.getNewOnlineAndNotOnPlatformList.filter(isStudentMember);
   const isTeacherOnline = () => Boolean(classGlobal.getNewTeacher?.is_online);
   const haveAssistantsAllSeats = () => classGlobal.assistantPlatformIdsList.length >= root.platformNum;
-
-  /* Settings */
 
   function _syncCarouselState(action: 'sync-carousel' | 'open-carousel' = 'sync-carousel'): void {
     quorvoMsg.sentCustomMsg({
@@ -59,15 +42,23 @@ export function useCarousel() {
     });
   }
 
-  /** A failure is logged, and the others then hear nothing of the settings. */
+  /** The others hear of the settings once they are stored. The turns don't wait for a lost answer. */
   async function _setRotationSetting(): Promise<void> {
+    const isLatest = beginSaving();
     const { isOpenCarousel, carouselMode: type, seconds: eachTime } = classGlobal.carousel;
-    const isStart = isOpenCarousel ? 1 : 0;
+    const setting = {
+      isStart: isOpenCarousel ? 1 : 0,
+      type,
+      eachTime,
+      teacherId: self.getSelfUserId,
+    } as const;
+    const save = () => ToolService.setRotationSetting(setting);
     try {
-      await ToolService.setRotationSetting({ isStart, type, eachTime, teacherId: self.getSelfUserId });
+      await save();
       _syncCarouselState();
     } catch (error) {
       logFailure(error);
+      if (isUnanswered(error)) untilAnswered(save, isLatest).then(() => _syncCarouselState(), logFailure);
     }
   }
 
@@ -91,7 +82,7 @@ export function useCarousel() {
     else if (!isOpenCarousel) stopCarouse();
     else if (seconds !== newSeconds) {
       stopCarouse();
-      openCarousel();
+      begin();
     }
   }
 
@@ -104,7 +95,7 @@ export function useCarousel() {
     else if (isOpenCarousel) {
       if (user.isTeacherRole()) stopCarouse();
       await _setRotationSetting();
-      if (user.isTeacherRole()) openCarousel();
+      if (user.isTeacherRole()) begin();
     }
   }
 
@@ -130,7 +121,7 @@ export function useCarousel() {
     } else if (user.isTeacherRole()) {
       await _setRotationSetting();
       _resetNextOnPlatformIdsList();
-      openCarousel();
+      begin();
       sendLog();
     } else if (isTeacherOnline()) _syncCarouselState('open-carousel');
     else {
@@ -142,60 +133,9 @@ export function useCarousel() {
   const sendLog = () =>
     services.sensorsLogService.sentLog('ADM01007_take_turns_on_stage', { button_status: 1 });
 
-  /* Turns */
-
-  function openCarousel(): void {
+  function begin(): void {
     // It may have been turned off, or the class be over, since the server was asked.
-    if (isGone || !classGlobal.getIsOpenCarousel) return;
-    const free = Math.max(0, root.platformNum - classGlobal.onPlatformUserIdList.length);
-    for (const id of classGlobal.nextOnPlatformIdsList.slice(0, free))
-      void _changePodiumStatus(memberOf(id), 1);
-    startTurns();
-  }
-
-  function startTurns(): void {
-    clearInterval(turns);
-    turns = setInterval(_startCarouse, classGlobal.carousel.seconds * 1000);
-  }
-
-  function stopCarouse(): void {
-    clearTimeout(nextUp);
-    clearInterval(turns);
-  }
-
-  function _startCarouse(): void {
-    if (candidates().length === 0) return;
-    const isFull = classGlobal.onPlatformUserIdList.length >= root.platformNum;
-    if (isFull && !_goDown()) return;
-    clearTimeout(nextUp);
-    nextUp = setTimeout(_goUp, SEAT_CHANGE_MS);
-  }
-
-  /** False when everybody stays: assistants and those on the board keep their seats. */
-  function _goDown(): boolean {
-    const onBoard = classGlobal.getNewOnBoardIdsList;
-    const next = operate.getNewOnPlatformList.find(
-      (one) => !isAssistantMember(one) && !onBoard.includes(one.user_id),
-    );
-    if (next) void _changePodiumStatus(next, 0);
-    return next !== undefined;
-  }
-
-  function _goUp(): void {
-    if (classGlobal.nextOnPlatformIdsList.length === 0) _resetNextOnPlatformIdsList();
-    const queue = classGlobal.nextOnPlatformIdsList;
-    const isRandom = classGlobal.carousel.carouselMode === CarouselModes.RANDOM;
-    const id = queue[isRandom ? Math.floor(Math.random() * queue.length) : 0];
-    if (id === undefined) return;
-    void _changePodiumStatus(memberOf(id), 1);
-    classGlobal.commit('REMOVE_NEXT_ON_PLATFORM_IDS_LIST', id);
-  }
-
-  function _resetNextOnPlatformIdsList(): void {
-    classGlobal.commit(
-      'ADD_NEXT_ON_PLATFORM_IDS_LIST',
-      candidates().map(({ user_id }) => user_id),
-    );
+    if (!isGone && classGlobal.getIsOpenCarousel) openCarousel();
   }
 
   /** This client comes in, or comes back: changes were missed, and the teacher's turns go on. */
@@ -223,7 +163,6 @@ export function useCarousel() {
   onScopeDispose(() => {
     isGone = true;
     subscriptions.forEach((stop) => stop());
-    stopCarouse();
   });
 
   return { changeSettings };

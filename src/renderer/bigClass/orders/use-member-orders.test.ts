@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia';
-import { createApp, effectScope } from 'vue';
+import { createApp, effectScope, nextTick } from 'vue';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import {
@@ -15,6 +15,7 @@ import { toast } from '@foundation/ui';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { ClassroomPage } from '../page';
 import { useMemberOrders } from './use-member-orders';
+import { useMissedOrders } from './use-missed-orders';
 
 vi.mock('@foundation/ui', () => ({ toast: { info: vi.fn(), success: vi.fn(), error: vi.fn() } }));
 
@@ -45,7 +46,12 @@ beforeEach(() => {
   const scope = effectScope();
   createApp({})
     .use(createPage(page))
-    .runWithContext(() => scope.run(() => useMemberOrders({ onMoved: () => {} })));
+    .runWithContext(() =>
+      scope.run(() => {
+        useMemberOrders({ onMoved: () => {} });
+        useMissedOrders();
+      }),
+    );
   return () => scope.stop();
 });
 
@@ -84,4 +90,18 @@ test('messages without what they should carry change nothing', () => {
   for (const kind of [6, 7, 9, 25]) order(kind, {});
   expect(useClassGlobalModule().onPlatformUserIdList).toEqual([]);
   expect(commands).toEqual([]);
+});
+
+test('who has lost his seat without a word stops sending', async () => {
+  order(Kinds.UPTO_PLATFORM_MSG, { flag: 1, userInfo: student('me'), stateType: 'on_platform' });
+  commands = [];
+  const me = { ...student('me'), on_platform: 0 as const };
+  useOperateAuthModule().initFinalUserList({
+    user_data: { me },
+    online_user_ids: ['me'],
+    ...{ online_teacher_ids: [], platform_user_ids: [], board_user_ids: [], on_board_detail: {} },
+  });
+  await nextTick();
+  expect(usePersonalInfoModule().getUserPlatformState).toBe(0);
+  expect(commands).toEqual(['stopLocalPreview', 'stopLocalAudio', 'switchAudienceRole']);
 });

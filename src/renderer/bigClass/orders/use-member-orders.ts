@@ -1,11 +1,6 @@
 import { onScopeDispose } from 'vue';
 import { ImCustomMsgKinds as Kinds, type ClassMessages } from '@classroom/constants';
-import {
-  useClassGlobalModule,
-  useOperateAuthModule,
-  usePersonalInfoModule,
-  useUsersModule,
-} from '@classroom/store';
+import { useClassGlobalModule, useOperateAuthModule, usePersonalInfoModule } from '@classroom/store';
 import { t, type TextKey } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
@@ -23,24 +18,21 @@ export function useMemberOrders({ onMoved }: { onMoved: (userId: string) => void
 
   function movePodium({ flag, userInfo }: ClassMessages[typeof Kinds.UPTO_PLATFORM_MSG]): void {
     const userId = userInfo.user_id;
-    const configList = [
-      { stateType: 'is_forbid_microphone', flag: userInfo.is_forbid_microphone },
-      { stateType: 'on_platform', flag: flag ? 1 : 0 },
-    ] as const;
+    const isNews = isOwn(userId) && Boolean(self.getUserPlatformState) !== Boolean(flag);
     if (flag) {
-      if (isOwn(userId)) {
-        toast.success(t('c_onStageCanInteract'));
-        quorvoTrtc.switchAnchorRole();
-      }
+      if (isNews) toast.success(t('c_onStageCanInteract'));
+      if (isOwn(userId)) quorvoTrtc.switchAnchorRole();
       members.addOnPlatformId(userId);
-      useUsersModule().SYNC_USERS_STATUS({ userId, configList: [...configList] });
+      const { is_forbid_microphone } = userInfo;
+      members.syncStateNewAction({ userId, stateType: 'is_forbid_microphone', flag: is_forbid_microphone });
+      members.syncStateNewAction({ userId, stateType: 'on_platform', flag: 1 });
       return;
     }
     // Without its tile the member's picture and sound stop too.
     members.removeOnBoardId(userId);
     members.removeOnPlatformId(userId);
     if (!isOwn(userId)) return;
-    toast.error(t('c_downstageedMsg'));
+    if (isNews) toast.error(t('c_downstageedMsg'));
     quorvoTrtc.stopLocalPreview();
     quorvoTrtc.stopLocalAudio();
     quorvoTrtc.switchAudienceRole();
@@ -53,7 +45,8 @@ export function useMemberOrders({ onMoved }: { onMoved: (userId: string) => void
   ): void {
     const isForMe = userInfo ? isOwn(userInfo.user_id) : !self.selfIsStaff;
     const isOnPodium = useClassGlobalModule().onPlatformUserIdList.includes(self.getSelfUserId);
-    if (isForMe && isOnPodium && !self.selfIsStaff) toast.info(t(texts[flag ? 0 : 1]));
+    const isNews = Boolean(self.userInfo[stateType]) !== Boolean(flag);
+    if (isForMe && isNews && isOnPodium && !self.selfIsStaff) toast.info(t(texts[flag ? 0 : 1]));
     const target = userInfo ? { userId: userInfo.user_id } : { type: 'all' as const };
     members.syncStateNewAction({ ...target, stateType, flag });
   }

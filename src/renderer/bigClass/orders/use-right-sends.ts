@@ -1,22 +1,20 @@
 import { onScopeDispose } from 'vue';
-import { ImCustomMsgKinds as Kinds, OnBoardMode, type ClassMessage } from '@classroom/constants';
+import { ImCustomMsgKinds as Kinds, type ClassMessage } from '@classroom/constants';
 import {
   useAuthModule,
   useOperateAuthModule,
   usePersonalInfoModule,
   useRootStore,
-  useScreenShareMemberModule,
-  useScreenShareModule,
+  useUsersModule,
 } from '@classroom/store';
-import { isAssistantMember } from '@classroom/store/members';
+import { findMember, isAssistantMember, isStudentMember } from '@classroom/store/members';
 import type { Flag, MemberRecord } from '@common/records';
-import { failureText } from '@foundation/http';
-import { t } from '@foundation/language';
+import { failureText, untilAnswered } from '@foundation/http';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
+import { storeOrders } from './stored-orders';
 
 type Member = Readonly<MemberRecord>;
-type Right = 'is_forbid_camera' | 'is_forbid_microphone' | 'is_forbid_board';
 type RightKind = typeof Kinds.AUTH_CAMERA_MSG | typeof Kinds.AUTH_MIC_MSG | typeof Kinds.AUTH_BOARD_MSG;
 type RightMessage = Extract<ClassMessage, { type: RightKind }>;
 
@@ -25,17 +23,23 @@ const RIGHTS = {
   [Kinds.AUTH_MIC_MSG]: 'is_forbid_microphone',
   [Kinds.AUTH_BOARD_MSG]: 'is_forbid_board',
 } as const;
+const KINDS = [Kinds.AUTH_CAMERA_MSG, Kinds.AUTH_MIC_MSG, Kinds.AUTH_BOARD_MSG] as const;
 const MIC_REPORT_MS = 300;
+const TELL_AGAIN_MS = 3000;
 
-/** What was said to the room about rights and places on the board now holds here and is stored. */
+const flagOf = ({ data }: RightMessage): Flag => (data.userInfo ? data.flag : data.all ? 0 : 1);
+
+/** What was said to the room about rights now holds here and is stored. */
 export function useRightSends({ onStored }: { onStored(message: RightMessage): void }): void {
   const { services } = useClassroom();
-  const { quorvoMsg, quorvoTrtc, courseManage } = services;
+  const { quorvoMsg, quorvoTrtc, courseManage, user } = services;
+  const auth = useAuthModule();
   const self = usePersonalInfoModule();
   const root = useRootStore();
   const members = useOperateAuthModule();
-  /** Messages that only take back what the server refused. */
-  const withdrawals = new Set<string>();
+  /** Messages that only say what the server holds already. */
+  const corrections = new Set<string>();
+  let isGone = false;
 
   const isOwn = ({ user_id }: Member) => user_id === self.getSelfUserId;
   const operationObject = (member: Member) => {
@@ -43,27 +47,20 @@ export function useRightSends({ onStored }: { onStored(message: RightMessage): v
     return isAssistantMember(member) ? 2 : 1;
   };
 
-  function store({ type, data }: RightMessage, flag: Flag): Promise<void> {
-    const { userInfo } = data;
-    const isAll = userInfo ? 0 : 1;
-    const userId = userInfo?.user_id ?? '';
-    const object = userInfo ? operationObject(userInfo) : 1;
-    if (type === Kinds.AUTH_BOARD_MSG) return courseManage.updateBoardState(userId, flag, isAll);
-    if (type === Kinds.AUTH_MIC_MSG) return courseManage.updateMicState(userId, flag, object, isAll);
-    return courseManage.updateCameraState(userId, flag, object).then(() => {});
-  }
+  /* Here */
 
-  function apply({ type, data }: RightMessage, flag: Flag): void {
-    const { userInfo } = data;
-    const change = { stateType: RIGHTS[type] satisfies Right, flag };
-    if (!userInfo) {
+  function apply(message: RightMessage): void {
+    const { type, data } = message;
+    const change = { stateType: RIGHTS[type], flag: flagOf(message) };
+    if (!data.userInfo) {
+      rememberForAll(type, !change.flag);
       members.syncStateNewAction({ ...change, type: 'all' });
       return;
     }
-    members.syncStateNewAction({ ...change, userId: userInfo.user_id });
-    if (!isOwn(userInfo)) return;
-    if (type === Kinds.AUTH_CAMERA_MSG) switchOwnCamera(flag);
-    else if (type === Kinds.AUTH_MIC_MSG) switchOwnMicrophone(flag);
+    members.syncStateNewAction({ ...change, userId: data.userInfo.user_id });
+    if (!isOwn(data.userInfo)) return;
+    if (type === Kinds.AUTH_CAMERA_MSG) switchOwnCamera(change.flag);
+    else if (type === Kinds.AUTH_MIC_MSG) switchOwnMicrophone(change.flag);
   }
 
   /** In class the own tile shows and hides the picture by itself. */
@@ -84,57 +81,97 @@ export function useRightSends({ onStored }: { onStored(message: RightMessage): v
     quorvoTrtc.muteLocalAudio(Boolean(isForbidden));
   }
 
-  /** A refusal of the server is taken back everywhere: nobody keeps a right that a new start would lose. */
-  async function changeRight(message: RightMessage & { id: string }): Promise<void> {
-    const { data } = message;
-    const flag = data.userInfo ? data.flag : data.all ? 0 : 1;
-    if (!data.userInfo) rememberForAll(message.type, !flag);
-    apply(message, flag);
-    if (withdrawals.delete(message.id)) return;
-    try {
-      await store(message, flag);
-      onStored(message);
-    } catch (refusal) {
-      toast.error(failureText(refusal));
-      const before: Flag = flag ? 0 : 1;
-      const all = data.userInfo ? {} : { all: !before };
-      const request = { type: message.type, data: { ...data, ...all, flag: before } } as RightMessage;
-      const withdrawal = quorvoMsg.sentCustomMsg(request);
-      if (withdrawal) withdrawals.add(withdrawal.id);
-    }
-  }
-
   /** The last order to all, until the class is over. */
   function rememberForAll(type: RightKind, isAllowed: boolean): void {
     const key = type === Kinds.AUTH_BOARD_MSG ? 'boardAuthAll' : 'micAuthAll';
     localStorage.setItem(key, isAllowed ? '1' : '0');
-    useAuthModule().commit('setAuthObj', { type, status: isAllowed });
+    auth.commit('setAuthObj', { type, status: isAllowed });
   }
 
-  async function changeSeveralOnBoard(flag: Flag, userList: readonly Member[]): Promise<void> {
-    const isSharing =
-      useScreenShareModule().getIsSingleShare || useScreenShareMemberModule().checkedMemberIds.length > 0;
-    try {
-      await courseManage.batchUpdatePodiumState(flag, userList, self.selfIsStaff);
-      if (!isSharing) toast.success(t('c_successfulOperation'));
-    } catch (refusal) {
-      toast.error(failureText(refusal));
+  /* At the server */
+
+  function save(message: RightMessage): Promise<unknown> {
+    const { type, data } = message;
+    const { userInfo } = data;
+    const isAll = userInfo ? 0 : 1;
+    const userId = userInfo?.user_id ?? '';
+    const object = userInfo ? operationObject(userInfo) : 1;
+    const flag = flagOf(message);
+    if (type === Kinds.AUTH_BOARD_MSG) return courseManage.updateBoardState(userId, flag, isAll);
+    if (type === Kinds.AUTH_MIC_MSG) return courseManage.updateMicState(userId, flag, object, isAll);
+    return courseManage.updateCameraState(userId, flag, object);
+  }
+
+  function holds(message: RightMessage): boolean {
+    const { type, data } = message;
+    if (isGone) return false;
+    if (!data.userInfo) return auth.getAuthObj[type] === !flagOf(message);
+    const member = findMember(useUsersModule().users, data.userInfo.user_id);
+    return Boolean(member?.[RIGHTS[type]]) === Boolean(data.flag);
+  }
+
+  const stores = Object.fromEntries(
+    KINDS.map((kind) => [
+      kind,
+      storeOrders<RightMessage>({
+        memberOf: ({ data }) => data.userInfo?.user_id,
+        save,
+        holds,
+        onStored,
+        async onRefused(message, refusal, newer) {
+          toast.error(failureText(refusal));
+          await tellWhatHolds(message);
+          // An order to all has just undone them here.
+          if (!message.data.userInfo) newer.forEach(correct);
+        },
+      }),
+    ]),
+  );
+
+  /* In the room, when it heard something else than the server holds */
+
+  function correct(message: RightMessage): void {
+    const sent = quorvoMsg.sentCustomMsg(message);
+    if (sent) corrections.add(sent.id);
+  }
+
+  async function tellWhatHolds({ type, data }: RightMessage): Promise<void> {
+    const isWanted = () => !isGone;
+    const stateType = RIGHTS[type];
+    const tellOf = (userInfo: Member) =>
+      correct({ type, data: { userInfo, stateType, flag: userInfo[stateType] } } as RightMessage);
+    const { user_data: listed } = await untilAnswered(() => courseManage.getUserList(), isWanted);
+    if (data.userInfo) {
+      const member = findMember(listed, data.userInfo.user_id);
+      // Nobody's own camera or microphone goes on by itself.
+      const wouldSwitchOn = member && isOwn(member) && !member[stateType] && self.userInfo[stateType];
+      if (member && !wouldSwitchOn) tellOf(member);
+      return;
     }
+    const { self: own } = await untilAnswered(() => user.getEntryInfo(), isWanted);
+    const isBoard = type === Kinds.AUTH_BOARD_MSG;
+    const flag = isBoard ? own.global_forbid_board : own.global_forbid_microphone;
+    correct({ type, data: { all: !flag, stateType, flag } } as RightMessage);
+    Object.values(listed)
+      .filter((one) => isStudentMember(one) && Boolean(one[stateType]) !== Boolean(flag))
+      // Off the podium all are silent, and whoever comes up speaks as all do.
+      .filter((one) => isBoard || one.on_platform)
+      .forEach(tellOf);
   }
 
-  const subscriptions = [
-    ...([Kinds.AUTH_CAMERA_MSG, Kinds.AUTH_MIC_MSG, Kinds.AUTH_BOARD_MSG] as const).map((kind) =>
-      quorvoMsg.on(`sendCustomSuccess-${kind}`, (message) => void changeRight(message)),
-    ),
-    quorvoMsg.on(`sendCustomSuccess-${Kinds.UPTO_ON_BOARD_MSG}`, ({ data }) => {
-      if (data.flag && data.onBoardDetail.mode === OnBoardMode.adaptive) {
-        toast.success(t('c_successfulOperation'));
-      }
+  const subscriptions = KINDS.flatMap((kind) => [
+    quorvoMsg.on(`sendCustomSuccess-${kind}`, (message) => {
+      apply(message);
+      if (!corrections.delete(message.id)) void stores[kind]!(message);
     }),
-    quorvoMsg.on(
-      `sendCustomSuccess-${Kinds.BATCH_ON_BOARD_MSG}`,
-      ({ data }) => void changeSeveralOnBoard(data.flag, data.userList),
-    ),
-  ];
-  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+    quorvoMsg.on(`sendCustomFail-${kind}`, (message) => {
+      corrections.delete(message.id);
+      // Some may have heard it all the same.
+      setTimeout(() => void tellWhatHolds(message).catch(() => {}), TELL_AGAIN_MS);
+    }),
+  ]);
+  onScopeDispose(() => {
+    isGone = true;
+    subscriptions.forEach((stop) => stop());
+  });
 }

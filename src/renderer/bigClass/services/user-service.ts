@@ -25,6 +25,7 @@ import { getUserInfoByKey } from './own-record';
 
 /** Set by whoever reloads the page on purpose: the server then gives its fresh data. */
 export const RELOADED_KEY = 'isReloaded';
+const ASK_AGAIN_MS = 3000;
 
 /** Sign this user in to the real-time services. The own record goes to other members, these never do. */
 interface Credentials {
@@ -168,15 +169,27 @@ export class UserService {
     return postForLesson<UserListAnswer>('user/qv.big_class.user.list');
   }
 
-  /** Brings the members' list of the store up to date. A failure leaves it as it was and gives false. */
-  async getOperateAuthUserList(): Promise<boolean> {
+  /**
+   * Brings the members' list of the store up to date. A failure leaves it as it was and gives false.
+   * `isFinal`: the server has moved members by itself, so it knows better than the last orders.
+   */
+  async getOperateAuthUserList(isFinal = false): Promise<boolean> {
     if (useRootStore().afterClass) return true;
     try {
-      useOperateAuthModule().initUserList(await this.getUserList());
+      const list = await this.getUserList();
+      const { initUserList, initFinalUserList } = useOperateAuthModule();
+      (isFinal ? initFinalUserList : initUserList)(list);
       return true;
     } catch (error) {
       bigClassIpc.consoleLog(error, 'warn');
       return false;
+    }
+  }
+
+  /** After the server has moved members: asked again until the list is there. */
+  async reloadUserList(): Promise<void> {
+    while (!(await this.getOperateAuthUserList(true))) {
+      await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
     }
   }
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { FailureCodes, HttpFailure } from './http-failure';
-import { carryOut } from './outcome';
+import { carryOut, untilAnswered } from './outcome';
 
 const failure = (code: number, msg: string) => new HttpFailure({ url: 'begin', code, msg });
 const refusal = failure(5, 'Not now');
@@ -25,7 +25,8 @@ test.each([
   expect(await outcome).toBe(expected);
 });
 
-test('whoever no longer waits hears of the silence', async () => {
-  const lost = () => Promise.reject(silence);
-  await expect(carryOut(lost, lost, () => false)).rejects.toBe(silence);
+test('a question that nobody waits for any more is not repeated', async () => {
+  const ask = vi.fn().mockRejectedValue(silence);
+  await expect(untilAnswered(ask, () => false)).rejects.toBe(silence);
+  expect(ask).toHaveBeenCalledOnce();
 });

@@ -23,20 +23,21 @@ export async function untilAnswered<Answer>(
 /**
  * Sends a command whose effect others depend on. Should its answer be lost, `findOut` asks what holds: it
  * gives what the answer would have said, or undefined when the server has not done it. Rejects only when
- * nothing has changed, or once nobody waits for the outcome any more.
+ * nothing has changed. Whoever waits can be told by `onSilence` that it takes longer.
  *
  * `const times = await carryOut(() => beginLesson(), async () => (await readLesson()).times)`
  */
 export async function carryOut<Answer>(
   send: () => Promise<Answer>,
   findOut: () => Promise<Answer | undefined>,
-  isWanted?: () => boolean,
+  onSilence?: (failure: unknown) => void,
 ): Promise<Answer> {
   try {
     return await send();
   } catch (failure) {
     if (!isUnanswered(failure)) throw failure;
-    const outcome = await untilAnswered(findOut, isWanted);
+    onSilence?.(failure);
+    const outcome = await untilAnswered(findOut);
     if (outcome === undefined) throw failure;
     return outcome;
   }

@@ -12,4 +12,5 @@ export * from './rate-limits';
 export * from './sort-users';
 export * from './text';
 export * from './time';
+export * from './turns';
 export * from './worker';

@@ -23,7 +23,8 @@ test('a student whom the server does not mute is told that he may write, and so 
     }),
   });
   const updateStudentForbidWordsState = vi.fn().mockRejectedValue({ msg: 'Not now' });
-  const services = { quorvoMsg, courseManage: { updateStudentForbidWordsState } };
+  const getUserList = async () => ({ user_data: { lu_1: { is_forbid_words: 0 } } });
+  const services = { quorvoMsg, courseManage: { updateStudentForbidWordsState, getUserList } };
   const { leave } = enterView(useMuteMessages, createPage({ services } as never));
 
   quorvoMsg.sentCustomMsg({ type: 4, data: { userId: 'lu_1', flag: 1 } } as never);

@@ -1,5 +1,5 @@
 import { onScopeDispose } from 'vue';
-import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { ImCustomMsgKinds as Kinds, type ClassMessages } from '@classroom/constants';
 import {
   findMember,
   useClassGlobalModule,
@@ -9,12 +9,14 @@ import {
   useUsersModule,
 } from '@classroom/store';
 import type { Flag } from '@common/records';
-import { failureText } from '@foundation/http';
+import { failureText, untilAnswered } from '@foundation/http';
 import { toast } from '@foundation/ui';
+import { storeOrders } from '../../orders/stored-orders';
 import { useClassroom } from '../../page';
-import type { CustomMessage } from '../../services/messages/records';
 import { tellDiscussion } from './chat-window';
 import { chatText } from './texts';
+
+type MuteOrder = ClassMessages[typeof Kinds.FORBIDDEN_WORD_MSG];
 
 /** Who may write: one member, or everybody but the teaching side. */
 export function useMuteMessages() {
@@ -23,8 +25,8 @@ export function useMuteMessages() {
   const classGlobal = useClassGlobalModule();
   const members = useOperateAuthModule();
   const self = usePersonalInfoModule();
-  /** Messages that only take back what the server refused. */
-  const withdrawals = new Set<string>();
+  /** Messages that only say what the server holds already. */
+  const corrections = new Set<string>();
 
   function muteOne(userId: string, flag: Flag): void {
     const userName = findMember(useUsersModule().users, userId)?.user_name || chatText('student');
@@ -32,23 +34,22 @@ export function useMuteMessages() {
     chat.commit('pushForbiddenMsgToList', { flag, type: Kinds.FORBIDDEN_WORD_MSG, userId, userName });
   }
 
-  /** A refusal of the server is taken back everywhere: the server decides who may write. */
-  async function store({
-    id,
-    data: { userId, flag },
-  }: CustomMessage<typeof Kinds.FORBIDDEN_WORD_MSG>): Promise<void> {
-    if (withdrawals.delete(id)) return;
-    try {
-      await courseManage.updateStudentForbidWordsState(userId, flag);
-    } catch (refusal) {
+  const store = storeOrders<MuteOrder>({
+    memberOf: ({ userId }) => userId,
+    save: ({ userId, flag }) => courseManage.updateStudentForbidWordsState(userId, flag),
+    holds: ({ userId, flag }) =>
+      Boolean(findMember(useUsersModule().users, userId)?.is_forbid_words) === Boolean(flag),
+    onStored() {},
+    /** The server decides who may write: everybody hears what it holds. */
+    async onRefused({ userId }, refusal) {
       toast.error(failureText(refusal));
-      const withdrawal = quorvoMsg.sentCustomMsg({
-        type: Kinds.FORBIDDEN_WORD_MSG,
-        data: { userId, stateType: 'is_forbid_words', flag: flag ? 0 : 1 },
-      });
-      if (withdrawal) withdrawals.add(withdrawal.id);
-    }
-  }
+      const { user_data } = await untilAnswered(() => courseManage.getUserList());
+      const flag = findMember(user_data, userId)?.is_forbid_words ? 1 : 0;
+      const data = { userId, stateType: 'is_forbid_words', flag } as const;
+      const correction = quorvoMsg.sentCustomMsg({ type: Kinds.FORBIDDEN_WORD_MSG, data });
+      if (correction) corrections.add(correction.id);
+    },
+  });
 
   function muteAll(isMuted: boolean, { userId, userName }: { userId: string; userName: string }): void {
     const flag = isMuted ? 1 : 0;
@@ -82,7 +83,7 @@ export function useMuteMessages() {
     ),
     quorvoMsg.on(`sendCustomSuccess-${Kinds.FORBIDDEN_WORD_MSG}`, (message) => {
       muteOne(message.data.userId, message.data.flag);
-      void store(message);
+      if (!corrections.delete(message.id)) void store(message.data);
     }),
     quorvoMsg.on(`getCustomMsg-${Kinds.FORBIDDEN_WORD_ALL_MSG}`, ({ data, userId, nick }) =>
       muteAll(Boolean(data.flag), { userId, userName: nick }),

@@ -3,12 +3,7 @@ import type { Flag, MemberRecord } from '@common/records';
 import { bigClassIpc } from '@classroom/bridge';
 import { ImCustomMsgKinds as Kinds, type ClassMessage, type ClassMessageKind } from '@classroom/constants';
 import type { LessonDataService } from '@classroom/lesson';
-import {
-  useClassGlobalModule,
-  useOperateAuthModule,
-  usePersonalInfoModule,
-  useRootStore,
-} from '@classroom/store';
+import { useOperateAuthModule, usePersonalInfoModule, useRootStore } from '@classroom/store';
 import { LessonStates, PLATFORM_SEATS } from '@foundation/constants';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { formatDate } from '@foundation/utilities/time';
@@ -96,9 +91,7 @@ export class ClassData<
   getUserList = () => this.services.user.getUserList();
 
   async updateUserListAndOnPlatformList(): Promise<void> {
-    const list = await this.getUserList();
-    useOperateAuthModule().initUserList(list);
-    useClassGlobalModule().commit('INIT_ON_PLATFORM_LIST', list.platform_user_ids);
+    useOperateAuthModule().initUserList(await this.getUserList());
   }
 
   /** Several videos onto the board's grid or back; `notify` stores it. */

@@ -1,19 +1,16 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import {
   useClassGlobalModule,
   useOperateAuthModule,
-  usePersonalInfoModule,
   useRootStore,
   useScreenShareModule,
   useUsersModule,
 } from '@classroom/store';
 import type { MemberRecord } from '@common/records';
-import { createPage } from '@foundation/services';
-import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
+import { openClass } from '../../../testing/open-class';
 import type { RoomAreas } from './places';
 import { useBoardMoves } from './use-board-moves';
 
@@ -33,12 +30,11 @@ const placeFreely = (...ids: string[]) =>
 const shown = () => useClassGlobalModule().boardUserIdObj.list;
 
 beforeEach(() => {
-  setPageStage();
-  setActivePinia(createPinia());
-  sent = [];
+  const getUserList = async () => ({ board_user_ids: [], on_board_detail: {} });
+  const { messages, enter } = openClass({ services: { courseManage: { updatePodiumList, getUserList } } });
+  sent = messages.sent;
   updatePodiumList.mockReset().mockResolvedValue({});
   vi.spyOn(toast, 'error').mockClear();
-  usePersonalInfoModule().initUserInfo({ user_id: 'me', role: 0 });
   useRootStore().commit('setLessonState', 1);
   for (const user_id of IDS) {
     const fields = { user_id, user_name: user_id, role: 1, is_online: 1, on_platform: 1, on_board: 0 };
@@ -46,9 +42,7 @@ beforeEach(() => {
     useOperateAuthModule().addNewUser({ ...fields, ...rights, on_board_mode: 1 } as MemberRecord);
   }
   useOperateAuthModule().addCameraOpenId(IDS);
-  const quorvoMsg = { sentCustomMsg: (message: (typeof sent)[number]) => void sent.push(message) };
-  const services = { quorvoMsg, courseManage: { updatePodiumList } };
-  moves = enterView(useBoardMoves, createPage({ ipc: {}, services } as never));
+  moves = enter(useBoardMoves);
 });
 
 test('a tile lands on the board where it was let go, and goes back into the strip', async () => {

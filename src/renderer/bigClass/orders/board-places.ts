@@ -1,0 +1,94 @@
+import type { Flag } from '@common/records';
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants/im-messages';
+import {
+  toDragText,
+  useAuthModule,
+  useClassGlobalModule,
+  useOperateAuthModule,
+  type UserListAnswer,
+} from '@classroom/store';
+import { isStudentMember } from '@classroom/store/members';
+import type { BoardPlacement, DropTarget, OnBoardMode } from '@classroom/constants';
+import { failureText, untilAnswered } from '@foundation/http';
+import { toast } from '@foundation/ui/toast/toast';
+import { isMember, seatRoleOf, tellRoom, turnsOf, type Member, type PodiumServices } from './podium-services';
+import type { useRights } from './rights';
+
+export interface BoardChange {
+  userInfo: Member;
+  flag: Flag;
+  onBoardDetail?: BoardPlacement & { dragAction?: DropTarget };
+}
+
+const isOnBoard = (userId: string) => useClassGlobalModule().getNewOnBoardIdsList.includes(userId);
+
+/** Where the server has the member's video; undefined: in the strip. */
+export function storedPlace(list: UserListAnswer, userId: string): BoardPlacement | undefined {
+  if (!Object.values(list.board_user_ids).includes(userId)) return undefined;
+  const { on_board_mode: mode, drag_data: dragData } = list.on_board_detail[userId] ?? {};
+  return { mode: Number(mode ?? 0) as OnBoardMode, dragData };
+}
+
+/** Undefined: back into the strip. */
+export function place(userId: string, onBoardDetail: BoardPlacement | undefined): void {
+  const { addOnBoardId, removeOnBoardId } = useOperateAuthModule();
+  if (onBoardDetail) addOnBoardId({ userId, onBoardDetail });
+  else removeOnBoardId(userId);
+}
+
+/** Members' videos on the board. */
+export function useBoardPlaces(
+  services: PodiumServices,
+  { _changeVoiceAuth }: Pick<ReturnType<typeof useRights>, '_changeVoiceAuth'>,
+) {
+  const { courseManage } = services;
+
+  /** Who comes onto the board may talk; who leaves it may when all may. */
+  async function changeVoice(userInfo: Member, flag: Flag): Promise<Member> {
+    const mayTalk = flag || useAuthModule().getAuthObj[Kinds.AUTH_MIC_MSG];
+    const moved: Member = { ...userInfo, is_forbid_microphone: mayTalk ? 0 : 1 };
+    if (moved.is_forbid_microphone !== userInfo.is_forbid_microphone) {
+      await _changeVoiceAuth(userInfo, moved.is_forbid_microphone);
+    }
+    return moved;
+  }
+
+  /**
+   * The member's video goes onto the board, moves on it or leaves it: here at once, elsewhere when the
+   * server agrees. False when it refused and the video is back where it was; a dragged tile is to be shown
+   * there again.
+   */
+  async function _changeOnBoardStatus({ userInfo, flag, onBoardDetail = {} }: BoardChange): Promise<boolean> {
+    if (!isMember(userInfo)) return false;
+    const userId = userInfo.user_id;
+    const isChanged = isOnBoard(userId) !== Boolean(flag);
+    place(userId, flag ? onBoardDetail : undefined);
+
+    const { mode, dragData, dragAction } = onBoardDetail;
+    const role = seatRoleOf(userInfo);
+    const store = () =>
+      courseManage.updatePodiumList(userId, role, flag, mode, toDragText(dragData), dragAction);
+    const hasMoved = await turnsOf(services).take(`board ${userId}`, async (isLatest) => {
+      try {
+        // Where it stands is said anew each time, so without an answer it can be said again.
+        await untilAnswered(store, isLatest);
+      } catch (refusal) {
+        // The next move says where the video belongs.
+        if (!isLatest()) return true;
+        toast.error(failureText(refusal));
+        const list = await untilAnswered(() => courseManage.getUserList());
+        place(userId, storedPlace(list, userId));
+        return false;
+      }
+      const moved = isChanged && isStudentMember(userInfo) ? await changeVoice(userInfo, flag) : userInfo;
+      await tellRoom(services, {
+        type: Kinds.UPTO_ON_BOARD_MSG,
+        data: { userInfo: moved, flag, onBoardDetail },
+      });
+      return true;
+    });
+    return hasMoved ?? true;
+  }
+
+  return { _changeOnBoardStatus };
+}

@@ -1,0 +1,66 @@
+import { onScopeDispose } from 'vue';
+import { ImCustomMsgKinds as Kinds, type ClassMessages } from '@classroom/constants';
+import {
+  useClassGlobalModule,
+  usePersonalInfoModule,
+  useScreenShareMemberModule,
+  useScreenShareModule,
+} from '@classroom/store';
+import { OnBoardMode } from '@classroom/constants';
+import { failureText, untilAnswered } from '@foundation/http';
+import { t } from '@foundation/language';
+import { toast } from '@foundation/ui';
+import { useClassroom } from '../page';
+import { place, storedPlace } from './board-places';
+import { tellRoom } from './podium-services';
+
+/** What was said to the room about several videos on the board now holds here and is stored. */
+export function useBoardSends(): void {
+  const { services } = useClassroom();
+  const { quorvoMsg, courseManage } = services;
+
+  async function changeSeveral({
+    flag,
+    userList,
+  }: ClassMessages[typeof Kinds.BATCH_ON_BOARD_MSG]): Promise<void> {
+    const isSharing =
+      useScreenShareModule().getIsSingleShare || useScreenShareMemberModule().checkedMemberIds.length > 0;
+    const { boardUserIdObj: board } = useClassGlobalModule();
+    const save = () =>
+      courseManage.batchUpdatePodiumState(flag, userList, usePersonalInfoModule().selfIsStaff);
+    const holds = () => userList.every(({ user_id }) => board.list.includes(user_id) === Boolean(flag));
+    try {
+      await untilAnswered(save, holds);
+      if (!isSharing) toast.success(t('c_successfulOperation'));
+    } catch (refusal) {
+      toast.error(failureText(refusal));
+      await tellPlaces(userList);
+    }
+  }
+
+  /** The room has moved them already. */
+  async function tellPlaces(
+    userList: ClassMessages[typeof Kinds.BATCH_ON_BOARD_MSG]['userList'],
+  ): Promise<void> {
+    const list = await untilAnswered(() => courseManage.getUserList());
+    for (const userInfo of userList) {
+      const onBoardDetail = storedPlace(list, userInfo.user_id);
+      place(userInfo.user_id, onBoardDetail);
+      const data = { userInfo, flag: onBoardDetail ? 1 : 0, onBoardDetail: onBoardDetail ?? {} } as const;
+      await tellRoom(services, { type: Kinds.UPTO_ON_BOARD_MSG, data });
+    }
+  }
+
+  const subscriptions = [
+    quorvoMsg.on(`sendCustomSuccess-${Kinds.UPTO_ON_BOARD_MSG}`, ({ data }) => {
+      if (data.flag && data.onBoardDetail.mode === OnBoardMode.adaptive) {
+        toast.success(t('c_successfulOperation'));
+      }
+    }),
+    quorvoMsg.on(
+      `sendCustomSuccess-${Kinds.BATCH_ON_BOARD_MSG}`,
+      ({ data }) => void changeSeveral(data).catch(() => {}),
+    ),
+  ];
+  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+}

@@ -1,0 +1,38 @@
+import { watch } from 'vue';
+import { ImCustomMsgKinds as Kinds, type ClassMessage } from '@classroom/constants';
+import { findMember, isTeacherMember, usePersonalInfoModule, useUsersModule } from '@classroom/store';
+import { useClassroom } from '../page';
+
+/** The podium first: the rights depend on it. */
+const ORDERS = [
+  { type: Kinds.UPTO_PLATFORM_MSG, stateType: 'on_platform' },
+  { type: Kinds.AUTH_BOARD_MSG, stateType: 'is_forbid_board' },
+  { type: Kinds.AUTH_CAMERA_MSG, stateType: 'is_forbid_camera' },
+  { type: Kinds.AUTH_MIC_MSG, stateType: 'is_forbid_microphone' },
+] as const;
+const DEVICES: readonly number[] = [Kinds.AUTH_CAMERA_MSG, Kinds.AUTH_MIC_MSG];
+
+/**
+ * Some changes reach the own member only by the members' list: an administrator has taken seats away, or a
+ * message was lost. They are obeyed like orders.
+ */
+export function useMissedOrders(): void {
+  const { quorvoMsg } = useClassroom().services;
+  const self = usePersonalInfoModule();
+  const listed = () => findMember(useUsersModule().users, self.getSelfUserId);
+
+  function obey(): void {
+    for (const { type, stateType } of ORDERS) {
+      const userInfo = listed();
+      if (!userInfo || isTeacherMember(userInfo)) return;
+      const flag = userInfo[stateType];
+      const own = self.userInfo[stateType];
+      if (flag === undefined || own === undefined || Boolean(flag) === Boolean(own)) continue;
+      // A list may be older than the own press: it switches no device on.
+      if (DEVICES.includes(type) && !flag) continue;
+      const message = { type, data: { userInfo: { ...userInfo }, stateType, flag } } as ClassMessage;
+      (quorvoMsg.emit as (event: string, message: ClassMessage) => void)(`getCustomMsg-${type}`, message);
+    }
+  }
+  watch(() => ORDERS.map(({ stateType }) => listed()?.[stateType]), obey);
+}
