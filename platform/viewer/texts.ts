@@ -41,6 +41,12 @@ const TEXTS = {
   video: ['视频', 'Video'],
   file: ['文件', 'File'],
   otherKind: ['请在客户端查看这条消息', 'Open the app to see this message'],
+  vote: ['投票', 'Vote'],
+  voteEnded: ['投票已结束', 'The vote is over'],
+  questionnaire: ['问卷', 'Questionnaire'],
+  questionnaireEnded: ['问卷已停止收集', 'The questionnaire is closed'],
+  redPacket: ['红包', 'Red packet'],
+  prize: ['抽奖', 'Prize draw'],
   coupon: ['优惠券', 'Coupon'],
 
   applyVideo: ['申请视频连麦', 'Join with video'],

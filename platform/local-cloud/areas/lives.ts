@@ -16,6 +16,12 @@ const SWITCHES: Record<string, 0 | 1> = {
   client_close_lottery: 1,
 };
 
+const SWITCHES_OF_EQUIPPED: Record<string, 0 | 1> = {
+  elive_teacher_share_qrcode: 1,
+  is_gray_beauty: 1,
+  client_use_highDefinition: 1,
+};
+
 /** Lives in the course home. */
 export const lives: AreaFactory = ({ world, origin }) => {
   const qrPicture = (address: string) => `${origin()}/local/picture/qr/${encodeURIComponent(address)}`;
@@ -81,7 +87,11 @@ export const lives: AreaFactory = ({ world, origin }) => {
 
       '_alive/client/is_in_special_menu': (request) =>
         Object.fromEntries(
-          Object.entries(request.body).map(([name, shop]) => [name, { [String(shop)]: SWITCHES[name] ?? 0 }]),
+          Object.entries(request.body).map(([name, shop]) => {
+            const isEquipped = find(world.data.shops, String(shop))?.has_all_tools;
+            const switches = isEquipped ? SWITCHES_OF_EQUIPPED : SWITCHES;
+            return [name, { [String(shop)]: switches[name] ?? 0 }];
+          }),
         ),
 
       '_alive/pc_teacher/get_teacher_data_report': (request) => {

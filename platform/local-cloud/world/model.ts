@@ -28,6 +28,8 @@ export interface Shop {
   logo: string;
   /** 170: enterprise. */
   app_version_type: number;
+  /** Prizes, red packets, votes, questionnaires, a second storage and the newest beauty. */
+  has_all_tools?: Flag;
 }
 
 export interface Course {

@@ -1,6 +1,6 @@
 import { atClock, HOUR, MINUTE } from './clock';
 import type { Live } from './model';
-import { ENTERPRISE, SHOP } from './seed-people';
+import { ENTERPRISE, EQUIPPED_SHOP, SHOP } from './seed-people';
 
 type LiveRow = Pick<Live, 'title' | 'class_title' | 'start_at' | 'state'> &
   Partial<Omit<Live, 'lecturers'>> & { subject: string; lecturers?: string[] };
@@ -125,6 +125,15 @@ function demoRows(now: number): LiveRow[] {
     ended('家庭教育沙龙：和青春期好好说话', '家长课堂', 'training', 12, 6130),
     ended('做一个会呼吸的小夜灯', '创客空间', 'code', 16, 3305),
     ended('水彩入门：画一片秋天的叶子', '美育课堂', 'art', 20, 4550),
+    {
+      title: '互动公开课：抽奖、红包、投票和问卷',
+      class_title: '互动工具演示',
+      subject: 'science',
+      start_at: now + 20 * MINUTE,
+      state: 0,
+      app_id: EQUIPPED_SHOP,
+      lecturers: ['t1', 't2'],
+    },
   ];
 }
 

@@ -3,6 +3,8 @@ import type { Person, Shop } from './model';
 
 export const SHOP = 'demoshop';
 export const ENTERPRISE = 'demoent';
+/** Its lives have every tool. */
+export const EQUIPPED_SHOP = 'demotools';
 
 type Row = [key: string, nickname: string, phone: string, flags?: Partial<Person>];
 
@@ -82,5 +84,6 @@ export function seedShops(origin: string): Record<string, Shop> {
   return {
     [SHOP]: shop(SHOP, '青禾课堂', 0),
     [ENTERPRISE]: shop(ENTERPRISE, '远帆企业学院', 170),
+    [EQUIPPED_SHOP]: { ...shop(EQUIPPED_SHOP, '青禾互动课堂', 0), has_all_tools: 1 },
   };
 }

@@ -44,7 +44,7 @@ export function lineOf(record: Partial<LiveChatRecord & KeptRecord>): Line | und
   if (!comment_id || typeof content_type !== 'number' || record.is_show === 0) return undefined;
   const content = record.msg_content || record.org_msg_content;
   const quoted = asText(record.src_msg_content) || asText(record.org_src_msg_content);
-  const more = { ...asRecord(parsed(content)), ...asRecord(record.more_info) };
+  const more = { ...asRecord(parsed(record.org_msg_content ?? content)), ...asRecord(record.more_info) };
   return {
     id: comment_id,
     kind: content_type,

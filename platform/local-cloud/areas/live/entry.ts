@@ -1,3 +1,4 @@
+import { storagePath } from '../../../storage/wire';
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import type { CloudServices, Routes } from '../../contract';
 import { MINUTE, SECOND } from '../../world/clock';
@@ -7,13 +8,25 @@ import type { Caller, Studios } from './studios';
 /** Teachers without an IM connection after this time count as offline. */
 const PRESENCE_WITHOUT_CONNECTION = 5 * MINUTE;
 
+const SECOND_BUCKET = 'files-2';
+const NO_SECOND_STORAGE = { storage_switch: 0, oss_bucket: '', oss_region: '', oss_endpoint: '' };
+
 /** A teacher opens the live room, perhaps while another client of the same teacher is still in it. */
 export function entryRoutes(services: CloudServices, studios: Studios): Routes {
   const { world, signatures, messenger, origin } = services;
 
+  /** Files are read at "<bucket>.<endpoint>/<key>"; names below "localhost" are this machine. */
+  const secondStorage = () => ({
+    storage_switch: 1,
+    oss_bucket: SECOND_BUCKET,
+    oss_region: 'local',
+    oss_endpoint: `localhost:${new URL(origin()).port}${storagePath(SECOND_BUCKET, '').slice(0, -1)}`,
+  });
+
   function roomRecord({ live, studio, person, me }: Caller) {
     const host = live.is_round_table ? world.data.people[live.lecturers[0]!]?.real_user_id : '';
     const { state, user_id } = studio.push;
+    const { app_version_type, has_all_tools: hasAllTools = 0 } = world.data.shops[live.app_id]!;
     return {
       app_id: live.app_id,
       alive_id: live.alive_id,
@@ -35,7 +48,7 @@ export function entryRoutes(services: CloudServices, studios: Studios): Routes {
       round_table_main_user_id: host ?? '',
       round_table_main_invite_time: 0,
       round_table_main_apply_time: 0,
-      app_version_type: world.data.shops[live.app_id]!.app_version_type,
+      app_version_type,
       is_smart_campus: 0,
       alive_mode: live.alive_mode,
       alive_type: 2,
@@ -54,11 +67,11 @@ export function entryRoutes(services: CloudServices, studios: Studios): Routes {
       msg_bubble_type: 1,
       ...studio.switches,
       is_show: 1,
-      is_prize_on: 0,
-      is_red_packet_on: 0,
+      is_prize_on: hasAllTools,
+      is_red_packet_on: hasAllTools,
       is_sign_in_on: 1,
-      is_open_vote: 0,
-      is_open_qus: 0,
+      is_open_vote: hasAllTools,
+      is_open_qus: hasAllTools,
       user_type: 1,
       user_title: '讲师',
       is_can_exceptional: 0,
@@ -67,10 +80,7 @@ export function entryRoutes(services: CloudServices, studios: Studios): Routes {
       push_url: '',
       stream_url: `${origin()}/live/live_${live.room_id}.m3u8`,
       stream_name: `live_${live.room_id}`,
-      storage_switch: 0,
-      oss_bucket: '',
-      oss_region: '',
-      oss_endpoint: '',
+      ...(hasAllTools ? secondStorage() : NO_SECOND_STORAGE),
     };
   }
 

@@ -14,6 +14,7 @@ import { slideRoutes } from './slides';
 import { stageRoutes } from './stage';
 import { createStageList } from './stage-list';
 import { createStudios } from './studios';
+import { createToolPages } from './tool-pages';
 import { createViewerHub } from './viewer-hub';
 import { viewerPages } from './viewer-pages';
 import { createViewers, viewerActs } from './viewers';
@@ -25,6 +26,7 @@ export const live: AreaFactory = (services) => {
   const connections = createConnections(services, studios);
   const push = createPush(services, studios);
   const stageList = createStageList(services, studios, connections);
+  const toolPages = createToolPages(services, studios);
   const viewers = createViewers(services, studios, connections);
 
   messenger.onGone((appId, groupId, userId) => {
@@ -44,6 +46,7 @@ export const live: AreaFactory = (services) => {
     routes: {
       ...entryRoutes(services, studios),
       ...push.routes,
+      ...toolPages.routes,
       ...stageRoutes(studios, connections, stageList),
       ...connectionRoutes(studios, connections),
       ...slideRoutes(services, studios),
@@ -55,7 +58,7 @@ export const live: AreaFactory = (services) => {
       ...clientSettingsRoutes(world),
     },
     hubs: [createViewerHub(services, { viewers, connections, stageList })],
-    raw: [viewerPages(services)],
+    raw: [viewerPages(services), toolPages.page],
     testHooks: { live: viewerActs(viewers, studios, connections) },
   };
 };

@@ -28,6 +28,8 @@ test('a cloud that nobody knows is told', () => {
 
 test.each([
   ['static/img/01_virtual.jpeg', '/program/static/img/01_virtual.jpeg'],
+  ['../../static/img/01_virtual.jpeg', '/program/static/img/01_virtual.jpeg'],
+  ['..\\..\\static\\img\\01_virtual.jpeg', '/program/static\\img\\01_virtual.jpeg'],
   ['/home/me/wall.png', '/home/me/wall.png'],
   ['C:\\Users\\me\\wall.png', 'C:\\Users\\me\\wall.png'],
   ['data:image/png;base64,AA==', 'data:image/png;base64,AA=='],
