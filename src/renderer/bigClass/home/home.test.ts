@@ -24,6 +24,8 @@ import { useToolRestore } from './use-tool-restore';
 import { useStudentSignIn } from '../interaction/sign-in/use-student-sign-in';
 import { useVideoLock } from '../views/board/video/use-video-lock';
 
+const restoreTools = () => useToolRestore({ onSharing() {} });
+
 function enterClass(role: RoleCode) {
   const quorvoBoard = Object.assign(new TinyEventEmitter<Record<string, any[]>>(), {
     initFinished: true,
@@ -54,7 +56,7 @@ function enterClass(role: RoleCode) {
         getAnswer: vi.fn().mockResolvedValue({}),
       },
       learnReport: { stopSendDot: vi.fn() },
-      user: { getEntryInfo: vi.fn(), getOperateAuthUserList: vi.fn() },
+      user: { getEntryInfo: vi.fn(), getUserList: vi.fn(), getOperateAuthUserList: vi.fn() },
       initOptions: vi.fn().mockResolvedValue(undefined),
       initRoom: vi.fn().mockResolvedValue(undefined),
     },
@@ -126,7 +128,7 @@ test('a member is cut off when the room is out of reach for longer than a moment
 test('students who come together share a line; who leaves is off the podium and the board', async () => {
   const { services, enter } = enterClass(0);
   const onDeparture = vi.fn();
-  enter(() => useMemberArrival({ onArrival() {}, onDeparture }));
+  enter(() => useMemberArrival({ onArrival() {}, onDeparture, onReturn() {} }));
   const arrive = (userInfo: MemberRecord) => services.quorvoMsg.receive(Kinds.STUDENT_INFO, { userInfo });
   arrive(member('Li', { on_platform: 1 }));
   arrive(member('An', { is_assistant: 1 }));
@@ -149,15 +151,18 @@ test('students who come together share a line; who leaves is off the podium and 
   expect(onDeparture.mock.calls).toEqual([['Li']]);
 });
 
-test('a member who was away too long hears what changed meanwhile, and is announced again', async () => {
-  const { services, enter } = enterClass(1);
+test.each([
+  ['was changed while he entered', [true], 0],
+  ['was away too long', [true, false, true], 1],
+])('a member who %s hears of it, as soon as the server answers', async (_what, entries, announcedAgain) => {
+  const { services, messages, enter } = enterClass(1);
   useRootStore().commit('setLessonState', 3);
-  enter(() => useMemberArrival({ onArrival() {}, onDeparture() {} }));
+  const onReturn = vi.fn();
+  enter(() => useMemberArrival({ onArrival() {}, onDeparture() {}, onReturn }));
   enter(useMemberRequests);
-  useOperateAuthModule().addNewUser(member('me'));
   const heard: unknown[] = [];
   for (const type of [6, 8, 12, Kinds.HIDE_VIDEO_AREA_MSG]) {
-    services.quorvoMsg.on(`getCustomMsg-${type}`, ({ data }) =>
+    messages.on(`getCustomMsg-${type}`, ({ data }) =>
       heard.push([type, data.flag ?? data.lessonState ?? data.state]),
     );
   }
@@ -165,22 +170,24 @@ test('a member who was away too long hears what changed meanwhile, and is announ
   const switches = { is_hidden_video: 1, global_forbid_words: 1 };
   const user_name = 'New name';
   const own = { ...member('me', { on_platform: 1, user_name }), lesson_state: 1, ...times, ...switches };
+  const list = { user_data: { me: own }, online_user_ids: ['me'], online_teacher_ids: [] };
   const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
-  services.user.getEntryInfo.mockRejectedValueOnce(silence).mockResolvedValue({ self: own });
+  services.user.getEntryInfo.mockRejectedValue(silence);
+  services.user.getUserList.mockResolvedValue({ ...list, platform_user_ids: ['me'], board_user_ids: [] });
 
-  services.quorvoMsg.emit('txim-init', true);
-  services.quorvoMsg.emit('txim-init', false);
-  expect(services.quorvoMsg.sent).toHaveLength(1);
-  services.quorvoMsg.emit('txim-init', true);
-  await vi.runAllTimersAsync();
+  for (const hasEntered of entries) messages.emit('txim-init', hasEntered);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([messages.sent.length, heard]).toEqual([1, []]);
+  services.user.getEntryInfo.mockResolvedValue({ self: own });
+  await vi.advanceTimersByTimeAsync(10_000);
   expect(heard).toEqual([
     [12, 1],
     [6, 1],
     [Kinds.HIDE_VIDEO_AREA_MSG, true],
   ]);
   expect(useClassGlobalModule().globalForbidWords).toBe(true);
-  expect(usePersonalInfoModule().getUserInfo).toMatchObject(times);
-  expect(services.quorvoMsg.sent.slice(1)).toMatchObject([{ data: { userInfo: { user_name } } }]);
+  expect(usePersonalInfoModule().getUserInfo).toMatchObject({ ...times, user_name });
+  expect([onReturn.mock.calls.length, messages.sent.length - 1]).toEqual([announcedAgain, announcedAgain]);
 });
 
 test('a late comer finds the tools as they are; one that is closed meanwhile stays closed', async () => {
@@ -200,15 +207,17 @@ test('a late comer finds the tools as they are; one that is closed meanwhile sta
     ],
   });
   const tools = useToolsModule();
-  const { restoreAll } = enter(useToolRestore);
-  await restoreAll();
+  const { restoreAll } = enter(restoreTools);
+  restoreAll();
+  await vi.advanceTimersByTimeAsync(0);
   expect(tools.isShowRankList).toBe(true);
   expect(tools.responder).toMatchObject({ isOpen: true, isEnd: true, resultUserId: 'a' });
   expect(tools.randomSelect).toMatchObject({ isOpen: false, result: 'b', currentUserList: ['a', 'b'] });
   await vi.advanceTimersByTimeAsync(2000);
   expect(tools.randomSelect.isOpen).toBe(true);
 
-  await restoreAll();
+  restoreAll();
+  await vi.advanceTimersByTimeAsync(0);
   services.quorvoMsg.receive(Kinds.RANDOM_SELECT_MSG, { action: 'close' });
   await vi.advanceTimersByTimeAsync(2000);
   expect(tools.randomSelect.isOpen).toBe(false);
@@ -219,7 +228,7 @@ test('a question from before the class reaches its students when that begins; a 
   const machine = useAnswerMachineModule();
   useRootStore().commit('setLessonState', 3);
   useOperateAuthModule().addNewUser(member('s1'));
-  enter(useToolRestore);
+  enter(restoreTools);
   const answer = { id: 'q1', userId: 's1', answer: ['1'], questionType: 1, isRight: false };
   services.quorvoMsg.receive(Kinds.PUT_ANSWER_MSG, { action: 'put', answerInfo: answer });
   services.ToolService.getAnswer.mockResolvedValue({
@@ -247,23 +256,26 @@ test('whoever teaches comes back to the results of a question until somebody has
   const { services, enter } = enterClass(0);
   const stored = { question_id: 'q1', answer_items: { A: 1 }, right_answer: ['A'], is_finished: 1 };
   services.ToolService.getAnswer.mockResolvedValueOnce(stored);
-  const { restoreAll } = enter(useToolRestore);
-  await restoreAll();
+  const { restoreAll } = enter(restoreTools);
+  restoreAll();
+  await vi.advanceTimersByTimeAsync(0);
   const machine = useAnswerMachineModule();
   const { isShowAnswerMachine, getAnswerMachineType, getAnswerIsFinish } = machine;
   expect([isShowAnswerMachine, getAnswerMachineType, getAnswerIsFinish]).toEqual([true, 1, true]);
-  await restoreAll(true);
+  restoreAll(true);
+  await vi.advanceTimersByTimeAsync(0);
   expect(machine.isShowAnswerMachine).toBe(false);
 
   machine.showAnswerMachine();
-  await restoreAll(true);
+  restoreAll(true);
+  await vi.advanceTimersByTimeAsync(0);
   expect(machine.isShowAnswerMachine).toBe(true);
 });
 
 test('what a short break has held back has the time that is left', async () => {
   const { services, enter } = enterClass(1);
   useRootStore().commit('setLessonState', 1);
-  const { clockText } = enter(() => ({ ...useToolRestore(), ...useStudentSignIn() }));
+  const { clockText } = enter(() => ({ ...restoreTools(), ...useStudentSignIn() }));
   const stored = { question_id: 'q1', answer_items: { A: 1 }, time_used: 20, left_time: 10 };
   services.ToolService.getAnswer.mockResolvedValue(stored);
   const time = { continue_time: 30, remaining_time: 10 };
@@ -272,7 +284,7 @@ test('what a short break has held back has the time that is left', async () => {
   const answerInfo = { id: 'q1', answerItems: ['A'], answerRightItems: ['A'], questionType: 0, time: 30 };
   services.quorvoMsg.receive(Kinds.SET_ANSWER_MSG, { action: 'release', answerInfo });
   services.quorvoMsg.receive(Kinds.ATTENDANCE_MSG, { action: 'start', key: 'k9', duration: 30 });
-  await vi.advanceTimersByTimeAsync(0);
+  await vi.advanceTimersByTimeAsync(1000);
   expect(useAnswerMachineModule().getCurrentAnswerMachine?.startTime).toBe(Date.now() - 20_000);
   expect(clockText.value).toBe('00:10');
 });
@@ -281,7 +293,7 @@ test('after a long break a student sees the tools that are open now', async () =
   const { services, enter } = enterClass(1);
   const [tools, machine] = [useToolsModule(), useAnswerMachineModule()];
   useRootStore().commit('setLessonState', 1);
-  const { restoreAll } = enter(useToolRestore);
+  const { restoreAll } = enter(restoreTools);
   const question = { id: 'q1', answerItems: ['A', 'B'], answerRightItems: ['A'], questionType: 0, time: 300 };
   const hear = services.quorvoMsg.receive.bind(services.quorvoMsg);
   hear(Kinds.SET_ANSWER_MSG, { action: 'release', answerInfo: question });
@@ -289,7 +301,8 @@ test('after a long break a student sees the tools that are open now', async () =
   hear(Kinds.ATTENDANCE_MSG, { action: 'start', key: 'k9', duration: 60 });
   const race = { tools_type: 2, state: '2', unique_key: 'k2', operate_user_id: 'x', extra_data: {} };
   services.ToolService.getToolState.mockResolvedValue({ list: [race] });
-  await restoreAll(true);
+  restoreAll(true);
+  await vi.advanceTimersByTimeAsync(1000);
   expect(machine.isShowAnswerMachine).toBe(false);
   expect(tools.isShowRankList).toBe(false);
   expect(tools.responder).toMatchObject({ isOpen: true, isStart: true });
@@ -298,12 +311,13 @@ test('after a long break a student sees the tools that are open now', async () =
 
 test('a sign-in that began during a long break has its own time', async () => {
   const { services, enter } = enterClass(1);
-  const { restoreAll, clockText } = enter(() => ({ ...useToolRestore(), ...useStudentSignIn() }));
+  const { restoreAll, clockText } = enter(() => ({ ...restoreTools(), ...useStudentSignIn() }));
   services.quorvoMsg.receive(Kinds.ATTENDANCE_MSG, { action: 'start', key: 'k1', duration: 30 });
   await vi.advanceTimersByTimeAsync(20_000);
   const time = { continue_time: 300, remaining_time: 200 };
   services.ToolService.getAttendanceInit.mockResolvedValue({ exist: 1, unique_key: 'k2', time });
-  await restoreAll(true);
+  restoreAll(true);
+  await vi.advanceTimersByTimeAsync(0);
   expect(clockText.value).toBe('03:20');
 });
 
@@ -320,11 +334,12 @@ test.each([
   useRootStore().commit('setLessonState', 1);
   useScreenShareModule().commit('setScreenSharingType', 'multi');
   useScreenShareModule().commit('updateCurrentSharingUserId', 'a');
-  const { restoreAll } = enter(useToolRestore);
+  const { restoreAll } = enter(restoreTools);
   services.ToolService.getMultiScreenShareDetail.mockResolvedValue(stored);
   let heard: unknown;
   services.quorvoMsg.on(`getCustomMsg-${Kinds.SCREEN_SHARE_MSG}`, ({ data }) => (heard = data));
-  await restoreAll(true);
+  restoreAll(true);
+  await vi.advanceTimersByTimeAsync(0);
   expect(heard).toEqual(order);
 });
 

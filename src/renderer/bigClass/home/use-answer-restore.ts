@@ -16,6 +16,8 @@ import { JUDGE_ITEMS, JUDGE_QUESTION } from '../interaction/answer-machine/answe
 import { useReceivedAnswers } from '../interaction/answer-machine/use-received-answers';
 import { beginTool } from '../interaction/same-moment';
 import { useClassroom } from '../page';
+import type { StoredQuestion } from '../services/tool-service';
+import { useEntryQuestion } from './use-entry-question';
 
 type AnswerMessage = ClassMessage<typeof Kinds.SET_ANSWER_MSG>;
 type Question = ReleasedQuestion;
@@ -25,7 +27,7 @@ const report = (api_msg: string, fields: Record<string, unknown> = {}) =>
 
 /** The running question: as the server keeps it for late comers, and as it is released, ended and taken back. */
 export function useAnswerRestore() {
-  const { services, ipc } = useClassroom();
+  const { services } = useClassroom();
   const { quorvoMsg, ToolService } = services;
   const machine = useAnswerMachineModule();
   const self = usePersonalInfoModule();
@@ -34,53 +36,53 @@ export function useAnswerRestore() {
   useReceivedAnswers();
 
   /** `isReturn`: a question may be shown here, and have ended or gone on meanwhile. */
-  async function _getAnswer(isReturn = false): Promise<void> {
-    try {
-      const stored = await ToolService.getAnswer();
-      if (!stored.question_id) {
-        // Whoever teaches may be writing the next question.
-        if (isReturn && (!self.selfIsStaff || machine.getAnswerMachineType === 1)) close();
-        return;
-      }
-      const { question_id: id, question_type: questionType = 0, time_used: used = 0, list = [] } = stored;
-      const question = {
-        id,
-        // The keys "1" and "0" lose their order in an object.
-        answerItems: questionType === JUDGE_QUESTION ? JUDGE_ITEMS : Object.keys(stored.answer_items ?? {}),
-        answerRightItems: stored.right_answer ?? [],
-        questionType,
-        startTime: Date.now() - used * 1000,
-        time: used + (stored.left_time ?? 0),
-      };
-      const responseUserList = list.map((entry) => ({
-        id,
-        userId: entry.user_id,
-        answer: entry.answer,
-        answerIsRight: Boolean(entry.is_right),
-        questionType,
-        speedTime: entry.time_used * 1000,
-      }));
-      const own = responseUserList.find(({ userId }) => userId === self.getSelfUserId);
-      const selectItems = own?.answer ?? [];
-      if (!self.selfIsStaff) {
-        machine.commit('addSelfAnswerList', {
-          ...question,
-          selectItems,
-          hasAnswer: selectItems.length > 0,
-          answerIsRight: own?.answerIsRight ?? false,
-          speedTime: own?.speedTime ?? 0,
-        });
-      }
-      const onLineUserIds = stored.online_user_ids ?? [];
-      machine.createAnswerMachine({ ...question, onLineUserIds, responseUserList });
-      if (stored.is_finished) machine.commit('changeAnswerMachine', true);
-      const hasResults = self.selfIsStaff || machine.getCurrentSelfAnswer?.hasAnswer;
-      machine.commit('setAnswerMachineType', hasResults ? 1 : 0);
-      if (isReturn) responseUserList.forEach(machine.addResponseAnswerUser);
-    } catch (error) {
-      ipc.consoleLog(error, 'warn');
+  function show(stored: Partial<StoredQuestion>, isReturn: boolean): void {
+    if (!stored.question_id) {
+      // Whoever teaches may be writing the next question.
+      if (isReturn && (!self.selfIsStaff || machine.getAnswerMachineType === 1)) close();
+      return;
     }
+    const { question_id: id, question_type: questionType = 0, time_used: used = 0, list = [] } = stored;
+    const question = {
+      id,
+      // The keys "1" and "0" lose their order in an object.
+      answerItems: questionType === JUDGE_QUESTION ? JUDGE_ITEMS : Object.keys(stored.answer_items ?? {}),
+      answerRightItems: stored.right_answer ?? [],
+      questionType,
+      startTime: Date.now() - used * 1000,
+      time: used + (stored.left_time ?? 0),
+    };
+    const responseUserList = list.map((entry) => ({
+      id,
+      userId: entry.user_id,
+      answer: entry.answer,
+      answerIsRight: Boolean(entry.is_right),
+      questionType,
+      speedTime: entry.time_used * 1000,
+    }));
+    const own = responseUserList.find(({ userId }) => userId === self.getSelfUserId);
+    const selectItems = own?.answer ?? [];
+    if (!self.selfIsStaff) {
+      machine.commit('addSelfAnswerList', {
+        ...question,
+        selectItems,
+        hasAnswer: selectItems.length > 0,
+        answerIsRight: own?.answerIsRight ?? false,
+        speedTime: own?.speedTime ?? 0,
+      });
+    }
+    const onLineUserIds = stored.online_user_ids ?? [];
+    machine.createAnswerMachine({ ...question, onLineUserIds, responseUserList });
+    if (stored.is_finished) machine.commit('changeAnswerMachine', true);
+    const hasResults = self.selfIsStaff || machine.getCurrentSelfAnswer?.hasAnswer;
+    machine.commit('setAnswerMachineType', hasResults ? 1 : 0);
+    if (isReturn) responseUserList.forEach(machine.addResponseAnswerUser);
   }
+  const _getAnswer = useEntryQuestion({
+    ask: () => ToolService.getAnswer(),
+    show,
+    changedBy: [Kinds.SET_ANSWER_MSG, Kinds.SET_ANSWER_BEFORE_CLASS_MSG],
+  });
 
   const stateOfMachine = () => ({
     getSelfAnswerList: machine.getSelfAnswerList,

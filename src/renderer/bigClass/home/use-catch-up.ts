@@ -2,14 +2,16 @@ import { ImCustomMsgKinds as Kinds, type ClassMessage } from '@classroom/constan
 import {
   useAuthModule,
   useClassGlobalModule,
+  useOperateAuthModule,
   usePersonalInfoModule,
   useUsersModule,
   type OwnRecord,
 } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
-import { HttpFailure } from '@foundation/http';
+import type { MemberRecord } from '@common/records';
 import { useClassroom } from '../page';
 import { followLesson } from '../services/class/follow-lesson';
+import { useEntryQuestion } from './use-entry-question';
 
 /** The podium first: the rights depend on it. */
 const OWN_RIGHTS = [
@@ -18,14 +20,20 @@ const OWN_RIGHTS = [
   { type: Kinds.AUTH_MIC_MSG, stateType: 'is_forbid_microphone' },
   { type: Kinds.AUTH_BOARD_MSG, stateType: 'is_forbid_board' },
 ] as const;
+const ORDERS = [
+  ...OWN_RIGHTS.map(({ type }) => type),
+  Kinds.UPTO_ON_BOARD_MSG,
+  Kinds.BATCH_ON_BOARD_MSG,
+  Kinds.LESSON_STATE_MSG,
+  Kinds.BEGIN_CLASS_MSG,
+];
 
 /**
- * Resynchronises the room after a disconnect that was too long for the channels to repeat missed messages:
- * loads the server's state again and passes missed orders on as if they came now. False when the server could
- * not be asked.
+ * Brings this client in step with the server, once it hears the room: what was said before, while it entered or
+ * was cut off for long, is passed on as if it came now. `onDone` learns whether it was a return.
  */
-export function useCatchUp(): () => Promise<boolean> {
-  const { services, ipc } = useClassroom();
+export function useCatchUp(onDone: (isReturn: boolean) => void): (isReturn?: boolean) => Promise<boolean> {
+  const { services } = useClassroom();
   const { user, quorvoMsg, quorvoTim } = services;
   const self = usePersonalInfoModule();
 
@@ -34,13 +42,11 @@ export function useCatchUp(): () => Promise<boolean> {
     emit(`getCustomMsg-${message.type}`, message);
   }
 
-  function hearOfRights(own: OwnRecord, before: Readonly<Partial<OwnRecord>>): void {
-    const userInfo = findMember(useUsersModule().users, own.user_id);
-    if (!userInfo) return;
+  function hearOfRights(now: Readonly<MemberRecord>, before: Readonly<Partial<OwnRecord>>): void {
     for (const { type, stateType } of OWN_RIGHTS) {
-      const flag = own[stateType];
+      const flag = now[stateType];
       if (flag === before[stateType]) continue;
-      hear({ type, data: { userInfo: { ...userInfo }, stateType, flag } } as ClassMessage);
+      hear({ type, data: { userInfo: { ...now }, stateType, flag } } as ClassMessage);
     }
   }
 
@@ -64,21 +70,22 @@ export function useCatchUp(): () => Promise<boolean> {
     commit('setAuthObj', { type: Kinds.AUTH_BOARD_MSG, status: !global_forbid_board });
   }
 
-  return async function catchUp(): Promise<boolean> {
+  async function ask() {
+    // It also tells the server that this member is here.
+    const { self: own } = await user.getEntryInfo();
+    return { own, list: await user.getUserList() };
+  }
+
+  function show({ own, list }: Awaited<ReturnType<typeof ask>>, isReturn: boolean): void {
     const before = { ...self.userInfo };
-    try {
-      // It also tells the server that this member is here again.
-      const { self: own } = await user.getEntryInfo();
-      await user.getOperateAuthUserList();
-      followLesson(services, own);
-      hearOfRights(own, before);
-      hearOfName(own, before);
-      readSwitches(own);
-    } catch (error) {
-      ipc.consoleLog(error, 'warn');
-      if (error instanceof HttpFailure) return false;
-    }
-    services.quorvoBoard?.board.refresh();
-    return true;
-  };
+    useOperateAuthModule().initUserList(list);
+    followLesson(services, own);
+    const now = findMember(useUsersModule().users, own.user_id);
+    if (now) hearOfRights(now, before);
+    hearOfName(own, before);
+    readSwitches(own);
+    onDone(isReturn);
+  }
+
+  return useEntryQuestion({ ask, show, changedBy: ORDERS });
 }

@@ -23,7 +23,8 @@ interface Sharing {
  * room's messages come and go.
  */
 export function useLivingRoom(entered: Promise<void>, { autoStopScreenShare, followDeparture }: Sharing) {
-  const { courseManage } = useClassroom().services;
+  const { services } = useClassroom();
+  const { courseManage } = services;
   const self = usePersonalInfoModule();
   const share = useScreenShareModule();
   const tools = useToolsModule();
@@ -42,13 +43,14 @@ export function useLivingRoom(entered: Promise<void>, { autoStopScreenShare, fol
   useMemberOrders({ onMoved: (userId) => (topId.value = userId) });
   useMissedOrders();
   useMemberRequests();
-  const { restoreAll } = useToolRestore();
+  const { restoreAll } = useToolRestore({ onSharing: endOwnLead });
   useMemberArrival({
     onArrival: _setPushStreamTip,
     onDeparture: followDeparture,
     onReturn() {
       entries.value += 1;
-      void restoreAll(true).then(endOwnLead);
+      restoreAll(true);
+      services.quorvoBoard?.board.refresh();
     },
   });
 
@@ -62,10 +64,9 @@ export function useLivingRoom(entered: Promise<void>, { autoStopScreenShare, fol
   hideVideoArea(courseManage.getHideVideoArea());
   onScopeDispose(courseManage.on('hideVideoArea', hideVideoArea));
 
-  void entered.then(async () => {
+  void entered.then(() => {
     entries.value += 1;
-    await restoreAll();
-    endOwnLead();
+    restoreAll();
     _setPushStreamTip();
   });
 

@@ -1,4 +1,4 @@
-import { onScopeDispose, ref } from 'vue';
+import { onScopeDispose } from 'vue';
 import { ImCustomMsgKinds as Kinds, MemberRecordKeys } from '@classroom/constants';
 import {
   useClassGlobalModule,
@@ -11,7 +11,7 @@ import { findMember, isAssistantMember, isStudentMember } from '@classroom/store
 import type { MemberRecord } from '@common/records';
 import { LessonStates } from '@foundation/constants';
 import { t } from '@foundation/language';
-import { toast, useRecovery } from '@foundation/ui';
+import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
 import { terminalType } from '../services/user-service';
 import { useCatchUp } from './use-catch-up';
@@ -23,7 +23,7 @@ interface Reactions {
   /** Called while the member's record still says what he did. */
   onDeparture(userId: string): void;
   /** After a long break, once the own rights are known again. */
-  onReturn?(): void;
+  onReturn(): void;
 }
 
 /** Announces the own user to the room, and follows who comes and goes. */
@@ -34,23 +34,18 @@ export function useMemberArrival({ onArrival, onDeparture, onReturn }: Reactions
   const operate = useOperateAuthModule();
   const self = usePersonalInfoModule();
   const tips = useEnterTips();
-  const catchUp = useCatchUp();
+  const catchUp = useCatchUp((isReturn) => {
+    if (!isReturn) return;
+    onReturn();
+    announce();
+  });
   let isWelcomed = false;
-  const isBehind = ref(false);
 
   function enter(hasEntered: boolean): void {
-    if (!isWelcomed) announce();
-    else if (hasEntered) void comeBack();
+    const isReturn = isWelcomed;
+    if (!isReturn) announce();
+    if (hasEntered || !isReturn) void catchUp(isReturn);
   }
-
-  /** A network that has just come back may still lose requests. */
-  async function comeBack(): Promise<void> {
-    isBehind.value = !(await catchUp());
-    if (isBehind.value) return;
-    onReturn?.();
-    announce();
-  }
-  useRecovery(() => isBehind.value, comeBack);
 
   function announce(): void {
     const own = services.user.getUserInfo() as MemberRecord;
@@ -104,6 +99,7 @@ export function useMemberArrival({ onArrival, onDeparture, onReturn }: Reactions
 
   const subscriptions = [
     quorvoMsg.on('txim-init', enter),
+    quorvoMsg.on('gateway-alone', () => enter(true)),
     quorvoMsg.on(`getCustomMsg-${Kinds.STUDENT_INFO}`, ({ data }) => data.userInfo && receive(data.userInfo)),
     quorvoMsg.on(`getCustomMsg-${Kinds.LESSON_STATE_MSG}`, ({ data }) => void followState(data.lessonState)),
     quorvoTim.on('user-leave-room', ({ userId }) => leave(userId)),

@@ -12,20 +12,24 @@ import { useClassroom } from '../page';
 import type { CustomMessage } from '../services/messages/records';
 import type { StoredSharing, StoredTool } from '../services/tool-service';
 import { useAnswerRestore } from './use-answer-restore';
+import { useEntryQuestion } from './use-entry-question';
 import { useToolMessages } from './use-tool-messages';
 
 /** Delay before a restored random choice is animated, so that the room is loaded first. */
 const RANDOM_SELECT_DELAY_MS = 2000;
 
-/** Whoever comes in later, or again, sees the interaction tools as the others see them. */
-export function useToolRestore() {
-  const { services, ipc } = useClassroom();
+/**
+ * Whoever comes in later, or again, sees the interaction tools as the others see them. `onSharing`: it is known
+ * whether several screens are shared.
+ */
+export function useToolRestore({ onSharing }: { onSharing(): void }) {
+  const { services } = useClassroom();
   const { ToolService, quorvoMsg, quorvoTim } = services;
   const tools = useToolsModule();
   const self = usePersonalInfoModule();
   const root = useRootStore();
   useToolMessages();
-  const { _getAnswer } = useAnswerRestore();
+  const { _getAnswer: restoreAnswer } = useAnswerRestore();
 
   function restoreTool(tool: StoredTool): void {
     const { tools_type: kind, operate_user_id: opener, unique_key: key } = tool;
@@ -80,24 +84,32 @@ export function useToolRestore() {
     }, RANDOM_SELECT_DELAY_MS);
   }
 
-  async function restoreTools(isReturn: boolean): Promise<void> {
-    const { list } = await ToolService.getToolState();
-    if (isReturn) {
-      tools.commit('setRankListShow', false);
-      tools.initResponder();
-      tools.initRandomSelect();
-    }
-    list?.forEach(restoreTool);
-  }
+  const restoreTools = useEntryQuestion({
+    ask: () => ToolService.getToolState(),
+    changedBy: [Kinds.SHOW_RESPONDER_MSG, Kinds.RANDOM_SELECT_MSG, Kinds.RANK_LIST_MSG],
+    show({ list }, isReturn) {
+      if (isReturn) {
+        tools.commit('setRankListShow', false);
+        tools.initResponder();
+        tools.initRandomSelect();
+      }
+      list?.forEach(restoreTool);
+    },
+  });
 
-  async function restoreSharing(isReturn: boolean): Promise<void> {
-    const share = useScreenShareModule();
-    const stored = toMultiShare(await ToolService.getMultiScreenShareDetail());
-    // What the user agreed to before the break may have been another share.
-    if (isReturn) share.commit('setFirstConfirm', null);
-    if (isReturn && share.getIsMultiShare) hearOfSharing(stored, share.getCurrentSharingUserId);
-    share.initScreenSharing(stored);
-  }
+  const restoreSharing = useEntryQuestion({
+    ask: () => ToolService.getMultiScreenShareDetail(),
+    changedBy: [Kinds.SCREEN_SHARE_MSG],
+    show(answer, isReturn) {
+      const share = useScreenShareModule();
+      const stored = toMultiShare(answer);
+      // What the user agreed to before the break may have been another share.
+      if (isReturn) share.commit('setFirstConfirm', null);
+      if (isReturn && share.getIsMultiShare) hearOfSharing(stored, share.getCurrentSharingUserId);
+      share.initScreenSharing(stored);
+      onSharing();
+    },
+  });
 
   /** The end or the next turn of a share that went on without this client. */
   function hearOfSharing({ isMultiShare, controllerId, puppetId }: StoredMultiShare, before: string): void {
@@ -111,42 +123,37 @@ export function useToolRestore() {
     quorvoMsg.emit(`getCustomMsg-${Kinds.SCREEN_SHARE_MSG}`, message as CustomMessage<typeof message.type>);
   }
 
-  /** What can't be had stays as it is. */
-  async function _getToolState(isReturn = false): Promise<void> {
-    const outcomes = await Promise.allSettled([restoreTools(isReturn), restoreSharing(isReturn)]);
-    for (const outcome of outcomes) {
-      if (outcome.status === 'rejected') ipc.consoleLog(outcome.reason, 'warn');
-    }
-  }
+  const restoreSignIn = useEntryQuestion({
+    ask: () => ToolService.getAttendanceInit(self.getSelfUserId),
+    changedBy: [Kinds.ATTENDANCE_MSG],
+    show(signIn, isReturn) {
+      if (!signIn.exist) {
+        const hasEnded = isReturn && tools.attendance.isStart;
+        if (hasEnded) tools.commit('setAttendanceState', { isStart: false, isEnd: true });
+        return;
+      }
+      tools.commit('setToolUniqueKey', { key: Tools.ATTENDANCE, value: signIn.unique_key ?? '' });
+      tools.commit('setAttendanceState', {
+        isOpen: true,
+        isReenter: true,
+        isStart: true,
+        isEnd: false,
+        isUsing: true,
+        signInCount: signIn.signin_num,
+        duration: (signIn.time?.continue_time ?? 0) * 1000,
+        leftTime: (signIn.time?.remaining_time ?? 0) * 1000,
+        createUserId: signIn.operate_user_id,
+      });
+    },
+  });
 
-  async function _initAttendanceState(userId: string, isReturn = false): Promise<void> {
-    const signIn = await ToolService.getAttendanceInit(userId).catch(() => undefined);
-    if (!signIn) return;
-    if (!signIn.exist) {
-      const hasEnded = isReturn && tools.attendance.isStart;
-      if (hasEnded) tools.commit('setAttendanceState', { isStart: false, isEnd: true });
-      return;
-    }
-    tools.commit('setToolUniqueKey', { key: Tools.ATTENDANCE, value: signIn.unique_key ?? '' });
-    tools.commit('setAttendanceState', {
-      isOpen: true,
-      isReenter: true,
-      isStart: true,
-      isEnd: false,
-      isUsing: true,
-      signInCount: signIn.signin_num,
-      duration: (signIn.time?.continue_time ?? 0) * 1000,
-      leftTime: (signIn.time?.remaining_time ?? 0) * 1000,
-      createUserId: signIn.operate_user_id,
-    });
+  function restoreClassTools(isReturn = false): void {
+    for (const restore of [restoreAnswer, restoreTools, restoreSharing]) void restore(isReturn);
   }
-
-  const restoreClassTools = (isReturn = false) =>
-    Promise.all([_getAnswer(isReturn), _getToolState(isReturn)]);
   watch(
     () => root.lessonState,
     (state) => {
-      if (state === LessonStates.IN_CLASS && !self.selfIsStaff) void restoreClassTools();
+      if (state === LessonStates.IN_CLASS && !self.selfIsStaff) restoreClassTools();
     },
   );
 
@@ -154,8 +161,8 @@ export function useToolRestore() {
   onScopeDispose(
     quorvoTim.on('connection', (isConnected) => {
       if (!isConnected) return;
-      void _initAttendanceState(self.getSelfUserId);
-      if (self.selfIsStaff || root.inClass) void _getAnswer();
+      void restoreSignIn();
+      if (self.selfIsStaff || root.inClass) void restoreAnswer();
     }),
   );
 
@@ -164,10 +171,9 @@ export function useToolRestore() {
    * missed. `isReturn`: after a break that was too long for missed messages to come later, what was closed
    * meanwhile closes.
    */
-  async function restoreAll(isReturn = false): Promise<void> {
-    const signIn = _initAttendanceState(self.getSelfUserId, isReturn);
-    if (self.selfIsStaff || root.inClass) await restoreClassTools(isReturn);
-    await signIn;
+  function restoreAll(isReturn = false): void {
+    void restoreSignIn(isReturn);
+    if (self.selfIsStaff || root.inClass) restoreClassTools(isReturn);
   }
 
   return { restoreAll };

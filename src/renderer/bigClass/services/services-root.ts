@@ -92,9 +92,10 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
   quorvoBoard: BoardService | undefined;
   private endBoardSound = () => {};
 
-  /** The messaging service has told whether it entered the room. */
+  /** Messages come and go, or the messaging service has told that it can't enter. */
   private readonly imInitPromise = new Promise<void>((resolve) => {
     this.quorvoMsg.once('txim-init', () => resolve());
+    this.quorvoMsg.once('gateway-alone', () => resolve());
   });
 
   constructor(private readonly av: AvPlatform) {

@@ -49,6 +49,7 @@ export class FaultyNetwork {
     if (fault?.kind === 'refusal') return Response.json({ code: 500, msg: 'Not now', data: {} });
     if (fault?.kind === 'lost request') return this.nothing(GIVEN_UP_MS);
     if (fault?.kind === 'late request') await wait(fault.ms);
+    if (this.isClosed) return new Promise(() => {});
 
     const { signal: _signal, ...request } = init;
     const answer = fetch(address, request).then(async (response) => {

@@ -96,31 +96,21 @@ test('a class begins once, however often it is asked to', async () => {
   expect([useRootStore().inClass, recording.start.mock.calls.length]).toEqual([true, 1]);
 });
 
-test.each([
-  { missed: 'both messages', event: 'txim-init', message: {}, state: 1 },
-  {
-    missed: 'the first one',
-    event: `getCustomMsg-${Kinds.BEGIN_CLASS_MSG}`,
-    message: { data: {} },
-    state: 0,
-  },
-])('whoever missed $missed of a begin while entering is in class', async ({ event, message, state }) => {
+test('whoever missed the first message of a begin while entering is in class', async () => {
   useRootStore().commit('setLessonState', 3);
-  [isTeacherRole, entry] = [false, { lesson_state: state }];
+  [isTeacherRole, entry] = [false, { lesson_state: 0 }];
   const messages = new Messages();
   createController(messages);
-  messages.emit(event, message);
+  messages.emit(`getCustomMsg-${Kinds.BEGIN_CLASS_MSG}`, { data: {} });
   await vi.waitFor(() => expect(useRootStore().inClass).toBe(true));
 });
 
-test('a class that runs already is recorded on once its room is entered, and has its latest end', async () => {
+test('a class that runs already is recorded on once its room is entered', () => {
   useRootStore().commit('setLessonState', 1);
-  entry = { lesson_state: 1, stop_time: '2026-12-31 11:30:00' };
   const messages = new Messages();
   createController(messages);
   expect(recording.start).not.toHaveBeenCalled();
   messages.emit('txim-init', {});
-  await vi.waitFor(() => expect(stopTime).toBe('2026-12-31 11:30:00'));
   expect(recording.start).toHaveBeenCalledExactlyOnceWith('resume');
 });
 

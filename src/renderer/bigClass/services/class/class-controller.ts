@@ -55,7 +55,10 @@ export class ClassController extends ClassData<ClassEvents> {
     this.recording = new Recording(services.user, () => this.emit('class-begin-callback', 'startRecordFail'));
     this.followMessages();
     this.recording.init().catch(logFailure);
-    services.quorvoMsg.once('txim-init', () => void this.followEntry());
+    services.quorvoMsg.once('txim-init', () => {
+      // A page that comes back into a running class goes on recording it.
+      if (useRootStore().inClass && services.user.isStaff()) void this.startCourseRecord('resume');
+    });
   }
 
   private followMessages(): void {
@@ -116,18 +119,6 @@ export class ClassController extends ClassData<ClassEvents> {
     this.autoReportLog();
     this.isClickAfterClass = true;
     this.lesson.changeLessonState(LessonStates.AFTER_CLASS);
-  }
-
-  private async followEntry(): Promise<void> {
-    const { user } = this.services;
-    // A page that comes back into a running class goes on recording it.
-    if (useRootStore().inClass && user.isStaff()) void this.startCourseRecord('resume');
-    try {
-      // A begin between the entry's answer and the first message would be missed.
-      followLesson(this.services, (await user.reloadEntryInfo()).self);
-    } catch (error) {
-      logFailure(error);
-    }
   }
 
   /* Begin */

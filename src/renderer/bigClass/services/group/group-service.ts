@@ -14,10 +14,10 @@ import {
   type ImMessage,
   type MessageOf,
 } from '@platform/im/contract';
+import { SYSTEM_MESSAGE } from '../messages/records';
 import type { RoomOptions } from '../room-options';
 import { readNotice, type NoticeEvents } from './notices';
 
-const SYSTEM_MESSAGE = 'custom-system-message';
 /** Extension of the whiteboard's records, and name of the files that carry large ones. */
 const BOARD_RECORD = 'TXWhiteBoardExt';
 

@@ -10,12 +10,14 @@ import {
 import { usePersonalInfoModule } from '@classroom/store';
 import { bigClassKpiReport, ErrorTypes, reportError } from '@foundation/reports';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { randomId } from '@foundation/utilities/text';
 import type { ImMessage, MessageOf } from '@platform/im/contract';
 import type { RoomOptions } from '../room-options';
 import type { GatewayChannel } from './gateway-channel';
 import { ReceivedIds } from './received-ids';
 import {
   parseData,
+  SYSTEM_MESSAGE,
   toWireRecord,
   withData,
   type CustomMessage,
@@ -42,9 +44,14 @@ export type MessageCheck = (message: TextMessage | CustomMessage) => boolean | P
 
 export type FailedMessage = CustomMessage | ClassMessage;
 
+/** IM is usually there by then; after this time the gateway goes ahead without it. */
+const IM_PATIENCE_MS = 3000;
+
 type MessageEvents = {
   /** Each time the IM service tells whether it has entered the room. */
   'txim-init': [entered: boolean];
+  /** Messages come and go again, though IM does not. */
+  'gateway-alone': [];
   getTextMsg: [message: TextMessage];
   getCustomMsg: [message: CustomMessage];
   sendTextSuccess: [message: TextMessage];
@@ -65,6 +72,7 @@ type MessageEvents = {
 export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
   private txImCanUse = false;
   private quorvoImCanUse = false;
+  private gatewayTimer: ReturnType<typeof setTimeout> | undefined;
   private roomId = '';
   private readonly received = new ReceivedIds();
   /** Messages wait here while the sender of an earlier one is looked up, so that none overtakes it. */
@@ -79,7 +87,7 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
     txIm.on('txIm-enter-room', (entered) => this.followGroup(entered));
     txIm.on('txIm-get-textMsg', (message) => this.receive(toWireRecord(message, Kinds.TEXT_MSG)));
     txIm.on('txIm-get-customMsg', (message) => this.receiveFromGroup(message));
-    quorvoIm.on('quorvoIm-enter-room', (entered) => (this.quorvoImCanUse = entered));
+    quorvoIm.on('quorvoIm-enter-room', (entered) => this.followGateway(entered));
     quorvoIm.on('quorvoIm-get-msg', (record) => this.receiveFromGateway(record));
   }
 
@@ -105,7 +113,7 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
   createTextMsg(text: string): OutgoingMessage | undefined {
     if (!text) return undefined;
     try {
-      return this.outgoing(this.txIm.createTextMsg(text), Kinds.TEXT_MSG);
+      return this.outgoing(() => this.txIm.createTextMsg(text), { text }, Kinds.TEXT_MSG);
     } catch (error) {
       bigClassIpc.consoleLog(error, 'error');
       queueMicrotask(() => this.emit('sendTextFail', text));
@@ -116,8 +124,12 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
   createCustomMsg(request: ClassMessage): OutgoingMessage | undefined {
     const { type, data, userId } = request;
     try {
-      const fields = { type: String(type), data: JSON.stringify(data), ...(userId ? { userId } : {}) };
-      return { ...this.outgoing(this.txIm.createCustomMsg(fields), type), isPrivate: Boolean(userId) };
+      const text = JSON.stringify(data);
+      const fields = { type: String(type), data: text, ...(userId ? { userId } : {}) };
+      const create = () => this.txIm.createCustomMsg(fields);
+      if (userId) return { ...this.outgoing(create, undefined, type), isPrivate: true };
+      const payload = { data: text, description: fields.type, extension: SYSTEM_MESSAGE };
+      return this.outgoing(create, payload, type);
     } catch (error) {
       bigClassIpc.consoleLog(error, 'error');
       queueMicrotask(() => this.emitOutcome('sendCustomFail', request as CustomMessage));
@@ -136,12 +148,24 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
     return withData(message.qvMsg, parseData(message.qvMsg));
   }
 
-  private outgoing(txMsg: ImMessage, type: number): OutgoingMessage {
+  /** Until IM is there, a message for the gateway alone is made of `payload`. */
+  private outgoing(create: () => ImMessage, payload: object | undefined, type: number): OutgoingMessage {
+    const { user_id = '', user_name = '', avatar = '' } = usePersonalInfoModule().getUserInfo;
+    let txMsg: ImMessage;
+    let isGatewayOnly = false;
+    try {
+      txMsg = create();
+    } catch (error) {
+      if (!payload || !this.quorvoImCanUse) throw error;
+      isGatewayOnly = true;
+      const ID = `${user_id}-${Date.now()}-${randomId()}`;
+      txMsg = { ID, from: user_id, to: this.roomId, nick: '', avatar: '', payload } as ImMessage;
+    }
     const qvMsg = toWireRecord(txMsg, type);
-    const { user_name, avatar } = usePersonalInfoModule().getUserInfo;
-    qvMsg.nick ||= user_name ?? '';
-    qvMsg.avatar ||= avatar ?? '';
-    return { txMsg, qvMsg, state: ChatMessageStates.INITIAL, sendConut: 0, isPrivate: false };
+    qvMsg.nick ||= user_name;
+    qvMsg.avatar ||= avatar;
+    const state = ChatMessageStates.INITIAL;
+    return { txMsg, qvMsg, state, sendConut: 0, isPrivate: false, isGatewayOnly };
   }
 
   private async send(message: OutgoingMessage): Promise<void> {
@@ -171,7 +195,8 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
   /** True as soon as one channel took it; false once each has refused, or when there is none. */
   private sendOnce(message: OutgoingMessage, operation: 'sendGroupMsg' | 'resendMsg'): Promise<boolean> {
     const attempts: Promise<boolean>[] = [];
-    if (this.txImCanUse) attempts.push(this.txIm[operation](message.txMsg).then(isTaken));
+    if (this.txImCanUse && !message.isGatewayOnly)
+      attempts.push(this.txIm[operation](message.txMsg).then(isTaken));
     if (this.quorvoImCanUse && !message.isPrivate) attempts.push(this.quorvoIm.sendMsg(message.qvMsg));
     const taken = attempts.map((attempt) => attempt.then((isSent) => isSent || Promise.reject()));
     return Promise.any(taken).catch(() => false);
@@ -180,6 +205,15 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
   private emitOutcome(name: 'sendCustomSuccess' | 'sendCustomFail', message: CustomMessage): void {
     this.emitSafely(`${name}-${message.type}`, message);
     this.emitSafely(name, message);
+  }
+
+  private followGateway(entered: boolean): void {
+    this.quorvoImCanUse = entered;
+    clearTimeout(this.gatewayTimer);
+    if (!entered) return;
+    this.gatewayTimer = setTimeout(() => {
+      if (!this.txImCanUse) this.emit('gateway-alone');
+    }, IM_PATIENCE_MS);
   }
 
   private followGroup(entered: boolean): void {

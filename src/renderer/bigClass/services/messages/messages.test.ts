@@ -106,6 +106,24 @@ test('a raised hand is sent once, and what is meant for one member stays off the
   expect(gateway.sendMsg).not.toHaveBeenCalled();
 });
 
+test('without IM the gateway carries what is meant for the room, and nothing else', async () => {
+  group.createCustomMsg = () => {
+    throw new Error('Not logged in');
+  };
+  await expect(outcome()).resolves.toBe('failed');
+  gateway.emit('quorvoIm-enter-room', true);
+  gateway.sendMsg.mockResolvedValue(true);
+  await expect(outcome()).resolves.toBe('sent');
+  const { id, realId, userId, toId, payload } = gateway.sendMsg.mock.calls[0]![0];
+  expect([userId, toId, id.split('-')[2], JSON.parse(payload.data).userId]).toEqual([
+    'lt_1',
+    ROOM,
+    realId,
+    'lu_1',
+  ]);
+  await expect(outcome(Kinds.FORBIDDEN_WORD_MSG, 'lu_1')).resolves.toBe('failed');
+});
+
 test('the copy that comes on the other channel is dropped', () => {
   const heard = vi.fn();
   messages.on(`getCustomMsg-${Kinds.HIDE_VIDEO_AREA_MSG}`, heard);

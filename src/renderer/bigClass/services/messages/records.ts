@@ -50,7 +50,12 @@ export interface OutgoingMessage {
   sendConut: number;
   /** To one member alone: such a message stays off the gateway, which tells everybody. */
   isPrivate: boolean;
+  /** IM did not know it from the beginning, and can't take it later. */
+  isGatewayOnly: boolean;
 }
+
+/** Extension of the class's own messages at the IM service. */
+export const SYSTEM_MESSAGE = 'custom-system-message';
 
 export function realIdOf(id: string): string {
   const parts = id.split('-');

@@ -1,0 +1,50 @@
+import { onScopeDispose } from 'vue';
+import type { ClassMessageKind } from '@classroom/constants';
+import { useLoad } from '@foundation/ui';
+import { useClassroom } from '../page';
+
+/** What members tell each other is stored at the server by this time. */
+const STORED_AFTER_MS = 1000;
+const MOST_TRIES = 4;
+
+interface EntryQuestion<Answer> {
+  ask(): Promise<Answer>;
+  show(answer: Answer, isReturn: boolean): void;
+  /** Messages that make an earlier answer wrong. */
+  changedBy: readonly ClassMessageKind[];
+}
+
+/**
+ * Something that this client asks the server whenever it enters, again until it is answered. `load(true)`:
+ * after a break; what ended meanwhile is to end here, too.
+ */
+export function useEntryQuestion<Answer>({ ask, show, changedBy }: EntryQuestion<Answer>) {
+  const { quorvoMsg } = useClassroom().services;
+  let changedAt = 0;
+  const follow = () => void (changedAt = Date.now());
+  for (const kind of changedBy) {
+    onScopeDispose(quorvoMsg.on(`getCustomMsg-${kind}`, follow));
+    onScopeDispose(quorvoMsg.on(`sendCustomSuccess-${kind}`, follow));
+  }
+
+  async function askForLatest(): Promise<Answer> {
+    for (let tries = 1; ; tries += 1) {
+      const askedAt = Date.now();
+      const answer = await ask();
+      const wait = changedAt + STORED_AFTER_MS - askedAt;
+      if (wait <= 0 || tries === MOST_TRIES) return answer;
+      await new Promise((done) => setTimeout(done, wait));
+    }
+  }
+
+  let hasReturned = false;
+  const { load } = useLoad(askForLatest, (answer) => {
+    const isReturn = hasReturned;
+    hasReturned = false;
+    show(answer, isReturn);
+  });
+  return (isReturn = false): Promise<boolean> => {
+    hasReturned ||= isReturn;
+    return load();
+  };
+}
