@@ -254,6 +254,20 @@ test('a class whose server is lost can be left soon, and is recorded no longer',
   );
 });
 
+test('a client that heard the server’s time late begins at 00:00:00 as well, and counts on at once', async () => {
+  vi.useFakeTimers();
+  usePersonalInfoModule().commit('setClassTimes', {
+    actual_start_time: '',
+    current_time: '2026-12-31 09:59:55',
+  });
+  const controller = createController();
+  await controller.classBegin();
+  expect(controller.getRangeTime()).toBe(0);
+  vi.advanceTimersByTime(2000);
+  expect(controller.getRangeTime()).toBe(2);
+  vi.useRealTimers();
+});
+
 test('the time in class goes on while the room still loads', () => {
   vi.useFakeTimers();
   const controller = createController();

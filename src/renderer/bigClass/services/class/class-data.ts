@@ -181,6 +181,8 @@ export class ClassData<
   protected keepTimes({ actual_start_time, stop_time }: ClassTimes): void {
     const self = usePersonalInfoModule();
     self.commit('setClassTimes', { actual_start_time, current_time: self.userInfo.current_time ?? '' });
+    // The answer that told the server's time may have waited here: no class begins in the future.
+    this.timeToldAt += 1000 * Math.min(0, this.getRangeTime());
     if (stop_time) this.lesson.changeLocalLessonData({ stop_time });
   }
 
