@@ -98,6 +98,10 @@ export interface ServiceAddresses {
   /** The maker's pages, for the system's browser. */
   website: string;
   helpCenter: string;
+  /** Errors of a live, told by the address of a picture. */
+  liveErrors: string;
+  /** Looks for words that nobody may write. */
+  wordCheck: string;
   /** Plays recorded classes only to visitors from its own pages; a platform started here has none. */
   classVideo?: string;
 }
@@ -125,6 +129,8 @@ export function serviceAddresses(config: Partial<LocalConfig>): ServiceAddresses
       staticGateway: origin,
       website: `${origin}/local/website`,
       helpCenter: `${origin}/local/help`,
+      liveErrors: `${origin}/error_report`,
+      wordCheck: `${origin}/api/qv.scan.sensitive/1.0.0`,
     };
   }
   const suffix = HOST_SUFFIXES[config.environment ?? 'current'] ?? '';
@@ -137,6 +143,8 @@ export function serviceAddresses(config: Partial<LocalConfig>): ServiceAddresses
     staticGateway: `http://static-gateway${suffix}.${DOMAIN}`,
     website: `https://www.${DOMAIN}`,
     helpCenter: `https://help.${DOMAIN}/#/index`,
+    liveErrors: `https://errors${suffix}.${DOMAIN}/error_report`,
+    wordCheck: `https://words${suffix}.${DOMAIN}/api/qv.scan.sensitive/1.0.0`,
     classVideo: `https://video${suffix}.${DOMAIN}`,
   };
 }

@@ -49,7 +49,8 @@ export abstract class GatewayConnector {
   /** Id that the server has given to this connection; "" until the room is entered. */
   connectorId = '';
   socket: GatewaySocket | undefined;
-  private needsSign = false;
+  /** The gateway lets nobody speak under another's name. */
+  provesSenders = false;
   /** Random backoff, drawn once: it spreads the reconnections of all clients after a server failure. */
   private readonly options = {
     reconnectionAttempts: 10,
@@ -77,7 +78,7 @@ export abstract class GatewayConnector {
 
   getConnector({ code, host, port, needsSign = false }: EntryServer): void {
     if (code !== ACCEPTED) return;
-    this.needsSign = needsSign;
+    this.provesSenders = needsSign;
     this.quorvoPomelo.disconnect();
     this.initData.imHost = host;
     this.initData.imPort = port;
@@ -89,7 +90,7 @@ export abstract class GatewayConnector {
       const answer = await this.quorvoPomelo
         .request<EntryAnswer>('connector.entryHandler.enter', {
           ...this.entryBody(),
-          ...(this.needsSign ? { sign: this.initData.sign } : {}),
+          ...(this.provesSenders ? { sign: this.initData.sign } : {}),
         })
         .catch((error) => {
           this.onStep('failed', error);

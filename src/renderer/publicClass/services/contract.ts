@@ -1,10 +1,17 @@
-import type { ConnectMode, LiveSender, LiveSyncMessages, TeacherMessages } from '@common/live-messages';
+import type {
+  ConnectMode,
+  LiveSender,
+  LiveSyncMessages,
+  LiveSystemRecords,
+  TeacherMessages,
+} from '@common/live-messages';
 import type { DeviceService } from '@foundation/devices/device-service';
 import type { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { ScreenSource, RenderParams } from '@platform/av-engine';
 import type { VideoStreamType } from '@platform/av-engine/constants';
 import type { Whiteboard } from '@platform/whiteboard';
 import type { StreamKind } from '../constants/streams';
+import type { ChatMessage, LibraryRecord, ReceivedChat, SystemRecord } from './chat/records';
 
 /**
  * What the services of a live room offer to its views and to each other. Each is filled by a class of its own
@@ -120,8 +127,33 @@ export type SyncEvents = {
 
 export type ImState = 'init' | 'login' | 'ready' | 'joined' | 'notReady' | 'error' | 'logout';
 
-/** Orders, tips and states; chat records have events of their own in the chat's folder. */
-export interface ImEvents extends SyncEvents {
+/** What became of a message that the word check has looked at. */
+export interface BlockedMessage {
+  words: string[];
+}
+
+/** Records of the chat, after who sent them and who may was checked. */
+export interface ChatEvents {
+  get_content_msg: [records: ReceivedChat[]];
+  bubble_event: [record: ReceivedChat];
+  /** Shown to this teacher alone: notices, pictures that are still going up, blocked texts. */
+  get_fake_msg: [record: ReceivedChat];
+  cancel_mine_msg: [record: { user_id: string; comment_id: string }];
+  delete_user_info: [record: { user_id: string; comment_id: string }];
+  forbid_user_info: [record: { user_id: string }];
+  cancel_forbid_user: [record: { user_id: string }];
+  update_msg_type: [change: { comment_id: string; type: number }];
+  teacherSignInV2: [record: { sign_id: string; time: number }];
+  teacherSignForceEnd: [];
+  getNewPrizeMsg: [record: object];
+  stop_alive: [];
+  /** The library of pictures, files, sound and films has changed. */
+  libraryChanged: [record: LibraryRecord];
+  hitSensitiveWord: [blocked: BlockedMessage];
+}
+
+/** Orders, tips and states. */
+export interface ImEvents extends SyncEvents, ChatEvents {
   'txIm-enter-room': [];
   tim_sdk_not_ready: [];
   boardSyncDataReceived: [record: unknown];
@@ -134,7 +166,7 @@ export interface ImEvents extends SyncEvents {
   change_show_on_wall: [isOn: 0 | 1];
   change_can_record: [isOn: 0 | 1];
   change_quorvo_circle: [record: object];
-  tickTeacher: [record: { user_id: string; [field: string]: unknown }];
+  tickTeacher: [record: LiveSystemRecords['tickTeacher']];
   show_violation_tips: [notice: Record<string, unknown>];
 }
 
@@ -154,7 +186,10 @@ export interface ImService extends TinyEventEmitter<ImEvents> {
     target?: string,
   ): Promise<void>;
   /** To everybody, viewers too. */
-  sendSysIm(record: { system_type: number; system_action: string; [field: string]: unknown }): Promise<void>;
+  sendSysIm(record: SystemRecord): Promise<void>;
+  /** Rejects when the word check blocks it, or when no channel took it. */
+  sendNormalIm(message: ChatMessage, isChecked?: boolean): Promise<void>;
+  sendFakeMsg(message: ChatMessage): void;
   sendBoardInfo(record: unknown): Promise<void>;
 }
 

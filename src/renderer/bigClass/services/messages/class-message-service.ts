@@ -14,7 +14,7 @@ import { randomId } from '@foundation/utilities/text';
 import type { ImMessage, MessageOf } from '@platform/im/contract';
 import type { RoomOptions } from '../room-options';
 import type { GatewayChannel } from './gateway-channel';
-import { ReceivedIds } from './received-ids';
+import { ReceivedIds } from '@foundation/utilities/received-ids';
 import {
   parseData,
   SYSTEM_MESSAGE,

@@ -1,5 +1,6 @@
 export { connectCommands, type Face } from './connect-commands';
 export { coursewareCommands, thumbnailsOf } from './courseware-commands';
+export { discussionCommands, type BlockedWords } from './discussion-commands';
 export { liveCommands, type ClientSettings, type StoredBackground } from './live-commands';
 export { me, ownFace, ownLive, postToShop, PublicClassHttp, shopRecord, type Fields } from './posts';
 export { shopCommands, type ShareLinks } from './shop-commands';

@@ -1,0 +1,178 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { setPageStage, type PageStage } from '@foundation/testing/page-stage';
+import type { ImClient, ImMessage } from '@platform/im/contract';
+import { useMulTeachersModule, useRoomModule } from '../../store';
+import type { RoomOptions } from '../contract';
+import { LiveImService } from './im-service';
+
+vi.mock('@foundation/gateway', () => {
+  class Connector {
+    static last: Connector;
+    provesSenders = false;
+    chat = (_push: { msg: object }) => {};
+    quorvoPomelo = { disconnect() {} };
+    constructor(readonly initData: object) {
+      Connector.last = this;
+    }
+    onChat(callback: (push: { msg: object }) => void) {
+      this.chat = callback;
+    }
+    send = async () => ({ code: 500 });
+    closeIM() {}
+  }
+  return { SocketImConnector: Connector, StaticSocketImConnector: class extends Object {} };
+});
+
+const ROOM = {
+  userId: 'u_me',
+  userType: 1,
+  roomId: '1',
+  groupId: '2',
+  isShow: 1,
+  sdkInfo: { sdkAppId: 1, userSig: 's' },
+} as RoomOptions;
+
+type Handler = (event: { data: unknown }) => void;
+let stage: PageStage;
+let handlers: Map<string, Handler>;
+let client: { sent: ImMessage[]; refuses: boolean };
+let service: LiveImService;
+const loadTeachers = vi.fn(async () => {});
+
+beforeEach(async () => {
+  stage = setPageStage({}, { settings: { real_user_id: 'u_me' } });
+  setActivePinia(createPinia());
+  useRoomModule().setRoomInfo({ user_id: 'u_me', round_table_main_user_id: 'u_host' });
+  useMulTeachersModule().setOnlineUsers([{ user_id: 'u_teacher', role_type: 1, user_type: 0 }]);
+  handlers = new Map();
+  client = { sent: [], refuses: false };
+  const send = async (message: ImMessage) => {
+    if (client.refuses) throw Object.assign(new Error('Refused'), { code: 1 });
+    client.sent.push(message);
+  };
+  const create = (type: string) => (message: object) => ({ ...message, type });
+  const fake = {
+    on: (name: string, handler: Handler) => handlers.set(name, handler),
+    off() {},
+    login: async () => {},
+    joinGroup: async () => ({ data: { status: 'JOIN_STATUS_SUCCESS' } }),
+    createTextMessage: create('TIMTextElem'),
+    createCustomMessage: create('TIMCustomElem'),
+    sendMessage: send,
+    resendMessage: send,
+  } as unknown as ImClient;
+  loadTeachers.mockClear();
+  service = new LiveImService({ createImClient: async () => fake }, loadTeachers);
+  await service.initTim(ROOM);
+});
+
+const enter = async () => {
+  handlers.get('SDK_READY')!({ data: undefined });
+  await vi.waitFor(() => expect(service.status).toBe('joined'));
+};
+const receive = (message: object) => handlers.get('MESSAGE_RECEIVED')!({ data: [message] });
+const order = (from: string, kind: string, data: object, to = '1') =>
+  receive({
+    type: 'TIMCustomElem',
+    from,
+    to,
+    payload: { extension: 'sync-operation', description: kind, data: JSON.stringify(data) },
+  });
+const tell = (from: string, record: object) =>
+  receive({ type: 'TIMTextElem', from, to: '2', payload: { text: JSON.stringify(record) } });
+
+test('orders wait until both groups are joined, and go out in their order', async () => {
+  const first = service.sendStatusSyncMsg('requestJoinLive', { countdown: 30 });
+  const second = service.sendStatusSyncMsg('applyCanceled', {}, 'u_host');
+  expect(client.sent).toEqual([]);
+  await enter();
+  await Promise.all([first, second]);
+  const told = client.sent.map(({ payload }) => payload as { description: string; data: string });
+  expect(told.map(({ description }) => description)).toEqual(['requestJoinLive', 'applyCanceled']);
+  expect(JSON.parse(told[1]!.data)).toMatchObject({ teacherId: 'u_me', targetTeacherId: 'u_host' });
+});
+
+test.each<[who: string, kind: string, from: string, isObeyed: boolean]>([
+  ['the host', 'inviteQuitLive', 'u_host', true],
+  ['another teacher', 'inviteQuitLive', 'u_teacher', false],
+  ['another teacher', 'endLive', 'u_teacher', true],
+  ['a viewer', 'endLive', 'u_viewer', false],
+  ['a viewer', 'switchOthersMic', 'u_viewer', false],
+  ['the platform', 'remove_user', 'administrator', true],
+  ['another teacher', 'remove_user', 'u_teacher', false],
+])('an order of %s: %s', (_who, kind, from, isObeyed) => {
+  const heard = vi.fn();
+  service.on(kind as 'endLive', heard);
+  order(from, kind, { teacherId: 'u_host', teacherName: 'Host' }, '2');
+  expect(heard).toHaveBeenCalledTimes(isObeyed ? 1 : 0);
+  if (isObeyed) expect(heard.mock.calls[0]![0]).toMatchObject({ teacherId: from });
+});
+
+test('somebody who has just entered is looked up before the order is dropped', async () => {
+  const heard = vi.fn();
+  service.on('pauseStreaming', heard);
+  loadTeachers.mockImplementationOnce(async () =>
+    useMulTeachersModule().setOnlineUsers([{ user_id: 'u_new', role_type: 1, user_type: 0 }]),
+  );
+  order('u_new', 'pauseStreaming', {});
+  await vi.waitFor(() => expect(heard).toHaveBeenCalledOnce());
+});
+
+test('a viewer takes back his own message and nobody else is muted, ended or silenced by him', async () => {
+  const events = ['cancel_mine_msg', 'forbid_user_info', 'change_forbid_talk', 'stop_alive'] as const;
+  const heard: string[] = [];
+  for (const event of events) service.on(event, () => void heard.push(event));
+  const attack = (system_action: string, fields = {}) =>
+    tell('u_viewer', { system_type: 0, system_action, ...fields });
+  attack('deleteMineMsg', { user_id: 'u_teacher', comment_id: '1' });
+  attack('forbidUserInfo', { user_id: 'u_teacher' });
+  attack('forbidTalk');
+  attack('stopAlive');
+  await Promise.resolve();
+  expect(heard).toEqual([]);
+  attack('deleteMineMsg', { user_id: 'u_viewer', comment_id: '2' });
+  expect(heard).toEqual(['cancel_mine_msg']);
+});
+
+test('a message that comes on two channels shows once, under the name of who sent it', async () => {
+  const { SocketImConnector } = (await import('@foundation/gateway')) as any;
+  const rows: { user_id: string; user_type: number }[] = [];
+  service.on('get_content_msg', (records) => void rows.push(...records));
+  const record = { content_type: 0, msg_content: 'Hello', msg_tag: 't1', user_id: 'u_teacher', user_type: 1 };
+  SocketImConnector.last.chat({ msg: { ...record, msg_tag: 'forged' } });
+  tell('u_viewer', record);
+  SocketImConnector.last.chat({ msg: { ...record, user_id: 'u_viewer' } });
+  expect(rows).toMatchObject([{ user_id: 'u_viewer', user_type: 0 }]);
+});
+
+test('a flood is read at a pace, and at once when too many wait', () => {
+  vi.useFakeTimers();
+  const shown: number[] = [];
+  service.on('get_content_msg', (records) => void shown.push(records.length));
+  const flood = (count: number) => {
+    for (let index = 0; index < count; index += 1) {
+      tell('u_viewer', { content_type: 0, msg_tag: `${Math.random()}` });
+    }
+  };
+  flood(12);
+  vi.advanceTimersByTime(2000);
+  expect(shown).toEqual([1, 5, 5, 1]);
+  flood(100);
+  vi.advanceTimersByTime(500);
+  expect(shown.slice(4)).toEqual([1, 99]);
+  vi.useRealTimers();
+});
+
+test('a message has failed when every channel refused it, and is kept once when one took it', async () => {
+  const message = { content: 'Hello', content_type: 0 };
+  client.refuses = true;
+  await expect(service.sendNormalIm(message)).rejects.toThrow();
+  client.refuses = false;
+  const shown = vi.fn();
+  service.on('get_content_msg', shown);
+  await service.sendNormalIm(message);
+  expect(shown).toHaveBeenCalledOnce();
+  await vi.waitFor(() => expect(stage.asked('/_alive/client/save_msg')).toHaveLength(1));
+});

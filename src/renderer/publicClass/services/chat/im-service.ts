@@ -1,0 +1,360 @@
+import { BUBBLE_KINDS, LIVE_SYNC, type LiveSyncMessages } from '@common/live-messages';
+import type { Cloud } from '@foundation/cloud';
+import { SocketImConnector, StaticSocketImConnector, type ConnectorData } from '@foundation/gateway';
+import { failureText } from '@foundation/http';
+import { publicClassReport } from '@foundation/reports';
+import { toast } from '@foundation/ui/toast/toast';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { ReceivedIds } from '@foundation/utilities/received-ids';
+import { GroupTip, needsFileMessage, type ImMessage } from '@platform/im/contract';
+import { publicClassIpc } from '../../bridge';
+import { isOwn, ownUserId, useRoomModule } from '../../store';
+import { discussionCommands } from '../api';
+import type { ImEvents, ImService, RoomOptions } from '../contract';
+import { FloodGate } from './flood';
+import { LiveGroups } from './groups';
+import {
+  messageId,
+  readTextRecord,
+  toHistory,
+  toRecord,
+  type ChatMessage,
+  type ReceivedChat,
+  type SystemRecord,
+} from './records';
+import { isTeacher, mayOrder, mayTell } from './rights';
+import { LIBRARY_ACTIONS, SYSTEM_EVENTS } from './system-events';
+
+/** Extension of the whiteboard's records, and name of the files that carry large ones. */
+const BOARD_RECORD = 'TXWhiteBoardExt';
+const BLOCKED = 1;
+/** The check explains itself in words for the user. */
+const EXPLAINED = 110;
+const ACCEPTED = 200;
+const GATEWAY_WAIT_MS = 10_000;
+
+type SyncKind = keyof LiveSyncMessages;
+
+/** `quorvoTim`: orders between teachers, and the chat with the viewers over two channels. */
+export class LiveImService extends TinyEventEmitter<ImEvents> implements ImService {
+  private readonly groups: LiveGroups;
+  private options: RoomOptions | undefined;
+  private gateway: SocketImConnector | undefined;
+  private presence: StaticSocketImConnector | undefined;
+  private readonly received = new ReceivedIds();
+  private readonly flood = new FloodGate<ReceivedChat>((records) => this.show(records));
+  private readonly muted = new Set<string>();
+  private waiting: (() => void)[] = [];
+
+  /** `loadTeachers` lists anew who teaches here: an order may come from somebody who has just entered. */
+  constructor(
+    cloud: Pick<Cloud, 'createImClient'>,
+    private readonly loadTeachers: () => Promise<unknown>,
+  ) {
+    super();
+    this.groups = new LiveGroups(cloud);
+    this.groups.on('lost', () => this.emit('tim_sdk_not_ready'));
+    this.groups.on('messages', (messages) => messages.forEach((message) => this.take(message)));
+    this.groups.on('joined', () => {
+      this.emit('txIm-enter-room');
+      const queued = this.waiting;
+      this.waiting = [];
+      for (const send of queued) send();
+    });
+  }
+
+  get status() {
+    return this.groups.state;
+  }
+
+  async initTim(options: RoomOptions): Promise<void> {
+    this.options = options;
+    this.openGateway(options);
+    await this.groups.enter(options);
+  }
+
+  private openGateway({ sdkInfo, ...options }: RoomOptions): void {
+    const data: ConnectorData = {
+      user_id: options.userId,
+      room_id: options.groupId,
+      app_id: options.appId,
+      alive_id: options.aliveId,
+      wx_nickname: options.wxNickname,
+      wx_avatar: options.wxAvatar,
+      user_type: options.userType,
+      is_public: options.isPublic,
+      sign: sdkInfo.userSig,
+    };
+    this.gateway = new SocketImConnector(data);
+    this.gateway.onChat<ReceivedChat>(({ msg }) => this.takeCopy(msg));
+    this.presence = new StaticSocketImConnector({ ...data });
+  }
+
+  reLogin(userSig: string): Promise<void> {
+    if (this.gateway) this.gateway.initData.sign = userSig;
+    return this.groups.login(userSig);
+  }
+
+  quitGroup(): void {
+    this.groups.quit();
+  }
+
+  async logout(): Promise<void> {
+    this.presence?.closeIM();
+    this.gateway?.quorvoPomelo.disconnect();
+    await this.groups.logout();
+  }
+
+  /* Sending */
+
+  private get room(): RoomOptions {
+    if (!this.options || !this.groups.client) throw new Error('The messages of the live are not ready');
+    return this.options;
+  }
+
+  private group(to: string, priority: 'MSG_PRIORITY_HIGH' | 'MSG_PRIORITY_NORMAL') {
+    return { to, conversationType: 'CONV_GROUP', priority } as const;
+  }
+
+  sendStatusSyncMsg<Kind extends SyncKind>(
+    kind: Kind,
+    data: Partial<LiveSyncMessages[Kind]> = {},
+    target?: string,
+  ): Promise<void> {
+    const { user_id, wx_nickname, wx_avatar } = useRoomModule().roomInfo;
+    const message = {
+      targetTeacherId: target ?? null,
+      ...data,
+      teacherId: user_id,
+      teacherName: wx_nickname,
+      teacherImg: wx_avatar,
+    };
+    const send = () =>
+      this.groups.send(
+        this.groups.client!.createCustomMessage({
+          ...this.group(this.room.roomId, 'MSG_PRIORITY_HIGH'),
+          payload: { data: JSON.stringify(message), description: kind, extension: LIVE_SYNC },
+        }),
+      );
+    if (this.status === 'joined') return send();
+    return new Promise((resolve, reject) => {
+      this.waiting.push(() => void send().then(resolve, reject));
+    });
+  }
+
+  async sendBoardInfo(record: unknown): Promise<void> {
+    const text = JSON.stringify(record);
+    const group = this.group(this.room.roomId, 'MSG_PRIORITY_NORMAL');
+    const client = this.groups.client!;
+    await this.groups.send(
+      needsFileMessage(text)
+        ? client.createFileMessage({ ...group, payload: { file: boardFile(text) } })
+        : client.createCustomMessage({
+            ...group,
+            payload: { data: text, description: '', extension: BOARD_RECORD },
+          }),
+    );
+  }
+
+  async sendSysIm(record: SystemRecord): Promise<void> {
+    const sent = { ...record, msg_tag: messageId() };
+    await this.sendText(sent, 'MSG_PRIORITY_HIGH');
+    this.takeRecord(sent, ownUserId());
+  }
+
+  async sendNormalIm(message: ChatMessage, isChecked = false): Promise<void> {
+    if (isChecked) await this.checkWords(message);
+    const record = toRecord(message, this.room);
+    try {
+      await Promise.any([this.sendOverGateway(record), this.sendText(record, 'MSG_PRIORITY_NORMAL')]);
+    } catch (error) {
+      const errors = error instanceof AggregateError ? error.errors : [error];
+      publicClassReport({ content: 'send_msg_error', error: errors[0] });
+      throw errors.at(-1);
+    }
+    this.takeRecord(record, ownUserId());
+    const history = toHistory(record, this.room);
+    if (!history) return;
+    discussionCommands
+      .saveMsg(history)
+      .catch((error) => publicClassReport({ content: 'save_msg_error', error }));
+  }
+
+  /** A check that can't be had lets the text pass. */
+  private async checkWords(message: ChatMessage): Promise<void> {
+    const answer = await discussionCommands
+      .sensitiveCheck(String(message.content), this.room.userType)
+      .catch(() => undefined);
+    if (answer?.code !== BLOCKED) return;
+    if (Number(answer.bizCode) === EXPLAINED) {
+      toast.error(answer.msg);
+    } else {
+      const words = answer.data?.sensitive_word ?? [];
+      if (words.length > 0) {
+        const record = toRecord({ ...message, is_show: 0 }, this.room);
+        this.emit('get_fake_msg', { ...record, sensitive_word: words.join('、') });
+      }
+      this.emit('hitSensitiveWord', { words });
+    }
+    throw new Error(failureText(answer));
+  }
+
+  sendFakeMsg(message: ChatMessage): void {
+    this.emit('get_fake_msg', toRecord(message, this.room));
+  }
+
+  private sendText(record: object, priority: 'MSG_PRIORITY_HIGH' | 'MSG_PRIORITY_NORMAL'): Promise<void> {
+    const payload = { text: JSON.stringify(record) };
+    const message = this.groups.client!.createTextMessage({
+      ...this.group(this.room.groupId, priority),
+      payload,
+    });
+    return this.groups.send(message);
+  }
+
+  private async sendOverGateway(record: object): Promise<void> {
+    if (!this.gateway) throw new Error('The message gateway is not connected');
+    const answer = await Promise.race([
+      this.gateway.send(record),
+      new Promise<never>((_, reject) =>
+        setTimeout(() => reject(new Error('The message gateway does not answer')), GATEWAY_WAIT_MS),
+      ),
+    ]);
+    if ((answer?.code ?? ACCEPTED) !== ACCEPTED) throw new Error('The message gateway refused the message');
+  }
+
+  /* Receiving */
+
+  /** One bad message must not take the next ones from the room. */
+  private take(message: ImMessage): void {
+    try {
+      if (message.to === this.options?.roomId) this.takeFromTeachers(message);
+      else if (message.to === this.options?.groupId) this.takeFromViewers(message);
+    } catch (error) {
+      publicClassIpc.consoleLog(error, 'warn');
+    }
+  }
+
+  private takeFromTeachers(message: ImMessage): void {
+    if (message.type === 'TIMFileElem' && message.payload.fileName === BOARD_RECORD) {
+      void this.loadBoardRecord(message.payload.fileUrl, message.from);
+    }
+    if (message.type !== 'TIMCustomElem') return;
+    const { extension, description, data } = message.payload;
+    if (extension === BOARD_RECORD) this.takeBoardRecord(data, message.from);
+    if (extension === LIVE_SYNC) this.takeOrder(description, data, message);
+  }
+
+  private takeFromViewers(message: ImMessage): void {
+    if (message.type === 'TIMGroupTipElem') {
+      const { operationType, userIDList } = message.payload;
+      if (operationType === GroupTip.joined) userIDList.forEach(() => this.emit('add_people_count'));
+    } else if (message.type === 'TIMGroupSystemNoticeElem') {
+      this.takeNotice(message.payload.userDefinedField);
+    } else if (message.type === 'TIMTextElem') {
+      const record = readTextRecord(message.payload.text);
+      if (record) this.takeRecord(record, message.from);
+    } else if (message.type === 'TIMCustomElem') {
+      const { extension, description, data } = message.payload;
+      if (extension === LIVE_SYNC) this.takeOrder(description, data, message);
+      else if (!isTeacher(message.from)) return;
+      else if (extension === 'send-alarm-im') this.emit('show_violation_tips', JSON.parse(data));
+      else if (extension === 'sync-admin') this.emit('change_quorvo_circle', message.payload);
+    }
+  }
+
+  /** 3: the live was ended by hand; 4 concerns nobody here. */
+  private takeNotice(content: string): void {
+    const code = Number.parseInt(content, 10);
+    if (code === 3) this.emit('liveStopped', content);
+    else if (code !== 4) this.emit('onCustomGroupNotify', content);
+  }
+
+  private takeOrder(kind: string, text: string, { from, nick, avatar }: ImMessage): void {
+    const data = JSON.parse(text) as Record<string, unknown>;
+    const obey = () => {
+      if (!mayOrder(kind, from, data)) return false;
+      // Teachers' clients name themselves; whoever has really sent it counts.
+      const sender = data.teacherId
+        ? { teacherId: from, teacherName: nick || data.teacherName, teacherImg: avatar || data.teacherImg }
+        : {};
+      (this.emit as (name: string, value: object) => void).call(this, kind, { ...data, ...sender });
+      return true;
+    };
+    if (!obey() && !isTeacher(from)) void this.loadTeachers().then(obey, () => {});
+  }
+
+  private takeBoardRecord(text: string, operator: string): void {
+    // What travels as a file may have been made into text twice.
+    const parsed: unknown = JSON.parse(text);
+    const record = typeof parsed === 'string' ? JSON.parse(parsed) : parsed;
+    if (!record?.value || typeof record.value !== 'object') return;
+    this.emit('boardSyncDataReceived', { ...record, value: { ...record.value, operator } });
+  }
+
+  private async loadBoardRecord(address: string, operator: string): Promise<void> {
+    try {
+      if (!/^https?:$/.test(new URL(address).protocol)) return;
+      const response = await fetch(address);
+      if (!response.ok) throw new Error(`A large drawing could not be loaded: ${response.status}`);
+      this.takeBoardRecord(await response.text(), operator);
+    } catch (error) {
+      publicClassIpc.consoleLog(error, 'warn');
+    }
+  }
+
+  /** From the gateway come chat records alone, under a teacher's name only where it proves its senders. */
+  private takeCopy(record: ReceivedChat): void {
+    if (!record || typeof record !== 'object' || !('content_type' in record)) return;
+    const author = String(record.user_id);
+    if (isTeacher(author) && !this.gateway?.provesSenders) return;
+    this.takeRecord(record, author);
+  }
+
+  private takeRecord(record: object, from: string): void {
+    if ('content_type' in record) this.takeChat(record as ReceivedChat, from);
+    else if ('system_type' in record) this.takeSystemRecord(record as SystemRecord, from);
+  }
+
+  private takeChat(given: ReceivedChat, from: string): void {
+    if (given.msg_tag && !this.received.isNew(given.msg_tag)) return;
+    const record = { ...given, user_id: from, user_type: isTeacher(from) ? given.user_type : 0 };
+    if (this.muted.has(from)) return;
+    if (isOwn(from)) this.show([record]);
+    else this.flood.add(record);
+  }
+
+  private show(records: ReceivedChat[]): void {
+    const isBubble = ({ content_type }: ReceivedChat) => BUBBLE_KINDS.includes(Number(content_type));
+    for (const record of records.filter(isBubble)) this.emit('bubble_event', record);
+    const rows = records.filter((record) => !isBubble(record) && !this.muted.has(record.user_id));
+    if (rows.length > 0) this.emit('get_content_msg', rows);
+  }
+
+  private takeSystemRecord(record: SystemRecord, from: string, isListNew = false): void {
+    const { system_action: action, msg_tag } = record as { system_action: string; msg_tag?: string };
+    if (!mayTell(action, from, record)) {
+      if (isListNew || isTeacher(from)) return;
+      void this.loadTeachers().then(
+        () => this.takeSystemRecord(record, from, true),
+        () => {},
+      );
+      return;
+    }
+    if (msg_tag && !this.received.isNew(msg_tag)) return;
+    if (LIBRARY_ACTIONS.has(action)) {
+      this.emit('libraryChanged', record as never);
+      return;
+    }
+    const userId = String((record as { user_id?: string }).user_id);
+    if (action === 'forbidUserInfo') this.muted.add(userId);
+    if (action === 'cancelForbidUser') this.muted.delete(userId);
+    if (Object.hasOwn(SYSTEM_EVENTS, action)) {
+      const [event, value] = SYSTEM_EVENTS[action as keyof typeof SYSTEM_EVENTS](record as never);
+      (this.emit as (name: string, value?: unknown) => void).call(this, event, value);
+    }
+  }
+}
+
+/** The text once more as JSON: so other clients expect it. */
+const boardFile = (text: string) => new File([JSON.stringify(text)], BOARD_RECORD, { type: 'text/plain' });

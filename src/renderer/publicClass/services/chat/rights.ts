@@ -1,0 +1,78 @@
+import type { LiveSyncMessages, LiveSystemRecords } from '@common/live-messages';
+import { ADMINISTRATOR } from '@platform/im/wire';
+import { useMulTeachersModule, useRoomModule, isOwn } from '../../store';
+
+/**
+ * Who may send what: viewers share a group with the orders, and their clients can send anything. Kinds that no
+ * table names are obeyed from the platform alone.
+ */
+
+type Role = 'platform' | 'host' | 'teacher' | 'viewer';
+type Rule = (role: Role, sender: string, data: Record<string, unknown>) => boolean;
+
+const fromPlatform: Rule = (role) => role === 'platform';
+const fromTeachers: Rule = (role) => role !== 'viewer';
+/** Where nobody is host, every teacher is. */
+const fromHost: Rule = (role) =>
+  role === 'platform' || role === 'host' || (role === 'teacher' && useRoomModule().noHost);
+/** A viewer speaks for himself alone. */
+const forOneself: Rule = (role, sender, data) =>
+  fromTeachers(role, sender, data) || String(data.from_user_id ?? data.user_id) === sender;
+
+const SYNC_RULES: Partial<Record<keyof LiveSyncMessages, Rule>> = {
+  requestJoinLive: fromTeachers,
+  applyCanceled: fromTeachers,
+  agreeOthersJoinLive: fromHost,
+  refuseOthersJoinLive: fromHost,
+  inviteJoinLive: fromHost,
+  cancelInvite: fromHost,
+  inviteQuitLive: fromHost,
+  agreeJoinLive: fromTeachers,
+  refuseJoinLive: fromTeachers,
+  teacherQuitLive: fromTeachers,
+  switchOthersCamera: fromHost,
+  switchOthersMic: fromHost,
+  switchToCamera: fromTeachers,
+  switchToCourse: fromTeachers,
+  switchBoardIndex: fromTeachers,
+  deleteBoard: fromTeachers,
+  deleteCourseware: fromTeachers,
+  tipsScreenCapture: fromTeachers,
+  stopScreenSharing: fromTeachers,
+  kickSubStream: fromTeachers,
+  kickSubStreamDone: fromTeachers,
+  endLive: fromTeachers,
+  pauseLive: fromTeachers,
+  pauseStreaming: fromTeachers,
+  updateOnlineList: fromTeachers,
+  apply_connect: forOneself,
+  cancel_apply: forOneself,
+  agree_invite: forOneself,
+  reject_connect: forOneself,
+};
+
+const SYSTEM_RULES: Partial<Record<keyof LiveSystemRecords, Rule>> = {
+  /** Viewers take back what they have written themselves. */
+  deleteMineMsg: forOneself,
+  aliveHeat: fromPlatform,
+  showGiveLike: fromPlatform,
+};
+
+function roleOf(sender: string): Role {
+  if (sender === ADMINISTRATOR) return 'platform';
+  const { roomInfo } = useRoomModule();
+  if (sender === roomInfo.round_table_main_user_id) return 'host';
+  const isListed = useMulTeachersModule().getOnlineUsers.some(({ user_id }) => user_id === sender);
+  return isOwn(sender) || isListed || sender === roomInfo.main_user_id ? 'teacher' : 'viewer';
+}
+
+export const isTeacher = (sender: string) => roleOf(sender) !== 'viewer';
+
+const judge = (rule: Rule, sender: string, data: object) =>
+  rule(roleOf(sender), sender, data as Record<string, unknown>);
+
+export const mayOrder = (kind: string, sender: string, data: object): boolean =>
+  judge(SYNC_RULES[kind as keyof LiveSyncMessages] ?? fromPlatform, sender, data);
+
+export const mayTell = (action: string, sender: string, data: object): boolean =>
+  judge(SYSTEM_RULES[action as keyof LiveSystemRecords] ?? fromTeachers, sender, data);

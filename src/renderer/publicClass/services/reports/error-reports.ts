@@ -1,0 +1,49 @@
+import { maskSecrets } from '@common/masking';
+import { encodeForm } from '@foundation/utilities/form';
+import { publicClassIpc } from '../../bridge';
+import { me, ownLive } from '../api';
+
+const REPORT_DELAY_MS = 2000;
+const LONGEST_REPORT_MS = 1000;
+const API_REPORT = 2;
+const COMMON = { page: 'alive_room', alive_type: 2, user_role: 1, client: 8, entry: 0, entry_type: 0 };
+
+export interface ApiReport {
+  /** A path of the server, or the name of an event. */
+  api_url: string;
+  api_code?: number | string;
+  api_msg?: unknown;
+}
+
+/** `quorvoErrorReport`: what the live's services ran into. Told by the address of a picture, never waited for. */
+export class LiveErrorReports {
+  private readonly address = publicClassIpc.getServiceAddress('liveErrors');
+  /** Kept until they have settled: the browser drops pictures that nobody holds. */
+  private readonly running = new Set<HTMLImageElement>();
+
+  report({ api_msg, ...given }: ApiReport): void {
+    const words = typeof api_msg === 'string' ? api_msg : JSON.stringify(maskSecrets(api_msg));
+    const record = {
+      common_data: { ...COMMON, ...ownLive(), ...me() },
+      report_type: API_REPORT,
+      api_data: { ...maskSecrets(given), api_msg: words },
+    };
+    setTimeout(() => this.send(encodeForm(record)), REPORT_DELAY_MS);
+  }
+
+  private send(query: string): void {
+    const picture = new Image();
+    this.running.add(picture);
+    const end = () => {
+      clearTimeout(timer);
+      this.running.delete(picture);
+    };
+    const timer = setTimeout(() => {
+      end();
+      picture.src = '';
+    }, LONGEST_REPORT_MS);
+    picture.onload = end;
+    picture.onerror = end;
+    picture.src = `${this.address}?${query}`;
+  }
+}

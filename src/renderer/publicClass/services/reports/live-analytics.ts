@@ -1,0 +1,33 @@
+import { AnalyticsEventNames } from '@foundation/constants/analytics-events';
+import { SensorsLog } from '@foundation/reports';
+import { me, ownLive } from '../api';
+import { usePublicClassStore } from '../../store';
+
+/** `sensorsLogService`: what people do in the live. */
+export class LiveAnalytics extends SensorsLog {
+  /** `page_button`: the button's text. */
+  click(page_button: string, extra: object = {}): void {
+    const { isDaviv } = usePublicClassStore();
+    const current = { current_role: isDaviv ? '主播' : '讲师', cmm2: isDaviv ? 'duvo' : 'zuzu' };
+    this.sentLog(AnalyticsEventNames.CLICK_BUTTON, { ...current, page_button, ...extra });
+  }
+
+  protected override getLogOpt(): object {
+    const { alive_id, app_id } = ownLive();
+    const { user_id } = me();
+    return {
+      class_id: alive_id,
+      app_id,
+      c_user_id: user_id,
+      union_id: user_id,
+      resource_id: alive_id,
+      current_role: '老师',
+      page_module: 'PC客户端',
+      page_submodule: '公开课',
+      page_name: '直播间页面',
+      page_id: 'C#pcclient#alive#alive_room',
+      l_program: 'PCclient',
+      page_path: 'C端#PCclient#直播#直播间页面',
+    };
+  }
+}
