@@ -38,7 +38,7 @@ export class Screenshot {
   }
 
   private async choose(ready: Overlays): Promise<void> {
-    const { shell, print } = this.client;
+    const { shell, windows, print } = this.client;
     // All displays at once: an overlay must not stand in the picture of the next one.
     const taking = Promise.race([shell.takeScreenPictures(), wait(PICTURE_LIMIT_MS)]);
     const pictures = await taking.catch((error) => void print('error', `截屏失败 ${error}`));
@@ -49,7 +49,11 @@ export class Screenshot {
       const ended = overlays.map((overlay, index) => {
         overlay.send('showCapture', Boolean(this.target), pictures?.[index]);
         return new Promise<void>((done) => {
-          for (const event of ['closed', 'gone', 'download'] as const) overlay.on(event, () => done());
+          for (const event of ['closed', 'gone'] as const) overlay.on(event, () => done());
+          overlay.on('download', ({ state }) => {
+            windows.send('bigClass', 'captureSaved', state === 'completed');
+            done();
+          });
         });
       });
       if (ended.length) await Promise.race([this.stopped, ...ended]);

@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest';
 import type { Bounds, Placement, Size } from '@common/geometry';
-import { fitBigClass, placeOverBigClass, resizeBigClass, resizePublicClass } from './geometry';
+import {
+  endOnScreen,
+  fitBigClass,
+  placeOverBigClass,
+  resizeBigClass,
+  resizePublicClass,
+  standBeside,
+} from './geometry';
 
 const size = (width: number, height: number): Size => ({ width, height });
 const bounds = (x: number, y: number, width: number, height: number): Bounds => ({ x, y, width, height });
@@ -18,7 +25,7 @@ test.each<[string, Placement, Size, Bounds, Partial<Bounds>]>([
   ['inside black edges at the sides', { x: -20, y: 1 }, LIST, WIDE, bounds(1288, 1, 452, 562)],
   ['inside black edges above and below', { x: 1, y: 1 }, LIST, HIGH, bounds(1, 51, 452, 562)],
   ['of its own size', { x: 1, y: 1, width: 300, height: 40 }, LIST, EXACT, bounds(101, 51, 300, 40)],
-  ['higher than the class', { x: 1, y: 1 }, size(288, 1000), EXACT, bounds(101, 50, 288, 900)],
+  ['higher than the class', { x: 1, y: 1 }, size(288, 1000), EXACT, bounds(101, 51, 288, 900)],
   [
     'measured from the screen',
     { x: -5, y: 7, boundsFollowBigClass: false },
@@ -28,6 +35,23 @@ test.each<[string, Placement, Size, Bounds, Partial<Bounds>]>([
   ],
 ])('a sub-window %s', (_name, placement, usual, area, expected) => {
   expect(placeOverBigClass(placement, usual, area)).toEqual(expected);
+});
+
+const LAPTOP = bounds(0, 0, 1366, 728);
+test.each([
+  ['reaches beyond the screen', bounds(1022, 183, 288, 785), bounds(1022, 183, 288, 545)],
+  ['fits', bounds(1022, 183, 288, 500), bounds(1022, 183, 288, 500)],
+  ['begins near the end of the screen', bounds(1022, 700, 288, 785), bounds(1022, 368, 288, 360)],
+])('a sub-window that %s ends on the screen', (_name, placed, expected) => {
+  expect(endOnScreen(placed, LAPTOP)).toEqual(expected);
+});
+
+test.each([
+  ['at the left of the other', bounds(858, 183, 452, 545), bounds(1022, 183, 288, 545), 562],
+  ['at its right without room there', bounds(100, 183, 452, 545), bounds(80, 183, 288, 545), 376],
+  ['where it is free', bounds(100, 183, 452, 545), bounds(1022, 183, 288, 545), 100],
+])('a sub-window stands %s', (_name, placed, other, x) => {
+  expect(standBeside(placed, other, LAPTOP)).toEqual({ ...placed, x });
 });
 
 test.each([

@@ -13,6 +13,11 @@ function along(start: number, length: number, own: number, edge: number, place: 
   return Math.trunc(whole > 0 ? start + whole + edge : start + length - own - edge + whole);
 }
 
+/** A sub-window that reaches beyond the screen is cut there, down to this height. */
+const LEAST_HEIGHT = 360;
+/** Between two sub-windows side by side. */
+const GAP = 8;
+
 /** Bounds of a sub-window over the 16:9 picture in the big class's content area. */
 export function placeOverBigClass(placement: Placement, usual: Size, area: Bounds): Partial<Bounds> {
   const width = placement.width || usual.width;
@@ -24,14 +29,34 @@ export function placeOverBigClass(placement: Placement, usual: Size, area: Bound
   const sideEdge = isWide ? Math.trunc((area.width - area.height * BIG_CLASS_RATIO) / 2) : 0;
   const topEdge = isWide ? 0 : Math.trunc((area.height - area.width / BIG_CLASS_RATIO) / 2);
   const x = placement.x ?? (area.width - width) / 2;
-  const isTooHigh = usual.height >= area.height;
-  const y = isTooHigh ? (area.height - height) / 2 : (placement.y ?? (area.height - height) / 2);
+  const y = placement.y ?? (area.height - height) / 2;
   return {
     x: along(area.x, area.width, width, sideEdge, x),
     y: along(area.y, area.height, height, topEdge, y),
     width: Math.trunc(width),
     height: Math.trunc(height),
   };
+}
+
+/** Ends with the screen: what is written at the window's lower end would lie out of reach. */
+export function endOnScreen(bounds: Bounds, screen: Bounds): Bounds {
+  const end = screen.y + screen.height;
+  const height = Math.min(bounds.height, Math.max(end - bounds.y, LEAST_HEIGHT));
+  return { ...bounds, y: Math.max(screen.y, Math.min(bounds.y, end - height)), height };
+}
+
+/** Beside another window that it would cover: at its left, else at its right, where the screen has room. */
+export function standBeside(bounds: Bounds, other: Bounds, screen: Bounds): Bounds {
+  const isFree =
+    bounds.x >= other.x + other.width ||
+    bounds.x + bounds.width <= other.x ||
+    bounds.y >= other.y + other.height ||
+    bounds.y + bounds.height <= other.y;
+  if (isFree) return bounds;
+  const left = other.x - GAP - bounds.width;
+  const right = other.x + other.width + GAP;
+  if (left >= screen.x) return { ...bounds, x: left };
+  return right + bounds.width <= screen.x + screen.width ? { ...bounds, x: right } : bounds;
 }
 
 /** The largest 16:9 size within the given one. */

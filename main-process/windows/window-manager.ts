@@ -1,15 +1,21 @@
 import { EventEmitter } from 'node:events';
 import { existsSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import type { Placement } from '@common/geometry';
+import { displayAround, type Placement } from '@common/geometry';
 import { PAGE_NAMES, SubWindowTable, type PageName, type SubWindowName } from '@common/pages';
 import type { ShellWindow, WindowOptions } from '@platform/shell/contract';
 import type { Client } from '../client';
 import { staticFilePath } from '../files/folders';
-import { placeOverBigClass } from './geometry';
+import { endOnScreen, placeOverBigClass, standBeside } from './geometry';
 import { PAGES } from './page-table';
 
 export const BIG_CLASS_CHILDREN: SubWindowName[] = Object.values(SubWindowTable).map(({ name }) => name);
+
+/** Both are open at a time, and neither covers the other. */
+const NEIGHBOURS: Partial<Record<PageName, PageName>> = {
+  bigClassMemberList: 'bigClassInteraction',
+  bigClassInteraction: 'bigClassMemberList',
+};
 
 /** Read from the window's options: its first messages may arrive before it is registered. */
 export function pageOf(window: ShellWindow): PageName | undefined {
@@ -137,8 +143,18 @@ export class WindowManager extends EventEmitter<WindowEvents> {
 
   async placeSubWindow(page: PageName, placement: Placement = {}): Promise<void> {
     const area = this.get('bigClass')?.getContentBounds();
+    const window = this.get(page);
+    if (!area || !window) return;
     const { width = 0, height = 0 } = PAGES[page].windowConfig;
-    if (area) await this.get(page)?.setBounds(placeOverBigClass(placement, { width, height }, area));
+    const placed = { ...window.getBounds(), ...placeOverBigClass(placement, { width, height }, area) };
+    const { shell } = this.client;
+    const { workArea } = displayAround(shell.displays(), placed) ?? shell.primaryDisplay();
+    const ended = endOnScreen(placed, workArea);
+    const beside = NEIGHBOURS[page];
+    const neighbour = beside && this.get(beside);
+    await window.setBounds(
+      neighbour?.isVisible() ? standBeside(ended, neighbour.getBounds(), workArea) : ended,
+    );
   }
 
   async resize(page: PageName, kind: 'big' | 'normal'): Promise<void> {

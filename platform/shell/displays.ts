@@ -1,4 +1,4 @@
-import type { Bounds, DisplayInfo } from '@common/geometry';
+import { displayAround, type Bounds, type DisplayInfo } from '@common/geometry';
 import type { DevToolsSession } from './devtools';
 
 interface ScreenInfo {
@@ -43,16 +43,5 @@ export class Displays {
   }
 
   /** The display that holds the middle of the area. */
-  around({ x, y, width, height }: Bounds): DisplayInfo {
-    const [middleX, middleY] = [x + width / 2, y + height / 2];
-    return (
-      this.list.find(
-        ({ bounds }) =>
-          middleX >= bounds.x &&
-          middleX < bounds.x + bounds.width &&
-          middleY >= bounds.y &&
-          middleY < bounds.y + bounds.height,
-      ) ?? this.primary
-    );
-  }
+  around = (area: Bounds): DisplayInfo => displayAround(this.list, area) ?? this.primary;
 }

@@ -194,6 +194,8 @@ export interface MessagesToPages {
   openScreenCapture: [];
   askForScreenAccess: [];
   getCaptureData: [dataUrl: string];
+  /** Whether a screenshot that nobody had asked for has become a file. */
+  captureSaved: [isSaved: boolean];
   screenCaptureAuthFailed: [];
   'screen-share': [flag: boolean];
   'quit-screen-share': [];

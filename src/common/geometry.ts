@@ -22,6 +22,21 @@ export interface DisplayInfo {
   isPrimary: boolean;
 }
 
+/** The display that holds the middle of the area; undefined beside all of them. */
+export function displayAround(
+  displays: readonly DisplayInfo[],
+  { x, y, width, height }: Bounds,
+): DisplayInfo | undefined {
+  const [middleX, middleY] = [x + width / 2, y + height / 2];
+  return displays.find(
+    ({ bounds }) =>
+      middleX >= bounds.x &&
+      middleX < bounds.x + bounds.width &&
+      middleY >= bounds.y &&
+      middleY < bounds.y + bounds.height,
+  );
+}
+
 /** Where the display stands in the system's own pixels. */
 export function boundsInPixels({ bounds, scaleFactor }: DisplayInfo): Bounds {
   return {

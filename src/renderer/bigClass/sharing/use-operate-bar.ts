@@ -19,6 +19,8 @@ const { operateBar } = ScreenShareEnums;
 const VOLUME_PACE_MS = 3000;
 /** Between the status bar at the screen's edge and the videos below it. */
 const GAP = { mac: 23, other: 10 };
+/** What stands there however many videos there are. */
+const KEYS: Partial<Record<OperateBarStatus, string>> = { minimize: '0x0', regular: '1x1' };
 const MOST_IN_A_ROW = 9;
 const MOST_NAMED = 2;
 
@@ -47,15 +49,18 @@ export function useOperateBar() {
   const talkingUsers = ref<{ userId: string; userName: string }[]>([]);
   let isDisplayed = true;
 
-  function setSize(key = stripKey(videoCount.value)): void {
+  const sizeKey = () => KEYS[share.getOperateBarStatus] ?? stripKey(videoCount.value);
+
+  /** At the screen's edge: what is shared stands in the middle. */
+  function setSize(): void {
     // Another source is being chosen, in the window's full size.
     if (services.quorvoTrtc.screens.isChoosingScreen) return;
-    const size = FOLDED_BIG_CLASS_SIZES[key];
+    const size = FOLDED_BIG_CLASS_SIZES[sizeKey()];
     if (!size) {
       ipc.setDisplayWindow('bigClass', isDisplayed);
       return;
     }
-    const x = Math.round((screen.width - size.width) / 2);
+    const x = Math.max(0, screen.width - size.width);
     const y = WINDOW_SIZES.statusBar.height + (SystemInfo.isMac() ? GAP.mac : GAP.other);
     ipc.setDisplayWindow('bigClass', isDisplayed, { ...size, x, y });
   }
@@ -68,14 +73,15 @@ export function useOperateBar() {
       return;
     }
     share.commit('setOperateBarStatus', action);
-    if (action === operateBar.minimize) setSize('0x0');
-    else if (action === operateBar.regular) setSize('1x1');
-    else setSize();
+    setSize();
   }
 
   watch(isShown, (isSharing) => {
     isDisplayed = true;
     if (!isSharing) return;
+    // The class sees a whole screen with this window on it.
+    const isOnPicture = share.getCurrentSharingUserDetail.selectTabType === 'screen';
+    if (isOnPicture) share.commit('setOperateBarStatus', operateBar.minimize);
     ipc.screenShareStart();
     setSize();
   });

@@ -1,7 +1,9 @@
 import { useDebounceFn } from '@vueuse/core';
 import { computed, onScopeDispose } from 'vue';
 import { usePersonalInfoModule, useRootStore, useStudentModule, useToolsModule } from '@classroom/store';
+import type { Placement } from '@common/geometry';
 import type { SubWindowName } from '@common/pages';
+import { WINDOW_SIZES } from '@common/window-sizes';
 import { useClassroom } from '../../page';
 
 /** Presses within this time act once. */
@@ -9,10 +11,13 @@ const BURST_MS = 100;
 const OFFSET = { x: -56, y: -8 };
 const MOST_SHOWN = 99;
 
-/** Offset of the room's body within the window: sub-windows begin there. */
-function placement(isBelowBody: boolean) {
-  const top = document.querySelector<HTMLElement>('#live-body')?.offsetTop ?? 0;
-  return { x: OFFSET.x, y: isBelowBody ? top - OFFSET.y : OFFSET.y };
+/** Within the room's body, at its upper or its lower end. */
+function placement(isAtTop: boolean): Placement {
+  const body = document.querySelector<HTMLElement>('#live-body');
+  const top = (body?.offsetTop ?? 0) - OFFSET.y;
+  if (isAtTop) return { x: OFFSET.x, y: top };
+  const room = (body?.offsetHeight ?? Infinity) + 2 * OFFSET.y;
+  return { ...OFFSET, height: Math.min(WINDOW_SIZES.interaction.height, room) };
 }
 
 /** Opens and hides the discussion and the members' list, which are windows of their own. */
@@ -33,11 +38,7 @@ export function useSubWindowButtons() {
     if (tools.getCommentShow !== isShown) flipDiscussion();
   }
 
-  function open(
-    name: SubWindowName,
-    data: ReturnType<typeof placement>,
-    change: 'toggle' | 'show' | 'hide' = 'toggle',
-  ): void {
+  function open(name: SubWindowName, data: Placement, change: 'toggle' | 'show' | 'hide' = 'toggle'): void {
     const isThere = isCreated(name);
     if (!isThere) ipc.createSubModule(name, data);
     ipc.setBigClassDisplayWindow(name, { type: isThere ? change : 'show', data });

@@ -1,4 +1,6 @@
 import { useRootStore, useScreenShareModule } from '@classroom/store';
+import { t } from '@foundation/language';
+import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import type { ServicesRoot } from '../../services/services-root';
 import type { BigClassIpc } from '@classroom/bridge';
@@ -9,8 +11,8 @@ export type CaptureOrigin = 'board' | 'chat' | '';
 let origin: CaptureOrigin = '';
 let isFollowing = false;
 
-/** The two answers of the main process are heard once a page. */
-function followCaptures(services: ServicesRoot, ipc: BigClassIpc, start: () => void): void {
+/** What the main process tells of screenshots is heard once a page. */
+function followCaptures(services: ServicesRoot, ipc: BigClassIpc): void {
   if (isFollowing) return;
   isFollowing = true;
   ipc.registerIpcEvent('getCaptureData', (dataUrl) => {
@@ -20,7 +22,12 @@ function followCaptures(services: ServicesRoot, ipc: BigClassIpc, start: () => v
   ipc.registerIpcEvent('openScreenCapture', () => {
     const mayDraw = services.quorvoBoard?.board.isDrawEnable();
     const isFree = !useScreenShareModule().getIsOpenScreenCapture && !useRootStore().afterClass;
-    if (mayDraw && isFree) start();
+    // Nobody has said where it goes, so it becomes a file and the class doesn't see it.
+    if (mayDraw && isFree) ipc.capture('init');
+  });
+  ipc.registerIpcEvent('captureSaved', (isSaved) => {
+    if (isSaved) toast.success(t('c_downloadComplete'));
+    else toast.error(t('c_downloadFailed'));
   });
 }
 
@@ -34,6 +41,6 @@ export function useScreenCaptureShortcut() {
     ipc.setWindow('open', { name: 'screenCapture', type });
   }
 
-  followCaptures(services, ipc, () => startCapture('', 'board'));
+  followCaptures(services, ipc);
   return { startCapture };
 }

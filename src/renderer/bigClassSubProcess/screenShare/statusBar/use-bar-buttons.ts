@@ -10,7 +10,8 @@ import type { Operation } from './operations';
 import type { BarNotices } from './use-bar-notices';
 
 const PICKER = 'bigClassScreenShareWindowSelect';
-const CHAT_TOP = 100;
+/** Below the folded faces. */
+const TOP = WINDOW_SIZES.statusBar.height + 120;
 
 type Toggle = 'videoArea' | 'memberList' | 'interaction' | 'windowSelect';
 
@@ -44,11 +45,9 @@ export function useBarButtons({ showToast }: Pick<BarNotices, 'showToast'>) {
       else if (key === 'windowSelect') togglePicker(opened.windowSelect);
       else if (opens) {
         if (key === 'interaction') ipc.notifyBigClassRenderer('interaction-hide', opened.interaction);
-        const place =
-          key === 'interaction'
-            ? { ...centred(WINDOW_SIZES.interaction), y: CHAT_TOP }
-            : centred(WINDOW_SIZES.memberList);
-        const data = { ...place, boundsFollowBigClass: false };
+        const { width } = WINDOW_SIZES[key === 'interaction' ? 'interaction' : 'memberList'];
+        // The middle belongs to what is shared: these windows stand in the class's picture, too.
+        const data = { x: screen.width - width, y: TOP, boundsFollowBigClass: false };
         ipc.setBigClassDisplayWindow(opens, { type: 'toggle', data });
       }
     }
