@@ -231,13 +231,15 @@ test('sharing the screen frees the status bar and gives the class back afterward
   expect([room.isMaximized(), room.resizable, room.leastSize]).toEqual([
     false,
     false,
-    { width: 256, height: 144 },
+    { width: 256, height: 90 },
   ]);
   expect([bar.parent === room, bar.isAlwaysOnTop()]).toEqual([false, true]);
   await room.setBounds({ x: 1500, y: 30, width: 368, height: 247 });
 
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   await shell.message('bigClassScreenShareStatusBar', 'big-class-screen-share-quit');
+  // Its page has shown nothing meanwhile.
+  await vi.advanceTimersByTimeAsync(50);
   expect(room.isVisible()).toBe(false);
   await vi.advanceTimersByTimeAsync(300);
   expect([room.isMaximized(), room.resizable, bar.parent === room]).toEqual([true, true, true]);

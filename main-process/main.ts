@@ -4,11 +4,12 @@ import { join } from 'node:path';
 import { claimInstance, createShell, findChromium } from '@platform/shell';
 import type { Outcome } from './client';
 import { clientFolders } from './files/folders';
+import { deleteOldLogs } from './logs/log-archive';
 import { createLogger } from './logs/logger';
 import { OPERATOR, readArguments } from './start/arguments';
 import { startOwnPlatform, type OwnPlatform } from './start/own-platform';
 import { runClient } from './start/run-client';
-import { newerProgram } from './updates/installed-versions';
+import { markReady, newerProgram } from './updates/installed-versions';
 import { runNewer } from './updates/run-newer';
 
 /** Folder of the built program and its pages; `static` is its sibling. */
@@ -38,12 +39,14 @@ async function main(): Promise<void> {
   const instance = await claimInstance(folders.data, process.argv.slice(2), console.log);
   if (!instance.first) {
     console.log('The client is already running; it takes over.');
+    markReady(programFolder);
     return;
   }
 
   const stop = new AbortController();
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => stop.abort());
   const print = createLogger(folders.logs);
+  deleteOldLogs(folders.logs).catch((error) => print('warn', error));
   // Log uncaught exceptions and go on: one failed operation must not end a class.
   process.on('uncaughtException', (error) => print('error', error));
 
@@ -78,7 +81,10 @@ async function main(): Promise<void> {
         instance,
         stop: stop.signal,
         onDevTools: (address) => console.log(`DevTools: ${address}`),
-        onReady: () => console.log('Ready'),
+        onReady() {
+          console.log('Ready');
+          markReady(programFolder);
+        },
       });
       deepLink = undefined;
       if (outcome === 'crashed' && performance.now() - begin < SHORTEST_RUN_MS) {
@@ -95,6 +101,8 @@ async function main(): Promise<void> {
     );
     await instance.release();
   }
+  // Also a run that its user has ended before it was ready.
+  markReady(programFolder);
   if (outcome !== 'quit') await runNewer(folders.data);
 }
 

@@ -1,4 +1,4 @@
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { dateStamp } from './logger';
 
@@ -42,6 +42,13 @@ async function namesIn(folder: string): Promise<string[]> {
   } catch {
     return [];
   }
+}
+
+/** Daily files that no report can ask for any more. */
+export async function deleteOldLogs(folder: string, now = Date.now()): Promise<void> {
+  const oldest = datesOf({ timeStamp: now, days: LONGEST_SPAN_DAYS }).at(-1)!;
+  const isOld = (name: string) => (/^quorvoLog_(\d{8})\.log$/.exec(name)?.[1] ?? oldest) < oldest;
+  await Promise.all((await namesIn(folder)).filter(isOld).map((name) => rm(join(folder, name))));
 }
 
 /** Zips the logs of the asked days; a missing folder counts as empty. */

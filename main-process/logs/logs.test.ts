@@ -1,9 +1,9 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { strFromU8, unzipSync } from 'fflate';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createLogArchive, datesOf, readLogSpan } from './log-archive';
+import { createLogArchive, datesOf, deleteOldLogs, readLogSpan } from './log-archive';
 import { createLogger } from './logger';
 import { createPathShortener } from './short-paths';
 
@@ -59,6 +59,13 @@ test('an archive holds the logs of the asked days by calendar, and the one that 
     [`${top}/quorvoLog_20260303.log`]: '20260303',
     [`${top}/1-quorvoLog_20260302.log`]: 'engine',
   });
+});
+
+test('logs go when no report can ask for them any more', async () => {
+  const names = ['general.log', 'quorvoLog_20260131.log', 'quorvoLog_20260201.log', 'quorvoLog_20260303.log'];
+  for (const name of names) writeFileSync(join(folder, name), '');
+  await deleteOldLogs(folder, new Date(2026, 2, 3, 12).getTime());
+  expect(readdirSync(folder)).toEqual(names.filter((name) => !name.includes('0131')));
 });
 
 test.each([

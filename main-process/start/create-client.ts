@@ -31,6 +31,8 @@ export interface ClientOptions {
   end: Client['end'];
 }
 
+const BROWSER_LANGUAGES = { zh: 'zh-CN', en: 'en-US' } as const;
+
 /** Starts the shell and connects it with everything that answers pages. */
 export async function createClient(options: ClientOptions): Promise<Client> {
   const { store, folders, programFolder, pagesFolder, isHeadless, print, end } = options;
@@ -45,6 +47,7 @@ export async function createClient(options: ClientOptions): Promise<Client> {
     pageScript: options.pageScript,
     chromium: options.chromium,
     headless: isHeadless,
+    language: BROWSER_LANGUAGES[store.getSingleData('language') ?? 'zh'],
     disableGpu: Boolean(store.getSingleData('isDisableGPU')) && process.platform !== 'darwin',
     debugPort: options.debugPort,
     switches: options.switches,

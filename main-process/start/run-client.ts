@@ -6,6 +6,7 @@ import type { Client, Outcome } from '../client';
 import { handleCrashes } from '../crash';
 import { LocalStore } from '../settings/local-store';
 import { textsOf } from '../texts';
+import { takeFailedVersion } from '../updates/installed-versions';
 import { wait } from '../wait';
 import { guardClosing } from '../windows/closing';
 import { openRecordingWindow } from '../windows/recording-window';
@@ -53,6 +54,14 @@ async function tellOfCrash({ shell, store, windows }: Client): Promise<void> {
   await shell.messageBox({ title, message: reopened, buttons: [ok], owner: windows.get('entrance') });
 }
 
+async function tellOfFailedUpdate({ shell, store, windows, folders }: Client): Promise<void> {
+  const version = takeFailedVersion(folders.data);
+  if (!version) return;
+  const { title, updateFailed, ok } = textsOf(store);
+  const message = updateFailed.replace('{version}', version);
+  await shell.messageBox({ title, message, buttons: [ok], owner: windows.get('entrance') });
+}
+
 async function openFirstWindows(client: Client, options: RunOptions): Promise<void> {
   const { store, windows } = client;
   if (compareVersions(store.getSingleData('sw') ?? '', OLDEST_LOGIN_VERSION) < 0) store.clearData('token');
@@ -71,6 +80,7 @@ async function openFirstWindows(client: Client, options: RunOptions): Promise<vo
   if (!windows.get('entrance')) throw new Error('The entrance page is missing; build the client again');
   // The window is open, but its page may still be loading.
   client.follow(painted.then(options.onReady));
+  client.follow(painted.then(() => tellOfFailedUpdate(client)));
   if (options.isAfterCrash) client.follow(painted.then(() => tellOfCrash(client)));
   acceptLink(client, options.deepLink);
   options.instance.onSecond((given) => {

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { mkdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises';
 import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -9,14 +9,42 @@ import { compareVersions } from '../start/versions';
 const versionsFolder = (dataFolder: string) => join(dataFolder, 'versions');
 const PROGRAM = join('dist', 'main.js');
 
+/** In a version's folder from its start until it is ready. */
+const BEGUN = 'begun';
+/** Its content once the user knows that this version doesn't start. */
+const TOLD = 'told';
+
 const isRunning = (folder: string) => fileURLToPath(import.meta.url).startsWith(folder + sep);
 
-/** The program of the newest installed version, when it is newer than this one. */
-export function newerProgram(dataFolder: string): string | undefined {
+/** Newest first. */
+function newerVersions(dataFolder: string): string[] {
   const folder = versionsFolder(dataFolder);
-  const [newest] = (existsSync(folder) ? readdirSync(folder) : [])
+  return (existsSync(folder) ? readdirSync(folder) : [])
     .filter((name) => /^\d+\.\d+\.\d+$/.test(name) && compareVersions(name, CLIENT_VERSION) > 0)
     .sort((one, other) => compareVersions(other, one));
+}
+
+/** Called before a version is run; `markReady` takes the mark away. */
+export const markBegun = (versionFolder: string): void => writeFileSync(join(versionFolder, BEGUN), '');
+export const markReady = (versionFolder: string): void => rmSync(join(versionFolder, BEGUN), { force: true });
+
+/** A newer version that has begun and never became ready; each is told of once. */
+export function takeFailedVersion(dataFolder: string): string | undefined {
+  const markOf = (version: string) => join(versionsFolder(dataFolder), version, BEGUN);
+  const failed = newerVersions(dataFolder).find(
+    (version) => existsSync(markOf(version)) && readFileSync(markOf(version), 'utf8') !== TOLD,
+  );
+  if (failed) writeFileSync(markOf(failed), TOLD);
+  return failed;
+}
+
+/**
+ * The program of the newest installed version, when it is newer than this one. A version that has failed before
+ * is passed over: it would lock its user out at every start.
+ */
+export function newerProgram(dataFolder: string): string | undefined {
+  const folder = versionsFolder(dataFolder);
+  const newest = newerVersions(dataFolder).find((version) => !existsSync(join(folder, version, BEGUN)));
   return newest && !isRunning(join(folder, newest)) ? join(folder, newest, PROGRAM) : undefined;
 }
 

@@ -15,7 +15,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vi
 import { startTestPlatform, type TestPlatform } from '@platform/local-cloud/test-platform';
 import type { Client } from '../client';
 import { checkFeedAddress } from './feed-address';
-import { newerProgram } from './installed-versions';
+import { markBegun, markReady, newerProgram, takeFailedVersion } from './installed-versions';
 import { signedText } from './release';
 import { updateChannels } from './update-channels';
 
@@ -83,6 +83,20 @@ test('a signed newer version is installed beside this one, and the client starts
   expect((await update()).slice(-2)).toEqual([['updateDownloadProgress', 100], ['restart']]);
   expect(readFileSync(newerProgram(folder)!, 'utf8')).toBe('new program');
   expect(readdirSync(join(folder, 'updates'))).toEqual([]);
+});
+
+test('a version that began and never became ready is passed over, and told of once', async () => {
+  for (const version of ['1.11.0', '1.12.0']) {
+    publish(version, PROGRAM);
+    await update();
+  }
+  const folderOf = (version: string) => join(folder, 'versions', version);
+  markBegun(folderOf('1.12.0'));
+  expect(newerProgram(folder)).toContain('1.11.0');
+  expect([takeFailedVersion(folder), takeFailedVersion(folder)]).toEqual(['1.12.0', undefined]);
+  expect(newerProgram(folder)).toContain('1.11.0');
+  markReady(folderOf('1.12.0'));
+  expect(newerProgram(folder)).toContain('1.12.0');
 });
 
 test('nobody is thrown out of a class by an update', async () => {

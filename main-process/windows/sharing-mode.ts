@@ -5,7 +5,9 @@ import type { ShellWindow } from '@platform/shell/contract';
 import { BIG_CLASS_CHILDREN, type WindowManager } from './window-manager';
 
 /** Minimum size during a screen share, when the big class shows only a strip of videos. */
-const LEAST_WHILE_SHARING = { width: 256, height: 144 };
+const LEAST_WHILE_SHARING = { width: 256, height: 90 };
+/** Its page shows nothing by then: a hidden window comes back with its last picture. */
+const EMPTY_AFTER_MS = 50;
 const RESTORE_AFTER_MS = 300;
 const SHOW_AFTER_MS = 1000;
 
@@ -59,6 +61,8 @@ export class SharingMode {
     if (!room || !statusBar || !windowSelect) return;
     this.sharing = false;
     const shownAgain = wait(SHOW_AFTER_MS);
+    room.send('sizeChanges');
+    await wait(EMPTY_AFTER_MS);
     await room.hide();
 
     await wait(RESTORE_AFTER_MS);

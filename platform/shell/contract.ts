@@ -173,6 +173,8 @@ export interface ShellStartOptions {
   /** The built page script (bundle of page/script.ts), run in each page before its own scripts. */
   pageScript: string;
   headless: boolean;
+  /** Of the browser's own dialogs: "zh-CN". */
+  language?: string;
   disableGpu: boolean;
   /** Opens the browser's DevTools port on loopback; for tests only. */
   debugPort?: number;

@@ -31,3 +31,17 @@ test('a page hears of its file by the name it gave, also when another file has t
   expect(done.mock.calls).toEqual(Array(2).fill([{ state: 'completed', fileName: 'board.png' }]));
   rmSync(folder, { recursive: true });
 });
+
+test.each(['completed', 'canceled'])('a download that fails leaves no file (%s)', async (state) => {
+  const folder = mkdtempSync(join(tmpdir(), 'downloads-'));
+  const downloads = new Downloads({} as never, folder);
+  const done = vi.fn();
+  downloads.begin({ guid: 'lost', suggestedFilename: 'board.png' }, done);
+  // What the browser leaves of a cancelled one; a completed one has vanished.
+  if (state === 'canceled') writeFileSync(join(folder, 'lost'), 'half');
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  await downloads.progress({ guid: 'lost', state });
+  expect(readdirSync(folder)).toEqual([]);
+  expect(done).toHaveBeenCalledWith(expect.objectContaining({ fileName: 'board.png' }));
+  rmSync(folder, { recursive: true });
+});

@@ -1,5 +1,5 @@
 import { existsSync, readFileSync } from 'node:fs';
-import { mkdir, open, rename } from 'node:fs/promises';
+import { mkdir, open, rename, rm } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, extname, join } from 'node:path';
 import type { DevToolsPipe } from './devtools';
@@ -43,16 +43,22 @@ export class Downloads {
     if (!download || state === 'inProgress') return;
     this.running.delete(guid);
     const { name, done } = download;
-    if (state !== 'completed') return done({ state: 'cancelled', fileName: name });
+    if (state !== 'completed') {
+      await this.drop(guid);
+      return done({ state: 'cancelled', fileName: name });
+    }
     try {
       await this.keep(guid, name);
       // Under the name that the page knows, whatever it is called in the folder.
       done({ state: 'completed', fileName: name });
     } catch (error) {
       console.error(`${name} was loaded but could not be saved:`, error);
+      await this.drop(guid);
       done({ state: 'interrupted', fileName: name });
     }
   }
+
+  private drop = (file: string) => rm(join(this.folder, file), { force: true }).catch(() => {});
 
   private async keep(guid: string, name: string): Promise<void> {
     await mkdir(this.folder, { recursive: true });
@@ -65,7 +71,12 @@ export class Downloads {
       });
       if (!file) continue;
       await file.close();
-      return rename(join(this.folder, guid), join(this.folder, free));
+      try {
+        return await rename(join(this.folder, guid), join(this.folder, free));
+      } catch (error) {
+        await this.drop(free);
+        throw error;
+      }
     }
   }
 }

@@ -5,7 +5,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { ShellStartOptions } from './contract';
 import { DevToolsPipe, type DevToolsSession } from './devtools';
 import { prepareProfile } from './profile';
-import { NO_WARNINGS, switchesOf, systemSwitches, type PageAddresses } from './switches';
+import { languageVariables, NO_WARNINGS, switchesOf, systemSwitches, type PageAddresses } from './switches';
 import { Targets } from './targets';
 
 /** Retries while the profile is locked by the browser of a client that was just killed. */
@@ -36,7 +36,7 @@ export async function startBrowser(
   await prepareProfile(profile);
   const switches = switchesOf(options, profile, pages);
   for (let attempt = 1; ; attempt++) {
-    const child = await spawnBrowser(options.chromium, switches);
+    const child = await spawnBrowser(options, switches);
     const errors = new ErrorText(child.stderr!);
     const browser = await connect(child, pages.startAddress);
     if (browser) {
@@ -58,9 +58,15 @@ export async function startBrowser(
   }
 }
 
-function spawnBrowser(program: string, switches: string[]): Promise<ChildProcess> {
+function spawnBrowser(
+  { chromium: program, language }: ShellStartOptions,
+  switches: string[],
+): Promise<ChildProcess> {
   // The browser reads commands from 3 and writes to 4; it ends when they close, so it never outlives us.
-  const child = spawn(program, switches, { stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'] });
+  const child = spawn(program, switches, {
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+    env: { ...process.env, ...languageVariables(language) },
+  });
   return new Promise((done, fail) => {
     child.once('spawn', () => done(child));
     child.once('error', (error) => fail(new Error(`Cannot start ${program}: ${error.message}`)));

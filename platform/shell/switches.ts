@@ -36,12 +36,22 @@ export function systemSwitches({ headless }: Pick<ShellStartOptions, 'headless'>
   ];
 }
 
+/** Linux has an environment variable for it, see `languageVariables`. */
+function languageSwitches(language: string | undefined): string[] {
+  if (!language || process.platform === 'linux') return [];
+  return process.platform === 'darwin' ? ['-AppleLanguages', `(${language})`] : [`--lang=${language}`];
+}
+
+export const languageVariables = (language: string | undefined): NodeJS.ProcessEnv =>
+  language ? { LANGUAGE: language.replace('-', '_') } : {};
+
 export function switchesOf(options: ShellStartOptions, profile: string, pages: PageAddresses): string[] {
   return joinLists([
     '--remote-debugging-pipe',
     `--user-data-dir=${profile}`,
     `--app=${pages.startAddress}`,
     `--host-resolver-rules=MAP ${PAGE_HOST}:80 127.0.0.1:${pages.port}`,
+    ...languageSwitches(options.language),
     NO_WARNINGS,
     '--no-first-run',
     '--no-default-browser-check',

@@ -196,6 +196,8 @@ export interface MessagesToPages {
   getCaptureData: [dataUrl: string];
   /** Whether a screenshot that nobody had asked for has become a file. */
   captureSaved: [isSaved: boolean];
+  /** The big class's window gets another size; `screen-share` tells when it has it. */
+  sizeChanges: [];
   screenCaptureAuthFailed: [];
   'screen-share': [flag: boolean];
   'quit-screen-share': [];

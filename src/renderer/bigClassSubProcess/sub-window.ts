@@ -1,4 +1,5 @@
 import '@foundation/theme/theme.css';
+import './window-edge.css';
 import { createPinia, setActivePinia } from 'pinia';
 import { createApp, type Component } from 'vue';
 import { subWindowIpc, type SubWindowIpc } from '@classroom/bridge';

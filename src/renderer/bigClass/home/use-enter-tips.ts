@@ -13,32 +13,35 @@ const quoted = ({ user_name }: Member) => `“${user_name}”`;
 /** Lines in the chat that say who came and who left. */
 export function useEnterTips() {
   const chat = useStudentModule();
-  const arrived = new Set<string>();
+  /** User id → name. */
+  const arrived = new Map<string, string>();
   let timer: ReturnType<typeof setTimeout> | undefined;
   let lastId = 0;
 
-  const tell = (...words: string[]) =>
-    chat.commit('pushUserEnterTip', { text: words.join(' '), id: ++lastId });
+  const tell = (userIds: string[], ...words: string[]) =>
+    chat.commit('pushUserEnterTip', { text: words.join(' '), id: ++lastId, userIds });
 
   function tellArrivedStudents(): void {
     timer = undefined;
-    tell(listed(arrived), t('c_enterClassroom2'));
+    tell([...arrived.keys()], listed(new Set(arrived.values())), t('c_enterClassroom2'));
     arrived.clear();
   }
 
   function tellArrival(member: Member): void {
-    if (isTeacherMember(member)) tell(t('tutor'), t('c_enterClassroom2'));
-    else if (isAssistantMember(member)) tell(t('ta'), quoted(member), t('c_enterClassroom2'));
+    const ids = [member.user_id];
+    if (isTeacherMember(member)) tell(ids, t('tutor'), t('c_enterClassroom2'));
+    else if (isAssistantMember(member)) tell(ids, t('ta'), quoted(member), t('c_enterClassroom2'));
     else {
-      arrived.add(quoted(member));
+      arrived.set(member.user_id, quoted(member));
       timer ??= setTimeout(tellArrivedStudents, GATHERING_MS);
     }
   }
 
   function tellDeparture(member: Member): void {
-    if (isTeacherMember(member)) tell(t('c_tutorLeavesClassroom'));
-    else if (isAssistantMember(member)) tell(t('ta'), quoted(member), t('c_leavingClassroom'));
-    else if (isStudentMember(member)) tell(quoted(member), t('c_leavingClassroom'));
+    const ids = [member.user_id];
+    if (isTeacherMember(member)) tell(ids, t('c_tutorLeavesClassroom'));
+    else if (isAssistantMember(member)) tell(ids, t('ta'), quoted(member), t('c_leavingClassroom'));
+    else if (isStudentMember(member)) tell(ids, quoted(member), t('c_leavingClassroom'));
   }
 
   onScopeDispose(() => clearTimeout(timer));

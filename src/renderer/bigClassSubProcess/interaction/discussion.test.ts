@@ -52,7 +52,7 @@ test('messages that made room for lines about members can be loaded again', asyn
   chat.commit('getHistoryDisMsg', [{ ...message, interact_id: 7 }]);
   shell.receive('getHistoryMsgFinish', [{ hasMore: false }]);
   for (let number = 0; number < KEPT_LINES; number += 1) {
-    chat.commit('pushAllMsgList', { type: 200, text: 'Li is here', id: number });
+    chat.commit('pushAllMsgList', { type: 200, text: 'Li is here', id: number, userIds: [String(number)] });
   }
   load();
   expect(requests()).toHaveLength(1);

@@ -52,6 +52,7 @@ test('a share that ends while a question is open hands it back, and ends once', 
   expect([view.clockText.value, view.isUnfolded.value]).toEqual(['01:00:04', false]);
   const data = { title: 'Go on?', confirmText: 'Yes', cancelText: 'No', times: 2 };
   shell.receive('class-delay-tip', [{ type: 'confirm', data }]);
+  expect(view.isUnfolded.value).toBe(true);
   shell.receive('trtc-callback', [{ type: 'screen-capture-paused', reason: 2 }]);
   expect(view.longToasts.resumeToastState).toBe(true);
   shell.receive('trtc-callback', [{ type: 'screen-capture-stopped', reason: 0 }]);

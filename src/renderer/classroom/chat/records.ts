@@ -37,7 +37,8 @@ export interface HistoryMessage extends Omit<DiscussMessage, 'type'> {
 
 /** Lines between the messages. */
 export type DiscussTip =
-  | { type: typeof LocalChatKinds.MSG_ENTER_TIPS; text: string; id: number }
+  /** `userIds`: who came or left. */
+  | { type: typeof LocalChatKinds.MSG_ENTER_TIPS; text: string; id: number; userIds: string[] }
   | { type: typeof LocalChatKinds.MSG_WARN_TIPS; icon: string; content: string }
   | {
       type: typeof LocalChatKinds.FORBIDDEN_WORD_TIP;

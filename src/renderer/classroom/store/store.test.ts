@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { MemberRecord } from '@common/records';
+import { LocalChatKinds } from '../constants';
 import { installFakeShell, type FakeShell } from '@foundation/testing/fake-shell';
 import {
   runStoreEffects,
@@ -261,4 +262,19 @@ test('the five last lessons remember that the members were listed', () => {
 
   setActivePinia(createPinia());
   expect(useToolsModule().openedStudentList).toEqual(['l2', 'l3', 'l4', 'l5', 'l6']);
+});
+
+test('whoever comes and goes stands once among the lines after the last message', () => {
+  const chat = useStudentModule();
+  let id = 0;
+  const tell = (text: string, ...userIds: string[]) =>
+    chat.commit('pushAllMsgList', { type: LocalChatKinds.MSG_ENTER_TIPS, text, id: ++id, userIds });
+  tell('a came', 'a');
+  chat.commit('pushAllMsgList', { type: LocalChatKinds.SENSITIVE_WORD_TIP, content: 'words' });
+  tell('a left', 'a');
+  tell('b left', 'b');
+  tell('a, c came', 'a', 'c');
+  tell('c left', 'c');
+  const lines = chat.allMsgList.map((line) => ('text' in line ? line.text : ''));
+  expect(lines).toEqual(['a came', '', 'b left', 'a, c came', 'c left']);
 });

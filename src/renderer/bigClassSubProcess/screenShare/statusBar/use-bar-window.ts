@@ -13,7 +13,9 @@ export function useBarWindow(
   isRunning: Readonly<Ref<boolean>>,
   { notice, longToasts }: Pick<BarNotices, 'notice' | 'longToasts'>,
 ) {
-  const isUnfolded = ref(false);
+  const isOpened = ref(false);
+  /** The question whether the class goes on needs the room, too. */
+  const isUnfolded = computed(() => isOpened.value || longToasts.delayTipState);
 
   const bounds = computed(() => {
     const names = Object.keys(longToasts) as LongToast[];
@@ -32,16 +34,16 @@ export function useBarWindow(
 
   function foldLater(delay = FOLD_MS): void {
     keepUnfolded();
-    if (isRunning.value) foldTimer = setTimeout(() => (isUnfolded.value = false), delay);
+    if (isRunning.value) foldTimer = setTimeout(() => (isOpened.value = false), delay);
   }
 
   function unfold(): void {
     keepUnfolded();
-    if (isRunning.value) isUnfolded.value = true;
+    if (isRunning.value) isOpened.value = true;
   }
 
   function show(): void {
-    isUnfolded.value = true;
+    isOpened.value = true;
     showTimer = setTimeout(() => {
       isShown = true;
       ipc.setDisplayWindow(SELF, true, bounds.value);
@@ -58,7 +60,7 @@ export function useBarWindow(
     stopTimers();
     await nextTick();
     ipc.setDisplayWindow(SELF, false);
-    isUnfolded.value = false;
+    isOpened.value = false;
   }
 
   onScopeDispose(stopTimers);

@@ -78,10 +78,11 @@ export const useStudentModule = defineSharedStore(StoreModulePaths.studentModule
     resetUnReadCommentList(state) {
       state.unReadCommentList = [];
     },
-    pushUserEnterTip(state, tip: { text: string; id: number }) {
+    pushUserEnterTip(state, tip: Omit<EnterTip, 'type'>) {
       state.userEnterTips.push({ ...tip, type: LocalChatKinds.MSG_ENTER_TIPS });
     },
     pushAllMsgList(state, line: ChatLine) {
+      if (isEnterTip(line)) dropOutdatedTip(state.allMsgList, line);
       state.allMsgList.push(line);
     },
     setMsgState(state, { realId, state: next }: { realId: string; state: ChatMessageState }) {
@@ -101,6 +102,18 @@ export const useStudentModule = defineSharedStore(StoreModulePaths.studentModule
     },
   },
 });
+
+const isEnterTip = (line: ChatLine | undefined): line is EnterTip =>
+  line?.type === LocalChatKinds.MSG_ENTER_TIPS;
+
+/** Whoever comes and goes with a bad connection stands once among the lines after the last message. */
+function dropOutdatedTip(lines: ChatLine[], { userIds }: EnterTip): void {
+  const raw = toRaw(lines);
+  for (let index = raw.length - 1; isEnterTip(raw[index]); index--) {
+    const earlier = raw[index] as EnterTip;
+    if (earlier.userIds.every((id) => userIds.includes(id))) return void lines.splice(index, 1);
+  }
+}
 
 type ChatLists = Pick<ReturnType<typeof useStudentModule.initialState>, 'discussMsgList' | 'allMsgList'>;
 
