@@ -13,7 +13,7 @@ import { openRecordingWindow } from '../windows/recording-window';
 import { wireRoomWindows } from '../windows/room-events';
 import { keepShortcuts } from '../windows/shortcuts';
 import { createClient, type ClientOptions } from './create-client';
-import { compareVersions } from './versions';
+import { compareVersions } from '../updates/versions';
 
 /** Logins of older clients are not taken over. */
 const OLDEST_LOGIN_VERSION = '1.4.0';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { privateKeyOf } from '@common/invitation';
 import { readArguments } from './arguments';
-import { compareVersions } from './versions';
+import { compareVersions } from '../updates/versions';
 
 test.each([
   ['velmora:///?privateKey=K', 'K'],

@@ -3,7 +3,7 @@ import { mkdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promise
 import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { CLIENT_VERSION } from '@common/pages';
-import { compareVersions } from '../start/versions';
+import { compareVersions } from './versions';
 
 /** Updates are installed into the data folder, because the program's own folder may be read-only. */
 const versionsFolder = (dataFolder: string) => join(dataFolder, 'versions');

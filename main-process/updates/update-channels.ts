@@ -5,7 +5,7 @@ import { CLIENT_VERSION } from '@common/pages';
 import type { ChannelPart } from '../channel-part';
 import type { Client } from '../client';
 import { staticFilePath } from '../files/folders';
-import { compareVersions } from '../start/versions';
+import { compareVersions } from './versions';
 import { wait } from '../wait';
 import { downloadPackage } from './download';
 import { checkFeedAddress } from './feed-address';

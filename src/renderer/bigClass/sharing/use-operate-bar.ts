@@ -16,6 +16,8 @@ import type { UserVolume } from '@platform/av-engine';
 import { useClassroom } from '../page';
 
 const { operateBar } = ScreenShareEnums;
+/** The room shows nothing by then, and its window doesn't shrink around an old picture. */
+const EMPTY_AFTER_MS = 50;
 const VOLUME_PACE_MS = 3000;
 /** Between the status bar at the screen's edge and the videos below it. */
 const GAP = { mac: 23, other: 10 };
@@ -48,6 +50,7 @@ export function useOperateBar() {
   const videoCount = computed(() => members.getTeacherList.length + members.getNewOnPlatformList.length);
   const talkingUsers = ref<{ userId: string; userName: string }[]>([]);
   let isDisplayed = true;
+  let shrinking: ReturnType<typeof setTimeout> | undefined;
 
   const sizeKey = () => KEYS[share.getOperateBarStatus] ?? stripKey(videoCount.value);
 
@@ -82,8 +85,11 @@ export function useOperateBar() {
     // The class sees a whole screen with this window on it.
     const isOnPicture = share.getCurrentSharingUserDetail.selectTabType === 'screen';
     if (isOnPicture) share.commit('setOperateBarStatus', operateBar.minimize);
-    ipc.screenShareStart();
-    setSize();
+    shrinking = setTimeout(() => {
+      if (!isShown.value) return;
+      ipc.screenShareStart();
+      setSize();
+    }, EMPTY_AFTER_MS);
   });
   watch(videoCount, () => {
     if (isShown.value && share.getOperateBarStatus === operateBar.maximize) setSize();
@@ -109,7 +115,10 @@ export function useOperateBar() {
       if (isShown.value) setSize();
     }),
   ];
-  onScopeDispose(() => stops.forEach((stop) => stop()));
+  onScopeDispose(() => {
+    clearTimeout(shrinking);
+    stops.forEach((stop) => stop());
+  });
 
   return { isShown, talkingUsers, operate };
 }
