@@ -17,7 +17,7 @@ import { useReceivedAnswers } from '../interaction/answer-machine/use-received-a
 import { beginTool } from '../interaction/same-moment';
 import { useClassroom } from '../page';
 import type { StoredQuestion } from '../services/tool-service';
-import { useEntryQuestion } from './use-entry-question';
+import { useEntryQuestion } from '../use-entry-question';
 
 type AnswerMessage = ClassMessage<typeof Kinds.SET_ANSWER_MSG>;
 type Question = ReleasedQuestion;

@@ -11,7 +11,7 @@ import { findMember } from '@classroom/store/members';
 import type { MemberRecord } from '@common/records';
 import { useClassroom } from '../page';
 import { followLesson } from '../services/class/follow-lesson';
-import { useEntryQuestion } from './use-entry-question';
+import { useEntryQuestion } from '../use-entry-question';
 
 /** The podium first: the rights depend on it. */
 const OWN_RIGHTS = [

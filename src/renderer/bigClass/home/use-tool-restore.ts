@@ -12,7 +12,7 @@ import { useClassroom } from '../page';
 import type { CustomMessage } from '../services/messages/records';
 import type { StoredSharing, StoredTool } from '../services/tool-service';
 import { useAnswerRestore } from './use-answer-restore';
-import { useEntryQuestion } from './use-entry-question';
+import { useEntryQuestion } from '../use-entry-question';
 import { useToolMessages } from './use-tool-messages';
 
 /** Delay before a restored random choice is animated, so that the room is loaded first. */

@@ -1,9 +1,15 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { bigClassIpc } from '@classroom/bridge';
 import type { ClassMessage } from '@classroom/constants';
-import { usePersonalInfoModule } from '@classroom/store';
+import { usePersonalInfoModule, useRootStore } from '@classroom/store';
 import type { MemberRecord, RoleCode } from '@common/records';
-import { isOwnRoleStaff, isOwnRoleStudent, isOwnRoleTeacher, RoleConstants } from '@foundation/constants';
+import {
+  isOwnRoleStaff,
+  isOwnRoleStudent,
+  isOwnRoleTeacher,
+  RoleConstants,
+  type LessonState,
+} from '@foundation/constants';
 import { createPage } from '@foundation/services';
 import type { FakeShellOptions } from '@foundation/testing/fake-shell';
 import { enterView, setPageStage, type Answers } from '@foundation/testing/page-stage';
@@ -96,6 +102,7 @@ type KnownNames<Given> = {
 
 interface ClassOptions<Given> {
   role?: RoleCode;
+  lessonState?: LessonState;
   /** The fakes that a test needs beyond the usual ones. */
   services?: Given & KnownNames<Given>;
   answers?: Answers;
@@ -104,11 +111,12 @@ interface ClassOptions<Given> {
 
 /** The classroom page with fake services: composables run in it as in the real one. */
 export function openClass<Given extends object = Record<never, never>>(options: ClassOptions<Given> = {}) {
-  const { role = RoleConstants.TEACHER, services: given = {}, answers, shell } = options;
+  const { role = RoleConstants.TEACHER, lessonState, services: given = {}, answers, shell } = options;
   const stage = setPageStage(answers, shell);
   const pinia = createPinia();
   setActivePinia(pinia);
   usePersonalInfoModule().initUserInfo({ user_id: OWN_ID, role });
+  if (lessonState !== undefined) useRootStore().commit('setLessonState', lessonState);
 
   const services = usualServices() as unknown as Record<string, object>;
   for (const [name, fake] of Object.entries<object>(given)) {
@@ -120,6 +128,8 @@ export function openClass<Given extends object = Record<never, never>>(options: 
     ...stage,
     services: services as unknown as ReturnType<typeof usualServices> & Given,
     messages: services.quorvoMsg as FakeMessages,
+    /** For tests that mount a view. */
+    plugins: [pinia, page],
     /** Runs a composable inside a mounted view; `leave` unmounts it. */
     enter: <Result>(use: () => Result) => enterView(use, pinia, page),
   };

@@ -1,5 +1,6 @@
 import { ImCustomMsgKinds as Kinds, type ToolKind } from '@classroom/constants';
 import { useScreenShareModule } from '@classroom/store';
+import { untilAnswered } from '@foundation/http';
 import { effectScope, watch } from 'vue';
 import type { ServicesRoot } from '../services/services-root';
 import type { DragPosition } from './dragger';
@@ -36,12 +37,16 @@ function move(dragger: ToolDragger, { leftPercent, topPercent }: Place): void {
  */
 export class ToolPositions {
   private readonly draggers = new Map<ToolKind, ToolDragger>();
+  /** Moved since their place was asked for: the answer is older. */
+  private readonly moved = new Set<ToolDragger>();
 
   constructor(private readonly services: Pick<ServicesRoot, 'quorvoMsg' | 'ToolService' | 'user'>) {
     const { quorvoMsg, ToolService, user } = services;
     quorvoMsg.on(`getCustomMsg-${Kinds.TOOL_MOVE_MSG}`, ({ data }) => {
       const dragger = this.draggers.get(data.toolType);
-      if (dragger && user.isStaff()) move(dragger, data);
+      if (!dragger || !user.isStaff()) return;
+      this.moved.add(dragger);
+      move(dragger, data);
     });
     quorvoMsg.on(`sendCustomSuccess-${Kinds.TOOL_MOVE_MSG}`, ({ data }) => {
       const { toolType, topPercent, leftPercent } = data;
@@ -67,17 +72,24 @@ export class ToolPositions {
   add(kind: ToolKind, dragger: ToolDragger): void {
     if (!this.services.user.isStaff()) return;
     this.draggers.set(kind, dragger);
-    dragger.on('dragEnd', (position) => this.tell(kind, position));
+    dragger.on('dragEnd', (position) => {
+      this.moved.add(dragger);
+      this.tell(kind, position);
+    });
     void this.restore(kind, dragger);
   }
 
   remove(kind: ToolKind, dragger: ToolDragger): void {
+    this.moved.delete(dragger);
     if (this.draggers.get(kind) === dragger) this.draggers.delete(kind);
   }
 
   private async restore(kind: ToolKind, dragger: ToolDragger): Promise<void> {
+    const isOpen = () => this.draggers.get(kind) === dragger;
+    this.moved.delete(dragger);
     try {
-      const stored = await this.services.ToolService.getToolInfo();
+      const stored = await untilAnswered(() => this.services.ToolService.getToolInfo(), isOpen);
+      if (!isOpen() || this.moved.has(dragger)) return;
       const place = JSON.parse(stored[kind] ?? '{}') as Partial<Place>;
       const { leftPercent, topPercent } = place;
       if (Number(leftPercent) > 0 && Number(topPercent) > 0) move(dragger, place as Place);

@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
-import { createApp, effectScope, nextTick, type SetupContext } from 'vue';
+import { mount } from '@vue/test-utils';
+import { nextTick, type SetupContext } from 'vue';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useRootStore, useToolsModule } from '@classroom/store';
+import { openClass } from '../../testing/open-class';
 
 const sendCloseToolMessage = vi.fn();
 vi.mock('../../tool-window/tool-closing', () => ({
@@ -12,34 +13,31 @@ vi.mock('../../tool-window/tool-closing', () => ({
 vi.mock('../../tool-window/ToolWindow.vue', () => ({
   default: { inheritAttrs: false, setup: (_props: object, { slots }: SetupContext) => slots.default },
 }));
-vi.mock('@classroom/bridge', () => ({ bigClassIpc: { consoleLog: vi.fn() } }));
 
-let receive: (message: object) => void;
-let connect: (isConnected: boolean) => void;
-const send = vi.fn(async (_message: { type: number; data: { second: number } }) => true);
-const getTimer = vi.fn(async (): Promise<object> => []);
-const operateTimer = vi.fn(async (..._values: unknown[]): Promise<object> => ({ timer_id: 7 }));
-const isStaff = vi.fn(() => true);
-const services = {
-  courseManage: { sendLessonParamsByIm: send, getTimer, operateTimer },
-  quorvoMsg: { on: (_name: string, listener: typeof receive) => ((receive = listener), () => {}) },
-  quorvoTim: { on: (_name: string, listener: typeof connect) => ((connect = listener), () => {}) },
-  user: { isStaff, getUserInfo: () => ({ user_id: 't1' }) },
-};
-vi.mock('../../page', () => ({ useClassroom: () => ({ services }) }));
 const { useCountdown } = await import('./use-countdown');
 const { default: CountdownTool } = await import('./CountdownTool.vue');
 
-const scope = effectScope();
-const open = () => scope.run(useCountdown)!;
-const hear = (actionType: string, second: number) =>
-  receive({ type: Kinds.COUNTDOWN_MSG, userId: 't2', data: { actionType, second } });
+const send = vi.fn(async (_message: { type: number; data: { second: number } }) => true);
+const getTimer = vi.fn(async (): Promise<object> => []);
+const operateTimer = vi.fn(async (..._values: unknown[]): Promise<object> => ({ timer_id: 7 }));
+
+const enterClass = (role: 0 | 1 = 0, lessonState: 1 | 3 = 1) =>
+  openClass({
+    role,
+    lessonState,
+    services: { courseManage: { sendLessonParamsByIm: send as never, getTimer, operateTimer } },
+  });
+
+function open(...options: Parameters<typeof enterClass>) {
+  const { enter, messages, services } = enterClass(...options);
+  const hear = (actionType: string, second: number) =>
+    messages.receive(Kinds.COUNTDOWN_MSG, { actionType, second });
+  return { ...enter(useCountdown), hear, services };
+}
 
 beforeEach(() => {
   vi.useFakeTimers();
   vi.clearAllMocks();
-  setActivePinia(createPinia());
-  useRootStore().commit('setLessonState', 1);
 });
 afterEach(() => vi.useRealTimers());
 
@@ -55,17 +53,16 @@ test('the class counts on while the server is out of reach, and can be paused', 
 });
 
 test('a double click on "start" does not press the buttons that take its place', async () => {
+  const { plugins } = enterClass();
   useToolsModule().commit('setCountdownShow', true);
-  const app = createApp(CountdownTool);
-  app.mount(document.body);
+  const tool = mount(CountdownTool, { global: { plugins } });
   for (const detail of [1, 2]) {
     await vi.advanceTimersByTimeAsync(100);
-    const buttons = document.querySelectorAll('footer button');
-    buttons.forEach((button) => button.dispatchEvent(new MouseEvent('click', { detail, bubbles: true })));
+    for (const button of tool.findAll('footer button')) void button.trigger('click', { detail });
   }
   await vi.advanceTimersByTimeAsync(100);
   expect(send.mock.calls.map(([{ data }]) => data)).toMatchObject([{ actionType: 'start' }]);
-  app.unmount();
+  tool.unmount();
 });
 
 test('a pause that reached nobody lets the time run on', async () => {
@@ -104,8 +101,8 @@ test.each([
 test('a start that a short break has held back counts from its own time', async () => {
   const timer = open();
   getTimer.mockResolvedValueOnce({ timer_id: 3, state: 1, remainder: 45 });
-  connect(true);
-  hear('start', 60);
+  timer.services.quorvoTim.emit('connection', true);
+  timer.hear('start', 60);
   await vi.advanceTimersByTimeAsync(1000);
   expect(timer.countdown.value).toBe(44);
 });
@@ -125,9 +122,7 @@ test('a closed timer is not opened again for who enters', async () => {
 });
 
 test('students see a timer from before the class only while it runs', async () => {
-  isStaff.mockReturnValue(false);
-  useRootStore().commit('setLessonState', 3);
-  const timer = open();
+  const { hear, ...timer } = open(1, 3);
   const begin = async () => {
     useRootStore().commit('setLessonState', 1);
     await nextTick();

@@ -8,6 +8,7 @@ import { TimerActions, type LessonTimer } from '@classroom/lesson';
 import { useRootStore, useToolsModule } from '@classroom/store';
 import { bigClassIpc } from '@classroom/bridge';
 import { useClassroom } from '../../page';
+import { useEntryQuestion } from '../../use-entry-question';
 import { useToolClose } from '../../tool-window/tool-closing';
 import { beginTool } from '../same-moment';
 import { turn } from './digits';
@@ -137,16 +138,7 @@ export function useCountdown() {
     timerId = answer?.timer_id ?? timerId;
   }
 
-  async function init(): Promise<void> {
-    let timer: LessonTimer | [];
-    // After a break it may still be shown, and have ended meanwhile.
-    if (!isStaff) tools.commit('setCountdownShow', false);
-    try {
-      timer = await courseManage.getTimer();
-    } catch (error) {
-      logFailure(error);
-      return;
-    }
+  function restore(timer: LessonTimer | []): void {
     if (!('timer_id' in timer) || state.value !== 'INIT') return;
     timerId = timer.timer_id;
     // One that was set back has time left, and others still show it until a teacher closes it.
@@ -159,7 +151,10 @@ export function useCountdown() {
     else if (timer.state === 1) clock.run();
     else if (timer.state === 2) clock.pause();
   }
-  void init();
+  // After a break it may still be shown, and have ended meanwhile.
+  if (!isStaff) tools.commit('setCountdownShow', false);
+  const getTimer = () => courseManage.getTimer();
+  void useEntryQuestion({ ask: getTimer, show: restore, changedBy: [Kinds.COUNTDOWN_MSG] })();
 
   /** A start that a short break has held back would count for too long. */
   async function correct(): Promise<void> {

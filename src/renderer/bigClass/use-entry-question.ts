@@ -1,7 +1,7 @@
 import { onScopeDispose } from 'vue';
 import type { ClassMessageKind } from '@classroom/constants';
 import { useLoad } from '@foundation/ui';
-import { useClassroom } from '../page';
+import { useClassroom } from './page';
 
 /** What members tell each other is stored at the server by this time. */
 const STORED_AFTER_MS = 1000;
