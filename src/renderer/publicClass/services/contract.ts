@@ -106,10 +106,8 @@ export interface AvService extends TinyEventEmitter<AvEvents> {
   stopRemoteView(userId: string, type?: VideoStreamType): void;
   /** Drawing pauses while nobody sees the window; sending goes on. */
   setEnableRenderFrame(isDrawn: boolean): void;
-  startLocalAudio(): void;
-  stopLocalAudio(): void;
-  /** Whether the viewers hear the own microphone: on stage and switched on. Derived in this one place. */
-  updateOwnSound(): void;
+  /** While the microphone is tested, its sound is there whoever is on stage. The service decides the rest. */
+  testMicrophone(isRunning: boolean): void;
   muteRemoteAudio(userId: string, isMuted: boolean): void;
   setSystemAudioLoopback(isOn: boolean): void;
   /** 0 to 3. */

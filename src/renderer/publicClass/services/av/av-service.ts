@@ -1,0 +1,237 @@
+import { DeviceService } from '@foundation/devices/device-service';
+import { publicClassReport } from '@foundation/reports';
+import { LocalStore, SystemInfo } from '@foundation/settings';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import type { AvEngine, RenderParams } from '@platform/av-engine';
+import {
+  AppScene,
+  AudioQuality,
+  RoleType,
+  VideoFillMode,
+  VideoMirrorType,
+  VideoRotation,
+  VideoStreamType,
+} from '@platform/av-engine/constants';
+import { MixModes } from '../../constants/streams';
+import { useBoardModule, useStatusBarModule } from '../../store';
+import { liveCommands } from '../api';
+import type { AvEvents, AvService, RoomOptions } from '../contract';
+import { besideParams, cameraParams, screenParams } from './encoders';
+import { LiveScreenShare } from './screen-share';
+import { SoundRules } from './sound-rules';
+
+/** The whiteboard's own stream is nobody on stage. */
+const BOARD_MARK = 'tic_record_user_';
+const VOLUME_PACE_MS = 200;
+const USUAL_DEFINITION = 2;
+const ENTRY_PAUSE_MS = 2000;
+const LONGEST_ENTRY_PAUSE_MS = 20_000;
+const { TRTCVideoStreamTypeBig: BIG, TRTCVideoStreamTypeSub: SUB } = VideoStreamType;
+
+const LOOPBACK_REASONS: Record<number, string> = {
+  0: '桌面音频开启成功',
+  [-1330]: '开启系统声音录制失败，例如音频驱动插件不可用',
+  [-1331]: '未授权安装音频驱动插件',
+  [-1332]: '安装音频驱动插件失败',
+};
+
+const isBoard = (userId: string) => userId.startsWith(BOARD_MARK);
+
+/** `quorvoTrtc`: sound, pictures and the shared screen of the live. */
+export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvService {
+  readonly devices: DeviceService;
+  readonly screen: LiveScreenShare;
+  private readonly sound: SoundRules;
+  private definitionLevel = USUAL_DEFINITION;
+  /** Enters the room, also once more; nothing after the exit. */
+  private entry: (() => void) | undefined;
+  private entryTimer: ReturnType<typeof setTimeout> | undefined;
+  private failedEntries = 0;
+
+  constructor(readonly rtcCloud: AvEngine) {
+    super();
+    this.devices = new DeviceService(rtcCloud, { isMirrored: () => useStatusBarModule().mirror });
+    this.screen = new LiveScreenShare(rtcCloud, () => this.definitionLevel);
+    this.sound = new SoundRules(rtcCloud, (isOn) => (isOn ? this.startLocalAudio() : this.stopLocalAudio()));
+    rtcCloud.setDefaultStreamRecvMode(true, true);
+    rtcCloud.setConsoleEnabled(true);
+    rtcCloud.setLogCompressEnabled(false);
+    rtcCloud.enableAudioVolumeEvaluation(VOLUME_PACE_MS);
+    if (SystemInfo.isMac()) this.experiment('setAudioDeviceSwitchStrategy', { autoSwitchStrategy: 0 });
+    this.experiment('enableHowlingDetect', { enable: 1 });
+    this.followEngine();
+  }
+
+  private experiment(api: string, params: object): void {
+    this.rtcCloud.callExperimentalAPI(JSON.stringify({ api, params }));
+  }
+
+  private followEngine(): void {
+    const engine = this.rtcCloud;
+    const board = useBoardModule();
+    engine.on('onEnterRoom', (result) => {
+      if (result > 0) {
+        this.failedEntries = 0;
+        this.emit('enterRoomSuccess', result);
+      } else {
+        this.emit('enterRoomFail', result);
+        this.enterAgain();
+      }
+    });
+    engine.on('onExitRoom', (reason) => this.emit('on-exit-room', reason));
+    engine.on('onRemoteUserEnterRoom', (userId) => {
+      if (!isBoard(userId)) return this.emit('onRemoteUserEnterRoom', userId);
+      board.enterRoom(userId);
+      this.emit('onRemoteBoardEnterRoom', userId);
+    });
+    engine.on('onRemoteUserLeaveRoom', (uid, reason) => {
+      if (!isBoard(uid)) return this.emit('onRemoteUserLeaveRoom', { uid, reason });
+      board.leaveRoom();
+      tell('board_leave_room', { uid, reason }, 'startLive:whiteboard');
+      this.emit('onRemoteBoardLeaveRoom', { uid, reason });
+    });
+    engine.on('onUserVideoAvailable', (userId, isAvailable) =>
+      this.emit(isAvailable ? 'remoteCameraStart' : 'remoteCameraStop', userId),
+    );
+    engine.on('onUserSubStreamAvailable', (userId, isAvailable) =>
+      this.emit(isAvailable ? 'start-subStream-view' : 'stop-subStream-view', userId),
+    );
+    engine.on('onUserAudioAvailable', (userId) => {
+      if (isBoard(userId)) engine.muteRemoteAudio(userId, true);
+    });
+    engine.on('onUserVoiceVolume', (volumes, count) => {
+      if (count > 0) this.emit('volumes', new Map(volumes.map(({ userId, volume }) => [userId, volume])));
+    });
+    engine.on('onFirstVideoFrame', (userId, streamType, width, height) => {
+      tell('trtc_first_video_frame', { userId, streamType, width, height });
+      this.emit('onFirstVideoFrame', userId, streamType);
+    });
+    engine.on('onFirstAudioFrame', (userId) => tell('trtc_first_audio_frame', userId));
+    engine.on('onDeviceChange', (msg, type, state) => tell('trtc_device_change', { msg, type, state }));
+    engine.on('onNetworkQuality', ({ quality }) => this.emit('onNetworkQuality', quality));
+    engine.on('onStatistics', (statistics) => this.emit('onStatistics', statistics));
+    engine.on('onError', (errcode, errmsg) => this.emit('onError', { errcode, errmsg }));
+    engine.on('onWarning', (warningCode, warningMsg) => this.emit('onWarning', { warningCode, warningMsg }));
+    engine.on('onSystemAudioLoopbackError', (errCode) =>
+      this.emit('onSystemAudioLoopbackError', { errCode, reason: LOOPBACK_REASONS[errCode] }),
+    );
+    for (const name of ['onConnectionLost', 'onTryToReconnect', 'onConnectionRecovery'] as const) {
+      engine.on(name, () => this.emit(name));
+    }
+  }
+
+  /* Room */
+
+  enterRoom({ userId, roomId, sdkInfo, streamId }: RoomOptions): void {
+    const params = {
+      ...sdkInfo,
+      userId,
+      roomId: Number.parseInt(roomId),
+      role: RoleType.TRTCRoleAnchor,
+      privateMapKey: '',
+      businessInfo: '',
+      streamId,
+    };
+    clearTimeout(this.entryTimer);
+    this.entry = () => this.rtcCloud.enterRoom(params, AppScene.TRTCAppSceneLIVE);
+    this.entry();
+  }
+
+  private enterAgain(): void {
+    this.failedEntries += 1;
+    const pause = Math.min(LONGEST_ENTRY_PAUSE_MS, this.failedEntries * ENTRY_PAUSE_MS);
+    clearTimeout(this.entryTimer);
+    this.entryTimer = setTimeout(() => this.entry?.(), pause);
+  }
+
+  exitRoom(): void {
+    if (!this.entry) return;
+    this.entry = undefined;
+    clearTimeout(this.entryTimer);
+    this.screen.stop();
+    this.stopLocalPreview();
+    this.stopLocalAudio();
+    this.rtcCloud.exitRoom();
+    liveCommands.leaveRoom().catch(() => {});
+  }
+
+  /* Pictures */
+
+  startLocalPreview(view: HTMLElement | null): void {
+    this.rtcCloud.startLocalPreview(view);
+    this.devices.applyMirror();
+  }
+
+  stopLocalPreview(): void {
+    this.rtcCloud.stopLocalPreview();
+  }
+
+  setLocalRender(isMirrored: boolean): void {
+    this.devices.applyMirror(isMirrored);
+  }
+
+  startRemoteView(userId: string, view: HTMLElement, type = BIG, params?: RenderParams): void {
+    const { TRTCVideoFillMode_Fill: filled, TRTCVideoFillMode_Fit: whole } = VideoFillMode;
+    this.rtcCloud.startRemoteView(userId, view, type);
+    this.rtcCloud.setRemoteRenderParams(userId, type, {
+      rotation: VideoRotation.TRTCVideoRotation0,
+      fillMode: type === SUB ? whole : filled,
+      mirrorType: VideoMirrorType.TRTCVideoMirrorType_Disable,
+      ...params,
+    });
+  }
+
+  stopRemoteView(userId: string, type = BIG): void {
+    this.rtcCloud.stopRemoteView(userId, type);
+  }
+
+  setEnableRenderFrame(isDrawn: boolean): void {
+    this.rtcCloud.setEnableRenderFrame(isDrawn);
+  }
+
+  setVideoModel(level: number): void {
+    this.definitionLevel = level;
+    const { mixin } = useStatusBarModule();
+    if (mixin === MixModes.camera) this.rtcCloud.setVideoEncoderParam(cameraParams(level));
+    if (mixin > MixModes.course) this.rtcCloud.setVideoEncoderParam(besideParams(level));
+    if (mixin === MixModes.screen || mixin > MixModes.course) {
+      this.rtcCloud.setSubStreamEncoderParam(screenParams(level));
+    }
+  }
+
+  /* Sound */
+
+  /** At the quality for music the sound is left as it is; only the echo is always taken out. */
+  private startLocalAudio(): void {
+    const stored = LocalStore.getData('musicQualityLocal', 'musicQuality');
+    const quality =
+      Number(stored.musicQualityLocal || stored.musicQuality) || AudioQuality.TRTCAudioQualityDefault;
+    const enable = quality === AudioQuality.TRTCAudioQualityMusic ? 0 : 1;
+    this.experiment('enableAudioANS', { enable });
+    this.experiment('enableAudioAEC', { enable: 1 });
+    this.experiment('enableAudioAGC', { enable });
+    this.rtcCloud.startLocalAudio(quality);
+  }
+
+  private stopLocalAudio(): void {
+    this.rtcCloud.stopLocalAudio();
+  }
+
+  /** While the microphone is tested, its sound is there whoever is on stage. */
+  testMicrophone(isRunning: boolean): void {
+    this.sound.test(isRunning);
+  }
+
+  muteRemoteAudio(userId: string, isMuted: boolean): void {
+    this.rtcCloud.muteRemoteAudio(userId, isMuted);
+  }
+
+  setSystemAudioLoopback(isOn: boolean): void {
+    if (isOn) this.rtcCloud.startSystemAudioLoopback();
+    else this.rtcCloud.stopSystemAudioLoopback();
+  }
+}
+
+function tell(key: string, content: unknown, topic = 'startLive:trtc'): void {
+  publicClassReport({ key, topic, content });
+}

@@ -1,0 +1,123 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { nextTick } from 'vue';
+import { setPageStage } from '@foundation/testing/page-stage';
+import type { AvEngine, ScreenSource } from '@platform/av-engine';
+import { useMulTeachersModule, useRoomModule, useStatusBarModule } from '../../store';
+import { LiveAvService } from './av-service';
+
+type Calls = Record<string, unknown[][]>;
+let calls: Calls;
+let tell: (event: string, ...values: unknown[]) => void;
+let service: LiveAvService;
+
+const SCREEN = { type: 1, sourceId: 's1', sourceName: 'Screen 1' } as ScreenSource;
+const OWN_WINDOW = { type: 0, sourceId: 'w1', sourceName: 'Live-Brinvo助手' } as ScreenSource;
+const person = (user_id: string, record = {}) => ({
+  user_id,
+  user_type: 0,
+  role_type: 1,
+  on_stage: 1,
+  mic_on: 1,
+  connect_state: 3,
+  ...record,
+});
+
+/** An engine that writes down what it is told. */
+function fakeEngine(): AvEngine {
+  const listeners: [string, (...values: unknown[]) => void][] = [];
+  calls = {};
+  tell = (event, ...values) => {
+    for (const [name, listener] of listeners) if (name === event) listener(...values);
+  };
+  return new Proxy({} as AvEngine, {
+    get: (_target, name: string) => {
+      if (name === 'on') return (event: string, listener: () => void) => listeners.push([event, listener]);
+      if (name === 'getScreenCaptureSources') return () => [SCREEN, OWN_WINDOW];
+      return (...values: unknown[]) => void (calls[name] ??= []).push(values);
+    },
+  });
+}
+
+beforeEach(() => {
+  setPageStage({}, { settings: { real_user_id: 'u_me' } });
+  setActivePinia(createPinia());
+  service = new LiveAvService(fakeEngine());
+});
+
+test('a teacher is heard once he is on stage, with his microphone on, also beside a second teacher', async () => {
+  const volume = () => calls.setAudioCaptureVolume?.at(-1)?.[0];
+  expect(volume()).toBe(0);
+  useMulTeachersModule().setOnlineUsers([person('u_me'), person('u_other')]);
+  await nextTick();
+  expect([volume(), calls.startLocalAudio?.length]).toEqual([100, 1]);
+  useStatusBarModule().micOn = false;
+  await nextTick();
+  expect(volume()).toBe(0);
+  useMulTeachersModule().setOnlineUsers([person('u_me', { on_stage: 0 })]);
+  useStatusBarModule().micOn = true;
+  await nextTick();
+  expect([volume(), calls.stopLocalAudio?.length]).toEqual([0, 1]);
+  service.testMicrophone(true);
+  await nextTick();
+  expect(volume()).toBe(100);
+});
+
+test('at a round table the host is always heard, others while their microphone is on', async () => {
+  useRoomModule().setRoomInfo({ is_round_table_on: 1, round_table_main_user_id: 'u_host' });
+  useMulTeachersModule().setOnlineUsers([
+    person('u_host', { mic_on: 0 }),
+    person('u_guest', { mic_on: 0 }),
+    person('u_student', { role_type: 2 }),
+  ]);
+  await nextTick();
+  expect(calls.muteRemoteAudio).toEqual([
+    ['u_host', false],
+    ['u_guest', true],
+    ['u_student', false],
+  ]);
+});
+
+test('a chosen screen is shared once the browser has asked, and never the own window', () => {
+  const told: string[] = [];
+  for (const name of ['started', 'stopped'] as const) service.screen.on(name, () => void told.push(name));
+  expect(service.screen.getSources()).toEqual([SCREEN]);
+  service.screen.choose(SCREEN, false);
+  expect([service.screen.current.state, told]).toEqual(['chosen', []]);
+  tell('onScreenCaptureCancelled');
+  expect([service.screen.current.state, told]).toEqual(['none', ['stopped']]);
+  service.screen.choose(SCREEN, true);
+  tell('onScreenCaptureStarted', 1);
+  service.screen.choose(SCREEN, true);
+  tell('onScreenCaptureCancelled');
+  expect(service.screen.current.state).toBe('started');
+  service.screen.stop();
+  tell('onScreenCaptureStopped', 0);
+  expect(told).toEqual(['stopped', 'started', 'stopped']);
+});
+
+test('the whiteboard has a stream of its own and is nobody in the room', () => {
+  const entered = vi.fn();
+  service.on('onRemoteUserEnterRoom', entered);
+  tell('onRemoteUserEnterRoom', 'tic_record_user_1_2');
+  tell('onUserAudioAvailable', 'tic_record_user_1_2', 1);
+  tell('onRemoteUserEnterRoom', 'u_2');
+  expect(entered.mock.calls).toEqual([['u_2']]);
+  expect(calls.muteRemoteAudio).toEqual([['tic_record_user_1_2', true]]);
+});
+
+test.each([
+  ['camera', 3, { videoFps: 30, videoBitrate: 1600 }, undefined],
+  ['camera_screen', 2, { videoFps: 24, videoBitrate: 400 }, { videoBitrate: 1800 }],
+  ['screen', 1, undefined, { videoBitrate: 1200 }],
+  ['board', 3, undefined, undefined],
+] as const)('mode %s at level %i', (mode, level, camera, screen) => {
+  useStatusBarModule().updateMixin(mode);
+  service.setVideoModel(level);
+  const sent = (name: string) => calls[name]?.[0]?.[0];
+  if (camera) expect(sent('setVideoEncoderParam')).toMatchObject(camera);
+  else expect(sent('setVideoEncoderParam')).toBeUndefined();
+  if (screen) expect(sent('setSubStreamEncoderParam')).toMatchObject(screen);
+  else expect(sent('setSubStreamEncoderParam')).toBeUndefined();
+});

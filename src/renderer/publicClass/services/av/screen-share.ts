@@ -1,0 +1,76 @@
+import { WINDOW_TITLES } from '@common/pages';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import type { AvEngine, ScreenSource } from '@platform/av-engine';
+import { VideoStreamType } from '@platform/av-engine/constants';
+import { shallowReactive } from 'vue';
+import type { ScreenShare, ScreenShareEvents, ScreenShareState } from '../contract';
+import { screenParams } from './encoders';
+
+const THUMBNAIL = { width: 200, height: 120, icon: 80 };
+/** The user has closed the browser's picker. */
+export const NEVER_BEGAN = 2;
+
+/** The own shared screen: chosen in the room, then in the browser's picker, and only then seen by others. */
+export class LiveScreenShare extends TinyEventEmitter<ScreenShareEvents> implements ScreenShare {
+  readonly current = shallowReactive<ScreenShareState>({ state: 'none' });
+  private sources: ScreenSource[] = [];
+
+  constructor(
+    private readonly engine: AvEngine,
+    private readonly definition: () => number,
+  ) {
+    super();
+    engine.on('onScreenCaptureStarted', () => {
+      this.current.state = 'started';
+      this.emit('started');
+    });
+    engine.on('onScreenCaptureCancelled', () => {
+      if (this.current.state === 'chosen') this.end(NEVER_BEGAN);
+    });
+    engine.on('onScreenCapturePaused', (reason) => {
+      this.current.state = 'paused';
+      this.emit('paused', reason);
+    });
+    engine.on('onScreenCaptureResumed', () => {
+      this.current.state = 'started';
+      this.emit('resumed');
+    });
+    engine.on('onScreenCaptureStopped', (reason) => this.end(reason));
+  }
+
+  getSources(): ScreenSource[] {
+    const { width, height, icon } = THUMBNAIL;
+    this.sources = this.engine
+      .getScreenCaptureSources(width, height, icon, icon)
+      .filter(({ sourceName }) => !sourceName.startsWith(WINDOW_TITLES.publicClass));
+    return this.sources;
+  }
+
+  choose(source: ScreenSource, withSound: boolean): void {
+    const { type, sourceId, sourceName } = source;
+    const whole = { left: 0, top: 0, right: 0, bottom: 0 };
+    const params = screenParams(this.definition());
+    // While a share runs, its source changes in place: for the others it goes on.
+    if (this.current.state === 'none') this.current.state = 'chosen';
+    this.current.source = source;
+    this.engine.setSubStreamEncoderParam(params);
+    this.engine.selectScreenCaptureTarget(type, sourceId, sourceName, whole, true, false, params);
+    this.engine.startScreenCapture(null, VideoStreamType.TRTCVideoStreamTypeSub, params);
+    if (withSound) this.engine.startSystemAudioLoopback();
+  }
+
+  stop(): void {
+    if (this.current.state === 'none') return;
+    this.engine.stopScreenCapture();
+    this.end(0);
+  }
+
+  /** The engine tells of each stop, also of one that was asked for here. */
+  private end(reason: number): void {
+    if (this.current.state === 'none') return;
+    this.current.state = 'none';
+    this.current.source = undefined;
+    this.engine.stopSystemAudioLoopback();
+    this.emit('stopped', reason);
+  }
+}
