@@ -77,6 +77,8 @@ export class CoursewareView {
       } else {
         this.layer.replaceChildren();
         this.reports.failed(address);
+        // The next attempt would join a request that never ends.
+        picture.removeAttribute('src');
       }
       if (isReported) this.onStatus(status, file);
     };

@@ -6,21 +6,22 @@ import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { useBoardRecovery } from './use-board-recovery';
 
-const [LOADED, FAILED] = [2, 4];
+const [LOADS, LOADED, FAILED, TIMED_OUT] = [1, 2, 4, 5];
 
-test('courseware that fails is loaded again three times, then the user decides, until it is there', () => {
+function enter() {
   setPageStage();
   const refresh = vi.fn();
   const board = Object.assign(new TinyEventEmitter(), { off: () => {}, refresh });
   const quorvoBoard = Object.assign(new TinyEventEmitter(), { initFinished: true, board });
   const log = { recordError: vi.fn(async () => {}) };
   const services = Object.assign(new TinyEventEmitter(), { quorvoBoard, log });
-  const { failureStatus, refreshManually } = enterView(
-    () => useBoardRecovery(ref(null)),
-    createPage({ ipc: {} as never, services }),
-  );
+  const recovery = enterView(() => useBoardRecovery(ref(null)), createPage({ ipc: {} as never, services }));
   const tell = (status: number) => board.emit('TEB_IMAGE_STATUS_CHANGED', status, { fid: 'pdf' });
+  return { quorvoBoard, refresh, tell, ...recovery };
+}
 
+test('courseware that fails is loaded again three times, then the user decides, until it is there', () => {
+  const { quorvoBoard, refresh, tell, failureStatus, refreshManually } = enter();
   quorvoBoard.emit('fileChanged', { fid: 'pdf' });
   for (let count = 0; count < 4; count++) tell(FAILED);
   // What a refresh brings last: the file is the same.
@@ -33,4 +34,20 @@ test('courseware that fails is loaded again three times, then the user decides, 
   expect(failureStatus.value).toBe(2);
   tell(LOADED);
   expect(failureStatus.value).toBe(0);
+});
+
+test('who waits for a page sees it, and after its time-out can press for it while it is loaded again', () => {
+  const { quorvoBoard, refresh, tell, failureStatus, isPageLoading } = enter();
+  tell(LOADS);
+  expect(isPageLoading.value).toBe(true);
+  tell(TIMED_OUT);
+  tell(LOADS);
+  expect([refresh.mock.calls.length, failureStatus.value]).toEqual([1, 2]);
+  tell(LOADED);
+  expect([isPageLoading.value, failureStatus.value]).toEqual([false, 0]);
+
+  // A blank board tells nothing of itself.
+  tell(LOADS);
+  quorvoBoard.emit('gotoBoard', '#DEFAULT', '#DEFAULT');
+  expect(isPageLoading.value).toBe(false);
 });

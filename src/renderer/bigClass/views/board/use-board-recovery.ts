@@ -5,9 +5,10 @@ import { RELOADED_KEY } from '../../services/user-service';
 
 const MOST_FAILURES = 3;
 /** Of courseware pages. */
+const LOADS = 1;
 const LOADED = 2;
-const SLIDE_FAILURES = [4, 5, 6];
-const DOCUMENT_FAILURES = [4, 5];
+const SLIDES = { failures: [4, 5, 6], timeout: 4 };
+const DOCUMENTS = { failures: [4, 5], timeout: 5 };
 /** Of videos. */
 const VIDEO_FAILED = 1;
 const VIDEO_LOADS = 2;
@@ -17,6 +18,7 @@ const VIDEO_LOADED = 3;
 export function useBoardRecovery(surface: Readonly<Ref<HTMLElement | null>>) {
   const { services } = useClassroom();
   const isVideoLoading = ref(false);
+  const isPageLoading = ref(false);
   const needManualRefresh = ref(false);
   const boardInitError = ref(false);
   let initFailures = 0;
@@ -49,11 +51,13 @@ export function useBoardRecovery(surface: Readonly<Ref<HTMLElement | null>>) {
     services.quorvoBoard?.board.refresh();
   }
 
-  function fail(fileId: string, record: unknown): void {
+  /** `isLate`: whoever has waited in vain hears of it at once, while the file is loaded again. */
+  function fail(fileId: string, record: unknown, isLate = false): void {
     log(record);
     failures = { fileId, count: fileId === failures.fileId ? failures.count + 1 : 1 };
-    if (failures.count <= MOST_FAILURES) return refreshBoard();
-    needManualRefresh.value = true;
+    const isRepeated = failures.count <= MOST_FAILURES;
+    if (isRepeated) refreshBoard();
+    needManualRefresh.value = isLate || !isRepeated;
     isVideoLoading.value = false;
   }
 
@@ -63,9 +67,10 @@ export function useBoardRecovery(surface: Readonly<Ref<HTMLElement | null>>) {
   }
 
   const followPages =
-    (failed: readonly number[]) =>
+    ({ failures: failed, timeout }: typeof SLIDES) =>
     (status: number, file: { fid: string }): void => {
-      if (failed.includes(status)) fail(file.fid, file);
+      isPageLoading.value = status === LOADS;
+      if (failed.includes(status)) fail(file.fid, file, status === timeout);
       else if (status === LOADED) succeed();
     };
 
@@ -79,8 +84,12 @@ export function useBoardRecovery(surface: Readonly<Ref<HTMLElement | null>>) {
       isVideoLoading.value = false;
       needManualRefresh.value = false;
     }),
-    service.on('pptStatusChanged', followPages(SLIDE_FAILURES)),
-    onBoardEvent(service.board, 'TEB_IMAGE_STATUS_CHANGED', followPages(DOCUMENT_FAILURES)),
+    // A courseware page tells after this that it loads; a blank one tells nothing.
+    service.on('gotoBoard', () => {
+      isPageLoading.value = false;
+    }),
+    service.on('pptStatusChanged', followPages(SLIDES)),
+    onBoardEvent(service.board, 'TEB_IMAGE_STATUS_CHANGED', followPages(DOCUMENTS)),
     service.on('videoStatusChanged', (record) => {
       isVideoLoading.value = record.status === VIDEO_LOADS;
       if (record.status === VIDEO_FAILED) fail(record.fileId, record);
@@ -89,6 +98,7 @@ export function useBoardRecovery(surface: Readonly<Ref<HTMLElement | null>>) {
   ]);
 
   return {
+    isPageLoading,
     /** What covers the board, as `BoardCover` numbers it. */
     failureStatus: computed(() => {
       if (isVideoLoading.value) return 1;
