@@ -16,6 +16,11 @@ export interface BoardSettings {
   server: string;
   /** Milliseconds between the messages of a growing stroke; by default about one animation frame. */
   strokeInterval?: number;
+  /**
+   * Controls the board's video in place of the browser's own buttons: called with its element while this user
+   * may play it, and with nothing otherwise.
+   */
+  onVideoControl?: (video: HTMLVideoElement | undefined) => void;
 }
 
 export interface FileInfo {

@@ -1,3 +1,4 @@
+import type { BoardSettings } from './contract';
 import type { BoardCore, Origin } from './core';
 import { LaserDots } from './draw/laser-dots';
 import type { Surface } from './draw/surface';
@@ -21,9 +22,10 @@ export class BoardView {
     private readonly core: BoardCore,
     private readonly surface: Surface,
     private readonly events: BoardEventQueue,
+    onVideoControl: BoardSettings['onVideoControl'],
   ) {
     this.courseware = new CoursewareView(surface.courseware, (status, file) => this.pageStatus(status, file));
-    this.media = new MediaBox(core, surface.video, events);
+    this.media = new MediaBox(core, surface.video, events, onVideoControl);
     this.lasers = new LaserDots(surface.tools);
   }
 

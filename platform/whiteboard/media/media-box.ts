@@ -18,13 +18,17 @@ export class MediaBox {
     private readonly core: BoardCore,
     private readonly layer: HTMLElement,
     private readonly events: BoardEventQueue,
+    private readonly onVideoControl?: (video: HTMLVideoElement | undefined) => void,
   ) {}
 
   showVideo(file: BoardFile | undefined): void {
     if (file?.id === this.video?.fid) return;
     this.video?.player.destroy();
     this.video = undefined;
-    if (!file) return;
+    if (!file) {
+      this.onVideoControl?.(undefined);
+      return;
+    }
     const element = document.createElement('video');
     // Everybody's player runs at one speed.
     element.setAttribute('controlslist', 'nodownload nofullscreen noplaybackrate');
@@ -46,8 +50,11 @@ export class MediaBox {
   showControls(flag: boolean): void {
     this.controls = flag;
     if (!this.video) return;
-    this.video.element.controls = flag;
-    this.video.element.style.pointerEvents = flag ? 'auto' : 'none';
+    const { element } = this.video;
+    const isNative = flag && !this.onVideoControl;
+    element.controls = isNative;
+    element.style.pointerEvents = isNative ? 'auto' : 'none';
+    this.onVideoControl?.(flag ? element : undefined);
   }
 
   pauseVideo(): void {

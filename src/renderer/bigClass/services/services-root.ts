@@ -1,3 +1,4 @@
+import { shallowRef } from 'vue';
 import type { MemberRecord } from '@common/records';
 import { bigClassIpc } from '@classroom/bridge';
 import { LessonDataService, type ClassroomSkin, type GrayConfig } from '@classroom/lesson';
@@ -90,6 +91,8 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
   readonly remoteControl = new RobotSender();
   /** From the first `initQuorvoBoard` on. */
   quorvoBoard: BoardService | undefined;
+  /** The board's video, while this user may play it. */
+  readonly boardVideo = shallowRef<HTMLVideoElement>();
   private endBoardSound = () => {};
 
   /** Messages come and go, or the messaging service has told that it can't enter. */
@@ -206,6 +209,7 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
       userId,
       ...sdkInfo,
       styleConfig: { globalBackgroundColor: TRANSPARENT, config: { ratio: BOARD_RATIO } },
+      onVideoControl: (video) => (this.boardVideo.value = video),
     });
     const service = new BoardService(board, this.options);
     this.endBoardSound();
