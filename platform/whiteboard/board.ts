@@ -101,6 +101,7 @@ export class TEduBoard implements Whiteboard {
   // Synchronisation
 
   readonly addSyncData = (record: unknown) => this.core.take(record);
+  readonly memberLeft = (userId: string) => this.core.memberLeft(userId);
 
   setDataSyncEnable(flag: boolean): void {
     // Others have received the beginning of an unfinished stroke, so its end must still be sent.

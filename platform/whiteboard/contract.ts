@@ -59,6 +59,8 @@ export interface Whiteboard {
   addBackupDomain(host: string, backup: string, priority: number): void;
 
   addSyncData(record: unknown): void;
+  /** Some seconds later what he drew last is gone, unless the history has it. */
+  memberLeft(userId: string): void;
   setDataSyncEnable(flag: boolean): void;
   setSyncVideoStatusEnable(flag: boolean): void;
   setSyncAudioStatusEnable(flag: boolean): void;

@@ -8,10 +8,12 @@ import {
 } from './wire';
 import { apply } from './model/apply';
 import type { Change } from './model/changes';
+import { paintedBox } from './model/elements';
 import { BoardState } from './model/state';
 import { History, HistoryRefusal, type HistoryAccess } from './sync/history';
 import { Inbox } from './sync/inbox';
 import { UndoLists, type Undoable } from './sync/undo';
+import { UnsavedElements } from './sync/unsaved';
 import { newInstance } from './ownership';
 
 /** Records sent between the first read of the history and the join of the IM group are missed. */
@@ -61,6 +63,7 @@ export class BoardCore {
   private readonly history: History;
   private readonly inbox: Inbox;
   private readonly undoLists = new UndoLists();
+  private readonly unsaved = new UnsavedElements();
   private clock = 0;
   private elements = 0;
   private sent = 0;
@@ -130,6 +133,11 @@ export class BoardCore {
     else this.hear(record, 'others');
   }
 
+  /** What this member drew and could not store any more will go from the board. */
+  memberLeft(userId: string): void {
+    this.unsaved.leave(userId);
+  }
+
   /** Reads the whole history. */
   async join(): Promise<void> {
     try {
@@ -178,7 +186,9 @@ export class BoardCore {
 
   /** `age` is given for records of the history only. */
   private receive(record: SyncRecord, origin: Origin, age?: number): void {
+    if (age !== undefined) this.unsaved.save(record);
     if (!this.inbox.isNew(record, age !== undefined)) return;
+    if (age === undefined) this.unsaved.hear(record);
     this.clock = Math.max(this.clock, record.value.clock);
     const changes = this.apply(record.value, { instance: record.seq[0], age });
     if (origin === 'others' && changes.some(({ kind }) => kind === 'lacking')) {
@@ -196,6 +206,22 @@ export class BoardCore {
       if (isSyncRecord(record)) this.receive(record, origin, now - record.at);
     }
     this.lastRead = Math.max(this.lastRead, last);
+    this.dropLost();
+  }
+
+  /** Otherwise those who come later would see another board. */
+  private dropLost(): void {
+    const lost = this.unsaved.takeLost();
+    const changes = lost.flatMap(({ id, instance, numbers }) => {
+      // Its owner may be back one day, and store it after all.
+      this.inbox.forget(instance, numbers);
+      const element = this.state.drawings.drop(id);
+      return element
+        ? [{ kind: 'redraw' as const, boardId: element.boardId, areas: [paintedBox(element)] }]
+        : [];
+    });
+    if (changes.length > 0) this.hooks.onChanges(changes, 'others');
+    if (lost.some(({ isPartlySaved }) => isPartlySaved)) void this.readMore(0);
   }
 
   /** Returns false after a refusal: further reads are pointless. */

@@ -89,6 +89,19 @@ export class Drawings {
     }
   }
 
+  /** Takes an element away as if it had never arrived; what was done to it counts if it arrives again. */
+  drop(id: string): BoardElement | undefined {
+    const element = this.known.get(id);
+    if (!element) return undefined;
+    const { hidden, hiddenChanged, box, boxChanged } = element;
+    this.forget(this.drawingOf(element.boardId), [element]);
+    this.awaited.set(id, {
+      ...(hiddenChanged && { hidden, hiddenChanged }),
+      ...(boxChanged && { box, boxChanged }),
+    });
+    return element;
+  }
+
   deleteBoard(boardId: string): void {
     this.forget(this.drawingOf(boardId), this.on(boardId));
   }

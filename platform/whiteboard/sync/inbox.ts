@@ -43,6 +43,11 @@ export class Inbox {
     return true;
   }
 
+  /** These records count as missing again: what they told has been dropped. */
+  forget(instance: string, numbers: readonly number[]): void {
+    for (const number of numbers) this.heard.get(instance)?.gaps.push([number, number]);
+  }
+
   close(): void {
     clearTimeout(this.gapTimer);
   }

@@ -119,6 +119,7 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
       this.isGroupJoined = true;
       this.quorvoBoard?.update();
     });
+    this.quorvoTim.on('user-leave-room', ({ userId }) => this.quorvoBoard?.board.memberLeft(userId));
     this.quorvoTim.on('boardSyncDataReceived', (record) => {
       if (!this.canSyncData(record)) return;
       this.quorvoBoard?.board.addSyncData(record);
