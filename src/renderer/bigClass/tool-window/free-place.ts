@@ -8,7 +8,7 @@ export interface Box {
 
 /** A window's title, by which it is recognised, dragged and closed. */
 const TITLE_PX = 44;
-const ASIDE_PX = 24;
+const ASIDE = { left: 24, top: 48 };
 const GAP_PX = 8;
 
 const hidesTitle = (upper: Box, lower: Box): boolean =>
@@ -26,7 +26,7 @@ export function freePlace(wanted: Box, others: readonly Box[], room: Box): Pick<
     !others.some((other) => hidesTitle(place, other));
   const places = [wanted];
   for (let step = 1; step <= others.length; step += 1) {
-    places.push({ ...wanted, left: wanted.left + step * ASIDE_PX, top: wanted.top + step * TITLE_PX });
+    places.push({ ...wanted, left: wanted.left + step * ASIDE.left, top: wanted.top + step * ASIDE.top });
   }
   for (const other of others) {
     places.push({ ...wanted, left: other.left + other.width + GAP_PX });

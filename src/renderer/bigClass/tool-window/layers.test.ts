@@ -23,8 +23,8 @@ const box = (left: number, top: number, width = 300, height = 300): Box => ({ le
 
 test.each([
   { room: 'large', others: [], height: 800, place: [400, 100] },
-  { room: 'large', others: [box(400, 100)], height: 800, place: [424, 144] },
-  { room: 'large', others: [box(400, 100), box(424, 144)], height: 800, place: [448, 188] },
+  { room: 'large', others: [box(400, 100)], height: 800, place: [424, 148] },
+  { room: 'large', others: [box(400, 100), box(424, 148)], height: 800, place: [448, 196] },
   { room: 'low', others: [box(400, 100)], height: 420, place: [708, 100] },
   { room: 'large, with one elsewhere', others: [box(0, 100)], height: 800, place: [400, 100] },
 ])('in a $room room, beside $others.length others, a window opens at $place', (row) => {

@@ -1,6 +1,7 @@
 import { onMounted, onScopeDispose, type Ref } from 'vue';
 import type { ToolKind } from '@classroom/constants';
 import { useClassroom } from '../page';
+import { BAR_SPACE_PX } from './bar-space';
 import type { Margins } from './dragger';
 import { ToolDragger } from './tool-dragger';
 import { toolPositions } from './tool-positions';
@@ -9,7 +10,7 @@ import { toolPositions } from './tool-positions';
 const ROOM_BODY = '#live-body';
 /** The teaching side keeps its bars free. */
 const MARGINS: Record<'staff' | 'student', Margins> = {
-  staff: { top: 5, left: 45, right: 53, bottom: 5 },
+  staff: { top: 5, left: BAR_SPACE_PX, right: BAR_SPACE_PX, bottom: 5 },
   student: { top: 5, left: 5, right: 5, bottom: 5 },
 };
 
