@@ -43,6 +43,8 @@ export function useSeats(services: PodiumServices) {
     const isOwnAssistant = isAssistantMember(userInfo) && userId === usePersonalInfoModule().getSelfUserId;
     if (flag) {
       operate.addOnPlatformId(userId);
+      const { is_forbid_microphone } = userInfo;
+      operate.syncStateNewAction({ userId, stateType: 'is_forbid_microphone', flag: is_forbid_microphone });
       if (isOwnAssistant) quorvoTrtc.switchAnchorRole();
     } else {
       if (useClassGlobalModule().getNewOnBoardIdsList.includes(userId)) operate.removeOnBoardId(userId);
@@ -53,8 +55,6 @@ export function useSeats(services: PodiumServices) {
         quorvoTrtc.switchAudienceRole();
       } else quorvoTrtc.stopRemoteView(userId);
     }
-    const { is_forbid_microphone } = userInfo;
-    operate.syncStateNewAction({ userId, stateType: 'is_forbid_microphone', flag: is_forbid_microphone });
     operate.syncStateNewAction({ userId, stateType, flag: flag ? 1 : 0 });
   }
 

@@ -208,7 +208,11 @@ function pictureOf(members: MemberRecord[], podium: readonly string[], board: re
     board: board.filter(isPresent).sort(),
     rights: Object.fromEntries(
       present
-        .map((one) => [one.user_id, RIGHTS.filter((right) => one[right]).join(' ')] as const)
+        .map((one) => {
+          // Nobody sees or hears whoever is off the podium.
+          const rights = podium.includes(one.user_id) ? RIGHTS : (['is_forbid_board'] as const);
+          return [one.user_id, rights.filter((right) => one[right]).join(' ')] as const;
+        })
         .sort(([one], [other]) => (one < other ? -1 : 1)),
     ),
   };

@@ -1,8 +1,12 @@
+import type { MemberRecord } from '@common/records';
+import { isStudentMember } from '../members';
 import { useUsersModule } from '../shared/users';
 
 /** Within this time the server has stored what the room was told. */
 const STORED_MS = 10_000;
 const EVERYBODY = '';
+const FORGOTTEN = 'forgotten';
+type Listed = Pick<MemberRecord, 'user_id' | 'role' | 'is_assistant'>;
 
 /** By store, so by client: when which field of whom was changed. */
 const changes = new WeakMap<object, Map<string, number>>();
@@ -20,13 +24,16 @@ export function noteChanges(userId: string | undefined, fields: readonly string[
   for (const field of fields) ownChanges().set(keyOf(userId ?? EVERYBODY, field), Date.now());
 }
 
-export function wasChangedLately(userId: string, field: string): boolean {
-  const times = [userId, EVERYBODY].map((id) => ownChanges().get(keyOf(id, field)) ?? -Infinity);
-  return Date.now() - Math.max(...times) < STORED_MS;
+export function wasChangedLately(member: Listed, field: string): boolean {
+  const timeOf = (id: string, name: string) => ownChanges().get(keyOf(id, name)) ?? -Infinity;
+  const { user_id: userId } = member;
+  const forAll = isStudentMember(member) ? timeOf(EVERYBODY, field) : -Infinity;
+  const changedAt = Math.max(timeOf(userId, field), forAll);
+  return changedAt > timeOf(userId, FORGOTTEN) && Date.now() - changedAt < STORED_MS;
 }
 
-/** The server knows better from now on: of one member, or of all. */
+/** The server knows better than what was said until now: of one member, or of all. */
 export function forgetChanges(userId?: string): void {
-  const own = ownChanges();
-  for (const key of own.keys()) if (userId === undefined || key.endsWith(` ${userId}`)) own.delete(key);
+  if (userId === undefined) ownChanges().clear();
+  else ownChanges().set(keyOf(userId, FORGOTTEN), Date.now());
 }

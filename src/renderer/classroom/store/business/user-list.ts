@@ -33,24 +33,28 @@ function countOneself(answer: UserListAnswer, ownId: string): void {
 }
 
 /**
- * The list as this room sees it. The room obeys an order before the server has stored it, so what `isFresh`
- * says was changed a moment ago counts more than the list. Whoever has left keeps his places at the server;
+ * The list as this room sees it. The room obeys an order before the server has stored it, so what
+ * `wasChanged` a moment ago counts more than the list. Whoever has left keeps his places at the server;
  * here they are free until he is back.
  */
 export function readUserList(
   answer: UserListAnswer,
   known: Members,
   ownId: string,
-  isFresh: (userId: string, field: string) => boolean,
+  wasChanged: (member: MemberRecord, field: string) => boolean,
 ): UserListAnswer {
   countOneself(answer, ownId);
   const { user_data: members, on_board_detail: places = {} } = answer;
   const online = new Set(answer.online_user_ids);
+  const isFresh = (id: string, field: string) => {
+    const before = findMember(known, id);
+    return before !== undefined && wasChanged(before, field);
+  };
   const isHere = (id: string) => online.has(id) || Boolean(findMember(members, id)?.is_online);
 
   /** Who has this place: by the list, or by an order that it doesn't know yet. */
   function placed(listed: string[], field: 'on_platform' | 'on_board'): string[] {
-    const moved = Object.keys(members).filter((id) => known[id] && isFresh(id, field));
+    const moved = Object.keys(members).filter((id) => isFresh(id, field));
     const up = moved.filter((id) => known[id]![field]);
     return [...new Set([...listed.filter((id) => !moved.includes(id) || up.includes(id)), ...up])].filter(
       isHere,
@@ -61,9 +65,8 @@ export function readUserList(
   const isAssistant = (id: string) => Boolean(members[id] && isAssistantMember(members[id]));
 
   for (const [id, record] of Object.entries(members)) {
-    const before = findMember(known, id);
     for (const field of ORDERED) {
-      if (before && isFresh(id, field)) Object.assign(record, { [field]: before[field] });
+      if (isFresh(id, field)) Object.assign(record, { [field]: known[id]![field] });
     }
   }
   return {
@@ -72,9 +75,7 @@ export function readUserList(
     platform_user_ids: [...seated.filter(isAssistant), ...seated.filter((id) => !isAssistant(id))],
     board_user_ids: onBoard,
     on_board_detail: Object.fromEntries(
-      Object.entries(places).filter(
-        ([id]) => onBoard.includes(id) && !(known[id] && isFresh(id, 'on_board')),
-      ),
+      Object.entries(places).filter(([id]) => onBoard.includes(id) && !isFresh(id, 'on_board')),
     ),
   };
 }
