@@ -13,7 +13,7 @@ import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { useRoomEvents } from './use-room-events';
 
 let steps: string[];
-const reloadUserList = vi.fn(async () => {});
+const getOperateAuthUserList = vi.fn(async () => true);
 let leave = () => {};
 let shell: FakeShell;
 
@@ -27,7 +27,7 @@ function enter(role: RoleCode, state: LessonState) {
   });
   courseManage.on('schedule-changed', () => steps.push('clock'));
   const quorvoTim = new TinyEventEmitter<Record<string, any[]>>();
-  const user = { isStudentRole: () => role === 1, reloadUserList };
+  const user = { isStudentRole: () => role === 1, getOperateAuthUserList };
   const services = { courseManage, quorvoTim, quorvoTrtc: new TinyEventEmitter(), user };
   ({ leave } = enterView(useRoomEvents, createPage({ ipc: bigClassIpc, services: services as never })));
   return { quorvoTim, root };
@@ -38,7 +38,7 @@ beforeEach(() => {
   ({ shell } = setPageStage());
   setActivePinia(createPinia());
   steps = [];
-  reloadUserList.mockClear();
+  getOperateAuthUserList.mockClear();
   vi.spyOn(toast, 'warning').mockImplementation(() => steps.push('warning') as never);
 });
 afterEach(() => {
@@ -64,7 +64,7 @@ test('an administrator takes seats away: the new list is asked for, and the cloc
   quorvoTim.emit('admin-edit-lesson-info', { isUpdatePlatformUser: 1, currentPlatformUser: 0 });
   await vi.advanceTimersByTimeAsync(3000);
   expect(root.platformNum).toBe(1);
-  expect(reloadUserList).toHaveBeenCalledOnce();
+  expect(getOperateAuthUserList).toHaveBeenCalledExactlyOnceWith(true);
   expect(steps).not.toContain('clock');
 });
 

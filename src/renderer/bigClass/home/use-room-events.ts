@@ -30,7 +30,7 @@ export function useRoomEvents() {
       courseManage.updateBeforeClassLessonState(beforeTime);
     }
     // There may be fewer seats now. Whoever has lost his learns it from the list.
-    void user.reloadUserList();
+    void user.getOperateAuthUserList(true);
     if (user.isStudentRole() && root.beforeClass) await courseManage.closeBigClass();
     // The store may still have the times of the entry, which would set the countdown back.
     else if (edit.isUpdateStartTime) courseManage.emit('schedule-changed');

@@ -56,6 +56,8 @@ export const terminalType = (): TerminalNames =>
 /** Who sits here, and who else is in the class. */
 export class UserService {
   private credentials: Credentials | undefined;
+  private isFinalListDue = false;
+  private nextList: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly lesson: LessonDataService) {}
 
@@ -170,26 +172,24 @@ export class UserService {
   }
 
   /**
-   * Brings the members' list of the store up to date. A failure leaves it as it was and gives false.
-   * `isFinal`: the server has moved members by itself, so it knows better than the last orders.
+   * Brings the members' list of the store up to date. A failure leaves it as it was and gives false; then it
+   * is asked for again until it is there. `isFinal`: the server has moved members by itself, so it knows
+   * better than the last orders.
    */
   async getOperateAuthUserList(isFinal = false): Promise<boolean> {
     if (useRootStore().afterClass) return true;
+    this.isFinalListDue ||= isFinal;
+    clearTimeout(this.nextList);
     try {
       const list = await this.getUserList();
       const { initUserList, initFinalUserList } = useOperateAuthModule();
-      (isFinal ? initFinalUserList : initUserList)(list);
+      (this.isFinalListDue ? initFinalUserList : initUserList)(list);
+      this.isFinalListDue = false;
       return true;
     } catch (error) {
       bigClassIpc.consoleLog(error, 'warn');
+      this.nextList = setTimeout(() => void this.getOperateAuthUserList(), ASK_AGAIN_MS);
       return false;
-    }
-  }
-
-  /** After the server has moved members: asked again until the list is there. */
-  async reloadUserList(): Promise<void> {
-    while (!(await this.getOperateAuthUserList(true))) {
-      await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
     }
   }
 

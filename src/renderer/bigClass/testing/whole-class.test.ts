@@ -86,7 +86,12 @@ test.each(seeds)(
       student2.enter();
 
       for (let storm = 0; storm < STORMS; storm += 1) {
-        room.faultOf = () => (faults.isHit(Number(CLASS_FAULTS)) ? anyFault(faults) : undefined);
+        room.faultOf = (name, path) => {
+          if (!faults.isHit(Number(CLASS_FAULTS))) return undefined;
+          const fault = anyFault(faults);
+          room.log(`  ${name} ${path}: ${Object.values(fault).join(' ')}`);
+          return fault;
+        };
         for (let step = 0; step < STEPS; step += 1) {
           room.log(happen(room, chance));
           await room.time.pass(chance.between(0, 4000));
