@@ -26,6 +26,9 @@ import {
   type WireRecord,
 } from './records';
 
+/** Receivers know a copy for longer than this. */
+const KNOWN_COPY_MS = 60_000;
+
 /** What this service needs of the IM wrapper. */
 export interface GroupChannel {
   enterRoom(options: RoomOptions): unknown;
@@ -75,6 +78,7 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
   private gatewayTimer: ReturnType<typeof setTimeout> | undefined;
   private roomId = '';
   private readonly received = new ReceivedIds();
+  private readonly missedByGroup: { txMsg: ImMessage; time: number }[] = [];
   /** Messages wait here while the sender of an earlier one is looked up, so that none overtakes it. */
   private waiting: Promise<void> | undefined;
 
@@ -197,9 +201,26 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
     const attempts: Promise<boolean>[] = [];
     if (this.txImCanUse && !message.isGatewayOnly)
       attempts.push(this.txIm[operation](message.txMsg).then(isTaken));
-    if (this.quorvoImCanUse && !message.isPrivate) attempts.push(this.quorvoIm.sendMsg(message.qvMsg));
+    if (this.quorvoImCanUse && !message.isPrivate) {
+      const isAlone = attempts.length === 0 && !message.isGatewayOnly;
+      const attempt = this.quorvoIm.sendMsg(message.qvMsg);
+      attempts.push(attempt);
+      if (isAlone) void attempt.then((isSent) => isSent && this.tellGroupLater(message)).catch(() => {});
+    }
     const taken = attempts.map((attempt) => attempt.then((isSent) => isSent || Promise.reject()));
     return Promise.any(taken).catch(() => false);
+  }
+
+  /** Who is without the gateway has missed it. Whoever has it already drops the copy. */
+  private tellGroupLater({ txMsg }: OutgoingMessage): void {
+    this.missedByGroup.push({ txMsg, time: Date.now() });
+    if (this.txImCanUse) this.tellGroup();
+  }
+
+  private tellGroup(): void {
+    for (const { txMsg, time } of this.missedByGroup.splice(0)) {
+      if (Date.now() - time < KNOWN_COPY_MS) void this.txIm.sendGroupMsg(txMsg);
+    }
   }
 
   private emitOutcome(name: 'sendCustomSuccess' | 'sendCustomFail', message: CustomMessage): void {
@@ -222,6 +243,7 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
       { kpi_key: 'imInit' },
     );
     this.txImCanUse = entered;
+    if (entered) this.tellGroup();
     this.emit('txim-init', entered);
   }
 

@@ -74,6 +74,16 @@ const outcome = (kind: 4 | 5 = Kinds.FORBIDDEN_WORD_MSG, userId?: string) =>
     messages.sentCustomMsg({ type: kind, data, userId } as never);
   });
 
+test('what only the gateway took goes to the group, too, once that can be reached', async () => {
+  gateway.emit('quorvoIm-enter-room', true);
+  gateway.sendMsg.mockResolvedValue(true);
+  expect(await outcome()).toBe('sent');
+  expect(group.sendGroupMsg).not.toHaveBeenCalled();
+  group.emit('txIm-enter-room', true);
+  group.emit('txIm-enter-room', true);
+  expect(group.sendGroupMsg).toHaveBeenCalledOnce();
+});
+
 test.each([
   { name: 'no channel', im: undefined, gate: undefined, ends: 'failed' },
   { name: 'IM alone', im: [TAKEN], gate: undefined, ends: 'sent' },
