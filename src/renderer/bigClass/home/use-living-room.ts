@@ -2,6 +2,7 @@ import { onScopeDispose, ref } from 'vue';
 import { usePersonalInfoModule, useScreenShareModule, useToolsModule } from '@classroom/store';
 import { useBoardAuth } from '../orders/use-board-auth';
 import { useBoardSends } from '../orders/use-board-sends';
+import { useHeardStudents } from '../orders/use-heard-students';
 import { useMemberOrders } from '../orders/use-member-orders';
 import { useMissedOrders } from '../orders/use-missed-orders';
 import { useRightSends } from '../orders/use-right-sends';
@@ -37,6 +38,7 @@ export function useLivingRoom(entered: Promise<void>, { autoStopScreenShare, fol
   const { tellSuccess } = useSendToasts();
   useBoardAuth();
   useVideoLock();
+  useHeardStudents();
   useRightSends({ onStored: tellSuccess });
   useBoardSends();
   // Rights change before the videos are shown, too.

@@ -14,6 +14,7 @@ import { installFakeShell } from '@foundation/testing/fake-shell';
 import { toast } from '@foundation/ui';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { ClassroomPage } from '../page';
+import { useHeardStudents } from './use-heard-students';
 import { useMemberOrders } from './use-member-orders';
 import { useMissedOrders } from './use-missed-orders';
 
@@ -104,4 +105,26 @@ test('who has lost his seat without a word stops sending', async () => {
   await nextTick();
   expect(usePersonalInfoModule().getUserPlatformState).toBe(0);
   expect(commands).toEqual(['stopLocalPreview', 'stopLocalAudio', 'switchAudienceRole']);
+});
+
+test('a student is heard on the podium alone, and only unmuted', async () => {
+  const page = { ipc: {}, services: { quorvoMsg, quorvoTrtc } } as unknown as ClassroomPage;
+  const scope = effectScope();
+  createApp({})
+    .use(createPage(page))
+    .runWithContext(() => scope.run(useHeardStudents));
+  const users = useUsersModule();
+  for (const [stateType, flag] of [
+    ['on_platform', 1],
+    ['is_forbid_microphone', 1],
+  ] as const) {
+    users.SYNC_USERS_STATUS({ userId: 'other', configList: [{ stateType, flag }] });
+    await nextTick();
+  }
+  scope.stop();
+  expect(commands.filter((command) => command.startsWith('muteRemote'))).toEqual([
+    'muteRemoteAudio other true',
+    'muteRemoteAudio other false',
+    'muteRemoteAudio other true',
+  ]);
 });
