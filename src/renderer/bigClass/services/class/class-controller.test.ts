@@ -128,21 +128,26 @@ test('a begin that the server refuses is taken back for everybody', async () => 
   expect([steps, useRootStore().inClass]).toEqual([['classBeginFail'], false]);
 });
 
-const TIMES = { actual_start_time: '2026-12-31 10:00:00', stop_time: '2026-12-31 11:00:00' };
-
+const refusal = new Error('refused');
 test.each([
-  { order: 'begin', holds: 1, told: [1, undefined], says: 'classBeginSuccess', inClass: true },
-  { order: 'begin', holds: 0, told: [1, 3], says: 'classBeginFail', inClass: false },
-  { order: 'end', holds: 2, told: [2], says: 'classOverSuccess', inClass: false },
-  { order: 'end', holds: 1, told: [], says: 'classOverFail', inClass: true },
-])('the answer to "$order" is lost: state $holds holds, and that is told once', async (row) => {
+  { order: 'begin', then: 'done', told: [1, undefined], says: 'classBeginSuccess', inClass: true },
+  { order: 'begin', then: refusal, told: [1, 3], says: 'classBeginFail', inClass: false },
+  { order: 'end', then: 'done', told: [2], says: 'classOverSuccess', inClass: false },
+  { order: 'end', then: refusal, told: [], says: 'classOverFail', inClass: true },
+])('the answer to "$order" is lost, the next one says: $then', async (row) => {
+  vi.useFakeTimers();
   useRootStore().commit('setLessonState', row.order === 'begin' ? 3 : 1);
   useRootStore().commit('setCanRecord', false);
-  entry = { ...TIMES, lesson_state: row.holds };
   commands.postLessonState.mockRejectedValueOnce(silence);
+  if (row.then === refusal) commands.postLessonState.mockRejectedValueOnce(refusal);
   recording.stop.mockRejectedValue(silence);
   const controller = createController();
-  await (row.order === 'begin' ? controller.classBegin() : controller.classOver());
+  const done = row.order === 'begin' ? controller.classBegin() : controller.classOver();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([steps, controller.change.value]).toEqual([[], 'unanswered']);
+  await vi.advanceTimersByTimeAsync(3000);
+  await done;
+  vi.useRealTimers();
   recording.stop.mockResolvedValue();
   expect(sent.map(([, state]) => state)).toEqual(row.told);
   expect(steps).toEqual([row.says]);

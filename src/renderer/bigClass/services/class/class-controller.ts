@@ -21,6 +21,10 @@ const TELL_AGAIN_MS = 3000;
 const LONGEST_BEGIN_MS = 15_000;
 /** A whole class doesn't ask at the same moment. */
 const ASK_SPREAD_MS = 5000;
+/** Whoever has pressed a button so long ago wants to decide anew. */
+const LONGEST_REPEAT_MS = 60_000;
+/** An extension that the server carries out late. */
+const LATE = { looks: 4, pauseMs: 3000 };
 const CLASS_OVER_ACTION = 242;
 
 type StateMessage = ClassMessages[typeof Kinds.LESSON_STATE_MSG];
@@ -168,12 +172,23 @@ export class ClassController extends ClassData<ClassEvents> {
     await this.updateUserListAndOnPlatformList().catch(logFailure);
   }
 
-  /** Stores a begin or an end, and rejects only when the server has really not done it. */
+  /**
+   * Stores a begin or an end, and rejects only when the server has really not done it. A second request changes
+   * nothing more, so that a lost or late answer is asked for again.
+   */
   private storeState(state: 1 | 2): Promise<ClassTimes> {
+    const limit = Date.now() + LONGEST_REPEAT_MS;
+    const store = async () => {
+      try {
+        return await classCommands.postLessonState(state);
+      } catch (error) {
+        if (isUnanswered(error)) this.change.value = 'unanswered';
+        throw error;
+      }
+    };
     return carryOut(
-      () => classCommands.postLessonState(state),
+      () => untilAnswered(store, () => Date.now() < limit),
       async () => {
-        this.change.value = 'unanswered';
         const { self } = await this.services.user.reloadEntryInfo();
         return self.lesson_state === state ? self : undefined;
       },
@@ -241,14 +256,20 @@ export class ClassController extends ClassData<ClassEvents> {
         await classCommands.delayClass(seconds);
         return '';
       },
-      async () => {
-        const { stop_time: end = '' } = (await this.services.user.reloadEntryInfo()).self;
-        return Date.parse(end) > Date.parse(before) ? end : undefined;
-      },
+      () => this.findLaterEnd(before),
       isRunning,
     );
     if (end) this.lesson.changeLocalLessonData({ stop_time: end });
     else this.moveEnd(seconds);
+  }
+
+  private async findLaterEnd(before: string): Promise<string | undefined> {
+    for (let looks = 1; ; looks += 1) {
+      const { stop_time: end = '' } = (await this.services.user.reloadEntryInfo()).self;
+      if (Date.parse(end) > Date.parse(before)) return end;
+      if (looks === LATE.looks) return undefined;
+      await new Promise((done) => setTimeout(done, LATE.pauseMs));
+    }
   }
 
   async closeBigClass(reason: CloseType = 'close'): Promise<void> {
