@@ -1,12 +1,6 @@
 import { onScopeDispose } from 'vue';
-import { ImCustomMsgKinds as Kinds, type ClassMessages } from '@classroom/constants';
-import {
-  useClassGlobalModule,
-  usePersonalInfoModule,
-  useScreenShareMemberModule,
-  useScreenShareModule,
-} from '@classroom/store';
-import { OnBoardMode } from '@classroom/constants';
+import { ImCustomMsgKinds as Kinds, OnBoardMode, type ClassMessages } from '@classroom/constants';
+import { useClassGlobalModule, usePersonalInfoModule } from '@classroom/store';
 import { failureText, untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
@@ -23,15 +17,14 @@ export function useBoardSends(): void {
     flag,
     userList,
   }: ClassMessages[typeof Kinds.BATCH_ON_BOARD_MSG]): Promise<void> {
-    const isSharing =
-      useScreenShareModule().getIsSingleShare || useScreenShareMemberModule().checkedMemberIds.length > 0;
     const { boardUserIdObj: board } = useClassGlobalModule();
     const save = () =>
       courseManage.batchUpdatePodiumState(flag, userList, usePersonalInfoModule().selfIsStaff);
     const holds = () => userList.every(({ user_id }) => board.list.includes(user_id) === Boolean(flag));
     try {
       await untilAnswered(save, holds);
-      if (!isSharing) toast.success(t('c_successfulOperation'));
+      // Those that make room for something else do so without a word.
+      if (flag) toast.success(t('c_successfulOperation'));
     } catch (refusal) {
       toast.error(failureText(refusal));
       await tellPlaces(userList);

@@ -1,6 +1,5 @@
 import { ImCustomMsgKinds as Kinds, type ShareOrder } from '@classroom/constants';
 import type { SourceKind } from '@classroom/store';
-import type { MemberRecord } from '@common/records';
 import type { ServicesRoot } from '../services/services-root';
 
 /** Fits into one message with room to spare. */
@@ -49,10 +48,4 @@ export function sendQuit(
 ): void {
   const content = { controllerId, prePuppetId, checkedUsers: checkedUsers.slice(0, MOST_IDS) };
   sendOrder(services, { action: 'quit', content });
-}
-
-/** A shared screen needs the place of the videos on the board. */
-export function clearBoard({ quorvoMsg }: Messages, members: readonly Readonly<MemberRecord>[]): void {
-  const data = { userList: [...members], stateType: 'on_board' as const, flag: 0 as const };
-  quorvoMsg.sentCustomMsg({ type: Kinds.BATCH_ON_BOARD_MSG, data });
 }

@@ -1,19 +1,15 @@
 import { onScopeDispose, watch } from 'vue';
 import { ScreenShareEnums } from '@classroom/constants';
-import {
-  useOperateAuthModule,
-  usePersonalInfoModule,
-  useScreenShareModule,
-  type SourceKind,
-} from '@classroom/store';
+import { usePersonalInfoModule, useScreenShareModule, type SourceKind } from '@classroom/store';
 import type { Flag } from '@common/records';
 import { WINDOW_SIZES } from '@common/window-sizes';
 import { t } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
 import { ENGINE_ERRORS } from '@platform/av-engine/errors';
 import { CAPTURE_PAUSED, CAPTURE_STOPPED, CAPTURED } from '@platform/av-engine/constants';
+import { clearBoard } from '../orders/clear-board';
 import { useClassroom } from '../page';
-import { clearBoard, sendOrder } from './share-messages';
+import { sendOrder } from './share-messages';
 import { useRecordEnd } from './use-record-end';
 import type { ShareMode } from './use-source-picker';
 
@@ -87,9 +83,7 @@ export function useOwnShare(events: OwnShareEvents) {
     share.commit('updateCurrentIsSharing', true);
     ipc.allowRemoteControl(mode === 'multi' && kind === 'screen');
     events.startScreenCapture(mode);
-    const { list } = useOperateAuthModule().getNewOnBoard;
-    if (!self.selfIsStaff || list.length === 0) return;
-    clearBoard(services, list);
+    if (!self.selfIsStaff || !clearBoard(services)) return;
     setTimeout(() => toast.error(t('c_videoZoomInWhileScreenSharing')), ZOOM_TIP_MS);
   }
 

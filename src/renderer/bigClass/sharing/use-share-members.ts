@@ -13,8 +13,9 @@ import { TerminalNames } from '@foundation/constants';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { pickValues } from '@foundation/utilities/lists';
+import { clearBoard } from '../orders/clear-board';
 import { useClassroom } from '../page';
-import { clearBoard, sendLaunch, sendOrder } from './share-messages';
+import { sendLaunch, sendOrder } from './share-messages';
 import { sharingText } from './texts';
 
 type Member = Readonly<MemberRecord>;
@@ -78,8 +79,7 @@ export function useShareMembers() {
     }
     chosen.commit('setCheckedMemberIds', ids);
     close();
-    const { list: onBoard } = members.getNewOnBoard;
-    if (isNew && onBoard.length > 0) clearBoard(services, onBoard);
+    if (isNew) clearBoard(services);
     const staff = [...members.getAssistantOnlineIdsList, ...useClassGlobalModule().getTeacherIdsList];
     sendLaunch(services, ownId, [...ids, ...staff], share.getMultiSharePerspectiveFollow);
     services.sensorsLogService.sentLog('ADM01007_open_now');

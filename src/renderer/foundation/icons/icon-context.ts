@@ -114,6 +114,7 @@ export const IconContext = {
   'no-circle-play': own.Play,
   'no-signin-record-data': scene(line.ClipboardList),
   'no-student': scene(line.UsersRound),
+  offline: line.WifiOff,
   'online-people': line.UsersRound,
   operation: line.SlidersHorizontal,
   out_link: line.ExternalLink,

@@ -14,6 +14,7 @@ import { MaterialTypes, type FileRow, type MaterialType } from '@foundation/cour
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
+import { uncoverBoard } from '../../orders/clear-board';
 import { useClassroom } from '../../page';
 import type { BoardService } from '../../services/board/board-service';
 import { ownId } from '../../services/lesson-commands';
@@ -131,6 +132,7 @@ export function useCourseware(hide: () => void) {
     tellOpener(type);
     const before = countElements(contentOf(board.board), boardAddress(row));
     if (!add(board, row)) return;
+    uncoverBoard(services);
     const isThere = await settlesOnBoard(board.board, (now) =>
       isElement(type)
         ? countElements(now, boardAddress(row)) > before

@@ -30,5 +30,6 @@ export const roomText = ownTexts({
   backToStrip: { zh: '退出放大', en: 'Back to the strip' },
   addReward: { zh: '奖励', en: 'Give a reward' },
   reduceReward: { zh: '减少奖励', en: 'Take a reward away' },
+  isFrozen: { zh: '画面已停止更新', en: 'The picture stands still' },
   handIsUp: { zh: '举手中', en: 'Hand is up' },
 });

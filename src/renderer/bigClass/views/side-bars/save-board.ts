@@ -30,8 +30,7 @@ function downloaded(name: string): Promise<boolean> {
 /** Saves a picture of the board on this computer. Nobody draws here meanwhile. */
 export async function saveBoard({ quorvoBoard: board, lesson }: ServicesRoot): Promise<void> {
   if (!board) return;
-  const parent = document.querySelector<HTMLElement>('#live-body');
-  const saving = toast.info({ message: t('c_savingHandler'), stay: true, parent });
+  const saving = toast.info({ message: t('c_savingHandler'), stay: true });
   board.setDrawEnable(false, true);
   let isSaved = false;
   try {
@@ -46,6 +45,6 @@ export async function saveBoard({ quorvoBoard: board, lesson }: ServicesRoot): P
   }
   board.setDrawEnable(true, true);
   saving.close();
-  if (isSaved) toast.success({ message: t('c_downloadComplete'), parent });
-  else toast.error({ message: t('c_downloadFailed'), parent });
+  if (isSaved) toast.success(t('c_downloadComplete'));
+  else toast.error(t('c_downloadFailed'));
 }

@@ -3,7 +3,7 @@ import { usePersonalInfoModule, useRootStore } from '@classroom/store';
 import type { MemberRecord } from '@common/records';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
-import { isConfirmed, toast } from '@foundation/ui';
+import { isConfirmed, toast, type Toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import type { ClassBeginStep } from '../../services/class/class-controller';
 import { useColleagues } from './colleagues';
@@ -20,6 +20,7 @@ export function useClassBegin(request: TeacherRequest) {
   const self = usePersonalInfoModule();
   /** The assistant whose wish to begin the teacher's client follows. */
   let requestedBy: Readonly<MemberRecord> | null = null;
+  let recordingFailure: Toast | undefined;
 
   const { memberOf, ownMember, tellStaff, isTeacherOnline } = useColleagues({
     classBegin(_data, senderId) {
@@ -65,18 +66,22 @@ export function useClassBegin(request: TeacherRequest) {
       },
       sentImFail: () => toast.error(topBarText('notTold')),
       startRecordSuccess() {
+        recordingFailure?.close();
         if (user.isTeacherRole()) toast.success(t('c_recordingStartSuccessfully'));
       },
       startRecordFail() {
         if (!user.isTeacherRole()) return;
         const onOptionClick = () => void courseManage.startCourseRecord();
-        toast.error({ message: t('c_recordingFailedTip'), button: t('c_tryAgain'), onOptionClick });
+        recordingFailure?.close();
+        const failure = { message: t('c_recordingFailedTip'), button: t('c_tryAgain'), onOptionClick };
+        recordingFailure = toast.error(failure);
       },
       startRecordFailNever: () => toast.error(t('c_recordingFailedSwitchLocallyTip')),
     };
     if (step !== 'classBeginSuccess') steps[step]();
   }
   onScopeDispose(courseManage.on('class-begin-callback', showBeginStep));
+  onScopeDispose(() => recordingFailure?.close());
 
   return { askToBegin };
 }

@@ -79,10 +79,7 @@ export function useDrawingTools(isDisabled: () => boolean) {
     if (typeof tool.value === 'string') return;
     const isNew = activeItem.value !== index;
     if (tool.value === BoardTools.eraser && isNew && !self.selfIsStaff) {
-      toast.info({
-        message: boardText('ownDrawings'),
-        parent: document.querySelector<HTMLElement>('#content'),
-      });
+      toast.info(boardText('ownDrawings'));
     }
     activeItem.value = index;
     applyStyle(index);

@@ -9,16 +9,11 @@ const MOST_BOARDS = 10;
 const ADDING_MS = 100;
 const TOAST_MS = 3000;
 
-const onBoard = () => document.querySelector<HTMLElement>('#content');
-
 /** Blank boards come and go. */
 export function useBoardPages(list: PageList) {
   const { services } = useClassroom();
   const add = throttle(() => services.quorvoBoard?.addBoard(), ADDING_MS);
-  const refuse = throttle(
-    () => toast.error({ message: t('c_over10WhiteboardMsg'), parent: onBoard() }),
-    TOAST_MS,
-  );
+  const refuse = throttle(() => toast.error(t('c_over10WhiteboardMsg')), TOAST_MS);
 
   return {
     addBoard: () => (list.pages.length < MOST_BOARDS ? add() : refuse()),
