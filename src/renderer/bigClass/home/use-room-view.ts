@@ -44,7 +44,8 @@ export function useRoomView() {
     /** A line below the board: the connection is lost, or where the class stands for the teaching side. */
     notice: computed(() => {
       if (status.isCutOff) {
-        return { icon: 'error', text: cutOffText(root.inClass ? 'inClass' : 'outOfClass') } as const;
+        const text = cutOffText(root.inClass ? 'inClass' : 'outOfClass');
+        return { icon: 'error', text, isUrgent: true } as const;
       }
       if (!self.selfIsStaff) return undefined;
       if (root.interactiveStage && root.endTime < 0) {

@@ -1,9 +1,9 @@
-import { createPinia, setActivePinia } from 'pinia';
-import { effectScope, nextTick } from 'vue';
+// @vitest-environment happy-dom
+import { nextTick } from 'vue';
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { MemberRecord } from '@common/records';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useAnswerMachineModule, useOperateAuthModule, useRootStore } from '@classroom/store';
+import { member, openClass } from '../../testing/open-class';
 
 const toast = { error: vi.fn() };
 vi.mock('@foundation/ui', () => ({ toast }));
@@ -13,17 +13,13 @@ vi.mock('../../tool-window/tool-closing', () => ({
   useToolClose: () => ({ checkToolAuth, sendCloseToolMessage }),
 }));
 
-let receive: (message: object) => void;
-const send = vi.fn(async (_message: { type: number; data: { answerInfo?: object } }) => true);
+const send = vi.fn(async (_message: any) => true);
 const startAnswerQuestion = vi.fn(async () => ({}));
 const closeAnswerQuestion = vi.fn(async (_id: string) => ({}));
 const services = {
   courseManage: { sendLessonParamsByIm: send, getLessonData: () => ({ id: 'l1' }) },
-  quorvoMsg: { on: (_name: string, listener: typeof receive) => ((receive = listener), () => {}) },
   ToolService: { startAnswerQuestion, closeAnswerQuestion },
-  user: { getUserInfo: () => ({ user_id: 't1' }) },
 };
-vi.mock('../../page', () => ({ useClassroom: () => ({ services }) }));
 
 const { statisticsOf } = await import('./answers');
 const { useReceivedAnswers } = await import('./use-received-answers');
@@ -36,21 +32,20 @@ const choice = {
   time: 30,
 } as const;
 
+const enterClass = () => openClass({ services });
+let room: ReturnType<typeof enterClass>;
 beforeEach(() => {
-  setActivePinia(createPinia());
+  room = enterClass();
   vi.clearAllMocks();
 });
 
 function enter(count: number): void {
-  for (let index = 0; index < count; index += 1) {
-    const record = { user_id: `s${index}`, role: 1, is_assistant: 0, is_online: 1 };
-    useOperateAuthModule().addNewUser(record as MemberRecord);
-  }
+  for (let index = 0; index < count; index += 1) useOperateAuthModule().addNewUser(member(`s${index}`));
 }
 
 test('a question to 210 students names 200 of them to the class, and all to the server', async () => {
   enter(210);
-  const { startAnswer } = effectScope().run(useTeacherQuestion)!;
+  const { startAnswer } = room.enter(useTeacherQuestion);
   await startAnswer(choice);
   const { type, data } = send.mock.calls[0]![0];
   expect(type).toBe(Kinds.SET_ANSWER_BEFORE_CLASS_MSG);
@@ -66,7 +61,7 @@ test('a question to 210 students names 200 of them to the class, and all to the 
 test('a question that reached nobody has not begun, and can be started again', async () => {
   useRootStore().commit('setLessonState', 1);
   send.mockResolvedValueOnce(false);
-  const { startAnswer, isSending } = effectScope().run(useTeacherQuestion)!;
+  const { startAnswer, isSending } = room.enter(useTeacherQuestion);
   await startAnswer(choice);
   expect(toast.error).toHaveBeenCalledOnce();
   expect(useAnswerMachineModule().getCurrentAnswerMachine).toBeNull();
@@ -74,7 +69,7 @@ test('a question that reached nobody has not begun, and can be started again', a
 });
 
 test('a question closes for everybody, a form that nobody else has seen only here', async () => {
-  const { startAnswer, closeForm, closeResults } = effectScope().run(useTeacherQuestion)!;
+  const { startAnswer, closeForm, closeResults } = room.enter(useTeacherQuestion);
   useAnswerMachineModule().showAnswerMachine();
   closeForm();
   expect(useAnswerMachineModule().isShowAnswerMachine).toBe(false);
@@ -89,9 +84,11 @@ test('a question closes for everybody, a form that nobody else has seen only her
 test('answers are judged here; one that overtakes its question waits for it', async () => {
   enter(3);
   const machine = useAnswerMachineModule();
-  effectScope().run(useReceivedAnswers);
+  room.enter(useReceivedAnswers);
   const answer = (userId: string, given: string[], id = 'q1') =>
-    receive({ data: { answerInfo: { id, userId, answer: given, isRight: true, questionType: 0 } } });
+    room.messages.receive(Kinds.PUT_ANSWER_MSG, {
+      answerInfo: { id, userId, answer: given, isRight: true, questionType: 0 },
+    });
   answer('s0', ['A', 'C']);
   answer('s0', ['A'], 'q0');
   const question = { ...choice, id: 'q1', startTime: Date.now(), onLineUserIds: ['s0', 's1', 's2'] };

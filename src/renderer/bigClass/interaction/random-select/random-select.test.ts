@@ -1,8 +1,8 @@
-import { createPinia, setActivePinia } from 'pinia';
-import { effectScope, nextTick } from 'vue';
+// @vitest-environment happy-dom
+import { nextTick } from 'vue';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { MemberRecord } from '@common/records';
-import { useOperateAuthModule, useRootStore, useToolsModule } from '@classroom/store';
+import { useOperateAuthModule, useToolsModule } from '@classroom/store';
+import { member, openClass } from '../../testing/open-class';
 
 const toast = { error: vi.fn(), info: vi.fn() };
 vi.mock('@foundation/ui', () => ({ toast }));
@@ -13,35 +13,22 @@ vi.mock('../use-podium-button', () => ({ usePodiumButton: () => vi.fn() }));
 
 const send = vi.fn(async (_message: object) => true);
 const startRandomSelect = vi.fn(async (..._values: unknown[]) => ({ result: { userId: 's2' } }));
-const services = {
-  courseManage: { sendLessonParamsByIm: send },
-  quorvoMsg: { sentCustomMsg: vi.fn() },
-  ToolService: { startRandomSelect },
-  user: { isStaff: () => true },
-};
-vi.mock('../../page', () => ({ useClassroom: () => ({ services }) }));
+const services = { courseManage: { sendLessonParamsByIm: send }, ToolService: { startRandomSelect } };
 const { useRandomSelect } = await import('./use-random-select');
 
-let scope = effectScope();
+const enterClass = () => openClass({ lessonState: 1, services });
+let room: ReturnType<typeof enterClass>;
 beforeEach(() => {
   vi.useFakeTimers();
   vi.clearAllMocks();
-  setActivePinia(createPinia());
-  scope = effectScope();
-  for (const user_id of ['s1', 's2']) {
-    const record = { user_id, user_name: user_id, role: 1, is_assistant: 0, is_online: 1 };
-    useOperateAuthModule().addNewUser(record as MemberRecord);
-  }
+  room = enterClass();
+  for (const id of ['s1', 's2']) useOperateAuthModule().addNewUser(member(id));
   useToolsModule().commit('setRandomSelectAttr', { key: 'id', value: 'k3' });
-  useRootStore().commit('setLessonState', 1);
 });
-afterEach(() => {
-  scope.stop();
-  vi.useRealTimers();
-});
+afterEach(() => vi.useRealTimers());
 
 test('the strip spins once the class knows the pick, and can be started again', async () => {
-  const draw = scope.run(useRandomSelect)!;
+  const draw = room.enter(useRandomSelect);
   send.mockResolvedValueOnce(false);
   await draw.start();
   expect([draw.select.value.isStart, draw.isSending.value]).toEqual([false, false]);
@@ -62,6 +49,6 @@ test('who comes into a finished draw sees its pick at once', () => {
     result: { userId: 's1' },
     userList: [{ userId: 'gone' }, { userId: 's1' }],
   });
-  const draw = scope.run(useRandomSelect)!;
+  const draw = room.enter(useRandomSelect);
   expect([draw.isResting.value, draw.candidates.value.length]).toEqual([true, 2]);
 });

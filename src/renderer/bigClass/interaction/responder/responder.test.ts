@@ -1,9 +1,7 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
-import { effectScope } from 'vue';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { MemberRecord } from '@common/records';
 import { useOperateAuthModule, useToolsModule } from '@classroom/store';
+import { member, openClass } from '../../testing/open-class';
 
 const toast = { error: vi.fn(), info: vi.fn() };
 vi.mock('@foundation/ui', () => ({ toast }));
@@ -13,41 +11,30 @@ vi.mock('../../tool-window/tool-closing', () => ({
 }));
 vi.mock('../use-podium-button', () => ({ usePodiumButton: () => vi.fn() }));
 
-const send = vi.fn(async (_message: { data: { action: string } }) => true);
+const send = vi.fn(async (_message: unknown) => true);
 const ToolService = {
   updateToolState: vi.fn(async () => ({})),
   getResponderResult: vi.fn(async () => ({ lesson_user_id: 's1', username: 'Li' })),
   clickToResponse: vi.fn(async () => ({ is_success: 0 })),
 };
-const sentCustomMsg = vi.fn();
-const services = {
-  courseManage: { sendLessonParamsByIm: send },
-  quorvoMsg: { sentCustomMsg },
-  ToolService,
-  user: { getUserInfo: () => ({ user_id: 'me' }) },
-};
-vi.mock('../../page', () => ({ useClassroom: () => ({ services }) }));
 const { useStudentResponder, useTeacherResponder } = await import('./use-responder');
 
-let scope = effectScope();
+let room: ReturnType<typeof enterClass>;
+const enterClass = () =>
+  openClass({ services: { courseManage: { sendLessonParamsByIm: send }, ToolService } });
 beforeEach(() => {
   vi.useFakeTimers();
   vi.clearAllMocks();
-  setActivePinia(createPinia());
-  scope = effectScope();
-  for (const user_id of ['s1', 's2']) {
-    useOperateAuthModule().addNewUser({ user_id, role: 1, is_assistant: 0, is_online: 1 } as MemberRecord);
-  }
+  room = enterClass();
+  for (const id of ['s1', 's2']) useOperateAuthModule().addNewUser(member(id));
   useToolsModule().initResponder({ restart: true });
 });
-afterEach(() => {
-  scope.stop();
-  vi.useRealTimers();
-});
-const actions = () => send.mock.calls.map(([{ data }]) => data.action);
+afterEach(() => vi.useRealTimers());
+const actions = () =>
+  send.mock.calls.map(([message]) => (message as { data: { action: string } }).data.action);
 
 test('a race ends when all have answered; its result is asked for until it comes', async () => {
-  const teacher = scope.run(useTeacherResponder)!;
+  const teacher = room.enter(useTeacherResponder);
   await teacher.startResponder();
   ToolService.getResponderResult.mockRejectedValueOnce({});
   useToolsModule().commit('updateResponder', { responsedCount: 2 });
@@ -59,7 +46,7 @@ test('a race ends when all have answered; its result is asked for until it comes
 });
 
 test('the window stays open as long as nobody has heard of its end', async () => {
-  const teacher = scope.run(useTeacherResponder)!;
+  const teacher = room.enter(useTeacherResponder);
   send.mockResolvedValueOnce(false);
   await teacher.close();
   expect([useToolsModule().responder.isOpen, toast.error.mock.calls.length]).toEqual([true, 1]);
@@ -68,7 +55,7 @@ test('the window stays open as long as nobody has heard of its end', async () =>
 });
 
 test('students have seven seconds after the countdown, and one answer', async () => {
-  const student = scope.run(useStudentResponder)!;
+  const student = room.enter(useStudentResponder);
   useToolsModule().commit('updateResponder', { isStart: true });
   await vi.advanceTimersByTimeAsync(2800);
   await student.responderByStudent();
@@ -77,12 +64,12 @@ test('students have seven seconds after the countdown, and one answer', async ()
   await student.responderByStudent();
   await student.responderByStudent();
   expect(student.step.value).toBe('wait');
-  expect(sentCustomMsg).toHaveBeenCalledOnce();
+  expect(room.messages.sent).toHaveLength(1);
 });
 
 test('who has missed the end of a race has the whole time of the next one', async () => {
-  const student = scope.run(useStudentResponder)!;
-  const teacher = scope.run(useTeacherResponder)!;
+  const student = room.enter(useStudentResponder);
+  const teacher = room.enter(useTeacherResponder);
   const start = () => {
     useToolsModule().initResponder({ restart: true });
     useToolsModule().commit('updateResponder', { isStart: true, leftTime: 8 });

@@ -1,8 +1,7 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
-import { effectScope } from 'vue';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useToolsModule } from '@classroom/store';
+import { openClass } from '../../testing/open-class';
 
 const toast = { error: vi.fn(), warning: vi.fn(), success: vi.fn() };
 vi.mock('@foundation/ui', async () => ({
@@ -12,41 +11,32 @@ vi.mock('@foundation/ui', async () => ({
 vi.mock('../../tool-window/tool-closing', () => ({
   useToolClose: () => ({ checkToolAuth: async () => 'token' }),
 }));
-vi.mock('@classroom/bridge', () => ({
-  bigClassIpc: { startPreventAppSuspension: () => 1, stopPreventAppSuspension() {}, consoleLog() {} },
-}));
 
 const send = vi.fn(async (_message: object) => true);
 const updateToolState = vi.fn(async (..._values: unknown[]) => ({}));
 const services = {
   courseManage: { sendLessonParamsByIm: send },
-  quorvoMsg: { on: () => () => {}, sentCustomMsg: vi.fn() },
   ToolService: {
     addTool: async () => ({ unique_key: 'k1' }),
     updateToolState,
     getAttendanceInit: async () => ({}),
   },
-  user: { getUserInfo: () => ({ user_id: 'me' }) },
 };
-vi.mock('../../page', () => ({ useClassroom: () => ({ services }) }));
 const { useStudentSignIn } = await import('./use-student-sign-in');
 const { useTeacherSignIn } = await import('./use-teacher-sign-in');
 
-let scope = effectScope();
+const enterClass = () => openClass({ services });
+let room: ReturnType<typeof enterClass>;
 beforeEach(() => {
   vi.useFakeTimers();
   vi.clearAllMocks();
-  setActivePinia(createPinia());
-  scope = effectScope();
+  room = enterClass();
   useToolsModule().commit('setAttendanceState', { isOpen: true });
 });
-afterEach(() => {
-  scope.stop();
-  vi.useRealTimers();
-});
+afterEach(() => vi.useRealTimers());
 
 test('a sign-in of which the class has not heard has neither begun nor ended', async () => {
-  const teacher = scope.run(useTeacherSignIn)!;
+  const teacher = room.enter(useTeacherSignIn);
   teacher.duration.value = 30_000;
   send.mockResolvedValueOnce(false);
   await teacher.handleStart();
@@ -62,7 +52,7 @@ test('a sign-in of which the class has not heard has neither begun nor ended', a
 });
 
 test('a sign-in whose window is closed while it begins is shown again', async () => {
-  const teacher = scope.run(useTeacherSignIn)!;
+  const teacher = room.enter(useTeacherSignIn);
   teacher.duration.value = 30_000;
   const start = teacher.handleStart();
   teacher.handleCloseOrFold();
@@ -71,7 +61,7 @@ test('a sign-in whose window is closed while it begins is shown again', async ()
 });
 
 test('a sign-in whose time runs out without a network ends when that is back, and complains rarely', async () => {
-  const teacher = scope.run(useTeacherSignIn)!;
+  const teacher = room.enter(useTeacherSignIn);
   teacher.duration.value = 30_000;
   await teacher.handleStart();
   updateToolState.mockRejectedValue({});
@@ -86,7 +76,7 @@ test('a sign-in whose time runs out without a network ends when that is back, an
 
 test('a student who missed an end has the whole time of the next sign-in, then the window closes', async () => {
   const tools = useToolsModule();
-  const student = scope.run(useStudentSignIn)!;
+  const student = room.enter(useStudentSignIn);
   const start = (key: string) => {
     tools.commit('setAttendanceState', { isStart: true, duration: 30_000, leftTime: 30_000 });
     tools.commit('setToolUniqueKey', { key: 9, value: key });

@@ -1,15 +1,13 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { nextTick, ref } from 'vue';
-import { useAuthModule, usePersonalInfoModule } from '@classroom/store';
-import { createPage } from '@foundation/services';
-import { enterView, setPageStage } from '@foundation/testing/page-stage';
+import { useAuthModule } from '@classroom/store';
 import { toast } from '@foundation/ui';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { Whiteboard } from '@platform/whiteboard';
 import { BoardService } from '../../../services/board/board-service';
 import type { RoomOptions } from '../../../services/room-options';
+import { openClass, OWN_ID } from '../../../testing/open-class';
 import { DRAWING_TOOLS, useDrawingTools } from './use-drawing-tools';
 
 /** Remembers what it was told last; everything else does nothing. */
@@ -29,26 +27,16 @@ function createBoard() {
 }
 
 function enter(role: 0 | 1) {
-  usePersonalInfoModule().initUserInfo({ user_id: 'u1', role });
   const { board, told, init } = createBoard();
   const quorvoBoard = new BoardService(board, { role } as RoomOptions);
+  const room = openClass({ role, services: { quorvoBoard } });
+  useAuthModule().commit('setOwnBoardAuth', true);
   init();
-  const sensorsLogService = { sentLog: vi.fn() };
-  const services = Object.assign(new TinyEventEmitter(), { quorvoBoard, sensorsLogService });
   const isDisabled = ref(false);
-  const tools = enterView(
-    () => useDrawingTools(() => isDisabled.value),
-    createPage({ ipc: {} as never, services }),
-  );
+  const tools = room.enter(() => useDrawingTools(() => isDisabled.value));
   const position = (icon: string) => DRAWING_TOOLS.findIndex((tool) => tool.icon === icon);
   return { told, quorvoBoard, isDisabled, position, ...tools };
 }
-
-beforeEach(() => {
-  setPageStage();
-  setActivePinia(createPinia());
-  useAuthModule().commit('setOwnBoardAuth', true);
-});
 
 test('a style chosen for another tool takes that tool; what acts at once leaves the tool in hand', () => {
   const { told, position, setType, hoverItem, changeStyle, activeItem } = enter(0);
@@ -85,5 +73,5 @@ test('a student erases what is his own, and is told so once', () => {
   const { told, position, setType } = enter(1);
   setType(position('eraser'));
   setType(position('eraser'));
-  expect([told.setAccessibleUsers, said.mock.calls.length]).toEqual([['u1'], 1]);
+  expect([told.setAccessibleUsers, said.mock.calls.length]).toEqual([[OWN_ID], 1]);
 });

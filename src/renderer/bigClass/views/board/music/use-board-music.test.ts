@@ -1,20 +1,15 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
-import { useBoardModule, usePersonalInfoModule } from '@classroom/store';
-import { createPage } from '@foundation/services';
-import { enterView, setPageStage } from '@foundation/testing/page-stage';
+import { useBoardModule } from '@classroom/store';
 import { toast } from '@foundation/ui';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { openClass } from '../../../testing/open-class';
 import { musicName, useBoardMusic } from './use-board-music';
 
 const [FAILED, LOADING, LOADED, PLAYED] = [1, 2, 3, 4];
 
 function enter() {
-  setPageStage();
-  setActivePinia(createPinia());
-  usePersonalInfoModule().initUserInfo({ role: 0 });
   let elements: string[] = [];
   const board = {
     setAudioVolume: vi.fn(),
@@ -29,17 +24,15 @@ function enter() {
     getElementList: () =>
       elements.map((elementId) => ({ elementId, url: `https://files/1.mp3?n=${elementId}` })),
   });
-  const quorvoMsg = new TinyEventEmitter();
-  const services = Object.assign(new TinyEventEmitter(), { quorvoBoard, quorvoMsg });
-  const music = enterView(useBoardMusic, createPage({ ipc: {} as never, services }));
+  const { enter: enterRoom, messages } = openClass({ services: { quorvoBoard } });
+  const music = enterRoom(useBoardMusic);
   return {
     music,
     board,
     has: (...ids: string[]) => (elements = ids),
     tell: (id: string, progress = 0, status = PLAYED) =>
       quorvoBoard.emit('audioStatusChanged', { id, status, progress, duration: 100 }),
-    close: (elementId: string) =>
-      quorvoMsg.emit(`getCustomMsg-${Kinds.CLOSE_MUSIC_MSG}`, { data: { elementId } }),
+    close: (elementId: string) => messages.receive(Kinds.CLOSE_MUSIC_MSG, { elementId }),
     shown: () => useBoardModule().getMusicName,
   };
 }

@@ -1,11 +1,8 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { expect, test } from 'vitest';
 import { ref } from 'vue';
-import { usePersonalInfoModule } from '@classroom/store';
-import { createPage } from '@foundation/services';
-import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { openClass } from '../../../testing/open-class';
 import { BoardActions } from '../board-actions';
 import { useBoardZoom } from './use-board-zoom';
 
@@ -13,9 +10,6 @@ test.each([
   { who: 'another teacher', isOwn: false, scales: [200, 150] },
   { who: 'this one', isOwn: true, scales: [100, 100] },
 ])('the size of the board is up to who turns the page or opens a file: $who', ({ isOwn, scales }) => {
-  setPageStage();
-  setActivePinia(createPinia());
-  usePersonalInfoModule().initUserInfo({ role: 0 });
   let scale = 100;
   const setBoardScale = (percent: number) => (scale = percent);
   const quorvoBoard = Object.assign(new TinyEventEmitter(), {
@@ -25,8 +19,7 @@ test.each([
     setBoardScale,
     setType: () => {},
   });
-  const services = Object.assign(new TinyEventEmitter(), { quorvoBoard });
-  const zoom = enterView(() => useBoardZoom(ref(null)), createPage({ ipc: {} as never, services }));
+  const zoom = openClass({ services: { quorvoBoard } }).enter(() => useBoardZoom(ref(null)));
   quorvoBoard.emit('fileChanged', { fid: 'slides' });
 
   const show = (event: string, found: number, ...values: unknown[]) => {
