@@ -24,7 +24,9 @@ export function entryRoutes(services: CloudServices, access: Access): Routes {
     world.data.unseen.lessons = world.data.unseen.lessons.filter((unionid) => unionid !== me.unionid);
     world.later(PRESENCE_WITHOUT_CONNECTION, () => {
       const connected = messenger.onlineUsers(BIG_CLASS_APP_ID, lesson.room_id);
-      if (!connected.includes(me.user_id)) me.is_online = 0;
+      if (!me.is_online || connected.includes(me.user_id)) return;
+      me.is_online = 0;
+      access.notice({ lesson }, { stateType: 'is_online', userId: me.user_id });
     });
   }
 

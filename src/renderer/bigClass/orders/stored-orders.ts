@@ -1,5 +1,8 @@
 import { isUnanswered, untilAnswered } from '@foundation/http';
 
+/** Whoever enters within this time hears the order itself. */
+const PROMPT_MS = 2000;
+
 interface Rules<Order> {
   /** Whom the order is about; undefined: all students. */
   memberOf(order: Order): string | undefined;
@@ -7,8 +10,10 @@ interface Rules<Order> {
   /** False once somebody has ordered otherwise. */
   holds(order: Order): boolean;
   onStored(order: Order): void;
-  /** `newer` orders, about some members each, are heard but not stored yet. */
-  onRefused(order: Order, refusal: unknown, newer: readonly Order[]): Promise<void>;
+  /** Says it once more to the room. */
+  repeat(order: Order): void;
+  /** Tells the room what the server holds instead. */
+  onRefused(order: Order, refusal: unknown): Promise<void>;
 }
 
 /**
@@ -16,13 +21,19 @@ interface Rules<Order> {
  * ends with what the room heard last, and a failure concerns only the latest order about its members: without
  * an answer it is said again, a refusal is taken back.
  */
-export function storeOrders<Order>(rules: Rules<Order>): (order: Order) => Promise<void> {
+export function storeOrders<Order extends object>(rules: Rules<Order>): (order: Order) => Promise<void> {
   /** Oldest first; the first one is on its way. */
   let orders: Order[] = [];
+  const heardAt = new WeakMap<Order, number>();
   const replaces = (newer: Order, older: Order) =>
     [undefined, rules.memberOf(older)].includes(rules.memberOf(newer));
   const newerThan = (order: Order) => orders.slice(orders.indexOf(order) + 1);
   const isLatest = (order: Order) => !newerThan(order).some((newer) => replaces(newer, order));
+
+  /** What was just said to all has undone newer orders to some. */
+  function repeatNewer(order: Order): void {
+    if (rules.memberOf(order) === undefined) newerThan(order).forEach(rules.repeat);
+  }
 
   async function settle(order: Order): Promise<void> {
     try {
@@ -30,13 +41,22 @@ export function storeOrders<Order>(rules: Rules<Order>): (order: Order) => Promi
         () => rules.save(order),
         () => isLatest(order) && rules.holds(order),
       );
-      if (isLatest(order)) rules.onStored(order);
+      if (!isLatest(order)) return;
+      rules.onStored(order);
+      // Whoever entered before it was stored knows nothing of it.
+      if (Date.now() - heardAt.get(order)! > PROMPT_MS) {
+        rules.repeat(order);
+        repeatNewer(order);
+      }
     } catch (failure) {
-      if (isLatest(order) && !isUnanswered(failure)) await rules.onRefused(order, failure, newerThan(order));
+      if (!isLatest(order) || isUnanswered(failure)) return;
+      await rules.onRefused(order, failure);
+      repeatNewer(order);
     }
   }
 
   return async function store(order) {
+    heardAt.set(order, Date.now());
     const isBusy = orders.length > 0;
     orders = [...orders.filter((older, index) => index === 0 || !replaces(order, older)), order];
     if (isBusy) return;

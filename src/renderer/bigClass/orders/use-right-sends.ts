@@ -118,11 +118,10 @@ export function useRightSends({ onStored }: { onStored(message: RightMessage): v
         save,
         holds,
         onStored,
-        async onRefused(message, refusal, newer) {
+        repeat: correct,
+        async onRefused(message, refusal) {
           toast.error(failureText(refusal));
           await tellWhatHolds(message);
-          // An order to all has just undone them here.
-          if (!message.data.userInfo) newer.forEach(correct);
         },
       }),
     ]),

@@ -29,9 +29,17 @@ export function useMuteMessages() {
   const corrections = new Set<string>();
 
   function muteOne(userId: string, flag: Flag): void {
-    const userName = findMember(useUsersModule().users, userId)?.user_name || chatText('student');
+    const member = findMember(useUsersModule().users, userId);
+    const isNews = !member || Boolean(member.is_forbid_words) !== Boolean(flag);
+    const userName = member?.user_name || chatText('student');
     members.syncStateNewAction({ userId, stateType: 'is_forbid_words', flag });
+    if (!isNews) return;
     chat.commit('pushForbiddenMsgToList', { flag, type: Kinds.FORBIDDEN_WORD_MSG, userId, userName });
+  }
+
+  function correct(data: MuteOrder): void {
+    const correction = quorvoMsg.sentCustomMsg({ type: Kinds.FORBIDDEN_WORD_MSG, data });
+    if (correction) corrections.add(correction.id);
   }
 
   const store = storeOrders<MuteOrder>({
@@ -40,14 +48,12 @@ export function useMuteMessages() {
     holds: ({ userId, flag }) =>
       Boolean(findMember(useUsersModule().users, userId)?.is_forbid_words) === Boolean(flag),
     onStored() {},
+    repeat: correct,
     /** The server decides who may write: everybody hears what it holds. */
-    async onRefused({ userId }, refusal) {
+    async onRefused({ userId, stateType }, refusal) {
       toast.error(failureText(refusal));
       const { user_data } = await untilAnswered(() => courseManage.getUserList());
-      const flag = findMember(user_data, userId)?.is_forbid_words ? 1 : 0;
-      const data = { userId, stateType: 'is_forbid_words', flag } as const;
-      const correction = quorvoMsg.sentCustomMsg({ type: Kinds.FORBIDDEN_WORD_MSG, data });
-      if (correction) corrections.add(correction.id);
+      correct({ userId, stateType, flag: findMember(user_data, userId)?.is_forbid_words ? 1 : 0 });
     },
   });
 
