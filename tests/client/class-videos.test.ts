@@ -30,9 +30,8 @@ test('a video on the board covers the same part of it for everybody, also for wh
     await teacher.getByRole('button', { name: '下课' }).waitFor();
     await teacher.locator(`${TEACHER} .placeholder`).waitFor({ state: 'detached' });
 
-    // Notices may lie over the upper part of the tile.
     const tile = (await teacher.locator(TEACHER).boundingBox())!;
-    await teacher.mouse.move(tile.x + 40, tile.y + tile.height - 30);
+    await teacher.mouse.move(tile.x + tile.width / 2, tile.y + tile.height / 2);
     await teacher.mouse.down();
     await teacher.mouse.move(400, 600, { steps: 4 });
     await teacher.mouse.up();

@@ -2,10 +2,12 @@
 import { nextTick } from 'vue';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setToastRelay, toast, type ToastOptions } from './toast';
+import { toastPlaces } from './toast-places';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(async () => {
   setToastRelay(undefined);
+  toastPlaces.value = 0;
   toast.closeAll();
   await nextTick();
   vi.runAllTimers();
@@ -59,6 +61,22 @@ test('all toasts stand in one stack and close newest first', async () => {
 
   toast.closeAll();
   expect(closed).toEqual(['second', '<b>first</b>']);
+});
+
+test('in a top bar the latest two show, and a dialog covers them while they wait for an answer', async () => {
+  toastPlaces.value = 1;
+  const shown = async () => {
+    await nextTick();
+    const stack = document.querySelector<HTMLElement>('.toast-stack')!;
+    return [stack.style.zIndex, ...[...stack.querySelectorAll('.message')].map((one) => one.textContent)];
+  };
+  toast.error('first', { button: 'Retry' });
+  toast.error('second', { button: 'Retry' });
+  expect(await shown()).toEqual(['500', 'first', 'second']);
+  const answer = toast.success('saved');
+  expect((await shown()).filter((text) => text !== 'first')).toEqual(['515', 'second', 'saved']);
+  answer.close();
+  expect(await shown()).toContain('first');
 });
 
 test('a relayed toast shows elsewhere, unless it insists on this window', () => {

@@ -1,0 +1,24 @@
+import { createPinia, setActivePinia } from 'pinia';
+import { expect, test, vi } from 'vitest';
+import { OnBoardMode } from '@classroom/constants';
+import { useOperateAuthModule } from '@classroom/store';
+import type { MemberRecord } from '@common/records';
+import { installFakeShell } from '@foundation/testing/fake-shell';
+import { uncoverBoard } from './clear-board';
+
+test.each([
+  { how: 'fill the board', mode: OnBoardMode.adaptive, leave: ['a', 'b'] },
+  { how: 'stand freely', mode: OnBoardMode.free, leave: undefined },
+])('videos that $how: $leave go for new courseware', ({ mode, leave }) => {
+  installFakeShell();
+  setActivePinia(createPinia());
+  const members = useOperateAuthModule();
+  for (const user_id of ['a', 'b']) {
+    members.addNewUser({ user_id, role: 1, is_online: 1 } as MemberRecord);
+    members.addOnBoardId({ userId: user_id, onBoardDetail: { mode } });
+  }
+  const sentCustomMsg = vi.fn();
+  uncoverBoard({ quorvoMsg: { sentCustomMsg } } as never);
+  const [message] = sentCustomMsg.mock.lastCall ?? [];
+  expect(message?.data.userList.map((one: MemberRecord) => one.user_id)).toEqual(leave);
+});
