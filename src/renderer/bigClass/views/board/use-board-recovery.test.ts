@@ -32,6 +32,9 @@ test('courseware that fails is loaded again three times, then the user decides, 
   expect([refresh.mock.calls.length, failureStatus.value]).toEqual([4, 0]);
   for (let count = 0; count < 4; count++) tell(FAILED);
   expect(failureStatus.value).toBe(2);
+  window.dispatchEvent(new Event('online'));
+  expect([refresh.mock.calls.length, failureStatus.value]).toEqual([7, 0]);
+  for (let count = 0; count < 4; count++) tell(FAILED);
   tell(LOADED);
   expect(failureStatus.value).toBe(0);
 });

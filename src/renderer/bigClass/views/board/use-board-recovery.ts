@@ -1,3 +1,4 @@
+import { useEventListener } from '@vueuse/core';
 import { computed, onMounted, onScopeDispose, ref, type Ref } from 'vue';
 import { followBoard, onBoardEvent } from '@foundation/board';
 import { useClassroom } from '../../page';
@@ -74,6 +75,14 @@ export function useBoardRecovery(surface: Readonly<Ref<HTMLElement | null>>) {
       else if (status === LOADED) succeed();
     };
 
+  /** The user wants to see the file after all. */
+  function refreshManually(): void {
+    if (!needManualRefresh.value) return;
+    refreshBoard();
+    failures.count = 1;
+  }
+  useEventListener(window, 'online', refreshManually);
+
   onMounted(create);
   onScopeDispose(services.on('boardInitError', (code, msg) => createAgain({ code, msg })));
   followBoard(services, (service) => [
@@ -105,12 +114,7 @@ export function useBoardRecovery(surface: Readonly<Ref<HTMLElement | null>>) {
       if (needManualRefresh.value) return 2;
       return boardInitError.value ? 3 : 0;
     }),
-    /** The user wants to see the file after all. */
-    refreshManually(): void {
-      if (!needManualRefresh.value) return;
-      refreshBoard();
-      failures.count = 1;
-    },
+    refreshManually,
     /** Opens the whole class anew. */
     refreshRoom(): void {
       localStorage.setItem(RELOADED_KEY, 'true');
