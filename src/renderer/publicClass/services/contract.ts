@@ -235,14 +235,29 @@ export interface StageService {
 
 /* Run of the live */
 
-export type Outcome = 'done' | 'cancelled' | 'failed';
+export interface RunEvents {
+  /** The server has taken the live. */
+  started: [];
+  /** Viewers get the stream. */
+  confirmed: [byThisTeacher: boolean];
+  /** The stream never came out; the live has not begun. */
+  notPushed: [];
+  /** The server doesn't tell whether viewers get anything. */
+  pushUnknown: [];
+  /** This teacher has taken the live over, lost it, or hears that somebody else presents. */
+  gotLive: [];
+  lostLive: [by: LiveSystemRecords['tickTeacher']];
+  presenterChanged: [by: LiveSystemRecords['tickTeacher']];
+}
 
-/** Start, pause and end of the live, and its hand-over to another teacher. Each tells how it went. */
-export interface RunService {
-  start(): Promise<Outcome>;
-  pause(): Promise<Outcome>;
-  end(): Promise<Outcome>;
-  takeOver(): Promise<Outcome>;
-  /** Sends the layout in force to the server, if this client's picture is live. */
+/** Start, pause and end of the live, and its hand-over. Each step resolves when it is done and rejects otherwise. */
+export interface RunService extends TinyEventEmitter<RunEvents> {
+  start(): Promise<void>;
+  takeOver(): Promise<void>;
+  /** Ends the live for good. False: the server keeps it, and it can only be paused. */
+  endForGood(): Promise<boolean>;
+  /** Gives back what this teacher holds and leaves; whoever presents takes the stream along. */
+  leave(hasEnded?: boolean): Promise<void>;
+  /** Sends the layout in force to the server, unless another teacher presents. */
   updateTemplate(): Promise<void>;
 }

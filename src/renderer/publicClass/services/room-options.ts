@@ -1,0 +1,30 @@
+import type { RoomInfo } from '../records';
+import type { RoomOptions } from './contract';
+
+const LARGEST_ROOM = 100_000_000;
+const numberOf = (value: unknown, usual = 0) =>
+  Number.isFinite(Number(value ?? '')) ? Number(value) : usual;
+
+/** Who and where this client is. A live without a room gets one number, which everything uses. */
+export function roomOptionsOf(info: RoomInfo, userId: string): RoomOptions {
+  const roomId = String(info.room_id ?? '').trim() || String(Math.ceil(Math.random() * LARGEST_ROOM));
+  return {
+    userId,
+    userType: numberOf(info.user_type, 1),
+    roomId,
+    groupId: info.group_id,
+    appId: info.app_id,
+    aliveId: info.alive_id,
+    streamId: numberOf(info.is_round_table_on) ? '' : info.channel_id,
+    pushUrl: info.push_url,
+    sdkInfo: { sdkAppId: numberOf(info.trtc_pc_sdk_app_id), userSig: info.trtc_pc_sign },
+    wxAvatar: info.wx_avatar,
+    wxNickname: info.wx_nickname,
+    userTitle: info.user_title,
+    isCanExceptional: numberOf(info.is_can_exceptional),
+    isPublic: numberOf(info.is_public),
+    showOnWall: numberOf(info.show_on_wall),
+    canRecord: numberOf(info.can_record),
+    isShow: numberOf(info.is_show, 1),
+  };
+}

@@ -1,0 +1,117 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { refusal, setPageStage, SILENCE, type Answers, type PageStage } from '@foundation/testing/page-stage';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { useMulTeachersModule, usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
+import type { AvService, ImEvents, ImService } from '../contract';
+import { roomService } from '../room/room-service';
+import { LiveRun } from './live-run';
+
+const LIVE = '/_live_client_sever/_live_client/';
+const me = { user_id: 'u_me', user_name: 'Me', user_type: 0, role_type: 1, on_stage: 1 };
+let stage: PageStage;
+let im: ImService & { told: string[] };
+let run: LiveRun;
+let exitRoom: ReturnType<typeof vi.fn>;
+
+function open(answers: Answers = {}): void {
+  stage = setPageStage(
+    {
+      [`${LIVE}online_teacher_list`]: () => [me],
+      [`${LIVE}v2/get_push_state`]: () => ({ push_state: 1 }),
+      ...answers,
+    },
+    { settings: { real_user_id: 'u_me', publicClass: '{"alive_id":"l_1","app_id":"shop"}' } },
+  );
+  setActivePinia(createPinia());
+  useRoomModule().setRoomInfo({ user_id: 'u_me', push_state: 0, alive_id: 'l_1' });
+  const told: string[] = [];
+  im = Object.assign(new TinyEventEmitter<ImEvents>(), {
+    told,
+    sendStatusSyncMsg: async (kind: string) => void told.push(kind),
+    sendSysIm: async (record: { system_action: string }) => void told.push(`all: ${record.system_action}`),
+    logout: async () => {},
+    quitGroup: () => {},
+  }) as never;
+  exitRoom = vi.fn();
+  run = new LiveRun({ room: roomService, quorvoTim: im, quorvoTrtc: { exitRoom } as unknown as AvService });
+}
+
+const asked = (...commands: string[]) => commands.map((command) => stage.asked(LIVE + command).length);
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+test('a live starts once, however often it is pressed, and is confirmed when viewers get it', async () => {
+  open();
+  const confirmed = vi.fn();
+  run.on('confirmed', confirmed);
+  await Promise.all([run.start(), run.start()]);
+  expect(asked('v2/join_live', 'v2/update_template', 'start_live')).toEqual([1, 1, 1]);
+  expect([usePublicClassStore().inClass, confirmed.mock.calls]).toEqual([true, []]);
+  await vi.advanceTimersByTimeAsync(0);
+  im.emit('startLive', { from_user_id: 'u_me' } as never);
+  expect(confirmed).toHaveBeenCalledExactlyOnceWith(true);
+  expect(useRoomModule().roomInfo).toMatchObject({ push_state: 1, main_teacher: 'Me', main_user_id: 'u_me' });
+});
+
+test.each(['v2/join_live', 'v2/update_template', 'start_live'])(
+  'a refused %s ends the start',
+  async (step) => {
+    open({
+      [LIVE + step]: () => {
+        throw refusal(1, 'Not now');
+      },
+    });
+    await expect(run.start()).rejects.toMatchObject({ msg: 'Not now' });
+    expect(usePublicClassStore().inClass).toBe(false);
+  },
+);
+
+test('a lost answer is no refusal: the server is asked what holds', async () => {
+  open({
+    [`${LIVE}start_live`]: () => {
+      throw SILENCE;
+    },
+  });
+  await run.start();
+  expect(usePublicClassStore().inClass).toBe(true);
+});
+
+test('a stream that never comes out takes the start back', async () => {
+  open({ [`${LIVE}v2/get_push_state`]: () => ({ push_state: '2' }) });
+  const notPushed = vi.fn();
+  run.on('notPushed', notPushed);
+  await run.start();
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect([notPushed.mock.calls.length, usePublicClassStore().inClass]).toEqual([1, false]);
+  expect(asked('stop_live')).toEqual([1]);
+});
+
+test('whoever presents stops the stream with him, a guest of a round table only leaves', async () => {
+  open();
+  await run.start();
+  await run.leave();
+  expect([asked('stop_live'), exitRoom.mock.calls.length]).toEqual([[1], 1]);
+  expect(im.told).toContain('all: pauseLive');
+
+  open();
+  useRoomModule().setRoomInfo({ is_round_table_on: 1, user_id: 'u_me', round_table_main_user_id: 'u_host' });
+  useMulTeachersModule().setOnlineUsers([me]);
+  await run.leave();
+  expect([asked('stop_live'), im.told]).toEqual([[0], []]);
+});
+
+test('a take-over puts the former presenter out, and tells whoever looks on', () => {
+  open();
+  const [lost, changed] = [vi.fn(), vi.fn()];
+  run.on('lostLive', lost);
+  run.on('presenterChanged', changed);
+  const notice = { teacherId: 'u_new', teacherName: 'New', teacherImg: '' };
+  im.emit('tickTeacher', notice);
+  useMulTeachersModule().setOnlineUsers([me]);
+  im.emit('tickTeacher', notice);
+  expect([changed.mock.calls.length, lost.mock.calls.length, exitRoom.mock.calls.length]).toEqual([1, 1, 1]);
+  expect(useStatusBarModule().beenTicked).toBe(true);
+});

@@ -1,0 +1,254 @@
+import type { LiveSystemRecords } from '@common/live-messages';
+import { LessonStates } from '@foundation/constants';
+import { carryOut } from '@foundation/http';
+import { publicClassReport } from '@foundation/reports';
+import { LocalStore } from '@foundation/settings';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { publicClassIpc } from '../../bridge';
+import { StreamKinds } from '../../constants/streams';
+import {
+  isOwn,
+  ownUserId,
+  useMulTeachersModule,
+  usePublicClassStore,
+  useRoomModule,
+  useStatusBarModule,
+  type MixTemplate,
+} from '../../store';
+import type { AvService, ImService, RunEvents, RunService } from '../contract';
+import type { RoomService } from '../room/room-service';
+
+/** Waits between two looks whether the stream has reached the viewers. */
+const PUSH_CHECKS_MS = [600, 1200, 2400, 4800, 5000];
+/** Whoever closes the window waits no longer for the server. */
+const LONGEST_CLOSE_MS = 4000;
+const STOPPED = 1;
+const NOT_PUSHED = [0, 2];
+
+const wait = (milliseconds: number) => new Promise<void>((resolve) => setTimeout(resolve, milliseconds));
+
+interface Neighbours {
+  room: RoomService;
+  quorvoTim: ImService;
+  quorvoTrtc: Pick<AvService, 'exitRoom'>;
+}
+
+/** Start, pause and end of the live, and its hand-over from one teacher to another. */
+export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
+  private starting: Promise<void> | undefined;
+  /** The server's word that the viewers get the stream: who has started it. */
+  private starter: string | undefined;
+
+  constructor(private readonly services: Neighbours) {
+    super();
+    const { quorvoTim } = services;
+    const room = useRoomModule();
+    quorvoTim.on('startLive', ({ from_user_id }) => {
+      this.starter = String(from_user_id);
+      room.hasStartLive = true;
+      this.confirmStart();
+    });
+    quorvoTim.on('pauseStreaming', () => this.setPushed(false));
+    quorvoTim.on('endLive', () => {
+      this.setPushed(false);
+      room.roomEnd = true;
+    });
+    quorvoTim.on('tickTeacher', (notice) => this.giveUp(notice));
+  }
+
+  private setPushed(isPushed: boolean): void {
+    const room = useRoomModule();
+    room.isStreaming = isPushed;
+    room.roomInfo.push_state = isPushed ? 1 : 0;
+  }
+
+  /* Start */
+
+  /** Resolves when the server has taken the live; "confirmed" follows when viewers get it. */
+  start(): Promise<void> {
+    return this.startOnce(useStatusBarModule().getUpdateTemplateParam);
+  }
+
+  private startOnce(template: MixTemplate): Promise<void> {
+    this.starting ??= this.runStart(template).finally(() => (this.starting = undefined));
+    return this.starting;
+  }
+
+  private async runStart(template: MixTemplate): Promise<void> {
+    const { room } = this.services;
+    const { isRoundTable } = useRoomModule();
+    this.starter = undefined;
+    try {
+      if (!isRoundTable) await this.joinStage();
+      await room.updateTemplate(template);
+      await carryOut<unknown>(
+        () => room.startStreamMixin(),
+        async () => (await this.isPushed()) || undefined,
+      );
+    } catch (error) {
+      publicClassReport({ key: 'start_live_failure', topic: 'startLive:coreAPI', error });
+      throw error;
+    }
+    publicClassReport({ key: 'start_live_success', topic: 'startLive:coreAPI' });
+    usePublicClassStore().lessonState = LessonStates.IN_CLASS;
+    useRoomModule().theirLive = true;
+    LocalStore.setData({
+      hadStartLive: { aliveId: useRoomModule().roomInfo.alive_id, liveStartTime: Date.now() },
+    });
+    if (!isRoundTable) room.changeLecture().catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+    this.emit('started');
+    void this.followPush();
+  }
+
+  private joinStage(): Promise<unknown> {
+    const { iscameraOn, micOn } = useStatusBarModule();
+    const { room } = this.services;
+    return carryOut<unknown>(
+      () => room.userJoinLive(iscameraOn, micOn),
+      async () => {
+        await room.refreshOnlineUsers();
+        return useMulTeachersModule().onStage || undefined;
+      },
+    );
+  }
+
+  private async isPushed(): Promise<boolean> {
+    return Number((await this.services.room.getPushState()).push_state) === 1;
+  }
+
+  /** The server needs a while; only its clear word that nothing is sent ends the live again. */
+  private async followPush(): Promise<void> {
+    let state: number | undefined;
+    for (const pause of [0, ...PUSH_CHECKS_MS]) {
+      await wait(pause);
+      if (!usePublicClassStore().inClass) return;
+      state = await this.services.room.getPushState().then(
+        ({ push_state }) => Number(push_state),
+        () => undefined,
+      );
+      useRoomModule().isStreaming = state === 1;
+      if (state === 1) return this.confirmStart();
+    }
+    if (state === undefined || !NOT_PUSHED.includes(state)) {
+      publicClassReport({ key: 'stream_push_failure', topic: 'startLive:coreAPI', content: state });
+      this.emit('pushUnknown');
+      return;
+    }
+    void this.services.room.stopStreamMixin().catch(() => {});
+    usePublicClassStore().lessonState = LessonStates.BEFORE_CLASS;
+    this.emit('notPushed');
+  }
+
+  /** Both have to say it: the server's message, and its answer to whoever asks. */
+  private confirmStart(): void {
+    const room = useRoomModule();
+    const { starter } = this;
+    if (!starter || (isOwn(starter) && !room.isStreaming)) return;
+    this.starter = undefined;
+    this.setPushed(true);
+    const name = useMulTeachersModule().onlineUsers.find(({ user_id }) => user_id === starter)?.user_name;
+    room.setTeacherInfo({ main_teacher: name ?? '', main_user_id: starter });
+    this.emit('confirmed', isOwn(starter));
+  }
+
+  /** What viewers see follows the layout of whoever presents. Rejects when the server keeps the old one. */
+  async updateTemplate(): Promise<void> {
+    const { isRoundTable } = useRoomModule();
+    const teachers = useMulTeachersModule();
+    const mayLayOut = teachers.onStage || (!isRoundTable && !teachers.othersOnStage);
+    if (mayLayOut) await this.services.room.updateTemplate(useStatusBarModule().getUpdateTemplateParam);
+  }
+
+  /* Take-over */
+
+  async takeOver(): Promise<void> {
+    const { room, quorvoTim } = this.services;
+    const { is_successful } = await room.isRushToBroadcast();
+    if (!Number(is_successful)) throw new Error('The live can not be taken over now');
+    const template = useStatusBarModule().getUpdateTemplateParam;
+    const isScreen = template.appendStream === StreamKinds.screen;
+    await this.startOnce(isScreen ? { ...template, appendStreamId: ownUserId() } : template);
+    await quorvoTim.sendSysIm({ system_type: 0, system_action: 'tickTeacher', ...this.ownName() });
+  }
+
+  private ownName() {
+    const { wx_nickname = '', wx_avatar = '' } = useRoomModule().roomInfo;
+    return { teacherId: ownUserId(), teacherName: wx_nickname, teacherImg: wx_avatar };
+  }
+
+  /** Another teacher presents from now on. */
+  private giveUp(notice: LiveSystemRecords['tickTeacher']): void {
+    const room = useRoomModule();
+    if (room.isRoundTable) return;
+    room.setTeacherInfo({ main_teacher: notice.teacherName, main_user_id: notice.teacherId });
+    if (isOwn(notice.teacherId)) {
+      this.emit('gotLive');
+      return;
+    }
+    const bar = useStatusBarModule();
+    const live = usePublicClassStore();
+    bar.beenTicked = true;
+    if (!useMulTeachersModule().onStage && !live.inClass) {
+      this.emit('presenterChanged', notice);
+      return;
+    }
+    live.lessonState = LessonStates.AFTER_CLASS;
+    this.services.quorvoTim.quitGroup();
+    this.services.quorvoTrtc.exitRoom();
+    this.emit('lostLive', notice);
+  }
+
+  /* Pause, end, leave */
+
+  /** Ends the live for good. False: the server keeps it, and it can only be paused. */
+  async endForGood(): Promise<boolean> {
+    const { roomInfo } = useRoomModule();
+    try {
+      const { state } = await this.services.room.manualStopAlive(roomInfo.group_id ?? '', 'stopAlive');
+      return Number(state) === STOPPED;
+    } catch {
+      return false;
+    }
+  }
+
+  /** Gives back what this teacher holds and leaves; whoever presents takes the stream along. */
+  async leave(hasEnded = false): Promise<void> {
+    LocalStore.clearData('courseUsingConfig', 'hadStartLive', 'isCrashPublicClass');
+    const bar = useStatusBarModule();
+    if (!bar.singleTick) {
+      const isPresenting = this.isPresenting();
+      const wasPushed = useRoomModule().streamPushing;
+      await Promise.race([this.release(isPresenting), wait(LONGEST_CLOSE_MS)]);
+      if (isPresenting) this.tellOthers(hasEnded, wasPushed);
+      await Promise.race([this.services.quorvoTim.logout(), wait(LONGEST_CLOSE_MS / 4)]);
+    }
+    this.services.quorvoTrtc.exitRoom();
+  }
+
+  /** Guests of a round table, and teachers who look on, never stop the live of others. */
+  private isPresenting(): boolean {
+    const { isRoundTable, isHost } = useRoomModule();
+    if (useStatusBarModule().beenTicked) return false;
+    return isRoundTable ? isHost : usePublicClassStore().inClass || useMulTeachersModule().onStage;
+  }
+
+  private async release(isPresenting: boolean): Promise<void> {
+    const { room } = this.services;
+    const requests = [room.deActiveUsingWhiteboard(), room.deActiveCourseware()];
+    if (isPresenting) requests.push(room.stopStreamMixin().then(() => {}));
+    const failed = (await Promise.allSettled(requests)).find(({ status }) => status === 'rejected');
+    if (failed) publicClassIpc.consoleLog((failed as PromiseRejectedResult).reason, 'warn');
+  }
+
+  private tellOthers(hasEnded: boolean, wasPushed: boolean): void {
+    const { quorvoTim } = this.services;
+    const tell = (sent: Promise<unknown>) => void sent.catch(() => {});
+    if (hasEnded) tell(quorvoTim.sendStatusSyncMsg('endLive'));
+    else if (wasPushed) tell(quorvoTim.sendStatusSyncMsg('pauseStreaming'));
+    else tell(quorvoTim.sendStatusSyncMsg('pauseLive'));
+    if (!hasEnded) {
+      tell(quorvoTim.sendSysIm({ system_type: 0, system_action: 'pauseLive', ...this.ownName() }));
+    }
+    tell(quorvoTim.sendStatusSyncMsg('updateOnlineList'));
+  }
+}

@@ -1,0 +1,119 @@
+import { openCloud } from '@foundation/cloud';
+import { publicClassReport } from '@foundation/reports';
+import { LocalStore, SystemInfo } from '@foundation/settings';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import type { AvPlatform } from '@platform/av-engine';
+import { publicClassIpc } from '../bridge';
+import { ownUserId, useMulTeachersModule, usePublicClassStore, useRoomModule } from '../store';
+import { LiveAvService } from './av/av-service';
+import { LiveImService } from './chat/im-service';
+import type { RoomOptions } from './contract';
+import { LiveErrorReports } from './reports/error-reports';
+import { HeatReports } from './reports/heat-reports';
+import { LiveAnalytics } from './reports/live-analytics';
+import { roomOptionsOf } from './room-options';
+import { roomService } from './room/room-service';
+import { LiveRun } from './run/live-run';
+
+/** The viewers' side of this teacher's account; it may stay open. */
+const VIEWING_CLIENT = 'H5';
+
+interface RootEvents {
+  /** Another client of this teacher has taken the live over; this one is out. */
+  replaced: [wasLive: boolean];
+}
+
+/** Everything that the live's views can ask for. */
+export class LiveServices extends TinyEventEmitter<RootEvents> {
+  private readonly cloud = openCloud(publicClassIpc);
+  readonly room = roomService;
+  readonly quorvoTrtc: LiveAvService;
+  readonly quorvoTim = new LiveImService(this.cloud, () => this.room.refreshOnlineUsers());
+  readonly quorvoErrorReport = new LiveErrorReports();
+  readonly sensorsLogService = new LiveAnalytics();
+  readonly heat = new HeatReports();
+  readonly run: LiveRun;
+  private options: RoomOptions | undefined;
+
+  constructor(av: AvPlatform) {
+    super();
+    this.quorvoTrtc = new LiveAvService(av.createEngine());
+    this.run = new LiveRun(this);
+    this.quorvoTim.on('remove_user', ({ from_user_id, request_union_id }) => {
+      const isThisClient = request_union_id === LocalStore.getData('randomId').randomId;
+      if (String(from_user_id) === ownUserId() && !isThisClient) void this.giveWay();
+    });
+  }
+
+  /** Who and where this client is; known once the room has been entered. */
+  get roomOptions(): RoomOptions {
+    if (!this.options) throw new Error('The live has not been entered yet');
+    return this.options;
+  }
+
+  /** Names this start of the page, and tells whether the same teacher is in the room with another client. */
+  async findOtherClient(): Promise<{ isLive: boolean } | undefined> {
+    LocalStore.setData({ randomId: `${Date.now()}${crypto.randomUUID().slice(-6)}` });
+    try {
+      const { source, user_is_on_state } = await this.room.getTeacherOnlineStatus();
+      const isElsewhere = source?.some((client) => client && client !== VIEWING_CLIENT);
+      return isElsewhere ? { isLive: Boolean(Number(user_is_on_state)) } : undefined;
+    } catch {
+      return undefined;
+    }
+  }
+
+  /** Loads the room, then enters sound and picture and the messages. Rejects when any of it can't begin. */
+  async enter(): Promise<void> {
+    const info = await this.loadRoom();
+    const options = roomOptionsOf(info, ownUserId());
+    this.options = options;
+    if (!info.room_id) {
+      this.quorvoErrorReport.report({ api_url: 'random_room_id', api_code: options.roomId });
+    }
+    const record = { ...info, room_id: options.roomId, wy_roomid: options.roomId, user_id: options.userId };
+
+    const room = useRoomModule();
+    const teachers = useMulTeachersModule();
+    teachers.setRoundMixinBack({ backgroundImage: info.background_image?.url });
+    teachers.boardId = `tic_record_user_${info.trtc_pc_sdk_app_id}_${options.roomId}`;
+    if (SystemInfo.isMac() && publicClassIpc.askScreenAccess()) room.isHasScreenSharingPermission = false;
+    room.setRoomInfo(record);
+    room.originRoomInfo = { ...record };
+    usePublicClassStore().isEnterprise = room.isEnterprise;
+    LocalStore.setData({ user_name: info.wx_nickname });
+    room.roomInfoReady = true;
+
+    this.quorvoErrorReport.report({ api_url: 'enter_live_room', api_code: 200 });
+    this.quorvoTrtc.enterRoom(options);
+    this.room.setCurrentTeacher().catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+    publicClassIpc.changePublicClassCloseFlag(1);
+    await this.quorvoTim.initTim(options);
+  }
+
+  private async loadRoom() {
+    const report = { topic: 'startLive:coreAPI' };
+    try {
+      const info = await this.room.getRoundTableData();
+      publicClassReport({ ...report, key: 'room_info_success', content: info });
+      return info;
+    } catch (error) {
+      publicClassReport({ ...report, key: 'room_info_failure', error });
+      throw error;
+    }
+  }
+
+  /** With a fresh signature: the old one may be what was refused. */
+  async retryInitIm(): Promise<void> {
+    const { trtc_pc_sign } = await this.loadRoom();
+    await this.quorvoTim.reLogin(trtc_pc_sign);
+  }
+
+  private async giveWay(): Promise<void> {
+    const { inClass } = usePublicClassStore();
+    void this.quorvoTim.logout();
+    // The other client goes on with the live; only what this one held is free again.
+    await Promise.allSettled([this.room.deActiveCourseware(), this.room.deActiveUsingWhiteboard()]);
+    this.emit('replaced', inClass);
+  }
+}
