@@ -1,8 +1,44 @@
 import '@foundation/theme/theme.css';
+import { createPinia, setActivePinia } from 'pinia';
 import { createApp } from 'vue';
-import { startErrorMonitor } from '@foundation/reports';
-import FirstScreen from './FirstScreen.vue';
+import { openCloud } from '@foundation/cloud';
+import { installAnalytics, startErrorMonitor } from '@foundation/reports';
+import { createPage } from '@foundation/services';
+import { isConfirmed } from '@foundation/ui';
+import type { AvPlatform } from '@platform/av-engine';
+import { publicClassIpc } from './bridge';
+import LiveRoom from './home/LiveRoom.vue';
+import type { PublicClassPage } from './page';
+import { LiveServices } from './services/services-root';
+import { usePublicClassStore } from './store';
 
-const app = createApp(FirstScreen);
+const app = createApp(LiveRoom);
 startErrorMonitor(app);
-app.mount('#app');
+installAnalytics();
+
+const pinia = createPinia();
+setActivePinia(pinia);
+usePublicClassStore().isDaviv = publicClassIpc.getShopType() === 1;
+
+const services = new LiveServices(await openRooms());
+services.sensorsLogService.init(window.sensors);
+
+app
+  .use(pinia)
+  .use(createPage<PublicClassPage>({ ipc: publicClassIpc, services }))
+  .mount('#app');
+
+/** Whoever has set the client up for a cloud that isn't there must see that, not an empty window. */
+async function openRooms(): Promise<AvPlatform> {
+  try {
+    const platform = await openCloud(publicClassIpc).createAvPlatform();
+    await platform.prepare();
+    return platform;
+  } catch (error) {
+    publicClassIpc.consoleLog(error);
+    const title = error instanceof Error ? error.message : String(error);
+    await isConfirmed({ title, type: 'error', cancelText: '' });
+    publicClassIpc.closePublicClass();
+    throw error;
+  }
+}

@@ -1,0 +1,101 @@
+import { onScopeDispose } from 'vue';
+import { t } from '@foundation/language';
+import { LocalStore } from '@foundation/settings';
+import { confirm, isConfirmed, toast } from '@foundation/ui';
+import { usePublicClass } from '../page';
+import { homeText } from './texts';
+import { useMulTeachersModule, usePublicClassStore, useRoomModule, useStatusBarModule } from '../store';
+
+/** The window goes at the latest this long after it was hidden. */
+const LONGEST_EXIT_MS = 5000;
+
+/** Every way out of the room: asked where something would be lost, and never waited for without an end. */
+export function useClosing() {
+  const { services, ipc } = usePublicClass();
+  const room = useRoomModule();
+  const live = usePublicClassStore();
+  const teachers = useMulTeachersModule();
+  let isClosing = false;
+
+  function finishWindowClose(): void {
+    LocalStore.setData({ liveStreamFlag: null });
+    ipc.changePublicClassCloseFlag(0);
+    ipc.closePublicClass();
+  }
+
+  /** `isEnd`: the live ends for good; what the server doesn't end is paused, and the teacher learns that first. */
+  async function handleCloseAction(isEnd = false): Promise<void> {
+    if (isClosing) return;
+    isClosing = true;
+    let hasEnded = false;
+    if (isEnd) {
+      hasEnded = await services.run.endForGood();
+      if (!hasEnded)
+        await isConfirmed({ title: t('inform'), message: homeText('endFailed'), cancelText: '' });
+    }
+    ipc.hidePublicClass();
+    setTimeout(finishWindowClose, LONGEST_EXIT_MS);
+    services.quorvoTrtc.on('on-exit-room', finishWindowClose);
+    const { alive_id = '', app_id = '' } = room.roomInfo;
+    if (hasEnded) ipc.sendToTargetWindow('entrance', 'publicClassOver', { alive_id, app_id });
+    await services.run.leave(hasEnded);
+  }
+
+  /** What leaving costs, or nothing to ask. */
+  function leaveQuestion(): { title: string; message?: string } | undefined {
+    if (room.isRoundTable && !room.isHost) {
+      const message = teachers.onStage ? t('l_leaveRemind') : undefined;
+      return { title: t('l_temporarilyLeaveRemind'), message };
+    }
+    if (room.isRoundTable) return { title: t('l_confirmLeave'), message: t('l_leaveRoomTeacherBreak') };
+    return live.inClass ? { title: t('l_exitConfirm'), message: t('l_liveExitRemind') } : undefined;
+  }
+
+  async function leave(): Promise<void> {
+    const question = useStatusBarModule().beenTicked ? undefined : leaveQuestion();
+    if (!question || (await isConfirmed(question))) await handleCloseAction();
+  }
+
+  /** Pause or end: two choices whose consequences differ. */
+  async function stop(): Promise<void> {
+    const message = t(room.isRoundTable ? 'l_endConnectionRemind' : 'l_liveInterruptedRemind');
+    const answer = await confirm({
+      title: t('l_endLiveBtn'),
+      message: `${t('l_pauseLive')}：${message}\n${t('l_endLive')}：${t('l_tipForEnd')}`,
+      confirmText: t('l_pauseLive'),
+      moreText: t('l_endLive'),
+    }).catch(() => 'cancelled' as const);
+    if (answer !== 'cancelled') await handleCloseAction(answer === 'moreButtonClick');
+  }
+
+  /** There is nothing left to decide: the reason is told, then the window closes. */
+  async function beSentOut(title: string, message: string, confirmText = t('c_iKnow')): Promise<void> {
+    await isConfirmed({ title, message, confirmText, cancelText: '' });
+    await handleCloseAction();
+  }
+
+  const { run, quorvoTim } = services;
+  const subscriptions = [
+    services.on('replaced', (wasLive) => {
+      useStatusBarModule().singleTick = true;
+      const title = t(wasLive ? 'l_user_remove_self_title_back' : 'l_user_remove_self_title_fron');
+      void beSentOut(title, t('l_user_remove_self_desc'), t('l_back_list'));
+    }),
+    run.on('lostLive', ({ teacherName, beforeClass }) => {
+      const who = teacherName ? `${t('tutor')}“${teacherName}”` : t('l_otherTeacher');
+      const what = t(beforeClass ? 'l_beenSwitchConfirm' : 'l_switchConfirm');
+      void beSentOut(t('inform'), who + what + t(room.theirLive ? 'l_liveSuspend' : 'l_previewSuspend'));
+    }),
+    run.on('notPushed', () => toast.error(t('l_justFailedStartLive'))),
+    quorvoTim.on('liveStopped', () => {
+      if (isClosing) return;
+      const { alive_id = '', app_id = '' } = room.roomInfo;
+      ipc.sendToTargetWindow('entrance', 'publicClassOver', { alive_id, app_id });
+      void beSentOut(t('inform'), t('l_liveEndManually'));
+    }),
+  ];
+  onScopeDispose(() => subscriptions.forEach((end) => end()));
+  ipc.registerIpcEvent('publicClassClose', () => void leave());
+
+  return { leave, stop, handleCloseAction };
+}

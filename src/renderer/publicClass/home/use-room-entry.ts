@@ -1,0 +1,109 @@
+import { computed, onScopeDispose, reactive, ref, watchEffect } from 'vue';
+import { t } from '@foundation/language';
+import { failureText } from '@foundation/http';
+import { publicClassReport } from '@foundation/reports';
+import { isConfirmed, toast } from '@foundation/ui';
+import { usePublicClass } from '../page';
+import { useRoomModule, useStatusBarModule } from '../store';
+
+/** The services get this long before their absence is shown. */
+const START_MS = 5000;
+const RETRY_MS = 10_000;
+
+type Status = 'init' | 'ready' | 'notReady' | 'reInit';
+
+/** Brings this teacher into the room, and back into it whenever sound, picture or messages are lost. */
+export function useRoomEntry() {
+  const { services, ipc } = usePublicClass();
+  const { quorvoTim, quorvoTrtc, room } = services;
+  const status = reactive<Record<'trtc' | 'im', Status>>({ trtc: 'init', im: 'init' });
+  const isInitTimeOver = ref(false);
+  const isRetrying = computed(() => status.trtc === 'reInit' || status.im === 'reInit');
+  const serviceNotReadyFlag = computed(
+    () => isInitTimeOver.value && (status.trtc !== 'ready' || status.im !== 'ready'),
+  );
+  watchEffect(() => (useStatusBarModule().serviceNotReady = serviceNotReadyFlag.value));
+
+  const subscriptions = [
+    quorvoTim.on('tim_sdk_not_ready', () => (status.im = 'notReady')),
+    quorvoTim.on('txIm-enter-room', () => {
+      const isBack = status.im === 'reInit';
+      status.im = 'ready';
+      if (isBack && status.trtc === 'ready') toast.success(t('l_serviceRetrySuccess'));
+    }),
+    quorvoTrtc.on('enterRoomSuccess', () => {
+      publicClassReport({ key: 'trtc_enter_room_success', topic: 'startLive:trtc' });
+      void announce();
+    }),
+    quorvoTrtc.on('enterRoomFail', (content) => {
+      publicClassReport({ key: 'trtc_enter_room_failure', topic: 'startLive:trtc', content });
+      status.trtc = 'notReady';
+    }),
+  ];
+  onScopeDispose(() => subscriptions.forEach((end) => end()));
+
+  /** The server lists this teacher among those who are there. */
+  async function announce(): Promise<void> {
+    try {
+      await room.enterRoom();
+      status.trtc = 'ready';
+      await room.refreshOnlineUsers();
+    } catch (error) {
+      ipc.consoleLog(error, 'warn');
+      status.trtc = 'notReady';
+    }
+  }
+
+  /** Only one client of a teacher may be in the room. False: this one is not to be it. */
+  async function isOnlyClient(): Promise<boolean> {
+    const other = await services.findOtherClient();
+    if (!other) return true;
+    let confirmText = t('sure');
+    for (;;) {
+      const question = { title: t('l_comfirm_to_live'), message: t('l_user_inside'), confirmText };
+      if (!(await isConfirmed(question))) return false;
+      try {
+        await room.tickOtherSelf();
+        return true;
+      } catch {
+        toast.error(t('l_retry'));
+        confirmText = t('retry');
+      }
+    }
+  }
+
+  /** False: the teacher stays out. */
+  async function enter(): Promise<boolean> {
+    if (!(await isOnlyClient())) return false;
+    setTimeout(() => (isInitTimeOver.value = true), START_MS);
+    try {
+      await services.enter();
+      services.heat.count('teacher_in_heat');
+    } catch (error) {
+      services.quorvoErrorReport.report({ api_url: 'init_options', api_msg: String(error) });
+      isInitTimeOver.value = true;
+      if (status.im === 'init') status.im = 'notReady';
+      if (!useRoomModule().roomInfoReady) toast.error(failureText(error), { stay: true });
+    }
+    return true;
+  }
+
+  async function retry(): Promise<void> {
+    if (isRetrying.value) return;
+    setTimeout(() => {
+      for (const name of ['im', 'trtc'] as const) if (status[name] === 'reInit') status[name] = 'notReady';
+    }, RETRY_MS);
+    const wasOut = { im: status.im !== 'ready', trtc: status.trtc !== 'ready' };
+    if (wasOut.im) status.im = 'reInit';
+    if (wasOut.trtc) status.trtc = 'reInit';
+    try {
+      if (!useRoomModule().roomInfoReady) return await services.enter();
+      if (wasOut.trtc) services.quorvoTrtc.enterRoom(services.roomOptions);
+      if (wasOut.im) await services.retryInitIm();
+    } catch (error) {
+      ipc.consoleLog(error, 'warn');
+    }
+  }
+
+  return { enter, retry, isRetrying, serviceNotReadyFlag };
+}

@@ -1,0 +1,41 @@
+import { LocalStore } from '@foundation/settings';
+import { AudioQuality } from '@platform/av-engine/constants';
+import { usePublicClass } from '../page';
+import { useBeautyModule, useRoomModule } from '../store';
+
+const SWITCHES = [
+  'client_macOpen_deskAudio',
+  'customBeauty',
+  'client_close_3A',
+  'client_close_redPacket',
+  'client_close_lottery',
+  'client_use_highDefinition',
+  'is_gray_beauty',
+  'client_use_lowAudioQuality',
+] as const;
+
+const soundQuality = (isPlain: boolean, isLow: boolean) => {
+  if (isPlain) return AudioQuality.TRTCAudioQualityMusic;
+  return isLow ? AudioQuality.TRTCAudioQualitySpeech : AudioQuality.TRTCAudioQualityDefault;
+};
+
+/** What the server has switched on for this shop. Without an answer everything stays as usual. */
+export async function loadShopSwitches(): Promise<void> {
+  const { services, ipc } = usePublicClass();
+  const room = useRoomModule();
+  const beauty = useBeautyModule();
+  try {
+    const answer = await services.room.isInGrayList([...SWITCHES]);
+    const musicQuality = soundQuality(answer.client_close_3A, answer.client_use_lowAudioQuality);
+    LocalStore.setData({ musicQuality });
+    room.isMacOpenDeskAudio = answer.client_macOpen_deskAudio;
+    room.isInRedPacketGray = answer.client_close_redPacket;
+    room.isInLotteryGray = answer.client_close_lottery;
+    room.clientUseHighDefinition = answer.client_use_highDefinition;
+    room.isGrayBeauty = answer.is_gray_beauty;
+    beauty.abvbUserConfig = answer.is_gray_beauty;
+    if (answer.customBeauty) beauty.disabledAdvancedBeauty();
+  } catch (error) {
+    ipc.consoleLog(error, 'warn');
+  }
+}
