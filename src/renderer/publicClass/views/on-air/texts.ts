@@ -1,0 +1,25 @@
+import { ownTexts } from '@foundation/language';
+
+export const onAirText = ownTexts({
+  noDevice: {
+    zh: '开播失败，请检查摄像头或麦克风设备运作正常。',
+    en: 'The live can’t start: please check that camera or microphone work.',
+  },
+  hasEnded: {
+    zh: '该直播已被结束，请恢复直播后，重新进入直播间',
+    en: 'This live has been ended. Restore it, then enter the room again',
+  },
+  takeOverFailed: {
+    zh: '上播失败，请稍后再试',
+    en: 'The live could not be taken over. Please try again later',
+  },
+  notOut: {
+    zh: '观众暂时收不到直播，请检查网络后重试',
+    en: 'Viewers don’t get the live yet. Please check the network and try again',
+  },
+  onAir: { zh: '直播中', en: 'Live' },
+  untilStart: { zh: '距开播 {time}', en: 'Starts in {time}' },
+  watching: { zh: '{count} 人次', en: '{count} views' },
+  likes: { zh: '{count} 赞', en: '{count} likes' },
+  heat: { zh: '热度 {count}', en: 'Heat {count}' },
+});

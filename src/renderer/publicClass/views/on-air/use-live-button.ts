@@ -1,0 +1,77 @@
+import { computed, onScopeDispose, ref } from 'vue';
+import { failureText } from '@foundation/http';
+import { t } from '@foundation/language';
+import { isConfirmed, toast, type Toast } from '@foundation/ui';
+import { usePublicClass } from '../../page';
+import { useMulTeachersModule, usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
+import { onAirText } from './texts';
+
+/** The one control that starts the live, takes it over, and leads to its end. */
+export function useLiveButton(stop: () => void) {
+  const { services } = usePublicClass();
+  const live = usePublicClassStore();
+  const room = useRoomModule();
+  const bar = useStatusBarModule();
+  const teachers = useMulTeachersModule();
+  const btnLoading = ref(false);
+  let quietMicrophone: Toast | undefined;
+
+  const isPresenter = computed(() => !room.isRoundTable || room.isHost);
+  const label = computed(() => t(live.inClass ? 'l_endLiveBtn' : 'l_startLiveBtn'));
+  const whyNot = computed(() => (bar.serviceNotReady && !live.inClass ? t('l_serviceFailToStartlive') : ''));
+
+  function obstacle(): string | undefined {
+    const hasDevice = bar.iscameraOn || bar.deviceIdMap.microphone || bar.micOn;
+    if (bar.getCurrentMode === 'camera' && !hasDevice) return onAirText('noDevice');
+    if (bar.isUnusualNetwork) return t('l_networkIsUnusual');
+    return room.roomEnd ? onAirText('hasEnded') : undefined;
+  }
+
+  /** Somebody else presents: he would lose the live. */
+  function isTakeOverWanted(): Promise<boolean> {
+    const { main_teacher } = room.roomInfo;
+    const role = t(live.isDaviv ? 'l_justHost' : 'tutor');
+    const presenter = main_teacher ? `${role}“${main_teacher}”` : t('l_OtherPresenter');
+    return isConfirmed({
+      title: t(live.isDaviv ? 'davivConfirm' : 'liveConfirm'),
+      message: presenter + t('l_beNewPresenterConfirm'),
+    });
+  }
+
+  async function start(): Promise<void> {
+    const reason = obstacle();
+    if (reason) {
+      toast.error(reason);
+      return;
+    }
+    services.sensorsLogService.click('开始上课');
+    const isFree = room.isRoundTable || (room.isMainTeacher && !teachers.othersOnStage);
+    if (!isFree && !(await isTakeOverWanted())) return;
+    btnLoading.value = true;
+    try {
+      await (isFree ? services.run.start() : services.run.takeOver());
+      if (!bar.micOn) quietMicrophone ??= toast.warning(t('closeMicTip'), { stay: true });
+    } catch (error) {
+      toast.error(isFree ? failureText(error, t('l_justFailedStartLive')) : onAirText('takeOverFailed'));
+    } finally {
+      btnLoading.value = false;
+    }
+  }
+
+  function press(): void {
+    if (btnLoading.value || whyNot.value) return;
+    if (live.inClass) stop();
+    else void start();
+  }
+
+  const subscriptions = [
+    services.run.on('confirmed', (byThisTeacher) => {
+      if (byThisTeacher || room.isRoundTable) toast.success(t('l_startClassSuccess'));
+    }),
+    services.run.on('gotLive', () => toast.success(t('l_gotRight'))),
+    services.run.on('pushUnknown', () => toast.warning(onAirText('notOut'))),
+  ];
+  onScopeDispose(() => subscriptions.forEach((end) => end()));
+
+  return { isPresenter, label, whyNot, btnLoading, press };
+}

@@ -1,0 +1,59 @@
+import { computed, onScopeDispose, watch } from 'vue';
+import { usePublicClass } from '../../page';
+import { useRoomModule } from '../../store';
+import { onAirText } from '../on-air/texts';
+
+const LIKES = 104;
+const LIKES_UNIT = 10_000;
+
+/** Heat, views and likes: asked once, then told by messages. */
+export function useAudience() {
+  const { services, ipc } = usePublicClass();
+  const { quorvoTim, room: server } = services;
+  const room = useRoomModule();
+  const log = (error: unknown) => ipc.consoleLog(error, 'warn');
+
+  function readNotice(content: unknown): void {
+    try {
+      const { pv, num, content_type } = JSON.parse(decodeURIComponent(String(content)));
+      if (Number(pv) > Number(room.roomInfo.view_count)) room.roomInfo.view_count = Number(pv);
+      else if (Number(content_type) === LIKES) {
+        room.likeInfo.totalLike = Math.max(room.likeInfo.totalLike, Number(num) || 0);
+      }
+    } catch (error) {
+      log(error);
+    }
+  }
+
+  const subscriptions = [
+    quorvoTim.on('change_heat_num', (heat) => room.setLiveHot(heat)),
+    quorvoTim.on('change_like_num', (likes) => (room.likeInfo.totalLike = likes)),
+    quorvoTim.on('add_people_count', () => {
+      room.roomInfo.view_count = Number(room.roomInfo.view_count) + 1;
+    }),
+    quorvoTim.on('onCustomGroupNotify', readNotice),
+  ];
+  onScopeDispose(() => subscriptions.forEach((end) => end()));
+
+  async function load(): Promise<void> {
+    const { thumb_switch, thumb_count } = await server.getThumbCount();
+    room.likeInfo = { isShow: Number(thumb_switch) === 1, totalLike: Number(thumb_count) || 0 };
+    if (Number(room.roomInfo.is_heat_on)) room.setLiveHot(Number(await server.getLiveHeat()) || 0);
+  }
+  watch(
+    () => room.roomInfoReady,
+    (isReady) => isReady && void load().catch(log),
+    { immediate: true },
+  );
+
+  return computed(() => {
+    const { is_heat_on, is_show_view_count, view_count } = room.roomInfo;
+    const { isShow, totalLike } = room.likeInfo;
+    const likes = totalLike < LIKES_UNIT ? totalLike : `${(totalLike / LIKES_UNIT).toFixed(2)}w`;
+    return [
+      ...(Number(is_heat_on) ? [onAirText('heat', { count: room.getLiveHot })] : []),
+      ...(Number(is_show_view_count) ? [onAirText('watching', { count: view_count ?? 0 })] : []),
+      ...(isShow ? [onAirText('likes', { count: likes })] : []),
+    ];
+  });
+}
