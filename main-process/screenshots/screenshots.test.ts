@@ -29,3 +29,18 @@ test('each class gets its own screenshots, and is back when its overlays have go
     expect(shell.opened.filter((window) => !window.isDestroyed() && window.options.overlay)).toEqual([]);
   }
 });
+
+test('a screenshot that no window asked for becomes a file, and the class hears of it', async () => {
+  client = await startTestClient();
+  const { shell } = client;
+  await shell.message('entrance', 'createBigClass', 'entrance');
+  const room = shell.window('bigClass');
+  void shell.message('bigClass', 'capture', { type: 'init' });
+  await expect
+    .poll(() => shell.window('screenCapture').sent)
+    .toEqual([['showCapture', false, expect.anything()]]);
+  const overlay = shell.window('screenCapture');
+  overlay.emit('download', { state: 'completed', fileName: 'Capture-1.png' });
+  expect(room.sent).toContainEqual(['captureSaved', true]);
+  await expect.poll(() => overlay.isDestroyed()).toBe(true);
+});
