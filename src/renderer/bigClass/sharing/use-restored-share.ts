@@ -1,7 +1,7 @@
 import { onScopeDispose, watch } from 'vue';
 import { SwitchStatus } from '@classroom/constants';
 import { usePersonalInfoModule, useScreenShareModule, useUsersModule } from '@classroom/store';
-import { findMember } from '@classroom/store/members';
+import { findMember, isStudentMember } from '@classroom/store/members';
 import { useClassroom } from '../page';
 import type { TurnParts, useOwnTurn } from './use-own-turn';
 
@@ -45,7 +45,8 @@ export function useRestoredShare({ own, turn, leave }: Parts): void {
         own.stop();
         void own.recordSingleEnd();
       }
-      if (!findMember(useUsersModule().users, controllerId)?.is_online) return leave();
+      const controller = findMember(useUsersModule().users, controllerId);
+      if (!controller?.is_online || isStudentMember(controller)) return leave();
       answer();
       clearTimeout(timer);
       timer = setTimeout(() => check().catch((error) => ipc.consoleLog(error, 'warn')), CHECK_MS);

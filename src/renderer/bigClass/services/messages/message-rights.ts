@@ -21,6 +21,7 @@ const speaker: Rule = (_data, sender) => !sender.is_forbid_words;
 /** The member speaks for himself, whatever the message says. */
 const forOneself: Rule = (data, sender) => {
   data.userId = sender.user_id;
+  if ('userName' in data) data.userName = sender.user_name;
   return true;
 };
 const ofOneself: Rule = (data, sender) => data.userInfo?.user_id === sender.user_id && !('all' in data);
