@@ -5,7 +5,11 @@ import { useElementHover, useEventListener } from '@vueuse/core';
 export function useAttention(tile: Readonly<ShallowRef<HTMLElement | null>>) {
   const isPointed = useElementHover(tile);
   const hasFocus = ref(false);
-  // A press leaves the focus there as well, and the pointer moves on.
+  // A press leaves the focus where it is: with the arrow keys the pages of the board are turned.
+  useEventListener(tile, 'mousedown', (event: MouseEvent) => {
+    if (!(event.target as Element).closest('button')) event.preventDefault();
+  });
+  // A pressed button keeps it, but the pointer moves on.
   useEventListener(tile, 'focusin', ({ target }: FocusEvent) => {
     hasFocus.value = (target as Element).matches(':focus-visible');
   });
