@@ -1,5 +1,4 @@
 import { onScopeDispose, watch } from 'vue';
-import { SubWindowChannels } from '@classroom/bridge';
 import { useRootStore, useScreenShareModule, useToolsModule } from '@classroom/store';
 import type { SubWindowName } from '@common/pages';
 import { useClassroom } from '../page';
@@ -37,10 +36,10 @@ export function useSubWindows(): void {
       ipc.consoleLog(`【窗口】创建成功----name:${name}`, 'info');
       root.commit('setSubWinCreated', name);
     }),
-    ipc.registerIpcEvent(SubWindowChannels.initialized.windowSelect, () =>
+    ipc.registerIpcEvent('screen-share-window-select-initialized', () =>
       share.commit('updateShareIsLoading', false),
     ),
-    ipc.registerIpcEvent(SubWindowChannels.sensorsLog, (event) =>
+    ipc.registerIpcEvent('bigClass-sensors-log', (event) =>
       services.sensorsLogService.sentLog(event.eventName, event),
     ),
   ];

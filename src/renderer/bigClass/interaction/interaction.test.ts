@@ -3,7 +3,6 @@ import type { MemberRecord } from '@common/records';
 
 vi.mock('@foundation/ui', () => ({}));
 const { digitsOf, turn } = await import('./countdown/digits');
-const { drawCandidates } = await import('./random-select/use-random-select');
 const { ranked } = await import('./rewards/use-rank-list');
 
 test.each([
@@ -13,13 +12,6 @@ test.each([
   [3599, 0, 1, '0959'],
 ])('%d seconds, digit %d turned by %d: %s', (seconds, position, step, shown) => {
   expect(digitsOf(turn(seconds, position, step as 1 | -1)).join('')).toBe(shown);
-});
-
-test('a large class sends twenty different candidates, a small one all in order', () => {
-  const ids = Array.from({ length: 25 }, (_one, index) => `s${index}`);
-  const drawn = drawCandidates(ids);
-  expect([drawn.length, new Set(drawn).size]).toEqual([20, 20]);
-  expect(drawCandidates(ids.slice(0, 12))).toEqual(ids.slice(0, 12));
 });
 
 test('the rank list counts places over everybody and shows students', () => {

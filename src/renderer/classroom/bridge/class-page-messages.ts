@@ -4,7 +4,7 @@ import type { AnalyticsEventName } from '@foundation/constants';
 import type { ScreenSource } from '@platform/av-engine';
 import type { DiscussionRequest } from '../chat/requests';
 import type { ImCustomMsgKinds as Kinds } from '../constants/im-messages';
-import type { OpenWindowFrom } from './sub-window-channels';
+import type { OpenWindowFrom } from './open-window-from';
 
 /** A commit of the big class's store, on its way to a window that mirrors the module. */
 export interface MirroredCommit {

@@ -1,4 +1,4 @@
 export * from './big-class-ipc';
 export * from './class-page-messages';
-export * from './sub-window-channels';
+export * from './open-window-from';
 export * from './sub-window-ipc';

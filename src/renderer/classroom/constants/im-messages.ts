@@ -44,26 +44,6 @@ export const ImCustomMsgKinds = {
 } as const;
 export type ImCustomMsgKind = (typeof ImCustomMsgKinds)[keyof typeof ImCustomMsgKinds];
 
-const DESCRIBED_KINDS = [3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 17, 18, 22, 23, 24, 26, 40];
-
-/** The description that travels with a message; older clients know these alone. */
-export function describeImKind(kind: ImCustomMsgKind): string | undefined {
-  if (!DESCRIBED_KINDS.includes(kind)) return undefined;
-  return Object.entries(ImCustomMsgKinds).find(([, code]) => code === kind)?.[0];
-}
-
-export const AnswerActions = { release: 'release', end: 'end', restart: 'restart' } as const;
-export const PUT_ANSWER_ACTION = 'put';
-export const RandomSelectActions = { open: 'open', close: 'close', start: 'start' } as const;
-export const ResponderActions = {
-  open: 'open',
-  start: 'start',
-  close: 'close',
-  restart: 'restart',
-  end: 'end',
-} as const;
-export const AttendanceActions = { start: 'start', end: 'end' } as const;
-
 /** Field `state` of a chat message. */
 export const ChatMessageStates = {
   SENDING: -1,
@@ -85,27 +65,4 @@ export const LocalChatKinds = {
   MSG_WARN_TIPS: 201,
   FORBIDDEN_WORD_TIP: 202,
   SENSITIVE_WORD_TIP: 203,
-} as const;
-
-/** Names of the message service's elements. */
-export const ImElementTypes = {
-  TEXT: 'TIMTextElem',
-  FACE: 'TIMFaceElem',
-  IMAGE: 'TIMImageElem',
-  CUSTOM: 'TIMCustomElem',
-  SOUND: 'TIMSoundElem',
-  FILE: 'TIMFileElem',
-  LOCATION: 'TIMLocationElem',
-  GROUP_TIP: 'TIMGroupTipElem',
-  CUSTOM_GROUP_NOTIFY: 'TIMGroupSystemNoticeElem',
-} as const;
-
-export const GroupTipOperations = {
-  JOIN: 1,
-  QUIT: 2,
-  KICK: 3,
-  SET_ADMIN: 4,
-  CANCEL_ADMIN: 5,
-  MODIFY_GROUP_INFO: 6,
-  MODIFY_MEMBER_INFO: 7,
 } as const;

@@ -19,4 +19,3 @@ export const MemberRecordKeys = {
   ON_BOARD_MODE: 'on_board_mode',
   IS_ASSISTANT: 'is_assistant',
 } as const;
-export type MemberRecordKey = (typeof MemberRecordKeys)[keyof typeof MemberRecordKeys];

@@ -1,5 +1,4 @@
 export * from './analytics-events';
-export * from './input-kinds';
 export * from './lessons';
 export * from './login';
 export * from './roles';

@@ -1,15 +1,3 @@
-/** Short names of fields that the server spells its own way. Any other field has one name. */
-export const LessonKeys = {
-  userId: 'user_id',
-  userName: 'user_name',
-  lessonState: 'lesson_state',
-  avatar: 'avatar',
-  realUserId: 'real_user_id',
-  currentTime: 'current_time',
-  actualStartTime: 'actual_start_time',
-  globalForbidWords: 'global_forbid_words',
-} as const;
-
 export const ClassTypes = { COURSE: 1, LESSON: 2 } as const;
 
 export const LessonStates = {

@@ -7,10 +7,3 @@ export const PEN_COLOURS = {
   green: '#2FCE63',
   background: 'rgba(225, 225, 225, 0)',
 } as const;
-
-/** For shops without a skin of their own. */
-export const ROOM_COLOURS = {
-  titleBackground: 'rgba(40, 42, 51, 1)',
-  videoBackground: 'rgba(32, 33, 41, 1)',
-  mainBackground: 'rgba(24, 25, 31, 1)',
-} as const;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { collectObjectEntries, firstFulfilled, pickValues, randomPick } from './lists';
+import { pickValues, randomPick } from './lists';
 import { loadSounds, sortUsersByName } from './sort-users';
 
 test('records are picked in the order of their ids', () => {
@@ -13,18 +13,6 @@ test('random picks are distinct', () => {
   expect(new Set(picked).size).toBe(4);
   expect(list).toEqual([1, 2, 3, 4, 5]);
   expect(randomPick(9, list)).toEqual(list);
-});
-
-test('leaves of a nested table', () => {
-  const table = { one: 'a', more: { two: 'b', three: 'c' } };
-  expect(collectObjectEntries(table, 'key')).toEqual(['one', 'two', 'three']);
-  expect(collectObjectEntries(table, 'value')).toEqual(['a', 'b', 'c']);
-});
-
-test('the first promise that fulfils wins, else the last reason', async () => {
-  await expect(firstFulfilled([Promise.reject(new Error('no')), Promise.resolve(2)])).resolves.toBe(2);
-  await expect(firstFulfilled([Promise.reject(1), Promise.reject(2)])).rejects.toBe(2);
-  await expect(firstFulfilled([])).rejects.toThrow('Nothing to wait for');
 });
 
 test('names are sorted by sound: letters, numbers, others', async () => {

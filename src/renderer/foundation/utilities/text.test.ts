@@ -1,12 +1,11 @@
 import { expect, test } from 'vitest';
 import {
-  camelToSnake,
   defaultUserName,
   formatDiscount,
   getFileExtension,
   maskPhone,
   splitDiscount,
-  toCssUrl,
+  toBackground,
 } from './text';
 
 test('texts for people', () => {
@@ -16,7 +15,6 @@ test('texts for people', () => {
   expect(maskPhone('1380000')).toBe('1380000');
   expect(defaultUserName('123456789')).toBe('用户6789');
   expect(defaultUserName('12')).toBe('用户12');
-  expect(camelToSnake('userName')).toBe('user_name');
 });
 
 test('discounts in both languages', () => {
@@ -27,6 +25,6 @@ test('discounts in both languages', () => {
 });
 
 test('an address can not break out of the style it stands in', () => {
-  expect(toCssUrl('http://a/b.png")')).toBe(String.raw`url("http://a/b.png\")")`);
-  expect(toCssUrl('rgba(1, 2, 3, 1)')).toBe('rgba(1, 2, 3, 1)');
+  expect(toBackground('http://a/b.png")')).toBe(String.raw`center / cover url("http://a/b.png\")")`);
+  expect(toBackground('rgba(1, 2, 3, 1)')).toBe('rgba(1, 2, 3, 1)');
 });

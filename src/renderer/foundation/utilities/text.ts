@@ -8,19 +8,6 @@ export function randomId(): string {
   return Math.random().toString(16).slice(2);
 }
 
-export function charCodeOf(text: string): number {
-  return text.charCodeAt(0);
-}
-
-export function charFromCode(code: number): string {
-  return String.fromCharCode(code);
-}
-
-/** `userName` → `user_name` */
-export function camelToSnake(text: string): string {
-  return text.replace(/[A-Z]/g, (letter) => `_${letter}`).toLowerCase();
-}
-
 /** "13800000001" → "138****0001", also inside a longer text. */
 export function maskPhone(text = ''): string {
   return text.replace(/(\d{3})\d{4}(\d{4})/, '$1****$2');
@@ -31,9 +18,9 @@ export function defaultUserName(id = '', title = '用户'): string {
   return title + id.slice(-4);
 }
 
-/** A value for `background`: addresses become pictures, colours stay as they are. */
-export function toCssUrl(text: string): string {
-  return text.startsWith('http') ? `url(${JSON.stringify(text)})` : text;
+/** A value for `background`: the picture of an address fills the area, a colour stays as it is. */
+export function toBackground(text = ''): string {
+  return /^https?:/.test(text) ? `center / cover url(${JSON.stringify(text)})` : text;
 }
 
 /** 85 (pay 85 %) → "8.5" in Chinese, "15%" off in English. */

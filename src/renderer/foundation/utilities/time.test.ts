@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { addDays, convertTimeUnit, formatDate, formatDuration, secondsToClock } from './time';
+import { addDays, formatDate, formatDuration, secondsToClock } from './time';
 
 afterEach(() => {
   vi.unstubAllEnvs();
@@ -25,13 +25,6 @@ test.each([
 
 test('a time that has passed shows nothing on a clock', () => {
   expect(secondsToClock(-1)).toBe('');
-});
-
-test('time units', () => {
-  expect(convertTimeUnit(120)).toBe(2);
-  expect(convertTimeUnit(90, 'hour', 'minute')).toBe(1.5);
-  expect(convertTimeUnit(2, 'second', 'hour')).toBe(7200);
-  expect(convertTimeUnit(0)).toBeUndefined();
 });
 
 test('clock changes neither double nor drop a day', () => {

@@ -1,7 +1,3 @@
-const SECONDS = { second: 1, minute: 60, hour: 3600 } as const;
-
-export type TimeUnit = keyof typeof SECONDS;
-
 export function padTwo(number: number): string {
   return String(number).padStart(2, '0');
 }
@@ -55,24 +51,11 @@ export function secondsToClock(seconds: number): string {
   return seconds < 0 ? '' : formatDuration(seconds, 'hh:mm:ss');
 }
 
-/** Undefined without a value to convert. */
-export function convertTimeUnit(
-  value = 0,
-  target: TimeUnit = 'minute',
-  source: TimeUnit = 'second',
-): number | undefined {
-  return value ? (value * SECONDS[source]) / SECONDS[target] : undefined;
-}
-
 export const HALF_HOUR_SECONDS = 1800;
 
 /** The half hour before a class: its students may enter, and its interactive stage begins. */
 export function isWithinHalfHour(seconds = 0): boolean {
   return seconds <= HALF_HOUR_SECONDS;
-}
-
-export function isWithinDay(seconds = 0): boolean {
-  return seconds < 86_400;
 }
 
 /** Local midnight `days` later. Counts calendar days, so that clock changes neither double nor drop one. */

@@ -1,5 +1,4 @@
 import { onScopeDispose } from 'vue';
-import { SubWindowChannels } from '@classroom/bridge';
 import type { DiscussionRequest } from '@classroom/chat';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { usePersonalInfoModule, useScreenShareModule, useStudentModule } from '@classroom/store';
@@ -71,7 +70,7 @@ export function useDiscussionRequests(): void {
   };
 
   const subscriptions = [
-    ipc.registerIpcEvent(SubWindowChannels.storeChanges.interaction, (request) => {
+    ipc.registerIpcEvent('interaction-module-update', (request) => {
       const act = Object.hasOwn(actions, request.actionType) && actions[request.actionType];
       if (act) act(request as never);
       else ipc.consoleLog({ msg: '未处理子模块传递的信息', action: request.actionType }, 'warn');

@@ -1,5 +1,4 @@
 import { computed, onScopeDispose, ref, watch } from 'vue';
-import { SubWindowChannels } from '@classroom/bridge';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { usePodium } from '../../orders/podium';
 import { useOperateAuthModule, usePersonalInfoModule, useStudentModule } from '@classroom/store';
@@ -68,7 +67,7 @@ export function useHandsList() {
       if (hands.value.some((hand) => hand.userId === userId)) return;
       chat.commit('pushHandsUpList', { userId, userName, time: Date.now() });
     }),
-    ipc.registerIpcEvent(SubWindowChannels.statusBar.handUpCallback, ({ flag, userId }) => {
+    ipc.registerIpcEvent('hand-up-callback', ({ flag, userId }) => {
       if (flag && userId) void upStage(userId);
     }),
   ];

@@ -10,6 +10,7 @@ import {
 import { findMember } from '@classroom/store/members';
 import { failureText } from '@foundation/http';
 import { toast } from '@foundation/ui';
+import { randomPick } from '@foundation/utilities/lists';
 import { useClassroom } from '../../page';
 import { useToolClose } from '../../tool-window/tool-closing';
 import { interactionText } from '../texts';
@@ -20,13 +21,6 @@ const MOST_CANDIDATES = 20;
 /** A spin, and the moment after it in which everybody reads the name. */
 export const SPIN_MS = 2600;
 const REST_MS = 800;
-
-/** At most so many, in any order when there are more. */
-export function drawCandidates(ids: readonly string[], count = MOST_CANDIDATES): string[] {
-  if (ids.length <= count) return [...ids];
-  const pool = [...ids];
-  return Array.from({ length: count }, () => pool.splice(Math.floor(Math.random() * pool.length), 1)[0]!);
-}
 
 /** The server picks one student; each client shows the same pick. */
 export function useRandomSelect() {
@@ -90,7 +84,7 @@ export function useRandomSelect() {
     }
     isSending.value = true;
     try {
-      const userList = drawCandidates(online).map((userId) => ({
+      const userList = randomPick(MOST_CANDIDATES, online).map((userId) => ({
         userId,
         userName: findMember(useUsersModule().users, userId)?.user_name ?? '',
       }));

@@ -2,7 +2,6 @@ import type { Pinia } from 'pinia';
 import type { SubWindowName } from '@common/pages';
 import { bigClassIpc } from '../../bridge/big-class-ipc';
 import type { InitialData, InitialDataRequest } from '../../bridge/class-page-messages';
-import { SubWindowChannels } from '../../bridge/sub-window-channels';
 import { hasModule, onCommit, stateOf } from '../modules';
 import { FIRST_STATE_CHANNELS, routeOf } from './routes';
 
@@ -31,7 +30,7 @@ export function mirrorToSubWindows(pinia: Pinia): () => void {
   );
 
   // Sub-windows that outlived a reload of the class follow this page from now on.
-  for (const name of names) bigClassIpc.sendToTargetWindow(name, SubWindowChannels.resendInitData);
+  for (const name of names) bigClassIpc.sendToTargetWindow(name, 'resend-init-data');
 
   return () => [stopCommits, ...stopRequests].forEach((stop) => stop());
 }

@@ -1,34 +1,39 @@
 import type { SubWindowName } from '@common/pages';
-import { SubWindowChannels } from '../../bridge/sub-window-channels';
 import type { ROOT_PATH } from '../define-shared-store';
 import type { StoreModulePath } from '../paths';
 
-const { initialized, storeChanges } = SubWindowChannels;
-
-type Route = [channel: (typeof storeChanges)[keyof typeof storeChanges], ...windows: SubWindowName[]];
+type CommitChannel =
+  | 'user-module-update'
+  | 'text-message-update'
+  | 'auth-module-update'
+  | 'global-module-update'
+  | 'personal-user-info-update'
+  | 'screen-share-module-update'
+  | 'global-module';
+type Route = [channel: CommitChannel, ...windows: SubWindowName[]];
 
 /** Where each module's commits go; undefined: they stay in the class window. */
 const ROUTES: Record<Exclude<StoreModulePath, typeof ROOT_PATH>, Route | undefined> = {
-  'shareModules/usersModule': [storeChanges.user, 'bigClassMemberList', 'bigClassInteraction'],
-  'shareModules/authModule': [storeChanges.auth, 'bigClassScreenShareStatusBar'],
+  'shareModules/usersModule': ['user-module-update', 'bigClassMemberList', 'bigClassInteraction'],
+  'shareModules/authModule': ['auth-module-update', 'bigClassScreenShareStatusBar'],
   'shareModules/studentModule': [
-    storeChanges.textMessage,
+    'text-message-update',
     'bigClassInteraction',
     'bigClassScreenShareStatusBar',
   ],
   'shareModules/screenShareModule': [
-    storeChanges.screenShare,
+    'screen-share-module-update',
     'bigClassMemberList',
     'bigClassScreenShareStatusBar',
     'bigClassScreenShareWindowSelect',
   ],
   'shareModules/personalInfoModule': [
-    storeChanges.personalUserInfo,
+    'personal-user-info-update',
     'bigClassMemberList',
     'bigClassInteraction',
     'bigClassScreenShareStatusBar',
   ],
-  'shareModules/classGlobalModule': [storeChanges.classGlobal, 'bigClassMemberList', 'bigClassInteraction'],
+  'shareModules/classGlobalModule': ['global-module-update', 'bigClassMemberList', 'bigClassInteraction'],
   'businessModules/toolsModule': undefined,
   'businessModules/boardModule': undefined,
   'businessModules/statusBarModule': undefined,
@@ -39,13 +44,13 @@ const ROUTES: Record<Exclude<StoreModulePath, typeof ROOT_PATH>, Route | undefin
 
 /** Of the root's commits only these travel. */
 const ROOT_ROUTES: Partial<Record<string, Route>> = {
-  setLessonState: [storeChanges.global, 'bigClassMemberList', 'bigClassInteraction'],
-  setSubWinCreated: [storeChanges.global, 'bigClassScreenShareWindowSelect'],
+  setLessonState: ['global-module', 'bigClassMemberList', 'bigClassInteraction'],
+  setSubWinCreated: ['global-module', 'bigClassScreenShareWindowSelect'],
 };
 
 /** Of the chat module the members' list needs only the raised hands. */
 const HANDS_ROUTE: Route = [
-  storeChanges.textMessage,
+  'text-message-update',
   'bigClassMemberList',
   'bigClassInteraction',
   'bigClassScreenShareStatusBar',
@@ -55,7 +60,7 @@ const CHAT_ROUTES: Partial<Record<string, Route>> = {
   pushHandsUpList: HANDS_ROUTE,
   shiftHandsUpList: HANDS_ROUTE,
   // The discussion removes old messages itself, when nobody reads them.
-  trimMsgLists: [storeChanges.textMessage, 'bigClassScreenShareStatusBar'],
+  trimMsgLists: ['text-message-update', 'bigClassScreenShareStatusBar'],
 };
 
 /** "shareModules/usersModule/addUser" → ["shareModules/usersModule", "addUser"] */
@@ -73,10 +78,10 @@ export function routeOf(commit: string): Route | undefined {
 
 /** On which a sub-window asks for its first state and gets it. */
 export const FIRST_STATE_CHANNELS = {
-  bigClassMemberList: initialized.memberList,
-  bigClassInteraction: initialized.interaction,
-  bigClassScreenShareStatusBar: initialized.statusBar,
-  bigClassScreenShareWindowSelect: initialized.windowSelect,
+  bigClassMemberList: 'member-list-initialized',
+  bigClassInteraction: 'interaction-module-update',
+  bigClassScreenShareStatusBar: 'screen-share-status-bar-initialized',
+  bigClassScreenShareWindowSelect: 'screen-share-window-select-initialized',
 } as const satisfies Record<SubWindowName, string>;
 
 export const COMMIT_CHANNELS = [

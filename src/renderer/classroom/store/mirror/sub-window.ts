@@ -6,7 +6,6 @@ import type {
   MemberRequest,
   MirroredCommit,
 } from '../../bridge/class-page-messages';
-import { SubWindowChannels } from '../../bridge/sub-window-channels';
 import type { DiscussionRequest } from '../../chat/requests';
 import { subWindowIpc } from '../../bridge/sub-window-ipc';
 import { ROOT_PATH } from '../define-shared-store';
@@ -48,7 +47,7 @@ export function followBigClass(page: SubWindowName, request: StateRequest, pinia
         },
       ),
     ),
-    subWindowIpc.registerIpcEvent(SubWindowChannels.resendInitData, refresh),
+    subWindowIpc.registerIpcEvent('resend-init-data', refresh),
   ];
 
   function refresh(): void {

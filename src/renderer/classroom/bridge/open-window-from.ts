@@ -1,0 +1,7 @@
+/** Who opened the window-select window. */
+export const OpenWindowFrom = {
+  leftBar: 'LeftBar',
+  statusBar: 'StatusBar',
+  multiShare: 'MultiShare',
+} as const;
+export type OpenWindowFrom = (typeof OpenWindowFrom)[keyof typeof OpenWindowFrom];
