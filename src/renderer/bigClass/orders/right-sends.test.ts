@@ -87,7 +87,10 @@ test.each<[string, Step[], string[], object, string[]]>([
   const room = enterClass();
   const error = vi.spyOn(toast, 'error').mockClear();
   room.steps.push(...steps);
-  orders.forEach(room.order);
+  for (const order of orders) {
+    room.order(order);
+    await vi.advanceTimersByTimeAsync(100);
+  }
   await vi.runAllTimersAsync();
   expect(room.here()).toEqual(expected);
   expect(room.stored).toEqual(expected);

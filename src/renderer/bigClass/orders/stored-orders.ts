@@ -17,13 +17,14 @@ interface Rules<Order> {
 }
 
 /**
- * The room obeys an order at once; this brings it to the server. One goes after another, so that the server
- * ends with what the room heard last, and a failure concerns only the latest order about its members: without
- * an answer it is said again, a refusal is taken back.
+ * The room obeys an order at once; this brings it to the server. Orders about the same member go one after
+ * another, so that the server ends with what the room heard last, and a failure concerns only the latest of
+ * them: without an answer it is said again, a refusal is taken back.
  */
 export function storeOrders<Order extends object>(rules: Rules<Order>): (order: Order) => Promise<void> {
-  /** Oldest first; the first one is on its way. */
-  let orders: Order[] = [];
+  /** Not stored yet, oldest first. */
+  let orders: readonly Order[] = [];
+  const ends = new WeakMap<Order, Promise<void>>();
   const heardAt = new WeakMap<Order, number>();
   const replaces = (newer: Order, older: Order) =>
     [undefined, rules.memberOf(older)].includes(rules.memberOf(newer));
@@ -57,12 +58,12 @@ export function storeOrders<Order extends object>(rules: Rules<Order>): (order: 
 
   return async function store(order) {
     heardAt.set(order, Date.now());
-    const isBusy = orders.length > 0;
-    orders = [...orders.filter((older, index) => index === 0 || !replaces(order, older)), order];
-    if (isBusy) return;
-    while (orders[0] !== undefined) {
-      await settle(orders[0]).catch(() => {});
-      orders = orders.slice(1);
-    }
+    const earlier = orders.filter((older) => replaces(order, older) || replaces(older, order));
+    const turn = Promise.all(earlier.map((older) => ends.get(older)));
+    orders = [...orders, order];
+    const end = turn.then(() => (isLatest(order) ? settle(order) : undefined)).catch(() => {});
+    ends.set(order, end);
+    await end;
+    orders = orders.filter((one) => one !== order);
   };
 }

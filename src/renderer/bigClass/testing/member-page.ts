@@ -15,6 +15,7 @@ import type { AvPlatform } from '@platform/av-engine';
 import { useLivingRoom } from '../home/use-living-room';
 import { useNetworkState } from '../home/use-network-state';
 import { useRoomLife } from '../home/use-room-life';
+import { usePodium } from '../orders/podium';
 import type { ClassroomPage } from '../page';
 import { ServicesRoot } from '../services/services-root';
 
@@ -48,6 +49,7 @@ export function enterClass(options: FakeShellOptions, av: AvPlatform) {
 
   return {
     services,
+    podium: usePodium(services),
     shell,
     hasFailed,
     stores: {

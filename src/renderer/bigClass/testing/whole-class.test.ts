@@ -39,6 +39,7 @@ function happen(room: WholeClass, chance: Chance): string {
     [2, () => order(Kinds.AUTH_MIC_MSG, 'microphone')],
     [1, () => order(Kinds.AUTH_CAMERA_MSG, 'camera')],
     [2, () => order(Kinds.AUTH_BOARD_MSG, 'board')],
+    [2, () => moveOnBoard()],
     [1, () => orderAll(Kinds.AUTH_MIC_MSG, 'microphones')],
     [1, () => orderAll(Kinds.AUTH_BOARD_MSG, 'boards')],
     [2, () => breakOff(chance.oneOf(room.present))],
@@ -48,6 +49,11 @@ function happen(room: WholeClass, chance: Chance): string {
     if (!leader?.knows(someone)) return undefined;
     leader.order(kind, someone.name, flag);
     return `${leader.name}: ${what} of ${someone.name} ${flag}`;
+  }
+  function moveOnBoard() {
+    if (!leader?.sees(someone)) return undefined;
+    leader.placeVideo(someone.name, flag);
+    return `${leader.name}: video of ${someone.name} on the board ${flag}`;
   }
   function orderAll(type: typeof Kinds.AUTH_MIC_MSG | typeof Kinds.AUTH_BOARD_MSG, what: string) {
     void leader?.page!.services.courseManage.sendLessonParamsByIm({ type, data: { all: !flag, flag } });

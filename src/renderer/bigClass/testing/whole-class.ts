@@ -101,6 +101,16 @@ export class Member {
     return Boolean(this.page?.stores.users.users[PEOPLE[name].userId]);
   }
 
+  /** On the podium. */
+  sees({ name }: Member): boolean {
+    return Boolean(this.page?.stores.room.onPlatformUserIdList.includes(PEOPLE[name].userId));
+  }
+
+  placeVideo(name: Name, flag: 0 | 1): void {
+    const { _changeOnBoardStatus } = this.page!.podium;
+    void _changeOnBoardStatus({ userInfo: this.recordOf(name), flag, onBoardDetail: { mode: 0 } });
+  }
+
   /** Presses something in the members' list. */
   order(type: number, name: Name, flag: 0 | 1): void {
     const data = { userInfo: this.recordOf(name), userId: PEOPLE[name].userId, flag };
