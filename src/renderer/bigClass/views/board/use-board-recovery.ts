@@ -96,6 +96,7 @@ export function useBoardRecovery(surface: Readonly<Ref<HTMLElement | null>>) {
     // A courseware page tells after this that it loads; a blank one tells nothing.
     service.on('gotoBoard', () => {
       isPageLoading.value = false;
+      needManualRefresh.value = false;
     }),
     service.on('pptStatusChanged', followPages(SLIDES)),
     onBoardEvent(service.board, 'TEB_IMAGE_STATUS_CHANGED', followPages(DOCUMENTS)),
