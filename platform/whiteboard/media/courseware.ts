@@ -39,9 +39,12 @@ function load(address: string): HTMLImageElement {
   const picture = new Image();
   picture.draggable = false;
   picture.crossOrigin = 'anonymous';
-  picture.src = address;
+  // In a later turn: otherwise it would join a request for this address that has just been cancelled.
+  setTimeout(() => (picture.src = address));
   return picture;
 }
+
+const cancel = (picture: HTMLImageElement) => picture.removeAttribute('src');
 
 /** Shows one page of a transcoded file under the drawing. */
 export class CoursewareView {
@@ -77,8 +80,7 @@ export class CoursewareView {
       } else {
         this.layer.replaceChildren();
         this.reports.failed(address);
-        // The next attempt would join a request that never ends.
-        picture.removeAttribute('src');
+        cancel(picture);
       }
       if (isReported) this.onStatus(status, file);
     };
@@ -98,10 +100,12 @@ export class CoursewareView {
     this.layer.replaceChildren();
   }
 
-  /** Lets the next `show` load a failed page again. */
+  /** Lets the next `show` load a page again that has failed or takes long. */
   retry(): void {
-    const status = this.shown?.status;
-    if (status === 'failed' || status === 'timeout') this.shown = undefined;
+    if (this.shown && this.shown.status !== 'loaded') {
+      cancel(this.shown.picture);
+      this.shown = undefined;
+    }
     this.neighbours.clear();
   }
 
