@@ -5,6 +5,9 @@ import type { World } from '../../world/world';
 import { studentOf } from './class-members';
 import { liveAt, teachesIn } from './may-enter';
 
+/** Twice what any drawing takes; a longer one would be loaded by everybody who enters. */
+const LONGEST_RECORD = 8000;
+
 export const isStudentId = (userId: string) => userId.includes('lu_');
 
 interface BoardUser {
@@ -21,7 +24,8 @@ export function looksOn(world: World, classId: string, { appId, userId }: BoardU
 /** Which changes a member may ever make: students of a class draw, and change nothing that others have drawn. */
 export function mayChange(world: World, classId: string, user: BoardUser): (record: SyncRecord) => boolean {
   if (looksOn(world, classId, user)) return () => false;
-  return (record) => !isStudentId(user.userId) || isOwnDrawing(record, user.userId);
+  if (!isStudentId(user.userId)) return () => true;
+  return (record) => isOwnDrawing(record, user.userId) && JSON.stringify(record).length <= LONGEST_RECORD;
 }
 
 /** Whether a member has the right to draw at this moment, or had it when he drew what arrives only now. */

@@ -1,8 +1,8 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { useNodeSockets } from '../../../../tests/support/hub-server';
 import { enterGroups, type ImMember } from '../../../../tests/support/im-member';
-import { AV_PATH, type AvPushes } from '../../../av-engine/wire';
-import { SignallingClient } from '../../../signalling/client';
+import { enterGateway, enterMediaRoom } from '../../../../tests/support/signalling-members';
+import type { AvPushes } from '../../../av-engine/wire';
 import { boardAddress, boardHeaders } from '../../../whiteboard/sync/history';
 import { newInstance } from '../../../whiteboard/ownership';
 import { BIG_CLASS_APP_ID } from '../../app-ids';
@@ -43,6 +43,12 @@ async function enter(phone: string): Promise<Person> {
   const account = { server: platform.cloud.origin, appId: BIG_CLASS_APP_ID, userId: id, userSig: sign };
   return { id, sign, http, im: await enterGroups(account, ROOM) };
 }
+const signed = ({ id, sign }: Person) => ({
+  server: platform.cloud.origin,
+  appId: BIG_CLASS_APP_ID,
+  userId: id,
+  userSig: sign,
+});
 const order = (path: string, fields: object) =>
   teacher.http.get(`manage/qv.big_class.${path}`, { ...LESSON, user_id: student.id, ...fields });
 
@@ -96,6 +102,11 @@ test.each([
     [3],
   ],
   [
+    'an endless text',
+    (own: string) => ({ instance: own, action: { ...line(own), c: 'x'.repeat(1e6) } }),
+    [3],
+  ],
+  [
     'a page',
     (own: string) => ({ instance: own, action: { action: 101, fid: '#DEFAULT', id: 'a#DEFAULT' } }),
     [3],
@@ -127,19 +138,12 @@ test('without the right nobody draws; what was drawn just before or after it cha
 
 test('a student is seen and heard as the class allows, without sending anything anew', async () => {
   const states: object[] = [];
-  const open = async ({ id, sign }: Person, onPush: (event: string, data: any) => void = () => {}) => {
-    const entry = { appId: Number(BIG_CLASS_APP_ID), roomId: Number(ROOM), userId: id, userSig: sign };
-    const client = new SignallingClient({
-      address: platform.cloud.origin.replace('http', 'ws') + AV_PATH,
-      greeting: () => ({ op: 'enter', data: entry }),
-      onPush,
-    });
-    await client.open();
-    return client;
-  };
   const watch = (event: string, { userId: _id, music: _music, ...state }: AvPushes['state']) =>
     event === 'state' && states.push(state);
-  const clients = [await open(teacher, watch), await open(student)];
+  const clients = [
+    await enterMediaRoom(signed(teacher), ROOM, watch),
+    await enterMediaRoom(signed(student), ROOM),
+  ];
   await clients[1]!.request('state', { audio: 1, video: 1, sub: 1 });
   const last = async (audio: 0 | 1, video: 0 | 1, sub: 0 | 1) =>
     vi.waitFor(() => expect(states.at(-1) ?? { audio: 0, video: 0, sub: 0 }).toEqual({ audio, video, sub }));
@@ -186,6 +190,23 @@ test('messages bear the name in the list, and a muted student writes to nobody a
   expect(await save(`1001-${student.id}-d`)).toBe(1);
   const { list } = await teacher.http.get('message/qv.big_class.discuss_msg.list', LESSON);
   expect(list).toMatchObject([{ src_msg_content: 'Hello', src_user_id: student.id }, { content: 'Hello' }]);
+});
+
+test('the same holds for the copies on the gateway', async () => {
+  const [hearer, writer] = [
+    await enterGateway(signed(teacher), ROOM),
+    await enterGateway(signed(student), ROOM),
+  ];
+  const record = { type: 1, userId: student.id, nick: '林晓雯', content: 'Hello' };
+  expect(await writer.send(record)).toBe(200);
+  expect(await writer.send({ ...record, userId: teacher.id })).toBe(403);
+  expect(await writer.send({ ...record, content: 'x'.repeat(100_000) })).toBe(500);
+  await order('student.forbid_words', { is_forbid_word: 1 });
+  expect(await writer.send(record)).toBe(403);
+  expect(await writer.send({ ...record, type: 5 })).toBe(200);
+  await vi.waitFor(() => expect(hearer.heard).toHaveLength(2));
+  expect(hearer.heard[0]).toMatchObject({ userId: student.id, nick: '王子涵', content: 'Hello' });
+  [hearer, writer].forEach(({ close }) => close());
 });
 
 test('a flood ends at its sender; what a break has held back passes, and drawings have more room', async () => {

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { useNodeSockets } from '../../../../tests/support/hub-server';
 import { enterGroups } from '../../../../tests/support/im-member';
-import { AV_PATH, type AvPushes } from '../../../av-engine/wire';
-import { SignallingClient } from '../../../signalling/client';
+import { enterMediaRoom } from '../../../../tests/support/signalling-members';
+import type { AvPushes } from '../../../av-engine/wire';
 import { BOARD_HEADERS } from '../../../whiteboard/wire';
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import { startTestPlatform, type TestPlatform } from '../../test-platform';
@@ -25,15 +25,13 @@ const signOf = (userId: string) => platform.cloud.services.signatures.sign(PUBLI
 const act = (name: string) =>
   platform.hook('live', { alive_id: 'live_1', user_id: VIEWER, act: name, connect_mode: 1 });
 
-function enterGroup(userId: string, ...groups: string[]) {
-  const account = {
-    server: platform.cloud.origin,
-    appId: PUBLIC_CLASS_APP_ID,
-    userId,
-    userSig: signOf(userId),
-  };
-  return enterGroups(account, ...groups);
-}
+const signed = (userId: string) => ({
+  server: platform.cloud.origin,
+  appId: PUBLIC_CLASS_APP_ID,
+  userId,
+  userSig: signOf(userId),
+});
+const enterGroup = (userId: string, ...groups: string[]) => enterGroups(signed(userId), ...groups);
 
 test('viewers write chat records under their own name, and nothing that teachers say', async () => {
   const teacher = await enterGroup('u_t1', VIEWERS, TEACHERS);
@@ -61,23 +59,12 @@ test('viewers write chat records under their own name, and nothing that teachers
 
 test('a viewer is seen and heard from the agreement until the connection ends', async () => {
   const states: Partial<AvPushes['state']>[] = [];
-  const open = async (userId: string, onPush: (event: string, data: any) => void = () => {}) => {
-    const entry = {
-      appId: Number(PUBLIC_CLASS_APP_ID),
-      roomId: Number(TEACHERS),
-      userId,
-      userSig: signOf(userId),
-    };
-    const client = new SignallingClient({
-      address: platform.cloud.origin.replace('http', 'ws') + AV_PATH,
-      greeting: () => ({ op: 'enter', data: { ...entry, scene: 1, role: 20 } }),
-      onPush,
-    });
-    await client.open();
-    return client;
-  };
-  const teacher = await open('u_t1', (event, data) => event === 'state' && states.push(data));
-  const viewer = await open(VIEWER);
+  const teacher = await enterMediaRoom(
+    signed('u_t1'),
+    TEACHERS,
+    (event, data) => event === 'state' && states.push(data),
+  );
+  const viewer = await enterMediaRoom(signed(VIEWER), TEACHERS);
   await viewer.request('state', { audio: 1, video: 1, sub: 1 });
   await expect(viewer.request('command', { cmdId: 1, text: 'x' })).rejects.toMatchObject({ code: 60012 });
   expect(states).toEqual([]);

@@ -11,7 +11,6 @@ import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { AvPlatform } from '@platform/av-engine';
 import { AppScene } from '@platform/av-engine/constants';
 import { lendBoardSound } from '@platform/recording';
-import { isOwnDrawing, isSyncRecord } from '@platform/whiteboard/wire';
 import { ActionLogService } from './action-log-service';
 import { BOARD_RATIO, BoardService } from './board/board-service';
 import { ClassController } from './class/class-controller';
@@ -21,6 +20,7 @@ import { GroupService, type BoardRecord } from './group/group-service';
 import { MessageLogService } from './message-log-service';
 import { ClassMessageService } from './messages/class-message-service';
 import { GatewayChannel } from './messages/gateway-channel';
+import { mayDraw } from './messages/message-rights';
 import { createSenderCheck } from './messages/sender-check';
 import { ClassAnalytics } from './reports/class-analytics';
 import { LearnReport } from './reports/learn-report';
@@ -137,10 +137,8 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
       const report_content = JSON.stringify(record);
       bigClassKpiReport({ api_msg: '收到远端学员更新视频的信息', report_content }, { kpi_key: 'videoSeek' });
     }
-    const member = findMember(useUsersModule().users, operator);
-    const drawn = { ...record, value: { clock: 0, ...record.value } };
     // What is left out here in error comes with the history, whose server knows better.
-    return Boolean(member && !member.is_forbid_board && isSyncRecord(drawn) && isOwnDrawing(drawn, operator));
+    return mayDraw(record, findMember(useUsersModule().users, operator));
   }
 
   async initOptions(): Promise<void> {

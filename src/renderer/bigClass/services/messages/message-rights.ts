@@ -1,6 +1,7 @@
 import type { MemberRecord } from '@common/records';
 import { ImCustomMsgKinds as Kinds, type ImCustomMsgKind } from '@classroom/constants/im-messages';
 import { isStudentMember } from '@classroom/store/members';
+import { isOwnDrawing, isSyncRecord } from '@platform/whiteboard/wire';
 
 type Sender = Readonly<MemberRecord>;
 interface Data {
@@ -54,6 +55,13 @@ export function maySend(kind: number, given: object, sender: Sender): boolean {
     return kind === Kinds.STUDENT_INFO ? ofOneself(data, sender) : true;
   }
   return rule?.(data, sender) ?? false;
+}
+
+/** Whether a student's whiteboard record draws, with the right to it, and changes nothing of the others'. */
+export function mayDraw(record: { value?: object }, student: Sender | undefined): boolean {
+  const drawn = { ...record, value: { clock: 0, ...record.value } };
+  if (!student || student.is_forbid_board || !isSyncRecord(drawn)) return false;
+  return isOwnDrawing(drawn, student.user_id);
 }
 
 const CLAIMS = [

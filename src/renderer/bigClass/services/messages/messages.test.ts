@@ -5,8 +5,10 @@ import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useOperateAuthModule, usePersonalInfoModule } from '@classroom/store';
 import { installFakeShell } from '@foundation/testing/fake-shell';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { newInstance } from '@platform/whiteboard/ownership';
 import type { RoomOptions } from '../room-options';
 import { ClassMessageService } from './class-message-service';
+import { mayDraw } from './message-rights';
 import { createSenderCheck } from './sender-check';
 
 vi.mock('@foundation/reports', () => ({
@@ -207,4 +209,22 @@ test('texts bear the name in the list, come from members who may write, and from
   say('lu_1', 'first', 'b');
   say('la_1', 'second', 'b');
   await vi.waitFor(() => expect(heard).toEqual(['lu_1: first', 'la_1: second']));
+});
+
+const [ownBoard, otherBoard] = [newInstance('lu_2'), newInstance('lt_1')];
+const hides = (instance: string) => ({ action: 7, els: [`${instance}.1`] });
+test.each([
+  { what: 'his own line', action: hides(ownBoard), right: {}, isDrawn: true },
+  { what: "the teacher's line", action: hides(otherBoard), right: {}, isDrawn: false },
+  {
+    what: 'his own line without the right',
+    action: hides(ownBoard),
+    right: { is_forbid_board: 1 },
+    isDrawn: false,
+  },
+  { what: 'a page', action: { action: 102, fid: 'f', id: '1#f' }, right: {}, isDrawn: false },
+  { what: 'nothing that can be read', action: { action: 7 }, right: {}, isDrawn: false },
+] as const)('a student changes $what on the board: $isDrawn', ({ action, right, isDrawn }) => {
+  const value = { operator: 'lu_2', boardId: '#DEFAULT', actions: [action] };
+  expect(mayDraw({ seq: [ownBoard, 1], value } as object, member('lu_2', right))).toBe(isDrawn);
 });
