@@ -1,11 +1,13 @@
 import type { RoomMessenger } from './contract';
 
 type GoneListener = Parameters<RoomMessenger['onGone']>[0];
+type CustomListener = Parameters<RoomMessenger['onCustom']>[0];
 
 /** Proxy for the messenger: areas and hubs need one when they are created, the IM hub provides it later. */
 export function createMessengerRelay() {
   let target: RoomMessenger;
   const listeners: GoneListener[] = [];
+  const customListeners: CustomListener[] = [];
 
   const relay: RoomMessenger = {
     notice: (...notice) => target.notice(...notice),
@@ -14,6 +16,7 @@ export function createMessengerRelay() {
     joined: (...member) => target.joined(...member),
     onlineUsers: (...group) => target.onlineUsers(...group),
     onGone: (listener) => void listeners.push(listener),
+    onCustom: (listener) => void customListeners.push(listener),
   };
 
   return {
@@ -21,6 +24,7 @@ export function createMessengerRelay() {
     connect(messenger: RoomMessenger) {
       target = messenger;
       messenger.onGone((...gone) => listeners.forEach((listener) => listener(...gone)));
+      messenger.onCustom((...message) => customListeners.forEach((listener) => listener(...message)));
     },
   };
 }

@@ -2,7 +2,14 @@ import { onScopeDispose, ref, shallowRef } from 'vue';
 import { SignallingClient, SignallingError } from '@platform/signalling/client';
 import { ERROR_CODES } from '@platform/signalling/wire';
 import { isEnglish } from './texts';
-import { STATE_EVENT, VIEWER_PATH, type ViewerEntry, type ViewerRequests, type ViewerState } from './wire';
+import {
+  BOARD_EVENT,
+  STATE_EVENT,
+  VIEWER_PATH,
+  type ViewerEntry,
+  type ViewerRequests,
+  type ViewerState,
+} from './wire';
 
 const TOKEN_KEY = 'viewer';
 const RETRY_MS = 2000;
@@ -15,6 +22,7 @@ export function useLiveConnection(aliveId: string) {
   const state = shallowRef<ViewerState>();
   const link = ref<LinkState>('connecting');
   const now = ref(Date.now());
+  const boardListeners = new Set<(record: string) => void>();
   let serverAhead = 0;
   let retry: ReturnType<typeof setTimeout> | undefined;
 
@@ -37,6 +45,7 @@ export function useLiveConnection(aliveId: string) {
     }),
     onPush: (event, data) => {
       if (event === STATE_EVENT) take(data);
+      else if (event === BOARD_EVENT) boardListeners.forEach((listener) => listener(data));
     },
     onGreeted(answer: ViewerEntry, resumed) {
       localStorage.setItem(TOKEN_KEY, answer.token);
@@ -80,7 +89,13 @@ export function useLiveConnection(aliveId: string) {
   }
 
   const secondsUntil = (moment: number) => Math.max(0, Math.ceil((moment - now.value) / 1000));
-  return { entry, state, link, open, ask, secondsUntil };
+  /** Until the end of the calling scope. */
+  function onBoardRecord(listener: (record: string) => void): void {
+    boardListeners.add(listener);
+    onScopeDispose(() => boardListeners.delete(listener));
+  }
+
+  return { entry, state, link, open, ask, secondsUntil, onBoardRecord };
 }
 
 export type LiveConnection = ReturnType<typeof useLiveConnection>;

@@ -12,6 +12,8 @@ export const VIEWER_TOKEN_HEADER = 'x-viewer-token';
 export const VIEWER_FILES_PATH = '/local/viewer-page/';
 
 export const STATE_EVENT = 'state';
+/** A record of the teachers' whiteboard as JSON text, while it is shown. */
+export const BOARD_EVENT = 'board';
 export const REPLACED_EVENT = 'replaced';
 
 export interface Viewer {

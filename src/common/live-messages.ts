@@ -6,6 +6,8 @@ import type { Flag } from './records';
  */
 
 export const LIVE_SYNC = 'sync-operation';
+/** `extension` of the whiteboard's records in the teachers' group. */
+export const BOARD_DATA = 'TXWhiteBoardExt';
 
 /** The server adds none of these. */
 export interface LiveSender {

@@ -32,6 +32,7 @@ export const createImHub: AreaFactory = (services) => {
   const profiles = new Map<string, ImProfile>();
   const deliveredIds = new Map<string, number>();
   const goneListeners: Parameters<RoomMessenger['onGone']>[0][] = [];
+  const customListeners: Parameters<RoomMessenger['onCustom']>[0][] = [];
   const testHook = new ImTestHook();
   const rates = new MessageRates();
   const checks: Record<string, (message: WireMessage) => WireMessage | undefined> = {
@@ -100,6 +101,8 @@ export const createImHub: AreaFactory = (services) => {
       throw new SignallingRefusal(IM_ERROR_CODES.notInGroup, 'Only members write to a group');
     }
     group.send(message, session);
+    if (message.type !== 'TIMCustomElem') return;
+    for (const listener of customListeners) listener(appId, group.id, message.payload);
   }
 
   const hub: SignallingHub<ImMember> = new SignallingHub({
@@ -165,6 +168,7 @@ export const createImHub: AreaFactory = (services) => {
     joined: (appId, groupId, userId) => say(appId, groupId, tip(groupId, GroupTip.joined, userId)),
     onlineUsers: (appId, groupId) => groups.find(appId, groupId)?.userIds() ?? [],
     onGone: (listener) => void goneListeners.push(listener),
+    onCustom: (listener) => void customListeners.push(listener),
   };
 
   return {

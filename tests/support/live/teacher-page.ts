@@ -1,4 +1,4 @@
-import { LIVE_SYNC, type LiveSyncMessages } from '@common/live-messages';
+import { BOARD_DATA, LIVE_SYNC, type LiveSyncMessages } from '@common/live-messages';
 import { LIVE_CANVAS } from '@common/live-picture';
 import {
   AppScene,
@@ -16,7 +16,6 @@ import { TEduBoard } from '@platform/whiteboard';
 type Value = string | number | { [name: string]: Value } | Value[];
 
 const HOME = '_live_client_sever/_live_client';
-const BOARD_DATA = 'TXWhiteBoardExt';
 const CORNER = { width: 480, height: 270 };
 const BESIDE = { width: 519, height: 290, top: 395, sharedTop: 148, sharedHeight: 784 };
 

@@ -1,4 +1,7 @@
+import { BOARD_DATA } from '@common/live-messages';
+import { AppendedStream, readLiveTemplate } from '@common/live-picture';
 import {
+  BOARD_EVENT,
   REPLACED_EVENT,
   STATE_EVENT,
   VIEWER_PATH,
@@ -10,6 +13,7 @@ import {
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import { Refusal, type CloudServices } from '../../contract';
 import { SignallingHub, SignallingRefusal, type Session } from '../../hubs/signalling';
+import { pushToAll } from '../../hubs/signalling-session';
 import type { Person } from '../../world/model';
 import { picture, studentName } from '../../world/seed-people';
 import { seedGoods, SELLING_LIVE } from '../../world/seed-goods';
@@ -53,7 +57,7 @@ function contentOf({ content_type, msg_content }: Partial<ViewerRequests['save']
 
 /** The viewers' pages: who watches, what each of them sees now, and what they do. */
 export function createViewerHub(
-  { world, signatures, origin, log }: CloudServices,
+  { world, signatures, messenger, origin, log }: CloudServices,
   parts: { viewers: Viewers; connections: Connections; stageList: StageList },
 ): SignallingHub<Member> {
   const { viewers, connections, stageList } = parts;
@@ -128,6 +132,17 @@ export function createViewerHub(
       const state = news(session);
       if (state) session.push(STATE_EVENT, state);
     }
+  });
+
+  messenger.onCustom((appId, groupId, { extension, data }) => {
+    if (appId !== PUBLIC_CLASS_APP_ID || extension !== BOARD_DATA) return;
+    const watching = hub.sessions().filter(({ state }) => {
+      const { live, studio } = viewers.place(state.aliveId) ?? {};
+      return (
+        live?.room_id === groupId && readLiveTemplate(studio!.template).appendStream === AppendedStream.board
+      );
+    });
+    pushToAll(watching, BOARD_EVENT, data);
   });
 
   /** Changes are saved and told to everybody once the operation is done. */
