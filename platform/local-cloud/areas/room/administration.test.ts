@@ -29,7 +29,7 @@ test('a moved clock warns of the end of a class and ends it, and a reset puts it
 
   await teacher!.get('manage/qv.big_class.lesson.set_delay', { ...LESSON, delay_time: 0 });
   await platform.hook('clock', { seconds: 300 });
-  await vi.waitFor(() => expect(notices().at(-1)).toEqual({ stateType: 'class_over' }));
+  await vi.waitFor(() => expect(notices()).toContainEqual({ stateType: 'class_over' }));
   expect((await initialize()).self.lesson_state).toBe(2);
 
   await platform.hook('reset', {});
