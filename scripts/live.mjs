@@ -38,7 +38,11 @@ const TEACHERS = {
     return pages;
   },
   client({ openClient, member, index, login, record }) {
-    const live = { public_class_app_id: record.app_id, publicClass: JSON.stringify(record) };
+    const live = {
+      public_class_app_id: record.app_id,
+      publicClass: JSON.stringify(record),
+      real_user_id: record.user_id,
+    };
     return openClient(member, index, { ...login, role: 0, ...live }, 'publicClass');
   },
 };
