@@ -79,7 +79,8 @@ export const PAGES: Record<PageName, PageEntry> = {
       hasShadow: false,
       transparent: true,
       minimizable: false,
-      backgroundColor: '#00FFFFFF',
+      // Where a system can't show through it, it is dark like the bar.
+      backgroundColor: '#0030323d',
       alwaysOnTop: true,
       focusable: false,
       enableLargerThanScreen: true,

@@ -1,4 +1,4 @@
-import { useThrottleFn } from '@vueuse/core';
+import { promiseTimeout, useThrottleFn } from '@vueuse/core';
 import { computed, onScopeDispose, ref, watch } from 'vue';
 import { ScreenShareEnums } from '@classroom/constants';
 import {
@@ -16,8 +16,7 @@ import type { UserVolume } from '@platform/av-engine';
 import { useClassroom } from '../page';
 
 const { operateBar } = ScreenShareEnums;
-/** The room shows nothing by then, and its window doesn't shrink around an old picture. */
-const EMPTY_AFTER_MS = 50;
+const LONGEST_PAINT_MS = 3000;
 const VOLUME_PACE_MS = 3000;
 /** Between the status bar at the screen's edge and the videos below it. */
 const GAP = { mac: 23, other: 10 };
@@ -40,6 +39,15 @@ export function loudest(volumes: readonly UserVolume[], ownId: string): string[]
     .map(({ userId }) => userId || ownId);
 }
 
+/** Settles when the next frame stands on the screen. A window that nobody sees paints none. */
+async function painted(): Promise<void> {
+  if (document.hidden) return;
+  const frames = new Promise<void>((done) =>
+    requestAnimationFrame(() => requestAnimationFrame(() => done())),
+  );
+  await Promise.race([frames, promiseTimeout(LONGEST_PAINT_MS)]);
+}
+
 /** While the own screen is shared the room is a strip of videos below the status bar. */
 export function useOperateBar() {
   const { services, ipc } = useClassroom();
@@ -50,7 +58,6 @@ export function useOperateBar() {
   const videoCount = computed(() => members.getTeacherList.length + members.getNewOnPlatformList.length);
   const talkingUsers = ref<{ userId: string; userName: string }[]>([]);
   let isDisplayed = true;
-  let shrinking: ReturnType<typeof setTimeout> | undefined;
 
   const sizeKey = () => KEYS[share.getOperateBarStatus] ?? stripKey(videoCount.value);
 
@@ -85,11 +92,12 @@ export function useOperateBar() {
     // The class sees a whole screen with this window on it.
     const isOnPicture = share.getCurrentSharingUserDetail.selectTabType === 'screen';
     if (isOnPicture) share.commit('setOperateBarStatus', operateBar.minimize);
-    shrinking = setTimeout(() => {
+    // The room shows nothing by then: its window would shrink around an old picture.
+    void painted().then(() => {
       if (!isShown.value) return;
       ipc.screenShareStart();
       setSize();
-    }, EMPTY_AFTER_MS);
+    });
   });
   watch(videoCount, () => {
     if (isShown.value && share.getOperateBarStatus === operateBar.maximize) setSize();
@@ -115,10 +123,7 @@ export function useOperateBar() {
       if (isShown.value) setSize();
     }),
   ];
-  onScopeDispose(() => {
-    clearTimeout(shrinking);
-    stops.forEach((stop) => stop());
-  });
+  onScopeDispose(() => stops.forEach((stop) => stop()));
 
   return { isShown, talkingUsers, operate };
 }
