@@ -131,13 +131,18 @@ test('a begin that the server refuses is taken back for everybody', async () => 
 const refusal = new Error('refused');
 test.each([
   { order: 'begin', then: 'done', told: [1, undefined], says: 'classBeginSuccess', inClass: true },
-  { order: 'begin', then: refusal, told: [1, 3], says: 'classBeginFail', inClass: false },
+  { order: 'begin', then: refusal, holds: 0, told: [1, 3], says: 'classBeginFail', inClass: false },
+  { order: 'begin', then: refusal, holds: 1, told: [1, undefined], says: 'classBeginSuccess', inClass: true },
   { order: 'end', then: 'done', told: [2], says: 'classOverSuccess', inClass: false },
-  { order: 'end', then: refusal, told: [], says: 'classOverFail', inClass: true },
-])('the answer to "$order" is lost, the next one says: $then', async (row) => {
+  { order: 'end', then: refusal, holds: 1, told: [], says: 'classOverFail', inClass: true },
+])('the answer to "$order" is lost, the next one says: $then; state $holds holds', async (row) => {
   vi.useFakeTimers();
   useRootStore().commit('setLessonState', row.order === 'begin' ? 3 : 1);
   useRootStore().commit('setCanRecord', false);
+  if (row.holds !== undefined) {
+    const times = { actual_start_time: '2026-12-31 10:00:00', stop_time: '2026-12-31 11:00:00' };
+    entry = { ...times, lesson_state: row.holds };
+  }
   commands.postLessonState.mockRejectedValueOnce(silence);
   if (row.then === refusal) commands.postLessonState.mockRejectedValueOnce(refusal);
   recording.stop.mockRejectedValue(silence);

@@ -176,7 +176,7 @@ export class ClassController extends ClassData<ClassEvents> {
    * Stores a begin or an end, and rejects only when the server has really not done it. A second request changes
    * nothing more, so that a lost or late answer is asked for again.
    */
-  private storeState(state: 1 | 2): Promise<ClassTimes> {
+  private async storeState(state: 1 | 2): Promise<ClassTimes> {
     const limit = Date.now() + LONGEST_REPEAT_MS;
     const store = async () => {
       try {
@@ -186,13 +186,15 @@ export class ClassController extends ClassData<ClassEvents> {
         throw error;
       }
     };
-    return carryOut(
-      () => untilAnswered(store, () => Date.now() < limit),
-      async () => {
-        const { self } = await this.services.user.reloadEntryInfo();
-        return self.lesson_state === state ? self : undefined;
-      },
-    );
+    try {
+      return await untilAnswered(store, () => Date.now() < limit);
+    } catch (failure) {
+      // Also after a refusal: an earlier request may have been carried out, and its answer lost.
+      if (this.change.value !== 'unanswered') throw failure;
+      const { self } = await untilAnswered(() => this.services.user.reloadEntryInfo());
+      if (self.lesson_state !== state) throw failure;
+      return self;
+    }
   }
 
   /** Nobody else tells the members: without a connection until it is back, or something newer is told. */

@@ -32,6 +32,9 @@ export interface ClassServices {
   lesson: LessonDataService;
 }
 
+/** Of an answer, with some to spare. */
+const LONGEST_WAIT_MS = 30_000;
+
 /** NaN while one of the times is unknown. */
 const secondsBetween = (from = '', to = '') => Math.floor((Date.parse(to) - Date.parse(from)) / 1000);
 
@@ -44,8 +47,8 @@ export class ClassData<
   Events extends { [Name in keyof Events]: unknown[] },
 > extends TinyEventEmitter<Events> {
   private background: ClassBackground | undefined;
-  /** When the server told its `current_time`. */
-  private timeToldAt = Date.now();
+  /** Milliseconds that the server's clock is ahead of this computer's. */
+  private serverAhead = -Infinity;
 
   constructor(protected readonly services: ClassServices) {
     super();
@@ -54,8 +57,8 @@ export class ClassData<
     useRootStore().commit('setPlatformNum', PLATFORM_SEATS[platformUser]);
     watch(
       () => usePersonalInfoModule().userInfo.current_time,
-      () => (this.timeToldAt = Date.now()),
-      { flush: 'sync' },
+      (time) => this.hearTime(time),
+      { flush: 'sync', immediate: true },
     );
   }
 
@@ -181,8 +184,9 @@ export class ClassData<
   protected keepTimes({ actual_start_time, stop_time }: ClassTimes): void {
     const self = usePersonalInfoModule();
     self.commit('setClassTimes', { actual_start_time, current_time: self.userInfo.current_time ?? '' });
-    // The answer that told the server's time may have waited here: no class begins in the future.
-    this.timeToldAt += 1000 * Math.min(0, this.getRangeTime());
+    // No class begins in the future.
+    const ahead = Date.parse(actual_start_time) - Date.now();
+    if (ahead > this.serverAhead) this.serverAhead = ahead;
     if (stop_time) this.lesson.changeLocalLessonData({ stop_time });
   }
 
@@ -194,15 +198,22 @@ export class ClassData<
     this.lesson.changeLocalLessonData({ stop_time: formatDate('yyyy-MM-dd hh:mm:ss', new Date(end)) });
   }
 
+  /** An answer that has waited makes the server's clock look slow: then the earlier one counts. */
+  private hearTime(time = ''): void {
+    const ahead = Date.parse(time) - Date.now();
+    const isLate = ahead < this.serverAhead && ahead > this.serverAhead - LONGEST_WAIT_MS;
+    if (!Number.isNaN(ahead) && !isLate) this.serverAhead = ahead;
+  }
+
   /** The server has told when the class began. */
   protected isStartKnown = (): boolean =>
     !Number.isNaN(Date.parse(this.services.user.getUserInfo('actualStartTime').actualStartTime ?? ''));
 
   /** Seconds that the class has run by the server's clock; 0 until its start is known. */
   getRangeTime(): number {
-    const { currentTime, actualStartTime } = this.services.user.getUserInfo('currentTime', 'actualStartTime');
-    const sinceTold = Math.floor((Date.now() - this.timeToldAt) / 1000);
-    return secondsBetween(actualStartTime, currentTime) + sinceTold || 0;
+    const { actualStartTime = '' } = this.services.user.getUserInfo('actualStartTime');
+    const passed = Date.now() + this.serverAhead - Date.parse(actualStartTime);
+    return Number.isFinite(passed) ? Math.floor(passed / 1000) : 0;
   }
 
   /** Seconds from the real start to the planned end, NaN without either. */
