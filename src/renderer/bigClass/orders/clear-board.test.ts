@@ -7,15 +7,17 @@ import { installFakeShell } from '@foundation/testing/fake-shell';
 import { uncoverBoard } from './clear-board';
 
 test.each([
-  { how: 'fill the board', mode: OnBoardMode.adaptive, leave: ['a', 'b'] },
-  { how: 'stand freely', mode: OnBoardMode.free, leave: undefined },
-])('videos that $how: $leave go for new courseware', ({ mode, leave }) => {
+  { how: 'fill the board', mode: OnBoardMode.adaptive, width: '', leave: ['a', 'b'] },
+  { how: 'stand freely', mode: OnBoardMode.free, width: '41%', leave: undefined },
+  { how: 'were pulled over all of it', mode: OnBoardMode.free, width: '98%', leave: ['a', 'b'] },
+])('videos that $how: $leave go for new courseware', ({ mode, width, leave }) => {
   installFakeShell();
   setActivePinia(createPinia());
   const members = useOperateAuthModule();
+  const dragData = { board: { width, height: '90%' } };
   for (const user_id of ['a', 'b']) {
     members.addNewUser({ user_id, role: 1, is_online: 1 } as MemberRecord);
-    members.addOnBoardId({ userId: user_id, onBoardDetail: { mode } });
+    members.addOnBoardId({ userId: user_id, onBoardDetail: { mode, dragData } });
   }
   const sentCustomMsg = vi.fn();
   uncoverBoard({ quorvoMsg: { sentCustomMsg } } as never);

@@ -1,5 +1,5 @@
 import { ImCustomMsgKinds as Kinds, OnBoardMode } from '@classroom/constants';
-import { useOperateAuthModule } from '@classroom/store';
+import { useClassGlobalModule, useOperateAuthModule } from '@classroom/store';
 import type { ServicesRoot } from '../services/services-root';
 
 type Messages = Pick<ServicesRoot, 'quorvoMsg'>;
@@ -13,7 +13,23 @@ export function clearBoard({ quorvoMsg }: Messages): boolean {
   return true;
 }
 
-/** Only where videos fill the board; those that stand freely leave room. */
+const MOST_OF_BOARD_PERCENT = 75;
+
+/** Whether a video that stands freely leaves no room beside it. */
+function coversBoard(dragData: string | undefined): boolean {
+  try {
+    const { width, height } = JSON.parse(dragData ?? '{}').board;
+    return Math.min(parseFloat(width), parseFloat(height)) > MOST_OF_BOARD_PERCENT;
+  } catch {
+    return false;
+  }
+}
+
+/** Only when nothing could be seen of the board. */
 export function uncoverBoard(services: Messages): void {
-  if (useOperateAuthModule().getNewOnBoard.mode === OnBoardMode.adaptive) clearBoard(services);
+  const { mode, list } = useOperateAuthModule().getNewOnBoard;
+  const { onBoardDetail } = useClassGlobalModule();
+  const isCovered =
+    mode === OnBoardMode.adaptive || list.some((one) => coversBoard(onBoardDetail[one.user_id]?.dragData));
+  if (isCovered) clearBoard(services);
 }
