@@ -11,6 +11,7 @@ import type { ScreenSource, RenderParams } from '@platform/av-engine';
 import type { VideoStreamType } from '@platform/av-engine/constants';
 import type { Whiteboard } from '@platform/whiteboard';
 import type { StreamKind } from '../constants/streams';
+import type { OnlineUser } from '../records';
 import type { ChatMessage, LibraryRecord, ReceivedChat, SystemRecord } from './chat/records';
 
 /**
@@ -219,18 +220,66 @@ export interface LiveBoard extends TinyEventEmitter<LiveBoardEvents> {
 
 /* Stage */
 
+/** Somebody whom an order is about. */
+export interface Person {
+  id: string;
+  name: string;
+  avatar?: string;
+}
+
+/** Cameras and microphones. What goes wrong is told to the teacher: nothing of this rejects. */
+export interface StageDevices {
+  switchCamera(isOn: boolean): Promise<void>;
+  switchMicrophone(isOn: boolean): Promise<void>;
+  /** Whether this teacher may switch the devices of that member. */
+  mayOperate(user: OnlineUser): boolean;
+  switchOthersCamera(user: OnlineUser): Promise<void>;
+  switchOthersMicrophone(user: OnlineUser): Promise<void>;
+}
+
+/** Teachers of a round table. What goes wrong is told to the teacher: nothing of this rejects. */
+export interface StageTeachers {
+  /* The host */
+  invite(guest: Person): Promise<void>;
+  cancelInvite(guest: Person): Promise<void>;
+  endLink(guest: Person): Promise<void>;
+  agree(applicant: Person): Promise<void>;
+  refuse(applicant: Person): Promise<void>;
+  /* A guest, about himself */
+  apply(): Promise<void>;
+  cancelApplication(): Promise<void>;
+  accept(): Promise<void>;
+  decline(): Promise<void>;
+  leave(): Promise<void>;
+}
+
+/** Students on their way; their lists stand in the store and follow the server. */
+export interface StageStudents {
+  refresh(): Promise<void>;
+  /** Rejects when the student is not linked; the teacher has been told why. */
+  agree(applicant: Person): Promise<void>;
+  refuse(applicant: Person): Promise<void>;
+  cancelInvite(student: Person): Promise<void>;
+  /** Asks first. */
+  end(student: Person): Promise<void>;
+}
+
 /** Teachers and students who come onto the stage and leave it; the one place that knows who may. */
 export interface StageService {
+  readonly devices: StageDevices;
+  readonly teachers: StageTeachers;
+  readonly students: StageStudents;
+  /** The own camera: whoever asked last shows it, and gives it back by the returned function. */
+  readonly ownPicture: { show(view: HTMLElement): () => void; startAgain(): void };
   /** Loads who is in the room; several calls at once make one request. */
   refresh(): Promise<void>;
   /** The own camera and microphone join the live, or leave it. */
   join(): Promise<void>;
   quit(kind?: StreamKind): Promise<void>;
-  inviteStudent(
-    student: { id: string; name: string; avatar: string },
-    mode: ConnectMode,
-    source: 1 | '2',
-  ): Promise<void>;
+  /** Answers him instead if he has applied, and asks whether to end it if he is linked. */
+  inviteStudent(student: Person, mode: ConnectMode, source: 1 | '2'): Promise<void>;
+  /** The places of those on stage, for everybody. */
+  order(userIds: string[]): Promise<void>;
 }
 
 /* Run of the live */

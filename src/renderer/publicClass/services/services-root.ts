@@ -14,6 +14,7 @@ import { LiveAnalytics } from './reports/live-analytics';
 import { roomOptionsOf } from './room-options';
 import { roomService } from './room/room-service';
 import { LiveRun } from './run/live-run';
+import { LiveStageService } from './stage/stage-service';
 
 /** The viewers' side of this teacher's account; it may stay open. */
 const VIEWING_CLIENT = 'H5';
@@ -33,12 +34,14 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   readonly sensorsLogService = new LiveAnalytics();
   readonly heat = new HeatReports();
   readonly run: LiveRun;
+  readonly stage: LiveStageService;
   private options: RoomOptions | undefined;
 
   constructor(av: AvPlatform) {
     super();
     this.quorvoTrtc = new LiveAvService(av.createEngine());
     this.run = new LiveRun(this);
+    this.stage = new LiveStageService(this);
     this.quorvoTim.on('remove_user', ({ from_user_id, request_union_id }) => {
       const isThisClient = request_union_id === LocalStore.getData('randomId').randomId;
       if (String(from_user_id) === ownUserId() && !isThisClient) void this.giveWay();

@@ -21,6 +21,8 @@ interface MulTeachersState {
   onlineUsers: OnlineUser[];
   roundMixinBack: { backgroundColor: string; backgroundImage: string };
   applyUsers: TeacherApplication[];
+  /** The host asks this guest onto the stage. */
+  invitation: { name: string; avatar: string } | undefined;
   hostOffline: boolean;
   /** The list has been loaded once. */
   isReadyOnlineList: boolean;
@@ -34,6 +36,7 @@ export const useMulTeachersModule = defineStore('mulTeachersModule', {
     onlineUsers: [],
     roundMixinBack: { backgroundColor: '#18191f', backgroundImage: '' },
     applyUsers: [],
+    invitation: undefined,
     hostOffline: false,
     isReadyOnlineList: false,
     usingWhiteboard: { ...UNUSED_WHITEBOARD },

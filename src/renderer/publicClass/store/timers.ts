@@ -62,9 +62,14 @@ export const useTimersModule = defineStore('timersModule', {
       timer.linkLasting = 0;
       run(uid, LINK, () => (timer.linkLasting = Math.floor((Date.now() - start) / 1000)));
     },
+    stopLinkTimer(uid: string) {
+      stop(uid, LINK);
+      delete this.timers[uid]?.linkLasting;
+    },
+    /** All but the clock of a link, which ends with the link. */
     removeTimer(uid: string) {
-      for (const name of running.get(uid)?.keys() ?? []) stop(uid, name);
-      if (this.timers[uid]) this.timers[uid] = { left: {} };
+      for (const name of [...(running.get(uid)?.keys() ?? [])]) if (name !== LINK) stop(uid, name);
+      if (this.timers[uid]) this.timers[uid].left = {};
     },
     replaceTimer(timer: NewTimer) {
       if (!timer.uid) return;

@@ -1,0 +1,160 @@
+import { untilAnswered } from '@foundation/http';
+import { t } from '@foundation/language';
+import { isConfirmed } from '@foundation/ui/overlays/confirm';
+import { toast } from '@foundation/ui/toast/toast';
+import { Turns } from '@foundation/utilities/turns';
+import type { OnlineUser } from '../../records';
+import { ownUserId, useMulTeachersModule, useRoomModule, useStatusBarModule } from '../../store';
+import type { ImService, StageDevices } from '../contract';
+import type { RoomService } from '../room/room-service';
+import { isForMe, isSent, LINKED, STUDENT, tellNotOnStage } from './rules';
+import { stageText } from './texts';
+
+interface Neighbours {
+  room: Pick<RoomService, 'switchDevice'>;
+  quorvoTim: ImService;
+}
+
+/** Cameras and microphones of the stage: the own ones, and what teachers ask of each other and of students. */
+export class LiveStageDevices implements StageDevices {
+  private readonly turns = new Turns();
+
+  constructor(
+    private readonly services: Neighbours,
+    private readonly refresh: () => Promise<void>,
+  ) {
+    const { quorvoTim } = services;
+    quorvoTim.on('switchOthersMic', (order) => {
+      if (isForMe(order)) void this.obeyMicrophone(Boolean(Number(order.micOn)));
+    });
+    quorvoTim.on('switchOthersCamera', (order) => {
+      if (isForMe(order)) void this.obeyCamera(Boolean(Number(order.cameraOn)));
+    });
+  }
+
+  async switchCamera(isOn: boolean): Promise<void> {
+    if (this.setCamera(isOn)) toast.success(t('l_CameraAlready') + t(isOn ? 'l_MicOn' : 'l_MicOff'));
+    await this.report();
+  }
+
+  async switchMicrophone(isOn: boolean): Promise<void> {
+    useStatusBarModule().micOn = isOn;
+    toast.success(t('l_MicAlready') + t(isOn ? 'l_MicOn' : 'l_MicOff'));
+    await this.report();
+  }
+
+  /** The picture that viewers get has a place for the camera as long as it is on. */
+  private setCamera(isOn: boolean): boolean {
+    const bar = useStatusBarModule();
+    const isChange = bar.iscameraOn !== isOn;
+    bar.iscameraOn = isOn;
+    if (bar.getCurrentMode.startsWith('camera') !== isOn) bar.toggleCameraMode();
+    return isChange;
+  }
+
+  /** The server hears of the latest state, however often it changes while the network is slow or gone. */
+  private async report(): Promise<boolean> {
+    const { room } = this.services;
+    const bar = useStatusBarModule();
+    try {
+      await this.turns.take('own', (isLatest) =>
+        untilAnswered(
+          () => room.switchDevice({ userId: ownUserId(), cameraOn: bar.iscameraOn, micOn: bar.micOn }),
+          isLatest,
+        ),
+      );
+    } catch {
+      toast.warning(stageText('devicesNotTold'));
+      return false;
+    }
+    this.tellOthers();
+    return true;
+  }
+
+  private tellOthers(): void {
+    this.services.quorvoTim.sendStatusSyncMsg('updateOnlineList').catch(() => {});
+    void this.refresh();
+  }
+
+  /* What the host asks of this teacher */
+
+  private async obeyMicrophone(isOn: boolean): Promise<void> {
+    useStatusBarModule().micOn = isOn;
+    toast.warning(`${t('l_roundHost')} ${t(isOn ? 'l_MicOn' : 'l_close')}${t('l_yourMicro')}`);
+    await this.report();
+  }
+
+  /** Nobody is shown without his own word. */
+  private async obeyCamera(isOn: boolean): Promise<void> {
+    const question = { title: t('l_invite_camera'), confirmText: t('c_openCamera'), confirmType: 'camera' };
+    if (isOn && !(await isConfirmed(question))) return;
+    this.setCamera(isOn);
+    if (!isOn) toast.warning(`${t('l_roundHost')} ${t('l_close')}${t('l_yourCamera')}`);
+    await this.report();
+  }
+
+  /* What this teacher asks of others */
+
+  mayOperate(user: OnlineUser): boolean {
+    if (Number(user.role_type) === STUDENT) return Number(user.connect_state) === LINKED;
+    const room = useRoomModule();
+    return room.isRoundTable && room.isHost;
+  }
+
+  private isAllowed(user: OnlineUser): boolean {
+    if (this.mayOperate(user) && useMulTeachersModule().onStage) return true;
+    tellNotOnStage();
+    return false;
+  }
+
+  async switchOthersCamera(user: OnlineUser): Promise<void> {
+    if (!this.isAllowed(user)) return;
+    const isOn = Number(user.camera_on) === 1;
+    if (Number(user.can_switch_camera) !== 1) {
+      toast.warning(t('l_lowVersionTips') + t(isOn ? 'l_lowVersionClose' : 'l_lowVersionOpen'));
+      return;
+    }
+    if (!(await this.order('switchOthersCamera', user, { cameraOn: !isOn }))) return;
+    if (!isOn) toast.info(`${t('l_inviteOpen')}“${user.user_name}”${t('l_turnOnCamera')}`);
+    else {
+      const role = Number(user.role_type) === STUDENT ? '' : t('l_teacherConnecting1');
+      toast.success(`${t('l_studentClose')} ${role}“${user.user_name}”${t('l_cameraDe')}`);
+    }
+  }
+
+  async switchOthersMicrophone(user: OnlineUser): Promise<void> {
+    if (!this.isAllowed(user)) return;
+    const isOn = Number(user.mic_on) === 1;
+    const isStudent = Number(user.role_type) === STUDENT;
+    if (isStudent && isOn) {
+      await this.muteStudent(user);
+      return;
+    }
+    if (!(await this.order('switchOthersMic', user, { micOn: !isOn }))) return;
+    if (isStudent) toast.info(t('l_hasInviteTurnOnMicro', { x: user.user_name }));
+    else {
+      const what = t(isOn ? 'l_closeTeacherMic' : 'l_openTeacherMic');
+      toast.success(`${what}“${user.user_name}”${t('l_micDe')}`);
+    }
+  }
+
+  private order(
+    kind: 'switchOthersCamera' | 'switchOthersMic',
+    { user_id }: OnlineUser,
+    data: { cameraOn: boolean } | { micOn: boolean },
+  ): Promise<boolean> {
+    return isSent(this.services.quorvoTim.sendStatusSyncMsg(kind, data, user_id));
+  }
+
+  private async muteStudent({ user_id, user_name, camera_on }: OnlineUser): Promise<void> {
+    const cameraOn = Number(camera_on) === 1;
+    try {
+      await this.services.room.switchDevice({ userId: user_id, cameraOn, micOn: false });
+    } catch {
+      toast.warning(stageText('microphoneNotSwitched'));
+      return;
+    }
+    toast.success(t('l_microDisabled', { x: user_name }));
+    this.tellOthers();
+  }
+}

@@ -1,0 +1,178 @@
+import type { ConnectMode } from '@common/live-messages';
+import { failureText, HttpFailure } from '@foundation/http';
+import { t } from '@foundation/language';
+import { isConfirmed } from '@foundation/ui/overlays/confirm';
+import { toast } from '@foundation/ui/toast/toast';
+import { Turns } from '@foundation/utilities/turns';
+import { publicClassIpc } from '../../bridge';
+import { LARGEST_STAGE } from '../../constants/streams';
+import { CONNECTIONS_POLL_MS } from '../../constants/times';
+import { ownUserId, useMeetingListModule, useMulTeachersModule, useRoomModule } from '../../store';
+import type { ImService, Person, StageStudents } from '../contract';
+import type { RoomService } from '../room/room-service';
+import { hasFreePlace, isNetworkGood, tellNotOnStage } from './rules';
+import { stageText } from './texts';
+
+const HAS_LEFT = 3;
+const SHORT_NAME = 4;
+
+const shortened = (name: string) => (name.length > SHORT_NAME ? `${name.slice(0, SHORT_NAME)}...` : name);
+const whyNot = (error: unknown) =>
+  error instanceof HttpFailure && error.code === HAS_LEFT ? t('l_studentHasLeft') : failureText(error);
+
+interface Neighbours {
+  room: RoomService;
+  quorvoTim: ImService;
+}
+
+/** Students apply or are invited, and are linked; the server keeps the lists. */
+export class LiveStageStudents implements StageStudents {
+  private readonly turns = new Turns();
+  /** How long whoever is waited for has; only a message says it. */
+  private windowMs: number | undefined;
+
+  constructor(
+    private readonly services: Neighbours,
+    private readonly refreshStage: () => Promise<void>,
+  ) {
+    const { quorvoTim } = services;
+    const list = useMeetingListModule();
+    const everything = () => void this.refresh();
+    const connecting = (message?: { timeout?: number }) => {
+      this.windowMs = Number(message?.timeout) || this.windowMs;
+      void this.refreshConnecting();
+      void refreshStage();
+    };
+    quorvoTim.on('txIm-enter-room', () => this.poll());
+    quorvoTim.on('apply_connect', () => {
+      list.showNewPoint = !list.showMeetingList;
+      void this.refreshApplicants();
+    });
+    quorvoTim.on('cancel_apply', () => void this.refreshApplicants());
+    quorvoTim.on('agree_apply', (message) => {
+      connecting(message);
+      void this.refreshApplicants();
+    });
+    for (const kind of ['invite_connect', 'agree_invite'] as const) quorvoTim.on(kind, connecting);
+    for (const kind of ['cancel_invite', 'reject_connect', 'timeout_connect', 'updateOnlineList'] as const) {
+      quorvoTim.on(kind, () => connecting());
+    }
+    quorvoTim.on('connect_switch', ({ switch: isOpen }) => {
+      useRoomModule().openStuMeeting = Boolean(Number(isOpen));
+      everything();
+    });
+    quorvoTim.on('forbid_user_info', everything);
+  }
+
+  private polling: ReturnType<typeof setInterval> | undefined;
+
+  private poll(): void {
+    void this.refresh();
+    this.polling ??= setInterval(() => void this.refresh(), CONNECTIONS_POLL_MS);
+  }
+
+  async refresh(): Promise<void> {
+    await Promise.all([this.refreshApplicants(), this.refreshConnecting()]);
+  }
+
+  /** A failed look keeps the old list: the next one follows. */
+  private async load(about: string, task: () => Promise<void>): Promise<void> {
+    await this.turns.take(about, task).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+  }
+
+  private refreshApplicants(): Promise<void> {
+    return this.load('applicants', async () => {
+      const { list, total } = await this.services.room.getUserList();
+      const store = useMeetingListModule();
+      if (Array.isArray(list)) store.updateApplyList(list);
+      store.applyCount = Number(total) || 0;
+    });
+  }
+
+  private refreshConnecting(): Promise<void> {
+    return this.load('connecting', async () => {
+      const { windowMs } = this;
+      this.windowMs = undefined;
+      const { list, total } = await this.services.room.getConnectingList();
+      const store = useMeetingListModule();
+      if (Array.isArray(list)) store.updateOnStageList(list, windowMs);
+      store.notApplyCount = Number(total) || 0;
+    });
+  }
+
+  async invite(student: Person, mode: ConnectMode, source: 1 | '2'): Promise<void> {
+    if (!isNetworkGood()) return;
+    const { applyList, onStageList } = useMeetingListModule();
+    const isStudent = ({ user_id }: { user_id: string }) => user_id === student.id;
+    if (!useMulTeachersModule().onStage || !useRoomModule().isStreaming) return tellNotOnStage();
+    if (onStageList.some(isStudent)) return this.end(student);
+    if (!hasFreePlace()) return;
+    if (useMulTeachersModule().getOnSeatCount >= LARGEST_STAGE) {
+      toast.warning(stageText('seatsTaken'));
+      return;
+    }
+    if (applyList.some(isStudent)) return this.agreeAfterQuestion(student, mode);
+    const { wx_nickname = '', wx_avatar = '' } = useRoomModule().roomInfo;
+    const teacher = { id: ownUserId(), name: wx_nickname, avatar: wx_avatar };
+    try {
+      await this.services.room.inviteConnect(source, teacher, { avatar: '', ...student }, mode);
+      toast.success(t(mode === 1 ? 'l_sentVideoInvition' : 'l_sentVoiceInvition'));
+    } catch (error) {
+      toast.warning(whyNot(error));
+    }
+    void this.refreshConnecting();
+  }
+
+  /** He has asked himself: that is answered instead. */
+  private async agreeAfterQuestion(student: Person, mode: ConnectMode): Promise<void> {
+    const title = t(mode === 1 ? 'l_studentIsApplyingVideo' : 'l_studentIsApplyingVoice');
+    if (await isConfirmed({ title, confirmText: t('l_acceptApplication') })) {
+      await this.agree(student).catch(() => {});
+    }
+  }
+
+  async agree({ id, name }: Person): Promise<void> {
+    if (!useMulTeachersModule().onStage || !useRoomModule().isStreaming) {
+      tellNotOnStage();
+      throw new Error('Only who is on stage in a running live can link students');
+    }
+    if (!hasFreePlace()) throw new Error('The stage is full');
+    try {
+      await this.services.room.agreeApplyConnect(id);
+    } catch (error) {
+      toast.warning(whyNot(error));
+      throw error;
+    } finally {
+      void this.refresh();
+    }
+    toast.success(t('l_acceptedApplyAndWait', { x: shortened(name) }));
+  }
+
+  async refuse({ id }: Person): Promise<void> {
+    await this.tell(this.services.room.refuseApplyConnect(id));
+  }
+
+  async cancelInvite({ id }: Person): Promise<void> {
+    await this.tell(this.services.room.cancelInviteConnect(id));
+  }
+
+  async end({ id, name }: Person): Promise<void> {
+    const title = t('l_confirmEndConnection', { x: name });
+    if (!(await isConfirmed({ title }))) return;
+    const isDone = await this.tell(this.services.room.quitLive(id, 'user'));
+    if (isDone) toast.success(stageText('studentEnded', { name }));
+  }
+
+  private async tell(request: Promise<unknown>): Promise<boolean> {
+    try {
+      await request;
+      return true;
+    } catch (error) {
+      toast.warning(whyNot(error));
+      return false;
+    } finally {
+      void this.refresh();
+      void this.refreshStage();
+    }
+  }
+}

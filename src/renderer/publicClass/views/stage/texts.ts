@@ -1,0 +1,14 @@
+import { ownTexts } from '@foundation/language';
+
+export const viewText = ownTexts({
+  openCamera: { zh: '开启摄像头', en: 'Turn the camera on' },
+  closeCamera: { zh: '关闭摄像头', en: 'Turn the camera off' },
+  devices: { zh: '选择设备', en: 'Choose devices' },
+  comeOnStage: { zh: '上台', en: 'Come on stage' },
+  applies: { zh: '“{name}”正在申请连麦', en: '“{name}” asks to come on stage' },
+  ignoredIn: { zh: '{seconds} 秒后自动忽略', en: 'Ignored in {seconds} s' },
+  invites: {
+    zh: '主讲人“{name}”邀请你同屏连麦',
+    en: 'Host “{name}” invites you onto the stage',
+  },
+});

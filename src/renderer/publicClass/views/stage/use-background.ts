@@ -1,0 +1,44 @@
+import { computed, onScopeDispose } from 'vue';
+import { usePublicClass } from '../../page';
+import { useRoomModule } from '../../store';
+
+const IN_FORCE = 2;
+const OF_NO_CONCERN = 2;
+
+/** The server keeps a colour as one number. */
+const colourOf = (value: string | number) =>
+  /^\d+$/.test(String(value)) ? `#${Number(value).toString(16).padStart(6, '0')}` : String(value);
+
+/** What lies behind the pictures, here and for the viewers. */
+export function useBackground() {
+  const { services, ipc } = usePublicClass();
+  const room = useRoomModule();
+
+  async function load(): Promise<void> {
+    try {
+      const { background_color: colour, background_image: image } = await services.room.getMixinBackground();
+      const isImage = Number(image?.state) === IN_FORCE;
+      room.setFinalType({
+        type: isImage ? 'background' : 'color',
+        colorVal: colour?.background_value ? colourOf(colour.background_value) : undefined,
+        backgroundVal: String(image?.background_value ?? ''),
+      });
+    } catch (error) {
+      ipc.consoleLog(error, 'warn');
+    }
+  }
+  void load();
+  onScopeDispose(
+    services.quorvoTim.on('background_change', ({ operation_type }) => {
+      if (Number(operation_type) !== OF_NO_CONCERN) void load();
+    }),
+  );
+
+  return computed(() => {
+    const { type, colorVal, backgroundVal } = room.finalType;
+    return {
+      backgroundColor: colorVal,
+      backgroundImage: type === 'color' ? '' : `url(${JSON.stringify(backgroundVal)})`,
+    };
+  });
+}

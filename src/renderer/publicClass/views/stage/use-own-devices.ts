@@ -1,0 +1,75 @@
+import { computed } from 'vue';
+import { useDevice } from '@foundation/devices/use-device';
+import { t } from '@foundation/language';
+import { openMenu, toast, type MenuItem } from '@foundation/ui';
+import { usePublicClass } from '../../page';
+import { useStatusBarModule } from '../../store';
+
+/** The own camera and microphone: on and off, which ones, and whether the picture is mirrored. */
+export function useOwnDevices() {
+  const { stage, quorvoTrtc, sensorsLogService } = usePublicClass().services;
+  const bar = useStatusBarModule();
+  const camera = useDevice(quorvoTrtc.devices, 'camera');
+  const microphone = useDevice(quorvoTrtc.devices, 'microphone');
+
+  function toggleCamera(): void {
+    if (camera.options.value.length > 0) void stage.devices.switchCamera(!bar.iscameraOn);
+    else toast.warning(t('l_noCamera'));
+  }
+
+  const toggleMicrophone = () => void stage.devices.switchMicrophone(!bar.micOn);
+
+  function toggleMirror(): void {
+    bar.mirror = !bar.mirror;
+    quorvoTrtc.setLocalRender(bar.mirror);
+    toast.success(t(bar.mirror ? 'l_openLeftRightMirror' : 'l_closeLeftRightMirror'));
+    sensorsLogService.click('镜像');
+  }
+
+  function chooseCamera(id: string, name: string): void {
+    camera.chosen.value = id;
+    bar.updateDeviceId({ camera: id });
+    if (!bar.iscameraOn) void stage.devices.switchCamera(true);
+    toast.success(t('l_switchCamera') + name);
+  }
+
+  function chooseMicrophone(id: string, name: string): void {
+    microphone.chosen.value = id;
+    bar.updateDeviceId({ microphone: id });
+    toast.success(t('l_microSwitched') + name);
+  }
+
+  const rows = (
+    { options, chosen }: typeof camera,
+    icon: 'camera' | 'mic',
+    choose: (id: string, name: string) => void,
+  ): MenuItem[] =>
+    options.value.map(({ value, label }) => ({
+      label,
+      icon: value === chosen.value ? 'correct' : icon,
+      run: () => choose(value, label),
+    }));
+
+  function openChoice(event: MouseEvent): void {
+    openMenu(
+      event.currentTarget as Element,
+      [
+        ...rows(camera, 'camera', chooseCamera),
+        ...rows(microphone, 'mic', chooseMicrophone).map((item) => ({ ...item, disabled: !bar.micOn })),
+        { label: t('l_mirrorMode'), icon: bar.mirror ? 'correct' : 'mirror', run: toggleMirror },
+      ],
+      'top-start',
+    );
+  }
+
+  const problem = computed(() => {
+    if (bar.iscameraOn && camera.problem.value)
+      return { kind: 'camera', problem: camera.problem.value } as const;
+    if (bar.micOn && microphone.problem.value) {
+      return { kind: 'microphone', problem: microphone.problem.value } as const;
+    }
+    return undefined;
+  });
+
+  return { bar, toggleCamera, toggleMicrophone, openChoice, problem };
+}

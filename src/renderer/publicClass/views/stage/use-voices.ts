@@ -1,0 +1,17 @@
+import { computed, onScopeDispose, shallowRef } from 'vue';
+import { usePublicClass } from '../../page';
+import { ownUserId } from '../../store';
+
+/** Quieter ones are noise. */
+const SPEAKING_LEVEL = 20;
+
+/** Who speaks loudest, while several could. */
+export function useSpeaker() {
+  const levels = shallowRef<ReadonlyMap<string, number>>(new Map());
+  onScopeDispose(usePublicClass().services.quorvoTrtc.on('volumes', (now) => (levels.value = now)));
+  return computed(() => {
+    if (levels.value.size < 2) return undefined;
+    const [userId, level] = [...levels.value].reduce((one, other) => (other[1] > one[1] ? other : one));
+    return level > SPEAKING_LEVEL ? userId || ownUserId() : undefined;
+  });
+}
