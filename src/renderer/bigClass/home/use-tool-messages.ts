@@ -6,6 +6,7 @@ import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
 import { beginTool } from '../interaction/same-moment';
 import { useToolClose } from '../tool-window/tool-closing';
+import { useStoredRankList } from './use-stored-rank-list';
 
 const randomSelectFailure = ownTexts({
   open: { zh: '打开随机选人工具失败', en: 'Random select could not be opened' },
@@ -16,8 +17,9 @@ const randomSelectFailure = ownTexts({
 /** Messages of the interaction tools, others' and own ones, go into the store; the tools show it. */
 export function useToolMessages(): void {
   const { services, ipc } = useClassroom();
-  const { quorvoMsg, ToolService } = services;
+  const { quorvoMsg } = services;
   const { sendCloseToolMessage } = useToolClose();
+  const storeRankList = useStoredRankList();
   const tools = useToolsModule();
   const self = usePersonalInfoModule();
   const root = useRootStore();
@@ -30,22 +32,6 @@ export function useToolMessages(): void {
   function openRandomSelect(id = ''): void {
     tools.commit('setRandomSelectAttr', { key: 'id', value: id });
     tools.commit('setRandomSelectAttr', { key: 'isOpen', value: true });
-  }
-
-  async function storeRankList(action: 'open' | 'close', token: string | undefined): Promise<void> {
-    tools.commit('setRankListShow', action === 'open');
-    try {
-      if (action === 'open') {
-        setKey(Tools.RANK_LIST, (await ToolService.addTool(Tools.RANK_LIST, 0, token)).unique_key);
-        return;
-      }
-      const key = tools.getToolUniquekey(Tools.RANK_LIST);
-      sendCloseToolMessage(Tools.RANK_LIST);
-      setKey(Tools.RANK_LIST);
-      await ToolService.updateToolState(Tools.RANK_LIST, 0, key, 0, 0, token);
-    } catch (error) {
-      ipc.consoleLog(error, 'warn');
-    }
   }
 
   const subscriptions = [
@@ -92,10 +78,12 @@ export function useToolMessages(): void {
       tools.commit('setRankListShow', data.action === 'open');
       if (data.action === 'open') setOpener(Tools.RANK_LIST, data.user);
     }),
-    quorvoMsg.on(
-      `sendCustomSuccess-${Kinds.RANK_LIST_MSG}`,
-      ({ data }) => void storeRankList(data.action, data.token),
-    ),
+    quorvoMsg.on(`sendCustomSuccess-${Kinds.RANK_LIST_MSG}`, (message) => {
+      const { action } = message.data;
+      tools.commit('setRankListShow', action === 'open');
+      if (action === 'close') sendCloseToolMessage(Tools.RANK_LIST);
+      void storeRankList(message);
+    }),
     quorvoMsg.on(`sendCustomFail-${Kinds.RANK_LIST_MSG}`, ({ data }) =>
       ipc.consoleLog(`The rank list could not be told: ${data.action}`, 'warn'),
     ),

@@ -18,6 +18,7 @@ import { useRoomLife } from '../home/use-room-life';
 import { usePodium } from '../orders/podium';
 import type { ClassroomPage } from '../page';
 import { ServicesRoot } from '../services/services-root';
+import { useMemberTools } from './member-tools';
 
 /** The class window of one member without its views, begun as `main.ts` does it. */
 export function enterClass(options: FakeShellOptions, av: AvPlatform) {
@@ -28,11 +29,13 @@ export function enterClass(options: FakeShellOptions, av: AvPlatform) {
   usePersonalInfoModule().initUserInfo({ role: bigClassIpc.getInitData().role as RoleCode });
   const services = new ServicesRoot(av);
 
+  let tools: ReturnType<typeof useMemberTools> | undefined;
   const Room = {
     props: ['entered'],
     setup({ entered }: { entered: Promise<void> }) {
-      useLivingRoom(entered, { autoStopScreenShare() {}, followDeparture() {} });
-      return () => null;
+      const { entries } = useLivingRoom(entered, { autoStopScreenShare() {}, followDeparture() {} });
+      tools = useMemberTools();
+      return () => tools!.render(entries.value);
     },
   };
   let hasFailed = () => false;
@@ -51,7 +54,9 @@ export function enterClass(options: FakeShellOptions, av: AvPlatform) {
     services,
     podium: usePodium(services),
     shell,
-    hasFailed,
+    hasFailed: () => hasFailed(),
+    /** None before the room is shown. */
+    tools: () => tools,
     stores: {
       root: useRootStore(),
       self: usePersonalInfoModule(),

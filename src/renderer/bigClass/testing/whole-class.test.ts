@@ -2,15 +2,16 @@ import { beforeAll, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants/im-messages';
 import type { Fault } from '@foundation/testing/faulty-network';
 import { Chance } from '@foundation/testing/seeded';
-import { loadMember, WholeClass, type Member } from './whole-class';
+import { loadMember, TOOLS, WholeClass, type Member, type ToolName } from './whole-class';
 
-/** By hand: CLASS_SEEDS=1-200 tries more of them, CLASS_FAULTS=0.1 lets every tenth request fail. */
-const { CLASS_SEEDS = '1-2', CLASS_FAULTS = '0' } = process.env;
+/** By hand: CLASS_SEEDS=1-200 tries more of them, CLASS_FAULTS=0.1 changes how many requests fail. */
+const { CLASS_SEEDS = '1-2', CLASS_FAULTS = '0.1' } = process.env;
 const [first, last = first] = CLASS_SEEDS.split('-').map(Number) as [number, number];
 const seeds = Array.from({ length: last - first + 1 }, (_, index) => first + index);
 
 const STORMS = 3;
 const STEPS = 12;
+const LONGEST_ORDER_MS = 20_000;
 
 let load: Awaited<ReturnType<typeof loadMember>>;
 beforeAll(async () => void (load = await loadMember()));
@@ -42,6 +43,7 @@ function happen(room: WholeClass, chance: Chance): string {
     [2, () => moveOnBoard()],
     [1, () => orderAll(Kinds.AUTH_MIC_MSG, 'microphones')],
     [1, () => orderAll(Kinds.AUTH_BOARD_MSG, 'boards')],
+    [4, () => pressTool(chance.oneOf(TOOLS))],
     [2, () => breakOff(chance.oneOf(room.present))],
     [2, () => comeOrGo(chance.oneOf([assistant, student, student2]))],
   ];
@@ -58,6 +60,10 @@ function happen(room: WholeClass, chance: Chance): string {
   function orderAll(type: typeof Kinds.AUTH_MIC_MSG | typeof Kinds.AUTH_BOARD_MSG, what: string) {
     void leader?.page!.services.courseManage.sendLessonParamsByIm({ type, data: { all: !flag, flag } });
     return `${leader?.name}: all ${what} ${flag}`;
+  }
+  function pressTool(tool: ToolName) {
+    void leader?.page!.tools()?.press(tool);
+    return `${leader?.name}: ${tool}`;
   }
   function breakOff({ name, network }: Member) {
     const ms = chance.between(200, 40_000);
@@ -84,32 +90,44 @@ test.each(seeds)(
     const [chance, faults] = [new Chance(seed), new Chance(-seed)];
     vi.spyOn(Math, 'random').mockImplementation(new Chance(seed).next);
     const room = await WholeClass.open(load);
+    const disturb = () => {
+      room.faultOf = (name, path) => {
+        if (!faults.isHit(Number(CLASS_FAULTS))) return undefined;
+        const fault = anyFault(faults);
+        room.log(`  ${name} ${path}: ${Object.values(fault).join(' ')}`);
+        return fault;
+      };
+    };
+    const agree = async () => {
+      room.faultOf = () => undefined;
+      room.log('calm');
+      expect(await room.settle(), room.journal.join('\n')).toEqual([]);
+    };
     try {
       const { teacher, assistant, student, student2 } = room.members;
       for (const member of [teacher, assistant, student]) member.enter();
       await room.time.pass(3000);
-      await teacher.page!.services.courseManage.classBegin();
+      disturb();
+      void teacher.page!.services.courseManage.classBegin();
       student2.enter();
+      await room.time.pass(LONGEST_ORDER_MS);
+      await agree();
+      // A begin that was refused is pressed again.
+      await teacher.page!.services.courseManage.classBegin();
 
       for (let storm = 0; storm < STORMS; storm += 1) {
-        room.faultOf = (name, path) => {
-          if (!faults.isHit(Number(CLASS_FAULTS))) return undefined;
-          const fault = anyFault(faults);
-          room.log(`  ${name} ${path}: ${Object.values(fault).join(' ')}`);
-          return fault;
-        };
+        disturb();
         for (let step = 0; step < STEPS; step += 1) {
           room.log(happen(room, chance));
           await room.time.pass(chance.between(0, 4000));
         }
-        room.faultOf = () => undefined;
-        room.log('calm');
-        await room.time.pass(10_000);
-        room.present.forEach((member) => member.reloadIfFailed());
-        await room.time.pass(90_000);
-        const differences = await room.differences();
-        expect(differences, room.journal.join('\n')).toEqual([]);
+        await agree();
       }
+      disturb();
+      room.log('the class ends');
+      void teacher.page!.services.courseManage.classOver();
+      await room.time.pass(LONGEST_ORDER_MS);
+      await agree();
     } finally {
       await room.close();
     }

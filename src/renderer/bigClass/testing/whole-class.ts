@@ -1,4 +1,6 @@
+import { ToolKindConstants } from '@classroom/constants/tools';
 import type { MemberRecord, RoleCode } from '@common/records';
+import { LessonStates } from '@foundation/constants/lessons';
 import { FaultyNetwork, type Fault } from '@foundation/testing/faulty-network';
 import { loadPages } from '@foundation/testing/own-globals';
 import { QuickTime } from '@foundation/testing/quick-time';
@@ -8,11 +10,15 @@ import {
   type TestPlatform,
   type TestUser,
 } from '../../../../platform/local-cloud/test-platform';
+import type { Room } from '../../../../platform/local-cloud/world/room-model';
 import type * as MemberPages from './member-page';
 import type { MemberPage } from './member-page';
 
 /** Whether they arrive changes nothing for anybody. */
 const REPORTS = /^(report|log|local)\//;
+/** Whoever has gone without a word counts as present for five minutes. */
+const LONGEST_CALM_MS = 6 * 60_000;
+const LOOK_MS = 30_000;
 const LESSON_ID = '1001';
 const ENTRY = 'src/renderer/bigClass/testing/member-page.ts';
 
@@ -27,6 +33,9 @@ const PEOPLE = {
 } as const satisfies Record<string, { phone: string; role: RoleCode; userId: string }>;
 export type Name = keyof typeof PEOPLE;
 export const NAMES = Object.keys(PEOPLE) as Name[];
+
+export const TOOLS = ['timer', 'question', 'rank list', 'random select'] as const;
+export type ToolName = (typeof TOOLS)[number];
 
 /** An engine that enters every room and shows nothing. */
 function createAvPlatform(): AvPlatform {
@@ -127,6 +136,7 @@ interface Picture {
   podium: string[];
   board: string[];
   rights: Record<string, string>;
+  tools: Partial<Record<ToolName, unknown>>;
 }
 
 export class WholeClass {
@@ -179,8 +189,21 @@ export class WholeClass {
     const members = Object.values<MemberRecord>(list.user_data);
     return {
       lesson: lesson.state,
+      tools: storedTools(lesson.room!),
       ...pictureOf(members, list.platform_user_ids, list.board_user_ids),
     };
+  }
+
+  /** Time passes until everybody and the server hold the same; what is left of the differences. */
+  async settle(): Promise<string[]> {
+    let differences: string[] = [];
+    for (let passed = 0; passed < LONGEST_CALM_MS; passed += LOOK_MS) {
+      await this.time.pass(LOOK_MS);
+      this.present.forEach((member) => member.reloadIfFailed());
+      differences = await this.differences();
+      if (differences.length === 0) break;
+    }
+    return differences;
   }
 
   /** Who sees another class than the server keeps, and what of it. */
@@ -188,7 +211,9 @@ export class WholeClass {
     const stored = await this.serverPicture();
     return this.present.flatMap((member) => {
       const seen = this.pictureOf(member);
-      return (Object.keys(stored) as (keyof Picture)[])
+      // What else there was ends with the class.
+      const parts = stored.lesson === LessonStates.AFTER_CLASS ? ['lesson'] : Object.keys(stored);
+      return (parts as (keyof Picture)[])
         .filter((part) => JSON.stringify(seen[part]) !== JSON.stringify(stored[part]))
         .map(
           (part) => `${member.name} ${part}: ${JSON.stringify(seen[part])} ≠ ${JSON.stringify(stored[part])}`,
@@ -199,7 +224,9 @@ export class WholeClass {
   pictureOf({ page }: Member): Picture {
     const { root, users, room } = page!.stores;
     return {
-      lesson: Number(root.lessonState),
+      // Clients count the last half hour before a class apart.
+      lesson: root.interactiveStage ? LessonStates.BEFORE_CLASS : Number(root.lessonState),
+      tools: page!.tools()?.running.value ?? {},
       ...pictureOf(
         Object.values(users.users) as MemberRecord[],
         room.onPlatformUserIdList,
@@ -207,6 +234,16 @@ export class WholeClass {
       ),
     };
   }
+}
+
+function storedTools({ timer, question, tools }: Room): Picture['tools'] {
+  const isOpen = (kind: number) => tools.some((tool) => tool.tools_type === kind && tool.state > 0);
+  return {
+    timer: Boolean(timer && (timer.state > 0 || timer.remainder > 0)),
+    question: Boolean(question && !question.is_finished) && question!.question_id,
+    'rank list': isOpen(ToolKindConstants.RANK_LIST),
+    'random select': isOpen(ToolKindConstants.RANDOM_SELECT),
+  };
 }
 
 function pictureOf(members: MemberRecord[], podium: readonly string[], board: readonly string[]) {

@@ -5,8 +5,8 @@ import {
   type ClassMessages,
 } from '@classroom/constants';
 import { useAnswerMachineModule, useOperateAuthModule, useRootStore, useToolsModule } from '@classroom/store';
-import { bigClassIpc } from '@classroom/bridge';
 import { toast } from '@foundation/ui';
+import { keepStored } from '../../keep-stored';
 import { useClassroom } from '../../page';
 import type { Question } from '../../services/tool-service';
 import { useToolClose } from '../../tool-window/tool-closing';
@@ -19,10 +19,6 @@ const STORE_AGAIN_MS = 2000;
 
 type Draft = Pick<Question, 'answerItems' | 'answerRightItems' | 'questionType' | 'time'>;
 type Order = ClassMessages[typeof Kinds.SET_ANSWER_MSG];
-
-/** What the server keeps is for late comers: the class goes on without it. */
-const keep = (call: Promise<unknown>) =>
-  void call.catch((error: unknown) => bigClassIpc.consoleLog(error, 'warn'));
 
 /** The teaching side's orders. One at a time; what goes wrong is told and can be tried again. */
 export function useTeacherQuestion() {
@@ -70,10 +66,13 @@ export function useTeacherQuestion() {
         return { action: 'release', answerInfo: { ...answerInfo, responseUserList: [] }, token, user: ownId };
       },
       (token) => {
-        const store = () => keep(ToolService.startAnswerQuestion(question, token));
+        const isRunning = () =>
+          machine.isQuestionRunning && machine.getCurrentAnswerMachine?.id === question.id;
+        const start = () => ToolService.startAnswerQuestion(question, token);
+        const store = () => void keepStored(start, isRunning);
         beginTool(Tools.ANSWER_MACHINE, ownId, machine.isQuestionRunning, {
           store: () => setTimeout(store, STORE_AGAIN_MS),
-          withdraw: () => keep(ToolService.closeAnswerQuestion(question.id)),
+          withdraw: () => forget(question.id),
           apply() {
             store();
             machine.commit('changeCurrentOnlineList', online);
@@ -100,14 +99,16 @@ export function useTeacherQuestion() {
       (token) => {
         // Another teacher may have gone on to the next one.
         if (machine.getCurrentAnswerMachine?.id === id) machine.commit('changeAnswerMachine', true);
-        keep(ToolService.finishAnswerQuestion({ id }, token));
+        void keepStored(() => ToolService.finishAnswerQuestion({ id }, token));
       },
     );
   }
 
+  const forget = (id: string) => void keepStored(() => ToolService.closeAnswerQuestion(id));
+
   function forgetQuestion(): void {
     const question = machine.getCurrentAnswerMachine;
-    if (question) keep(ToolService.closeAnswerQuestion(question.id));
+    if (question) forget(question.id);
   }
 
   const createAgain = () =>

@@ -3,7 +3,7 @@ import { isAssistantMember, type MemberChange } from '../members';
 import { useClassGlobalModule } from '../shared/class-global';
 import { usePersonalInfoModule } from '../shared/personal-info';
 import { useUsersModule } from '../shared/users';
-import { forgetChanges, noteChanges, wasChangedLately } from './recent-changes';
+import { forgetChanges, hasMovedLately, noteChanges, wasChangedLately } from './recent-changes';
 import { readUserList, type UserListAnswer } from './user-list';
 
 type StateChange = { type?: 'all' | (string & {}); userId?: string } & MemberChange;
@@ -21,7 +21,7 @@ export const memberActions = {
   initUserList(told: UserListAnswer): void {
     const { commit } = useClassGlobalModule();
     const ownId = usePersonalInfoModule().getSelfUserId;
-    const answer = readUserList(told, useUsersModule().users, ownId, wasChangedLately);
+    const answer = readUserList(told, useUsersModule().users, ownId, { wasChangedLately, hasMovedLately });
     const places = answer.on_board_detail;
     useUsersModule().commit('initUsers', answer.user_data);
     // Whoever left while this client was cut off is only missing from the new lists.
@@ -66,6 +66,7 @@ export const memberActions = {
     const { commit, carousel } = useClassGlobalModule();
     const { user_id: userId } = record;
     forgetChanges(userId);
+    noteChanges(userId, ['is_online']);
     useUsersModule().commit('addUser', record);
     if (record.role !== 0) commit('ADD_ONLINE_IDS_LIST', userId);
     else if (!isAssistantMember(record)) {

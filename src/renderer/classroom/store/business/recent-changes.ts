@@ -37,3 +37,7 @@ export function forgetChanges(userId?: string): void {
   if (userId === undefined) ownChanges().clear();
   else ownChanges().set(keyOf(userId, FORGOTTEN), Date.now());
 }
+
+/** Came or left a moment ago: a list that was asked for before says otherwise. */
+export const hasMovedLately = (userId: string): boolean =>
+  Date.now() - (ownChanges().get(keyOf(userId, 'is_online')) ?? -Infinity) < STORED_MS;

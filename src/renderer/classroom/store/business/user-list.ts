@@ -32,23 +32,35 @@ function countOneself(answer: UserListAnswer, ownId: string): void {
   if (own.role !== 0 && !answer.online_user_ids.includes(ownId)) answer.online_user_ids.push(ownId);
 }
 
+interface RecentChanges {
+  wasChangedLately(member: MemberRecord, field: string): boolean;
+  hasMovedLately(userId: string): boolean;
+}
+
 /**
  * The list as this room sees it. The room obeys an order before the server has stored it, so what
- * `wasChanged` a moment ago counts more than the list. Whoever has left keeps his places at the server;
+ * changed a moment ago counts more than the list. Whoever has left keeps his places at the server;
  * here they are free until he is back.
  */
 export function readUserList(
   answer: UserListAnswer,
   known: Members,
   ownId: string,
-  wasChanged: (member: MemberRecord, field: string) => boolean,
+  { wasChangedLately, hasMovedLately }: RecentChanges,
 ): UserListAnswer {
   countOneself(answer, ownId);
   const { user_data: members, on_board_detail: places = {} } = answer;
   const online = new Set(answer.online_user_ids);
+  for (const [id, record] of Object.entries(members)) {
+    const before = findMember(known, id);
+    if (!before || id === ownId || !hasMovedLately(id)) continue;
+    record.is_online = before.is_online;
+    if (!before.is_online) online.delete(id);
+    else if (record.role !== 0) online.add(id);
+  }
   const isFresh = (id: string, field: string) => {
     const before = findMember(known, id);
-    return before !== undefined && wasChanged(before, field);
+    return before !== undefined && wasChangedLately(before, field);
   };
   const isHere = (id: string) => online.has(id) || Boolean(findMember(members, id)?.is_online);
 
@@ -72,6 +84,7 @@ export function readUserList(
   }
   return {
     ...answer,
+    online_user_ids: [...online],
     // Assistants sit before the students, whoever came first.
     platform_user_ids: [...seated.filter(isAssistant), ...seated.filter((id) => !isAssistant(id))],
     board_user_ids: onBoard,
