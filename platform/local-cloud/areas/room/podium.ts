@@ -80,7 +80,12 @@ export function podiumRoutes(access: Access): Routes {
     },
 
     'manage/qv.big_class.student_board.state_new': (request) => {
-      putOnBoard(access.target(access.caller(request), request.text('user_id')), request.fields);
+      const member = access.target(access.caller(request), request.text('user_id'));
+      // Two commands may have crossed: whoever is off the podium has no picture to show.
+      if (request.text('state') === '1' && member.role !== 0 && !member.on_platform) {
+        throw plainRefusal('学员已不在台上', 'The student is not on stage any more');
+      }
+      putOnBoard(member, request.fields);
       return {};
     },
 

@@ -7,7 +7,7 @@ import {
   useOperateAuthModule,
   type UserListAnswer,
 } from '@classroom/store';
-import { isStudentMember } from '@classroom/store/members';
+import { isStudentMember, isTeacherMember } from '@classroom/store/members';
 import type { BoardPlacement, DropTarget, OnBoardMode } from '@classroom/constants';
 import { failureText, untilAnswered } from '@foundation/http';
 import { toast } from '@foundation/ui/toast/toast';
@@ -21,6 +21,10 @@ export interface BoardChange {
 }
 
 const isOnBoard = (userId: string) => useClassGlobalModule().getNewOnBoardIdsList.includes(userId);
+
+/** The teacher's place is fixed. */
+const isSeated = (member: Member) =>
+  isTeacherMember(member) || useClassGlobalModule().onPlatformUserIdList.includes(member.user_id);
 
 /** Where the server has the member's video; undefined: in the strip. */
 export function storedPlace(list: UserListAnswer, userId: string): BoardPlacement | undefined {
@@ -69,16 +73,22 @@ export function useBoardPlaces(
     const store = () =>
       courseManage.updatePodiumList(userId, role, flag, mode, toDragText(dragData), dragAction);
     const hasMoved = await turnsOf(services).take(`board ${userId}`, async (isLatest) => {
+      // Who is taken off the podium meanwhile leaves the board as well.
+      const isWanted = () => isLatest() && isOnBoard(userId) === Boolean(flag);
       try {
         // Where it stands is said anew each time, so without an answer it can be said again.
-        await untilAnswered(store, isLatest);
+        await untilAnswered(store, isWanted);
       } catch (refusal) {
-        // The next move says where the video belongs.
-        if (!isLatest()) return true;
+        if (!isWanted()) return true;
         toast.error(failureText(refusal));
         const list = await untilAnswered(() => courseManage.getUserList());
         place(userId, storedPlace(list, userId));
         return false;
+      }
+      if (!isWanted()) {
+        if (!isLatest() || !isSeated(userInfo)) return true;
+        // A members' list that was older than this answer has put it back here.
+        place(userId, flag ? onBoardDetail : undefined);
       }
       const moved = isChanged && isStudentMember(userInfo) ? await changeVoice(userInfo, flag) : userInfo;
       await tellRoom(services, {

@@ -28,6 +28,7 @@ import {
 
 /** Receivers know a copy for longer than this. */
 const KNOWN_COPY_MS = 60_000;
+const FOLLOW_UP_MS = 2000;
 
 /** What this service needs of the IM wrapper. */
 export interface GroupChannel {
@@ -78,7 +79,6 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
   private gatewayTimer: ReturnType<typeof setTimeout> | undefined;
   private roomId = '';
   private readonly received = new ReceivedIds();
-  private readonly missedByGroup: { txMsg: ImMessage; time: number }[] = [];
   /** Messages wait here while the sender of an earlier one is looked up, so that none overtakes it. */
   private waiting: Promise<void> | undefined;
 
@@ -199,27 +199,29 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
   /** True as soon as one channel took it; false once each has refused, or when there is none. */
   private sendOnce(message: OutgoingMessage, operation: 'sendGroupMsg' | 'resendMsg'): Promise<boolean> {
     const attempts: Promise<boolean>[] = [];
-    if (this.txImCanUse && !message.isGatewayOnly)
-      attempts.push(this.txIm[operation](message.txMsg).then(isTaken));
-    if (this.quorvoImCanUse && !message.isPrivate) {
-      const isAlone = attempts.length === 0 && !message.isGatewayOnly;
-      const attempt = this.quorvoIm.sendMsg(message.qvMsg);
-      attempts.push(attempt);
-      if (isAlone) void attempt.then((isSent) => isSent && this.tellGroupLater(message)).catch(() => {});
+    const { isPrivate, isGatewayOnly } = message;
+    const toGroup = this.txImCanUse && !isGatewayOnly && this.txIm[operation](message.txMsg).then(isTaken);
+    if (toGroup) attempts.push(toGroup);
+    if (this.quorvoImCanUse && !isPrivate) {
+      const toGateway = this.quorvoIm.sendMsg(message.qvMsg);
+      attempts.push(toGateway);
+      const isLateWelcome = message.qvMsg.needResend && !isGatewayOnly;
+      if (isLateWelcome) void this.followUp(message.txMsg, toGroup, toGateway).catch(() => {});
     }
     const taken = attempts.map((attempt) => attempt.then((isSent) => isSent || Promise.reject()));
     return Promise.any(taken).catch(() => false);
   }
 
-  /** Who is without the gateway has missed it. Whoever has it already drops the copy. */
-  private tellGroupLater({ txMsg }: OutgoingMessage): void {
-    this.missedByGroup.push({ txMsg, time: Date.now() });
-    if (this.txImCanUse) this.tellGroup();
-  }
-
-  private tellGroup(): void {
-    for (const { txMsg, time } of this.missedByGroup.splice(0)) {
-      if (Date.now() - time < KNOWN_COPY_MS) void this.txIm.sendGroupMsg(txMsg);
+  /**
+   * What only the gateway took is missed by members who are without it: the group gets it as soon as it can be
+   * reached. Whoever has it already drops the copy.
+   */
+  private async followUp(txMsg: ImMessage, toGroup: false | Promise<boolean>, toGateway: Promise<boolean>) {
+    const end = Date.now() + KNOWN_COPY_MS;
+    if (!(await toGateway) || (await toGroup)) return;
+    while (Date.now() < end) {
+      if (this.txImCanUse && isTaken(await this.txIm.resendMsg(txMsg))) return;
+      await new Promise((resolve) => setTimeout(resolve, FOLLOW_UP_MS));
     }
   }
 
@@ -243,7 +245,6 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
       { kpi_key: 'imInit' },
     );
     this.txImCanUse = entered;
-    if (entered) this.tellGroup();
     this.emit('txim-init', entered);
   }
 

@@ -77,13 +77,17 @@ const outcome = (kind: 4 | 5 = Kinds.FORBIDDEN_WORD_MSG, userId?: string) =>
   });
 
 test('what only the gateway took goes to the group, too, once that can be reached', async () => {
+  vi.useFakeTimers();
   gateway.emit('quorvoIm-enter-room', true);
   gateway.sendMsg.mockResolvedValue(true);
   expect(await outcome()).toBe('sent');
-  expect(group.sendGroupMsg).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(group.resendMsg).not.toHaveBeenCalled();
   group.emit('txIm-enter-room', true);
-  group.emit('txIm-enter-room', true);
-  expect(group.sendGroupMsg).toHaveBeenCalledOnce();
+  group.resendMsg.mockResolvedValueOnce(undefined).mockResolvedValue(TAKEN);
+  await vi.advanceTimersByTimeAsync(50_000);
+  vi.useRealTimers();
+  expect(group.resendMsg).toHaveBeenCalledTimes(2);
 });
 
 test.each([
