@@ -76,3 +76,39 @@ test('a background picture takes the place of the wall and leaves the person', a
   await anna.evaluate(() => member.engine.removePlugin('fu-mac'));
   await waitForColor(WALL, GREEN, false);
 });
+
+/** Brightness of a part of the picture that ben sees, in its own pixels: left, top, width, height. */
+const grey = (...part: [number, number, number, number]) =>
+  ben.evaluate((place) => {
+    const video = document.querySelector<HTMLVideoElement>('#other video')!;
+    const context = new OffscreenCanvas(place[2], place[3]).getContext('2d')!;
+    const scale = video.videoWidth / 320;
+    const [left, top, width, height] = place.map((value) => value * scale) as typeof place;
+    context.drawImage(video, left, top, width, height, 0, 0, place[2], place[3]);
+    const { data } = context.getImageData(0, 0, place[2], place[3]);
+    return [...data].filter((_value, at) => at % 4 === 1);
+  }, part);
+
+const change = (before: number[], after: number[]) =>
+  before.reduce((sum, value, at) => sum + Math.abs(value - after[at]!), 0) / before.length;
+
+test('beauty finds the face and changes its shape, not the wall behind it', async () => {
+  const places = { face: [82, 30, 40, 48], wall: [190, 20, 40, 48] } as const;
+  const look = async () => [await grey(...places.face), await grey(...places.wall)] as const;
+  const [face, wall] = await look();
+  await anna.evaluate(() => {
+    const { engine } = member;
+    engine.addPlugin({ id: 'fu-mac', path: '', type: 1 });
+    const [plugin] = engine.getPluginList();
+    plugin!.enable();
+    const keys = ['eye_enlarge', 'face_lift', 'cheek_slim', 'mouth_size', 'face_shorten'];
+    plugin!.setParameter(JSON.stringify(Object.fromEntries(keys.map((key) => [`beauty.param.${key}`, 100]))));
+  });
+  await vi.waitFor(
+    async () => {
+      const [newFace, newWall] = await look();
+      expect(change(face, newFace)).toBeGreaterThan(4 + 3 * change(wall, newWall));
+    },
+    { interval: 200 },
+  );
+});

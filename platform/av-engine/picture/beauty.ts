@@ -1,4 +1,4 @@
-import type { PictureEffects } from './messages';
+import { FACE_EFFECTS, type PictureEffects } from './messages';
 import type { PluginParameters } from './plugins';
 
 const HIGHEST_LEVEL = 10;
@@ -46,6 +46,9 @@ export function pictureEffects(
     brightness: Math.max(share(basic.whitening, HIGHEST_LEVEL), strength('face_tone')),
     warmth: Math.max(share(basic.ruddiness, HIGHEST_LEVEL), strength('face_ruddy')),
     tint: tint > 0 ? { color: TINTS[table] ?? OTHER_TINT, strength: tint } : null,
+    face: Object.fromEntries(
+      FACE_EFFECTS.flatMap((key) => (strength(key) > 0 ? [[key, strength(key)]] : [])),
+    ),
     background: !isOn ? 'none' : backgroundPath(parameters) ? 'picture' : isBlurred ? 'blurred' : 'none',
   };
 }

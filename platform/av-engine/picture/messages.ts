@@ -8,7 +8,32 @@ export interface PictureEffects {
   warmth: number;
   tint: { color: string; strength: number } | null;
   background: 'none' | 'blurred' | 'picture';
+  /** Strengths from 0 to 1 of what follows the face; only those above 0. */
+  face: Partial<Record<FaceEffect, number>>;
 }
+
+export const FACE_EFFECTS = [
+  'wrinkle_smooth',
+  'nasolabial_smooth',
+  'eye_pouch_smooth',
+  'eye_brighten',
+  'teeth_whiten',
+  'cheek_slim',
+  'chin_shape',
+  'hairline',
+  'face_lift',
+  'eye_span',
+  'eye_slant',
+  'nose_narrow',
+  'alar_size',
+  'nose_height',
+  'mouth_size',
+  'lip_size',
+  'face_shorten',
+  'eye_enlarge',
+  'general_beauty',
+] as const;
+export type FaceEffect = (typeof FACE_EFFECTS)[number];
 
 export const NO_EFFECTS: PictureEffects = {
   mirrored: false,
@@ -17,12 +42,14 @@ export const NO_EFFECTS: PictureEffects = {
   warmth: 0,
   tint: null,
   background: 'none',
+  face: {},
 };
 
-/** Where the worker finds the person model; absolute, since a worker may have no base address. */
+/** Where the worker finds its models; absolute, since a worker may have no base address. */
 export interface ModelFiles {
-  model: string;
-  /** The model's runtime and the script that starts it. */
+  person: string;
+  face: string;
+  /** The models' runtime and the script that starts it. */
   runtime: string;
   loader: string;
 }

@@ -2,6 +2,12 @@ import type { PictureEffects } from './messages';
 
 type Context = OffscreenCanvasRenderingContext2D;
 
+interface Picture {
+  source: CanvasImageSource;
+  width: number;
+  height: number;
+}
+
 const SOFT_SHRINK = 4;
 const BLUR_SHRINK = 20;
 
@@ -12,26 +18,32 @@ export class PicturePainter {
   private readonly small = surface();
   background: ImageBitmap | null = null;
 
-  /** `mask`: opaque where the person is. */
-  paint(frame: VideoFrame, effects: PictureEffects, mask: OffscreenCanvas | undefined): VideoFrame {
+  /** `source`: the frame, or what has been made of it. `mask`: opaque where the person is. */
+  paint(
+    frame: VideoFrame,
+    source: CanvasImageSource,
+    effects: PictureEffects,
+    mask: OffscreenCanvas | undefined,
+  ): VideoFrame {
     const { displayWidth: width, displayHeight: height } = frame;
+    const picture = { source, width, height };
     const context = this.result;
     resize(context, width, height);
     context.setTransform(effects.mirrored ? -1 : 1, 0, 0, 1, effects.mirrored ? width : 0, 0);
     if (mask) {
-      this.paintBackground(frame, effects);
-      this.cutOut(frame, effects, mask);
+      this.paintBackground(picture, effects);
+      this.cutOut(picture, effects, mask);
       context.drawImage(this.person.canvas, 0, 0);
-    } else this.paintPicture(context, frame, effects);
+    } else this.paintPicture(context, picture, effects);
     return new VideoFrame(context.canvas, { timestamp: frame.timestamp });
   }
 
-  private paintPicture(context: Context, frame: VideoFrame, effects: PictureEffects): void {
-    const { displayWidth: width, displayHeight: height } = frame;
-    context.drawImage(frame, 0, 0, width, height);
+  private paintPicture(context: Context, picture: Picture, effects: PictureEffects): void {
+    const { source, width, height } = picture;
+    context.drawImage(source, 0, 0, width, height);
     if (effects.softness > 0) {
       context.globalAlpha = 0.7 * effects.softness;
-      this.paintShrunk(context, frame, SOFT_SHRINK);
+      this.paintShrunk(context, picture, SOFT_SHRINK);
     }
     const veils: [color: string, strength: number][] = [
       ['#ffffff', 0.6 * effects.brightness],
@@ -49,31 +61,30 @@ export class PicturePainter {
     context.globalAlpha = 1;
   }
 
-  private paintBackground(frame: VideoFrame, effects: PictureEffects): void {
-    const { displayWidth: width, displayHeight: height } = frame;
+  private paintBackground(own: Picture, effects: PictureEffects): void {
+    const { width, height } = own;
     const picture = effects.background === 'picture' ? this.background : null;
-    if (!picture) return this.paintShrunk(this.result, frame, BLUR_SHRINK);
+    if (!picture) return this.paintShrunk(this.result, own, BLUR_SHRINK);
     const scale = Math.max(width / picture.width, height / picture.height);
     const [w, h] = [picture.width * scale, picture.height * scale];
     this.result.drawImage(picture, (width - w) / 2, (height - h) / 2, w, h);
   }
 
-  private cutOut(frame: VideoFrame, effects: PictureEffects, mask: OffscreenCanvas): void {
-    const { displayWidth: width, displayHeight: height } = frame;
+  private cutOut(picture: Picture, effects: PictureEffects, mask: OffscreenCanvas): void {
+    const { width, height } = picture;
     resize(this.person, width, height);
-    this.paintPicture(this.person, frame, effects);
+    this.paintPicture(this.person, picture, effects);
     this.person.globalCompositeOperation = 'destination-in';
     this.person.drawImage(mask, 0, 0, width, height);
     this.person.globalCompositeOperation = 'source-over';
   }
 
   /** Blurs by drawing small and enlarging again. */
-  private paintShrunk(context: Context, frame: VideoFrame, factor: number): void {
-    const { displayWidth: width, displayHeight: height } = frame;
+  private paintShrunk(context: Context, { source, width, height }: Picture, factor: number): void {
     resize(this.small, Math.ceil(width / factor), Math.ceil(height / factor));
     const { canvas } = this.small;
     this.small.imageSmoothingQuality = 'medium';
-    this.small.drawImage(frame, 0, 0, canvas.width, canvas.height);
+    this.small.drawImage(source, 0, 0, canvas.width, canvas.height);
     context.drawImage(canvas, 0, 0, width, height);
   }
 }

@@ -1,5 +1,6 @@
-import { loadAndCompile, loadLiteRt, Tensor, type CompiledModel } from '@litertjs/core';
+import { Tensor, type CompiledModel } from '@litertjs/core';
 import type { ModelFiles } from './messages';
+import { loadModel } from './model-runtime';
 
 /** Size of the model's input and output. */
 const WIDTH = 256;
@@ -18,18 +19,18 @@ export class PersonMask {
 
   constructor(files: ModelFiles) {
     this.drawOval();
-    loadModel(files).then(
+    loadModel(files, files.person).then(
       (model) => (this.model = model),
       (error) => console.warn('Without the person model the middle of the picture stays sharp', error),
     );
   }
 
-  async find(frame: VideoFrame): Promise<OffscreenCanvas> {
+  async find(frame: CanvasImageSource): Promise<OffscreenCanvas> {
     if (this.model) await this.askModel(this.model, frame);
     return this.mask.canvas;
   }
 
-  private async askModel(model: CompiledModel, frame: VideoFrame): Promise<void> {
+  private async askModel(model: CompiledModel, frame: CanvasImageSource): Promise<void> {
     this.input.drawImage(frame, 0, 0, WIDTH, HEIGHT);
     const { data } = this.input.getImageData(0, 0, WIDTH, HEIGHT);
     for (let from = 0, to = 0; from < data.length; from += 4) {
@@ -69,18 +70,4 @@ function surface(): OffscreenCanvasRenderingContext2D {
   const context = new OffscreenCanvas(WIDTH, HEIGHT).getContext('2d', { willReadFrequently: true });
   if (!context) throw new Error('No canvas for the person mask');
   return context;
-}
-
-async function loadModel({ model, runtime, loader }: ModelFiles): Promise<CompiledModel> {
-  // The library loads its runtime with `importScripts`, which module workers lack.
-  const script = `${await (await fetch(loader)).text()}\nexport default ModuleFactory;`;
-  const address = URL.createObjectURL(new Blob([script], { type: 'text/javascript' }));
-  const { default: ModuleFactory } = await import(/* @vite-ignore */ address);
-  URL.revokeObjectURL(address);
-  Object.assign(self, {
-    importScripts: () => Object.assign(self, { ModuleFactory }),
-    Module: { locateFile: () => runtime, printErr: console.debug },
-  });
-  await loadLiteRt('litert_wasm_internal.js');
-  return loadAndCompile(model, { accelerator: 'wasm' });
 }

@@ -1,6 +1,7 @@
 import loaderAddress from '@litertjs/core/wasm/litert_wasm_internal.js?url';
 import runtimeAddress from '@litertjs/core/wasm/litert_wasm_internal.wasm?url';
-import modelAddress from '@mediapipe/selfie_segmentation/selfie_segmentation_landscape.tflite?url';
+import faceAddress from '@mediapipe/face_detection/face_detection_short_range.tflite?url';
+import personAddress from '@mediapipe/selfie_segmentation/selfie_segmentation_landscape.tflite?url';
 import PictureWorker from './worker?worker';
 import type { DrawOrder, ModelFiles, PictureEffects, PictureOrder } from './messages';
 
@@ -16,7 +17,8 @@ export interface ChangedPicture extends MadePicture {
 
 const wholeAddress = (address: string) => new URL(address, document.baseURI).href;
 const modelFiles = (): ModelFiles => ({
-  model: wholeAddress(modelAddress),
+  person: wholeAddress(personAddress),
+  face: wholeAddress(faceAddress),
   runtime: wholeAddress(runtimeAddress),
   loader: wholeAddress(loaderAddress),
 });

@@ -1,6 +1,7 @@
 import { drawCamera } from './drawn-camera';
 import type { DrawOrder, PictureEffects, PictureOrder } from './messages';
 import { PicturePainter } from './painter';
+import type { FaceShaper } from './face-shaper';
 import type { PersonMask } from './person-mask';
 
 /**
@@ -39,6 +40,7 @@ function change({ id, readable, writable, effects, files }: Extract<PictureOrder
   const task: Task = { effects, painter, stop: () => stopped.abort() };
   const stopped = new AbortController();
   let mask: Promise<PersonMask> | undefined;
+  let shaper: Promise<FaceShaper> | undefined;
   tasks.set(id, task);
 
   const changed = new TransformStream<VideoFrame, VideoFrame>({
@@ -47,8 +49,11 @@ function change({ id, readable, writable, effects, files }: Extract<PictureOrder
       if (current.background !== 'none') {
         mask ??= import('./person-mask').then(({ PersonMask }) => new PersonMask(files));
       }
-      const person = current.background === 'none' ? undefined : await (await mask)?.find(frame);
-      controller.enqueue(painter.paint(frame, current, person));
+      const hasShape = Object.keys(current.face).length > 0;
+      if (hasShape) shaper ??= import('./face-shaper').then(({ FaceShaper }) => new FaceShaper(files));
+      const source = hasShape ? await (await shaper!).shape(frame, current.face) : frame;
+      const person = current.background === 'none' ? undefined : await (await mask)?.find(source);
+      controller.enqueue(painter.paint(frame, source, current, person));
       frame.close();
     },
   });
