@@ -1,5 +1,6 @@
 export * from './board-files';
 export * from './cursors';
+export * from './drawing';
 export * from './follow-board';
 export * from './settles-on-board';
 export * from './tools';

@@ -11,7 +11,7 @@ import type { ScreenSource, RenderParams } from '@platform/av-engine';
 import type { VideoStreamType } from '@platform/av-engine/constants';
 import type { Whiteboard } from '@platform/whiteboard';
 import type { StreamKind } from '../constants/streams';
-import type { OnlineUser } from '../records';
+import type { CoursewareInUse, OnlineUser } from '../records';
 import type { ChatMessage, LibraryRecord, ReceivedChat, SystemRecord } from './chat/records';
 
 /**
@@ -195,27 +195,54 @@ export interface ImService extends TinyEventEmitter<ImEvents> {
 /* Whiteboard */
 
 export interface LiveBoardEvents {
+  /** A new board is there: tools and rights are to be set on it. */
   boardInitFinished: [];
   initBoardFail: [];
-  historyBoardFinish: [];
-  gotoBoardId: [shown: { boardId: string; fid: string }];
-  /** Its list of files, or the shown one, has changed. */
-  fileChanged: [];
-  addBoardFinish: [];
-  deleteBoardFinish: [];
-  stepChanged: [step: { currentStep: number; totalStep: number }];
-  /** A page of a document: 1 loads, 2 is there, later ones have failed. */
-  TEB_H5PPT_STATUS_CHANGED: [state: { status: number; data: unknown }];
-  TEB_IMAGE_STATUS_CHANGED: [state: { status: number; data: unknown }];
-  boardDataUpdated: [record: unknown];
+  /** The end of each turn and of each step of slides. */
+  gotoBoard: [];
+  stepChanged: [];
 }
 
-export interface LiveBoard extends TinyEventEmitter<LiveBoardEvents> {
-  /** Null after it has failed. */
+/** What the whiteboard shows; pages and steps count from 0. */
+export interface ShownPage {
+  fileId: string;
+  /** Ids of the shown file's pages. */
+  pages: string[];
+  index: number;
+  step: number;
+  stepCount: number;
+  /** Percent. */
+  scale: number;
+  state: 'loading' | 'loaded' | 'failed';
+  /** Ids of the blank pages, whichever file is shown. */
+  whiteboards: string[];
+}
+
+export interface BoardService extends TinyEventEmitter<LiveBoardEvents> {
+  /** Null until the groups are joined, and after it has failed. */
   readonly board: Whiteboard | null;
-  readonly initFinished: boolean;
-  addSyncData(record: unknown): void;
-  destroy(): void;
+  readonly shown: Readonly<ShownPage>;
+  /** Where it is drawn, in an element with an id. */
+  open(place: HTMLElement): void;
+  /** A new board in place of the one that failed. */
+  retry(): Promise<void>;
+  /** Loads what is missing, and pages that have failed. */
+  refresh(reason: string): void;
+  showPage(fileId: string, index: number): void;
+  /** Adds a blank page and gives its place. */
+  addPage(): number;
+  setScale(percent: number): void;
+}
+
+/** What this teacher shows to the viewers beside the camera. Nothing of this rejects: the teacher is told. */
+export interface PresentationService {
+  /** Asks first where that interrupts another teacher. */
+  showWhiteboard(page: number | 'new'): Promise<void>;
+  showCourseware(courseware: CoursewareInUse, index: number): Promise<void>;
+  /** The camera alone again. False: the server still shows it. */
+  end(): Promise<boolean>;
+  /** To the next or previous step or page of what this teacher presents. */
+  turn(by: 1 | -1): void;
 }
 
 /* Stage */

@@ -6,6 +6,8 @@ import type { AvPlatform } from '@platform/av-engine';
 import { publicClassIpc } from '../bridge';
 import { ownUserId, useMulTeachersModule, usePublicClassStore, useRoomModule } from '../store';
 import { LiveAvService } from './av/av-service';
+import { LiveBoardService } from './board/board-service';
+import { LivePresentation } from './board/presentation';
 import { LiveImService } from './chat/im-service';
 import type { RoomOptions } from './contract';
 import { LiveErrorReports } from './reports/error-reports';
@@ -35,6 +37,8 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   readonly heat = new HeatReports();
   readonly run: LiveRun;
   readonly stage: LiveStageService;
+  readonly board: LiveBoardService;
+  readonly presentation: LivePresentation;
   private options: RoomOptions | undefined;
 
   constructor(av: AvPlatform) {
@@ -42,6 +46,8 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     this.quorvoTrtc = new LiveAvService(av.createEngine());
     this.run = new LiveRun(this);
     this.stage = new LiveStageService(this);
+    this.board = new LiveBoardService(this.cloud, this);
+    this.presentation = new LivePresentation(this);
     this.quorvoTim.on('remove_user', ({ from_user_id, request_union_id }) => {
       const isThisClient = request_union_id === LocalStore.getData('randomId').randomId;
       if (String(from_user_id) === ownUserId() && !isThisClient) void this.giveWay();

@@ -1,6 +1,15 @@
 import { bigClassIpc } from '@classroom/bridge';
 import { useRootStore, usePersonalInfoModule } from '@classroom/store';
-import { BoardTools, DEFAULT_FILE, TOOL_CURSORS, USUAL, ZOOM_IN, ZOOM_OUT } from '@foundation/board';
+import {
+  BoardTools,
+  chooseTool,
+  DEFAULT_FILE,
+  setPenStyle,
+  showCursors,
+  ZOOM_IN,
+  ZOOM_OUT,
+  type BoardCommand,
+} from '@foundation/board';
 import type { PenStyle, PenType } from '@foundation/board/pen-style';
 import { ErrorTypes, reportError } from '@foundation/reports';
 import { PEN_COLOURS } from '@foundation/utilities/colours';
@@ -12,14 +21,10 @@ import type { RoomOptions } from '../room-options';
 
 export const BOARD_RATIO = '11:5';
 
-const ERASER_WIDTH = 150;
 const FIRST_PEN_WIDTH = 50;
 const ZOOM_STEP = 25;
 const TRANSPARENT = 'rgba(225, 225, 225, 0)';
 const FILE_EXISTS = 7;
-
-/** What the board can be told by name. */
-type BoardCommand = 'clear' | 'undo' | 'redo';
 
 export interface FileReport {
   fid: string;
@@ -124,7 +129,7 @@ export class BoardService extends TinyEventEmitter<BoardServiceEvents> {
     board.setZoomCursor(ZOOM_IN, ZOOM_OUT);
     board.setScaleToolRatio(ZOOM_STEP);
     board.setSystemCursorEnable(true);
-    this.setCursorIcons();
+    showCursors(this.board);
     // A student's eraser takes away what he drew himself.
     board.setAccessibleUsers(this.isStaff ? undefined : [usePersonalInfoModule().getSelfUserId]);
     if (!useRootStore().inClass) {
@@ -201,26 +206,12 @@ export class BoardService extends TinyEventEmitter<BoardServiceEvents> {
   /* Tools and drawing */
 
   setType(type: PenType | BoardCommand): void {
-    if (typeof type === 'string') {
-      this.board[type]();
-      return;
-    }
-    const [tool, endArrow] = typeof type === 'number' ? [type, 0] : type;
-    this.board.setLineStyle({ endArrow });
-    if (this.board.getToolType() !== tool) this.board.setToolType(tool);
-    if (tool === BoardTools.pen) this.emit('toolChange', tool);
-    else if (tool === BoardTools.eraser) this.board.setBrushThin(ERASER_WIDTH);
+    chooseTool(this.board, type);
+    if (type === BoardTools.pen) this.emit('toolChange', type);
   }
 
-  setStyle({ weight, color, font, type }: PenStyle): void {
-    if (font) {
-      this.board.setTextSize(font);
-      if (color) this.board.setTextColor(color);
-      return;
-    }
-    if (type) this.setType(type);
-    if (weight) this.board.setBrushThin(weight);
-    if (color) this.board.setBrushColor(color);
+  setStyle(style: PenStyle): void {
+    setPenStyle(this.board, style);
   }
 
   /** Ends typing before something else takes the board. */
@@ -231,16 +222,7 @@ export class BoardService extends TinyEventEmitter<BoardServiceEvents> {
   setDrawEnable(enable: boolean, showVideoControl: boolean): void {
     this.board.setDrawEnable(enable);
     this.board.showVideoControl(showVideoControl);
-    this.setCursorIcons();
-  }
-
-  private setCursorIcons(): void {
-    for (const tool of Object.keys(TOOL_CURSORS)) this.setCursorIcon(Number(tool));
-  }
-
-  setCursorIcon(tool: number): void {
-    const isIdle = !this.board.isDrawEnable() && tool !== BoardTools.laser;
-    this.board.setCursor(tool, (!isIdle && TOOL_CURSORS[tool]) || USUAL);
+    showCursors(this.board);
   }
 
   setBoardScale(percent: number): void {

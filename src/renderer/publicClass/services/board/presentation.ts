@@ -1,0 +1,284 @@
+import { watch } from 'vue';
+import { DEFAULT_FILE } from '@foundation/board';
+import { carryOut, failureText, untilAnswered } from '@foundation/http';
+import { t } from '@foundation/language';
+import { publicClassReport } from '@foundation/reports';
+import { LocalStore } from '@foundation/settings';
+import { isConfirmed } from '@foundation/ui/overlays/confirm';
+import { toast } from '@foundation/ui/toast/toast';
+import { publicClassIpc } from '../../bridge';
+import type { SharedKind } from '../../constants/streams';
+import type { CoursewareInUse } from '../../records';
+import {
+  isOwn,
+  ownUserId,
+  useMulTeachersModule,
+  usePublicClassStore,
+  useRoomModule,
+  useStatusBarModule,
+} from '../../store';
+import type { AvService, BoardService, ImService, PresentationService, RunService } from '../contract';
+import type { RoomService } from '../room/room-service';
+import { boardServiceText, takeOverQuestion } from './texts';
+
+/** A turn whose end the whiteboard never tells is over after this time. */
+const LONGEST_TURN_MS = 3000;
+const END_NOTICE_MS = 1000;
+const LONGEST_LAYOUT_MS = 10_000;
+
+interface Neighbours {
+  room: RoomService;
+  quorvoTim: ImService;
+  quorvoTrtc: Pick<AvService, 'screen'>;
+  run: Pick<RunService, 'updateTemplate'>;
+  board: BoardService;
+}
+
+/** What this teacher shows to the viewers beside the camera: a whiteboard, or a page of courseware. */
+export class LivePresentation implements PresentationService {
+  private before: Promise<unknown> = Promise.resolve();
+  private isRecordWanted = false;
+  private turning: ReturnType<typeof setTimeout> | undefined;
+  private lastNotice = 0;
+
+  constructor(private readonly services: Neighbours) {
+    const { quorvoTim, board } = services;
+    quorvoTim.on('txIm-enter-room', () => this.refresh());
+    quorvoTim.on('updateCoursewareList', () => this.refresh());
+    quorvoTim.on('updateWhiteboard', () => this.refresh());
+    board.on('gotoBoard', () => this.endTurn());
+    board.on('stepChanged', () => this.endTurn());
+    watch(
+      () => [board.shown.fileId, board.shown.index],
+      () => this.record(),
+    );
+  }
+
+  /** Commands about what is shown run one after another: an older one must not undo a newer. */
+  private inTurn<Result>(task: () => Promise<Result>): Promise<Result> {
+    const result = this.before.then(task);
+    this.before = result.catch(() => {});
+    return result;
+  }
+
+  private refresh(): void {
+    const { room } = this.services;
+    void this.inTurn(() => Promise.all([room.getCourseware(), room.getUsingWhiteboard()])).then(
+      () => this.record(),
+      (error) => publicClassIpc.consoleLog(error, 'warn'),
+    );
+  }
+
+  /* Begin and end */
+
+  async showWhiteboard(page: number | 'new'): Promise<void> {
+    const { room, quorvoTim, board } = this.services;
+    const isNew = !useMulTeachersModule().useBoardIsMe;
+    const question = page === 'new' ? t('l_currentAddBoard') : takeOverQuestion();
+    let index = 0;
+    const isShown = await this.show('board', question, async () => {
+      index = page === 'new' ? board.addPage() : page;
+      await carryOut<unknown>(
+        () => room.updateUsingWhiteboard({ active: 1, active_page: index + 1 }),
+        async () => {
+          const { activePage, activeUserId } = await room.getUsingWhiteboard();
+          return (isOwn(activeUserId) && Number(activePage) === index + 1) || undefined;
+        },
+      );
+      board.showPage(DEFAULT_FILE, index);
+      await room.deActiveCourseware();
+    });
+    if (!isShown) return;
+    publicClassReport({ content: `白板切换至第${index}页` });
+    if (isNew) toast.success(t('l_demonstratingDrawBoard'));
+    this.tell(quorvoTim.sendStatusSyncMsg('switchBoardIndex', { currentPage: index + 1, switchUser: isNew }));
+  }
+
+  async showCourseware(courseware: CoursewareInUse, index: number): Promise<void> {
+    const { room, quorvoTim, board } = this.services;
+    const { file_id, fid } = courseware;
+    const isNew = !usePublicClassStore().useCourseIsMe;
+    const isShown = await this.show('course', takeOverQuestion(), async () => {
+      await carryOut<unknown>(
+        () => this.recordCourseware(file_id, index),
+        async () => {
+          const shown = (await room.getCourseware()).find((entry) => entry.file_id === file_id);
+          return (shown && isOwn(shown.active_user_id)) || undefined;
+        },
+      );
+      board.showPage(fid, index);
+      await room.deActiveUsingWhiteboard();
+    });
+    if (!isShown) return;
+    publicClassReport({ content: `课件切换至第${index}页` });
+    this.remember(file_id, index);
+    if (!isNew) return;
+    toast.success(t('l_demonstratingCourseware'));
+    this.tell(quorvoTim.sendStatusSyncMsg('switchToCourse'));
+  }
+
+  private tell(sent: Promise<void>): void {
+    sent
+      .then(() => this.services.room.refreshOnlineUsers())
+      .catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+  }
+
+  /** The server first, then the picture that viewers get. */
+  private async show(kind: SharedKind, question: string, begin: () => Promise<void>): Promise<boolean> {
+    const isInterrupting = this.isInterrupting();
+    if (isInterrupting && !(await isConfirmed({ title: t('inform'), message: question }))) return false;
+    return this.inTurn(async () => {
+      try {
+        await this.comeOnStage(isInterrupting);
+        this.stopSharing();
+        await begin();
+        useStatusBarModule().setCombineMixinMode(kind);
+        await this.layOut();
+        return true;
+      } catch (error) {
+        toast.error(failureText(error));
+        return false;
+      }
+    });
+  }
+
+  private layOut(): Promise<void> {
+    const end = Date.now() + LONGEST_LAYOUT_MS;
+    return untilAnswered(
+      () => this.services.run.updateTemplate(),
+      () => Date.now() < end,
+    );
+  }
+
+  /** Outside a round table one teacher presents. */
+  private isInterrupting(): boolean {
+    const { isRoundTable, isMainTeacher } = useRoomModule();
+    const { onStage, othersOnStage } = useMulTeachersModule();
+    return !isRoundTable && !onStage && (othersOnStage || !isMainTeacher);
+  }
+
+  private async comeOnStage(isInterrupting: boolean): Promise<void> {
+    const { room, quorvoTim } = this.services;
+    const { iscameraOn, micOn } = useStatusBarModule();
+    const { isRoundTable, isMainTeacher, roomInfo, setTeacherInfo } = useRoomModule();
+    if (isRoundTable || useMulTeachersModule().onStage) return;
+    await room.userJoinLive(iscameraOn, micOn);
+    if (!isInterrupting) return;
+    try {
+      await quorvoTim.sendSysIm({
+        system_type: 0,
+        system_action: 'tickTeacher',
+        teacherId: ownUserId(),
+        teacherName: roomInfo.wx_nickname ?? '',
+        teacherImg: roomInfo.wx_avatar ?? '',
+        beforeClass: true,
+      });
+    } catch {
+      // The other teacher knows of nothing and goes on.
+      await room.userQuitLive().catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+      throw new Error(boardServiceText('notTaken'));
+    }
+    if (!isMainTeacher) setTeacherInfo({ main_teacher: '', main_user_id: '' });
+  }
+
+  /** One stream stands beside the cameras. */
+  private stopSharing(): void {
+    const { quorvoTim, quorvoTrtc } = this.services;
+    const sharer = useMulTeachersModule().getScreenSharingUser;
+    if (quorvoTrtc.screen.current.state !== 'none') quorvoTrtc.screen.stop();
+    else if (sharer && !isOwn(sharer.user_id)) {
+      this.tell(quorvoTim.sendStatusSyncMsg('kickSubStream', { timeStamp: Date.now() }));
+    }
+  }
+
+  end(): Promise<boolean> {
+    const { room } = this.services;
+    return this.inTurn(async () => {
+      const bar = useStatusBarModule();
+      try {
+        await Promise.all([room.deActiveUsingWhiteboard(), room.deActiveCourseware()]);
+        bar.updateMixin(bar.iscameraOn ? 'camera' : 'empty');
+        await this.layOut();
+        return true;
+      } catch (error) {
+        toast.error(failureText(error));
+        return false;
+      }
+    });
+  }
+
+  /* Pages */
+
+  private recordCourseware(file_id: string, index: number): Promise<unknown> {
+    return this.services.room.updateCourseware({
+      file_id,
+      active_page: index + 1,
+      active_user_id: ownUserId(),
+      active_user_name: useRoomModule().roomInfo.wx_nickname ?? '',
+    });
+  }
+
+  /** After a restart the teacher goes on from here. */
+  private remember(file_id: string, index: number): void {
+    const { alive_id = '' } = useRoomModule().roomInfo;
+    LocalStore.setData({
+      courseUsingConfig: { alive_id, user_id: ownUserId(), file_id, active_page: index + 1 },
+    });
+  }
+
+  /**
+   * The presenter's client tells the server which page is shown, however it came there: pages are turned, and
+   * one before it may be deleted by somebody else.
+   */
+  private record(): void {
+    if (this.isRecordWanted) return;
+    this.isRecordWanted = true;
+    this.inTurn(async () => {
+      this.isRecordWanted = false;
+      const { fileId, index } = this.services.board.shown;
+      const { useBoardIsMe, usingWhiteboard } = useMulTeachersModule();
+      const { useCourseIsMe, coursewareActive } = usePublicClassStore();
+      if (useBoardIsMe && fileId === DEFAULT_FILE && Number(usingWhiteboard.activePage) !== index + 1) {
+        await this.services.room.updateUsingWhiteboard({ active: 1, active_page: index + 1 });
+      } else if (useCourseIsMe && coursewareActive?.fid === fileId) {
+        if (Number(coursewareActive.active_page) === index + 1) return;
+        this.remember(coursewareActive.file_id, index);
+        await this.recordCourseware(coursewareActive.file_id, index);
+      }
+    }).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+  }
+
+  turn(by: 1 | -1): void {
+    const { board } = this.services;
+    const { fileId, index, pages, step, stepCount } = board.shown;
+    if (this.turning || !this.isPresenting()) return;
+    const isStep = by > 0 ? step < stepCount - 1 : step > 0;
+    if (!isStep && !pages[index + by]) {
+      this.tellEnd(by);
+      return;
+    }
+    this.turning = setTimeout(() => this.endTurn(), LONGEST_TURN_MS);
+    if (!isStep) board.showPage(fileId, index + by);
+    else if (by > 0) board.board?.nextStep();
+    else board.board?.prevStep();
+  }
+
+  private endTurn(): void {
+    clearTimeout(this.turning);
+    this.turning = undefined;
+  }
+
+  private isPresenting(): boolean {
+    const { uiMode } = useStatusBarModule();
+    return (
+      (uiMode === 'board' && useMulTeachersModule().useBoardIsMe) ||
+      (uiMode === 'course' && usePublicClassStore().useCourseIsMe)
+    );
+  }
+
+  private tellEnd(by: 1 | -1): void {
+    if (Date.now() - this.lastNotice < END_NOTICE_MS) return;
+    this.lastNotice = Date.now();
+    toast.info(t(by > 0 ? 'l_courseLastPage' : 'l_courseFirstPage'));
+  }
+}

@@ -1,0 +1,71 @@
+import { useEventListener } from '@vueuse/core';
+import { computed, watch } from 'vue';
+import { t } from '@foundation/language';
+import { toast } from '@foundation/ui';
+import { BoardStates } from '../../constants/streams';
+import { usePublicClass } from '../../page';
+import { useMulTeachersModule, usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
+import { boardText } from './texts';
+
+export interface BoardCover {
+  text: string;
+  kind: 'waiting' | 'failed' | 'empty';
+  action?: { text: string; run: () => void };
+}
+
+/** What stands in the board's place while there is nothing of it to see, and the way out of it. */
+export function useBoardCover(addCourseware: () => void) {
+  const { services } = usePublicClass();
+  const bar = useStatusBarModule();
+  const room = useRoomModule();
+  const live = usePublicClassStore();
+  const teachers = useMulTeachersModule();
+  const { shown } = services.board;
+  const isCourse = computed(() => bar.uiMode === 'course');
+  const service = computed(() => t(isCourse.value ? 'l_courseService' : 'l_boardService'));
+
+  function whileNotReady(): BoardCover | undefined {
+    if (bar.boardState === BoardStates.success) return undefined;
+    if (bar.boardState === BoardStates.fail) {
+      const text = boardText('boardFailed', { service: service.value });
+      return { kind: 'failed', text, action: { text: t('retry'), run: () => void services.board.retry() } };
+    }
+    const isRetry = bar.boardState === BoardStates.retry;
+    return { kind: 'waiting', text: service.value + t(isRetry ? 'l_courseRetry' : 'l_serviceRetrying') };
+  }
+
+  function whileNothingIsShown(): BoardCover | undefined {
+    if (!isCourse.value) {
+      const isShown = room.isRoundTable ? teachers.whiteboardActive : teachers.useBoardIsMe;
+      return isShown ? undefined : { kind: 'empty', text: t('l_noDemonstratingDrawBoard') };
+    }
+    if (live.coursewareActive) return undefined;
+    if (live.coursewareListUsing.length > 0) return { kind: 'empty', text: t('l_noDemonstratingCourseware') };
+    const add = { text: t('l_addCourseware'), run: addCourseware };
+    return {
+      kind: 'empty',
+      text: t('l_noCourseware'),
+      action: teachers.noStageInRoundTable ? undefined : add,
+    };
+  }
+
+  const reload = () => services.board.refresh('on_page_reload');
+  function whilePageFails(): BoardCover | undefined {
+    if (shown.state !== 'failed') return undefined;
+    return { kind: 'failed', text: boardText('pageFailed'), action: { text: t('retry'), run: reload } };
+  }
+  useEventListener(window, 'online', () => {
+    if (bar.boardState === BoardStates.fail) void services.board.retry();
+    else if (shown.state === 'failed') reload();
+  });
+
+  watch(
+    () => bar.boardState,
+    (now, before) => {
+      const isBack = now === BoardStates.success && before === BoardStates.retry;
+      if (isBack && bar.uiMode !== 'camera') toast.success(service.value + t('l_courseHasConnect'));
+    },
+  );
+
+  return computed(() => whileNotReady() ?? whileNothingIsShown() ?? whilePageFails());
+}

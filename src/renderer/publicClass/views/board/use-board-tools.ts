@@ -1,0 +1,107 @@
+import { computed, onScopeDispose, reactive, ref } from 'vue';
+import { BoardTools, chooseTool, setPenStyle, type BoardCommand } from '@foundation/board';
+import { PEN_CHOICES, type PenChoices, type PenStyle } from '@foundation/board/pen-style';
+import type { IconName } from '@foundation/icons';
+import { t, type TextKey } from '@foundation/language';
+import { isConfirmed } from '@foundation/ui';
+import { usePublicClass } from '../../page';
+
+export interface BoardTool {
+  /** A tool's number, or what the board does at once. */
+  value: number | BoardCommand;
+  text: TextKey;
+  icon: IconName;
+  /** What can be chosen of its style. */
+  style?: string;
+}
+
+const SELECT = 10;
+export const BOARD_TOOLS: readonly BoardTool[] = [
+  { value: SELECT, text: 'l_clickAndSelect', icon: 'mouse' },
+  { value: BoardTools.laser, text: 'l_laserPointer', icon: 'laser' },
+  { value: BoardTools.pen, text: 'l_paintBrush', icon: 'pen', style: 'weight,color' },
+  { value: BoardTools.line, text: 'l_line', icon: 'line', style: 'type,weight,color' },
+  { value: BoardTools.rectangle, text: 'l_box', icon: 'rect', style: 'weight,color' },
+  { value: BoardTools.oval, text: 'l_ellipse', icon: 'oval', style: 'weight,color' },
+  { value: BoardTools.text, text: 'l_textBox', icon: 'text', style: 'font,color' },
+  { value: BoardTools.eraser, text: 'l_erasser', icon: 'eraser' },
+  { value: 'undo', text: 'l_undo', icon: 'undo' },
+  { value: 'redo', text: 'l_redo', icon: 'redo' },
+  { value: 'clear', text: 'l_clear', icon: 'dustbin' },
+];
+const PEN = BOARD_TOOLS.findIndex(({ value }) => value === BoardTools.pen);
+
+const { options, first } = PEN_CHOICES;
+const SIZES = ['Small', 'Middle', 'Big'] as const;
+const sized = (...values: number[]) => values.map((value, index) => ({ value, name: SIZES[index]! }));
+/** The live's board is dark, and its viewers often hold a phone. */
+export const LIVE_PEN_CHOICES: PenChoices = {
+  options: {
+    color: options.color,
+    weight: sized(20, 40, 60),
+    type: options.type.slice(0, 2),
+    font: sized(320, 640, 1280),
+  },
+  first: { ...first, weight: 40 },
+};
+
+const SCALES = { least: 100, most: 300, step: 20 };
+
+/** Which tool draws on the live's board, and how. */
+export function useBoardTools() {
+  const { board, sensorsLogService } = usePublicClass().services;
+  /** Position of the tool in use; -1 while the page is moved. */
+  const activeItem = ref(PEN);
+  let lastItem = PEN;
+  const hoverItem = ref(-1);
+  const penStyle = reactive<Record<number, PenStyle>>({});
+  const scale = computed(() => board.shown.scale);
+
+  function apply(): void {
+    const tool = BOARD_TOOLS[activeItem.value];
+    if (!board.board) return;
+    chooseTool(board.board, tool ? (tool.value as number) : BoardTools.zoom);
+    const style = tool?.style && penStyle[activeItem.value];
+    if (style) setPenStyle(board.board, style);
+  }
+  apply();
+  onScopeDispose(board.on('boardInitFinished', apply));
+
+  async function choose(index: number): Promise<void> {
+    const { value } = BOARD_TOOLS[index]!;
+    if (typeof value === 'number') {
+      activeItem.value = lastItem = index;
+      apply();
+      sensorsLogService.click('画笔');
+      return;
+    }
+    if (value === 'clear' && !(await isConfirmed({ title: t('l_clearWhiteboard') }))) return;
+    if (board.board) chooseTool(board.board, value);
+  }
+
+  function changeStyle(index: number, style: PenStyle): void {
+    penStyle[index] = style;
+    if (hoverItem.value === index) void choose(index);
+    else if (activeItem.value === index) apply();
+  }
+
+  /** An enlarged page can be moved with the pointer. */
+  function zoom(by: 1 | -1): void {
+    const wanted = scale.value + by * SCALES.step;
+    board.setScale(Math.min(SCALES.most, Math.max(SCALES.least, wanted)));
+    activeItem.value = scale.value > SCALES.least ? -1 : lastItem;
+    apply();
+  }
+
+  return {
+    activeItem,
+    hoverItem,
+    penStyle,
+    scale,
+    isSmallest: computed(() => scale.value <= SCALES.least),
+    isLargest: computed(() => scale.value >= SCALES.most),
+    choose,
+    changeStyle,
+    zoom,
+  };
+}
