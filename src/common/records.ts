@@ -33,7 +33,7 @@ export interface LessonRecord {
   before_time: number;
   start_time: string;
   stop_time: string;
-  /** 0 to 4: 1, 6, 8, 12 or 16 seats on the podium. */
+  /** 0 to 4: 1, 6, 8, 12 or 16 places on the podium. */
   platform_user: 0 | 1 | 2 | 3 | 4;
   play_url: string;
   /** 1: there will never be a replay. */

@@ -12,7 +12,7 @@ export const idOf = (index: number) => `lu_${index}`;
 function recordOf(index: number): MemberRecord {
   const isTeacher = index === 0;
   const isAssistant = index === 1 || index === 2;
-  const isOnStage = index < 6;
+  const isOnPodium = index < 6;
   return {
     ...{ user_id: idOf(index), real_user_id: idOf(index), avatar: '', enter_state: 1, platform_order: 0 },
     user_name: isTeacher ? '林晓雯' : `${'王李张刘陈杨赵黄'[index % 8]}${'子涵浩宇欣怡'[index % 6]} ${index}`,
@@ -20,7 +20,7 @@ function recordOf(index: number): MemberRecord {
     is_assistant: isAssistant ? 1 : 0,
     is_online: 1,
     terminal_type: ((index % 4) + 1) as 1 | 2 | 3 | 4,
-    on_platform: isOnStage ? 1 : 0,
+    on_platform: isOnPodium ? 1 : 0,
     is_forbid_words: index % 7 === 5 ? 1 : 0,
     is_forbid_camera: index === 4 ? 1 : 0,
     is_forbid_microphone: index % 2 ? 1 : 0,

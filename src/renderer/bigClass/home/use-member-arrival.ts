@@ -75,8 +75,8 @@ export function useMemberArrival({ onArrival, onDeparture, onReturn }: Reactions
     if (!member || userId === self.getSelfUserId) return;
     onDeparture(userId);
     if (classGlobal.getNewOnBoardIdsList.includes(userId)) operate.removeOnBoardId(userId);
-    const isSeated = classGlobal.onPlatformUserIdList.includes(userId);
-    if (isAssistantMember(member) || (isStudentMember(member) && isSeated))
+    const isOnPodium = classGlobal.onPlatformUserIdList.includes(userId);
+    if (isAssistantMember(member) || (isStudentMember(member) && isOnPodium))
       operate.removeOnPlatformId(userId);
     if (self.selfIsStaff && classGlobal.getIsOpenCarousel) {
       classGlobal.commit('REMOVE_NEXT_ON_PLATFORM_IDS_LIST', userId);

@@ -59,7 +59,7 @@ test.each<[string, RoleCode, LessonState, number, object]>([
   expect({ lessonState: root.lessonState, endTime: root.getEndTime, steps }).toEqual(outcome);
 });
 
-test('an administrator takes seats away: the new list is asked for, and the clock goes on', async () => {
+test('an administrator takes places on the podium away: the new list is asked for, and the clock goes on', async () => {
   const { quorvoTim, root } = enter(1, 3);
   quorvoTim.emit('admin-edit-lesson-info', { isUpdatePlatformUser: 1, currentPlatformUser: 0 });
   await vi.advanceTimersByTimeAsync(3000);

@@ -1,6 +1,6 @@
 import { onScopeDispose } from 'vue';
 import { usePersonalInfoModule, useRootStore } from '@classroom/store';
-import { PLATFORM_SEATS } from '@foundation/constants';
+import { PODIUM_PLACES } from '@foundation/constants';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
@@ -23,13 +23,13 @@ export function useRoomEvents() {
       services.lesson.changeLocalLessonData({ stop_time: edit.stopTime });
     }
     if (edit.isUpdatePlatformUser && currentPlatformUser !== undefined) {
-      root.commit('setPlatformNum', PLATFORM_SEATS[currentPlatformUser]);
+      root.commit('setPlatformNum', PODIUM_PLACES[currentPlatformUser]);
     }
     if (edit.isUpdateStartTime && (root.beforeClass || root.interactiveStage)) {
       root.commit('setEndTime', beforeTime > 0 && endTime > 0 ? endTime - beforeTime : endTime);
       courseManage.updateBeforeClassLessonState(beforeTime);
     }
-    // There may be fewer seats now. Whoever has lost his learns it from the list.
+    // There may be fewer places on the podium now. Whoever has lost his learns it from the list.
     void user.getOperateAuthUserList(true);
     if (user.isStudentRole() && root.beforeClass) await courseManage.closeBigClass();
     // The store may still have the times of the entry, which would set the countdown back.

@@ -15,9 +15,9 @@ test.each<[string, RoleCode, object, boolean]>([
   ['a teacher before the class', 0, { lessonState: 0 }, true],
   ['a teacher without network', 0, { isOnline: false }, false],
   ['a teacher over a video', 0, { [Kinds.AUTH_BOARD_ISMP4]: true }, false],
-  ['a student with right and seat', 1, { 6: true, 10: true }, true],
+  ['a student with right, on the podium', 1, { 6: true, 10: true }, true],
   ['a student before the class', 1, { 6: true, 10: true, lessonState: 3 }, false],
-  ['a student without a seat', 1, { 10: true }, false],
+  ['a student off the podium', 1, { 10: true }, false],
 ])('%s may draw or not', (_who, role, given, mayDraw) => {
   const { services, enter } = enterClass(role);
   const { lessonState = 1, isOnline = true, ...auth } = given as Record<string, any>;

@@ -11,7 +11,14 @@ import { isStudentMember, isTeacherMember } from '@classroom/store/members';
 import type { BoardPlacement, DropTarget, OnBoardMode } from '@classroom/constants';
 import { failureText, untilAnswered } from '@foundation/http';
 import { toast } from '@foundation/ui/toast/toast';
-import { isMember, seatRoleOf, tellRoom, turnsOf, type Member, type PodiumServices } from './podium-services';
+import {
+  isMember,
+  podiumRoleOf,
+  tellRoom,
+  turnsOf,
+  type Member,
+  type PodiumServices,
+} from './podium-services';
 import type { useRights } from './rights';
 
 export interface BoardChange {
@@ -23,7 +30,7 @@ export interface BoardChange {
 const isOnBoard = (userId: string) => useClassGlobalModule().getNewOnBoardIdsList.includes(userId);
 
 /** The teacher's place is fixed. */
-const isSeated = (member: Member) =>
+const isOnPodium = (member: Member) =>
   isTeacherMember(member) || useClassGlobalModule().onPlatformUserIdList.includes(member.user_id);
 
 /** Where the server has the member's video; undefined: in the strip. */
@@ -69,7 +76,7 @@ export function useBoardPlaces(
     place(userId, flag ? onBoardDetail : undefined);
 
     const { mode, dragData, dragAction } = onBoardDetail;
-    const role = seatRoleOf(userInfo);
+    const role = podiumRoleOf(userInfo);
     const store = () =>
       courseManage.updatePodiumList(userId, role, flag, mode, toDragText(dragData), dragAction);
     const hasMoved = await turnsOf(services).take(`board ${userId}`, async (isLatest) => {
@@ -86,7 +93,7 @@ export function useBoardPlaces(
         return false;
       }
       if (!isWanted()) {
-        if (!isLatest() || !isSeated(userInfo)) return true;
+        if (!isLatest() || !isOnPodium(userInfo)) return true;
         // A members' list that was older than this answer has put it back here.
         place(userId, flag ? onBoardDetail : undefined);
       }

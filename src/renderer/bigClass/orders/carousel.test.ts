@@ -27,31 +27,31 @@ function enterClass(role: RoleCode) {
   });
 }
 
-test('the carousel fills free seats, then changes one member each turn', async () => {
+test('the carousel fills free places, then changes one member each turn', async () => {
   const { services, enter } = enterClass(0);
   useRootStore().commit('setLessonState', 1);
   useRootStore().commit('setPlatformNum', 2);
   for (const id of ['a', 'b', 'c', 'd']) useOperateAuthModule().addNewUser(member(id));
   const { changeSettings, leave } = enter(useCarousel);
-  const seated = () => useClassGlobalModule().onPlatformUserIdList;
+  const onPodium = () => useClassGlobalModule().onPlatformUserIdList;
 
   await changeSettings({ isOpenCarousel: true, carouselMode: 1, seconds: 30 });
   await vi.advanceTimersByTimeAsync(0);
-  expect(seated()).toEqual(['a', 'b']);
+  expect(onPodium()).toEqual(['a', 'b']);
   await vi.advanceTimersByTimeAsync(30_000);
-  expect(seated()).toEqual(['b']);
+  expect(onPodium()).toEqual(['b']);
   await vi.advanceTimersByTimeAsync(1000);
-  expect(seated()).toEqual(['b', 'c']);
+  expect(onPodium()).toEqual(['b', 'c']);
 
   services.quorvoMsg.receive(Kinds.CAROUSEL_MSG, {
     action: 'sync-carousel',
     carouselData: { isOpenCarousel: 1, carouselMode: 1, seconds: 5 },
   });
   await vi.advanceTimersByTimeAsync(6000);
-  expect(seated()).toEqual(['c', 'd']);
+  expect(onPodium()).toEqual(['c', 'd']);
   leave();
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(seated()).toEqual(['c', 'd']);
+  expect(onPodium()).toEqual(['c', 'd']);
 });
 
 test('behind a slow server the next goes up once the other is down; who was refused is next again', async () => {
@@ -61,11 +61,11 @@ test('behind a slow server the next goes up once the other is down; who was refu
   for (const id of ['a', 'b', 'c']) useOperateAuthModule().addNewUser(member(id));
   const { updatePlatformState } = services.courseManage;
   vi.spyOn(toast, 'error').mockReturnValue({} as never);
-  const seated = () => useClassGlobalModule().onPlatformUserIdList.join();
+  const onPodium = () => useClassGlobalModule().onPlatformUserIdList.join();
   const seen: string[] = [];
   const wait = async (seconds: number) => {
     await vi.advanceTimersByTimeAsync(seconds * 1000);
-    seen.push(seated());
+    seen.push(onPodium());
   };
   await enter(useCarousel).changeSettings({ isOpenCarousel: true, carouselMode: 1, seconds: 30 });
   await wait(0);

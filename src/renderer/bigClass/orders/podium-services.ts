@@ -11,7 +11,7 @@ export type PodiumServices = Pick<ClassroomPage['services'], 'courseManage' | 'q
 export type Member = Readonly<MemberRecord>;
 
 /** 1 student, 2 assistant. */
-export const seatRoleOf = (member: Member): 1 | 2 => (isAssistantMember(member) ? 2 : 1);
+export const podiumRoleOf = (member: Member): 1 | 2 => (isAssistantMember(member) ? 2 : 1);
 
 export const isMember = (member?: Partial<Member> | null): member is Member =>
   Boolean(member && Object.keys(member).length > 0);

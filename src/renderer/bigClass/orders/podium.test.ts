@@ -27,8 +27,8 @@ let podium: ReturnType<typeof usePodium>;
 const member = (user_id: string, fields: Partial<MemberRecord> = {}) =>
   ({ user_id, role: 1, is_assistant: 0, is_online: 1, is_forbid_microphone: 1, ...fields }) as MemberRecord;
 
-function seat(seats: number, ids: string[]): void {
-  useRootStore().commit('setPlatformNum', seats);
+function fillPodium(places: number, ids: string[]): void {
+  useRootStore().commit('setPlatformNum', places);
   ids.forEach((id) => useOperateAuthModule().addOnPlatformId(id));
 }
 
@@ -60,19 +60,19 @@ afterEach(() => void vi.useRealTimers());
 const onPodium = () => useClassGlobalModule().onPlatformUserIdList;
 
 test.each([
-  { seats: 1, seated: ['s1'], newcomer: 's2', after: ['s2'] },
-  { seats: 1, seated: ['a1'], newcomer: 's2', after: ['a1'], toast: '台上人数已满，请先选择一名成员下台' },
-  { seats: 1, seated: ['s1'], newcomer: 'a1', after: ['s1'], toast: '台上人数已满，请先选择一名成员下台' },
-  { seats: 6, seated: ['s1'], newcomer: 's2', after: ['s1', 's2'] },
+  { places: 1, present: ['s1'], newcomer: 's2', after: ['s2'] },
+  { places: 1, present: ['a1'], newcomer: 's2', after: ['a1'], toast: '台上人数已满，请先选择一名成员下台' },
+  { places: 1, present: ['s1'], newcomer: 'a1', after: ['s1'], toast: '台上人数已满，请先选择一名成员下台' },
+  { places: 6, present: ['s1'], newcomer: 's2', after: ['s1', 's2'] },
   {
-    seats: 2,
-    seated: ['s1', 'a1'],
+    places: 2,
+    present: ['s1', 'a1'],
     newcomer: 's2',
     after: ['a1', 's1'],
     toast: '台上人数已满，请先选择一名成员下台',
   },
-])('$seats seats with $seated: $newcomer comes, $after sit there', async (row) => {
-  seat(row.seats, row.seated);
+])('$places places, $present there: $newcomer comes, $after stand there', async (row) => {
+  fillPodium(row.places, row.present);
   const isDone = await podium._changePodiumStatus(useUsersModule().users[row.newcomer], 1);
   expect(onPodium()).toEqual(row.after);
   expect(isDone).toBe(!row.toast);
@@ -81,7 +81,7 @@ test.each([
 });
 
 test('a newcomer may talk when all may, and a refusal leaves everybody where they are', async () => {
-  seat(6, []);
+  fillPodium(6, []);
   await podium._changePodiumStatus(useUsersModule().users.s1, 1);
   expect(useUsersModule().users.s1).toMatchObject({ on_platform: 1, is_forbid_microphone: 0 });
 
@@ -93,7 +93,7 @@ test('a newcomer may talk when all may, and a refusal leaves everybody where the
 
 test('the class hears of a move as soon as messages get out again', async () => {
   vi.useFakeTimers();
-  seat(1, ['s1']);
+  fillPodium(1, ['s1']);
   isConnected = false;
   const move = podium._changePodiumStatus(useUsersModule().users.s2, 1);
   await vi.advanceTimersByTimeAsync(0);
@@ -113,7 +113,7 @@ test.each([
   ['has moved him', ['s1'], true],
   ['has not', [], false],
 ])('a lost answer: the server %s, and so everybody sees it', async (_what, platform_user_ids, hasMoved) => {
-  seat(6, []);
+  fillPodium(6, []);
   const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
   courseManage.updatePlatformState!.mockRejectedValue(silence);
   courseManage.getUserList!.mockResolvedValue({ platform_user_ids });
@@ -124,7 +124,7 @@ test.each([
 });
 
 test('who is pressed twice moves once', async () => {
-  seat(2, ['s2']);
+  fillPodium(2, ['s2']);
   const press = (flag: Flag) => podium._changePodiumStatus(useUsersModule().users.s1, flag);
   expect(await Promise.all([press(1), press(1)])).toEqual([true, true]);
   expect([await press(0), await press(0)]).toEqual([true, true]);

@@ -6,7 +6,7 @@ import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { usePersonalInfoModule, useRootStore } from '@classroom/store';
 import { toast } from '@foundation/ui/toast/toast';
-import { seatRoleOf, type Member, type PodiumServices } from './podium-services';
+import { podiumRoleOf, type Member, type PodiumServices } from './podium-services';
 
 /** Flags of rights forbid: 1 takes a right away, 0 gives it. */
 export function useRights({ courseManage, quorvoMsg }: PodiumServices) {
@@ -17,7 +17,7 @@ export function useRights({ courseManage, quorvoMsg }: PodiumServices) {
     if (!isOwnRoleTeacher(usePersonalInfoModule().role)) {
       try {
         const isAllowed = flag ? 0 : 1;
-        const role = seatRoleOf(userInfo);
+        const role = podiumRoleOf(userInfo);
         const answer = await courseManage.checkMicOrCameraAuth(userInfo.user_id, isAllowed, role, 1);
         if (!answer.operation_flag) {
           toast.error(failureText(answer));

@@ -6,8 +6,8 @@ import { latestOnly } from '@foundation/utilities';
 import { useClassroom } from '../page';
 import { usePodium } from './podium';
 
-/** Between one who goes down and the next: everybody has seen the seat free by then. */
-const SEAT_CHANGE_MS = 1000;
+/** Between one who goes down and the next: everybody has seen the free place by then. */
+const PODIUM_CHANGE_MS = 1000;
 
 /** The teacher's client moves the students: one down, the next up. */
 export function useCarouselTurns() {
@@ -27,7 +27,7 @@ export function useCarouselTurns() {
     classGlobal.commit('ADD_NEXT_ON_PLATFORM_IDS_LIST', ids);
   }
 
-  /** Fills the free seats at once. */
+  /** Fills the free places at once. */
   function openCarousel(): void {
     const free = Math.max(0, root.platformNum - classGlobal.onPlatformUserIdList.length);
     for (const id of classGlobal.nextOnPlatformIdsList.slice(0, free)) void moveUp(id);
@@ -50,7 +50,7 @@ export function useCarouselTurns() {
     if (isTurning || candidates().length === 0) return;
     isTurning = true;
     try {
-      const pause = new Promise((resolve) => setTimeout(resolve, SEAT_CHANGE_MS));
+      const pause = new Promise((resolve) => setTimeout(resolve, PODIUM_CHANGE_MS));
       const isFull = classGlobal.onPlatformUserIdList.length >= root.platformNum;
       if (isFull && !(await _goDown())) return;
       await pause;
@@ -60,7 +60,7 @@ export function useCarouselTurns() {
     }
   }
 
-  /** False when everybody stays: assistants and those on the board keep their seats. */
+  /** False when everybody stays: assistants and those on the board keep their places. */
   async function _goDown(): Promise<boolean> {
     const onBoard = classGlobal.getNewOnBoardIdsList;
     const next = operate.getNewOnPlatformList.find(

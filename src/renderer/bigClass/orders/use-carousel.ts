@@ -33,7 +33,7 @@ export function useCarousel() {
   const logFailure = (error: unknown) => ipc.consoleLog(error, 'warn');
   const keep = (setting: Setting) => classGlobal.commit('SYNC_CAROUSEL_STATE', toCarousel(setting));
   const isTeacherOnline = () => Boolean(classGlobal.getNewTeacher?.is_online);
-  const haveAssistantsAllSeats = () => classGlobal.assistantPlatformIdsList.length >= root.platformNum;
+  const haveAssistantsAllPlaces = () => classGlobal.assistantPlatformIdsList.length >= root.platformNum;
 
   function _syncCarouselState(action: 'sync-carousel' | 'open-carousel' = 'sync-carousel'): void {
     quorvoMsg.sentCustomMsg({
@@ -114,7 +114,7 @@ export function useCarousel() {
 
   async function turnOn(): Promise<void> {
     await courseManage.getPlatformNumber().catch(logFailure);
-    if (haveAssistantsAllSeats()) {
+    if (haveAssistantsAllPlaces()) {
       toast.error(t('c_taFullPlatform'));
       keep({ ...classGlobal.carousel, isOpenCarousel: false });
       _syncCarouselState();

@@ -93,7 +93,7 @@ test('messages without what they should carry change nothing', () => {
   expect(commands).toEqual([]);
 });
 
-test('who has lost his seat without a word stops sending', async () => {
+test('who has lost his place on the podium without a word stops sending', async () => {
   order(Kinds.UPTO_PLATFORM_MSG, { flag: 1, userInfo: student('me'), stateType: 'on_platform' });
   commands = [];
   const me = { ...student('me'), on_platform: 0 as const };

@@ -13,7 +13,7 @@ const ORDERS = [
 const DEVICES: readonly number[] = [Kinds.AUTH_CAMERA_MSG, Kinds.AUTH_MIC_MSG];
 
 /**
- * Some changes reach the own member only by the members' list: an administrator has taken seats away, or a
+ * Some changes reach the own member only by the members' list: an administrator has made the podium smaller, or a
  * message was lost. They are obeyed like orders.
  */
 export function useMissedOrders(): void {

@@ -375,10 +375,10 @@ test('who leaves the podium goes on sharing', async () => {
   await choose();
   engine.emit('on-screen-capture-started', CAPTURED.screen);
   await flush();
-  const takeSeat = vi.spyOn(engine, 'switchAnchorRole');
+  const takeAnchorRole = vi.spyOn(engine, 'switchAnchorRole');
   self.commit('SYNC_SELF_STATE', { stateType: 'on_platform', flag: 0 });
   await flush();
-  expect(takeSeat).toHaveBeenCalledOnce();
+  expect(takeAnchorRole).toHaveBeenCalledOnce();
 });
 
 test('only the student whose turn it is can answer', () => {

@@ -30,9 +30,9 @@ export function useOwnShare(events: OwnShareEvents) {
   const self = usePersonalInfoModule();
 
   /** In a live with an audience only people on the podium may send pictures. */
-  const isSeated = () => self.role === 0 || Boolean(self.userInfo.on_platform);
-  const takeSeat = () => void (isSeated() || quorvoTrtc.switchAnchorRole());
-  const leaveSeat = () => void (isSeated() || quorvoTrtc.switchAudienceRole());
+  const isOnPodium = () => self.role === 0 || Boolean(self.userInfo.on_platform);
+  const takeAnchorRole = () => void (isOnPodium() || quorvoTrtc.switchAnchorRole());
+  const leaveAnchorRole = () => void (isOnPodium() || quorvoTrtc.switchAudienceRole());
 
   let forgetChoice = () => {};
 
@@ -42,7 +42,7 @@ export function useOwnShare(events: OwnShareEvents) {
    */
   function capture(sourceId: string): Promise<SourceKind | undefined> {
     forgetChoice();
-    takeSeat();
+    takeAnchorRole();
     if (isRunning()) showWholeWindow();
     return new Promise((resolve) => {
       const finish = (kind?: SourceKind) => {
@@ -74,7 +74,7 @@ export function useOwnShare(events: OwnShareEvents) {
   function release(): void {
     quorvoTrtc.screens.stopScreenCapture();
     ipc.switchWindow();
-    leaveSeat();
+    leaveAnchorRole();
   }
 
   /** The capture runs: the room becomes a strip of videos. Again after a change of the source. */
@@ -175,7 +175,7 @@ export function useOwnShare(events: OwnShareEvents) {
     ipc.registerIpcEvent('switch-record-Window', () => ipc.switchWindow()),
   ];
   // Leaving the podium makes this client a mere viewer, and its screen would no longer be sent.
-  watch(isSeated, () => isRunning() && takeSeat());
+  watch(isOnPodium, () => isRunning() && takeAnchorRole());
   // The class can be over before the status bar has reported the end of the share.
   onScopeDispose(() => {
     if (isRunning()) closeStatusBar();

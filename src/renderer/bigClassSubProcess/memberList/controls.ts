@@ -7,7 +7,7 @@ export type Member = Readonly<MemberRecord>;
 
 /** The columns: the field of the record that a control changes, and the message that changes it. */
 export const CONTROLS = [
-  { name: 'stage', title: 'c_stage', field: 'on_platform', kind: Kinds.UPTO_PLATFORM_MSG },
+  { name: 'podium', title: 'c_stage', field: 'on_platform', kind: Kinds.UPTO_PLATFORM_MSG },
   { name: 'board', title: 'c_auth', field: 'is_forbid_board', kind: Kinds.AUTH_BOARD_MSG },
   { name: 'microphone', title: 'c_microphone2', field: 'is_forbid_microphone', kind: Kinds.AUTH_MIC_MSG },
   { name: 'camera', title: 'c_camera', field: 'is_forbid_camera', kind: Kinds.AUTH_CAMERA_MSG },
@@ -26,14 +26,14 @@ const studentsAndOwn: Rule = (member, isOwn) => isOwn || isStudentMember(member)
 /** Whom each role may change. */
 const RULES: Record<RoleCode, Partial<Record<ControlName, Rule>>> = {
   [RoleConstants.TEACHER]: {
-    stage: others,
+    podium: others,
     board: others,
     microphone: notAssistants,
     camera: own,
     chat: others,
   },
   [RoleConstants.ASSISTANT]: {
-    stage: studentsAndOwn,
+    podium: studentsAndOwn,
     board: students,
     microphone: studentsAndOwn,
     camera: own,
@@ -47,7 +47,7 @@ export const mayChange = (role: RoleCode, name: ControlName, member: Member, isO
 
 /** Rights of the podium rest while the member isn't there. */
 export const rests = (name: ControlName, member: Member): boolean =>
-  name !== 'stage' && name !== 'chat' && !member.on_platform;
+  name !== 'podium' && name !== 'chat' && !member.on_platform;
 
 export const isOn = ({ name, field }: Control, member: Member): boolean =>
-  name === 'stage' ? Boolean(member[field]) : !member[field];
+  name === 'podium' ? Boolean(member[field]) : !member[field];

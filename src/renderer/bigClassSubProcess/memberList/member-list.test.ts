@@ -60,11 +60,11 @@ const STUDENT = person('student');
 test.each<[role: RoleCode, member: MemberRecord, isOwn: boolean, allowed: ControlName[]]>([
   [0, TEACHER, true, ['microphone', 'camera']],
   [0, ASSISTANT, false, []],
-  [0, STUDENT, false, ['stage', 'board', 'microphone', 'chat']],
-  [2, ASSISTANT, true, ['stage', 'microphone', 'camera']],
+  [0, STUDENT, false, ['podium', 'board', 'microphone', 'chat']],
+  [2, ASSISTANT, true, ['podium', 'microphone', 'camera']],
   [2, ASSISTANT, false, []],
   [2, TEACHER, false, []],
-  [2, STUDENT, false, ['stage', 'board', 'microphone', 'chat']],
+  [2, STUDENT, false, ['podium', 'board', 'microphone', 'chat']],
   [1, STUDENT, true, ['microphone', 'camera']],
   [1, STUDENT, false, []],
 ])('role %s may change of %o (own: %s): %s', (role, member, isOwn, allowed) => {
@@ -89,7 +89,7 @@ test('the last of quick presses on a row is asked for; what rests or is blocked 
   member.value = { ...STUDENT, on_platform: 0 };
   pressAll('microphone');
   expect(sentOn('user-module-update')).toHaveLength(1);
-  expect(pressAll('stage')).toMatchObject({ type: 6, data: { flag: 1 } });
+  expect(pressAll('podium')).toMatchObject({ type: 6, data: { flag: 1 } });
 
   // Somebody else forbids the chat between the press and its sending.
   press(controls.value.find(({ name }) => name === 'chat')!);

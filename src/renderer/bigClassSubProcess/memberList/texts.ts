@@ -10,9 +10,9 @@ export const memberText = ownTexts({
   lessOften: { zh: '缩短时间', en: 'Less time' },
   moreOften: { zh: '延长时间', en: 'More time' },
 
-  isOffStage: { zh: '上台后可用', en: 'Only on stage' },
-  stageOn: { zh: '下台', en: 'Off stage' },
-  stageOff: { zh: '邀请上台', en: 'Invite to stage' },
+  isOffPodium: { zh: '上台后可用', en: 'Only on stage' },
+  podiumOn: { zh: '下台', en: 'Off stage' },
+  podiumOff: { zh: '邀请上台', en: 'Invite to stage' },
   boardOn: { zh: '取消画板授权', en: 'Withdraw the brush' },
   boardOff: { zh: '授权画板', en: 'Authorize the brush' },
   microphoneOn: { zh: '关闭麦克风', en: 'Turn the microphone off' },

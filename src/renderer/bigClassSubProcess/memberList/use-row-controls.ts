@@ -28,7 +28,7 @@ export function useRowControls(member: () => Member) {
       const isAllowed = mayChange(self.role, name, member(), isOwn);
       const state = isOn(control, member());
       let tip = isAllowed ? memberText(`${name}${state ? 'On' : 'Off'}`) : '';
-      if (isAllowed && isResting) tip = memberText('isOffStage');
+      if (isAllowed && isResting) tip = memberText('isOffPodium');
       if (isBlocked) tip = t('c_disabledBoard');
       return {
         ...control,

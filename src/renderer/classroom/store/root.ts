@@ -12,7 +12,7 @@ export const useRootStore = defineSharedStore(ROOT_PATH, {
     isOpenScreenCapture: false,
     isCaptureWindow: false,
     isAutoPlatform: false,
-    /** Seats on the podium. */
+    /** Places on the podium. */
     platformNum: 1,
     /** Seconds. */
     beforeTime: 0,

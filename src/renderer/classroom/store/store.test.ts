@@ -68,7 +68,7 @@ test.each([
   expect(self.getUserMicrophoneState).toBe(expected);
 });
 
-test('assistants sit before students; in a class of one seat a student takes the place of all', () => {
+test('assistants stand before students; where the podium has one place a student takes the place of all', () => {
   enter('t', 'a1', 'a2', 's1', 's2');
   useRootStore().commit('setPlatformNum', 6);
   const { addOnPlatformId, removeOnPlatformId } = useOperateAuthModule();
@@ -137,7 +137,7 @@ const list = (members: MemberRecord[]) => {
   };
 };
 
-test('who has left holds no seat here, and assistants sit first, as while everybody watched', () => {
+test('who has left holds no place here, and assistants stand first, as while everybody watched', () => {
   const up = { on_platform: 1, on_board: 1 } as const;
   const gone = member('s1', { ...up, is_online: 0 });
   const members = [gone, member('s2', up), member('a1', { on_platform: 1, is_assistant: 1 })];

@@ -9,5 +9,5 @@ export const LessonStates = {
 } as const;
 export type LessonState = (typeof LessonStates)[keyof typeof LessonStates];
 
-/** `platform_user` → seats on the podium. */
-export const PLATFORM_SEATS = { 0: 1, 1: 6, 2: 8, 3: 12, 4: 16 } as const;
+/** `platform_user` → places on the podium. */
+export const PODIUM_PLACES = { 0: 1, 1: 6, 2: 8, 3: 12, 4: 16 } as const;

@@ -73,6 +73,6 @@ export function useHandsList() {
   ];
   onScopeDispose(() => subscriptions.forEach((stop) => stop()));
 
-  const isOnStage = (userId: string) => members.getNewOnPlatformList.some((one) => one.user_id === userId);
-  return { hands, isOpen, hold, release, fold, upStage, isOnStage };
+  const isOnPodium = (userId: string) => members.getNewOnPlatformList.some((one) => one.user_id === userId);
+  return { hands, isOpen, hold, release, fold, upStage, isOnPodium };
 }

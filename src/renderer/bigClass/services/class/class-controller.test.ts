@@ -232,7 +232,7 @@ test('videos that the others still see are not hidden from whoever enters later'
   expect(commands.setVideoPlace.mock.calls).toEqual([[1], [0]]);
 });
 
-test('the podium has its seats also while the server does not tell them', () => {
+test('the podium has its places also while the server does not tell them', () => {
   createController();
   expect(useRootStore().platformNum).toBe(6);
 });

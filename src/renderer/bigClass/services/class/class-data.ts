@@ -4,7 +4,7 @@ import { bigClassIpc } from '@classroom/bridge';
 import { ImCustomMsgKinds as Kinds, type ClassMessage, type ClassMessageKind } from '@classroom/constants';
 import type { LessonDataService } from '@classroom/lesson';
 import { useOperateAuthModule, usePersonalInfoModule, useRootStore } from '@classroom/store';
-import { LessonStates, PLATFORM_SEATS } from '@foundation/constants';
+import { LessonStates, PODIUM_PLACES } from '@foundation/constants';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { formatDate } from '@foundation/utilities/time';
 import type { ActionLogService } from '../action-log-service';
@@ -52,9 +52,9 @@ export class ClassData<
 
   constructor(protected readonly services: ClassServices) {
     super();
-    // The server's own answer may fail to come, and with a single seat each newcomer takes the other's.
+    // The server's own answer may fail to come, and with a single place each newcomer takes the other's.
     const { platformUser } = this.lesson.getLessonData('platformUser');
-    useRootStore().commit('setPlatformNum', PLATFORM_SEATS[platformUser]);
+    useRootStore().commit('setPlatformNum', PODIUM_PLACES[platformUser]);
     watch(
       () => usePersonalInfoModule().userInfo.current_time,
       (time) => this.hearTime(time),
@@ -108,12 +108,12 @@ export class ClassData<
     if (notify) await classCommands.batchUpdatePodiumState(userIdList, flag);
   }
 
-  /** Seats on the podium. */
+  /** Places on the podium. */
   async getPlatformNumber(): Promise<number> {
     const { platform_user: code } = await this.lesson.getPlatformNumber();
-    const seats = PLATFORM_SEATS[code];
-    useRootStore().commit('setPlatformNum', seats);
-    return seats;
+    const places = PODIUM_PLACES[code];
+    useRootStore().commit('setPlatformNum', places);
+    return places;
   }
 
   /** True once it is stored and everybody was told. */

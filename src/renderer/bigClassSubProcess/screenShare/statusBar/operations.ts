@@ -10,8 +10,8 @@ export interface Operation {
   /* While it is active; the same without them. */
   activeIcon?: IconName;
   activeName?: TextKey;
-  /** Why it is refused to a member who isn't on stage. */
-  stageTip?: TextKey;
+  /** Why it is refused to a member who isn't on the podium. */
+  podiumTip?: TextKey;
   /** A line after it. */
   isLast?: boolean;
   opens?: SubWindowName;
@@ -25,7 +25,7 @@ export const OPERATIONS: readonly Operation[] = [
     name: 'c_openMicro',
     activeIcon: 'mic',
     activeName: 'c_closeMicro',
-    stageTip: 'c_useMicroOnstage',
+    podiumTip: 'c_useMicroOnstage',
   },
   {
     key: 'is_forbid_camera',
@@ -33,7 +33,7 @@ export const OPERATIONS: readonly Operation[] = [
     name: 'c_openCamera',
     activeIcon: 'camera',
     activeName: 'c_closeCamera',
-    stageTip: 'c_useVideoOnstage',
+    podiumTip: 'c_useVideoOnstage',
   },
   { key: 'videoArea', icon: 'video-area', name: 'c_video', isLast: true },
   { key: 'memberList', icon: 'status-member', name: 'c_member', opens: 'bigClassMemberList' },

@@ -24,16 +24,16 @@ export function useBarButtons({ showToast }: Pick<BarNotices, 'showToast'>) {
     interaction: false,
     windowSelect: false,
   });
-  const isOnStage = computed(() => self.role === 0 || Boolean(self.userInfo.on_platform));
+  const isOnPodium = computed(() => self.role === 0 || Boolean(self.userInfo.on_platform));
 
   function isActive({ key }: Operation): boolean {
     return key === 'is_forbid_microphone' || key === 'is_forbid_camera' ? !self.userInfo[key] : opened[key];
   }
 
   function operate(operation: Operation): void {
-    const { key, stageTip, opens } = operation;
-    if (stageTip && !isOnStage.value) {
-      showToast({ message: t(stageTip) });
+    const { key, podiumTip, opens } = operation;
+    if (podiumTip && !isOnPodium.value) {
+      showToast({ message: t(podiumTip) });
     } else if (key === 'is_forbid_microphone' || key === 'is_forbid_camera') {
       const type = key === 'is_forbid_microphone' ? Kinds.AUTH_MIC_MSG : Kinds.AUTH_CAMERA_MSG;
       const userInfo = self.userInfo as MemberRecord;
@@ -78,5 +78,5 @@ export function useBarButtons({ showToast }: Pick<BarNotices, 'showToast'>) {
   ];
   onScopeDispose(() => stops.forEach((stop) => stop()));
 
-  return { isOnStage, isActive, operate, reset };
+  return { isOnPodium, isActive, operate, reset };
 }

@@ -18,8 +18,8 @@ const studentsOnline = () => membersOnline().filter(isStudentMember);
 const assistantsOnline = () => membersOnline().filter(isAssistantMember);
 const teachersOnline = () => membersOf(useClassGlobalModule().teacherIdsList).filter((one) => one.is_online);
 const offPodium = () => {
-  const { onPlatformUserIdList: seated } = useClassGlobalModule();
-  return membersOnline().filter((one) => withStudentRole(one) && !seated.includes(one.user_id));
+  const { onPlatformUserIdList: onPodium } = useClassGlobalModule();
+  return membersOnline().filter((one) => withStudentRole(one) && !onPodium.includes(one.user_id));
 };
 const everyStudentOnline = () =>
   Object.values(useUsersModule().users).filter((one) => isStudentMember(one) && one.is_online);

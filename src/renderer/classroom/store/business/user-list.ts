@@ -72,7 +72,7 @@ export function readUserList(
       isHere,
     );
   }
-  const seated = placed(answer.platform_user_ids, 'on_platform');
+  const onPodium = placed(answer.platform_user_ids, 'on_platform');
   const onBoard = placed(Object.values(answer.board_user_ids), 'on_board');
   const isAssistant = (id: string) => Boolean(members[id] && isAssistantMember(members[id]));
 
@@ -85,8 +85,8 @@ export function readUserList(
   return {
     ...answer,
     online_user_ids: [...online],
-    // Assistants sit before the students, whoever came first.
-    platform_user_ids: [...seated.filter(isAssistant), ...seated.filter((id) => !isAssistant(id))],
+    // Assistants stand before the students, whoever came first.
+    platform_user_ids: [...onPodium.filter(isAssistant), ...onPodium.filter((id) => !isAssistant(id))],
     board_user_ids: onBoard,
     on_board_detail: Object.fromEntries(
       Object.entries(places).filter(([id]) => onBoard.includes(id) && !isFresh(id, 'on_board')),

@@ -39,7 +39,7 @@ export const useClassGlobalModule = defineSharedStore(StoreModulePaths.classGlob
     nextOnPlatformIdsList: [] as string[],
     carousel: { isOpenCarousel: false, carouselMode: CarouselModes.SEQUENCE, seconds: 30 } as Carousel,
     onlineUserIdList: [] as string[],
-    /** In the order of the seats. */
+    /** In the order in which they stand on the podium. */
     onPlatformUserIdList: [] as string[],
     boardUserIdObj: { list: [] as string[], mode: OnBoardMode.free as OnBoardMode },
     onBoardDetail: {} as Record<string, BoardPlace>,

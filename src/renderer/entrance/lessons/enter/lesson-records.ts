@@ -1,5 +1,5 @@
 import type { LessonRecord, RoleCode } from '@common/records';
-import { LessonStates, PLATFORM_SEATS, RoleConstants } from '@foundation/constants';
+import { LessonStates, PODIUM_PLACES, RoleConstants } from '@foundation/constants';
 import { isWithinHalfHour } from '@foundation/utilities';
 
 /** A lesson as lists show it: one record for all roles that the user has in it. */
@@ -45,6 +45,6 @@ export function enterButtonType(lesson: ListedLesson, mayStudentsEnter = !isTooE
   return isStudentOnly && !mayStudentsEnter ? EnterTypes.TOO_EARLY : EnterTypes.OPEN;
 }
 
-/** "1v6": one teacher and the seats on the podium. */
+/** "1v6": one teacher and the places on the podium. */
 export const classSize = ({ platform_user }: LessonRecord): string =>
-  `1v${PLATFORM_SEATS[platform_user] ?? ''}`;
+  `1v${PODIUM_PLACES[platform_user] ?? ''}`;

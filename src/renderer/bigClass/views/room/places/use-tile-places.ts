@@ -77,9 +77,9 @@ export function useTilePlaces(areas: Readonly<ShallowRef<RoomAreas | undefined>>
 
   /** Changes when a tile is to move, but not with the window's size. */
   const layout = computed(() => {
-    const seats = videoUsers.value.map(({ user_id }) => user_id);
+    const tiles = videoUsers.value.map(({ user_id }) => user_id);
     const places = onBoard.value.map((userId) => classGlobal.onBoardDetail[userId]?.dragData);
-    return JSON.stringify([seats, onBoard.value, isFree.value, isFree.value && places]);
+    return JSON.stringify([tiles, onBoard.value, isFree.value, isFree.value && places]);
   });
 
   return { tiles, strip, layout };

@@ -15,7 +15,7 @@ import { t } from '@foundation/language';
 import { toast } from '@foundation/ui/toast/toast';
 import {
   isMember,
-  seatRoleOf,
+  podiumRoleOf,
   tellRoom,
   tellSilence,
   turnsOf,
@@ -33,7 +33,7 @@ export interface PodiumChange {
 
 const stateType = 'on_platform';
 
-export function useSeats(services: PodiumServices) {
+export function usePodiumPlaces(services: PodiumServices) {
   const { courseManage, quorvoTrtc } = services;
 
   /** Applies a change whose message was sent or received. */
@@ -73,7 +73,7 @@ export function useSeats(services: PodiumServices) {
       toast.error(podiumText('notBeforeClass'));
       return false;
     }
-    const hasMoved = await turnsOf(services).take(`seat ${userInfo.user_id}`, () => move(userInfo, flag));
+    const hasMoved = await turnsOf(services).take(`podium ${userInfo.user_id}`, () => move(userInfo, flag));
     return hasMoved ?? false;
   }
 
@@ -83,8 +83,8 @@ export function useSeats(services: PodiumServices) {
     // His rights may have changed since he was asked for.
     const userInfo = findMember(useUsersModule().users, asked.user_id) ?? asked;
     try {
-      if (!flag) await setSeat(userInfo, 0);
-      else if (!(await takeSeat(userInfo))) return false;
+      if (!flag) await storePlace(userInfo, 0);
+      else if (!(await takePlace(userInfo))) return false;
     } catch (refusal) {
       toast.error(failureText(refusal, t('l_operationFail')));
       return false;
@@ -93,39 +93,39 @@ export function useSeats(services: PodiumServices) {
     return true;
   }
 
-  /** When no answer comes, the server's list says whether the member sits there now. */
+  /** When no answer comes, the server's list says whether the member is there now. */
   function change(send: () => Promise<unknown>, userId: string, flag: Flag): Promise<unknown> {
     const findOut = async () => {
-      const { platform_user_ids: seatedIds } = await courseManage.getUserList();
-      return seatedIds.includes(userId) === Boolean(flag) || undefined;
+      const { platform_user_ids: podiumIds } = await courseManage.getUserList();
+      return podiumIds.includes(userId) === Boolean(flag) || undefined;
     };
     return carryOut(send, findOut, tellSilence);
   }
 
-  const setSeat = (userInfo: Member, flag: Flag) =>
+  const storePlace = (userInfo: Member, flag: Flag) =>
     change(
-      () => courseManage.updatePlatformState(userInfo.user_id, flag, seatRoleOf(userInfo)),
+      () => courseManage.updatePlatformState(userInfo.user_id, flag, podiumRoleOf(userInfo)),
       userInfo.user_id,
       flag,
     );
 
-  async function takeSeat(userInfo: Member): Promise<boolean> {
+  async function takePlace(userInfo: Member): Promise<boolean> {
     const root = useRootStore();
-    const seats = root.inClass ? root.getPlatformNum : await courseManage.getPlatformNumber();
-    const seatedIds = useClassGlobalModule().getNewOnPlatformIdsList;
-    if (seatedIds.length < seats) {
-      await setSeat(userInfo, 1);
+    const places = root.inClass ? root.getPlatformNum : await courseManage.getPlatformNumber();
+    const podiumIds = useClassGlobalModule().getNewOnPlatformIdsList;
+    if (podiumIds.length < places) {
+      await storePlace(userInfo, 1);
       return true;
     }
-    const seated = useOperateAuthModule().getNewOnPlatformList[0];
-    const isSwap = seats === 1 && seatedIds.length === 1 && seated && !isAssistantMember(seated);
+    const present = useOperateAuthModule().getNewOnPlatformList[0];
+    const isSwap = places === 1 && podiumIds.length === 1 && present && !isAssistantMember(present);
     if (!isSwap || isAssistantMember(userInfo)) {
       toast.error(t('c_platformIsFull'));
       return false;
     }
     const { user_id: newId } = userInfo;
-    await change(() => courseManage.updatePlatformStateForOneVsOne(seated.user_id, newId), newId, 1);
-    await upToPlatformByIm({ userInfo: seated, stateType, flag: 0 });
+    await change(() => courseManage.updatePlatformStateForOneVsOne(present.user_id, newId), newId, 1);
+    await upToPlatformByIm({ userInfo: present, stateType, flag: 0 });
     return true;
   }
 
