@@ -9,6 +9,7 @@ import { LiveAvService } from './av/av-service';
 import { LiveBoardService } from './board/board-service';
 import { LivePresentation } from './board/presentation';
 import { LiveImService } from './chat/im-service';
+import { LiveModeration } from './chat/moderation';
 import type { RoomOptions } from './contract';
 import { LiveErrorReports } from './reports/error-reports';
 import { HeatReports } from './reports/heat-reports';
@@ -17,6 +18,7 @@ import { roomOptionsOf } from './room-options';
 import { roomService } from './room/room-service';
 import { LiveRun } from './run/live-run';
 import { LiveStageService } from './stage/stage-service';
+import { LiveUploads } from './uploads/live-uploads';
 
 /** The viewers' side of this teacher's account; it may stay open. */
 const VIEWING_CLIENT = 'H5';
@@ -32,6 +34,8 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   readonly room = roomService;
   readonly quorvoTrtc: LiveAvService;
   readonly quorvoTim = new LiveImService(this.cloud, () => this.room.refreshOnlineUsers());
+  readonly uploads = new LiveUploads(this.cloud);
+  readonly moderation = new LiveModeration(this.quorvoTim);
   readonly quorvoErrorReport = new LiveErrorReports();
   readonly sensorsLogService = new LiveAnalytics();
   readonly heat = new HeatReports();

@@ -1,4 +1,5 @@
 import type { Flag } from '@common/records';
+import type { StorageToken } from '@foundation/courseware';
 import type { NumberText, RoomInfo } from '../../records';
 import {
   getThumbs,
@@ -86,6 +87,8 @@ export const shopCommands = {
   getThumbCount: () =>
     postThumbs<{ thumb_switch: NumberText; thumb_count: number }>('thumb_count', ownLive()),
 
+  /** Temporary credentials of the file storage. */
+  getUploadToken: () => postToShop<StorageToken>('uploader_file_auth', { app_id: ownLive().app_id }),
   getMaterialList: fromLibrary('get_material_list'),
   getSignature: fromLibrary('getSignV4'),
   uploadVideo: fromLibrary('upload_video'),

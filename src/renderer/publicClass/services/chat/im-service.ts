@@ -14,6 +14,7 @@ import type { ImEvents, ImService, RoomOptions } from '../contract';
 import { FloodGate } from './flood';
 import { LiveGroups } from './groups';
 import {
+  BlockedText,
   messageId,
   readTextRecord,
   toHistory,
@@ -186,17 +187,18 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
       .sensitiveCheck(String(message.content), this.room.userType)
       .catch(() => undefined);
     if (answer?.code !== BLOCKED) return;
-    if (Number(answer.bizCode) === EXPLAINED) {
+    const isExplained = Number(answer.bizCode) === EXPLAINED;
+    const words = (!isExplained && answer.data?.sensitive_word) || [];
+    if (isExplained) {
       toast.error(answer.msg);
     } else {
-      const words = answer.data?.sensitive_word ?? [];
       if (words.length > 0) {
         const record = toRecord({ ...message, is_show: 0 }, this.room);
         this.emit('get_fake_msg', { ...record, sensitive_word: words.join('、') });
       }
       this.emit('hitSensitiveWord', { words });
     }
-    throw new Error(failureText(answer));
+    throw new BlockedText(failureText(answer), words.length > 0);
   }
 
   sendFakeMsg(message: ChatMessage): void {

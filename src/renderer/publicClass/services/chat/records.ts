@@ -37,6 +37,16 @@ export interface LibraryRecord {
 }
 export type SystemRecord = LiveSystemRecord | LibraryRecord;
 
+/** The word check keeps a text back. `isShown`: the chat tells this teacher which words are at fault. */
+export class BlockedText extends Error {
+  constructor(
+    message: string,
+    readonly isShown: boolean,
+  ) {
+    super(message);
+  }
+}
+
 /** 32 hexadecimal digits. */
 export const messageId = () => crypto.randomUUID().replaceAll('-', '');
 

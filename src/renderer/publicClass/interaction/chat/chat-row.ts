@@ -1,0 +1,146 @@
+import { shallowReactive } from 'vue';
+import { ChatKind } from '@common/live-messages';
+import { formatDate } from '@foundation/utilities/time';
+import { isOwn } from '../../store';
+
+export type Fields = Readonly<Record<string, unknown>>;
+
+/** Compressed, and as it was sent. */
+export interface Picture {
+  small: string;
+  full: string;
+}
+
+export interface Quote {
+  id: string;
+  name: string;
+  text: string;
+  picture?: Picture;
+  isQuestion: boolean;
+}
+
+/** A message as the live shows it, whether it has just come or was kept. All of it has been checked. */
+export interface ChatRow {
+  id: string;
+  /** One of `ChatKind`. */
+  kind: number;
+  author: string;
+  isOwn: boolean;
+  isTeacher: boolean;
+  name: string;
+  avatar: string;
+  title: string;
+  time: string;
+  /** 0 plain, 1 question, 2 answered question. */
+  type: number;
+  isShown: boolean;
+  text: string;
+  picture?: Picture;
+  /** Of cards. */
+  more: Fields;
+  quote?: Quote;
+  /** Has come while the list was there: history pages never bring it twice. */
+  isLive: boolean;
+  state?: 'sending' | 'failed';
+  /** Words for which the server has kept it back. */
+  blockedWords: string;
+  isReserved: boolean;
+}
+
+const LOCAL_HOSTS = ['127.0.0.1', 'localhost'];
+const PLAIN_KINDS: readonly number[] = [ChatKind.text, ChatKind.tip, ChatKind.position];
+const QUESTION_TYPES = [1, 2];
+const FORM_FIELDS = ['form_id', 'form_title', 'form_option', 'form_desc'];
+
+export const textIn = (fields: Fields, name: string): string => {
+  const value = fields[name];
+  return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
+};
+export const numberIn = (fields: Fields, name: string): number => Number(textIn(fields, name)) || 0;
+
+export const asFields = (value: unknown): Fields =>
+  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Fields) : {};
+
+function parsed(value: unknown): unknown {
+  if (typeof value !== 'string') return value;
+  try {
+    return JSON.parse(value);
+  } catch {
+    return undefined;
+  }
+}
+
+/** Empty for anything that is no picture, film or page of the web. */
+export function webAddress(value: unknown): string {
+  if (typeof value !== 'string' || !URL.canParse(value)) return '';
+  const url = new URL(value);
+  if (url.protocol === 'blob:') return value;
+  if (url.protocol === 'http:' && !LOCAL_HOSTS.includes(url.hostname)) url.protocol = 'https:';
+  return /^https?:$/.test(url.protocol) ? url.href : '';
+}
+
+export function pictureIn(content: unknown): Picture | undefined {
+  const list = parsed(content);
+  if (!Array.isArray(list)) return undefined;
+  const [first, second] = list.map((entry) => webAddress(asFields(entry).DownUrl));
+  const full = second || first;
+  return full ? { small: first || full, full } : undefined;
+}
+
+const isPictureText = (text: string) => text.startsWith('[') && text.includes('DownUrl');
+
+function quoteIn(record: Fields): Quote | undefined {
+  if (!textIn(record, 'src_user_id')) return undefined;
+  const content = record.src_msg_content || record.org_src_msg_content;
+  const text = typeof content === 'string' ? content : '';
+  const picture = typeof content === 'object' || isPictureText(text) ? pictureIn(content) : undefined;
+  return {
+    id: textIn(record, 'src_comment_id'),
+    name: textIn(record, 'src_nick_name') || textIn(record, 'src_wx_nickname'),
+    text: picture ? '' : text,
+    picture,
+    isQuestion: QUESTION_TYPES.includes(numberIn(record, 'src_type')),
+  };
+}
+
+/** Today's messages bear the time alone. */
+function shortTime(createdAt: string): string {
+  const [, date, time] = /^\d{4}-(\d\d-\d\d) (\d\d:\d\d)/.exec(createdAt) ?? [];
+  if (!date) return createdAt || formatDate('hh:mm');
+  return date === formatDate('MM-dd') ? time! : `${date} ${time}`;
+}
+
+/** Undefined for what is no message. */
+export function rowOf(given: object, isLive: boolean): ChatRow | undefined {
+  const record = given as Fields;
+  const id = textIn(record, 'comment_id');
+  const kind = Number(textIn(record, 'content_type') || Number.NaN);
+  if (!id || !Number.isInteger(kind)) return undefined;
+  const author = textIn(record, 'user_id') || textIn(record, 'send_user_id');
+  const content = record.msg_content || record.org_msg_content;
+  const isPlain = PLAIN_KINDS.includes(kind);
+  const form = Object.fromEntries(FORM_FIELDS.flatMap((name) => (name in record ? [[name, record[name]]] : [])));
+  return shallowReactive({
+    id,
+    kind,
+    author,
+    isOwn: isOwn(author),
+    isTeacher: numberIn(record, 'user_type') !== 0,
+    name: textIn(record, 'wx_nickname'),
+    avatar: webAddress(record.wx_avatar),
+    title: textIn(record, 'user_title'),
+    time: shortTime(textIn(record, 'created_at')),
+    type: numberIn(record, 'type'),
+    isShown: numberIn(record, 'is_show') !== 0 || record.is_show === true,
+    text: isPlain && typeof content === 'string' ? content : '',
+    picture:
+      kind === ChatKind.picture ? (pictureIn(record.more_info) ?? pictureIn(content)) : undefined,
+    more: isPlain ? {} : { ...form, ...asFields(parsed(content)), ...asFields(parsed(record.more_info)) },
+    quote: quoteIn(record),
+    isLive,
+    blockedWords: textIn(record, 'sensitive_word'),
+    isReserved: false,
+  });
+}
+
+export const isQuestion = ({ type }: Pick<ChatRow, 'type'>) => QUESTION_TYPES.includes(type);

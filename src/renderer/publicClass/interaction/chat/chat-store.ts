@@ -1,0 +1,83 @@
+import { defineStore } from 'pinia';
+import { computed, ref, shallowReactive, shallowRef } from 'vue';
+import { ChatKind } from '@common/live-messages';
+import type { ChatRow } from './chat-row';
+
+/** Whose messages the list shows; the values of the server's filter. */
+export const ChatFilters = { all: 1, viewers: 2, teachers: 3 } as const;
+export type ChatFilter = (typeof ChatFilters)[keyof typeof ChatFilters];
+
+const MOST_LIVE_ROWS = 1000;
+/** While somebody reads further up, nothing vanishes before his eyes. */
+const MOST_ROWS_WHILE_READING = 10_000;
+/** Notices between the messages belong to nobody: no filter takes them away. */
+const UNFILTERED: readonly number[] = [
+  ChatKind.tip,
+  ChatKind.reward,
+  ChatKind.voteEnded,
+  ChatKind.questionnaireEnded,
+  ChatKind.lottery,
+];
+
+/** The chat of the live: its messages, oldest first, and what is being answered. */
+export const useChatStore = defineStore('liveChat', () => {
+  const rows = shallowReactive<ChatRow[]>([]);
+  const byId = new Map<string, ChatRow>();
+  const discussIndex = ref<ChatFilter>(ChatFilters.all);
+  /** The message or question that the next text answers. */
+  const replyTo = shallowRef<ChatRow>();
+  const isReading = ref(false);
+
+  const shownRows = computed<readonly ChatRow[]>(() => {
+    if (discussIndex.value === ChatFilters.all) return rows;
+    const isTeachers = discussIndex.value === ChatFilters.teachers;
+    return rows.filter((row) => row.isTeacher === isTeachers || UNFILTERED.includes(row.kind));
+  });
+
+  const keep = (given: readonly ChatRow[]): ChatRow[] =>
+    given.filter((row) => {
+      if (byId.has(row.id)) return false;
+      byId.set(row.id, row);
+      return true;
+    });
+
+  function drop(from: number, count: number): void {
+    for (const { id } of rows.splice(from, count)) byId.delete(id);
+  }
+
+  /** The older half of what has come live goes; history that somebody has opened stays. */
+  function trim(): void {
+    const first = rows.findIndex(({ isLive }) => isLive);
+    const count = first < 0 ? 0 : rows.length - first;
+    if (count > (isReading.value ? MOST_ROWS_WHILE_READING : MOST_LIVE_ROWS)) {
+      drop(first, Math.floor(count / 2));
+    }
+  }
+
+  return {
+    rows,
+    shownRows,
+    discussIndex,
+    replyTo,
+    isReading,
+    find: (id: string) => byId.get(id),
+    add(given: readonly ChatRow[]): void {
+      rows.push(...keep(given));
+      trim();
+    },
+    /** Older ones. */
+    addBefore(given: readonly ChatRow[]): void {
+      rows.unshift(...keep(given));
+    },
+    /** What has been missed behind this message. */
+    addAfter(id: string, given: readonly ChatRow[]): void {
+      const place = rows.findIndex((row) => row.id === id);
+      rows.splice(place + 1, 0, ...keep(given));
+    },
+    remove(id: string): void {
+      const place = rows.findIndex((row) => row.id === id);
+      if (place >= 0) drop(place, 1);
+      if (replyTo.value?.id === id) replyTo.value = undefined;
+    },
+  };
+});

@@ -1,0 +1,45 @@
+import type { Component } from 'vue';
+import { ChatKind, RED_PACKET_NOTICES } from '@common/live-messages';
+import AudioKind from './AudioKind.vue';
+import CardKind from './CardKind.vue';
+import CouponKind from './CouponKind.vue';
+import FileKind from './FileKind.vue';
+import FormKind from './FormKind.vue';
+import NoticeKind from './NoticeKind.vue';
+import PictureKind from './PictureKind.vue';
+import PositionKind from './PositionKind.vue';
+import PreviewKind from './PreviewKind.vue';
+import TextKind from './TextKind.vue';
+import VideoKind from './VideoKind.vue';
+
+/** What stands in the bubble of a message; each gets it as `row`. */
+export const MESSAGE_VIEWS: Readonly<Record<number, Component>> = {
+  [ChatKind.text]: TextKind,
+  [ChatKind.picture]: PictureKind,
+  [ChatKind.voice]: AudioKind,
+  [ChatKind.file]: FileKind,
+  [ChatKind.audio]: AudioKind,
+  [ChatKind.video]: VideoKind,
+  [ChatKind.goods]: CardKind,
+  [ChatKind.card]: CardKind,
+  [ChatKind.coupon]: CouponKind,
+  [ChatKind.livePreview]: PreviewKind,
+  [ChatKind.position]: PositionKind,
+  [ChatKind.vote]: FormKind,
+  [ChatKind.questionnaire]: FormKind,
+  [ChatKind.redPacket]: FormKind,
+};
+
+const NOTICE_KINDS: readonly number[] = [
+  ChatKind.tip,
+  ChatKind.reward,
+  ChatKind.voteEnded,
+  ChatKind.questionnaireEnded,
+  ChatKind.lottery,
+  ...RED_PACKET_NOTICES,
+];
+
+/** Lines between the messages, without an author. */
+export const NOTICE_VIEWS: Readonly<Record<number, Component>> = Object.fromEntries(
+  NOTICE_KINDS.map((kind) => [kind, NoticeKind]),
+);

@@ -1,0 +1,150 @@
+import { onScopeDispose, ref } from 'vue';
+import { useLoad } from '@foundation/ui';
+import { usePublicClass } from '../../page';
+import { discussionCommands, ownLive } from '../../services/api';
+import { useRoomModule } from '../../store';
+import { isQuestion, rowOf, type ChatRow } from './chat-row';
+import { useChatStore } from './chat-store';
+
+const PAGE_SIZE = 20;
+const MISSED_PAGE_SIZE = 100;
+const MOST_MISSED_PAGES = 10;
+/** The server keeps a message a moment after it was heard. */
+const SECOND_LOOK_MS = 3000;
+
+/** The server's words for a direction. */
+const Order = { older: 0, newer: 1 } as const;
+
+interface HistoryPage {
+  msgs?: object[];
+  finish?: boolean;
+}
+
+async function askPage(loadOrder: 0 | 1, comment_id: string, size = PAGE_SIZE) {
+  const { msgs, finish } = await discussionCommands.getDiscussData<HistoryPage>({
+    loadOrder,
+    infoType: 2,
+    comment_id,
+    loadHistory: 0,
+    size,
+    alive_id: ownLive().alive_id,
+    room_id: useRoomModule().roomInfo.group_id,
+  });
+  const records = Array.isArray(msgs) ? msgs : [];
+  const rows = records.flatMap((record) => rowOf(record, false) ?? []);
+  return { rows, isEnd: Boolean(finish) || records.length === 0 };
+}
+
+/** The picture that is shown already stays: the stored one would have to be loaded first. */
+function settle(known: ChatRow, { picture }: ChatRow): void {
+  known.state = undefined;
+  if (known.picture && picture) known.picture = { small: known.picture.small, full: picture.full };
+}
+
+/**
+ * Fills the chat: what was said before, what is said now, and what was missed while the messages were cut off.
+ * `onNews` hears of what has come for the chat or for the questions.
+ */
+export function useChatFeed(onNews: (row: ChatRow) => void) {
+  const { quorvoTim } = usePublicClass().services;
+  const chat = useChatStore();
+  const isAtStart = ref(false);
+  const isLoaded = ref(false);
+
+  const newest = useLoad(
+    () => askPage(Order.newer, ''),
+    ({ rows, isEnd }) => {
+      // What has come meanwhile stays behind it.
+      chat.addBefore(rows);
+      isAtStart.value = isEnd;
+      isLoaded.value = true;
+    },
+  );
+  const older = useLoad(
+    () => askPage(Order.older, chat.rows[0]?.id ?? ''),
+    ({ rows, isEnd }) => {
+      chat.addBefore(rows);
+      isAtStart.value = isEnd;
+    },
+  );
+
+  /** The last message before the messages were cut off. */
+  let lastSeen: string | undefined;
+  const lastId = () => chat.rows.findLast(({ state }) => !state)?.id;
+
+  async function loadMissed(from: string): Promise<void> {
+    let anchor = from;
+    for (let page = 0; page < MOST_MISSED_PAGES; page += 1) {
+      const { rows, isEnd } = await askPage(Order.newer, anchor, MISSED_PAGE_SIZE);
+      chat.addAfter(anchor, rows);
+      anchor = rows.at(-1)?.id ?? anchor;
+      if (isEnd) return;
+    }
+  }
+
+  const timers = new Set<ReturnType<typeof setTimeout>>();
+  function catchUp(): void {
+    const from = lastSeen ?? lastId();
+    lastSeen = undefined;
+    if (!isLoaded.value || !from) {
+      void newest.load();
+      return;
+    }
+    const look = () => loadMissed(from).catch(() => (lastSeen ??= from));
+    void look();
+    timers.add(setTimeout(() => void look(), SECOND_LOOK_MS));
+  }
+
+  function take(records: readonly object[]): void {
+    const fresh: ChatRow[] = [];
+    for (const record of records) {
+      const row = rowOf(record, true);
+      if (!row || !(row.isOwn || row.isShown)) continue;
+      const known = chat.find(row.id);
+      // The own message has come back: it was sent.
+      if (known) {
+        if (row.isOwn) settle(known, row);
+        continue;
+      }
+      fresh.push(row);
+      if (row.isShown && !row.isOwn) onNews(row);
+    }
+    if (fresh.length > 0) chat.add(fresh);
+  }
+
+  /** A message on its way, or one that the server keeps back. */
+  function takeOwn(record: object): void {
+    const row = rowOf(record, true);
+    if (!row) return;
+    const known = chat.find(row.id);
+    if (known) known.blockedWords = row.blockedWords;
+    else {
+      row.state = row.blockedWords ? undefined : 'sending';
+      chat.add([row]);
+    }
+  }
+
+  const subscriptions = [
+    quorvoTim.on('tim_sdk_not_ready', () => (lastSeen ??= lastId())),
+    quorvoTim.on('txIm-enter-room', catchUp),
+    quorvoTim.on('get_content_msg', take),
+    quorvoTim.on('get_fake_msg', takeOwn),
+    quorvoTim.on('cancel_mine_msg', ({ comment_id }) => chat.remove(comment_id)),
+    quorvoTim.on('delete_user_info', ({ comment_id }) => chat.remove(comment_id)),
+    quorvoTim.on('update_msg_type', ({ comment_id, type }) => {
+      const row = chat.find(comment_id);
+      if (!row || row.type === type) return;
+      row.type = type;
+      if (isQuestion(row)) onNews(row);
+    }),
+  ];
+  onScopeDispose(() => {
+    subscriptions.forEach((end) => end());
+    timers.forEach(clearTimeout);
+  });
+  void newest.load();
+
+  return { newest, older, isAtStart, isLoaded };
+}
+
+export type ChatFeed = ReturnType<typeof useChatFeed>;

@@ -1,0 +1,93 @@
+import { defineStore } from 'pinia';
+import { reactive } from 'vue';
+import { ChatKind } from '@common/live-messages';
+import { t } from '@foundation/language';
+import { toast } from '@foundation/ui';
+import { useRoomModule } from '../../store';
+import { textIn, webAddress, type ChatRow } from './chat-row';
+import { useChatStore } from './chat-store';
+import { chatText } from './texts';
+
+const LONGEST_START_MS = 20_000;
+/** The chat's place among the lists of the live. */
+const CHAT_PART = 1;
+
+const isVoice = ({ kind }: ChatRow) => kind === ChatKind.voice;
+
+/**
+ * Voice messages, one at a time: rows of a long list come and go while one is heard. After each the next one
+ * follows; after the last, whatever comes new, until somebody pauses.
+ */
+export const useVoicePlayer = defineStore('liveVoices', () => {
+  const chat = useChatStore();
+  const audio = new Audio();
+  const state = reactive({ id: '', isPlaying: false, isLoading: false, currentTime: 0 });
+  let followsNew = false;
+  let watchdog: ReturnType<typeof setTimeout> | undefined;
+
+  const isRecording = () => Number(useRoomModule().roomInfo.reocrd_status) === 1;
+
+  function settle(isPlaying: boolean): void {
+    clearTimeout(watchdog);
+    state.isLoading = false;
+    state.isPlaying = isPlaying;
+  }
+
+  function fail(): void {
+    if (!state.isLoading) return;
+    audio.pause();
+    settle(false);
+    toast.error(chatText('playFailed'));
+  }
+
+  function start({ id, more }: ChatRow): void {
+    if (isRecording()) return;
+    const address = webAddress(textIn(more, 'url'));
+    if (state.id !== id || audio.src !== address) {
+      audio.pause();
+      Object.assign(state, { id, currentTime: 0 });
+      audio.src = address;
+    }
+    state.isLoading = true;
+    clearTimeout(watchdog);
+    watchdog = setTimeout(fail, LONGEST_START_MS);
+    // Another voice that is started meanwhile ends this one's promise, too.
+    audio.play().catch((error: Error) => error.name === 'AbortError' || fail());
+  }
+
+  audio.addEventListener('playing', () => settle(true));
+  audio.addEventListener('pause', () => (state.isPlaying = false));
+  audio.addEventListener('timeupdate', () => (state.currentTime = audio.currentTime));
+  audio.addEventListener('ended', () => {
+    settle(false);
+    const place = chat.rows.findIndex(({ id }) => id === state.id);
+    const next = chat.rows.slice(place + 1).find(isVoice);
+    followsNew = !next;
+    if (next) start(next);
+  });
+
+  return {
+    state,
+    toggle(row: ChatRow): void {
+      if (state.id === row.id && state.isPlaying) {
+        followsNew = false;
+        audio.pause();
+      } else if (isRecording()) toast.warning(t('l_voiceCannotPlay'));
+      else start(row);
+    },
+    pause: () => audio.pause(),
+    seek(row: ChatRow, seconds: number): void {
+      if (state.id !== row.id) return;
+      audio.currentTime = seconds;
+      state.currentTime = seconds;
+    },
+    /** New messages: the first voice among them may be waited for. */
+    hear(rows: readonly ChatRow[]): void {
+      const isChatHeard = Number(useRoomModule().roomInfo.current_tab) === CHAT_PART;
+      const voice = followsNew && isChatHeard && audio.paused ? rows.find(isVoice) : undefined;
+      if (!voice) return;
+      followsNew = false;
+      start(voice);
+    },
+  };
+});

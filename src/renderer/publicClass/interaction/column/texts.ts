@@ -1,0 +1,6 @@
+import { ownTexts } from '@foundation/language';
+
+export const columnText = ownTexts({
+  show: { zh: '选择显示的内容', en: 'Choose what is shown' },
+  news: { zh: '有新消息', en: 'New messages' },
+});

@@ -1,0 +1,161 @@
+import { useTimeoutFn } from '@vueuse/core';
+import { onMounted, ref, watch, type Ref } from 'vue';
+import { t, type TextKey } from '@foundation/language';
+import { DraftField, type DraftPart } from '@foundation/ui/draft/draft-field';
+import { usePublicClass } from '../../page';
+import { useBoardModule, useRoomModule, useStatusBarModule } from '../../store';
+import { useChatStore } from '../chat/chat-store';
+import { storeDraft, storedDraft } from './draft-store';
+import { hasPicture, partsOfMarkup } from './markup-parts';
+import { Outbox } from './outbox';
+import { LARGEST_PICTURE_BYTES, refusalOf, segmentsOf } from './segments';
+import { composerText } from './texts';
+
+const NOTICE_MS = 4000;
+const LONGEST_COPY_MS = 10_000;
+const QUESTIONS_TAB = 1;
+
+/** What is being written to the live. It leaves the field as it is sent; what can't be sent comes back. */
+export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
+  const { services } = usePublicClass();
+  const room = useRoomModule();
+  const chat = useChatStore();
+  const isEmpty = ref(true);
+  /** Ask mode: the text becomes a question. */
+  const isAskQuestion = ref(false);
+  /** Why the last try was refused. */
+  const notice = ref('');
+  const hiding = useTimeoutFn(() => (notice.value = ''), NOTICE_MS, { immediate: false });
+  let field!: DraftField;
+  /** Pictures of pasted pages on their way into the draft. */
+  let copying = Promise.resolve();
+  const isCopying = ref(false);
+
+  const outbox = new Outbox(services, (text) => {
+    field.write([{ kind: 'text', text: field.read().length > 0 ? `${text}\n` : text }, ...field.read()]);
+    keep();
+  });
+
+  function warn(text: string): void {
+    notice.value = text;
+    hiding.start();
+  }
+
+  /** Call it after every change. */
+  function keep(): void {
+    const parts = field.read();
+    isEmpty.value = parts.length === 0;
+    storeDraft(parts);
+  }
+
+  function insert(...parts: DraftPart[]): void {
+    field.insert(...parts);
+    keep();
+  }
+
+  async function send(): Promise<void> {
+    if (isCopying.value) await copying;
+    const segments = segmentsOf(field.read());
+    const refusal: TextKey | undefined = refusalOf(segments, {
+      isOnline: useStatusBarModule().online,
+      isQuestion: isAskQuestion.value,
+      isReply: Boolean(chat.replyTo),
+      needsReply: room.messageTabIndex === QUESTIONS_TAB,
+    });
+    if (refusal) {
+      warn(t(refusal));
+      return;
+    }
+    outbox.send(segments, isAskQuestion.value, chat.replyTo);
+    services.heat.count('comment_heat');
+    chat.replyTo = undefined;
+    isAskQuestion.value = false;
+    field.write([]);
+    keep();
+  }
+
+  function addPictures(files: readonly File[]): void {
+    const pictures = files.filter(({ type }) => type.startsWith('image/'));
+    const small = pictures.filter(({ size }) => size <= LARGEST_PICTURE_BYTES);
+    if (small.length < pictures.length) warn(t('l_pic_max_10M'));
+    if (small.length === 0) return;
+    insert(
+      ...small.map((file) => ({ kind: 'picture', address: URL.createObjectURL(file), name: file.name }) as const),
+    );
+  }
+
+  /** Pictures of other pages are copied: their addresses may end, or be open to this computer alone. */
+  async function copy(parts: readonly DraftPart[]): Promise<void> {
+    const copies = await Promise.all(
+      parts.map(async (part) => {
+        if (part.kind !== 'picture') return part;
+        try {
+          const answer = await fetch(part.address, { signal: AbortSignal.timeout(LONGEST_COPY_MS) });
+          const picture = await answer.blob();
+          if (!answer.ok || !picture.type.startsWith('image/')) return undefined;
+          return { ...part, address: URL.createObjectURL(picture) };
+        } catch {
+          return undefined;
+        }
+      }),
+    );
+    const found = copies.filter((part) => part !== undefined);
+    if (found.length < parts.length) warn(composerText('notCopied'));
+    if (found.length > 0) insert(...found);
+  }
+
+  /** Plain text is left to the browser: it keeps the lines, and can undo it. */
+  function take(event: Event, data: DataTransfer | null): void {
+    const parts = partsOfMarkup(data?.getData('text/html') ?? '');
+    const files = [...(data?.files ?? [])];
+    if (hasPicture(parts) && files.length === 0) {
+      event.preventDefault();
+      isCopying.value = true;
+      copying = copying.then(() => copy(parts)).finally(() => (isCopying.value = false));
+    } else if (!data?.getData('text/plain')) {
+      event.preventDefault();
+      addPictures(files);
+    }
+  }
+
+  onMounted(() => {
+    field = new DraftField(element.value!);
+    const draft = storedDraft();
+    if (draft.length === 0) return;
+    field.write(draft);
+    element.value!.blur();
+    keep();
+  });
+  watch(
+    () => chat.replyTo,
+    (row) => row && field.toEnd(),
+  );
+  /** An answer belongs to the list in which it was begun. */
+  watch(
+    () => room.messageTabIndex,
+    () => (chat.replyTo = undefined),
+  );
+
+  return {
+    isEmpty,
+    isAskQuestion,
+    isCopying,
+    notice,
+    keep,
+    send,
+    insert,
+    addPictures,
+    insertLineEnd: () => field.insertLineEnd(),
+    paste: (event: ClipboardEvent) => take(event, event.clipboardData),
+    drop: (event: DragEvent) => take(event, event.dataTransfer),
+    sendAgain: outbox.sendAgain.bind(outbox),
+    toggleAsk() {
+      isAskQuestion.value = !isAskQuestion.value;
+      if (!isAskQuestion.value) return;
+      const cmm1 = room.streamPushing ? '直播中' : '直播前';
+      services.sensorsLogService.click('讨论区_提问', { type: 3, cmm1, comm2: 0 });
+    },
+    /** Arrow and page keys belong to the board while nobody writes. */
+    setWriting: (isWriting: boolean) => (useBoardModule().isNeedGetKey = !isWriting),
+  };
+}

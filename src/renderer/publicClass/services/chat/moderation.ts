@@ -1,0 +1,123 @@
+import { failureText } from '@foundation/http';
+import { t } from '@foundation/language';
+import { confirm, isConfirmed } from '@foundation/ui/overlays/confirm';
+import { toast } from '@foundation/ui/toast/toast';
+import { publicClassIpc } from '../../bridge';
+import { useForbidListModule, useMeetingListModule, useRoomModule } from '../../store';
+import { discussionCommands, ownLive } from '../api';
+import type { ImService } from '../contract';
+
+/** Somebody who writes in the live. */
+interface Author {
+  id: string;
+  name: string;
+}
+
+interface MutedRecord {
+  user_id: string;
+  wx_nickname?: string;
+  wx_avatar?: string;
+}
+
+/**
+ * `moderation`: whose messages go, and who may write. The server is asked first, and only then everybody is told.
+ * What goes wrong is told to the teacher: nothing of this rejects.
+ */
+export class LiveModeration {
+  constructor(private readonly quorvoTim: ImService) {
+    const muted = useForbidListModule();
+    quorvoTim.on('forbid_user_info', ({ user_id }) => muted.setForbid(user_id));
+    quorvoTim.on('cancel_forbid_user', ({ user_id }) => muted.removeForbid(user_id));
+    quorvoTim.on('txIm-enter-room', () => void this.refreshMuted());
+  }
+
+  /** A failed look keeps the old list. */
+  async refreshMuted(): Promise<void> {
+    const { group_id: room_id } = useRoomModule().roomInfo;
+    const { alive_id } = ownLive();
+    try {
+      const { list, count } = await discussionCommands.getStudentsList<{
+        list?: MutedRecord[];
+        count?: number;
+      }>({ alive_id, room_id, select_forbid: 1 });
+      if (!Array.isArray(list)) return;
+      const muted = useForbidListModule();
+      muted.setForbidList(
+        list.map(({ user_id, wx_nickname: user_name, wx_avatar: avatar }) => ({ user_id, user_name, avatar })),
+      );
+      muted.forbidCount = Number(count) || list.length;
+    } catch (error) {
+      publicClassIpc.consoleLog(error, 'warn');
+    }
+  }
+
+  /** Asks first. */
+  async mute({ id: user_id, name }: Author): Promise<void> {
+    const message = `${t('l_afterBannedStudent_1')}${t('l_afterBannedStudent_3')}`;
+    if (!(await isConfirmed({ title: t('l_sureToMute', { x: name }), message }))) return;
+    const isHe = (one: { user_id: string }) => one.user_id === user_id;
+    const { applyList, countdownList } = useMeetingListModule();
+    const hasApplied = applyList.some(isHe);
+    const isConnecting = countdownList.some(isHe);
+    try {
+      await discussionCommands.forbidUserInfo(this.fields(user_id));
+      await this.quorvoTim.sendSysIm({ system_type: 0, system_action: 'forbidUserInfo', user_id });
+    } catch (error) {
+      toast.error(`${t('l_muteFailed')}: ${failureText(error)}`);
+      return;
+    }
+    const connection = (hasApplied && t('l_appHasRejected')) || (isConnecting && t('l_cancelledConnection'));
+    toast.success(`“${name}”${t('c_XxMuted')}${connection || ''}`);
+  }
+
+  /** Asks first. */
+  async unmute({ id: user_id, name }: Author): Promise<void> {
+    const message = `${t('l_unbanConfirm_1')}“${name}”${t('l_unbanConfirm_2')}`;
+    if (!(await isConfirmed({ title: t('c_unmute'), message }))) return;
+    try {
+      const { res } = await discussionCommands.unForbidStudent<{ res?: number }>(this.fields(user_id));
+      if (Number(res) !== 1) throw new Error(t('l_operationFail'));
+      await this.quorvoTim.sendSysIm({ system_type: 0, system_action: 'cancelForbidUser', user_id });
+      toast.success(`“${name}”${t('c_XxAllowedChat')}`);
+    } catch (error) {
+      toast.error(failureText(error));
+    }
+  }
+
+  /** Another's message; asks first, and offers to mute him as well. */
+  async deleteMessage(comment_id: string, author: Author): Promise<void> {
+    const question = {
+      title: t('l_sureDeleteStatement'),
+      confirmText: t('l_onlyDeleteStatements'),
+      moreText: t('l_deleteForbid'),
+    };
+    const answer = await confirm(question).catch(() => 'cancelled' as const);
+    if (answer === 'cancelled') return;
+    await this.recall(comment_id, author.id);
+    if (answer !== 'moreButtonClick') return;
+    if (useForbidListModule().getIfForbid(author.id)) toast.warning(`“${author.name}”${t('c_XxMuted')}`);
+    else await this.mute(author);
+  }
+
+  async recall(comment_id: string, user_id: string): Promise<void> {
+    try {
+      await discussionCommands.recallMsg({ user_id, comment_id, alive_id: ownLive().alive_id });
+      await this.quorvoTim.sendSysIm({ system_type: 0, system_action: 'deleteMineMsg', user_id, comment_id });
+    } catch (error) {
+      toast.error(`${t('l_recallFailed')}: ${failureText(error)}`);
+    }
+  }
+
+  async markAsQuestion(comment_id: string): Promise<void> {
+    try {
+      await discussionCommands.updateMsgType(comment_id, 1);
+      toast.success(t('l_addQueSucc'));
+    } catch {
+      toast.warning(t('l_operationFail'));
+    }
+  }
+
+  private fields(user_id: string) {
+    return { user_id, room_id: useRoomModule().roomInfo.group_id, alive_id: ownLive().alive_id };
+  }
+}

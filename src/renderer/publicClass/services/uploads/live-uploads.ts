@@ -1,0 +1,31 @@
+import type { Cloud } from '@foundation/cloud';
+import { ObjectUploads, type UploadFile } from '@foundation/courseware/object-uploads';
+import { publicClassIpc } from '../../bridge';
+import { ownLive, shopCommands } from '../api';
+
+/** `uploads`: files of the live into the object storage. */
+export class LiveUploads {
+  private readonly objects: ObjectUploads;
+
+  constructor(cloud: Pick<Cloud, 'createStorage'>) {
+    this.objects = new ObjectUploads({
+      cloud: () => cloud,
+      askToken: () => shopCommands.getUploadToken(),
+      folder: () => `public_class/${ownLive().app_id}`,
+      log: (record) => publicClassIpc.consoleLog(record, 'info'),
+    });
+  }
+
+  /** Address of the stored file. `progress` runs from 0 to 1. */
+  upload(file: UploadFile, progress?: (fraction: number) => void): Promise<string> {
+    return new Promise((resolve, reject) => {
+      void this.objects
+        .uploadFile(file, {
+          progress: ({ percent }) => progress?.(percent),
+          success: resolve,
+          error: (reason, isRepeated) => void (isRepeated || reject(reason as Error)),
+        })
+        .catch(reject);
+    });
+  }
+}
