@@ -4,7 +4,11 @@ const RETRY_MS = 3000;
 export const isStream = (address: string) => address.includes('m3u8');
 
 /** For streams, which the browser itself doesn't play. The returned function ends it. */
-export function playStream(video: HTMLVideoElement, address: string, log: (line: string) => void): () => void {
+export function playStream(
+  video: HTMLVideoElement,
+  address: string,
+  log: (line: string) => void,
+): () => void {
   let isGone = false;
   let stop = () => {};
 

@@ -119,7 +119,9 @@ export function rowOf(given: object, isLive: boolean): ChatRow | undefined {
   const author = textIn(record, 'user_id') || textIn(record, 'send_user_id');
   const content = record.msg_content || record.org_msg_content;
   const isPlain = PLAIN_KINDS.includes(kind);
-  const form = Object.fromEntries(FORM_FIELDS.flatMap((name) => (name in record ? [[name, record[name]]] : [])));
+  const form = Object.fromEntries(
+    FORM_FIELDS.flatMap((name) => (name in record ? [[name, record[name]]] : [])),
+  );
   return shallowReactive({
     id,
     kind,
@@ -133,8 +135,7 @@ export function rowOf(given: object, isLive: boolean): ChatRow | undefined {
     type: numberIn(record, 'type'),
     isShown: numberIn(record, 'is_show') !== 0 || record.is_show === true,
     text: isPlain && typeof content === 'string' ? content : '',
-    picture:
-      kind === ChatKind.picture ? (pictureIn(record.more_info) ?? pictureIn(content)) : undefined,
+    picture: kind === ChatKind.picture ? (pictureIn(record.more_info) ?? pictureIn(content)) : undefined,
     more: isPlain ? {} : { ...form, ...asFields(parsed(content)), ...asFields(parsed(record.more_info)) },
     quote: quoteIn(record),
     isLive,

@@ -74,6 +74,11 @@ export const useChatStore = defineStore('liveChat', () => {
       const place = rows.findIndex((row) => row.id === id);
       rows.splice(place + 1, 0, ...keep(given));
     },
+    /** This teacher is reminded of the live that the message announces. */
+    setReserved(id: string, isReserved: boolean): void {
+      const row = byId.get(id);
+      if (row) row.isReserved = isReserved;
+    },
     remove(id: string): void {
       const place = rows.findIndex((row) => row.id === id);
       if (place >= 0) drop(place, 1);

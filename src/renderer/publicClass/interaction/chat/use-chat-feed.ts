@@ -1,10 +1,30 @@
 import { onScopeDispose, ref } from 'vue';
+import { ChatKind } from '@common/live-messages';
 import { useLoad } from '@foundation/ui';
 import { usePublicClass } from '../../page';
-import { discussionCommands, ownLive } from '../../services/api';
+import { discussionCommands, me, ownLive } from '../../services/api';
 import { useRoomModule } from '../../store';
-import { isQuestion, rowOf, type ChatRow } from './chat-row';
+import { isQuestion, rowOf, textIn, type ChatRow } from './chat-row';
 import { useChatStore } from './chat-store';
+
+interface Reservations {
+  list?: { comment_id: string; is_subscribe: number | string | boolean }[];
+}
+
+/** Of which announced lives this teacher is reminded. */
+async function loadReservations(rows: readonly ChatRow[]): Promise<void> {
+  const cards = rows.filter(({ kind }) => kind === ChatKind.livePreview);
+  if (cards.length === 0) return;
+  const { list } = await discussionCommands.getPreviewMsgData<Reservations>({
+    comment_ids: cards.map(({ id }) => id),
+    alive_ids: cards.map(({ more }) => textIn(more, 'preview_id')),
+    app_id: ownLive().app_id,
+    ...me(),
+  });
+  const { setReserved } = useChatStore();
+  for (const { comment_id, is_subscribe } of list ?? [])
+    setReserved(comment_id, Boolean(Number(is_subscribe)));
+}
 
 const PAGE_SIZE = 20;
 const MISSED_PAGE_SIZE = 100;
@@ -46,7 +66,8 @@ function settle(known: ChatRow, { picture }: ChatRow): void {
  * `onNews` hears of what has come for the chat or for the questions.
  */
 export function useChatFeed(onNews: (row: ChatRow) => void) {
-  const { quorvoTim } = usePublicClass().services;
+  const { ipc, services } = usePublicClass();
+  const { quorvoTim } = services;
   const chat = useChatStore();
   const isAtStart = ref(false);
   const isLoaded = ref(false);
@@ -56,6 +77,7 @@ export function useChatFeed(onNews: (row: ChatRow) => void) {
     ({ rows, isEnd }) => {
       // What has come meanwhile stays behind it.
       chat.addBefore(rows);
+      loadReservations(rows).catch((error) => ipc.consoleLog(error, 'warn'));
       isAtStart.value = isEnd;
       isLoaded.value = true;
     },
@@ -64,6 +86,7 @@ export function useChatFeed(onNews: (row: ChatRow) => void) {
     () => askPage(Order.older, chat.rows[0]?.id ?? ''),
     ({ rows, isEnd }) => {
       chat.addBefore(rows);
+      loadReservations(rows).catch((error) => ipc.consoleLog(error, 'warn'));
       isAtStart.value = isEnd;
     },
   );

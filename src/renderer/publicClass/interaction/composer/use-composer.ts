@@ -80,7 +80,9 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
     if (small.length < pictures.length) warn(t('l_pic_max_10M'));
     if (small.length === 0) return;
     insert(
-      ...small.map((file) => ({ kind: 'picture', address: URL.createObjectURL(file), name: file.name }) as const),
+      ...small.map(
+        (file) => ({ kind: 'picture', address: URL.createObjectURL(file), name: file.name }) as const,
+      ),
     );
   }
 

@@ -43,7 +43,11 @@ export class LiveModeration {
       if (!Array.isArray(list)) return;
       const muted = useForbidListModule();
       muted.setForbidList(
-        list.map(({ user_id, wx_nickname: user_name, wx_avatar: avatar }) => ({ user_id, user_name, avatar })),
+        list.map(({ user_id, wx_nickname: user_name, wx_avatar: avatar }) => ({
+          user_id,
+          user_name,
+          avatar,
+        })),
       );
       muted.forbidCount = Number(count) || list.length;
     } catch (error) {
