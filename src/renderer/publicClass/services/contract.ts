@@ -75,7 +75,10 @@ export interface AvEvents {
 /** From a chosen source to the running capture: a browser may still ask, refuse, or give another surface. */
 export interface ScreenShareState {
   state: 'none' | 'chosen' | 'started' | 'paused';
-  source?: ScreenSource;
+  /** Of what is shared: 0 a window, 1 a screen. */
+  type?: number;
+  /** Unknown when the browser's picker gave something else than was chosen. */
+  source?: ScreenSource | undefined;
 }
 
 export interface ScreenShareEvents {
@@ -84,10 +87,14 @@ export interface ScreenShareEvents {
   resumed: [];
   /** `reason` 0: by this client; 1: the shared window has gone; 2: never came about. */
   stopped: [reason: number];
+  /** Newer thumbnails are ready. */
+  sourcesRefreshed: [];
 }
 
 export interface ScreenShare extends TinyEventEmitter<ScreenShareEvents> {
   readonly current: Readonly<ScreenShareState>;
+  /** Shows the own share, wherever a view puts it. */
+  readonly picture: HTMLElement;
   /** All but the live's own window. */
   getSources(): ScreenSource[];
   choose(source: ScreenSource, withSound: boolean): void;

@@ -11,6 +11,7 @@ import {
   type UiMode,
 } from '../constants/streams';
 import { BOARD_RETRY_MS } from '../constants/times';
+import { ownUserId } from './identity';
 import { layoutOf } from './layout';
 import { useMulTeachersModule } from './mul-teachers';
 import { useRoomModule } from './room';
@@ -163,7 +164,11 @@ export const useStatusBarModule = defineStore('statusBarModule', {
         ? {
             ...positions,
             appendStream: StreamKinds.screen,
-            appendStreamId: teachers.getScreenSharingUser?.user_id,
+            // The list learns of the own share only from this template.
+            appendStreamId:
+              this.selectedScreenId === null
+                ? (teachers.getScreenSharingUser?.user_id ?? ownUserId())
+                : ownUserId(),
           }
         : { ...positions, appendStream: StreamKinds.board, appendStreamId: teachers.boardId };
     },

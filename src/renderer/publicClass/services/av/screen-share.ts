@@ -1,7 +1,7 @@
 import { WINDOW_TITLES } from '@common/pages';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { AvEngine, ScreenSource } from '@platform/av-engine';
-import { VideoStreamType } from '@platform/av-engine/constants';
+import { CAPTURED, VideoStreamType } from '@platform/av-engine/constants';
 import { shallowReactive } from 'vue';
 import type { ScreenShare, ScreenShareEvents, ScreenShareState } from '../contract';
 import { screenParams } from './encoders';
@@ -13,17 +13,24 @@ export const NEVER_BEGAN = 2;
 /** The own shared screen: chosen in the room, then in the browser's picker, and only then seen by others. */
 export class LiveScreenShare extends TinyEventEmitter<ScreenShareEvents> implements ScreenShare {
   readonly current = shallowReactive<ScreenShareState>({ state: 'none' });
-  private sources: ScreenSource[] = [];
+  readonly picture = document.createElement('div');
+  /** Chosen in the room, until the browser's picker has closed. */
+  private next: ScreenSource | undefined;
 
   constructor(
     private readonly engine: AvEngine,
     private readonly definition: () => number,
   ) {
     super();
-    engine.on('onScreenCaptureStarted', () => {
-      this.current.state = 'started';
+    this.picture.style.height = '100%';
+    engine.on('onScreenCaptureStarted', (surface) => {
+      const type = surface === CAPTURED.screen ? CAPTURED.screen : CAPTURED.window;
+      // The picker lists everything once more: a window may have become a screen.
+      const source = this.next?.type === type ? this.next : undefined;
+      Object.assign(this.current, { state: 'started', type, source } satisfies ScreenShareState);
       this.emit('started');
     });
+    engine.on('onScreenSourcesRefreshed', () => this.emit('sourcesRefreshed'));
     engine.on('onScreenCaptureCancelled', () => {
       if (this.current.state === 'chosen') this.end(NEVER_BEGAN);
     });
@@ -40,10 +47,9 @@ export class LiveScreenShare extends TinyEventEmitter<ScreenShareEvents> impleme
 
   getSources(): ScreenSource[] {
     const { width, height, icon } = THUMBNAIL;
-    this.sources = this.engine
+    return this.engine
       .getScreenCaptureSources(width, height, icon, icon)
       .filter(({ sourceName }) => !sourceName.startsWith(WINDOW_TITLES.publicClass));
-    return this.sources;
   }
 
   choose(source: ScreenSource, withSound: boolean): void {
@@ -52,10 +58,10 @@ export class LiveScreenShare extends TinyEventEmitter<ScreenShareEvents> impleme
     const params = screenParams(this.definition());
     // While a share runs, its source changes in place: for the others it goes on.
     if (this.current.state === 'none') this.current.state = 'chosen';
-    this.current.source = source;
+    this.next = source;
     this.engine.setSubStreamEncoderParam(params);
     this.engine.selectScreenCaptureTarget(type, sourceId, sourceName, whole, true, false, params);
-    this.engine.startScreenCapture(null, VideoStreamType.TRTCVideoStreamTypeSub, params);
+    this.engine.startScreenCapture(this.picture, VideoStreamType.TRTCVideoStreamTypeSub, params);
     if (withSound) this.engine.startSystemAudioLoopback();
   }
 

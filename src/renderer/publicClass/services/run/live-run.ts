@@ -1,9 +1,10 @@
 import type { LiveSystemRecords } from '@common/live-messages';
 import { LessonStates } from '@foundation/constants';
-import { carryOut } from '@foundation/http';
+import { carryOut, untilAnswered } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { Turns } from '@foundation/utilities/turns';
 import { publicClassIpc } from '../../bridge';
 import { StreamKinds } from '../../constants/streams';
 import {
@@ -38,6 +39,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   private starting: Promise<void> | undefined;
   /** The server's word that the viewers get the stream: who has started it. */
   private starter: string | undefined;
+  private readonly templates = new Turns();
 
   constructor(private readonly services: Neighbours) {
     super();
@@ -156,7 +158,10 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     const { isRoundTable } = useRoomModule();
     const teachers = useMulTeachersModule();
     const mayLayOut = teachers.onStage || (!isRoundTable && !teachers.othersOnStage);
-    if (mayLayOut) await this.services.room.updateTemplate(useStatusBarModule().getUpdateTemplateParam);
+    if (!mayLayOut) return;
+    // A lost answer is no refusal, and the same layout may arrive twice. The latest one is what counts.
+    const send = () => this.services.room.updateTemplate(useStatusBarModule().getUpdateTemplateParam);
+    await this.templates.take('template', (isLatest) => untilAnswered(send, isLatest));
   }
 
   /* Take-over */

@@ -1,0 +1,16 @@
+import { LocalStore, SystemInfo } from '@foundation/settings';
+import { answerOf } from '@foundation/ui';
+import { isSlide } from './slide-shows';
+import SlideAdvice from './SlideAdvice.vue';
+
+function storageKey(): `slideTips-${string}` {
+  const { unionId, bUserId } = LocalStore.getData('unionId', 'bUserId');
+  return `slideTips-${unionId || bUserId || 'visitor'}`;
+}
+
+/** Until the teacher wants to hear no more of it. */
+export function adviseFullScreen(windowName: string): void {
+  const key = storageKey();
+  if (LocalStore.getData(key)[key] || !isSlide(windowName, SystemInfo.isMac())) return;
+  void answerOf<boolean>(SlideAdvice, () => ({})).then((isLast) => LocalStore.setData({ [key]: isLast }));
+}

@@ -1,0 +1,51 @@
+import { onScopeDispose, ref } from 'vue';
+import { t } from '@foundation/language';
+import { publicClassReport } from '@foundation/reports';
+import { LocalStore } from '@foundation/settings';
+import { toast } from '@foundation/ui';
+import { usePublicClass } from '../../page';
+import { ownUserId, useRoomModule } from '../../store';
+import { sharedKind } from './switch-picture';
+
+const REPORT = { topic: 'startLive:h5Preview' };
+
+/** The live as its viewers see it, in a small window of its own. */
+export function useLivePreview() {
+  const { services, ipc } = usePublicClass();
+  const showLivePreviewTip = ref(false);
+  const tipKey = `h5TipHasShown_${ownUserId()}` as const;
+  let isOpening = false;
+
+  // The share covers the discussion: whoever never looked into the preview learns of it then.
+  onScopeDispose(
+    services.quorvoTrtc.screen.on('started', () => {
+      showLivePreviewTip.value = LocalStore.getData(tipKey)[tipKey] !== true;
+    }),
+  );
+
+  async function h5Preview(): Promise<void> {
+    showLivePreviewTip.value = false;
+    if (isOpening) return;
+    isOpening = true;
+    if (ipc.getWindowInfo('publicClass', 'isAlwaysOnTop')) {
+      const isLarge = ipc.getWindowInfo('publicClass', 'isMaximized');
+      toast.warning(t(isLarge ? 'l_h5PreviewNoTop' : 'l_publicIsOnTop'));
+    }
+    try {
+      const { ko_token: token } = await services.room.openH5Preview();
+      if (!token) throw new Error('no ko_token');
+      const { app_id: appId = '', alive_id: aliveId = '' } = useRoomModule().roomInfo;
+      const source = sharedKind() === 'screen' ? 'screenshare' : 'camera';
+      ipc.createH5Preview({ appId, aliveId, token, source });
+      LocalStore.setData({ [tipKey]: true });
+      publicClassReport({ ...REPORT, key: 'open_preview_success' });
+    } catch (error) {
+      toast.warning(t('l_h5PreviewFailed'));
+      publicClassReport({ ...REPORT, key: 'open_preview_failed', error });
+    } finally {
+      isOpening = false;
+    }
+  }
+
+  return { showLivePreviewTip, h5Preview };
+}

@@ -1,0 +1,106 @@
+import { computed, onScopeDispose } from 'vue';
+import { t, type TextKey } from '@foundation/language';
+import type { IconName } from '@foundation/icons';
+import { toast } from '@foundation/ui';
+import type { UiMode } from '../../constants/streams';
+import { usePublicClass } from '../../page';
+import {
+  isOwn,
+  useMulTeachersModule,
+  usePublicClassStore,
+  useRoomModule,
+  useStatusBarModule,
+} from '../../store';
+import { showPermissionGuide } from './permission-guide';
+import { setShared, sharedKind, switchPicture } from './switch-picture';
+import { useModeNotices } from './use-mode-notices';
+import { useStreamedMode } from './use-streamed-mode';
+
+interface Mode {
+  mode: UiMode;
+  icon: IconName;
+  label: TextKey;
+}
+
+const MODES: readonly Mode[] = [
+  { mode: 'camera', icon: 'camera', label: 'l_camera' },
+  { mode: 'course', icon: 'courseware', label: 'l_courseWare' },
+  { mode: 'board', icon: 'board', label: 'l_whiteBoard' },
+  { mode: 'screen', icon: 'share', label: 'l_screenShare' },
+];
+/** An enterprise live shows files only. */
+const ENTERPRISE_MODES = MODES.filter(({ mode }) => mode !== 'board').map((entry) =>
+  entry.mode === 'course' ? { ...entry, label: 'l_demonstrateFile' as const } : entry,
+);
+
+/** What the teacher presents. Camera alone is a picture of its own; the others wait until something is shown. */
+export function useModes() {
+  const { services, ipc } = usePublicClass();
+  const { room: server, run, stage, quorvoTrtc, quorvoTim } = services;
+  const live = usePublicClassStore();
+  const room = useRoomModule();
+  const bar = useStatusBarModule();
+  const teachers = useMulTeachersModule();
+  const streamedMode = useStreamedMode();
+  useModeNotices();
+
+  const modes = computed(() => (live.isDaviv ? ENTERPRISE_MODES : MODES));
+
+  function choose(mode: UiMode): void {
+    if (teachers.noStageInRoundTable || mode === bar.uiMode) return;
+    if (mode === 'screen' && !room.isHasScreenSharingPermission) {
+      showPermissionGuide();
+      return;
+    }
+    const action = `UIMode has changed to ${bar.uiMode} => ${mode}`;
+    services.quorvoErrorReport.report({ api_url: 'ui_mode_changed', api_msg: { action } });
+    services.sensorsLogService.click(t(MODES.find((entry) => entry.mode === mode)!.label));
+    if (mode === 'camera') {
+      void showCamera();
+      return;
+    }
+    bar.uiMode = mode;
+    if (mode === 'course' && live.coursewareActive && (room.isRoundTable || live.useCourseIsMe)) {
+      setShared('course');
+    }
+  }
+
+  async function showCamera(): Promise<void> {
+    const isNews = room.isRoundTable && streamedMode.value !== 'camera';
+    if (!room.isRoundTable && !bar.iscameraOn) void stage.devices.switchCamera(true);
+    if (!(await switchPicture(run, 'camera', undefined))) return;
+    // Something else is shown by now.
+    if (sharedKind()) return;
+    endShared();
+    if (isNews) {
+      toast.success(t('l_chooseCameraMode'));
+      tell(quorvoTim.sendStatusSyncMsg('switchToCamera'));
+    }
+    if (!room.isRoundTable && !live.inClass && teachers.onStage) tell(stage.quit());
+    else void stage.refresh();
+  }
+
+  const tell = (task: Promise<unknown>) => void task.catch((error) => ipc.consoleLog(error, 'warn'));
+
+  /** The viewers see none of it any more. */
+  function endShared(): void {
+    const sharer = teachers.getScreenSharingUser;
+    quorvoTrtc.screen.stop();
+    if (room.isRoundTable && sharer && !isOwn(sharer.user_id)) {
+      tell(quorvoTim.sendStatusSyncMsg('kickSubStream', { timeStamp: Date.now() }));
+    }
+    tell(server.deActiveCourseware());
+    tell(server.deActiveUsingWhiteboard());
+  }
+
+  const subscriptions = [
+    quorvoTrtc.on('start-subStream-view', (userId) => (bar.remoteSubId = userId)),
+    // Somebody else may have begun before the last one has ended.
+    quorvoTrtc.on('stop-subStream-view', (userId) => {
+      if (bar.remoteSubId === userId) bar.remoteSubId = '';
+    }),
+  ];
+  onScopeDispose(() => subscriptions.forEach((end) => end()));
+
+  return { modes, streamedMode, choose };
+}
