@@ -68,6 +68,12 @@ export class LiveStageService implements StageService {
       },
     );
     heat.count('connect_heat');
+    this.tellOthers();
+  }
+
+  /** The server leaves it to the clients to tell each other. */
+  private tellOthers(): void {
+    this.services.quorvoTim.sendStatusSyncMsg('updateOnlineList').catch(() => {});
   }
 
   /** What this teacher shows goes with him. */
@@ -78,6 +84,7 @@ export class LiveStageService implements StageService {
       await Promise.allSettled([this.giveBackCourseware(), this.giveBackBoard()]);
     }
     await room.quitLive(ownUserId(), kind);
+    this.tellOthers();
     void this.refresh();
   }
 
