@@ -16,11 +16,11 @@ import type { MemberRecord, RoleCode } from '@common/records';
 import { FailureCodes, HttpFailure } from '@foundation/http';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { member, openClass } from '../testing/open-class';
-import { useMemberArrival } from './use-member-arrival';
-import { useMemberRequests } from './use-member-requests';
+import { useMemberArrival } from './members/use-member-arrival';
+import { useMemberRequests } from './members/use-member-requests';
 import { useNetworkState } from './use-network-state';
 import { useRoomLife } from './use-room-life';
-import { useToolRestore } from './use-tool-restore';
+import { useToolRestore } from './tools/use-tool-restore';
 import { useStudentSignIn } from '../interaction/sign-in/use-student-sign-in';
 import { useVideoLock } from '../views/board/video/use-video-lock';
 

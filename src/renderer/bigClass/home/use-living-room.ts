@@ -9,10 +9,10 @@ import { useRightSends } from '../orders/use-right-sends';
 import { useClassroom } from '../page';
 import { useVideoLock } from '../views/board/video/use-video-lock';
 import { useSendToasts } from '../views/room/use-send-toasts';
-import { useMemberArrival } from './use-member-arrival';
-import { useMemberRequests } from './use-member-requests';
-import { usePushStreamTip } from './use-push-stream-tip';
-import { useToolRestore } from './use-tool-restore';
+import { useMemberArrival } from './members/use-member-arrival';
+import { useMemberRequests } from './members/use-member-requests';
+import { usePushStreamTip } from './members/use-push-stream-tip';
+import { useToolRestore } from './tools/use-tool-restore';
 
 interface Sharing {
   autoStopScreenShare(): void;

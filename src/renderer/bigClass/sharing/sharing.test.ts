@@ -16,7 +16,7 @@ import { createPage } from '@foundation/services';
 import { enterView, setPageStage, type PageStage } from '@foundation/testing/page-stage';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { CAPTURED } from '@platform/av-engine/constants';
-import { loudest, stripKey } from './use-operate-bar';
+import { loudest, stripKey } from './own-screen/use-operate-bar';
 import { pictureBox, positionIn } from './use-remote-help';
 import { useScreenCapture } from './use-screen-capture';
 

@@ -3,7 +3,7 @@ import { SwitchStatus } from '@classroom/constants';
 import { usePersonalInfoModule, useScreenShareModule, useUsersModule } from '@classroom/store';
 import { findMember, isStudentMember } from '@classroom/store/members';
 import { useClassroom } from '../page';
-import type { TurnParts, useOwnTurn } from './use-own-turn';
+import type { TurnParts, useOwnTurn } from './own-screen/use-own-turn';
 
 /** The end of a share is stored a moment after the class has heard of it. */
 const CHECK_MS = 3000;

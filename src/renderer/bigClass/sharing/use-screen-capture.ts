@@ -14,13 +14,13 @@ import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
-import { useMultiShare } from './use-multi-share';
-import { useOwnShare } from './use-own-share';
-import { useOwnTurn } from './use-own-turn';
+import { useMultiShare } from './in-turn/use-multi-share';
+import { useOwnShare } from './own-screen/use-own-share';
+import { useOwnTurn } from './own-screen/use-own-turn';
 import { useRemoteHelp } from './use-remote-help';
 import { useRestoredShare } from './use-restored-share';
-import { useShareSelection } from './use-share-selection';
-import { useSourcePicker, type ShareMode } from './use-source-picker';
+import { useShareSelection } from './in-turn/use-share-selection';
+import { useSourcePicker, type ShareMode } from './own-screen/use-source-picker';
 import { useWatching } from './use-watching';
 
 const RECORDS_WRITTEN_MS = 1000;

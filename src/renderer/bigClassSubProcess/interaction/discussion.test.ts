@@ -9,11 +9,11 @@ import type { MemberRecord } from '@common/records';
 import { createPage } from '@foundation/services';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import type { SendRequest } from '@classroom/chat';
-import { storeDraft, storedDraft } from './draft';
-import MentionList from './MentionList.vue';
-import { useComposer } from './use-composer';
-import { useHistory } from './use-history';
-import { useMentionTip } from './use-mention-tip';
+import { storeDraft, storedDraft } from './composer/draft';
+import MentionList from './composer/MentionList.vue';
+import { useComposer } from './composer/use-composer';
+import { useHistory } from './messages/use-history';
+import { useMentionTip } from './messages/use-mention-tip';
 
 beforeEach(() => {
   vi.useFakeTimers();

@@ -1,0 +1,158 @@
+import { onScopeDispose } from 'vue';
+import {
+  ImCustomMsgKinds as Kinds,
+  ToolKindConstants as Tools,
+  type ClassMessage,
+  type ReleasedQuestion,
+} from '@classroom/constants';
+import {
+  useAnswerMachineModule,
+  usePersonalInfoModule,
+  useRootStore,
+  useToolsModule,
+} from '@classroom/store';
+import { bigClassKpiReport } from '@foundation/reports';
+import { JUDGE_ITEMS, JUDGE_QUESTION } from '../../interaction/answer-machine/answers';
+import { useReceivedAnswers } from '../../interaction/answer-machine/use-received-answers';
+import { beginTool } from '../../interaction/same-moment';
+import { useClassroom } from '../../page';
+import type { StoredQuestion } from '../../services/tool-service';
+import { useEntryQuestion } from '../../use-entry-question';
+
+type AnswerMessage = ClassMessage<typeof Kinds.SET_ANSWER_MSG>;
+type Question = ReleasedQuestion;
+
+const report = (api_msg: string, fields: Record<string, unknown> = {}) =>
+  bigClassKpiReport({ api_msg, ...fields }, { kpi_key: 'answerLog' });
+
+/** The running question: as the server keeps it for late comers, and as it is released, ended and taken back. */
+export function useAnswerRestore() {
+  const { services } = useClassroom();
+  const { quorvoMsg, ToolService } = services;
+  const machine = useAnswerMachineModule();
+  const self = usePersonalInfoModule();
+  const root = useRootStore();
+  // From here on: answers come in while the machine's window is still loading.
+  useReceivedAnswers();
+
+  /** `isReturn`: a question may be shown here, and have ended or gone on meanwhile. */
+  function show(stored: Partial<StoredQuestion>, isReturn: boolean): void {
+    if (!stored.question_id) {
+      // Whoever teaches may be writing the next question.
+      if (isReturn && (!self.selfIsStaff || machine.getAnswerMachineType === 1)) close();
+      return;
+    }
+    const { question_id: id, question_type: questionType = 0, time_used: used = 0, list = [] } = stored;
+    const question = {
+      id,
+      // The keys "1" and "0" lose their order in an object.
+      answerItems: questionType === JUDGE_QUESTION ? JUDGE_ITEMS : Object.keys(stored.answer_items ?? {}),
+      answerRightItems: stored.right_answer ?? [],
+      questionType,
+      startTime: Date.now() - used * 1000,
+      time: used + (stored.left_time ?? 0),
+    };
+    const responseUserList = list.map((entry) => ({
+      id,
+      userId: entry.user_id,
+      answer: entry.answer,
+      answerIsRight: Boolean(entry.is_right),
+      questionType,
+      speedTime: entry.time_used * 1000,
+    }));
+    const own = responseUserList.find(({ userId }) => userId === self.getSelfUserId);
+    const selectItems = own?.answer ?? [];
+    if (!self.selfIsStaff) {
+      machine.commit('addSelfAnswerList', {
+        ...question,
+        selectItems,
+        hasAnswer: selectItems.length > 0,
+        answerIsRight: own?.answerIsRight ?? false,
+        speedTime: own?.speedTime ?? 0,
+      });
+    }
+    const onLineUserIds = stored.online_user_ids ?? [];
+    machine.createAnswerMachine({ ...question, onLineUserIds, responseUserList });
+    if (stored.is_finished) machine.commit('changeAnswerMachine', true);
+    const hasResults = self.selfIsStaff || machine.getCurrentSelfAnswer?.hasAnswer;
+    machine.commit('setAnswerMachineType', hasResults ? 1 : 0);
+    if (isReturn) responseUserList.forEach(machine.addResponseAnswerUser);
+  }
+  const _getAnswer = useEntryQuestion({
+    ask: () => ToolService.getAnswer(),
+    show,
+    changedBy: [Kinds.SET_ANSWER_MSG, Kinds.SET_ANSWER_BEFORE_CLASS_MSG],
+  });
+
+  const stateOfMachine = () => ({
+    getSelfAnswerList: machine.getSelfAnswerList,
+    getAnswerIsFinish: machine.getAnswerIsFinish,
+    getCurrentAnswerMachine: machine.getCurrentAnswerMachine,
+    getHasShowAnswerMachineUsing: machine.getHasShowAnswerMachineUsing,
+    getIsShowAnswerMachine: machine.getIsShowAnswerMachine,
+  });
+
+  function release(question: Question, opener = ''): void {
+    report('接受到答题器要展示2', { report_data: question, lesson_state: root.lessonState });
+    const started = { ...question, startTime: Date.now(), responseUserList: [] };
+    if (self.selfIsStaff) {
+      machine.createAnswerMachine(started);
+      machine.commit('setAnswerMachineType', 1);
+      useToolsModule().commit('setToolUsedKey', { key: Tools.ANSWER_MACHINE, value: opener });
+      return;
+    }
+    if (!root.inClass) return;
+    report('接受到答题器要展示3', stateOfMachine());
+    // The results of the last question may still be shown.
+    machine.commit('setAnswerMachineType', 0);
+    const { id, answerItems, answerRightItems, questionType, time, startTime } = started;
+    machine.commit('addSelfAnswerList', {
+      ...{ id, answerItems, answerRightItems, questionType, time, startTime },
+      selectItems: [],
+      hasAnswer: false,
+      answerIsRight: false,
+      speedTime: 0,
+    });
+    machine.createAnswerMachine(started);
+    report('接受到答题器要展示4', stateOfMachine());
+  }
+
+  function _getAnswerMsg(message: Pick<AnswerMessage, 'data'>): void {
+    const { data } = message;
+    report('接受到答题器状态1', { report_content: JSON.stringify(message), status: data.action });
+    // Each teacher ends a question whose time is over: the last of them may come when the next one runs.
+    const current = machine.getCurrentAnswerMachine?.id;
+    if (data.action === 'end' && data.answerInfo && data.answerInfo.id !== current) return;
+    if (data.action === 'release') {
+      const { answerInfo, user = '' } = data;
+      if (!answerInfo) return;
+      const apply = () => release(answerInfo, user);
+      beginTool(Tools.ANSWER_MACHINE, user, machine.isQuestionRunning, { apply });
+    } else if (data.action === 'restart') {
+      machine.commit('setAnswerMachineType', 0);
+      machine.commit('changeAnswerMachine', false);
+      report('接受到答题器重新开始2', stateOfMachine());
+    } else end();
+  }
+
+  function end(): void {
+    if (self.selfIsStaff) machine.commit('changeAnswerMachine', true);
+    else close();
+  }
+
+  function close(): void {
+    machine.finishAnswerMachine();
+    machine.commit('setAnswerMachineType', 0);
+    report('接受到答题器要关闭2', stateOfMachine());
+  }
+
+  const subscriptions = [
+    quorvoMsg.on(`getCustomMsg-${Kinds.SET_ANSWER_MSG}`, _getAnswerMsg),
+    quorvoMsg.on(`getCustomMsg-${Kinds.SET_ANSWER_BEFORE_CLASS_MSG}`, (message) => {
+      if (!root.inClass) _getAnswerMsg(message);
+    }),
+  ];
+  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+
+  return { _getAnswer };
+}

@@ -1,0 +1,114 @@
+import { onScopeDispose } from 'vue';
+import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools, type ToolKind } from '@classroom/constants';
+import { usePersonalInfoModule, useRootStore, useToolsModule } from '@classroom/store';
+import { ownTexts } from '@foundation/language';
+import { toast } from '@foundation/ui';
+import { useClassroom } from '../../page';
+import { beginTool } from '../../interaction/same-moment';
+import { useToolClose } from '../../tool-window/tool-closing';
+import { useStoredRankList } from './use-stored-rank-list';
+
+const randomSelectFailure = ownTexts({
+  open: { zh: '打开随机选人工具失败', en: 'Random select could not be opened' },
+  close: { zh: '关闭随机选人工具失败', en: 'Random select could not be closed' },
+  start: { zh: '开始随机选人失败', en: 'Random select could not be started' },
+});
+
+/** Messages of the interaction tools, others' and own ones, go into the store; the tools show it. */
+export function useToolMessages(): void {
+  const { services, ipc } = useClassroom();
+  const { quorvoMsg } = services;
+  const { sendCloseToolMessage } = useToolClose();
+  const storeRankList = useStoredRankList();
+  const tools = useToolsModule();
+  const self = usePersonalInfoModule();
+  const root = useRootStore();
+
+  /** Students have tools only in class. */
+  const isReady = () => self.selfIsStaff || root.inClass;
+  const setKey = (key: ToolKind, value = '') => tools.commit('setToolUniqueKey', { key, value });
+  const setOpener = (key: ToolKind, value = '') => tools.commit('setToolUsedKey', { key, value });
+
+  function openRandomSelect(id = ''): void {
+    tools.commit('setRandomSelectAttr', { key: 'id', value: id });
+    tools.commit('setRandomSelectAttr', { key: 'isOpen', value: true });
+  }
+
+  const subscriptions = [
+    quorvoMsg.on(`getCustomMsg-${Kinds.SHOW_RESPONDER_MSG}`, ({ data }) => {
+      if (!isReady()) return;
+      if (data.action === 'open') tools.commit('updateResponder', { isOpen: true });
+      else if (data.action === 'start') {
+        // A client that has missed the end of the last race begins anew as well.
+        tools.initResponder({ restart: true });
+        tools.commit('updateResponder', { isStart: true });
+        setKey(Tools.RESPONDER, data.key);
+        setOpener(Tools.RESPONDER, data.userId);
+      } else if (data.action === 'end') {
+        const { userId: resultUserId, userName: resultUserName } = data;
+        tools.commit('updateResponder', { isEnd: true, resultUserId, resultUserName });
+      } else tools.initResponder();
+    }),
+    quorvoMsg.on(`getCustomMsg-${Kinds.STUDENT_RESPONDER_MSG}`, () =>
+      tools.commit('updateResponder', { responsedCount: tools.responder.responsedCount + 1 }),
+    ),
+
+    quorvoMsg.on(`getCustomMsg-${Kinds.RANDOM_SELECT_MSG}`, ({ data }) => {
+      if (!isReady()) return;
+      if (data.action === 'start') tools.startRandomSelect(data);
+      else if (data.action === 'close') tools.initRandomSelect();
+      else {
+        openRandomSelect(data.key);
+        setOpener(Tools.RANDOM_SELECT, data.user);
+      }
+    }),
+    quorvoMsg.on(`sendCustomSuccess-${Kinds.RANDOM_SELECT_MSG}`, ({ data }) => {
+      if (data.action === 'open') openRandomSelect(data.key);
+      else if (data.action === 'close') {
+        tools.initRandomSelect();
+        sendCloseToolMessage(Tools.RANDOM_SELECT);
+        setKey(Tools.RANDOM_SELECT);
+      }
+    }),
+    quorvoMsg.on(`sendCustomFail-${Kinds.RANDOM_SELECT_MSG}`, ({ data }) =>
+      toast.error(randomSelectFailure(data.action)),
+    ),
+
+    quorvoMsg.on(`getCustomMsg-${Kinds.RANK_LIST_MSG}`, ({ data }) => {
+      tools.commit('setRankListShow', data.action === 'open');
+      if (data.action === 'open') setOpener(Tools.RANK_LIST, data.user);
+    }),
+    quorvoMsg.on(`sendCustomSuccess-${Kinds.RANK_LIST_MSG}`, (message) => {
+      const { action } = message.data;
+      tools.commit('setRankListShow', action === 'open');
+      if (action === 'close') sendCloseToolMessage(Tools.RANK_LIST);
+      void storeRankList(message);
+    }),
+    quorvoMsg.on(`sendCustomFail-${Kinds.RANK_LIST_MSG}`, ({ data }) =>
+      ipc.consoleLog(`The rank list could not be told: ${data.action}`, 'warn'),
+    ),
+
+    quorvoMsg.on(`getCustomMsg-${Kinds.ATTENDANCE_MSG}`, ({ data, userId }) => {
+      if (data.action === 'end') {
+        tools.commit('setAttendanceState', { isStart: false, isEnd: true, isAutoEnd: data.autoEnd ?? false });
+        return;
+      }
+      const duration = (data.duration ?? 0) * 1000;
+      const apply = () => {
+        tools.commit('setAttendanceState', {
+          isOpen: true,
+          isStart: true,
+          isEnd: false,
+          isAutoEnd: false,
+          signInCount: 0,
+          duration,
+          leftTime: duration,
+          createUserId: data.userId,
+        });
+        setKey(Tools.ATTENDANCE, data.key);
+      };
+      beginTool(Tools.ATTENDANCE, userId, tools.attendance.isStart, { apply });
+    }),
+  ];
+  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+}

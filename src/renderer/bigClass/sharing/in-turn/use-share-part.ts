@@ -1,0 +1,123 @@
+import { onScopeDispose } from 'vue';
+import { SwitchStatus } from '@classroom/constants';
+import {
+  usePersonalInfoModule,
+  useScreenShareMemberModule,
+  useScreenShareModule,
+  useUsersModule,
+} from '@classroom/store';
+import { findMember, goesFirst } from '@classroom/store/members';
+import { toast } from '@foundation/ui';
+import { useClassroom } from '../../page';
+import type { StoredSharing } from '../../services/tool-service';
+import { sharingText } from '../texts';
+import type { TurnParts, useOwnTurn } from '../own-screen/use-own-turn';
+import type { ShareSelection } from './use-share-selection';
+
+/** By then whoever gave way has written his last record. */
+const CONFIRM_RECORD_MS = 1500;
+const CHECK_RECORD_MS = 3000;
+
+export interface MultiShareParts extends TurnParts {
+  turn: ReturnType<typeof useOwnTurn>;
+  selection: ShareSelection;
+}
+
+/** This client's part in a share of several: whom it follows, whose screen it sees, and how it leaves. */
+export function useSharePart({ own, turn, selection }: MultiShareParts) {
+  const { services, ipc } = useClassroom();
+  const { ToolService } = services;
+  const share = useScreenShareModule();
+  const self = usePersonalInfoModule();
+  const leads = () => share.getIsMultiShare && share.getControllerId === self.getSelfUserId;
+
+  function record(fields: Partial<StoredSharing>): void {
+    ToolService.setMultiScreenShareDetail(fields).catch((error) => ipc.consoleLog(error, 'warn'));
+  }
+
+  function setPuppet(userId: string): void {
+    share.commit('updateCurrentSharingUserId', userId);
+    share.commit('setCurrentSwitchStatus', SwitchStatus.pending);
+    share.commit('updateCurrentSharingUserIsAllowControl', false);
+    share.commit('setIsPaused', false);
+  }
+
+  /** This client's part in the share is over, whoever ended it. */
+  function leave(): void {
+    turn.endTurn();
+    selection.stopWaiting();
+    share.commit('resetCurrentScreenSharingUser');
+    share.commit('setScreenSharingType', '');
+    share.commit('setFirstConfirm', null);
+    share.commit('setIsPaused', false);
+  }
+
+  function follow(controllerId = ''): void {
+    // The own single share began at the same moment.
+    if (share.getIsSingleShare && own.isRunning()) {
+      own.closeStatusBar();
+      own.stop();
+    }
+    if (share.getIsMultiShare && controllerId && controllerId !== share.getControllerId) {
+      if (leads()) tellPrecedence(controllerId);
+      leave();
+    }
+    share.commit('setScreenSharingType', 'multi');
+    if (controllerId) share.commit('setControllerId', controllerId);
+  }
+
+  /* Two who begin at the same moment. */
+
+  const nameOf = (userId: string) => findMember(useUsersModule().users, userId)?.user_name ?? '';
+
+  /** To the user whose share gives way. */
+  function tellPrecedence(controllerId: string): void {
+    useScreenShareMemberModule().commit('setPanelState', false);
+    toast.info(sharingText('otherGoesFirst', { name: nameOf(controllerId) }));
+  }
+
+  /** Whether the share that runs goes before one that this member has begun. */
+  function isOutranked(controllerId = ''): boolean {
+    const { getControllerId: leaderId, getIsMultiShare: isRunning } = share;
+    if (!isRunning || !leaderId || !controllerId || leaderId === controllerId) return false;
+    const isPresent = findMember(useUsersModule().users, leaderId)?.is_online;
+    return Boolean(isPresent) && goesFirst(leaderId, controllerId);
+  }
+
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  /**
+   * Somebody else's order was passed over. The server keeps the latest record, which can be his, so the leader
+   * writes his own once more. Everybody else asks: the share that he follows can have ended unheard.
+   */
+  function settle(follows: (stored: Partial<StoredSharing>) => void): void {
+    clearTimeout(timer);
+    if (leads()) timer = setTimeout(confirmRecord, CONFIRM_RECORD_MS);
+    else {
+      timer = setTimeout(() => {
+        const asking = ToolService.getMultiScreenShareDetail().then((stored) => {
+          const isOther = Number(stored.is_multi_share) && stored.controller_id !== share.getControllerId;
+          if (isOther && !leads()) follows(stored);
+        });
+        asking.catch((error) => ipc.consoleLog(error, 'warn'));
+      }, CHECK_RECORD_MS);
+    }
+  }
+
+  function confirmRecord(): void {
+    if (!leads()) return;
+    const { getCurrentSharingUserId: puppetId, getCurrentSwitchStatus: status } = share;
+    record({
+      is_multi_share: puppetId ? 2 : 1,
+      controller_id: self.getSelfUserId,
+      puppet_id: puppetId,
+      current_switch_status: status,
+      perspective_follow: share.getMultiSharePerspectiveFollow ? 1 : 0,
+    });
+  }
+  onScopeDispose(() => clearTimeout(timer));
+
+  return { record, setPuppet, follow, leave, isOutranked, tellPrecedence, settle };
+}
+
+export type SharePart = ReturnType<typeof useSharePart>;

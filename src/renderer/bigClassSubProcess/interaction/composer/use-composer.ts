@@ -1,0 +1,192 @@
+import { useEventListener } from '@vueuse/core';
+import { onMounted, onScopeDispose, ref, shallowRef, type Ref } from 'vue';
+import type { Quote, SendRefusal } from '@classroom/chat';
+import { LocalChatKinds } from '@classroom/constants';
+import { useClassGlobalModule, usePersonalInfoModule, useStudentModule } from '@classroom/store';
+import { t } from '@foundation/language';
+import { toast } from '@foundation/ui';
+import { DraftField, type DraftPart } from '@foundation/ui/draft/draft-field';
+import { compressImage } from '@foundation/utilities/files';
+import { storeDraft, storedDraft, toOutgoing, type Draft } from './draft';
+import { askClass, useDiscussionPage } from '../page';
+import { discussionText } from '../texts';
+
+const PATIENCE_MS = 5000;
+const MOST_PICTURES = 20;
+
+/** Two messages in one, each with lines of its own. */
+const join = (first: DraftPart[], next: DraftPart[]): DraftPart[] =>
+  first.length > 0 && next.length > 0
+    ? [...first, { kind: 'text', text: '\n' }, ...next]
+    : [...first, ...next];
+
+/**
+ * The message that is being written. It leaves the field as it is sent and comes back when it couldn't be;
+ * meanwhile the next one can be begun. None of it is lost when the window closes.
+ */
+export function useComposer(element: Readonly<Ref<HTMLElement | null>>, onSent: () => void) {
+  const { ipc } = useDiscussionPage();
+  const chat = useStudentModule();
+  const self = usePersonalInfoModule();
+  const classGlobal = useClassGlobalModule();
+
+  const quote = shallowRef<Quote>();
+  const isEmpty = ref(true);
+  /** Sent, and not answered yet. */
+  const underway = shallowRef<Draft & { sendId: number; timer: ReturnType<typeof setTimeout> }>();
+  let field!: DraftField;
+  let lastId = 0;
+
+  const isMuted = () => Boolean(self.getUserForbidWordState);
+  const current = (): Draft => ({ parts: field.read(), quote: quote.value });
+
+  /** Call it after every change. */
+  function keep(): void {
+    const { parts, quote: own } = current();
+    isEmpty.value = parts.length === 0;
+    const sent = underway.value;
+    storeDraft({ parts: join(sent?.parts ?? [], parts), quote: own ?? sent?.quote });
+  }
+
+  function send(): void {
+    if (underway.value || isMuted()) return;
+    const draft = current();
+    const message = toOutgoing(draft);
+    if (!message) {
+      toast.warning(t('c_enterMessageSend'));
+      return;
+    }
+    const sendId = ++lastId;
+    underway.value = { ...draft, sendId, timer: setTimeout(() => giveBack('failed'), PATIENCE_MS) };
+    field.write([]);
+    quote.value = undefined;
+    keep();
+    const deadline = Date.now() + PATIENCE_MS;
+    askClass({ actionType: 'sendMsg', data: { ...message, sendId, deadline } });
+  }
+
+  /** Late answers, about messages that have been given back, change nothing. */
+  const isAwaited = (sendId: number) => underway.value?.sendId === sendId;
+
+  function finish(): Draft {
+    const sent = underway.value!;
+    clearTimeout(sent.timer);
+    underway.value = undefined;
+    return sent;
+  }
+
+  function giveBack(reason: SendRefusal): void {
+    const sent = finish();
+    field.write(join(sent.parts, field.read()));
+    quote.value ??= sent.quote;
+    keep();
+    if (reason === 'failed') toast.error(discussionText('failed'));
+    else if (reason === 'tooLong') toast.warning(t('c_sendMessageLimit'));
+  }
+
+  function reply(to: Quote, name: string): void {
+    const isRepeated = quote.value?.srcId === to.srcId;
+    quote.value = to;
+    const isOwn = to.srcUserId === self.getSelfUserId;
+    if (isOwn || isRepeated) field.toEnd();
+    else insert({ kind: 'mention', userId: to.srcUserId, name }, { kind: 'text', text: ' ' });
+    keep();
+  }
+
+  function dropQuote(): void {
+    quote.value = undefined;
+    keep();
+  }
+
+  function insert(...parts: DraftPart[]): void {
+    field.insert(...parts);
+    keep();
+  }
+
+  function hasRoomFor(count: number): boolean {
+    const held = field.read().filter(({ kind }) => kind === 'picture').length;
+    if (held + count <= MOST_PICTURES) return true;
+    toast.error(discussionText('tooManyPictures'));
+    return false;
+  }
+
+  async function addPictures(files: readonly File[]): Promise<void> {
+    if (!hasRoomFor(files.length)) return;
+    try {
+      const addresses = await Promise.all(files.map(compressImage));
+      insert(
+        ...addresses.map(
+          (address, index) => ({ kind: 'picture', address, name: files[index]!.name }) as const,
+        ),
+      );
+    } catch {
+      toast.error(discussionText('unreadable'));
+    }
+  }
+
+  /** The browser itself pastes text: it keeps the lines, and can undo it. */
+  function paste(event: ClipboardEvent): void {
+    const { clipboardData } = event;
+    if (clipboardData?.getData('text/plain')) return;
+    event.preventDefault();
+    const files = [...(clipboardData?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
+    if (files.length > 0) void addPictures(files);
+  }
+
+  onMounted(() => {
+    field = new DraftField(element.value!);
+    const draft = storedDraft();
+    if (!draft) return;
+    field.write(draft.parts);
+    quote.value = draft.quote;
+    keep();
+  });
+  useEventListener(window, 'focus', () => isMuted() || element.value?.focus());
+
+  const subscriptions = [
+    ipc.registerIpcEvent('afterSubmitted', (sendId) => {
+      if (!isAwaited(sendId)) return;
+      finish();
+      keep();
+      onSent();
+    }),
+    ipc.registerIpcEvent('sendMsgFail', ({ sendId, type, content }) => {
+      const isRefused = type === 'sensitiveWord' && content;
+      if (isRefused) {
+        chat.commit('pushAllMsgList', content);
+        const tip = { type: LocalChatKinds.SENSITIVE_WORD_TIP, content: t('c_sensitiveWord') };
+        chat.commit('pushAllMsgList', tip);
+      }
+      if (!isAwaited(sendId)) return;
+      if (!isRefused) {
+        giveBack(type);
+        return;
+      }
+      // Its words stand in the list; only what it answers is still needed.
+      const sent = finish();
+      quote.value ??= sent.quote;
+      keep();
+      onSent();
+    }),
+    ipc.registerIpcEvent('getCaptureData', (address) => {
+      if (hasRoomFor(1)) insert({ kind: 'picture', address, name: `截图${Date.now()}.png` });
+    }),
+  ];
+  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+
+  return {
+    field: () => field,
+    quote,
+    isEmpty,
+    underway,
+    isMuted,
+    isMutedWithAll: () => isMuted() && classGlobal.getIsGlobalForbidWords,
+    keep,
+    send,
+    reply,
+    dropQuote,
+    insert,
+    addPictures,
+    paste,
+  };
+}
