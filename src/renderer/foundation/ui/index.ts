@@ -7,6 +7,7 @@ export { useWindowEvent } from './window-event';
 export * from './directives';
 
 export { default as UiButton } from './controls/UiButton.vue';
+export { default as ChoiceButton } from './controls/ChoiceButton.vue';
 export { default as UiIconButton } from './controls/UiIconButton.vue';
 export { default as UiInput } from './controls/UiInput.vue';
 export { default as UiTextarea } from './controls/UiTextarea.vue';
@@ -23,6 +24,7 @@ export { default as UiTabs } from './display/UiTabs.vue';
 export { default as UiBadge } from './display/UiBadge.vue';
 export { default as UiProgress } from './display/UiProgress.vue';
 export { default as ProgressRing } from './display/ProgressRing.vue';
+export { default as NetworkSignal } from './display/NetworkSignal.vue';
 export { default as UiSpinner } from './display/UiSpinner.vue';
 export { default as UiPagination } from './display/UiPagination.vue';
 export { default as LoadedPicture } from './display/LoadedPicture.vue';

@@ -1,10 +1,19 @@
 import { onScopeDispose } from 'vue';
+import { failureText, untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
 import { LocalStore } from '@foundation/settings';
-import { confirm, isConfirmed, toast } from '@foundation/ui';
+import { answerOf, isConfirmed, toast } from '@foundation/ui';
+import FinishLive from '../dialogs/settings/FinishLive.vue';
+import LiveEndPanel from '../dialogs/settings/LiveEndPanel.vue';
 import { usePublicClass } from '../page';
 import { homeText } from './texts';
-import { useMulTeachersModule, usePublicClassStore, useRoomModule, useStatusBarModule } from '../store';
+import {
+  isOwn,
+  useMulTeachersModule,
+  usePublicClassStore,
+  useRoomModule,
+  useStatusBarModule,
+} from '../store';
 
 /** The window goes at the latest this long after it was hidden. */
 const LONGEST_EXIT_MS = 5000;
@@ -16,6 +25,8 @@ export function useClosing() {
   const live = usePublicClassStore();
   const teachers = useMulTeachersModule();
   let isClosing = false;
+  /** Nothing is left but the summary of the live. */
+  let isOver = false;
 
   function finishWindowClose(): void {
     LocalStore.setData({ liveStreamFlag: null });
@@ -33,11 +44,18 @@ export function useClosing() {
       if (!hasEnded)
         await isConfirmed({ title: t('inform'), message: homeText('endFailed'), cancelText: '' });
     }
+    const { alive_id = '', app_id = '' } = room.roomInfo;
+    if (hasEnded) ipc.sendToTargetWindow('entrance', 'publicClassOver', { alive_id, app_id });
+    if (hasEnded && live.isDaviv) {
+      isOver = true;
+      await services.run.leave(hasEnded);
+      await answerOf(LiveEndPanel, () => ({ ask: () => services.room.getEndAliveMsg() }));
+      finishWindowClose();
+      return;
+    }
     ipc.hidePublicClass();
     setTimeout(finishWindowClose, LONGEST_EXIT_MS);
     services.quorvoTrtc.on('on-exit-room', finishWindowClose);
-    const { alive_id = '', app_id = '' } = room.roomInfo;
-    if (hasEnded) ipc.sendToTargetWindow('entrance', 'publicClassOver', { alive_id, app_id });
     await services.run.leave(hasEnded);
   }
 
@@ -52,20 +70,20 @@ export function useClosing() {
   }
 
   async function leave(): Promise<void> {
+    if (isOver) return finishWindowClose();
     const question = useStatusBarModule().beenTicked ? undefined : leaveQuestion();
     if (!question || (await isConfirmed(question))) await handleCloseAction();
   }
 
   /** Pause or end: two choices whose consequences differ. */
   async function stop(): Promise<void> {
-    const message = t(room.isRoundTable ? 'l_endConnectionRemind' : 'l_liveInterruptedRemind');
-    const answer = await confirm({
-      title: t('l_endLiveBtn'),
-      message: `${t('l_pauseLive')}：${message}\n${t('l_endLive')}：${t('l_tipForEnd')}`,
-      confirmText: t('l_pauseLive'),
-      moreText: t('l_endLive'),
-    }).catch(() => 'cancelled' as const);
-    if (answer !== 'cancelled') await handleCloseAction(answer === 'moreButtonClick');
+    const choice = await answerOf<'pause' | 'end' | undefined>(FinishLive, () => ({}));
+    if (!choice) return;
+    services.quorvoErrorReport.report({
+      api_url: choice === 'end' ? 'end_live' : 'pause_live',
+      api_code: 200,
+    });
+    await handleCloseAction(choice === 'end');
   }
 
   /** There is nothing left to decide: the reason is told, then the window closes. */
@@ -74,8 +92,26 @@ export function useClosing() {
     await handleCloseAction();
   }
 
-  const { run, quorvoTim } = services;
+  /** After a break: the server may have ended the live, or forgotten this teacher. */
+  async function findBack(): Promise<void> {
+    const wasLive = live.inClass;
+    const server = services.room;
+    try {
+      const { push_state } = await untilAnswered(() => server.getRoundTableData());
+      if (wasLive && room.streamPushing && !Number(push_state)) {
+        return await beSentOut(t('inform'), t('l_leaveTooLong'));
+      }
+      await server.refreshOnlineUsers();
+      const isListed = teachers.onlineUsers.some(({ user_id }) => isOwn(user_id));
+      if (!isListed) await untilAnswered(() => server.enterRoom());
+    } catch (error) {
+      toast.error(failureText(error, homeText('notInside')));
+    }
+  }
+
+  const { run, quorvoTim, quorvoTrtc } = services;
   const subscriptions = [
+    quorvoTrtc.on('onConnectionRecovery', () => void findBack()),
     services.on('replaced', (wasLive) => {
       useStatusBarModule().singleTick = true;
       const title = t(wasLive ? 'l_user_remove_self_title_back' : 'l_user_remove_self_title_fron');

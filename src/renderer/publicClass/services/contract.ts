@@ -7,7 +7,7 @@ import type {
 } from '@common/live-messages';
 import type { DeviceService } from '@foundation/devices/device-service';
 import type { TinyEventEmitter } from '@foundation/utilities/emitter';
-import type { ScreenSource, RenderParams } from '@platform/av-engine';
+import type { EngineStatistics, RenderParams, ScreenSource } from '@platform/av-engine';
 import type { VideoStreamType } from '@platform/av-engine/constants';
 import type { Whiteboard } from '@platform/whiteboard';
 import type { StreamKind } from '../constants/streams';
@@ -62,7 +62,7 @@ export interface AvEvents {
   onFirstVideoFrame: [userId: string, streamType: VideoStreamType];
   /** 1 excellent to 6 down. */
   onNetworkQuality: [quality: number];
-  onStatistics: [statistics: object];
+  onStatistics: [statistics: EngineStatistics];
   onError: [error: { errcode: number; errmsg: string }];
   onWarning: [warning: { warningCode: number; warningMsg: string }];
   onSystemAudioLoopbackError: [error: { errCode: number; reason: string | undefined }];
@@ -116,6 +116,8 @@ export interface AvService extends TinyEventEmitter<AvEvents> {
   setEnableRenderFrame(isDrawn: boolean): void;
   /** While the microphone is tested, its sound is there whoever is on stage. The service decides the rest. */
   testMicrophone(isRunning: boolean): void;
+  /** The stored quality of the sound counts from its next start; this is one, if the microphone is in use. */
+  restartLocalAudio(): void;
   muteRemoteAudio(userId: string, isMuted: boolean): void;
   setSystemAudioLoopback(isOn: boolean): void;
   /** 0 to 3. */
@@ -314,6 +316,15 @@ export interface StageService {
   inviteStudent(student: Person, mode: ConnectMode, source: 1 | '2'): Promise<void>;
   /** The places of those on stage, for everybody. */
   order(userIds: string[]): Promise<void>;
+}
+
+/* Picture that viewers get */
+
+export interface DefinitionService {
+  /**
+   * Everybody gets this level, 0 to 3. False: a later choice has taken its place. Rejects when the server refuses it.
+   */
+  change(level: number): Promise<boolean>;
 }
 
 /* Run of the live */

@@ -11,6 +11,7 @@ import { LivePresentation } from './board/presentation';
 import { LiveImService } from './chat/im-service';
 import { LiveModeration } from './chat/moderation';
 import type { RoomOptions } from './contract';
+import { LiveDefinition } from './definition/live-definition';
 import { LiveErrorReports } from './reports/error-reports';
 import { HeatReports } from './reports/heat-reports';
 import { LiveAnalytics } from './reports/live-analytics';
@@ -39,6 +40,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   readonly quorvoErrorReport = new LiveErrorReports();
   readonly sensorsLogService = new LiveAnalytics();
   readonly heat = new HeatReports();
+  readonly definition: LiveDefinition;
   readonly run: LiveRun;
   readonly stage: LiveStageService;
   readonly board: LiveBoardService;
@@ -48,6 +50,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   constructor(av: AvPlatform) {
     super();
     this.quorvoTrtc = new LiveAvService(av.createEngine());
+    this.definition = new LiveDefinition(this);
     this.run = new LiveRun(this);
     this.stage = new LiveStageService(this);
     this.board = new LiveBoardService(this.cloud, this);

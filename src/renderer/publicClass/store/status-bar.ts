@@ -10,13 +10,12 @@ import {
   type SharedKind,
   type UiMode,
 } from '../constants/streams';
+import { USUAL_DEFINITION } from '../constants/definitions';
 import { BOARD_RETRY_MS } from '../constants/times';
 import { ownUserId } from './identity';
 import { layoutOf } from './layout';
 import { useMulTeachersModule } from './mul-teachers';
 import { useRoomModule } from './room';
-
-const USUAL_DEFINITION = 2;
 
 interface StatusBarState {
   mixin: number;

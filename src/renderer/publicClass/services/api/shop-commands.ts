@@ -25,6 +25,20 @@ export interface ShareLinks {
   short_url: string;
 }
 
+/** A live that has ended, in figures. */
+export interface LiveSummary {
+  title: string;
+  total_time: string;
+  pv: number;
+  comment_count: number;
+}
+
+/** The shop's space for viewers that goes with a live. */
+export interface Community {
+  is_bind_community: NumberText;
+  community_item?: { community_id: string; tag_name?: string };
+}
+
 /** What the shop's server knows of the live. */
 export const shopCommands = {
   getAliveInfo: () => postToShop<RoomInfo>('get_alive_info', shopRecord({ alive_id: ownLive().alive_id })),
@@ -38,8 +52,13 @@ export const shopCommands = {
       bizData: { resource_type: 4, alive_id: ownLive().alive_id, is_anchor: 0 },
     }),
   getQuorvoCircleUrl: (community_id: string, live_type = 1) =>
-    postToShop('alive_jump_community', { ...ownLive(), ...me(), community_id, live_type }),
-  getQuorvoCircleData: () => postToShop('community/get_alive_community_info', ownLive()),
+    postToShop<{ jumpUrl: string }>('alive_jump_community', {
+      ...ownLive(),
+      ...me(),
+      community_id,
+      live_type,
+    }),
+  getQuorvoCircleData: () => postToShop<Community>('community/get_alive_community_info', ownLive()),
   getHelpCenterLink: () =>
     PublicClassHttp.post<string[]>('_alive/afs/doc', { app_id: ownLive().app_id, ...me() }),
   /** "" unless the shop has a page for emergencies. */
@@ -62,10 +81,7 @@ export const shopCommands = {
     ),
   getEndAliveMsg: () => {
     const live = ownLive();
-    return postToShop<{ title: string; total_time: string; pv: number; comment_count: number }>(
-      'end_alive_msg',
-      { app_id: live.app_id, buz_data: live },
-    );
+    return postToShop<LiveSummary>('end_alive_msg', { app_id: live.app_id, buz_data: live });
   },
 
   /** Which of these switches the server has turned on for the shop. */

@@ -12,6 +12,7 @@ import {
   VideoRotation,
   VideoStreamType,
 } from '@platform/av-engine/constants';
+import { USUAL_DEFINITION } from '../../constants/definitions';
 import { MixModes } from '../../constants/streams';
 import { useBoardModule, useStatusBarModule } from '../../store';
 import { liveCommands } from '../api';
@@ -23,7 +24,6 @@ import { SoundRules } from './sound-rules';
 /** The whiteboard's own stream is nobody on stage. */
 const BOARD_MARK = 'tic_record_user_';
 const VOLUME_PACE_MS = 200;
-const USUAL_DEFINITION = 2;
 const ENTRY_PAUSE_MS = 2000;
 const LONGEST_ENTRY_PAUSE_MS = 20_000;
 const { TRTCVideoStreamTypeBig: BIG, TRTCVideoStreamTypeSub: SUB } = VideoStreamType;
@@ -215,6 +215,12 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
 
   private stopLocalAudio(): void {
     this.rtcCloud.stopLocalAudio();
+  }
+
+  restartLocalAudio(): void {
+    if (!this.sound.isCaptured) return;
+    this.stopLocalAudio();
+    this.startLocalAudio();
   }
 
   /** While the microphone is tested, its sound is there whoever is on stage. */

@@ -17,11 +17,14 @@ export class SoundRules {
   ) {
     const teachers = useMulTeachersModule();
     const bar = useStatusBarModule();
-    const isCaptured = () => teachers.onStage || this.isTested.value;
-    watch(isCaptured, capture);
+    watch(() => this.isCaptured, capture);
     // "Muted" is volume 0: the stream goes on, so that speaking again has no gap.
-    watchEffect(() => engine.setAudioCaptureVolume(isCaptured() && bar.micOn ? 100 : 0));
+    watchEffect(() => engine.setAudioCaptureVolume(this.isCaptured && bar.micOn ? 100 : 0));
     watch([() => teachers.getConnectedUsers, () => teachers.getOnlineUsers], () => this.hear());
+  }
+
+  get isCaptured(): boolean {
+    return useMulTeachersModule().onStage || this.isTested.value;
   }
 
   test(isRunning: boolean): void {

@@ -3,13 +3,21 @@ import { SensorsLog } from '@foundation/reports';
 import { me, ownLive } from '../api';
 import { usePublicClassStore } from '../../store';
 
+function kindOfLive(): object {
+  const { isDaviv } = usePublicClassStore();
+  return { current_role: isDaviv ? '主播' : '讲师', cmm2: isDaviv ? 'duvo' : 'zuzu' };
+}
+
 /** `sensorsLogService`: what people do in the live. */
 export class LiveAnalytics extends SensorsLog {
   /** `page_button`: the button's text. */
   click(page_button: string, extra: object = {}): void {
-    const { isDaviv } = usePublicClassStore();
-    const current = { current_role: isDaviv ? '主播' : '讲师', cmm2: isDaviv ? 'duvo' : 'zuzu' };
-    this.sentLog(AnalyticsEventNames.CLICK_BUTTON, { ...current, page_button, ...extra });
+    this.sentLog(AnalyticsEventNames.CLICK_BUTTON, { ...kindOfLive(), page_button, ...extra });
+  }
+
+  /** A popup has opened or closed. */
+  view(extra: object): void {
+    this.sentLog(AnalyticsEventNames.VIEW_POPUP, { ...kindOfLive(), ...extra });
   }
 
   protected override getLogOpt(): object {

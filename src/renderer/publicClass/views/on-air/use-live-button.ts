@@ -16,7 +16,6 @@ export function useLiveButton(stop: () => void) {
   const btnLoading = ref(false);
   let quietMicrophone: Toast | undefined;
 
-  const isPresenter = computed(() => !room.isRoundTable || room.isHost);
   const label = computed(() => t(live.inClass ? 'l_endLiveBtn' : 'l_startLiveBtn'));
   const whyNot = computed(() => (bar.serviceNotReady && !live.inClass ? t('l_serviceFailToStartlive') : ''));
 
@@ -73,5 +72,5 @@ export function useLiveButton(stop: () => void) {
   ];
   onScopeDispose(() => subscriptions.forEach((end) => end()));
 
-  return { isPresenter, label, whyNot, btnLoading, press };
+  return { label, whyNot, btnLoading, press };
 }

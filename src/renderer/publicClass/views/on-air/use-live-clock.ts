@@ -33,6 +33,7 @@ export function useLiveClock() {
     { immediate: true },
   );
 
+  /** Undefined without a plan, and once the live has begun; below 0 it should have. */
   const secondsToStart = computed(() => {
     const { zb_start_at, alive_state_num } = room.roomInfo;
     const isPlanned = Number(alive_state_num) === 0 && !room.hasStartLive && Number(zb_start_at) > 0;

@@ -1,7 +1,6 @@
 import { computed, onScopeDispose, watch } from 'vue';
 import { usePublicClass } from '../../page';
 import { useRoomModule } from '../../store';
-import { onAirText } from '../on-air/texts';
 
 const LIKES = 104;
 const LIKES_UNIT = 10_000;
@@ -46,14 +45,17 @@ export function useAudience() {
     { immediate: true },
   );
 
-  return computed(() => {
-    const { is_heat_on, is_show_view_count, view_count } = room.roomInfo;
-    const { isShow, totalLike } = room.likeInfo;
-    const likes = totalLike < LIKES_UNIT ? totalLike : `${(totalLike / LIKES_UNIT).toFixed(2)}w`;
-    return [
-      ...(Number(is_heat_on) ? [onAirText('heat', { count: room.getLiveHot })] : []),
-      ...(Number(is_show_view_count) ? [onAirText('watching', { count: view_count ?? 0 })] : []),
-      ...(isShow ? [onAirText('likes', { count: likes })] : []),
-    ];
-  });
+  const isOn = (value: unknown) => Number(value) > 0;
+  return {
+    /** Each is undefined while the shop doesn't show it. */
+    heat: computed(() => (isOn(room.roomInfo.is_heat_on) ? room.getLiveHot : undefined)),
+    views: computed(() =>
+      isOn(room.roomInfo.is_show_view_count) ? Number(room.roomInfo.view_count ?? 0) : undefined,
+    ),
+    likes: computed(() => {
+      const { isShow, totalLike } = room.likeInfo;
+      if (!isShow) return undefined;
+      return totalLike < LIKES_UNIT ? totalLike : `${(totalLike / LIKES_UNIT).toFixed(2)}w`;
+    }),
+  };
 }

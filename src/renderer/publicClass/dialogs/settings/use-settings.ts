@@ -1,0 +1,46 @@
+import { ref } from 'vue';
+import type { IconName } from '@foundation/icons';
+import type { TextKey } from '@foundation/language';
+import { usePublicClass } from '../../page';
+import { usePublicClassStore, useRoomModule } from '../../store';
+
+interface Setting {
+  text: TextKey;
+  icon: IconName;
+  isOffered?: boolean;
+  run(): void;
+}
+
+/** What the settings menu offers; guests of a round table leave its picture to the host. */
+export function useSettings(leave: () => void) {
+  const { ipc, services } = usePublicClass();
+  const room = useRoomModule();
+  const live = usePublicClassStore();
+  const dialog = ref<'video' | 'audio'>();
+
+  /** The shop can have a page of its own. */
+  let helpCenter = ipc.getServiceAddress('helpCenter');
+  const usual = helpCenter;
+  services.room
+    .getHelpCenterLink()
+    .then(([link]) => (helpCenter = link || usual))
+    .catch((error) => ipc.consoleLog(error, 'warn'));
+
+  const isOffered = room.qualitySwitch;
+  const items: Setting[] = [
+    { text: 'l_setting', icon: 'video-map', isOffered, run: () => (dialog.value = 'video') },
+    { text: 'l_audioSetting', icon: 'mic-volume', isOffered, run: () => (dialog.value = 'audio') },
+    {
+      text: 'l_helpDoc',
+      icon: 'tips',
+      run: () => ipc.openExternal(live.isDaviv ? usual : helpCenter),
+    },
+    {
+      text: 'l_websiteIntro',
+      icon: 'out_link',
+      run: () => ipc.openExternal(ipc.getServiceAddress('website')),
+    },
+    { text: 'l_exit', icon: 'leave-room', run: leave },
+  ];
+  return { items, dialog };
+}

@@ -1,0 +1,73 @@
+import { watch } from 'vue';
+import { untilAnswered } from '@foundation/http';
+import { publicClassReport } from '@foundation/reports';
+import { Turns } from '@foundation/utilities/turns';
+import { DEFINITIONS, HIGHEST_DEFINITION, USUAL_DEFINITION } from '../../constants/definitions';
+import { useRoomModule, useStatusBarModule } from '../../store';
+import type { AvService, DefinitionService } from '../contract';
+import type { LiveErrorReports } from '../reports/error-reports';
+import type { RoomService } from '../room/room-service';
+
+interface Neighbours {
+  room: Pick<RoomService, 'updateQuality'>;
+  quorvoTrtc: Pick<AvService, 'setVideoModel'>;
+  quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
+}
+
+/** How fine the picture of the live is: the server mixes it, this client's streams fit it. */
+export class LiveDefinition implements DefinitionService {
+  private readonly turns = new Turns();
+  private isChosen = false;
+
+  constructor(private readonly services: Neighbours) {
+    const bar = useStatusBarModule();
+    const room = useRoomModule();
+    const first = () => (room.clientUseHighDefinition ? HIGHEST_DEFINITION : USUAL_DEFINITION);
+    // What the shop may use can be known later than the room.
+    watch(
+      () => (room.roomInfoReady && room.qualitySwitch ? first() : undefined),
+      (level) => level !== undefined && void this.begin(level),
+    );
+    watch(
+      () => bar.mixin,
+      () => this.services.quorvoTrtc.setVideoModel(bar.getRateModel),
+    );
+  }
+
+  private async begin(level: number): Promise<void> {
+    if (this.isChosen) return;
+    await this.order(level).catch(() => this.apply(USUAL_DEFINITION));
+  }
+
+  private apply(level: number): void {
+    this.services.quorvoTrtc.setVideoModel(level);
+    useStatusBarModule().rateModel = level;
+  }
+
+  change(level: number): Promise<boolean> {
+    this.isChosen = true;
+    return this.order(level);
+  }
+
+  private async order(level: number): Promise<boolean> {
+    const definition = DEFINITIONS[level]!;
+    try {
+      const isDone = await this.turns.take('level', async (isLatest) => {
+        try {
+          await untilAnswered(() => this.services.room.updateQuality(definition), isLatest);
+        } catch (error) {
+          if (isLatest()) throw error;
+          return false;
+        }
+        this.apply(level);
+        return true;
+      });
+      if (!isDone) return false;
+      publicClassReport({ typeName: 'common_active', content: `切换清晰度至：${level}` });
+      return true;
+    } catch (error) {
+      this.services.quorvoErrorReport.report({ api_url: 'change_quality_error', api_msg: String(error) });
+      throw error;
+    }
+  }
+}
