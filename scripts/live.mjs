@@ -42,6 +42,9 @@ const TEACHERS = {
       public_class_app_id: record.app_id,
       publicClass: JSON.stringify(record),
       real_user_id: record.user_id,
+      // Who is new to the room would first be shown around.
+      liveroom_guide_index: 1,
+      liveroom_show_updateGuide: 'connectOptimize',
     };
     return openClient(member, index, { ...login, role: 0, ...live }, 'publicClass');
   },

@@ -1,0 +1,24 @@
+import type { GuideStep } from '@foundation/ui';
+
+/** In this order; what isn't in the room right now is passed over. */
+export const LIVE_STEPS: readonly GuideStep[] = [
+  {
+    area: '.own-preview',
+    msg: 'l_rookieDavivStep1',
+    tipsDirection: 'left',
+    icons: ['camera', 'mic', 'beauty'],
+  },
+  {
+    area: '.places > .modes',
+    msg: 'l_rookieDavivStep2',
+    tipsDirection: 'right',
+    icons: ['courseware', 'share-map'],
+  },
+  { area: '.places > .column', msg: 'l_rookieDavivStep6', tipsDirection: 'left', icons: ['dialogue-map'] },
+  { area: '.live-settings', msg: 'l_rookieDavivStep5', tipsDirection: 'bottom', icons: ['setting'] },
+  { area: '.live-button', msg: 'l_rookieDavivStep7', tipsDirection: 'bottom', icons: ['play_video'] },
+];
+
+/** Those whose area can be seen. */
+export const stepsInRoom = (): GuideStep[] =>
+  LIVE_STEPS.filter(({ area }) => document.querySelector<HTMLElement>(area)?.offsetWidth);

@@ -1,0 +1,94 @@
+import { ref, shallowRef } from 'vue';
+import { t } from '@foundation/language';
+import { LocalStore } from '@foundation/settings';
+import { isConfirmed, type GuideStep } from '@foundation/ui';
+import { usePublicClass } from '../../page';
+import { usePublicClassStore } from '../../store';
+import { readCustomNotice, type CustomNotice } from './custom-notice';
+import { stepsInRoom } from './guide-steps';
+import { guideText } from './texts';
+
+const CAMERA_SETTINGS = 'x-apple.systempreferences:com.apple.preference.security?Privacy_Camera';
+const LATEST_GUIDE = 'connectOptimize';
+
+/** What a teacher is told on entering a live: one thing after the other, and never over a running live. */
+export function useEntryPrompts(leave: () => void) {
+  const { ipc, services } = usePublicClass();
+  const live = usePublicClassStore();
+  const guide = shallowRef<GuideStep[]>();
+  const notice = ref<CustomNotice>();
+  LocalStore.setData({ updateEvent: false });
+
+  const tell = (title: string) => isConfirmed({ title, confirmText: t('l_know'), cancelText: '' });
+
+  /** True: the teacher goes over to another client. */
+  async function isSentElsewhere(): Promise<boolean> {
+    const answer = await services.room.getEmergencyUrl();
+    const url = answer ? answer.url : undefined;
+    if (!url) return false;
+    const message = t('l_goToOldVersion');
+    const isWanted = await isConfirmed({
+      title: t('inform'),
+      message,
+      confirmText: t('l_downloadOldClient'),
+    });
+    if (isWanted) ipc.openExternal(url);
+    return isWanted;
+  }
+
+  async function welcome(): Promise<void> {
+    if (!LocalStore.getSingleData('showBecomeTeacher')) return;
+    LocalStore.clearData('showBecomeTeacher');
+    await tell(t('l_beTeacherAndBroadcast'));
+  }
+
+  async function askForCamera(): Promise<void> {
+    if (!ipc.askCameraAccess()) return;
+    const isWanted = await isConfirmed({
+      title: guideText('cameraAccess'),
+      message: guideText('cameraAccessHow'),
+      confirmText: guideText('openSettings'),
+    });
+    if (isWanted) ipc.openExternal(CAMERA_SETTINGS);
+  }
+
+  async function run(): Promise<void> {
+    if (await isSentElsewhere()) return;
+    await welcome();
+    await askForCamera();
+    const seen = LocalStore.getData('liveroom_guide_index', 'liveroom_show_updateGuide');
+    const isSeen = seen.liveroom_guide_index && seen.liveroom_show_updateGuide === LATEST_GUIDE;
+    const steps = isSeen || live.inClass ? [] : stepsInRoom();
+    if (steps.length) guide.value = steps;
+    else await showNotice();
+  }
+
+  async function finishGuide(): Promise<void> {
+    guide.value = undefined;
+    LocalStore.setData({
+      liveroom_guide_index: 1,
+      liveroom_show_updateGuide: LATEST_GUIDE,
+      ...(live.isDaviv ? { liveroom_guide: true } : {}),
+    });
+    await showNotice();
+  }
+
+  async function showNotice(): Promise<void> {
+    try {
+      notice.value = readCustomNotice(await services.room.getCustomWindow());
+    } catch (error) {
+      ipc.consoleLog(error, 'warn');
+    }
+  }
+
+  function answerNotice(button?: CustomNotice['buttons'][number]): void {
+    // A link leaves the notice open: its other buttons still count.
+    if (button?.event === 'goBtnEvent') return ipc.openExternal(button.url);
+    notice.value = undefined;
+    if (button?.event === 'goUpdate') LocalStore.setData({ updateEvent: true });
+    if (button?.event === 'goUpdate' || button?.event === 'closeBtnEvent') leave();
+  }
+
+  void run().catch((error) => ipc.consoleLog(error, 'warn'));
+  return { guide, finishGuide, notice, answerNotice };
+}
