@@ -6,7 +6,7 @@ import {
 } from '@classroom/constants';
 import { TimerActions, type LessonTimer } from '@classroom/lesson';
 import { useRootStore, useToolsModule } from '@classroom/store';
-import { bigClassIpc } from '@classroom/bridge';
+import { keepStored } from '../../keep-stored';
 import { useClassroom } from '../../page';
 import { useEntryQuestion } from '../../use-entry-question';
 import { useToolClose } from '../../tool-window/tool-closing';
@@ -29,8 +29,6 @@ const SERVER_ACTIONS: Record<CountdownAction, (typeof TimerActions)[keyof typeof
 /** The other's start has reached the server by then. */
 const STORE_AGAIN_MS = 2000;
 
-const logFailure = (error: unknown) => bigClassIpc.consoleLog(error, 'warn');
-
 /** A timer for the whole class. Each client counts by itself; messages and the server bring all in step. */
 export function useCountdown() {
   const { services } = useClassroom();
@@ -48,6 +46,8 @@ export function useCountdown() {
   const isRunning = () => state.value === 'PLAYING' || state.value === 'PAUSED';
   let timerId: number | string = 0;
   let reports = Promise.resolve();
+  /** Everybody's so far: only the latest is worth storing. */
+  let orders = 0;
 
   function close(): void {
     clock.clear();
@@ -125,9 +125,14 @@ export function useCountdown() {
     keep(actionType, actionType === 'stop' ? 0 : second, token);
   }
 
-  /** The class counts on without the server; only who enters later sees another time. */
+  /** The class counts on without the server; whoever enters later is to see the same time. */
   function keep(actionType: CountdownAction, second: number, token: string): void {
-    reports = reports.then(() => report(actionType, second, token)).catch(logFailure);
+    const order = ++orders;
+    const toldAt = Date.now();
+    const isCounting = actionType === 'start' || actionType === 'resume';
+    const passed = () => (isCounting ? Math.floor((Date.now() - toldAt) / 1000) : 0);
+    const store = () => report(actionType, Math.max(0, second - passed()), token);
+    reports = reports.then(async () => void (await keepStored(store, () => order === orders)));
   }
 
   async function report(actionType: CountdownAction, second: number, token: string): Promise<void> {
@@ -173,6 +178,7 @@ export function useCountdown() {
 
   onScopeDispose(
     quorvoMsg.on(`getCustomMsg-${Kinds.COUNTDOWN_MSG}`, ({ data, userId }) => {
+      orders += 1;
       const follow = () => apply(data.actionType, data.second, userId);
       if (data.actionType !== 'start') follow();
       else beginTool(Tools.COUNTDOWN, userId, isRunning(), { apply: follow });

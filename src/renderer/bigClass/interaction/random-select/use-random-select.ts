@@ -8,7 +8,7 @@ import {
   useUsersModule,
 } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
-import { failureText } from '@foundation/http';
+import { carryOut, failureText } from '@foundation/http';
 import { toast } from '@foundation/ui';
 import { randomPick } from '@foundation/utilities/lists';
 import { useClassroom } from '../../page';
@@ -109,7 +109,13 @@ export function useRandomSelect() {
     try {
       const token = await checkToolAuth(Tools.RANDOM_SELECT);
       if (!token) return;
-      await ToolService.updateToolState(Tools.RANDOM_SELECT, CLOSED, select.value.id, 0, 0, token);
+      await carryOut<unknown>(
+        () => ToolService.updateToolState(Tools.RANDOM_SELECT, CLOSED, select.value.id, 0, 0, token),
+        async () => {
+          const { list } = await ToolService.getToolState();
+          return list.every((tool) => tool.tools_type !== Tools.RANDOM_SELECT) || undefined;
+        },
+      );
       quorvoMsg.sentCustomMsg({ type: Kinds.RANDOM_SELECT_MSG, data: { action: 'close', token } });
     } catch (refusal) {
       toast.error(failureText(refusal));

@@ -4,6 +4,7 @@ import {
   RANDOM_SELECT_SECONDS,
   RESPONDER_SECONDS,
   ToolKindConstants as Tools,
+  type ToolKind,
 } from '@classroom/constants';
 import {
   useAnswerMachineModule,
@@ -13,7 +14,7 @@ import {
   useScreenShareModule,
   useToolsModule,
 } from '@classroom/store';
-import { failureText } from '@foundation/http';
+import { carryOut, failureText } from '@foundation/http';
 import { t, type TextKey } from '@foundation/language';
 import type { IconName } from '@foundation/icons';
 import { toast } from '@foundation/ui';
@@ -39,10 +40,21 @@ export function useToolsPanel() {
   const answers = useAnswerMachineModule();
   const ownId = () => user.getUserInfo('user_id').user_id ?? '';
 
+  /** Should the answer be lost, the server is asked whether the tool has come about. */
+  function addTool(kind: ToolKind, seconds: number, token: string): Promise<{ unique_key: string }> {
+    return carryOut(
+      () => ToolService.addTool(kind, seconds, token),
+      async () => {
+        const { list } = await ToolService.getToolState();
+        return list.find((tool) => tool.tools_type === kind && tool.operate_user_id === ownId());
+      },
+    );
+  }
+
   async function openResponder(): Promise<void> {
     const token = await checkToolAuth(Tools.RESPONDER);
     if (!token) return;
-    const { unique_key: value } = await ToolService.addTool(Tools.RESPONDER, RESPONDER_SECONDS, token);
+    const { unique_key: value } = await addTool(Tools.RESPONDER, RESPONDER_SECONDS, token);
     // A colleague's race may have begun meanwhile.
     if (!tools.getResponder.isStart) tools.initResponder({ restart: true });
     tools.commit('setToolUniqueKey', { key: Tools.RESPONDER, value });
@@ -56,7 +68,7 @@ export function useToolsPanel() {
     }
     const token = await checkToolAuth(Tools.RANDOM_SELECT);
     if (!token) return;
-    const { unique_key: key } = await ToolService.addTool(Tools.RANDOM_SELECT, RANDOM_SELECT_SECONDS, token);
+    const { unique_key: key } = await addTool(Tools.RANDOM_SELECT, RANDOM_SELECT_SECONDS, token);
     quorvoMsg.sentCustomMsg({
       type: Kinds.RANDOM_SELECT_MSG,
       data: { action: 'open', key, token, user: ownId() },
