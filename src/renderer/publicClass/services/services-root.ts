@@ -19,6 +19,7 @@ import { roomOptionsOf } from './room-options';
 import { roomService } from './room/room-service';
 import { LiveRun } from './run/live-run';
 import { LiveStageService } from './stage/stage-service';
+import { CoursewareLibrary } from './uploads/courseware-library';
 import { LiveUploads } from './uploads/live-uploads';
 
 /** The viewers' side of this teacher's account; it may stay open. */
@@ -45,6 +46,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   readonly stage: LiveStageService;
   readonly board: LiveBoardService;
   readonly presentation: LivePresentation;
+  readonly courseware: CoursewareLibrary;
   private options: RoomOptions | undefined;
 
   constructor(av: AvPlatform) {
@@ -55,6 +57,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     this.stage = new LiveStageService(this);
     this.board = new LiveBoardService(this.cloud, this);
     this.presentation = new LivePresentation(this);
+    this.courseware = new CoursewareLibrary(this);
     this.quorvoTim.on('remove_user', ({ from_user_id, request_union_id }) => {
       const isThisClient = request_union_id === LocalStore.getData('randomId').randomId;
       if (String(from_user_id) === ownUserId() && !isThisClient) void this.giveWay();

@@ -17,7 +17,14 @@ import {
   useRoomModule,
   useStatusBarModule,
 } from '../../store';
-import type { AvService, BoardService, ImService, PresentationService, RunService } from '../contract';
+import type {
+  AvService,
+  BoardService,
+  ImService,
+  PresentationService,
+  RunService,
+  StageService,
+} from '../contract';
 import type { RoomService } from '../room/room-service';
 import { boardServiceText, takeOverQuestion } from './texts';
 
@@ -31,6 +38,7 @@ interface Neighbours {
   quorvoTim: ImService;
   quorvoTrtc: Pick<AvService, 'screen'>;
   run: Pick<RunService, 'updateTemplate'>;
+  stage: Pick<StageService, 'join' | 'quit' | 'refresh'>;
   board: BoardService;
 }
 
@@ -118,9 +126,7 @@ export class LivePresentation implements PresentationService {
   }
 
   private tell(sent: Promise<void>): void {
-    sent
-      .then(() => this.services.room.refreshOnlineUsers())
-      .catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+    sent.then(() => this.services.stage.refresh()).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
   }
 
   /** The server first, then the picture that viewers get. */
@@ -158,11 +164,10 @@ export class LivePresentation implements PresentationService {
   }
 
   private async comeOnStage(isInterrupting: boolean): Promise<void> {
-    const { room, quorvoTim } = this.services;
-    const { iscameraOn, micOn } = useStatusBarModule();
+    const { stage, quorvoTim } = this.services;
     const { isRoundTable, isMainTeacher, roomInfo, setTeacherInfo } = useRoomModule();
-    if (isRoundTable || useMulTeachersModule().onStage) return;
-    await room.userJoinLive(iscameraOn, micOn);
+    if (isRoundTable) return;
+    await stage.join();
     if (!isInterrupting) return;
     try {
       await quorvoTim.sendSysIm({
@@ -175,7 +180,7 @@ export class LivePresentation implements PresentationService {
       });
     } catch {
       // The other teacher knows of nothing and goes on.
-      await room.userQuitLive().catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+      await stage.quit().catch((error) => publicClassIpc.consoleLog(error, 'warn'));
       throw new Error(boardServiceText('notTaken'));
     }
     if (!isMainTeacher) setTeacherInfo({ main_teacher: '', main_user_id: '' });

@@ -1,0 +1,213 @@
+import { shallowReactive } from 'vue';
+import { settlesOnBoard } from '@foundation/board';
+import { FileStates, fileKindOf, MaterialTypes, type FileRow, type FileState } from '@foundation/courseware';
+import { failureText } from '@foundation/http';
+import { translator, t } from '@foundation/language';
+import { toast } from '@foundation/ui/toast/toast';
+import { getFileExtension } from '@foundation/utilities';
+import { usePublicClassStore } from '../../store';
+import { libraryCommands, type LibraryFile } from '../api';
+import type { BoardService } from '../contract';
+import type { LiveErrorReports } from '../reports/error-reports';
+import type { RoomService } from '../room/room-service';
+import { uploadText } from './texts';
+
+const MEGABYTE = 1024 * 1024;
+const LARGEST_BYTES = 200 * MEGABYTE;
+const MOST_IN_USE = 5;
+const WATCH_MS = 5000;
+
+const STATES: Partial<Record<number, FileState>> = {
+  0: FileStates.TRANSCODING,
+  1: FileStates.TRANSCODING,
+  2: FileStates.READY,
+  3: FileStates.TRANSCODING_FAILED,
+};
+
+export interface LibraryRow extends FileRow {
+  /** Why it can't be used, in the server's words. */
+  reason: string;
+}
+
+interface Neighbours {
+  room: Pick<RoomService, 'addCourseware'>;
+  board: BoardService;
+  quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
+  uploads: { upload(file: File, progress?: (fraction: number) => void): Promise<string> };
+}
+
+/** The live's documents. Uploads go on whether or not anybody looks at the list. */
+export class CoursewareLibrary {
+  readonly state = shallowReactive({
+    rows: [] as readonly LibraryRow[],
+    isLoading: false,
+    isKnown: false,
+    failure: '',
+    /** The document that is being put on the whiteboard. */
+    openedKey: '',
+  });
+  private watching: ReturnType<typeof setTimeout> | undefined;
+  private uploads = 0;
+
+  constructor(private readonly services: Neighbours) {}
+
+  /* List */
+
+  async load(): Promise<void> {
+    const { state } = this;
+    clearTimeout(this.watching);
+    state.isLoading = true;
+    try {
+      const { lists } = await libraryCommands.files();
+      const listed = lists.map(rowOf).reverse();
+      const unlisted = state.rows.filter(
+        ({ materialId }) => !materialId || !listed.some((row) => row.materialId === materialId),
+      );
+      const running = unlisted.filter(({ state: now }) => now === FileStates.UPLOADING);
+      Object.assign(state, { rows: [...running, ...listed], isKnown: true, failure: '' });
+    } catch (error) {
+      state.failure = failureText(error, t('l_failToGetList'));
+    }
+    state.isLoading = false;
+    this.watch();
+  }
+
+  /** Until every document is ready, or can't be. */
+  private watch(): void {
+    clearTimeout(this.watching);
+    const { rows, failure } = this.state;
+    const isWaiting = failure || rows.some(({ state }) => state === FileStates.TRANSCODING);
+    if (isWaiting) this.watching = setTimeout(() => void this.load(), WATCH_MS);
+  }
+
+  private change(fileKey: string, change: Partial<LibraryRow>): void {
+    this.state.rows = this.state.rows.map((row) => (row.fileKey === fileKey ? { ...row, ...change } : row));
+  }
+
+  /* Uploads */
+
+  get isUploading(): boolean {
+    return this.state.rows.some(({ state }) => state === FileStates.UPLOADING);
+  }
+
+  private refusalOf({ name, size }: File): string | undefined {
+    if (this.isUploading) return t('l_waitCoursewareUpload');
+    if (fileKindOf(name)?.type !== MaterialTypes.DOCUMENT) return t('l_support');
+    return size >= LARGEST_BYTES ? t('l_limitCoursewareUpload') : undefined;
+  }
+
+  async upload(file: File): Promise<void> {
+    const refusal = this.refusalOf(file);
+    if (refusal) {
+      toast.error(refusal);
+      return;
+    }
+    const fileKey = `upload_${(this.uploads += 1)}`;
+    this.state.rows = [rowOfUpload(fileKey, file), ...this.state.rows];
+    const param = { file_name: file.name, file_size: file.size / MEGABYTE };
+    const report = (api_msg: object) =>
+      this.services.quorvoErrorReport.report({ api_url: 'upload_courseware', api_msg });
+    try {
+      const file_url = await this.services.uploads.upload(file, (fraction) =>
+        this.change(fileKey, { progress: Math.trunc(100 * fraction) }),
+      );
+      const res = await libraryCommands.add({ ...param, file_url });
+      const state = STATES[Number(res.change_to_image_state)] ?? FileStates.TRANSCODING;
+      this.change(fileKey, { materialId: res.file_id, state, progress: 100 });
+      report({ res, param });
+      await this.load();
+    } catch (error) {
+      this.change(fileKey, { state: FileStates.UPLOAD_FAILED });
+      toast.error(t('l_coursewareUploadFailed'));
+      report({ err: String(error), param });
+    }
+  }
+
+  isInUse({ materialId }: LibraryRow): boolean {
+    return materialId !== undefined && usePublicClassStore().coursewareUsingIds.includes(materialId);
+  }
+
+  /** One whose upload failed is known here only. */
+  async remove(row: LibraryRow): Promise<void> {
+    try {
+      if (row.materialId) await libraryCommands.remove(row.materialId);
+    } catch {
+      toast.error(t('l_deleteCoursewareFailed'));
+      return;
+    }
+    this.state.rows = this.state.rows.filter(({ fileKey }) => fileKey !== row.fileKey);
+    toast.success(t('l_successDeleteCourseware'));
+  }
+
+  /* Use */
+
+  /** Opens a document in the room. False: the teacher has been told why not. */
+  async use(row: LibraryRow): Promise<boolean> {
+    if (this.state.openedKey) return false;
+    this.state.openedKey = row.fileKey;
+    try {
+      await this.open(row);
+      return true;
+    } catch (error) {
+      toast.error(failureText(error));
+      return false;
+    } finally {
+      this.state.openedKey = '';
+    }
+  }
+
+  private async open({ materialId = '', fileName, resultUrl, resolution, pageCount }: LibraryRow) {
+    const { room, board } = this.services;
+    const live = usePublicClassStore();
+    if (live.coursewareListUsing.length >= MOST_IN_USE) throw new Error(t('l_maxCourseware'));
+    const file = { url: resultUrl, resolution, title: fileName, pages: pageCount };
+    const missing = Object.entries(file).find(([, value]) => !value)?.[0];
+    if (missing) throw new Error(`${t('l_missingNecessaryParameters')}: ${missing}`);
+    if (!board.board) throw new Error(uploadText('noBoard'));
+    const fid = board.board.addTranscodeFile(file, false);
+    const isThere = await settlesOnBoard(board.board, ({ files }) => files.some((one) => one.fid === fid));
+    if (!isThere) throw new Error(uploadText('noBoard'));
+    await room.addCourseware({
+      fid,
+      file_id: materialId,
+      file_name: fileName,
+      file_type: getFileExtension(fileName),
+      active_page: 0,
+      page_count: pageCount,
+      thumbnail_url: resultUrl,
+    });
+    live.selectedFileId = materialId;
+  }
+}
+
+function rowOf(file: LibraryFile): LibraryRow {
+  const reason = translator.locale === 'zh' ? file.err_msg_zh : file.err_msg_en;
+  return {
+    fileKey: file.file_id,
+    materialId: file.file_id,
+    fileName: file.file_name,
+    fileUrl: '',
+    kind: fileKindOf(file.file_name),
+    kilobytes: 0,
+    state: STATES[Number(file.change_to_image_state)],
+    progress: 100,
+    pageCount: Number(file.page_count),
+    resultUrl: file.result_url,
+    resolution: file.resolution,
+    reason: reason || uploadText('unknownReason'),
+  };
+}
+
+const rowOfUpload = (fileKey: string, { name, size }: File): LibraryRow => ({
+  fileKey,
+  fileName: name,
+  fileUrl: '',
+  kind: fileKindOf(name),
+  kilobytes: size / 1024,
+  state: FileStates.UPLOADING,
+  progress: 0,
+  pageCount: 0,
+  resultUrl: '',
+  resolution: '',
+  reason: '',
+});

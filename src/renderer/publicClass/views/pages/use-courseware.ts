@@ -1,0 +1,93 @@
+import { computed, ref, watch } from 'vue';
+import { failureText } from '@foundation/http';
+import { t } from '@foundation/language';
+import { publicClassReport } from '@foundation/reports';
+import { LocalStore } from '@foundation/settings';
+import { isConfirmed, toast } from '@foundation/ui';
+import { publicClassIpc } from '../../bridge';
+import { usePublicClass } from '../../page';
+import type { CoursewareInUse } from '../../records';
+import { usePublicClassStore, useRoomModule } from '../../store';
+
+/** The page that this teacher has shown last; kept until the room is left in good order. */
+interface LastShown {
+  alive_id: string;
+  file_id: string;
+  active_page: number;
+}
+
+/** Documents that are open in the room: which one is looked at, which one the viewers see, and their ends. */
+export function useCourseware() {
+  const { services } = usePublicClass();
+  const { board, presentation, quorvoTim, room: server } = services;
+  const live = usePublicClassStore();
+  const room = useRoomModule();
+  const last = ref<LastShown>();
+
+  function readLast(): void {
+    const stored = LocalStore.getSingleData('courseUsingConfig') as LastShown | undefined;
+    last.value = stored?.alive_id === room.roomInfo.alive_id ? stored : undefined;
+  }
+  readLast();
+  if (last.value && live.coursewareUsingIds.includes(last.value.file_id)) {
+    live.selectedFileId = last.value.file_id;
+  }
+  watch(() => live.coursewareActive, readLast);
+
+  const isShown = ({ file_id }: CoursewareInUse) => live.coursewareActive?.file_id === file_id;
+  /** Outside a round table nobody takes away what another teacher shows. */
+  const mayClose = (courseware: CoursewareInUse) =>
+    !isShown(courseware) || live.useCourseIsMe || room.isRoundTable;
+
+  async function close(courseware: CoursewareInUse): Promise<void> {
+    const { file_id, file_name, file_type, fid } = courseware;
+    if (!(await isConfirmed({ title: t('l_closeCourseware') })) || !mayClose(courseware)) return;
+    const wasShown = isShown(courseware);
+    // What is shown stays as it is when an idle document is closed.
+    if (wasShown && !(await presentation.end())) return;
+    try {
+      await server.deselectCourseware(courseware);
+    } catch (error) {
+      toast.error(failureText(error));
+      return;
+    }
+    if (last.value?.file_id === file_id) LocalStore.clearData('courseUsingConfig');
+    readLast();
+    board.board?.deleteFile(fid);
+    const log = (error: unknown) => publicClassIpc.consoleLog(error, 'warn');
+    quorvoTim
+      .sendStatusSyncMsg('deleteCourseware', { courseware: { file_id, file_name, file_type } })
+      .catch(log);
+    if (wasShown && !room.isRoundTable && !live.inClass) services.stage.quit().catch(log);
+  }
+
+  function turn(by: 1 | -1): void {
+    publicClassReport({ content: by > 0 ? '切换课件至下一步' : '切换课件至上一步' });
+    presentation.turn(by);
+  }
+
+  /** Who shows this page of the selected document. */
+  function presenterOf(index: number): string | undefined {
+    const { coursewareSelected: selected } = live;
+    if (!selected?.active_user_id || index !== Number(selected.active_page) - 1) return undefined;
+    return live.useCourseIsMe ? t('l_demonstrating') : selected.active_user_name;
+  }
+
+  const wasLast = (index: number) =>
+    !live.coursewareActive &&
+    last.value?.file_id === live.coursewareSelected?.file_id &&
+    last.value?.active_page === index + 1;
+
+  return {
+    isShown,
+    mayClose,
+    close,
+    turn,
+    presenterOf,
+    wasLast,
+    isFirstPage: computed(() => Number(live.coursewareActive?.active_page) === 1),
+    isLastPage: computed(
+      () => Number(live.coursewareActive?.active_page) === Number(live.coursewareActive?.page_count),
+    ),
+  };
+}
