@@ -30,7 +30,9 @@ export interface ChatRow {
   name: string;
   avatar: string;
   title: string;
+  /** As it is shown, and in milliseconds. */
   time: string;
+  sentAt: number;
   /** 0 plain, 1 question, 2 answered question. */
   type: number;
   isShown: boolean;
@@ -118,6 +120,7 @@ export function rowOf(given: object, isLive: boolean): ChatRow | undefined {
   if (!id || !Number.isInteger(kind)) return undefined;
   const author = textIn(record, 'user_id') || textIn(record, 'send_user_id');
   const content = record.msg_content || record.org_msg_content;
+  const createdAt = textIn(record, 'created_at');
   const isPlain = PLAIN_KINDS.includes(kind);
   const form = Object.fromEntries(
     FORM_FIELDS.flatMap((name) => (name in record ? [[name, record[name]]] : [])),
@@ -131,7 +134,8 @@ export function rowOf(given: object, isLive: boolean): ChatRow | undefined {
     name: textIn(record, 'wx_nickname'),
     avatar: webAddress(record.wx_avatar),
     title: textIn(record, 'user_title'),
-    time: shortTime(textIn(record, 'created_at')),
+    time: shortTime(createdAt),
+    sentAt: Date.parse(createdAt.replace(' ', 'T')) || Date.now(),
     type: numberIn(record, 'type'),
     isShown: numberIn(record, 'is_show') !== 0 || record.is_show === true,
     text: isPlain && typeof content === 'string' ? content : '',

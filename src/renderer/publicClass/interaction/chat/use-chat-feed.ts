@@ -26,6 +26,9 @@ async function loadReservations(rows: readonly ChatRow[]): Promise<void> {
     setReserved(comment_id, Boolean(Number(is_subscribe)));
 }
 
+/** `type` of a question that has an answer. */
+const ANSWERED = 2;
+
 const PAGE_SIZE = 20;
 const MISSED_PAGE_SIZE = 100;
 const MOST_MISSED_PAGES = 10;
@@ -129,6 +132,8 @@ export function useChatFeed(onNews: (row: ChatRow) => void) {
         if (row.isOwn) settle(known, row);
         continue;
       }
+      const answered = row.quote?.isQuestion && chat.find(row.quote.id);
+      if (answered) answered.type = ANSWERED;
       fresh.push(row);
       if (row.isShown && !row.isOwn) onNews(row);
     }

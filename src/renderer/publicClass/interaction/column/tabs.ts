@@ -1,15 +1,12 @@
 import { t, type TextKey } from '@foundation/language';
 import { usePublicClassStore, useRoomModule } from '../../store';
 import { ChatFilters } from '../chat/chat-store';
+import { QuestionKinds } from '../questions/use-questions';
 
 /** Values of the room's `messageTabIndex`. */
 export const Tabs = { chat: 0, questions: 1, students: 2 } as const;
 
-/** Kinds of lists, as the server numbers them. */
-export const QuestionKinds = { all: 3, open: 1, answered: 2 } as const;
-export type QuestionKind = (typeof QuestionKinds)[keyof typeof QuestionKinds];
-
-interface Choice {
+export interface Choice {
   value: number;
   /** In the menu, and on the tab once it is chosen. */
   label: string;

@@ -10,5 +10,5 @@ export const composerText = ownTexts({
   },
   answering: { zh: '回答 {name}', en: 'Answer to {name}' },
   replying: { zh: '回复 {name}', en: 'Reply to {name}' },
-  chatSettings: { zh: '讨论区设置', en: 'Chat settings' },
+  notSwitched: { zh: '“{name}”设置失败：{reason}', en: '“{name}” could not be switched: {reason}' },
 });

@@ -1,0 +1,109 @@
+import { onScopeDispose, ref, shallowReactive, watch, type Ref } from 'vue';
+import { ChatKind } from '@common/live-messages';
+import { useLoad } from '@foundation/ui';
+import { usePublicClass } from '../../page';
+import { discussionCommands, ownLive } from '../../services/api';
+import { rowOf, type ChatRow } from '../chat/chat-row';
+import { useChatStore } from '../chat/chat-store';
+
+/** Which of the questions the list shows; the server's numbers. */
+export const QuestionKinds = { all: 0, open: 1, answered: 2 } as const;
+export type QuestionKind = (typeof QuestionKinds)[keyof typeof QuestionKinds];
+
+const PAGE_SIZE = 6;
+const QUESTION = 1;
+
+interface QuestionPage {
+  questions?: object[];
+  finish?: boolean;
+}
+
+async function askPage(type: QuestionKind, comment_id: string) {
+  const { questions, finish } = await discussionCommands.getQuestionsData<QuestionPage>({
+    type,
+    is_pc: 1,
+    alive_id: ownLive().alive_id,
+    comment_id,
+    size: PAGE_SIZE,
+  });
+  const records = Array.isArray(questions) ? questions : [];
+  const rows = records.flatMap((record) => rowOf(record, false) ?? []);
+  return { rows, isEnd: Boolean(finish) || records.length === 0 };
+}
+
+const isOpenQuestion = (row: ChatRow) => row.kind === ChatKind.text && row.type === QUESTION;
+const isAnswer = (row: ChatRow) => Boolean(row.quote?.isQuestion);
+
+/** Questions of the viewers and their answers, oldest first. */
+export function useQuestions(kind: Readonly<Ref<QuestionKind>>) {
+  const { quorvoTim } = usePublicClass().services;
+  const rows = shallowReactive<ChatRow[]>([]);
+  /** Nothing is missing at its end: what comes new belongs there. */
+  const isComplete = ref(false);
+  const isLoaded = ref(false);
+
+  /** By its time; what lies behind the last loaded page comes with a later one. */
+  function insert(row: ChatRow): void {
+    if (rows.some(({ id }) => id === row.id)) return;
+    const place = rows.findLastIndex(({ sentAt }) => sentAt <= row.sentAt) + 1;
+    if (place < rows.length || isComplete.value) rows.splice(place, 0, row);
+  }
+
+  function remove(id: string): void {
+    const place = rows.findIndex((row) => row.id === id);
+    if (place >= 0) rows.splice(place, 1);
+  }
+
+  const first = useLoad(
+    () => askPage(kind.value, ''),
+    (page) => {
+      rows.splice(0, rows.length, ...page.rows);
+      isComplete.value = page.isEnd;
+      isLoaded.value = true;
+    },
+  );
+  const next = useLoad(
+    () => askPage(kind.value, rows.at(-1)?.id ?? ''),
+    (page) => {
+      page.rows.forEach((row) => rows.some(({ id }) => id === row.id) || rows.push(row));
+      isComplete.value = page.isEnd;
+    },
+  );
+
+  function take(row: ChatRow): void {
+    if (isAnswer(row)) {
+      if (kind.value !== QuestionKinds.answered) remove(row.quote!.id);
+      if (kind.value !== QuestionKinds.open) insert(row);
+    } else if (isOpenQuestion(row) && kind.value !== QuestionKinds.answered) insert(row);
+  }
+
+  const subscriptions = [
+    quorvoTim.on('get_content_msg', (records) => {
+      for (const record of records) {
+        const row = rowOf(record, true);
+        if (row?.isShown) take(row);
+      }
+    }),
+    quorvoTim.on('cancel_mine_msg', ({ comment_id }) => remove(comment_id)),
+    quorvoTim.on('delete_user_info', ({ comment_id }) => remove(comment_id)),
+    quorvoTim.on('update_msg_type', ({ comment_id, type }) => {
+      const row = useChatStore().find(comment_id);
+      if (type !== QUESTION) remove(comment_id);
+      else if (row) take(Object.assign(row, { type }));
+    }),
+    quorvoTim.on('txIm-enter-room', () => void first.load()),
+  ];
+  onScopeDispose(() => subscriptions.forEach((end) => end()));
+
+  watch(
+    kind,
+    () => {
+      rows.length = 0;
+      isLoaded.value = false;
+      void first.load();
+    },
+    { immediate: true },
+  );
+
+  return { rows, first, next, isComplete, isLoaded };
+}
