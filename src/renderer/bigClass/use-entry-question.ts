@@ -3,7 +3,7 @@ import type { ClassMessageKind } from '@classroom/constants';
 import { useLoad } from '@foundation/ui';
 import { useClassroom } from './page';
 
-/** What members tell each other is stored at the server by this time. */
+/** After a message the server's answer is up to date again within this time. */
 const STORED_AFTER_MS = 1000;
 const MOST_TRIES = 4;
 

@@ -5,9 +5,7 @@ export const interactionText = ownTexts({
   hasLeft: { zh: '学员离开直播间', en: 'The student has left the classroom' },
   winnerHasLeft: { zh: '学员已离开直播间', en: 'The student has already left the classroom' },
   signInFailed: { zh: '签到失败,', en: 'You could not sign in: ' },
-  noStudent: { zh: '暂无学员，无法随机选人', en: 'No students in the classroom' },
   ontoPodium: { zh: '上台', en: 'On stage' },
   offPodium: { zh: '下台', en: 'Off stage' },
-  screenRecording: { zh: '屏幕录制', en: 'Screen Recording' },
   member: { zh: '用户', en: 'Member' },
 });

@@ -16,7 +16,7 @@ export const podiumRoleOf = (member: Member): 1 | 2 => (isAssistantMember(member
 export const isMember = (member?: Partial<Member> | null): member is Member =>
   Boolean(member && Object.keys(member).length > 0);
 
-/** Every button of a class asks for the same turns. */
+/** One for each class: orders about a member run one after another, whatever part of the page gives them. */
 const turns = new WeakMap<object, Turns>();
 export function turnsOf({ courseManage }: Pick<PodiumServices, 'courseManage'>): Turns {
   const own = turns.get(courseManage) ?? new Turns();

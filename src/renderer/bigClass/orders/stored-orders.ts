@@ -31,7 +31,7 @@ export function storeOrders<Order extends object>(rules: Rules<Order>): (order: 
   const newerThan = (order: Order) => orders.slice(orders.indexOf(order) + 1);
   const isLatest = (order: Order) => !newerThan(order).some((newer) => replaces(newer, order));
 
-  /** What was just said to all has undone newer orders to some. */
+  /** An order to all, said again, overrides newer ones to single members: these are repeated after it. */
   function repeatNewer(order: Order): void {
     if (rules.memberOf(order) === undefined) newerThan(order).forEach(rules.repeat);
   }

@@ -23,7 +23,7 @@ export function useBoardSends(): void {
     const holds = () => userList.every(({ user_id }) => board.list.includes(user_id) === Boolean(flag));
     try {
       await untilAnswered(save, holds);
-      // Those that make room for something else do so without a word.
+      // Videos that leave the board to make room for something else do so without a notice.
       if (flag) toast.success(t('c_successfulOperation'));
     } catch (refusal) {
       toast.error(failureText(refusal));

@@ -28,7 +28,7 @@ export function useMissedOrders(): void {
       const flag = userInfo[stateType];
       const own = self.userInfo[stateType];
       if (flag === undefined || own === undefined || Boolean(flag) === Boolean(own)) continue;
-      // A list may be older than the own press: it switches no device on.
+      // The list may be older than the user's last press, so it never switches a device on.
       if (DEVICES.includes(type) && !flag) continue;
       const message = { type, data: { userInfo: { ...userInfo }, stateType, flag } } as ClassMessage;
       (quorvoMsg.emit as (event: string, message: ClassMessage) => void)(`getCustomMsg-${type}`, message);

@@ -37,7 +37,7 @@ export function useRightSends({ onStored }: { onStored(message: RightMessage): v
   const self = usePersonalInfoModule();
   const root = useRootStore();
   const members = useOperateAuthModule();
-  /** Messages that only say what the server holds already. */
+  /** Ids of messages that repeat the server's state to the room: they needn't be stored. */
   const corrections = new Set<string>();
   let isGone = false;
 
@@ -153,7 +153,7 @@ export function useRightSends({ onStored }: { onStored(message: RightMessage): v
     correct({ type, data: { all: !flag, stateType, flag } } as RightMessage);
     Object.values(listed)
       .filter((one) => isStudentMember(one) && Boolean(one[stateType]) !== Boolean(flag))
-      // Off the podium all are silent, and whoever comes up speaks as all do.
+      // Only members on the podium can speak; others get the general right when they come up.
       .filter((one) => isBoard || one.on_platform)
       .forEach(tellOf);
   }

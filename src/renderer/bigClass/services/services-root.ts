@@ -36,9 +36,9 @@ const DEFAULT_BACKGROUND: ClassBackground = {
   mainBackground: 'rgba(24, 25, 31, 1)',
 };
 const TRANSPARENT = 'rgba(225, 225, 225, 0)';
-/** The board has taken or given a record by then. */
+/** The board works on its records asynchronously and is done with one after this time. */
 const BOARD_SETTLING_MS = 50;
-/** A video that was moved on. */
+/** Board action: somebody has moved to another place in a video. */
 const SEEK_VIDEO = 701;
 const STUDENT_MARK = 'lu_';
 

@@ -10,7 +10,6 @@ export const sharingText = ownTexts({
   isTalking: { zh: '正在说话', en: 'is talking' },
   areTalking: { zh: ' 等人正在说话', en: ' are talking' },
   hideVideos: { zh: '隐藏视频区', en: 'Hide videos' },
-  fold: { zh: '收起', en: 'Fold' },
   unfold: { zh: '展开', en: 'Unfold' },
   remove: { zh: '移除', en: 'Remove' },
   youEnded: { zh: '你已结束屏幕共享', en: 'You have ended screen sharing' },

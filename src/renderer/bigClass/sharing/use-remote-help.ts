@@ -104,7 +104,7 @@ export function useRemoteHelp(view: Ref<HTMLElement | null>) {
     lastMove = Date.now();
   }
 
-  /** Wherever the button is let go: a held one would drag on over there. */
+  /** Also outside of the picture: otherwise the button would stay pressed at the student's computer. */
   function release(): void {
     if (!pressedFor) return;
     if (waitingMove) sendMove();

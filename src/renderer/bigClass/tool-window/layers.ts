@@ -2,13 +2,13 @@ import { resolveElement } from '@foundation/utilities/dom-metrics';
 
 interface Layer {
   selector: string;
-  /** Of the element as it was laid out; its hundred is a layer of the page. */
+  /** As the element's style has it. Each full hundred is a layer of the page, which the element never leaves. */
   zIndex: number;
   /** It waits for this user's answer: no other window stands above it. */
   asks: () => boolean;
 }
 
-/** Windows stand above whatever else their hundred holds. */
+/** Added to the hundred, so that windows stand above everything else in their layer. */
 const FIRST_PLACE = 50;
 
 /** The floating windows of the room, the one that was touched last at the end. */

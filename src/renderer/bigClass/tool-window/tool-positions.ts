@@ -37,7 +37,7 @@ function move(dragger: ToolDragger, { leftPercent, topPercent }: Place): void {
  */
 export class ToolPositions {
   private readonly draggers = new Map<ToolKind, ToolDragger>();
-  /** Moved since their place was asked for: the answer is older. */
+  /** Windows that were moved while their stored place was being loaded: that is outdated then. */
   private readonly moved = new Set<ToolDragger>();
 
   constructor(private readonly services: Pick<ServicesRoot, 'quorvoMsg' | 'ToolService' | 'user'>) {
@@ -52,7 +52,7 @@ export class ToolPositions {
       const { toolType, topPercent, leftPercent } = data;
       void ToolService.setToolInfo(toolType, JSON.stringify({ topPercent, leftPercent })).catch(() => {});
     });
-    // Longer than the window that happened to be the first.
+    // A detached scope: it must outlive the tool window that was opened first.
     effectScope(true).run(() => this.followSharing());
   }
 

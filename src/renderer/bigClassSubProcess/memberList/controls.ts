@@ -45,7 +45,7 @@ const RULES: Record<RoleCode, Partial<Record<ControlName, Rule>>> = {
 export const mayChange = (role: RoleCode, name: ControlName, member: Member, isOwn: boolean): boolean =>
   RULES[role][name]?.(member, isOwn) ?? false;
 
-/** Rights of the podium rest while the member isn't there. */
+/** These rights have no effect while the member is off the podium. */
 export const rests = (name: ControlName, member: Member): boolean =>
   name !== 'podium' && name !== 'chat' && !member.on_platform;
 

@@ -32,7 +32,7 @@ export function useAnswerRestore() {
   const machine = useAnswerMachineModule();
   const self = usePersonalInfoModule();
   const root = useRootStore();
-  // From here on: answers come in while the machine's window is still loading.
+  // Registered here, not in the tool's own window: answers arrive while that is still loading.
   useReceivedAnswers();
 
   /** `isReturn`: a question may be shown here, and have ended or gone on meanwhile. */

@@ -33,7 +33,7 @@ export function useStoredRankList() {
     tools.commit('setToolUniqueKey', { key: Tools.RANK_LIST, value });
   }
 
-  /** Whoever entered between the word to the room and its storing has neither of them. */
+  /** Whoever entered after the message and before it was stored has got neither. */
   function tellAgain(): void {
     const data = { action: 'open', user: tools.getToolUsedKey(Tools.RANK_LIST) } as const;
     repeatedId = services.quorvoMsg.sentCustomMsg({ type: Kinds.RANK_LIST_MSG, data })?.id;

@@ -117,7 +117,7 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
     const data = isMultiShare
       ? ({ action: 'switch', content: { controllerId, puppetId, prePuppetId: before } } as const)
       : ({ action: 'quit', content: { prePuppetId: before } } as const);
-    // What the server says holds, whoever led before the break.
+    // The server's record decides who leads, not what this client knew before the break.
     useScreenShareModule().commit('setControllerId', controllerId);
     const message = { type: Kinds.SCREEN_SHARE_MSG, data, userId: controllerId };
     quorvoMsg.emit(`getCustomMsg-${Kinds.SCREEN_SHARE_MSG}`, message as CustomMessage<typeof message.type>);
@@ -157,7 +157,7 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
     },
   );
 
-  // A question or a sign-in that a short break has held back has less time left than it says.
+  // Messages that a short break has delayed name too much time left: the server knows the rest.
   onScopeDispose(
     quorvoTim.on('connection', (isConnected) => {
       if (!isConnected) return;

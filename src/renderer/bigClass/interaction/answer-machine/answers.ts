@@ -19,7 +19,7 @@ export const TIMES = [
   { label: '5min', value: 300 },
 ];
 
-/** Of the room's students, the message to it names so many; a message has a limited size. */
+/** Most students that the message to the room names: its size is limited. */
 export const MOST_SENT_IDS = 200;
 
 const BAR_PX = 120;
@@ -40,7 +40,7 @@ export function choose(questionType: number, chosen: readonly string[], item: st
 export const isSameAnswer = (one: readonly string[], other: readonly string[]): boolean =>
   one.toSorted().join() === other.toSorted().join();
 
-/** Begun seconds count: "00:30" until the first has passed. */
+/** Rounds up: "00:30" is shown until the first second has passed. */
 export function clockText(milliseconds: number): string {
   const seconds = Math.ceil(Math.max(0, milliseconds) / 1000);
   return `${padTwo(Math.floor(seconds / 60))}:${padTwo(seconds % 60)}`;

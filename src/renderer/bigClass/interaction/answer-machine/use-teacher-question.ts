@@ -14,7 +14,7 @@ import { beginTool } from '../same-moment';
 import { MOST_SENT_IDS } from './answers';
 import { answerMachineText } from './texts';
 
-/** The other's question has reached the server by then. */
+/** When two questions began at once: by then the server has the one that gave way, and is overwritten. */
 const STORE_AGAIN_MS = 2000;
 
 type Draft = Pick<Question, 'answerItems' | 'answerRightItems' | 'questionType' | 'time'>;

@@ -8,5 +8,4 @@ export const chatText = ownTexts({
     zh: '获取历史消息失败, 请稍后重试!',
     en: 'The history could not be loaded. Please try again later.',
   },
-  student: { zh: '学员', en: 'Student' },
 });

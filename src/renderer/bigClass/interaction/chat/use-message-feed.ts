@@ -64,7 +64,7 @@ export function useMessageFeed(): void {
 
   function hear(message: DiscussMessage): void {
     heard.add(message.realId);
-    // The gateway passes on the author's own record, which may tell of a first try that failed.
+    // The gateway passes on the author's record as it is: its state may be that of a failed first try.
     waiting.push({ ...message, state: ChatMessageStates.INITIAL });
   }
   const receive = (message: ChatMessage) => hear(toDiscussMessage(message));

@@ -26,7 +26,7 @@ import { uploadPictures } from './upload-pictures';
 
 /** The server's code for words that may not be said. */
 const SENSITIVE = 1;
-/** For the addresses that pictures get, and what the service adds itself. */
+/** Left for the addresses of uploaded pictures and for what the service adds. */
 const RESERVED_BYTES = 1024;
 
 /** Sends what is written in the discussion window, and follows each message until it is stored. */
@@ -137,7 +137,7 @@ export function useMessageSends() {
       void dispatch(message);
       return;
     }
-    // It was written before this page was loaded anew: another message takes its place.
+    // The page was reloaded since, so the message itself is lost: a new one with the same content replaces it.
     const { srcId, srcUserId = '', srcUserName = '', srcContent = '' } = record;
     const again = create({
       allContent: contentOf(record),
@@ -187,7 +187,7 @@ const shownFormOf = ({ qvMsg }: OutgoingMessage): DiscussMessage =>
     (qvMsg.type === Kinds.TEXT_MSG ? qvMsg : withData(qvMsg, parseData(qvMsg))) as ChatMessage,
   );
 
-/** Pictures go their own way; the text stands in a message with them twice. */
+/** Pictures are uploaded apart and don't count; the text does twice, as a message carries it in two fields. */
 function isTooLong({ allContent, quote }: OutgoingChat): boolean {
   const textsOf = (items: ContentItem[]) => items.filter((item) => !isPicture(item));
   const texts = textsOf(allContent);

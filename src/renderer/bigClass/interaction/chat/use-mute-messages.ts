@@ -10,6 +10,7 @@ import {
 } from '@classroom/store';
 import type { Flag } from '@common/records';
 import { failureText, untilAnswered } from '@foundation/http';
+import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { storeOrders } from '../../orders/stored-orders';
 import { useClassroom } from '../../page';
@@ -25,13 +26,13 @@ export function useMuteMessages() {
   const classGlobal = useClassGlobalModule();
   const members = useOperateAuthModule();
   const self = usePersonalInfoModule();
-  /** Messages that only say what the server holds already. */
+  /** Ids of messages that repeat the server's state to the room: they needn't be stored. */
   const corrections = new Set<string>();
 
   function muteOne(userId: string, flag: Flag): void {
     const member = findMember(useUsersModule().users, userId);
     const isNews = !member || Boolean(member.is_forbid_words) !== Boolean(flag);
-    const userName = member?.user_name || chatText('student');
+    const userName = member?.user_name || t('student');
     members.syncStateNewAction({ userId, stateType: 'is_forbid_words', flag });
     if (!isNews) return;
     chat.commit('pushForbiddenMsgToList', { flag, type: Kinds.FORBIDDEN_WORD_MSG, userId, userName });

@@ -53,7 +53,7 @@ export function useCountdownClock() {
       countdown.value = USUAL_SECONDS;
       initCount.value = USUAL_SECONDS;
     },
-    /** The time left is no longer than this. */
+    /** Shortens the time left to this, never prolongs it. */
     endWithin(seconds: number): void {
       endsAt = Math.min(endsAt, Date.now() + seconds * 1000);
     },

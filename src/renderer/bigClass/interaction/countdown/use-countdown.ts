@@ -26,7 +26,7 @@ const SERVER_ACTIONS: Record<CountdownAction, (typeof TimerActions)[keyof typeof
   stop: TimerActions.STOP,
 };
 
-/** The other's start has reached the server by then. */
+/** When two timers began at once: by then the server has the one that gave way, and is overwritten. */
 const STORE_AGAIN_MS = 2000;
 
 /** A timer for the whole class. Each client counts by itself; messages and the server bring all in step. */
@@ -146,7 +146,7 @@ export function useCountdown() {
   function restore(timer: LessonTimer | []): void {
     if (!('timer_id' in timer) || state.value !== 'INIT') return;
     timerId = timer.timer_id;
-    // One that was set back has time left, and others still show it until a teacher closes it.
+    // A timer that was reset isn't running, but teachers still show it until one of them closes it.
     if (timer.state === 0 && !(isStaff && timer.remainder > 0)) return;
     initCount.value = timer.init_time || initCount.value;
     countdown.value = Math.max(0, timer.remainder);
@@ -168,7 +168,7 @@ export function useCountdown() {
   }
   onScopeDispose(quorvoTim.on('connection', (isConnected) => isConnected && void correct()));
 
-  // What ran out or was set back before the class is no news in it.
+  // A timer that ran out or was reset before the class began is hidden from students.
   watch(
     () => root.inClass,
     (inClass) => {

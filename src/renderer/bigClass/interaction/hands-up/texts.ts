@@ -8,5 +8,4 @@ export const handsText = ownTexts({
   all: { zh: '{count}人举手', en: '{count} hands up' },
   /** Behind the first names. */
   several: { zh: '等{count}人举手', en: '{count} hands up' },
-  fold: { zh: '收起', en: 'Fold' },
 });

@@ -9,11 +9,11 @@ import {
 } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
 import { carryOut, failureText } from '@foundation/http';
+import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { randomPick } from '@foundation/utilities/lists';
 import { useClassroom } from '../../page';
 import { useToolClose } from '../../tool-window/tool-closing';
-import { interactionText } from '../texts';
 import { usePodiumButton } from '../use-podium-button';
 
 const CLOSED = 0;
@@ -79,7 +79,7 @@ export function useRandomSelect() {
     if (isSending.value || select.value.isStart) return;
     const online = useOperateAuthModule().getAllStudentOnLineIdList;
     if (online.length === 0) {
-      toast.info(interactionText('noStudent'));
+      toast.info(t('c_noStudentforSelectMsg'));
       return;
     }
     isSending.value = true;

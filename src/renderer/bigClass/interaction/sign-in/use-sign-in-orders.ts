@@ -53,7 +53,7 @@ export function useSignInOrders() {
     await ToolService.updateToolState(Tools.ATTENDANCE, IN_USE, newKey);
     const data = { action: 'start', key: newKey, userId: ownId(), duration: seconds } as const;
     if (!(await courseManage.sendLessonParamsByIm({ type: Kinds.ATTENDANCE_MSG, data }))) {
-      // Nobody heard of it: the server must not wait for students either.
+      // The room could not be told, so the sign-in ends at the server as well.
       await ToolService.updateToolState(Tools.ATTENDANCE, ENDED, newKey);
       toast.error(t('l_startAttendanceFail'));
       return;

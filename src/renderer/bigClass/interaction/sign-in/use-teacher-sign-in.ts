@@ -33,7 +33,7 @@ export function useTeacherSignIn() {
     (isRunning) => {
       if (!isRunning) return;
       view.value = 'running';
-      // Who comes back into a running sign-in has other things to see first.
+      // After a reload the running sign-in stays folded, so that it doesn't cover the class.
       isFolded.value = state.value.isReenter;
     },
     { immediate: true },

@@ -14,16 +14,16 @@ import { followLesson } from './follow-lesson';
 import { Recording, type RecordOutcome } from './recording';
 
 const LONGEST_REPORT_DELAY_MS = 5000;
-/** The window closes then, though a lost server has answered nothing. */
+/** The window closes after this time, even when the server hasn't answered. */
 const LONGEST_FAREWELL_MS = 5000;
 const TELL_AGAIN_MS = 3000;
 /** The server begins a class within this time, or somebody takes the begin back. */
 const LONGEST_BEGIN_MS = 15_000;
-/** A whole class doesn't ask at the same moment. */
+/** Random delay, so that not all members ask at the same moment. */
 const ASK_SPREAD_MS = 5000;
-/** Whoever has pressed a button so long ago wants to decide anew. */
+/** A begin or an end without an answer is repeated for so long; then the user decides again. */
 const LONGEST_REPEAT_MS = 60_000;
-/** An extension that the server carries out late. */
+/** How often and how long apart the server is asked whether a slow extension was carried out. */
 const LATE = { looks: 4, pauseMs: 3000 };
 const CLASS_OVER_ACTION = 242;
 

@@ -32,7 +32,7 @@ export interface ClassServices {
   lesson: LessonDataService;
 }
 
-/** Of an answer, with some to spare. */
+/** Longer than any answer of the server takes. */
 const LONGEST_WAIT_MS = 30_000;
 
 /** NaN while one of the times is unknown. */

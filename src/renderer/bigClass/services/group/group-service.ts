@@ -288,7 +288,7 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
       const parsed: unknown = JSON.parse(text);
       const record = typeof parsed === 'string' ? JSON.parse(parsed) : parsed;
       if (!record?.value || typeof record.value !== 'object') return;
-      // Whoever sent it did it, whatever it says.
+      // The sender counts as the one who drew, whatever name the record gives.
       this.emit('boardSyncDataReceived', { ...record, value: { ...record.value, operator } });
     } catch (error) {
       bigClassIpc.consoleLog(error, 'error');
@@ -319,7 +319,7 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
   }
 }
 
-/** The text once more as JSON: so other clients expect it. */
+/** The JSON text is encoded a second time, as other clients expect it. */
 const boardFile = (text: string) => new File([JSON.stringify(text)], BOARD_RECORD, { type: 'text/plain' });
 
 function reportRefusal(error: unknown): undefined {

@@ -26,7 +26,7 @@ import {
   type WireRecord,
 } from './records';
 
-/** Receivers know a copy for longer than this. */
+/** Receivers recognise a copy for longer than this, so it can safely be sent until then. */
 const KNOWN_COPY_MS = 60_000;
 const FOLLOW_UP_MS = 2000;
 

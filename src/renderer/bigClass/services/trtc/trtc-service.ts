@@ -25,7 +25,7 @@ import { SpeakingIndicators } from './speaking-indicators';
 import type { TrtcEvents } from './trtc-events';
 import { isMirrored, readBeauty } from './video-settings';
 
-/** The whiteboard's own sender of pictures is no member. */
+/** Under this id the whiteboard itself sends a picture: it is no member. */
 const BOARD_PUSHER = 'tic_push_user';
 const TEACHER_MARK = 'lt_';
 const EXIT_PATIENCE_MS = 5000;
@@ -42,7 +42,7 @@ type TileMember = Readonly<
 
 /** `quorvoTrtc`: sound, pictures and shared screens of the class; views reach the engine only through it. */
 export class TrtcService extends TinyEventEmitter<TrtcEvents> {
-  /** Everybody who works with it sees the lesson's values after the entry. */
+  /** Shared with the parts of this service and changed in place: the entry writes the lesson's values into it. */
   private readonly encoders = { ...DEFAULT_ENCODERS };
   readonly devices: DeviceService;
   readonly screens: ScreenCapture;

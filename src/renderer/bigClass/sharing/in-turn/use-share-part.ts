@@ -14,7 +14,7 @@ import { sharingText } from '../texts';
 import type { TurnParts, useOwnTurn } from '../own-screen/use-own-turn';
 import type { ShareSelection } from './use-share-selection';
 
-/** By then whoever gave way has written his last record. */
+/** When two shares began at once: by then the one that gave way has stored its last record. */
 const CONFIRM_RECORD_MS = 1500;
 const CHECK_RECORD_MS = 3000;
 

@@ -56,7 +56,7 @@ export function useShareSelection() {
     else if (direction === 1 && wraps && ids[0]) selectUser(ids[0]);
   }
 
-  /** Whoever stands at the place of a watched student is watched next. */
+  /** When the watched student is removed, the next one in the list is watched. */
   function remove(userId: string): void {
     const index = chosen.checkedMemberIds.indexOf(userId);
     if (index < 0) return;
@@ -76,7 +76,7 @@ export function useShareSelection() {
 
   async function tellDeparture(userId: string): Promise<void> {
     const isEmpty = chosen.checkedMemberIds.length === 0;
-    // His record changes several times while he leaves, and what was asked before has no sense any more.
+    // The record of a leaving member changes several times: the latest question replaces the earlier one.
     dismissConfirm(question.confirmType);
     const isKnown = await isConfirmed({
       ...question,
@@ -109,7 +109,7 @@ export function useShareSelection() {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const stopWaiting = () => clearTimeout(timer);
 
-  /** With nobody else to turn to there is nothing to ask. */
+  /** Asks only when there is another student to turn to. */
   function waitFor(userId: string): void {
     stopWaiting();
     if (chosen.checkedMemberIds.length === 1 || !userId) return;

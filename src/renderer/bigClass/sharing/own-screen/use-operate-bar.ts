@@ -20,7 +20,7 @@ const LONGEST_PAINT_MS = 3000;
 const VOLUME_PACE_MS = 3000;
 /** Between the status bar at the screen's edge and the videos below it. */
 const GAP = { mac: 23, other: 10 };
-/** What stands there however many videos there are. */
+/** Sizes that don't depend on the number of videos. */
 const KEYS: Partial<Record<OperateBarStatus, string>> = { minimize: '0x0', regular: '1x1' };
 const MOST_IN_A_ROW = 9;
 const MOST_NAMED = 2;

@@ -25,7 +25,7 @@ export function useOwnTurn({ picker, own }: TurnParts) {
 
   const ask = () => picker.showScreenCaptureDialog('multi', 'MultiShare');
 
-  /** Nothing but an agreement goes to everybody. */
+  /** A refusal goes to the leader alone, any other answer to the whole room. */
   function respond(status: SwitchStatus = SwitchStatus.fulfilled, kind: SourceKind = 'screen'): void {
     const isAgreed = status === SwitchStatus.fulfilled;
     const content = {

@@ -20,8 +20,6 @@ export const boardText = ownTexts({
     en: 'That didn’t reach the class. Check the network and try again',
   },
   zoom: { zh: '缩放', en: 'Zoom' },
-  zoomIn: { zh: '放大', en: 'Zoom in' },
-  zoomOut: { zh: '缩小', en: 'Zoom out' },
   audioFile: { zh: '音频文件', en: 'Audio file' },
   music: { zh: '音乐', en: 'Music' },
   musicFailed: {

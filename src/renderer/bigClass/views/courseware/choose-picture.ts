@@ -8,7 +8,7 @@ export function choosePicture(take: (file: File) => void): void {
     const file = input.files?.[0];
     if (file) take(file);
   });
-  // Without a reference it may be gone before the user has chosen.
+  // Kept in a variable: the browser may otherwise collect the element before the user has chosen.
   chooser = input;
   chooser.click();
 }

@@ -1,7 +1,6 @@
 import { ownTexts } from '@foundation/language';
 
 export const coursewareText = ownTexts({
-  title: { zh: '课件', en: 'Courseware' },
   inUse: { zh: '课件读取中', en: 'Another file is still being opened' },
   incomplete: { zh: '缺少必要参数:{fields}', en: 'The file lacks {fields} and can’t be shown' },
   notShown: { zh: '课件打开失败，请重试', en: 'The file couldn’t be opened. Please try again' },

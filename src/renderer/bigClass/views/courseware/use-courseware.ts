@@ -71,7 +71,7 @@ export function useCourseware(hide: () => void) {
     ToolService.addTool(courseWareType, 0).catch((error) => ipc.consoleLog(error, 'warn'));
   }
 
-  /** Of a platform that has one. */
+  /** Files are loaded by HTTPS wherever the operator's platform has it. */
   const secureAddress = (address: string): string =>
     ipc.getConfig('bigClass', 'protocol').protocol === 'http'
       ? address

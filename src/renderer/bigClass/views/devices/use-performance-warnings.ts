@@ -7,7 +7,6 @@ import { toast, type Toast } from '@foundation/ui';
 import type { EngineStatistics } from '@platform/av-engine';
 import { useClassroom } from '../../page';
 import type { PerformanceLimits } from '../../services/user-service';
-import { classDeviceText } from './texts';
 
 const SAMPLES = 5;
 const DAY_MS = 86_400_000;
@@ -81,7 +80,7 @@ export function usePerformanceWarnings() {
       return;
     }
     shown = toast.warning(message, {
-      button: classDeviceText('dontRemind'),
+      button: t('l_noMoreTips'),
       duration: DAY_MS,
       dontUseToastIpcSender: true,
       onOptionClick: silence,

@@ -15,7 +15,7 @@ export function useUnplugNotice(): void {
       speaker: quorvoTrtc.devices.getCurrentSpeakerDevice,
     })[kind]().deviceName;
 
-  /** The engine first names what is gone, then what it uses instead, in one go. */
+  /** The engine reports the removed device first, and right after it the one that it uses instead. */
   let removed: DeviceKind | undefined;
 
   onScopeDispose(

@@ -61,7 +61,7 @@ const DEVICE_ERRORS: Partial<Record<number, TextKey>> = {
   10059: 'c_failedToStartAudio',
 };
 
-/** A custom message, as far as the texts depend on it. */
+/** The fields of a custom message that decide which text is shown. */
 export interface ToldMessage {
   type: number;
   data?: object | null;

@@ -4,7 +4,7 @@ import { toast, type Toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import { sendFailText, sendSuccessText, type ToldMessage } from './feedback-texts';
 
-/** They have changed something only when the server has stored it too: whoever does that tells it. */
+/** Whatever stores these at the server also tells the user that it worked. */
 const RIGHTS: readonly number[] = [Kinds.AUTH_CAMERA_MSG, Kinds.AUTH_MIC_MSG, Kinds.AUTH_BOARD_MSG];
 
 /** Tells the user what became of the messages that he sent. */

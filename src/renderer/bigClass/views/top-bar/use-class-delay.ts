@@ -28,7 +28,7 @@ export function useClassDelay() {
   });
   const nameOf = (userId: string) => memberOf(userId)?.user_name ?? '';
 
-  /** The question stands there while the own screen is shared. */
+  /** While the own screen is shared the status bar shows the question. */
   function answerStatusBar(data: boolean): void {
     ipc.sendToTargetWindow('bigClassScreenShareStatusBar', 'class-delay-tip', { type: 'response', data });
   }

@@ -22,7 +22,7 @@ export function useRecordAuth() {
     const wasMissing = isMissing.value;
     hasScreenAccess.value = !ipc.askScreenAccess();
     hasPlugin.value = !(await courseManage.needToInstallShareRecordPlugin());
-    // Who has closed the dialog has the reminder.
+    // Opened only when something is newly missing: after closing it the user still has the reminder.
     if (isMissing.value && !wasMissing) isOpen.value = true;
   }
 

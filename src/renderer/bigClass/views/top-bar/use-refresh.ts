@@ -18,7 +18,7 @@ export function useRefresh(controlsShare: () => boolean, stopScreenShare: () => 
       await new Promise((done) => setTimeout(done, SHARE_STOP_MS));
     }
     localStorage.setItem(RELOADED_KEY, 'true');
-    // Its end brings the new window.
+    // Main opens the new window once the room has been left.
     services.quorvoTrtc.exitRoom();
   };
 }

@@ -49,7 +49,7 @@ function store(key: string, value: object | undefined): void {
     if (value) localStorage.setItem(key, JSON.stringify(value));
     else localStorage.removeItem(key);
   } catch {
-    // Full. What stands there is out of date.
+    // The storage is full: better no draft than an outdated one.
     localStorage.removeItem(key);
   }
 }

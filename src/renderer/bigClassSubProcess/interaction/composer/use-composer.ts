@@ -14,7 +14,7 @@ import { discussionText } from '../texts';
 const PATIENCE_MS = 5000;
 const MOST_PICTURES = 20;
 
-/** Two messages in one, each with lines of its own. */
+/** Joins two drafts, the second one on a new line. */
 const join = (first: DraftPart[], next: DraftPart[]): DraftPart[] =>
   first.length > 0 && next.length > 0
     ? [...first, { kind: 'text', text: '\n' }, ...next]
@@ -80,7 +80,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>, onSent: 
     field.write(join(sent.parts, field.read()));
     quote.value ??= sent.quote;
     keep();
-    if (reason === 'failed') toast.error(discussionText('failed'));
+    if (reason === 'failed') toast.error(t('l_FailSend'));
     else if (reason === 'tooLong') toast.warning(t('c_sendMessageLimit'));
   }
 
@@ -162,7 +162,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>, onSent: 
         giveBack(type);
         return;
       }
-      // Its words stand in the list; only what it answers is still needed.
+      // The refused text stays visible in the list; only the quote goes back into the composer.
       const sent = finish();
       quote.value ??= sent.quote;
       keep();

@@ -125,7 +125,7 @@ export function useWindowSelect(copy: StoreCopy) {
       if (list.showSources(sources)) isClosing.value = false;
     }),
     ipc.registerIpcEvent('window-select-hide', close),
-    // It comes late: a student can have been asked again by then.
+    // This can arrive late, when the student has already been asked to share again.
     ipc.registerIpcEvent('quit-screen-share', () => isInvitation.value || close()),
     ipc.registerIpcEvent('passive-exit', close),
     ipc.registerIpcEvent('abnormal-situation', () => void tellGone()),

@@ -8,7 +8,7 @@ const EVERYBODY = '';
 const FORGOTTEN = 'forgotten';
 type Listed = Pick<MemberRecord, 'user_id' | 'role' | 'is_assistant'>;
 
-/** By store, so by client: when which field of whom was changed. */
+/** For each store: "field userId" → when it was changed. */
 const changes = new WeakMap<object, Map<string, number>>();
 const keyOf = (userId: string, field: string) => `${field} ${userId}`;
 

@@ -10,9 +10,9 @@ export const useStatusBarModule = defineSharedStore(StoreModulePaths.statusBarMo
   state: () => ({
     /** What the browser says of the network. */
     online: true,
-    /** Sound and pictures come and go. */
+    /** The audio/video service is connected. */
     isRoomReached: true,
-    /** Without messages the board and the others' rights stand still, however good the pictures are. */
+    /** The messaging service is connected: without it the board and the members' rights aren't updated. */
     hasMessages: true,
     boardPreview: { currentIndex: 0, count: 0, show: true },
   }),

@@ -120,7 +120,7 @@ export const useClassGlobalModule = defineSharedStore(StoreModulePaths.classGlob
       state.onPlatformUserIdList = withoutId(state.onPlatformUserIdList, userId);
       state.assistantPlatformIdsList = withoutId(state.assistantPlatformIdsList, userId);
     },
-    /** Assistants sit before the students. */
+    /** Assistants stand before the students. */
     ADD_ON_PLATFORM_ASSISTANT(state, { userId, userList }: { userId: string; userList: Members }) {
       const ids = [...state.onPlatformUserIdList];
       const firstStudent = ids.findIndex((id) => {

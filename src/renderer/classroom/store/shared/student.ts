@@ -65,7 +65,7 @@ export const useStudentModule = defineSharedStore(StoreModulePaths.studentModule
     shiftHandsUpList(state) {
       state.handsUpList.shift();
     },
-    /** Of this author only. */
+    /** Only the author can recall a message. */
     revokeMsg(state, { realId, userId }: { realId: string; userId: string }) {
       const lines = linesOf(state, realId);
       if (lines.some((line) => line.userId !== userId)) return;
@@ -106,7 +106,7 @@ export const useStudentModule = defineSharedStore(StoreModulePaths.studentModule
 const isEnterTip = (line: ChatLine | undefined): line is EnterTip =>
   line?.type === LocalChatKinds.MSG_ENTER_TIPS;
 
-/** Whoever comes and goes with a bad connection stands once among the lines after the last message. */
+/** Somebody with a bad connection comes and goes often: only the latest line about it is kept. */
 function dropOutdatedTip(lines: ChatLine[], { userIds }: EnterTip): void {
   const raw = toRaw(lines);
   for (let index = raw.length - 1; isEnterTip(raw[index]); index--) {
@@ -117,7 +117,7 @@ function dropOutdatedTip(lines: ChatLine[], { userIds }: EnterTip): void {
 
 type ChatLists = Pick<ReturnType<typeof useStudentModule.initialState>, 'discussMsgList' | 'allMsgList'>;
 
-/** In both lists: they hold the same messages, but another window's copies are two. */
+/** The message in both lists: in a sub-window's copy of the store these are two separate objects. */
 function linesOf(state: ChatLists, realId: string): DiscussMessage[] {
   const found: DiscussMessage[] = [];
   for (const list of [state.discussMsgList, state.allMsgList]) {
@@ -135,7 +135,7 @@ function putInFront(state: ChatLists, history: HistoryMessage[]): void {
   state.allMsgList = withOlder(state.allMsgList, messages);
 }
 
-/** Both are trimmed to the same length, so the one with other lines between has lost more messages. */
+/** Adds what the list lacks: both are trimmed to one length, so the list that also holds tips has lost more. */
 function withOlder<Line extends ChatLine>(list: Line[], messages: DiscussMessage[]) {
   const lines = toRaw(list);
   const known = new Set(lines.map((line) => 'realId' in line && line.realId));

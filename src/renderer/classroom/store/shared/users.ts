@@ -60,7 +60,7 @@ export const useUsersModule = defineSharedStore(StoreModulePaths.usersModule, {
   },
 });
 
-/** Choosing the students whose screens are shown. It stands here because the two modules call each other. */
+/** Choosing the students whose screens are shown. In this file because the two modules call each other. */
 export const useScreenShareMemberModule = defineSharedStore(StoreModulePaths.screenShareMemberModule, {
   state: () => ({
     isShow: false,

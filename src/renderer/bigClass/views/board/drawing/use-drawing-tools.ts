@@ -93,7 +93,7 @@ export function useDrawingTools(isDisabled: () => boolean) {
   }
 
   function handleToolChange(code: number): void {
-    // One kind of selecting takes hold of what was added, the other of what is pointed at.
+    // The board has two selecting tools; the bar shows both as one.
     const value = code === BoardTools.select ? SELECT : code;
     activeItem.value = DRAWING_TOOLS.findIndex((tool) => tool.value === value);
     applyStyle(activeItem.value);

@@ -11,7 +11,7 @@ import { changePageRecord, isIndependent, pageRecordOf } from './page-records';
 import type { PageList } from './use-page-list';
 
 const COVER_MS = 1000;
-/** The others see two page changes, not one that changes nothing. */
+/** Pause between two page changes: sent at once, they would be merged into none. */
 const ALIGNING_MS = 250;
 
 /** Whether everybody sees the teacher's page of the shown file, or students turn the pages themselves. */
@@ -122,13 +122,13 @@ export function usePageSync(list: PageList) {
     service.board.setDataSyncEnable(true);
   }
 
-  // Without an answer a teacher would end the free turning with his next word about the pages: it is asked again.
+  // Asked until answered: a teacher who doesn't know that students turn pages freely would end it by mistake.
   const { load } = useLoad(() => courseManage.getBoardPageInfo(), restore);
   followBoard(services, (service) => {
     isLoaded = false;
     isRestored = false;
     return [
-      // It comes again after each refresh.
+      // The board reports this after each refresh, too.
       onBoardEvent(service.board, 'TEB_HISTROYDATA_SYNCCOMPLETED', () => {
         isLoaded = true;
         void load();

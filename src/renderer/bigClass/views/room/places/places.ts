@@ -15,11 +15,11 @@ export interface RoomAreas {
   room: Rect;
   /** Everything below the members. */
   body: Rect;
-  /** The sheet that all see the same of. */
+  /** The drawn area itself, which is the same for everybody. */
   board: Rect;
 }
 
-/** Places that travel are parts of what lies beside a bar of this width, however wide it is on the screen. */
+/** Places are sent as parts of the room without a bar of this width, whatever width the bar has here. */
 const SENT_BAR_WIDTH_PX = 40;
 const FULL = 100;
 

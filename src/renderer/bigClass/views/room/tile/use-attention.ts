@@ -9,7 +9,7 @@ export function useAttention(tile: Readonly<ShallowRef<HTMLElement | null>>) {
   useEventListener(tile, 'mousedown', (event: MouseEvent) => {
     if (!(event.target as Element).closest('button')) event.preventDefault();
   });
-  // A pressed button keeps it, but the pointer moves on.
+  // Only focus by the keyboard counts: a button that was clicked keeps the focus when the pointer has left.
   useEventListener(tile, 'focusin', ({ target }: FocusEvent) => {
     hasFocus.value = (target as Element).matches(':focus-visible');
   });

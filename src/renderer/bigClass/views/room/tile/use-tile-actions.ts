@@ -52,12 +52,12 @@ export function useTileActions(member: () => Member, toggleVideoStream: () => vo
       },
       micro: {
         icon: noMic ? 'mic-disable' : 'mic',
-        text: roomText(noMic ? 'openMicrophone' : 'muteMicrophone'),
+        text: t(noMic ? 'l_openMic' : 'l_closeMic'),
         isOff: false,
       },
       camera: {
         icon: noCamera ? 'camera-disable' : 'camera',
-        text: roomText(noCamera ? 'openCamera' : 'closeCamera'),
+        text: t(noCamera ? 'l_cameraOn' : 'l_cameraOff'),
         isOff: false,
       },
       'full-screen': {
