@@ -9,6 +9,7 @@ export const discussionText = ownTexts({
   showAll: { zh: '展开', en: 'Show all' },
   resend: { zh: '重新发送', en: 'Send again' },
   picture: { zh: '[图片]', en: '[Picture]' },
+  colon: { zh: '：', en: ': ' },
   moreCaptures: { zh: '更多截图方式', en: 'More ways to take a screenshot' },
   tooManyPictures: { zh: '你最多只能选择20张图片', en: 'You can send up to 20 pictures at once' },
   unreadable: { zh: '图片加载失败，请重新选择', en: 'The picture could not be loaded. Please choose again.' },
