@@ -98,6 +98,8 @@ export interface ServiceAddresses {
   /** The maker's pages, for the system's browser. */
   website: string;
   helpCenter: string;
+  /** Where a live that is sent on to WeChat Channels is started. */
+  videoChannels: string;
   /** Errors of a live, told by the address of a picture. */
   liveErrors: string;
   /** Looks for words that nobody may write. */
@@ -105,6 +107,8 @@ export interface ServiceAddresses {
   /** Plays recorded classes only to visitors from its own pages; a platform started here has none. */
   classVideo?: string;
 }
+
+const VIDEO_CHANNELS = 'https://channels.weixin.qq.com';
 
 const HOST_SUFFIXES: Record<EnvironmentName, string> = { current: '', test: '-test', inside: '-inside' };
 
@@ -129,6 +133,7 @@ export function serviceAddresses(config: Partial<LocalConfig>): ServiceAddresses
       staticGateway: origin,
       website: `${origin}/local/website`,
       helpCenter: `${origin}/local/help`,
+      videoChannels: VIDEO_CHANNELS,
       liveErrors: `${origin}/error_report`,
       wordCheck: `${origin}/api/qv.scan.sensitive/1.0.0`,
     };
@@ -143,6 +148,7 @@ export function serviceAddresses(config: Partial<LocalConfig>): ServiceAddresses
     staticGateway: `http://static-gateway${suffix}.${DOMAIN}`,
     website: `https://www.${DOMAIN}`,
     helpCenter: `https://help.${DOMAIN}/#/index`,
+    videoChannels: VIDEO_CHANNELS,
     liveErrors: `https://errors${suffix}.${DOMAIN}/error_report`,
     wordCheck: `https://words${suffix}.${DOMAIN}/api/qv.scan.sensitive/1.0.0`,
     classVideo: `https://video${suffix}.${DOMAIN}`,

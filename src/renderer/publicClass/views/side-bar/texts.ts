@@ -9,4 +9,22 @@ export const sideBarText = ownTexts({
     zh: '未开启该权限将无法正常使用“屏幕共享”功能。请打开“系统偏好设置>安全性与隐私>隐私>屏幕录制”，勾选“Brinvo助手”，授权该功能。',
     en: 'Without this permission your screen can’t be shared. Open “System Preferences > Security & Privacy > Privacy > Screen Recording” and tick “Brinvo Assistant”.',
   },
+  retweet: { zh: '视频号推流', en: 'WeChat Channels' },
+  retweetGuide: {
+    zh: '直播可以同步推流到微信视频号，点击这里设置',
+    en: 'This live can be shown on WeChat Channels, too. Set it up here',
+  },
+  retweetReady: {
+    zh: '本场直播已就绪，请前往视频号确认开播',
+    en: 'The live is ready. Please confirm its start on WeChat Channels',
+  },
+  retweetConfirm: {
+    zh: '你需要前往微信视频号助手，点击【开始直播】',
+    en: 'Open the assistant of WeChat Channels and press “Start live” there',
+  },
+  retweetSettings: { zh: '前往设置', en: 'Open the assistant' },
+  retweetFailed: {
+    zh: '视频号转播“{name}”发生异常',
+    en: 'The transmission to WeChat Channels “{name}” has a problem',
+  },
 });

@@ -1,0 +1,72 @@
+import { computed, onScopeDispose, ref, watch } from 'vue';
+import { t } from '@foundation/language';
+import { LocalStore } from '@foundation/settings';
+import { isConfirmed, toast, type Toast } from '@foundation/ui';
+import { usePublicClass } from '../../page';
+import { useRoomModule, useStatusBarModule } from '../../store';
+import { sideBarText } from './texts';
+import { webAddress } from './web-view';
+
+const GUIDE_KEY = 'liveroom_show_retweetGuide';
+/** Tasks that wait for the other side, or run there. */
+const WAITING_TASKS = [0, 1];
+
+/** The live can be sent on to WeChat Channels. The platform's own page sets that up. */
+export function useRetweet() {
+  const { services, ipc } = usePublicClass();
+  const room = useRoomModule();
+  const showWebView = ref(false);
+  const errorTip = ref(false);
+  const isGuideRead = ref(LocalStore.getData(GUIDE_KEY)[GUIDE_KEY] === true);
+  const retweetGuide = computed(() => !isGuideRead.value && useStatusBarModule().defaultDeviceTestEnd);
+  let notice: Toast | undefined;
+
+  const url = computed(() => {
+    const { liveComponent } = ipc.getConfig('publicClass', 'liveComponent');
+    const id = encodeURIComponent(room.roomInfo.app_id ?? '');
+    return webAddress(`${liveComponent}/retweetVideo?app_id=${id}`);
+  });
+
+  function closeGuide(): void {
+    LocalStore.setData({ [GUIDE_KEY]: true });
+    isGuideRead.value = true;
+  }
+
+  function openWebView(): void {
+    notice?.close();
+    showWebView.value = true;
+    services.sensorsLogService.click('推流至视频号');
+  }
+
+  /** WeChat sends nothing on before its own start is confirmed there. */
+  async function askForStart(): Promise<void> {
+    const tasks = await services.room.getTrtcRetweetList().catch(() => []);
+    const isWaiting =
+      Array.isArray(tasks) && tasks.some(({ task_state }) => WAITING_TASKS.includes(Number(task_state)));
+    if (!isWaiting || !room.streamPushing) return;
+    const isWanted = await isConfirmed({
+      title: sideBarText('retweetReady'),
+      message: sideBarText('retweetConfirm'),
+      confirmText: sideBarText('retweetSettings'),
+    });
+    if (isWanted) ipc.openExternal(ipc.getServiceAddress('videoChannels'));
+  }
+  watch(
+    () => room.streamPushing,
+    (isPushing) => isPushing && void askForStart(),
+  );
+
+  onScopeDispose(
+    services.quorvoTim.on('retweet_failed', ({ retweet_name }) => {
+      notice?.close();
+      errorTip.value = true;
+      notice = toast.error(sideBarText('retweetFailed', { name: retweet_name ?? '' }), {
+        button: t('l_attendanceShow'),
+        onOptionClick: openWebView,
+        onClose: () => (errorTip.value = false),
+      });
+    }),
+  );
+
+  return { url, showWebView, errorTip, retweetGuide, closeGuide, openWebView };
+}
