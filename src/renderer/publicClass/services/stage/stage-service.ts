@@ -56,7 +56,7 @@ export class LiveStageService implements StageService {
   }
 
   async join(): Promise<void> {
-    const { room, heat } = this.services;
+    const { room } = this.services;
     const { iscameraOn, micOn } = useStatusBarModule();
     const teachers = useMulTeachersModule();
     if (teachers.onStage) return;
@@ -67,7 +67,6 @@ export class LiveStageService implements StageService {
         return teachers.onStage || undefined;
       },
     );
-    heat.count('connect_heat');
     this.tellOthers();
   }
 

@@ -13,6 +13,7 @@ import {
 } from '../../store';
 import { report } from '../api/video-call-reports';
 import type { ImService, Person, StageTeachers } from '../contract';
+import type { HeatReports } from '../reports/heat-reports';
 import type { RoomService } from '../room/room-service';
 import { answerTime, hasFreePlace, isForMe, isNetworkGood, isSent } from './rules';
 
@@ -23,6 +24,7 @@ const GUEST_GONE_S = 30;
 interface Neighbours {
   room: Pick<RoomService, 'quitLive'>;
   quorvoTim: ImService;
+  heat: Pick<HeatReports, 'count'>;
 }
 
 /** The own place on stage, which other parts of the stage share. */
@@ -226,6 +228,7 @@ export class LiveStageTeachers implements StageTeachers {
       toast.error(failureText(error, t('l_failConnect')));
       return false;
     }
+    this.services.heat.count('connect_heat');
     toast.success(t('l_connected'));
     return true;
   }
