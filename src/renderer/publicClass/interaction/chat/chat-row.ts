@@ -52,7 +52,7 @@ export interface ChatRow {
 const LOCAL_HOSTS = ['127.0.0.1', 'localhost'];
 const PLAIN_KINDS: readonly number[] = [ChatKind.text, ChatKind.tip, ChatKind.position];
 const QUESTION_TYPES = [1, 2];
-const FORM_FIELDS = ['form_id', 'form_title', 'form_option', 'form_desc'];
+const FORM_FIELDS = ['form_id', 'form_title', 'form_option', 'form_desc', 'winner_name'];
 
 export const textIn = (fields: Fields, name: string): string => {
   const value = fields[name];

@@ -1,5 +1,5 @@
 import { onScopeDispose, ref } from 'vue';
-import { ChatKind } from '@common/live-messages';
+import { ChatKind, RED_PACKET_NOTICES } from '@common/live-messages';
 import { useLoad } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import { discussionCommands, me, ownLive } from '../../services/api';
@@ -37,6 +37,18 @@ const SECOND_LOOK_MS = 3000;
 
 /** The server's words for a direction. */
 const Order = { older: 0, newer: 1 } as const;
+
+/** Cards and notices of the teaching side are not for viewers to send. */
+const VIEWER_KINDS: readonly number[] = [
+  ChatKind.text,
+  ChatKind.picture,
+  ChatKind.voice,
+  ChatKind.reward,
+  ChatKind.position,
+  ...RED_PACKET_NOTICES,
+];
+const mayStand = (row: ChatRow) =>
+  row.isOwn || (row.isShown && (row.isTeacher || VIEWER_KINDS.includes(row.kind)));
 
 interface HistoryPage {
   msgs?: object[];
@@ -125,7 +137,7 @@ export function useChatFeed(onNews: (row: ChatRow) => void) {
     const fresh: ChatRow[] = [];
     for (const record of records) {
       const row = rowOf(record, true);
-      if (!row || !(row.isOwn || row.isShown)) continue;
+      if (!row || !mayStand(row)) continue;
       const known = chat.find(row.id);
       // The own message has come back: it was sent.
       if (known) {

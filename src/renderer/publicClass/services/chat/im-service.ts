@@ -1,7 +1,7 @@
 import { BUBBLE_KINDS, LIVE_SYNC, type LiveSyncMessages } from '@common/live-messages';
 import type { Cloud } from '@foundation/cloud';
 import { SocketImConnector, StaticSocketImConnector, type ConnectorData } from '@foundation/gateway';
-import { failureText } from '@foundation/http';
+import { failureText, untilAnswered } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { toast } from '@foundation/ui/toast/toast';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
@@ -176,9 +176,10 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
     this.takeRecord(record, ownUserId());
     const history = toHistory(record, this.room);
     if (!history) return;
-    discussionCommands
-      .saveMsg(history)
-      .catch((error) => publicClassReport({ content: 'save_msg_error', error }));
+    // Whoever enters later would miss it.
+    untilAnswered(() => discussionCommands.saveMsg(history)).catch((error) =>
+      publicClassReport({ content: 'save_msg_error', error }),
+    );
   }
 
   /** A check that can't be had lets the text pass. */

@@ -1,0 +1,96 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { afterEach, expect, test, vi } from 'vitest';
+import { createPage } from '@foundation/services';
+import { enterView, setPageStage, SILENCE } from '@foundation/testing/page-stage';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { publicClassIpc } from '../../bridge';
+import type { ImEvents } from '../../services/contract';
+import { useChatStore } from './chat-store';
+import { useChatFeed } from './use-chat-feed';
+
+const HISTORY = '/_alive/client/get_history_msg';
+type Asked = Record<string, string>;
+
+const record = (id: string, more: object = {}) => ({
+  comment_id: id,
+  content_type: 0,
+  user_id: 'u_viewer',
+  is_show: 1,
+  msg_content: id,
+  ...more,
+});
+const ids = () => useChatStore().rows.map(({ id }) => id);
+
+let im: TinyEventEmitter<ImEvents>;
+let view: ReturnType<typeof useChatFeed> & { leave(): void };
+const news = vi.fn();
+
+function open(history: (fields: Asked) => object) {
+  vi.useFakeTimers();
+  news.mockClear();
+  const stage = setPageStage({ [HISTORY]: history }, { settings: { real_user_id: 'u_me' } });
+  setActivePinia(createPinia());
+  im = new TinyEventEmitter<ImEvents>();
+  const page = createPage({ ipc: publicClassIpc, services: { quorvoTim: im } as never });
+  view = enterView(() => useChatFeed(news), page);
+  return stage;
+}
+const settle = () => vi.advanceTimersByTimeAsync(0);
+
+afterEach(() => {
+  view.leave();
+  vi.useRealTimers();
+});
+
+test('what comes while the history is on its way stays behind it, once', async () => {
+  open(() => ({ msgs: [record('a'), record('b')], finish: true }));
+  im.emit('get_content_msg', [
+    record('b'),
+    record('c'),
+    record('hidden', { is_show: 0 }),
+    record('forged', { content_type: 13 }),
+  ] as never);
+  await settle();
+  expect(ids()).toEqual(['a', 'b', 'c']);
+  expect(news).toHaveBeenCalledTimes(2);
+  im.emit('cancel_mine_msg', { user_id: 'u_viewer', comment_id: 'b' });
+  expect(ids()).toEqual(['a', 'c']);
+});
+
+test('after a break the missed messages come where they belong', async () => {
+  let kept = [record('a')];
+  const stage = open((fields) => {
+    const anchor = fields['buz_data[comment_id]'];
+    const place = kept.findIndex(({ comment_id }) => comment_id === anchor);
+    return { msgs: kept.slice(place + 1), finish: true };
+  });
+  await settle();
+  im.emit('tim_sdk_not_ready');
+  kept = [record('a'), record('missed')];
+  im.emit('get_content_msg', [record('own', { user_id: 'u_me' })] as never);
+  im.emit('txIm-enter-room');
+  im.emit('get_content_msg', [record('new')] as never);
+  await settle();
+  expect(ids()).toEqual(['a', 'missed', 'own', 'new']);
+  // Kept a moment after the first look.
+  kept.push(record('late'));
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(ids()).toContain('late');
+  expect(stage.asked(HISTORY)).toHaveLength(3);
+});
+
+test('a failed history is told and comes by itself', async () => {
+  let isDown = true;
+  open(() => {
+    if (isDown) throw SILENCE;
+    return { msgs: [record('a')], finish: true };
+  });
+  await settle();
+  expect(view.newest.failure.value).not.toBe('');
+  isDown = false;
+  im.emit('txIm-enter-room');
+  await settle();
+  expect(ids()).toEqual(['a']);
+  expect(view.newest.failure.value).toBe('');
+});

@@ -1,0 +1,85 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { beforeEach, expect, test } from 'vitest';
+import { setPageStage } from '@foundation/testing/page-stage';
+import { rowOf, webAddress, type ChatRow } from './chat-row';
+import { useChatStore } from './chat-store';
+import { discountOf, validityOf } from './kinds/coupon';
+import { partsOf } from './text-parts';
+
+beforeEach(() => {
+  setPageStage({}, { settings: { real_user_id: 'u_me' } });
+  setActivePinia(createPinia());
+});
+
+const row = (record: object, isLive = true) =>
+  rowOf({ comment_id: 'c1', content_type: 0, ...record }, isLive);
+
+test.each([
+  ['an address of the web', 'https://a.example/1.png', 'https://a.example/1.png'],
+  ['an open one', 'http://a.example/1.png', 'https://a.example/1.png'],
+  ['of this computer', 'http://127.0.0.1:8/1.png', 'http://127.0.0.1:8/1.png'],
+  ['a script', 'javascript:alert(1)', ''],
+  ['a local file', 'file:///etc/passwd', ''],
+  ['no text at all', { toString: 1 }, ''],
+])('%s as the address of a picture', (_what, given, address) => expect(webAddress(given)).toBe(address));
+
+test('kept and live pictures are the same', () => {
+  const list = [{ DownUrl: 'https://a.example/s.png' }, { DownUrl: 'https://a.example/f.png' }];
+  const picture = { small: 'https://a.example/s.png', full: 'https://a.example/f.png' };
+  expect(row({ content_type: 2, msg_content: list })?.picture).toEqual(picture);
+  expect(row({ content_type: 2, org_msg_content: JSON.stringify(list) })?.picture).toEqual(picture);
+  const reply = row({ src_user_id: 'u', src_nick_name: 'Li', org_src_msg_content: JSON.stringify(list) });
+  expect(reply?.quote).toMatchObject({ name: 'Li', text: '', picture });
+});
+
+test('whatever a peer sends becomes a row or nothing', () => {
+  expect(row({ comment_id: undefined })).toBeUndefined();
+  expect(row({ content_type: 'x' })).toBeUndefined();
+  const odd = {
+    msg_content: { a: 1 },
+    wx_nickname: [],
+    more_info: 'no JSON',
+    src_user_id: {},
+    user_type: null,
+  };
+  expect(row(odd)).toMatchObject({ text: '', name: '', more: {}, quote: undefined, isTeacher: false });
+  expect(row({ content_type: 2, msg_content: '{"broken' })?.picture).toBeUndefined();
+});
+
+test.each([
+  ['see https://a.example/b?c=1, ok', true, ['see ', 'https://a.example/b?c=1', ', ok']],
+  ['see https://a.example', false, ['see https://a.example']],
+  ['a[e-]1f600[-e]b', false, ['a', '😀', 'b']],
+  ['[e-]ffffffff[-e]', false, ['[e-]ffffffff[-e]']],
+  ['one\n\n\ntwo ❤️ 5', true, ['one\ntwo ', '❤️', ' 5']],
+])('parts of %j', (text, hasLinks, parts) => {
+  expect(partsOf(text, hasLinks).map((part) => part.text)).toEqual(parts);
+});
+
+test('discount and validity of coupons', () => {
+  const amount = (price: number) => discountOf({ discount_way: 1, price }).join('');
+  expect([500, 1000, 550].map(amount)).toEqual(['￥5', '￥10.00', '￥5.50']);
+  expect(discountOf({ discount_way: 2, discount_percent: 85 })).toEqual(['8', '.5折']);
+  expect(validityOf({ valid_day: 7, valid_after: 1 })).toEqual(['领取次日7天内有效']);
+});
+
+const some = (from: number, count: number, isLive: boolean): ChatRow[] =>
+  Array.from({ length: count }, (_, index) => row({ comment_id: `c${from + index}` }, isLive)!);
+
+test('the older half of the live messages makes room, but not while somebody reads them', () => {
+  const chat = useChatStore();
+  chat.addBefore(some(0, 300, false));
+  chat.add(some(300, 1000, true));
+  expect(chat.rows).toHaveLength(1300);
+  chat.isReading = true;
+  chat.add(some(1300, 1, true));
+  expect(chat.rows).toHaveLength(1301);
+  chat.isReading = false;
+  chat.add(some(1301, 1, true));
+  expect(chat.rows).toHaveLength(801);
+  expect([chat.rows[299]?.id, chat.rows[300]?.id, chat.rows.at(-1)?.id]).toEqual(['c299', 'c801', 'c1301']);
+  // What has gone can come back with a page of the history.
+  chat.addAfter('c299', some(800, 1, false));
+  expect(chat.rows[300]?.id).toBe('c800');
+});

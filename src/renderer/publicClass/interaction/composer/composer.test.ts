@@ -1,0 +1,83 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { setPageStage } from '@foundation/testing/page-stage';
+import { BlockedText, type ChatMessage } from '../../services/chat/records';
+import { rowOf } from '../chat/chat-row';
+import { useChatStore } from '../chat/chat-store';
+import { partsOfMarkup } from './markup-parts';
+import { Outbox } from './outbox';
+import { refusalOf, segmentsOf } from './segments';
+
+const text = (words: string) => ({ kind: 'text', text: words }) as const;
+const picture = (address = 'blob:a') => ({ kind: 'picture', address, name: '' }) as const;
+const plain = { isOnline: true, isQuestion: false, isReply: false, needsReply: false };
+
+test.each([
+  ['an empty field', [], plain, 'l_enterMessageSend'],
+  ['blanks alone', [text(' \n')], plain, 'l_enterMessageSend'],
+  ['500 letters', [text('a'.repeat(500)), picture()], plain, undefined],
+  ['501 letters', [text('a'.repeat(501))], plain, 'l_send_text_max_500'],
+  ['six pictures', Array.from({ length: 6 }, () => picture()), plain, 'l_send_pic_max_5'],
+  ['a text without a network', [text('a')], { ...plain, isOnline: false }, 'l_networkErrorTextFail'],
+  ['an answer to nothing', [text('a')], { ...plain, needsReply: true }, 'l_selectReply'],
+  ['a picture as an answer', [picture()], { ...plain, isReply: true }, 'l_use_img_replay'],
+  ['a question with a picture', [text('a'), picture()], { ...plain, isQuestion: true }, 'l_use_img_ask'],
+])('%s', (_what, parts, purpose, refusal) => {
+  expect(refusalOf(segmentsOf(parts), purpose)).toBe(refusal);
+});
+
+test('pasted markup keeps its words and pictures, and nothing else', () => {
+  const markup = `<style>p{}</style><p onclick="x()">one <b>two</b></p><img src="https://a.example/1.png">
+    <img src="file:///c:/secret.png" alt="three"><script>four()</script><img src="javascript:five()">`;
+  const parts = partsOfMarkup(markup);
+  expect(parts.map((part) => (part.kind === 'text' ? part.text.trim() : part))).toEqual([
+    'one two',
+    picture('https://a.example/1.png'),
+    'three',
+  ]);
+});
+
+let answers: (() => Promise<void>)[];
+let sent: ChatMessage[];
+const giveBack = vi.fn();
+let outbox: Outbox;
+
+beforeEach(() => {
+  setPageStage({}, { settings: { real_user_id: 'u_me' } });
+  setActivePinia(createPinia());
+  answers = [];
+  sent = [];
+  giveBack.mockClear();
+  const quorvoTim = {
+    sendFakeMsg({ content, ...message }: ChatMessage) {
+      const row = rowOf({ ...message, user_id: 'u_me', msg_content: content }, true)!;
+      useChatStore().add([row]);
+    },
+    async sendNormalIm(message: ChatMessage) {
+      sent.push(message);
+      await answers.shift()?.();
+    },
+  };
+  outbox = new Outbox({ quorvoTim, uploads: {} } as never, giveBack);
+});
+const states = () => useChatStore().rows.map(({ state }) => state);
+
+test('a text that did not arrive bears a mark and can be sent again', async () => {
+  answers = [() => Promise.reject(new Error('No network'))];
+  outbox.send([text('a'), text('b')], false, rowOf({ comment_id: 'q', content_type: 0, user_id: 'u' }, true));
+  expect(states()).toEqual(['sending', 'sending']);
+  await vi.waitFor(() => expect(states()).toEqual(['failed', undefined]));
+  expect(sent.map(({ is_reply }) => is_reply?.src_comment_id)).toEqual(['q', undefined]);
+  const [failed] = useChatStore().rows;
+  outbox.sendAgain(failed!);
+  await vi.waitFor(() => expect(states()).toEqual([undefined, undefined]));
+  expect(sent.at(-1)).toMatchObject({ comment_id: failed!.id, content: 'a' });
+});
+
+test('a text that the word check refuses comes back, unless the chat shows what is wrong with it', async () => {
+  answers = [false, true].map((isShown) => () => Promise.reject(new BlockedText('', isShown)));
+  outbox.send([text('a'), text('b')], false, undefined);
+  await vi.waitFor(() => expect(giveBack.mock.calls).toEqual([['a']]));
+  expect(useChatStore().rows.map((row) => [row.text, row.state])).toEqual([['b', undefined]]);
+});
