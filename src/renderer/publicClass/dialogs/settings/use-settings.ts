@@ -16,7 +16,7 @@ export function useSettings(leave: () => void) {
   const { ipc, services } = usePublicClass();
   const room = useRoomModule();
   const live = usePublicClassStore();
-  const dialog = ref<'video' | 'audio'>();
+  const dialog = ref<'video' | 'audio' | 'feedback'>();
 
   /** The shop can have a page of its own. */
   let helpCenter = ipc.getServiceAddress('helpCenter');
@@ -40,6 +40,7 @@ export function useSettings(leave: () => void) {
       icon: 'out_link',
       run: () => ipc.openExternal(ipc.getServiceAddress('website')),
     },
+    { text: 'l_feedback', icon: 'chat', run: () => (dialog.value = 'feedback') },
     { text: 'l_exit', icon: 'leave-room', run: leave },
   ];
   return { items, dialog };

@@ -69,6 +69,12 @@ export const shopCommands = {
 
   /** This teacher presents from now on. */
   changeLecture: () => postToShop('change_lecturer', shopRecord({ alive_id: ownLive().alive_id })),
+  /** Viewers no longer see the documents that a web page shows them. */
+  cancelWebCourseware: () =>
+    postToShop('cancel_courseware', {
+      app_id: ownLive().app_id,
+      buz_data: { alive_id: ownLive().alive_id, courseware_id: '', cancel_current: true },
+    }),
   isRushToBroadcast: () =>
     postToShop<{ is_successful: NumberText }>('to_rush_start_live', { ...ownLive(), ...me() }),
   mainTeacherInfo: () =>

@@ -3,6 +3,7 @@ import { useMulTeachersModule, usePublicClassStore, useRoomModule } from '../../
 import {
   connectCommands,
   coursewareCommands,
+  feedbackCommands,
   liveCommands,
   me,
   shopCommands,
@@ -18,6 +19,7 @@ export const roomService = {
   ...liveCommands,
   ...connectCommands,
   ...shopCommands,
+  ...feedbackCommands,
   ...signInCommands,
 
   async getCourseware(): Promise<CoursewareInUse[]> {

@@ -77,7 +77,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   }
 
   private async runStart(template: MixTemplate): Promise<void> {
-    const { room } = this.services;
+    const { room, quorvoTim } = this.services;
     const { isRoundTable } = useRoomModule();
     this.starter = undefined;
     try {
@@ -97,7 +97,13 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     LocalStore.setData({
       hadStartLive: { aliveId: useRoomModule().roomInfo.alive_id, liveStartTime: Date.now() },
     });
-    if (!isRoundTable) room.changeLecture().catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+    const log = (error: unknown) => publicClassIpc.consoleLog(error, 'warn');
+    if (!isRoundTable) room.changeLecture().catch(log);
+    // Nothing of an earlier run is shown any more, but what this teacher has opened for this one.
+    if (!usePublicClassStore().useCourseIsMe) {
+      room.cancelWebCourseware().catch(log);
+      quorvoTim.sendSysIm({ system_type: 0, system_action: 'cancelCourseware' }).catch(log);
+    }
     this.emit('started');
     void this.followPush();
   }

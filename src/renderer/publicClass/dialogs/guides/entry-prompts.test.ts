@@ -1,0 +1,65 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createPage } from '@foundation/services';
+import { LocalStore } from '@foundation/settings';
+import { enterView, setPageStage } from '@foundation/testing/page-stage';
+import { publicClassIpc } from '../../bridge';
+import { readCustomNotice } from './custom-notice';
+import { useEntryPrompts } from './use-entry-prompts';
+
+const SEEN = { liveroom_guide_index: 1, liveroom_show_updateGuide: 'connectOptimize' };
+const button = (event: string) => ({ id: event, text: event, event, url: 'https://example.com' });
+const notice = {
+  display_state: 1,
+  can_close: 0,
+  content: JSON.stringify({ maintext: 'New', buttonItems: ['goUpdate', 'goBtnEvent'].map(button) }),
+};
+const leaveRoom = vi.fn();
+
+function enter(settings: object, answers: { notice?: unknown } = {}) {
+  setPageStage({}, { settings });
+  setActivePinia(createPinia());
+  const room = {
+    getEmergencyUrl: async () => '' as const,
+    getCustomWindow: async () => answers.notice ?? [],
+  };
+  return enterView(() => useEntryPrompts(leaveRoom), createPage({ ipc: publicClassIpc, services: { room } }));
+}
+
+beforeEach(() => {
+  document.body.innerHTML = '<button class="live-button"></button>';
+  vi.spyOn(HTMLElement.prototype, 'offsetWidth', 'get').mockReturnValue(1);
+});
+
+test('who is new is shown around once, then hears what the operator has to say', async () => {
+  const { guide, finishGuide, notice: shown } = enter({}, { notice });
+  await vi.waitFor(() => expect(guide.value?.map(({ area }) => area)).toEqual(['.live-button']));
+  expect(shown.value).toBeUndefined();
+  await finishGuide();
+  expect([guide.value, shown.value?.text]).toEqual([undefined, 'New']);
+  expect(LocalStore.getData('liveroom_guide_index', 'liveroom_show_updateGuide')).toEqual(SEEN);
+});
+
+test('a link leaves the notice open; the update leaves the room and is remembered', async () => {
+  const { notice: shown, answerNotice } = enter(SEEN, { notice });
+  await vi.waitFor(() => expect(shown.value).toBeDefined());
+  const [update, link] = shown.value!.buttons;
+  answerNotice(link);
+  expect([shown.value?.text, leaveRoom.mock.calls.length]).toEqual(['New', 0]);
+  answerNotice(update);
+  expect([shown.value, leaveRoom.mock.calls.length]).toEqual([undefined, 1]);
+  expect(LocalStore.getSingleData('updateEvent')).toBe(true);
+});
+
+test.each([
+  ['no notice', []],
+  ['one that is switched off', { ...notice, display_state: 0 }],
+  ['an empty one', { ...notice, content: '{}' }],
+  ['no record', { ...notice, content: '"text"' }],
+])('%s shows nothing', (_what, answer) => expect(readCustomNotice(answer)).toBeUndefined());
+
+test('a notice without buttons can always be put away', () => {
+  const content = JSON.stringify({ maintext: 'New', buttonItems: null });
+  expect(readCustomNotice({ ...notice, content })).toMatchObject({ canClose: true, buttons: [] });
+});

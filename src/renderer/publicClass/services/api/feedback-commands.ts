@@ -1,0 +1,14 @@
+import type { ReportOrigin } from '@foundation/ui/feedback';
+import { HttpClient } from '@foundation/http';
+
+const FeedbackHttp = new HttpClient('entrance');
+
+/** What teachers report to the maker. */
+export const feedbackCommands = {
+  errorReport: (content: string, user_id: string, origin_type: ReportOrigin) =>
+    FeedbackHttp.post<{ id?: string }>('log/qv.big_class.user.feedback_add', {
+      content,
+      user_id,
+      origin_type,
+    }),
+};

@@ -1,0 +1,72 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { nextTick } from 'vue';
+import { refusal, setPageStage, SILENCE } from '@foundation/testing/page-stage';
+import { useRoomModule, useStatusBarModule } from '../../store';
+import { LiveDefinition } from './live-definition';
+
+const setVideoModel = vi.fn();
+const updateQuality = vi.fn(async (_definition: { height: number; bitrate: number }) => ({}));
+let definition: LiveDefinition;
+
+beforeEach(() => {
+  setPageStage();
+  setActivePinia(createPinia());
+  setVideoModel.mockClear();
+  updateQuality.mockReset().mockResolvedValue({});
+  definition = new LiveDefinition({
+    room: { updateQuality } as never,
+    quorvoTrtc: { setVideoModel },
+    quorvoErrorReport: { report: vi.fn() },
+  });
+});
+
+const settle = async () => {
+  await nextTick();
+  await new Promise((resolve) => setTimeout(resolve));
+};
+
+test.each([
+  ['the usual level', {}, false, 2],
+  ['the highest one where the shop has it', {}, true, 3],
+  ['the usual one on its own when the server refuses', { refused: true }, true, 2],
+])('a live begins with %s', async (_what, { refused = false }: { refused?: boolean }, isHigh, level) => {
+  if (refused) updateQuality.mockRejectedValue(refusal(5));
+  useRoomModule().clientUseHighDefinition = isHigh;
+  useRoomModule().roomInfoReady = true;
+  await settle();
+  expect(updateQuality).toHaveBeenCalledOnce();
+  expect(useStatusBarModule().rateModel).toBe(level);
+  expect(setVideoModel).toHaveBeenLastCalledWith(level);
+});
+
+test('a guest of a round table changes nothing of it', async () => {
+  useRoomModule().setRoomInfo({ is_round_table_on: 1, user_id: 'guest', round_table_main_user_id: 'host' });
+  useRoomModule().roomInfoReady = true;
+  await settle();
+  expect(updateQuality).not.toHaveBeenCalled();
+});
+
+test('of several choices the last one holds, also when an answer was lost', async () => {
+  let answer = (_value: object) => {};
+  updateQuality.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)));
+  const choices = [definition.change(0), definition.change(1), definition.change(3)];
+  answer({});
+  expect(await Promise.all(choices)).toEqual([true, false, true]);
+  expect(useStatusBarModule().rateModel).toBe(3);
+
+  let fail = (_error: unknown) => {};
+  updateQuality.mockImplementationOnce(() => new Promise((_resolve, reject) => (fail = reject)));
+  const late = definition.change(1);
+  const latest = definition.change(2);
+  fail(SILENCE);
+  expect([await late, await latest]).toEqual([false, true]);
+});
+
+test('a refused choice rejects, and the shown level stays the one in force', async () => {
+  await definition.change(1);
+  updateQuality.mockRejectedValue(refusal(5));
+  await expect(definition.change(3)).rejects.toMatchObject({ code: 5 });
+  expect(useStatusBarModule().rateModel).toBe(1);
+});

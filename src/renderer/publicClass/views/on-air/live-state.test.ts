@@ -1,0 +1,68 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { enterView, setPageStage } from '@foundation/testing/page-stage';
+import type { RoomInfo } from '../../records';
+import { usePublicClassStore, useRoomModule } from '../../store';
+import { useLiveState } from './use-live-state';
+
+const NOW_S = 1_800_000_000;
+let leave = () => {};
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: NOW_S * 1000 });
+  setPageStage();
+  setActivePinia(createPinia());
+});
+afterEach(() => {
+  leave();
+  vi.useRealTimers();
+});
+
+function enter(info: Partial<RoomInfo>) {
+  const room = useRoomModule();
+  room.setRoomInfo({ now_at: NOW_S, alive_state_num: 0, ...info });
+  room.roomInfoReady = true;
+  const view = enterView(useLiveState);
+  leave = view.leave;
+  return view;
+}
+
+test.each<[string, Partial<RoomInfo>, string | undefined]>([
+  ['a day ahead', { zb_start_at: NOW_S + 93_784 }, 'calm 距开播 1 天 02:03:04'],
+  ['minutes ahead', { zb_start_at: NOW_S + 180 }, 'calm 距开播 00:03:00'],
+  ['too late', { zb_start_at: NOW_S - 1 }, 'late 直播时间已到，请及时开播'],
+  [
+    'too late at a round table, seen by a guest',
+    { zb_start_at: NOW_S - 1, is_round_table_on: 1, round_table_main_user_id: 'host', user_id: 'guest' },
+    undefined,
+  ],
+  ['begun before', { zb_start_at: NOW_S + 180, alive_state_num: 1 }, undefined],
+  ['given by somebody else', { push_state: '1', main_teacher: '王老师' }, 'live “王老师”正在直播'],
+  // The computer's clock runs a minute ahead of the server.
+  ['by the server’s clock', { now_at: NOW_S - 60, zb_start_at: NOW_S }, 'calm 距开播 00:01:00'],
+])('a live %s', (_when, info, shown) => {
+  const { state } = enter(info);
+  expect(state.value && `${state.value.tone} ${state.value.text}`).toBe(shown);
+});
+
+test('the clock of a live runs on through a pause; viewers count as reached when the server says so', async () => {
+  const { state } = enter({});
+  const live = usePublicClassStore();
+  live.lessonState = 1;
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(state.value).toEqual({ tone: 'connecting', text: '正在接通观众… 00:00:02' });
+  useRoomModule().isStreaming = true;
+  live.lessonState = 0;
+  await vi.advanceTimersByTimeAsync(0);
+  vi.setSystemTime((NOW_S + 90_000) * 1000);
+  live.lessonState = 1;
+  await vi.advanceTimersByTimeAsync(0);
+  expect(state.value).toEqual({ tone: 'live', text: '直播中 25:00:00' });
+});
+
+test('the reminder stays away once it was put away', () => {
+  const { state, closeReminder } = enter({ zb_start_at: NOW_S - 1 });
+  closeReminder();
+  expect(state.value).toBeUndefined();
+});

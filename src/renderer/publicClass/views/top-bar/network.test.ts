@@ -1,0 +1,92 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createPage } from '@foundation/services';
+import { enterView, setPageStage } from '@foundation/testing/page-stage';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { VideoStreamType } from '@platform/av-engine/constants';
+import { publicClassIpc } from '../../bridge';
+import type { AvEvents } from '../../services/contract';
+import { usePublicClassStore, useStatusBarModule } from '../../store';
+import { uploadSpeed, useNetwork } from './use-network';
+import { useWeakNetwork } from './use-weak-network';
+
+let quorvoTrtc: TinyEventEmitter<AvEvents>;
+let change: ReturnType<typeof vi.fn>;
+let leave = () => {};
+
+function enter<Result>(use: () => Result): Result {
+  const view = enterView(
+    use,
+    createPage({ ipc: publicClassIpc, services: { quorvoTrtc, definition: { change } } }),
+  );
+  leave = view.leave;
+  return view;
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  setPageStage();
+  setActivePinia(createPinia());
+  quorvoTrtc = new TinyEventEmitter<AvEvents>();
+  change = vi.fn(async () => true);
+});
+afterEach(() => {
+  leave();
+  vi.useRealTimers();
+  document.body.innerHTML = '';
+});
+
+const measure = (...qualities: number[]) =>
+  qualities.forEach((one) => quorvoTrtc.emit('onNetworkQuality', one));
+
+test.each([
+  [[4, 4, 4, 4, 4, 4, 3, 3, 3, 3], true, 2, 1],
+  [[4, 4, 4, 4, 4, 3, 3, 3, 3, 3], true, 2, 0],
+  [[6, 6, 5, 1, 1, 1, 1, 1, 1, 1], false, 2, 0],
+  [[6, 6, 6, 6, 6, 6, 6, 6, 6, 6], true, 0, 0],
+])('qualities %j, live %s, level %i: %i switches', async (qualities, isLive, level, switches) => {
+  usePublicClassStore().lessonState = Number(isLive);
+  useStatusBarModule().rateModel = level;
+  enter(useWeakNetwork);
+  measure(...qualities);
+  await vi.advanceTimersByTimeAsync(0);
+  measure(...qualities);
+  expect(change).toHaveBeenCalledTimes(switches);
+});
+
+test('a network that is down is told to whoever wants to start or link, until it is back', () => {
+  const { grade } = enter(useNetwork);
+  const seen = [1, 6, 2].map((quality) => {
+    measure(quality);
+    return [grade.value.name, useStatusBarModule().isUnusualNetwork];
+  });
+  expect(seen).toEqual([
+    ['l_fast', false],
+    ['l_notReach', true],
+    ['l_good', false],
+  ]);
+});
+
+test('a lost connection is asked about after 10 seconds, and the question goes when it is back', async () => {
+  enter(useNetwork);
+  const questions = () => document.querySelectorAll('.live-network').length;
+  quorvoTrtc.emit('onConnectionLost');
+  await vi.advanceTimersByTimeAsync(9000);
+  expect([useStatusBarModule().online, questions()]).toEqual([false, 0]);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(questions()).toBe(1);
+  quorvoTrtc.emit('onConnectionRecovery');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([useStatusBarModule().online, questions()]).toEqual([true, 0]);
+});
+
+test('the small picture beside the camera doesn’t count as upload', () => {
+  const { TRTCVideoStreamTypeBig, TRTCVideoStreamTypeSmall, TRTCVideoStreamTypeSub } = VideoStreamType;
+  const localStatisticsArray = [
+    { streamType: TRTCVideoStreamTypeBig, videoBitrate: 2400 },
+    { streamType: TRTCVideoStreamTypeSub, videoBitrate: 1001 },
+    { streamType: TRTCVideoStreamTypeSmall, videoBitrate: 400 },
+  ];
+  expect(uploadSpeed({ localStatisticsArray })).toBe(425);
+});
