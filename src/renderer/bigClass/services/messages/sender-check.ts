@@ -1,5 +1,5 @@
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants/im-messages';
-import { useUsersModule } from '@classroom/store';
+import { useClassGlobalModule, useUsersModule } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
 import type { MemberRecord } from '@common/records';
 import type { MessageCheck } from './class-message-service';
@@ -16,7 +16,13 @@ const listed = (userId: string) => findMember(useUsersModule().users, userId);
 const isChat = ({ type }: Message) => type === Kinds.TEXT_MSG || type === Kinds.AT_REPLY_MSG;
 
 function contradictsList(message: Message, sender: MemberRecord): boolean {
-  if (message.type === Kinds.STUDENT_INFO) return tellsNews(message.data.userInfo ?? {}, sender);
+  if (message.type === Kinds.STUDENT_INFO) {
+    const claimed = message.data.userInfo ?? {};
+    // While he was away his video had no place here; the list knows where it stands.
+    const isBackOnBoard =
+      claimed.on_board && !useClassGlobalModule().getNewOnBoardIdsList.includes(sender.user_id);
+    return isBackOnBoard || tellsNews(claimed, sender);
+  }
   return isChat(message) && !maySend(message.type, {}, sender);
 }
 

@@ -80,7 +80,6 @@ export function readUserList(
     for (const field of ORDERED) {
       if (isFresh(id, field)) Object.assign(record, { [field]: known[id]![field] });
     }
-    if (!isHere(id)) Object.assign(record, { on_platform: 0, on_board: 0 });
   }
   return {
     ...answer,
