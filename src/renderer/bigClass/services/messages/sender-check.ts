@@ -1,5 +1,5 @@
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants/im-messages';
-import { useClassGlobalModule, useUsersModule } from '@classroom/store';
+import { useClassGlobalModule, useOperateAuthModule, useUsersModule } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
 import type { MemberRecord } from '@common/records';
 import type { MessageCheck } from './class-message-service';
@@ -57,6 +57,10 @@ export function createSenderCheck(loadMembers: () => Promise<unknown>): MessageC
 
   return (message) => {
     const sender = listed(message.userId);
+    if (sender && message.type === Kinds.STUDENT_INFO) {
+      // He may have left a moment ago, and a list is read with that in mind.
+      useOperateAuthModule().syncStateNewAction({ userId: sender.user_id, stateType: 'is_online', flag: 1 });
+    }
     const isDoubtful = !sender || contradictsList(message, sender);
     if (!isDoubtful || !isLookUpDue(message.userId)) return judge(message, sender);
     return refresh().then(() => judge(message, listed(message.userId)));
