@@ -7,7 +7,6 @@ import { LocalStore } from '@foundation/settings';
 import { isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
 import { publicClassIpc } from '../../bridge';
-import type { SharedKind } from '../../constants/streams';
 import type { CoursewareInUse } from '../../records';
 import {
   isOwn,
@@ -81,7 +80,7 @@ export class LivePresentation implements PresentationService {
 
   async showWhiteboard(page: number | 'new'): Promise<void> {
     const { room, quorvoTim, board } = this.services;
-    const isNew = !useMulTeachersModule().useBoardIsMe;
+    const isNew = !this.isMine('board');
     const question = page === 'new' ? t('l_currentAddBoard') : takeOverQuestion();
     let index = 0;
     const isShown = await this.show('board', question, async () => {
@@ -105,7 +104,7 @@ export class LivePresentation implements PresentationService {
   async showCourseware(courseware: CoursewareInUse, index: number): Promise<void> {
     const { room, quorvoTim, board } = this.services;
     const { file_id, fid } = courseware;
-    const isNew = !usePublicClassStore().useCourseIsMe;
+    const isNew = !this.isMine('course');
     const isShown = await this.show('course', takeOverQuestion(), async () => {
       await carryOut<unknown>(
         () => this.recordCourseware(file_id, index),
@@ -129,23 +128,44 @@ export class LivePresentation implements PresentationService {
     sent.then(() => this.services.stage.refresh()).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
   }
 
+  private isMine(kind: 'board' | 'course'): boolean {
+    return kind === 'board' ? useMulTeachersModule().useBoardIsMe : usePublicClassStore().useCourseIsMe;
+  }
+
   /** The server first, then the picture that viewers get. */
-  private async show(kind: SharedKind, question: string, begin: () => Promise<void>): Promise<boolean> {
+  private async show(
+    kind: 'board' | 'course',
+    question: string,
+    begin: () => Promise<void>,
+  ): Promise<boolean> {
     const isInterrupting = this.isInterrupting();
     if (isInterrupting && !(await isConfirmed({ title: t('inform'), message: question }))) return false;
     return this.inTurn(async () => {
+      const bar = useStatusBarModule();
+      const before = bar.mixin;
+      const wasMine = this.isMine(kind);
       try {
         await this.comeOnStage(isInterrupting);
-        this.stopSharing();
         await begin();
-        useStatusBarModule().setCombineMixinMode(kind);
+        bar.setCombineMixinMode(kind);
+        if (wasMine && bar.mixin === before) return true;
+        // A share that ends leaves the picture alone once it is this one's.
+        this.stopSharing();
         await this.layOut();
         return true;
       } catch (error) {
         toast.error(failureText(error));
+        if (!wasMine) await this.takeBack(before);
         return false;
       }
     });
+  }
+
+  /** The viewers don't see it, so nobody is told that they do. */
+  private async takeBack(mixin: number): Promise<void> {
+    const { room } = this.services;
+    useStatusBarModule().updateMixin(mixin);
+    await Promise.allSettled([room.deActiveUsingWhiteboard(), room.deActiveCourseware()]);
   }
 
   private layOut(): Promise<void> {
@@ -275,10 +295,7 @@ export class LivePresentation implements PresentationService {
 
   private isPresenting(): boolean {
     const { uiMode } = useStatusBarModule();
-    return (
-      (uiMode === 'board' && useMulTeachersModule().useBoardIsMe) ||
-      (uiMode === 'course' && usePublicClassStore().useCourseIsMe)
-    );
+    return (uiMode === 'board' || uiMode === 'course') && this.isMine(uiMode);
   }
 
   private tellEnd(by: 1 | -1): void {

@@ -3,6 +3,9 @@ import { ObjectUploads, type UploadFile } from '@foundation/courseware/object-up
 import { publicClassIpc } from '../../bridge';
 import { ownLive, shopCommands } from '../api';
 
+/** The storage's fast road, whichever region the files lie in. */
+const REGION = 'accelerate';
+
 /** `uploads`: files of the live into the object storage. */
 export class LiveUploads {
   private readonly objects: ObjectUploads;
@@ -10,7 +13,7 @@ export class LiveUploads {
   constructor(cloud: Pick<Cloud, 'createStorage'>) {
     this.objects = new ObjectUploads({
       cloud: () => cloud,
-      askToken: () => shopCommands.getUploadToken(),
+      askToken: async () => ({ ...(await shopCommands.getUploadToken()), cos_region: REGION }),
       folder: () => `public_class/${ownLive().app_id}`,
       log: (record) => publicClassIpc.consoleLog(record, 'info'),
     });

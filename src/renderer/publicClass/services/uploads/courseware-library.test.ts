@@ -1,0 +1,82 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { FileStates } from '@foundation/courseware';
+import { setPageStage, type PageStage } from '@foundation/testing/page-stage';
+import { toast } from '@foundation/ui/toast/toast';
+import { CoursewareLibrary } from './courseware-library';
+
+vi.mock('@foundation/ui/toast/toast', () => ({ toast: { error: vi.fn(), success: vi.fn() } }));
+
+const MEGABYTE = 1024 * 1024;
+const file = (name: string, size = MEGABYTE) => ({ name, size }) as File;
+
+let stage: PageStage;
+let library: CoursewareLibrary;
+let listed: object[];
+/** The end of the upload that runs. */
+let upload: { resolve(address: string): void; reject(error: Error): void };
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  listed = [{ file_id: 'm_1', file_name: 'Old.pdf', change_to_image_state: 2, page_count: 3 }];
+  stage = setPageStage(
+    {
+      '/_alive/client/get_courseware_lists': () => ({ lists: listed }),
+      '/_alive/client/upload_file': () => {
+        listed.push({ file_id: 'm_2', file_name: 'New.PDF', change_to_image_state: 1 });
+        return { file_id: 'm_2', change_to_image_state: 1 };
+      },
+    },
+    { settings: { publicClass: '{"alive_id":"l_1","app_id":"shop"}' } },
+  );
+  setActivePinia(createPinia());
+  library = new CoursewareLibrary({
+    uploads: { upload: () => new Promise((resolve, reject) => (upload = { resolve, reject })) },
+    quorvoErrorReport: { report: () => {} },
+  } as never);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.clearAllMocks();
+});
+
+const rows = () => library.state.rows.map(({ fileName, state }) => [fileName, state]);
+const texts = () => vi.mocked(toast.error).mock.calls.map(([text]) => text);
+
+test('an upload outlives a reload of the list, and is watched until it can be used', async () => {
+  const end = library.upload(file('New.PDF'));
+  await library.load();
+  expect(rows()).toEqual([
+    ['New.PDF', FileStates.UPLOADING],
+    ['Old.pdf', FileStates.READY],
+  ]);
+  await library.upload(file('Second.pdf'));
+  expect([library.state.rows.length, texts()]).toEqual([2, ['请等待当前课件上传完成']]);
+
+  upload.resolve('http://files/New.PDF');
+  await end;
+  expect(rows()[0]).toEqual(['New.PDF', FileStates.TRANSCODING]);
+  Object.assign(listed[1]!, { change_to_image_state: 2 });
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(rows()[0]).toEqual(['New.PDF', FileStates.READY]);
+  const asked = stage.asked('/_alive/client/get_courseware_lists').length;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(stage.asked('/_alive/client/get_courseware_lists')).toHaveLength(asked);
+});
+
+test('an upload that the storage refuses is told, and stands there as failed', async () => {
+  const end = library.upload(file('New.pdf'));
+  upload.reject(new Error('The storage gave no credentials'));
+  await end;
+  expect([rows(), texts()]).toEqual([[['New.pdf', FileStates.UPLOAD_FAILED]], ['课件上传失败，请重试']]);
+});
+
+test.each([
+  [file('notes.txt'), '仅支持PDF/PPT/PPTX/DOC/DOCX格式'],
+  [file('film.mp4'), '仅支持PDF/PPT/PPTX/DOC/DOCX格式'],
+  [file('big.pdf', 200 * MEGABYTE), '文件超过200M，请重新上传'],
+])('what the library doesn’t take is refused: %o', async (given, reason) => {
+  await library.upload(given);
+  expect([rows(), texts()]).toEqual([[], [reason]]);
+});
