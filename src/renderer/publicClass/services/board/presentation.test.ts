@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { nextTick, reactive } from 'vue';
 import { DEFAULT_FILE } from '@foundation/board';
-import { refusal, setPageStage, type Answers, type PageStage } from '@foundation/testing/page-stage';
+import { refusal, setPageStage, type Answers } from '@foundation/testing/page-stage';
 import { isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
@@ -23,7 +23,6 @@ const USE = `${LIVE}whiteboard/update_using_whiteboard`;
 const me = { user_id: 'u_me', user_type: 0, role_type: 0, on_stage: 1 };
 const other = { user_id: 'u_other', user_type: 0, role_type: 1, on_stage: 1 };
 
-let stage: PageStage;
 let use: { active: number; active_page: number; user_id: string; username: string };
 let done: string[];
 let presentation: LivePresentation;
@@ -52,7 +51,7 @@ function open({ users = [me], answers = {} }: { users?: object[]; answers?: Answ
   done = [];
   isNoticeLost = false;
   use = { active: 0, active_page: 0, user_id: '', username: '' };
-  stage = setPageStage(
+  setPageStage(
     {
       [`${LIVE}whiteboard/using_whiteboard`]: () => use,
       [USE](fields) {

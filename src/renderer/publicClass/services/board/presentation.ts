@@ -6,6 +6,7 @@ import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
 import { isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
+import { Turns } from '@foundation/utilities/turns';
 import { publicClassIpc } from '../../bridge';
 import type { CoursewareInUse } from '../../records';
 import {
@@ -43,6 +44,7 @@ interface Neighbours {
 
 /** What this teacher shows to the viewers beside the camera: a whiteboard, or a page of courseware. */
 export class LivePresentation implements PresentationService {
+  private readonly lists = new Turns();
   private before: Promise<unknown> = Promise.resolve();
   private isRecordWanted = false;
   private turning: ReturnType<typeof setTimeout> | undefined;
@@ -68,9 +70,12 @@ export class LivePresentation implements PresentationService {
     return result;
   }
 
+  /** Loads what is shown, and by whom; a lost answer is asked for again. */
   private refresh(): void {
     const { room } = this.services;
-    void this.inTurn(() => Promise.all([room.getCourseware(), room.getUsingWhiteboard()])).then(
+    const load = (isLatest: () => boolean) =>
+      untilAnswered(() => Promise.all([room.getCourseware(), room.getUsingWhiteboard()]), isLatest);
+    this.lists.take('shown', load).then(
       () => this.record(),
       (error) => publicClassIpc.consoleLog(error, 'warn'),
     );
