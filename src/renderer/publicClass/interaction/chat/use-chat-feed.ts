@@ -6,6 +6,7 @@ import { discussionCommands, me, ownLive } from '../../services/api';
 import { useRoomModule } from '../../store';
 import { isQuestion, rowOf, textIn, type ChatRow } from './chat-row';
 import { useChatStore } from './chat-store';
+import { hearVoices } from './voice-player';
 
 interface Reservations {
   list?: { comment_id: string; is_subscribe: number | string | boolean }[];
@@ -149,7 +150,9 @@ export function useChatFeed(onNews: (row: ChatRow) => void) {
       fresh.push(row);
       if (row.isShown && !row.isOwn) onNews(row);
     }
-    if (fresh.length > 0) chat.add(fresh);
+    if (fresh.length === 0) return;
+    chat.add(fresh);
+    hearVoices(fresh);
   }
 
   /** A message on its way, or one that the server keeps back. */

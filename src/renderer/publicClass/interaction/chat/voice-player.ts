@@ -81,13 +81,18 @@ export const useVoicePlayer = defineStore('liveVoices', () => {
       audio.currentTime = seconds;
       state.currentTime = seconds;
     },
-    /** New messages: the first voice among them may be waited for. */
-    hear(rows: readonly ChatRow[]): void {
+    /** May be waited for. */
+    hear(voice: ChatRow): void {
       const isChatHeard = Number(useRoomModule().roomInfo.current_tab) === CHAT_PART;
-      const voice = followsNew && isChatHeard && audio.paused ? rows.find(isVoice) : undefined;
-      if (!voice) return;
+      if (!followsNew || !isChatHeard || !audio.paused) return;
       followsNew = false;
       start(voice);
     },
   };
 });
+
+/** For messages that have just come. */
+export function hearVoices(rows: readonly ChatRow[]): void {
+  const voice = rows.find((row) => isVoice(row) && !row.isOwn);
+  if (voice) useVoicePlayer().hear(voice);
+}

@@ -1,5 +1,5 @@
 import { useTimeoutFn } from '@vueuse/core';
-import { onMounted, ref, watch, type Ref } from 'vue';
+import { onMounted, onScopeDispose, ref, watch, type Ref } from 'vue';
 import { t, type TextKey } from '@foundation/language';
 import { DraftField, type DraftPart } from '@foundation/ui/draft/draft-field';
 import { usePublicClass } from '../../page';
@@ -14,6 +14,8 @@ import { composerText } from './texts';
 const NOTICE_MS = 4000;
 const LONGEST_COPY_MS = 10_000;
 const QUESTIONS_TAB = 1;
+
+const isPicture = ({ type }: File) => /^image\/(?!svg)/.test(type);
 
 /** What is being written to the live. It leaves the field as it is sent; what can't be sent comes back. */
 export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
@@ -53,8 +55,14 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
     keep();
   }
 
+  let isWaiting = false;
   async function send(): Promise<void> {
-    if (isCopying.value) await copying;
+    if (isWaiting) return;
+    if (isCopying.value) {
+      isWaiting = true;
+      await copying;
+      isWaiting = false;
+    }
     const segments = segmentsOf(field.read());
     const refusal: TextKey | undefined = refusalOf(segments, {
       isOnline: useStatusBarModule().online,
@@ -75,7 +83,8 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
   }
 
   function addPictures(files: readonly File[]): void {
-    const pictures = files.filter(({ type }) => type.startsWith('image/'));
+    const pictures = files.filter(isPicture);
+    if (pictures.length < files.length) warn(t('l_supportedPictureFormat'));
     const small = pictures.filter(({ size }) => size <= LARGEST_PICTURE_BYTES);
     if (small.length < pictures.length) warn(t('l_pic_max_10M'));
     if (small.length === 0) return;
@@ -114,11 +123,20 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
       event.preventDefault();
       isCopying.value = true;
       copying = copying.then(() => copy(parts)).finally(() => (isCopying.value = false));
-    } else if (!data?.getData('text/plain')) {
-      event.preventDefault();
-      addPictures(files);
+      return;
     }
+    // Beside a copied file stands its name, beside a copied part of a document a picture of it.
+    const text = data?.getData('text/plain');
+    const isOnlyName = files.some(({ name }) => text === name);
+    if (text && !isOnlyName) return;
+    event.preventDefault();
+    addPictures(files);
   }
+
+  const endWords = services.quorvoTim.on('hitSensitiveWord', () =>
+    warn(`${t('l_sensitiveWordPrompt_1')}${t('l_sensitiveWordPrompt_2')}`),
+  );
+  onScopeDispose(endWords);
 
   onMounted(() => {
     field = new DraftField(element.value!);

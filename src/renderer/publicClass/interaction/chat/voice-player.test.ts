@@ -1,0 +1,73 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { setPageStage } from '@foundation/testing/page-stage';
+import { useRoomModule } from '../../store';
+import { rowOf, type ChatRow } from './chat-row';
+import { useChatStore } from './chat-store';
+import { hearVoices, useVoicePlayer } from './voice-player';
+
+/** Plays at once what it is given, unless it is broken. */
+class FakeAudio extends EventTarget {
+  static last: FakeAudio;
+  static isBroken = false;
+  src = '';
+  currentTime = 0;
+  paused = true;
+  constructor() {
+    super();
+    FakeAudio.last = this;
+  }
+  async play() {
+    this.paused = false;
+    if (!FakeAudio.isBroken) this.dispatchEvent(new Event('playing'));
+  }
+  pause() {
+    this.paused = true;
+    this.dispatchEvent(new Event('pause'));
+  }
+  end() {
+    this.paused = true;
+    this.dispatchEvent(new Event('ended'));
+  }
+}
+
+const voice = (id: string, kind = 3): ChatRow =>
+  rowOf({ comment_id: id, content_type: kind, more_info: { url: `https://a.example/${id}.mp3` } }, true)!;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.stubGlobal('Audio', FakeAudio);
+  FakeAudio.isBroken = false;
+  setPageStage({}, { settings: { real_user_id: 'u_me' } });
+  setActivePinia(createPinia());
+  useRoomModule().setRoomInfo({ current_tab: 1 });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+test('after a voice follows the next one, after the last a new one, until somebody pauses', () => {
+  const [first, text, second, third] = [voice('a'), voice('t', 0), voice('b'), voice('c')];
+  useChatStore().add([first, text, second]);
+  const player = useVoicePlayer();
+  player.toggle(first);
+  FakeAudio.last.end();
+  expect(player.state).toMatchObject({ id: 'b', isPlaying: true });
+  FakeAudio.last.end();
+  hearVoices([third]);
+  expect(player.state).toMatchObject({ id: 'c', isPlaying: true });
+  player.toggle(third);
+  hearVoices([voice('d')]);
+  expect(player.state).toMatchObject({ id: 'c', isPlaying: false });
+});
+
+test('a voice that never begins can be tried again', () => {
+  FakeAudio.isBroken = true;
+  const player = useVoicePlayer();
+  player.toggle(voice('a'));
+  expect(player.state.isLoading).toBe(true);
+  vi.advanceTimersByTime(20_000);
+  expect(player.state).toMatchObject({ isLoading: false, isPlaying: false });
+});

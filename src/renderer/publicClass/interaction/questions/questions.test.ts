@@ -1,0 +1,68 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { ref } from 'vue';
+import { createPage } from '@foundation/services';
+import { enterView, setPageStage } from '@foundation/testing/page-stage';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { publicClassIpc } from '../../bridge';
+import type { ImEvents } from '../../services/contract';
+import { rowOf } from '../chat/chat-row';
+import { useChatStore } from '../chat/chat-store';
+import { QuestionKinds, useQuestions, type QuestionKind } from './use-questions';
+
+const question = (id: string, more: object = {}) => ({
+  comment_id: id,
+  content_type: 0,
+  type: 1,
+  is_show: 1,
+  created_at: `2026-12-31 10:0${id}:00`,
+  ...more,
+});
+const answerTo = (id: string) =>
+  question(`answer to ${id}`, {
+    type: 0,
+    src_user_id: 'u',
+    src_comment_id: id,
+    src_type: 1,
+    created_at: undefined,
+  });
+
+let im: TinyEventEmitter<ImEvents>;
+let isEnd: boolean;
+
+beforeEach(() => {
+  isEnd = true;
+  const page = () => ({ questions: [question('1'), question('3')], finish: isEnd });
+  setPageStage({ '/_alive/client/get_questions': page }, { settings: { real_user_id: 'u_me' } });
+  setActivePinia(createPinia());
+  im = new TinyEventEmitter<ImEvents>();
+});
+
+async function open(kind: QuestionKind) {
+  const page = createPage({ ipc: publicClassIpc, services: { quorvoTim: im } as never });
+  const view = enterView(() => useQuestions(ref(kind)), page);
+  await vi.waitFor(() => expect(view.isLoaded.value).toBe(true));
+  return () => view.rows.map(({ id }) => id);
+}
+
+test.each([
+  ['all', QuestionKinds.all, ['3', '4', 'answer to 1']],
+  ['open', QuestionKinds.open, ['3', '4']],
+  ['answered', QuestionKinds.answered, ['1', '3', 'answer to 1']],
+])('a new question and an answer in the list of %s ones', async (_name, kind, expected) => {
+  const ids = await open(kind);
+  im.emit('get_content_msg', [question('4'), answerTo('1'), answerTo('1')] as never);
+  expect(ids()).toEqual(expected);
+});
+
+test('a message that becomes a question stands at its time; later ones wait for their page', async () => {
+  isEnd = false;
+  const ids = await open(QuestionKinds.open);
+  useChatStore().add(['2', '5'].map((id) => rowOf(question(id, { type: 0 }), true)!));
+  for (const comment_id of ['2', '5']) im.emit('update_msg_type', { comment_id, type: 1 });
+  expect(ids()).toEqual(['1', '2', '3']);
+  im.emit('update_msg_type', { comment_id: '2', type: 0 });
+  im.emit('cancel_mine_msg', { user_id: 'u', comment_id: '3' });
+  expect(ids()).toEqual(['1']);
+});
