@@ -6,8 +6,11 @@ import type { CloudServices, RawHandler } from '../contract';
 import { sendJson } from '../http/answer';
 import { readBody } from '../http/body';
 import { sendBody } from '../http/page';
+import { isStudentId } from './rights/board-changes';
 
 const NAME = /^[0-9a-f]{32}$/;
+/** Everybody in the class loads it. The longest drawing that a student can store fits in, whatever its letters. */
+const LARGEST_OF_STUDENT_BYTES = 32 * 1024;
 
 /** Storage for the files of file messages. Messages are not kept, so it is emptied at each start. */
 export function createImFiles({ dataFolder, signatures, origin }: CloudServices): RawHandler {
@@ -27,7 +30,12 @@ export function createImFiles({ dataFolder, signatures, origin }: CloudServices)
       }
       await ready;
       const name = randomBytes(16).toString('hex');
-      await writeFile(join(folder, name), await readBody(request));
+      const content = await readBody(request);
+      if (isStudentId(user!) && content.length > LARGEST_OF_STUDENT_BYTES) {
+        sendJson(response, { message: 'The file is too large' }, 413);
+        return true;
+      }
+      await writeFile(join(folder, name), content);
       sendJson(response, { url: `${origin()}${IM_FILES_PATH}/${name}` } satisfies UploadedFile);
       return true;
     }

@@ -1,6 +1,6 @@
 import { Refusal, type Fields, type Routes } from '../../contract';
 import type { Member, Room } from '../../world/room-model';
-import { badFields, plainRefusal } from '../support/refusals';
+import { badFields, noRight, plainRefusal } from '../support/refusals';
 import { PODIUM_SEATS, type Caller, type Access } from './access';
 
 const LONGEST_NAME = 32;
@@ -80,7 +80,10 @@ export function podiumRoutes(access: Access): Routes {
     },
 
     'manage/qv.big_class.student_board.state_new': (request) => {
-      const member = access.target(access.caller(request), request.text('user_id'));
+      const caller = access.caller(request);
+      const member = access.target(caller, request.text('user_id'));
+      // It would cover the board of everybody who enters from now on.
+      if (request.text('state') === '1' && caller.role === 1) throw noRight();
       // Two commands may have crossed: whoever is off the podium has no picture to show.
       if (request.text('state') === '1' && member.role !== 0 && !member.on_platform) {
         throw plainRefusal('学员已不在台上', 'The student is not on stage any more');

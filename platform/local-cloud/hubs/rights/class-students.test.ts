@@ -3,6 +3,7 @@ import { useNodeSockets } from '../../../../tests/support/hub-server';
 import { enterGroups, type ImMember } from '../../../../tests/support/im-member';
 import { enterGateway, enterMediaRoom } from '../../../../tests/support/signalling-members';
 import type { AvPushes } from '../../../av-engine/wire';
+import { FILE_HEADERS, IM_FILES_PATH } from '../../../im/wire';
 import { boardAddress, boardHeaders } from '../../../whiteboard/sync/history';
 import { newInstance } from '../../../whiteboard/ownership';
 import { BIG_CLASS_APP_ID } from '../../app-ids';
@@ -262,6 +263,35 @@ test('a student stores his own answer in a share, and no share of his own', asyn
     (await student.http.ask('tools/qv.big_class.tools.single_screen_set', { ...LESSON, is_multi_share }))
       .code;
   expect([await single(1), await single(0)]).toEqual([403, 0]);
+});
+
+/* Videos and files */
+
+test('a student enlarges no video over the board, and sends no file that is larger than a drawing', async () => {
+  const enlarge = async ({ http }: Person) =>
+    (
+      await http.ask('manage/qv.big_class.student_board.state_new', {
+        ...LESSON,
+        user_id: student.id,
+        state: 1,
+      })
+    ).code;
+  await order('student_platform.state', { state: 1 });
+  expect([await enlarge(student), await enlarge(teacher)]).toEqual([403, 0]);
+
+  const upload = async ({ id, sign }: Person, size: number) => {
+    const headers = {
+      [FILE_HEADERS.app]: BIG_CLASS_APP_ID,
+      [FILE_HEADERS.user]: id,
+      [FILE_HEADERS.signature]: sign,
+    };
+    const body = 'x'.repeat(size);
+    return (await fetch(`${platform.cloud.origin}${IM_FILES_PATH}`, { method: 'POST', headers, body }))
+      .status;
+  };
+  expect([await upload(student, 8000), await upload(student, 1e6), await upload(teacher, 1e6)]).toEqual([
+    200, 413, 200,
+  ]);
 });
 
 /* Pictures from a phone */

@@ -2,6 +2,7 @@ import { computed, ref } from 'vue';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useAnswerMachineModule } from '@classroom/store';
 import { bigClassIpc } from '@classroom/bridge';
+import { untilAnswered } from '@foundation/http';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import { choose, isSameAnswer } from './answers';
@@ -50,9 +51,9 @@ export function useOwnAnswer() {
     machine.addResponseAnswerUser({ id, userId, answer, questionType, answerIsRight: isRight, speedTime });
     // The question may have ended meanwhile; the next one begins with its options.
     if (own.value?.id === id) machine.commit('setAnswerMachineType', 1);
-    ToolService.submitAnswer({ id, userId, answer, isRight: isRight ? 1 : 0 }).catch((error: unknown) =>
-      bigClassIpc.consoleLog(error, 'warn'),
-    );
+    const store = () => ToolService.submitAnswer({ id, userId, answer, isRight: isRight ? 1 : 0 });
+    const isRunning = () => machine.getCurrentAnswerMachine?.id === id;
+    untilAnswered(store, isRunning).catch((error: unknown) => bigClassIpc.consoleLog(error, 'warn'));
   }
 
   return { own, isSending, isOpen, select, submit };

@@ -1,12 +1,16 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia';
-import { expect, test, vi } from 'vitest';
-import { useUsersModule } from '@classroom/store';
+import { afterEach, expect, test, vi } from 'vitest';
+import { useClassGlobalModule, useUsersModule } from '@classroom/store';
+import { FailureCodes, HttpFailure } from '@foundation/http';
 import { createPage } from '@foundation/services';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { openClass } from '../../testing/open-class';
 import { useMuteMessages } from './use-mute-messages';
+
+afterEach(() => void vi.useRealTimers());
 
 test('a student whom the server does not mute is told that he may write, and so is who muted him', async () => {
   setPageStage();
@@ -32,5 +36,25 @@ test('a student whom the server does not mute is told that he may write, and so 
   await vi.waitFor(() => expect(users.users.lu_1!.is_forbid_words).toBe(0));
   expect(quorvoMsg.sentCustomMsg).toHaveBeenCalledTimes(2);
   expect(updateStudentForbidWordsState).toHaveBeenCalledOnce();
+  leave();
+});
+
+test('the class is muted though the answer was lost, and is told again until it hears of it', async () => {
+  vi.useFakeTimers();
+  const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
+  const services = {
+    courseManage: { updateStudentForbidWordsState: vi.fn().mockRejectedValue(silence) },
+    user: { getEntryInfo: async () => ({ self: { global_forbid_words: 1 } }) },
+  };
+  const { enter, messages } = openClass({ services });
+  const { changeForAll, leave } = enter(useMuteMessages);
+  messages.outcome = 'Fail';
+  void changeForAll({ flag: true });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(messages.sent).toHaveLength(1);
+  messages.outcome = 'Success';
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(messages.sent).toHaveLength(2);
+  expect(useClassGlobalModule().getIsGlobalForbidWords).toBe(true);
   leave();
 });

@@ -9,19 +9,23 @@ import {
   useUsersModule,
 } from '@classroom/store';
 import type { Flag } from '@common/records';
-import { failureText, untilAnswered } from '@foundation/http';
+import { carryOut, failureText, untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
+import { latestOnly } from '@foundation/utilities/latest-only';
+import { tellSilence } from '../../orders/podium-services';
 import { storeOrders } from '../../orders/stored-orders';
 import { useClassroom } from '../../page';
 import { tellDiscussion } from './chat-window';
 import { chatText } from './texts';
 
+const TELL_AGAIN_MS = 3000;
+
 type MuteOrder = ClassMessages[typeof Kinds.FORBIDDEN_WORD_MSG];
 
 /** Who may write: one member, or everybody but the teaching side. */
 export function useMuteMessages() {
-  const { quorvoMsg, courseManage } = useClassroom().services;
+  const { quorvoMsg, courseManage, user } = useClassroom().services;
   const chat = useStudentModule();
   const classGlobal = useClassGlobalModule();
   const members = useOperateAuthModule();
@@ -66,8 +70,10 @@ export function useMuteMessages() {
   }
 
   async function changeForAll({ flag }: { flag: boolean }): Promise<void> {
+    const store = () => courseManage.updateStudentForbidWordsState('', flag ? 1 : 0, 1);
+    const isStored = async () => Boolean((await user.getEntryInfo()).self.global_forbid_words) === flag;
     try {
-      await courseManage.updateStudentForbidWordsState('', flag ? 1 : 0, 1);
+      await carryOut<unknown>(store, async () => (await isStored()) || undefined, tellSilence);
     } catch {
       toast.error(chatText('muteFailed'));
       return;
@@ -78,13 +84,25 @@ export function useMuteMessages() {
     toast.success(chatText(flag ? 'mutedAll' : 'unmutedAll'));
     const { user_name: userName = '' } = self.getUserInfo;
     const userInfo = { userId: self.getSelfUserId, userName };
-    quorvoMsg.sentCustomMsg({ type: Kinds.FORBIDDEN_WORD_ALL_MSG, data: { flag, userInfo } });
+    await tellAll({ flag, userInfo });
   }
 
-  const tellFailure = () => toast.error(chatText('muteFailed'));
+  const beginOrder = latestOnly();
+  onScopeDispose(beginOrder);
+  /** The server holds it already, so the room is told until it hears it, or of a newer order. */
+  async function tellAll(data: ClassMessages[typeof Kinds.FORBIDDEN_WORD_ALL_MSG]): Promise<void> {
+    const isLatest = beginOrder();
+    const message = { type: Kinds.FORBIDDEN_WORD_ALL_MSG, data };
+    while (isLatest() && !(await courseManage.sendLessonParamsByIm(message))) {
+      await new Promise((resolve) => setTimeout(resolve, TELL_AGAIN_MS));
+    }
+  }
+
   const subscriptions = [
-    quorvoMsg.on(`sendCustomFail-${Kinds.FORBIDDEN_WORD_MSG}`, tellFailure),
-    quorvoMsg.on(`sendCustomFail-${Kinds.FORBIDDEN_WORD_ALL_MSG}`, tellFailure),
+    quorvoMsg.on(
+      `sendCustomFail-${Kinds.FORBIDDEN_WORD_MSG}`,
+      () => void toast.error(chatText('muteFailed')),
+    ),
     quorvoMsg.on(`getCustomMsg-${Kinds.FORBIDDEN_WORD_MSG}`, ({ data }) =>
       muteOne(data.userId, data.flag ? 1 : 0),
     ),

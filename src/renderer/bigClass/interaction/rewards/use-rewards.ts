@@ -2,7 +2,7 @@ import { onScopeDispose, ref } from 'vue';
 import { ImCustomMsgKinds as Kinds, type ClassMessages } from '@classroom/constants';
 import { useOperateAuthModule, useToolsModule, useUsersModule } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
-import { bigClassIpc } from '@classroom/bridge';
+import { keepStored } from '../../keep-stored';
 import { useClassroom } from '../../page';
 import { playReward } from './reward-sound';
 
@@ -53,9 +53,9 @@ export function useRewards() {
       show(data);
       const member = findMember(useUsersModule().users, data.userId);
       if (!member) return;
-      user
-        .userReward({ rewardNum: member.reward || 0, realUserId: member.real_user_id })
-        .catch((error) => bigClassIpc.consoleLog(error, 'warn'));
+      const rewardNum = member.reward || 0;
+      const isWanted = () => (findMember(useUsersModule().users, data.userId)?.reward || 0) === rewardNum;
+      void keepStored(() => user.userReward({ rewardNum, realUserId: member.real_user_id }), isWanted);
     }),
   ];
   onScopeDispose(() => {
