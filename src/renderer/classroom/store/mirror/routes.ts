@@ -79,7 +79,7 @@ export function routeOf(commit: string): Route | undefined {
 /** On which a sub-window asks for its first state and gets it. */
 export const FIRST_STATE_CHANNELS = {
   bigClassMemberList: 'member-list-initialized',
-  bigClassInteraction: 'interaction-module-update',
+  bigClassInteraction: 'interaction-initialized',
   bigClassScreenShareStatusBar: 'screen-share-status-bar-initialized',
   bigClassScreenShareWindowSelect: 'screen-share-window-select-initialized',
 } as const satisfies Record<SubWindowName, string>;
