@@ -2,7 +2,7 @@ import type { Component } from 'vue';
 
 type LoadSample = () => Promise<Component>;
 
-/** Every `*.kit.vue` of the client, by its path below the pages: "bigClass/podium/seats.kit.vue". */
+/** Every `*.kit.vue` of the client, by its path below the pages: "entrance/lessons/people/teacher-list.kit.vue". */
 const samples = Object.entries(import.meta.glob<Component>('../**/*.kit.vue', { import: 'default' })).map(
   ([path, load]): [string, LoadSample] => [
     path.startsWith('../') ? path.slice(3) : path.replace('./', 'uiKit/'),
