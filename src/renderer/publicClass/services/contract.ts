@@ -85,7 +85,9 @@ export interface ScreenShareEvents {
   started: [];
   paused: [reason: number];
   resumed: [];
-  /** `reason` 0: by this client; 1: the shared window has gone; 2: never came about. */
+  /**
+   * `reason` 0: by `stop`; 1: the shared window has gone; 2: never came about; 3: by the browser's own button.
+   */
   stopped: [reason: number];
   /** Newer thumbnails are ready. */
   sourcesRefreshed: [];
@@ -250,6 +252,10 @@ export interface PresentationService {
   showCourseware(courseware: CoursewareInUse, index: number): Promise<void>;
   /** The camera alone again. False: the server still shows it. */
   end(): Promise<boolean>;
+  /** Whether another teacher would lose the viewers' picture. He is asked about first. */
+  isInterrupting(): boolean;
+  /** Outside a round table only whoever is on stage shows something. Rejects when he doesn't get there. */
+  comeOnStage(isInterrupting: boolean): Promise<void>;
   /** To the next or previous step or page of what this teacher presents. */
   turn(by: 1 | -1): void;
 }

@@ -62,6 +62,17 @@ function open() {
       quit: tell('quit'),
       devices: { switchCamera: tell('camera') },
     },
+    presentation: {
+      isInterrupting: () => false,
+      comeOnStage: async () => {},
+      async end() {
+        useStatusBarModule().updateMixin('camera');
+        return updateTemplate().then(
+          () => true,
+          () => false,
+        );
+      },
+    },
     room: { deActiveCourseware: tell('no courseware'), deActiveUsingWhiteboard: tell('no board') },
     sensorsLogService: { click: () => {} },
     quorvoErrorReport: { report: () => {} },
@@ -165,10 +176,7 @@ test('back to the camera: the share ends once the server has the new picture, an
   told = [];
   modes.choose('camera');
   await settle();
-  expect([screen.current.state, told]).toEqual([
-    'none',
-    ['template camera null', 'no courseware', 'no board'],
-  ]);
+  expect([screen.current.state, told]).toEqual(['none', ['template camera null']]);
 });
 
 test('whoever looks on at a round table sees what the viewers see, and switches nothing', async () => {

@@ -1,9 +1,9 @@
 import { ownTexts } from '@foundation/language';
 
 export const sharingText = ownTexts({
-  takeOverFailed: {
-    zh: '抢麦请求失败，请稍后再试',
-    en: 'You could not take over. Please try again later',
+  notShown: {
+    zh: '共享失败，观众看到的画面没有变化，请重试',
+    en: 'The viewers still see the picture as it was. Please try again',
   },
   noRemoteScreen: {
     zh: '正在等待对方的屏幕画面',

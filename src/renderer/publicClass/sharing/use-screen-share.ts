@@ -7,16 +7,16 @@ import { isConfirmed, toast, type Toast } from '@foundation/ui';
 import type { ScreenSource } from '@platform/av-engine';
 import { CAPTURE_STOPPED, CAPTURED } from '@platform/av-engine/constants';
 import { usePublicClass } from '../page';
+import { takeOverQuestion } from '../services/board/texts';
 import {
   isOwn,
-  ownUserId,
   useMulTeachersModule,
   usePublicClassStore,
   useRoomModule,
   useStatusBarModule,
 } from '../store';
 import { showPermissionGuide } from '../views/side-bar/permission-guide';
-import { setShared, sharedKind, switchPicture } from '../views/side-bar/switch-picture';
+import { setShared, sharedKind } from '../views/side-bar/shared-kind';
 import { adviseFullScreen } from './slide-advice';
 import { sharingText } from './texts';
 import { useSources } from './use-sources';
@@ -27,7 +27,7 @@ import { useSources } from './use-sources';
  */
 export function useScreenShare() {
   const { services, ipc } = usePublicClass();
-  const { quorvoTrtc, quorvoTim, room: server, run, stage } = services;
+  const { quorvoTrtc, quorvoTim, room: server, run, stage, presentation } = services;
   const { screen } = quorvoTrtc;
   const live = usePublicClassStore();
   const room = useRoomModule();
@@ -36,8 +36,6 @@ export function useScreenShare() {
   const { sources, list, refresh } = useSources();
   /** Another teacher presents, and this one has said that he takes his place. */
   let takesOver = false;
-  /** Another teacher shows his screen instead: the picture is his from now on. */
-  let isHandedOver = false;
   let pausedNotice: Toast | undefined;
 
   const tell = (task: Promise<unknown>) => void task.catch((error) => ipc.consoleLog(error, 'warn'));
@@ -59,33 +57,9 @@ export function useScreenShare() {
       toast.error(t('l_sharingFailed'));
       return;
     }
-    takesOver = !room.isRoundTable && !teachers.onStage && (teachers.othersOnStage || !room.isMainTeacher);
-    if (takesOver && !(await isTakeOverWanted())) return;
+    takesOver = presentation.isInterrupting();
+    if (takesOver && !(await isConfirmed({ title: t('inform'), message: takeOverQuestion() }))) return;
     screen.choose(source, hasSound());
-  }
-
-  function isTakeOverWanted(): Promise<boolean> {
-    const role = t(live.isDaviv ? 'l_justHost' : 'tutor');
-    const state = t(room.onLive ? 'l_living' : 'l_previewing');
-    const end = t(room.onLive ? 'l_islive' : 'l_isPreview');
-    const message = t('l_hasOther') + role + state + t('l_currentHasTeachers') + t('l_else') + role + end;
-    return isConfirmed({ title: t('inform'), message });
-  }
-
-  /** Outside a round table only whoever is on stage shows something. */
-  async function comeOnStage(): Promise<void> {
-    if (room.isRoundTable || teachers.onStage) return;
-    await stage.join();
-    if (!takesOver) return;
-    takesOver = false;
-    const { wx_nickname: teacherName = '', wx_avatar: teacherImg = '' } = room.roomInfo;
-    const notice = { teacherId: ownUserId(), teacherName, teacherImg, beforeClass: true } as const;
-    try {
-      await quorvoTim.sendSysIm({ system_type: 0, system_action: 'tickTeacher', ...notice });
-    } catch (error) {
-      tell(stage.quit());
-      throw error;
-    }
   }
 
   /** The browser's picker has closed: from now on something is captured. */
@@ -98,19 +72,15 @@ export function useScreenShare() {
     bar.showPreview = !isScreen;
     bar.desktopAudioOn = hasSound();
     try {
-      await comeOnStage();
+      await presentation.comeOnStage(takesOver && !teachers.onStage);
     } catch (error) {
       screen.stop();
-      toast.error(takesOver ? sharingText('takeOverFailed') : failureText(error, t('l_failScreenCapture')));
+      toast.error(failureText(error, t('l_failScreenCapture')));
       return;
     }
     if (hasEnded()) return;
     const other = teachers.getScreenSharingUser;
-    if (!(await switchPicture(run, 'screen', 'screen'))) {
-      screen.stop();
-      return;
-    }
-    if (hasEnded()) return;
+    if (!(await showScreen()) || hasEnded()) return;
     if (room.isRoundTable && ((other && !isOwn(other.user_id)) || bar.remoteSubId)) {
       tell(quorvoTim.sendStatusSyncMsg('kickSubStream', { timeStamp: Date.now() }));
     }
@@ -124,10 +94,31 @@ export function useScreenShare() {
     if (!isScreen) adviseFullScreen(name);
   }
 
+  /** False when the server keeps the picture as it is: then there is nothing to share. */
+  async function showScreen(): Promise<boolean> {
+    const before = sharedKind();
+    bar.uiMode = 'screen';
+    setShared('screen');
+    try {
+      await run.updateTemplate();
+      return true;
+    } catch (error) {
+      if (hasEnded()) return false;
+      toast.error(failureText(error, sharingText('notShown')));
+      screen.stop();
+      // A screen that was shared before has gone with this one.
+      if (before === 'screen') void showCameraAlone();
+      else setShared(before);
+      return false;
+    }
+  }
+
   /* End */
 
   async function stopScreenCapture(): Promise<void> {
-    if (await isConfirmed({ title: t('l_confirmStopSharing') })) screen.stop();
+    if (!(await isConfirmed({ title: t('l_confirmStopSharing') })) || hasEnded()) return;
+    screen.stop();
+    await showCameraAlone();
   }
 
   function onStopped(reason: number): void {
@@ -141,7 +132,8 @@ export function useScreenShare() {
       ipc.restorePubilcClass();
       void isConfirmed({ title: t('c_screenShareEnded'), message: t('l_closeWindow'), cancelText: '' });
     }
-    if (!isHandedOver && sharedKind() === 'screen') void showCameraAlone();
+    // Whoever stops it here shows something else.
+    if (reason !== CAPTURE_STOPPED.byClient) void showCameraAlone();
   }
 
   async function showCameraAlone(): Promise<void> {
@@ -182,9 +174,7 @@ export function useScreenShare() {
     }),
     quorvoTim.on('kickSubStream', ({ teacherId, timeStamp }) => {
       if (!room.isRoundTable || isOwn(teacherId) || hasEnded()) return;
-      isHandedOver = true;
       screen.stop();
-      isHandedOver = false;
       tell(quorvoTim.sendStatusSyncMsg('kickSubStreamDone', { timeStamp }));
     }),
   ];

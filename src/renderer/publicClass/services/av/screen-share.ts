@@ -1,14 +1,16 @@
 import { WINDOW_TITLES } from '@common/pages';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { AvEngine, ScreenSource } from '@platform/av-engine';
-import { CAPTURED, VideoStreamType } from '@platform/av-engine/constants';
+import { CAPTURE_STOPPED, CAPTURED, VideoStreamType } from '@platform/av-engine/constants';
 import { shallowReactive } from 'vue';
 import type { ScreenShare, ScreenShareEvents, ScreenShareState } from '../contract';
 import { screenParams } from './encoders';
 
 const THUMBNAIL = { width: 200, height: 120, icon: 80 };
 /** The user has closed the browser's picker. */
-export const NEVER_BEGAN = 2;
+const NEVER_BEGAN = 2;
+/** Its own bar has a button that ends a share. */
+const BY_BROWSER = 3;
 
 /** The own shared screen: chosen in the room, then in the browser's picker, and only then seen by others. */
 export class LiveScreenShare extends TinyEventEmitter<ScreenShareEvents> implements ScreenShare {
@@ -42,7 +44,10 @@ export class LiveScreenShare extends TinyEventEmitter<ScreenShareEvents> impleme
       this.current.state = 'started';
       this.emit('resumed');
     });
-    engine.on('onScreenCaptureStopped', (reason) => this.end(reason));
+    // What `stop` has ended is over before the engine tells of it.
+    engine.on('onScreenCaptureStopped', (reason) =>
+      this.end(reason === CAPTURE_STOPPED.byClient ? BY_BROWSER : reason),
+    );
   }
 
   getSources(): ScreenSource[] {

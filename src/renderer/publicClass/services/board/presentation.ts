@@ -182,13 +182,13 @@ export class LivePresentation implements PresentationService {
   }
 
   /** Outside a round table one teacher presents. */
-  private isInterrupting(): boolean {
+  isInterrupting(): boolean {
     const { isRoundTable, isMainTeacher } = useRoomModule();
     const { onStage, othersOnStage } = useMulTeachersModule();
     return !isRoundTable && !onStage && (othersOnStage || !isMainTeacher);
   }
 
-  private async comeOnStage(isInterrupting: boolean): Promise<void> {
+  async comeOnStage(isInterrupting: boolean): Promise<void> {
     const { stage, quorvoTim } = this.services;
     const { isRoundTable, isMainTeacher, roomInfo, setTeacherInfo } = useRoomModule();
     if (isRoundTable) return;

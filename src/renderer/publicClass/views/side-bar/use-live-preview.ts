@@ -5,7 +5,7 @@ import { LocalStore } from '@foundation/settings';
 import { toast, useWindowEvent } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import { ownUserId, useRoomModule } from '../../store';
-import { sharedKind } from './switch-picture';
+import { sharedKind } from './shared-kind';
 
 const REPORT = { topic: 'startLive:h5Preview' };
 

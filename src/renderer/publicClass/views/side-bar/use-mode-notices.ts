@@ -5,7 +5,7 @@ import { toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import type { Received } from '../../services/contract';
 import { isOwn, useMulTeachersModule, useRoomModule } from '../../store';
-import { setShared } from './switch-picture';
+import { setShared } from './shared-kind';
 
 /** What other teachers of a round table switch to. They have told the server themselves. */
 export function useModeNotices(): void {

@@ -12,7 +12,7 @@ import {
   useStatusBarModule,
 } from '../../store';
 import { showPermissionGuide } from './permission-guide';
-import { setShared, sharedKind, switchPicture } from './switch-picture';
+import { setShared, sharedKind } from './shared-kind';
 import { useModeNotices } from './use-mode-notices';
 import { useStreamedMode } from './use-streamed-mode';
 
@@ -36,7 +36,7 @@ const ENTERPRISE_MODES = MODES.filter(({ mode }) => mode !== 'board').map((entry
 /** What the teacher presents. Camera alone is a picture of its own; the others wait until something is shown. */
 export function useModes() {
   const { services, ipc } = usePublicClass();
-  const { room: server, run, stage, quorvoTrtc, quorvoTim } = services;
+  const { presentation, stage, quorvoTrtc, quorvoTim } = services;
   const live = usePublicClassStore();
   const room = useRoomModule();
   const bar = useStatusBarModule();
@@ -66,12 +66,19 @@ export function useModes() {
   }
 
   async function showCamera(): Promise<void> {
+    const before = { uiMode: bar.uiMode, shared: sharedKind() };
     const isNews = room.isRoundTable && streamedMode.value !== 'camera';
     if (!room.isRoundTable && !bar.iscameraOn) void stage.devices.switchCamera(true);
-    if (!(await switchPicture(run, 'camera', undefined))) return;
+    bar.uiMode = 'camera';
+    if (!(await presentation.end())) {
+      // The viewers still see what was shown, and so does the teacher.
+      if (bar.uiMode === 'camera') bar.uiMode = before.uiMode;
+      setShared(before.shared);
+      return;
+    }
     // Something else is shown by now.
     if (sharedKind()) return;
-    endShared();
+    endScreen();
     if (isNews) {
       toast.success(t('l_chooseCameraMode'));
       tell(quorvoTim.sendStatusSyncMsg('switchToCamera'));
@@ -82,15 +89,12 @@ export function useModes() {
 
   const tell = (task: Promise<unknown>) => void task.catch((error) => ipc.consoleLog(error, 'warn'));
 
-  /** The viewers see none of it any more. */
-  function endShared(): void {
+  function endScreen(): void {
     const sharer = teachers.getScreenSharingUser;
     quorvoTrtc.screen.stop();
     if (room.isRoundTable && sharer && !isOwn(sharer.user_id)) {
       tell(quorvoTim.sendStatusSyncMsg('kickSubStream', { timeStamp: Date.now() }));
     }
-    tell(server.deActiveCourseware());
-    tell(server.deActiveUsingWhiteboard());
   }
 
   const subscriptions = [

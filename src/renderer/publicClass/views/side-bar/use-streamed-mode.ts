@@ -1,7 +1,7 @@
 import { computed, ref, watch } from 'vue';
 import type { UiMode } from '../../constants/streams';
 import { useMulTeachersModule, usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
-import { setShared } from './switch-picture';
+import { setShared } from './shared-kind';
 import { streamedModeOf } from './streamed-mode';
 
 /** At a round table whoever is not on stage sees what the viewers see. */

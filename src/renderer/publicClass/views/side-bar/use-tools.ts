@@ -1,7 +1,7 @@
 import { computed } from 'vue';
 import type { IconName } from '@foundation/icons';
 import { t, type TextKey } from '@foundation/language';
-import { isConfirmed } from '@foundation/ui';
+import { confirm } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import type { RoomInfo } from '../../records';
 import { useInteractionModule, useMeetingListModule, usePublicClassStore, useRoomModule } from '../../store';
@@ -47,12 +47,17 @@ export function useTools() {
 
   /** The administrator switches it on, on the live's page of the console. */
   async function explainOff(name: string): Promise<void> {
-    const isWanted = await isConfirmed({
+    const answer = await confirm({
       title: t('l_functionDisable', { function: name }),
       message: t('l_toOpenFunction', { function: name }),
       confirmText: t('l_openFunction'),
-    });
-    if (!isWanted) return;
+      moreText: t('l_viewIntro'),
+    }).catch(() => 'cancelled' as const);
+    if (answer === 'cancelled') return;
+    if (answer === 'moreButtonClick') {
+      ipc.openExternal(ipc.getServiceAddress('helpCenter'));
+      return;
+    }
     const { protocol, hostname } = ipc.getConfig('admin', 'protocol', 'hostname');
     const id = encodeURIComponent(room.roomInfo.alive_id ?? '');
     ipc.openExternal(`${protocol}://${hostname}/live#/detail?id=${id}`);
