@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi, type Mock } from 'vitest';
 import { nextTick, shallowReactive } from 'vue';
 import { createPage } from '@foundation/services';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
@@ -25,7 +25,7 @@ const person = (user_id: string, record = {}) => ({
 /** What the services were told, oldest first. */
 let told: string[];
 let listed: ScreenSource[];
-let updateTemplate: ReturnType<typeof vi.fn>;
+let updateTemplate: Mock<() => Promise<void>>;
 let screen: TinyEventEmitter<Record<string, unknown[]>> & {
   current: ScreenShareState;
   choose(): void;
