@@ -1,4 +1,5 @@
 import { onScopeDispose } from 'vue';
+import { LessonStates } from '@foundation/constants';
 import { failureText, untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
 import { LocalStore } from '@foundation/settings';
@@ -49,6 +50,7 @@ export function useClosing() {
     if (hasEnded && live.isDaviv) {
       isOver = true;
       await services.run.leave(hasEnded);
+      live.lessonState = LessonStates.AFTER_CLASS;
       await answerOf(LiveEndPanel, () => ({ ask: () => services.room.getEndAliveMsg() }));
       finishWindowClose();
       return;

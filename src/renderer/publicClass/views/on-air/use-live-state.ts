@@ -1,7 +1,7 @@
 import { computed, ref } from 'vue';
 import { t } from '@foundation/language';
 import { formatDuration } from '@foundation/utilities/time';
-import { usePublicClassStore, useRoomModule } from '../../store';
+import { usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
 import { onAirText } from './texts';
 import { useLiveClock } from './use-live-clock';
 
@@ -23,13 +23,15 @@ function untilStart(seconds: number): string {
 export function useLiveState() {
   const live = usePublicClassStore();
   const room = useRoomModule();
+  const bar = useStatusBarModule();
   const { secondsToStart, timeText } = useLiveClock();
   const isReminderClosed = ref(false);
 
   const state = computed((): LiveState | undefined => {
     if (live.inClass) {
-      const words = onAirText(room.isStreaming ? 'onAir' : 'connecting');
-      return { tone: room.isStreaming ? 'live' : 'connecting', text: `${words} ${timeText.value}` };
+      const isSeen = room.isStreaming && bar.online;
+      const words = onAirText(isSeen ? 'onAir' : 'connecting');
+      return { tone: isSeen ? 'live' : 'connecting', text: `${words} ${timeText.value}` };
     }
     if (room.streamPushing) {
       const name = room.isRoundTable ? '' : room.roomInfo.main_teacher;
