@@ -117,6 +117,8 @@ export interface Applicant {
   user_name: string;
   avatar: string;
   applied_at: string;
+  /** 1 video, 2 voice. */
+  connect_mode?: NumberText;
   /** Whole minutes since then; added by the client. */
   aboutTime?: number;
 }
