@@ -179,6 +179,18 @@ test('back to the camera: the share ends once the server has the new picture, an
   expect([screen.current.state, told]).toEqual(['none', ['template camera null']]);
 });
 
+test('a share that broke off with its client leaves the picture when its teacher is back', async () => {
+  useRoomModule().setRoomInfo({ user_id: 'u_me', is_round_table_on: 1 });
+  const teachers = useMulTeachersModule();
+  const screen = person('u_me', { user_type: 2 });
+  teachers.setOnlineUsers([person('u_me', { on_stage: 0 }), screen]);
+  open();
+  teachers.setOnlineUsers([person('u_me'), screen]);
+  await settle();
+  expect(told).toEqual(['template camera null']);
+  expect(useStatusBarModule().uiMode).toBe('camera');
+});
+
 test('whoever looks on at a round table sees what the viewers see, and switches nothing', async () => {
   useRoomModule().setRoomInfo({ user_id: 'u_me', is_round_table_on: 1 });
   const teachers = useMulTeachersModule();

@@ -136,13 +136,26 @@ export function useScreenShare() {
     if (reason !== CAPTURE_STOPPED.byClient) void showCameraAlone();
   }
 
-  async function showCameraAlone(): Promise<void> {
+  async function clearPicture(): Promise<void> {
     setShared(undefined);
     try {
       await run.updateTemplate();
     } catch (error) {
       toast.error(failureText(error, t('l_cannotStopSharing')));
     }
+  }
+
+  // A client that broke off in the middle of its share has left it in the viewers' picture.
+  watch(
+    () => teachers.onStage,
+    (onStage) => {
+      if (onStage && teachers.sharingMyScreen && hasEnded()) void clearPicture();
+    },
+    { immediate: true },
+  );
+
+  async function showCameraAlone(): Promise<void> {
+    await clearPicture();
     if (!room.isRoundTable && !live.inClass && teachers.onStage) tell(stage.quit());
     else void stage.refresh();
   }

@@ -69,7 +69,7 @@ export default {
   l_startSharing: 'Start sharing',
   l_desktopAudioOpen: 'Computer sound is included',
   l_desktopAudioClose: 'Computer sound is no longer included',
-  l_shareFullscreen: 'Full screen sharing - screen ',
+  l_shareFullscreen: 'Screen ',
   l_windowListRefreshed: 'The window list has been refreshed',
   l_preview: 'Preview',
   l_openPreview: 'Turn on ',

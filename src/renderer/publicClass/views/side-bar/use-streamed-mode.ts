@@ -1,6 +1,13 @@
 import { computed, ref, watch } from 'vue';
-import type { UiMode } from '../../constants/streams';
-import { useMulTeachersModule, usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
+import { StreamKinds, type UiMode } from '../../constants/streams';
+import type { OnlineUser } from '../../records';
+import {
+  isOwn,
+  useMulTeachersModule,
+  usePublicClassStore,
+  useRoomModule,
+  useStatusBarModule,
+} from '../../store';
 import { setShared } from './shared-kind';
 import { streamedModeOf } from './streamed-mode';
 
@@ -14,7 +21,11 @@ export function useStreamedMode() {
 
   const streamedMode = computed(() => {
     if (!room.isRoundTable) return undefined;
-    return streamedModeOf(teachers.onlineUsers, {
+    // The own share may have ended before the list tells of it.
+    const isOver = ({ user_id, user_type }: OnlineUser) =>
+      bar.selectedScreenId === null && isOwn(user_id) && Number(user_type) === StreamKinds.screen;
+    const users = teachers.onlineUsers.filter((user) => !isOver(user));
+    return streamedModeOf(users, {
       isCourseware: live.coursewareActive !== undefined,
       isBoard: teachers.whiteboardActive,
       before: before.value,
