@@ -11,11 +11,7 @@ interface RootState {
   isDaviv: boolean;
   /** The shop is an enterprise's. */
   isEnterprise: boolean;
-  /** The courseware list scrolls to its selection when it is next shown. */
-  coursewareInitFlag: boolean;
   overCpuState: boolean;
-  /** Documents that were added in this window, one for each `fid`. */
-  addedCoursewareList: CoursewareInUse[];
 }
 
 /** State of the live as a whole. Plain fields are written where they change; what has a rule is an action. */
@@ -26,9 +22,7 @@ export const usePublicClassStore = defineStore('publicClass', {
     selectedFileId: null,
     isDaviv: false,
     isEnterprise: true,
-    coursewareInitFlag: false,
     overCpuState: false,
-    addedCoursewareList: [],
   }),
   getters: {
     beforeClass: (state) => state.lessonState === LessonStates.BEFORE_CLASS,
@@ -49,10 +43,6 @@ export const usePublicClassStore = defineStore('publicClass', {
     syncUsingCourseware(list: CoursewareInUse[] = []) {
       this.coursewareListUsing = list;
       this.selectedFileId = this.coursewareSelected?.file_id ?? null;
-    },
-    updateAddedCoursewareList(courseware: CoursewareInUse) {
-      const isKnown = this.addedCoursewareList.some(({ fid }) => fid === courseware.fid);
-      if (!isKnown) this.addedCoursewareList.push(courseware);
     },
   },
 });

@@ -52,7 +52,6 @@ interface StatusBarState {
   online: boolean;
   isUnusualNetwork: boolean;
   boardState: number;
-  boardPreview: { currentIndex: number | null; count: number };
   /** Share links: web page, mini program, short. */
   aliveRoomUrl: string;
   littleProgramUrl: string;
@@ -130,7 +129,6 @@ export const useStatusBarModule = defineStore('statusBarModule', {
     online: true,
     isUnusualNetwork: false,
     boardState: BoardStates.notReady,
-    boardPreview: { currentIndex: null, count: 0 },
     aliveRoomUrl: '',
     littleProgramUrl: '',
     shortUrl: '',
