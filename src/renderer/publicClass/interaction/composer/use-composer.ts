@@ -74,7 +74,13 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
       warn(t(refusal));
       return;
     }
-    outbox.send(segments, isAskQuestion.value, chat.replyTo);
+    try {
+      outbox.send(segments, isAskQuestion.value, chat.replyTo);
+    } catch {
+      // The messages of the live are not there yet: the words stay where they are.
+      warn(t('l_networkErrorTextFail'));
+      return;
+    }
     services.heat.count('comment_heat');
     chat.replyTo = undefined;
     isAskQuestion.value = false;
@@ -148,7 +154,11 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
   });
   watch(
     () => chat.replyTo,
-    (row) => row && field.toEnd(),
+    (row) => {
+      if (!row) return;
+      isAskQuestion.value = false;
+      field.toEnd();
+    },
   );
   /** An answer belongs to the list in which it was begun. */
   watch(
