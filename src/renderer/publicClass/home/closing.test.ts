@@ -50,7 +50,9 @@ function enter() {
 const settle = () => vi.advanceTimersByTimeAsync(400);
 const sent = (channel: string) => stage.shell.sent.filter((message) => message.channel === channel).length;
 async function press(words: string) {
-  const button = [...document.querySelectorAll('button')].find(({ textContent }) => textContent.includes(words));
+  const button = [...document.querySelectorAll('button')].find(({ textContent }) =>
+    textContent.includes(words),
+  );
   button!.click();
   await settle();
 }
