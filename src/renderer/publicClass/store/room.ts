@@ -45,8 +45,7 @@ interface RoomState {
   isMacOpenDeskAudio: boolean;
   isGrayBeauty: boolean;
   clientUseHighDefinition: boolean;
-  /** The background that is being chosen, and the one in force. */
-  currentType: MixBackground;
+  /** The background in force. */
   finalType: MixBackground;
   isHasScreenSharingPermission: boolean;
 }
@@ -81,7 +80,6 @@ export const useRoomModule = defineStore('room', {
     isMacOpenDeskAudio: false,
     isGrayBeauty: false,
     clientUseHighDefinition: false,
-    currentType: { ...DEFAULT_BACKGROUND },
     finalType: { ...DEFAULT_BACKGROUND },
     isHasScreenSharingPermission: true,
   }),
@@ -133,9 +131,6 @@ export const useRoomModule = defineStore('room', {
       if (!this.isRoundTable) return;
       this.teacherZIndex = list === 0 ? UPPER_LAYER : LOWER_LAYER;
       this.studentZIndex = list === 0 ? LOWER_LAYER : UPPER_LAYER;
-    },
-    setCurrentType(change: Partial<MixBackground>) {
-      this.currentType = chosen(this.currentType, change);
     },
     setFinalType(change: Partial<MixBackground>) {
       this.finalType = chosen(this.finalType, change);

@@ -10,17 +10,14 @@ import {
   useStatusBarModule,
   type MixBackground,
 } from '../../store';
+import { backgroundOf } from '../../views/stage/use-background';
 import { numberOfColour, USUAL_COLOUR } from './palette';
 import { layoutText } from './texts';
 
-const IN_FORCE = 2;
 const PICTURE = 1;
 const COLOUR = 2;
 /** The server's words for a picture of more than 2 MB. */
 const TOO_LARGE = '图片大小最大只支持2MB';
-
-const colourOf = (value: string | number) =>
-  /^\d+$/.test(String(value)) ? `#${Number(value).toString(16).padStart(6, '0')}` : String(value);
 
 /** Background and layout of the viewers' picture. Nothing holds before it is saved. */
 export function useLayout(close: () => void) {
@@ -44,14 +41,10 @@ export function useLayout(close: () => void) {
 
   async function load(): Promise<void> {
     try {
-      const { background_color: colour, background_image: image } = await services.room.getMixinBackground();
+      const stored = backgroundOf(await services.room.getMixinBackground());
       // What the teacher has chosen meanwhile stays.
       if (isTouched) return;
-      background.value = {
-        type: Number(image?.state) === IN_FORCE ? 'background' : 'color',
-        colorVal: colour?.background_value ? colourOf(colour.background_value) : USUAL_COLOUR,
-        backgroundVal: String(image?.background_value ?? ''),
-      };
+      background.value = { ...stored, colorVal: stored.colorVal ?? USUAL_COLOUR };
     } catch (error) {
       ipc.consoleLog(error, 'warn');
     }

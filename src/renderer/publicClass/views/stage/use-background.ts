@@ -1,5 +1,6 @@
 import { computed, onScopeDispose } from 'vue';
 import { usePublicClass } from '../../page';
+import type { StoredBackground } from '../../services/api';
 import { useRoomModule } from '../../store';
 
 const IN_FORCE = 2;
@@ -9,6 +10,17 @@ const OF_NO_CONCERN = 2;
 const colourOf = (value: string | number) =>
   /^\d+$/.test(String(value)) ? `#${Number(value).toString(16).padStart(6, '0')}` : String(value);
 
+/** The server's record of the viewers' background. */
+export function backgroundOf(stored: Record<'background_color' | 'background_image', StoredBackground>) {
+  const { background_color: colour, background_image: image } = stored;
+  const isImage = Number(image?.state) === IN_FORCE;
+  return {
+    type: isImage ? ('background' as const) : ('color' as const),
+    colorVal: colour?.background_value ? colourOf(colour.background_value) : undefined,
+    backgroundVal: String(image?.background_value ?? ''),
+  };
+}
+
 /** What lies behind the pictures, here and for the viewers. */
 export function useBackground() {
   const { services, ipc } = usePublicClass();
@@ -16,13 +28,7 @@ export function useBackground() {
 
   async function load(): Promise<void> {
     try {
-      const { background_color: colour, background_image: image } = await services.room.getMixinBackground();
-      const isImage = Number(image?.state) === IN_FORCE;
-      room.setFinalType({
-        type: isImage ? 'background' : 'color',
-        colorVal: colour?.background_value ? colourOf(colour.background_value) : undefined,
-        backgroundVal: String(image?.background_value ?? ''),
-      });
+      room.setFinalType(backgroundOf(await services.room.getMixinBackground()));
     } catch (error) {
       ipc.consoleLog(error, 'warn');
     }
