@@ -23,6 +23,7 @@ export interface DeviceOptions {
   isMirrored(): boolean;
   /** Told before the microphone is taken. */
   onMicrophoneChosen?(deviceId: string): void;
+  onMicrophoneTest?(isRunning: boolean): void;
 }
 
 /** Cameras, microphones and loudspeakers: choice and tests. */
@@ -65,6 +66,7 @@ export class DeviceService extends TinyEventEmitter<DeviceEvents> {
   };
 
   startMicDeviceTest(intervalMs: number): void {
+    this.options.onMicrophoneTest?.(true);
     this.engine.startMicDeviceTest(intervalMs);
     this.engine.setAudioPlayoutVolume(0);
   }
@@ -72,6 +74,7 @@ export class DeviceService extends TinyEventEmitter<DeviceEvents> {
   stopMicDeviceTest(): void {
     this.engine.stopMicDeviceTest();
     this.engine.setAudioPlayoutVolume(100);
+    this.options.onMicrophoneTest?.(false);
   }
 
   startSpeakerDeviceTest(filePath: string): void {

@@ -116,8 +116,6 @@ export interface AvService extends TinyEventEmitter<AvEvents> {
   stopRemoteView(userId: string, type?: VideoStreamType): void;
   /** Drawing pauses while nobody sees the window; sending goes on. */
   setEnableRenderFrame(isDrawn: boolean): void;
-  /** While the microphone is tested, its sound is there whoever is on stage. The service decides the rest. */
-  testMicrophone(isRunning: boolean): void;
   /** The stored quality of the sound counts from its next start; this is one, if the microphone is in use. */
   restartLocalAudio(): void;
   muteRemoteAudio(userId: string, isMuted: boolean): void;

@@ -4,6 +4,7 @@ import { LocalStore } from '@foundation/settings';
 import { isConfirmed, type GuideStep } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import { usePublicClassStore } from '../../store';
+import { openDeviceTest } from '../devices/use-device-test';
 import { readCustomNotice, type CustomNotice } from './custom-notice';
 import { stepsInRoom } from './guide-steps';
 import { guideText } from './texts';
@@ -79,6 +80,11 @@ export function useEntryPrompts(leave: () => void) {
     } catch (error) {
       ipc.consoleLog(error, 'warn');
     }
+    if (!notice.value) testDevices();
+  }
+
+  function testDevices(): void {
+    if (!live.inClass) openDeviceTest();
   }
 
   function answerNotice(button?: CustomNotice['buttons'][number]): void {
@@ -87,6 +93,7 @@ export function useEntryPrompts(leave: () => void) {
     notice.value = undefined;
     if (button?.event === 'goUpdate') LocalStore.setData({ updateEvent: true });
     if (button?.event === 'goUpdate' || button?.event === 'closeBtnEvent') leave();
+    else testDevices();
   }
 
   void run().catch((error) => ipc.consoleLog(error, 'warn'));

@@ -3,6 +3,7 @@ import type { IconName } from '@foundation/icons';
 import type { TextKey } from '@foundation/language';
 import { usePublicClass } from '../../page';
 import { usePublicClassStore, useRoomModule } from '../../store';
+import { openDeviceTest } from '../devices/use-device-test';
 
 interface Setting {
   text: TextKey;
@@ -30,6 +31,7 @@ export function useSettings(leave: () => void) {
   const items: Setting[] = [
     { text: 'l_setting', icon: 'video-map', isOffered, run: () => (dialog.value = 'video') },
     { text: 'l_audioSetting', icon: 'mic-volume', isOffered, run: () => (dialog.value = 'audio') },
+    { text: 'l_deviceTesting', icon: 'test-result', run: openDeviceTest },
     {
       text: 'l_helpDoc',
       icon: 'tips',

@@ -50,7 +50,10 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
 
   constructor(readonly rtcCloud: AvEngine) {
     super();
-    this.devices = new DeviceService(rtcCloud, { isMirrored: () => useStatusBarModule().mirror });
+    this.devices = new DeviceService(rtcCloud, {
+      isMirrored: () => useStatusBarModule().mirror,
+      onMicrophoneTest: (isRunning) => this.sound.test(isRunning),
+    });
     this.screen = new LiveScreenShare(rtcCloud, () => this.definitionLevel);
     this.sound = new SoundRules(rtcCloud, (isOn) => (isOn ? this.startLocalAudio() : this.stopLocalAudio()));
     rtcCloud.setDefaultStreamRecvMode(true, true);
@@ -221,11 +224,6 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
     if (!this.sound.isCaptured) return;
     this.stopLocalAudio();
     this.startLocalAudio();
-  }
-
-  /** While the microphone is tested, its sound is there whoever is on stage. */
-  testMicrophone(isRunning: boolean): void {
-    this.sound.test(isRunning);
   }
 
   muteRemoteAudio(userId: string, isMuted: boolean): void {

@@ -59,7 +59,7 @@ test('a teacher is heard once he is on stage, with his microphone on, also besid
   useStatusBarModule().micOn = true;
   await nextTick();
   expect([volume(), calls.stopLocalAudio?.length]).toEqual([0, 1]);
-  service.testMicrophone(true);
+  service.devices.startMicDeviceTest(300);
   await nextTick();
   expect(volume()).toBe(100);
 });
