@@ -6,6 +6,9 @@ import { QuestionKinds } from '../questions/use-questions';
 /** Values of the room's `messageTabIndex`. */
 export const Tabs = { chat: 0, questions: 1, students: 2 } as const;
 
+export const StudentKinds = { online: 1, muted: 2 } as const;
+export type StudentKind = (typeof StudentKinds)[keyof typeof StudentKinds];
+
 export interface Choice {
   value: number;
   /** In the menu, and on the tab once it is chosen. */
@@ -27,6 +30,13 @@ export function chatChoices(): Choice[] {
     choice(ChatFilters.teachers, isPlain ? 'l_tutorsChat' : 'l_host'),
     choice(ChatFilters.viewers, isPlain ? 'l_studentsChat' : 'l_audient'),
   ];
+}
+
+/** Enterprise lives, and those without a list of viewers, show only who is muted. */
+export function studentChoices(): Choice[] {
+  const hasOnline = !usePublicClassStore().isDaviv && Number(useRoomModule().roomInfo.is_online_on) === 1;
+  const muted = choice(StudentKinds.muted, 'l_muted');
+  return hasOnline ? [choice(StudentKinds.online, 'l_onlineStudents'), muted] : [muted];
 }
 
 export const questionChoices = (): Choice[] => [

@@ -1,0 +1,66 @@
+import { ref } from 'vue';
+import { ChatKind } from '@common/live-messages';
+import { carryOut, failureText } from '@foundation/http';
+import { t } from '@foundation/language';
+import { isConfirmed, toast, useLoad } from '@foundation/ui';
+import { usePublicClass } from '../../page';
+import { tellNotOnStage } from '../../services/stage/rules';
+import { useMeetingListModule, useMulTeachersModule, useRoomModule } from '../../store';
+import { studentText } from './texts';
+
+/** One change at a time, wherever the switch stands. */
+const isBusy = ref(false);
+
+/** Whether students may apply for a connection. */
+export function useConnectSwitch() {
+  const { room: server, quorvoTim, quorvoErrorReport, sensorsLogService } = usePublicClass().services;
+  const room = useRoomModule();
+
+  const readState = async () => Number((await server.getConnectSwitch()).state) !== 0;
+  void useLoad(readState, (isOpen) => (room.openStuMeeting = isOpen)).load();
+
+  /** The teacher is told why not. */
+  async function mayChange(): Promise<boolean> {
+    const isOpen = room.openStuMeeting;
+    if (!isOpen && !room.isStreaming) {
+      void isConfirmed({ title: t('l_wheatAfterBroadcasting'), confirmText: t('c_iKnow'), cancelText: '' });
+      return false;
+    }
+    if (!useMulTeachersModule().onStage && (room.isRoundTable || !isOpen)) {
+      tellNotOnStage();
+      return false;
+    }
+    if (!isOpen || useMeetingListModule().applyCount === 0) return true;
+    return isConfirmed({ title: studentText('closeQuestion'), message: studentText('closeEffect') });
+  }
+
+  async function change(state: 0 | 1): Promise<void> {
+    const answer = await carryOut(
+      () => server.setConnectSwitch(state),
+      async () => ((await readState()) === Boolean(state) ? { state } : undefined),
+    );
+    const isOpen = Number(answer.state) !== 0;
+    room.openStuMeeting = isOpen;
+    if (isOpen) toast.success(t('l_studentOpen'));
+    else toast.warning(t('l_studentClose'));
+    sensorsLogService.click(state ? '连麦开关-开启' : '连麦开关-关闭', { cmm2: String(state) });
+    const content = t(isOpen ? 'l_meetingOpenTip' : 'l_meetingCloseTip');
+    // Only a courtesy: the server tells everybody of the switch itself.
+    quorvoTim.sendNormalIm({ content, content_type: ChatKind.tip, send_area: 0 }).catch(() => {});
+  }
+
+  async function toggle(): Promise<void> {
+    if (isBusy.value) return;
+    isBusy.value = true;
+    try {
+      if (await mayChange()) await change(room.openStuMeeting ? 0 : 1);
+    } catch (error) {
+      quorvoErrorReport.report({ api_url: 'setConnectSwitch', api_msg: String(error) });
+      toast.error(studentText('notSwitched', { reason: failureText(error) }));
+    } finally {
+      isBusy.value = false;
+    }
+  }
+
+  return { isBusy, toggle };
+}

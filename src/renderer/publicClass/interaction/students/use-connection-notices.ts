@@ -1,0 +1,34 @@
+import { onScopeDispose } from 'vue';
+import { t } from '@foundation/language';
+import { toast } from '@foundation/ui';
+import { usePublicClass } from '../../page';
+import { useMulTeachersModule, useRoomModule } from '../../store';
+
+const TIME_WAS_OVER = 1;
+
+/** Tells the teacher whom it concerns what became of a connection. */
+export function useConnectionNotices(): void {
+  const { quorvoTim } = usePublicClass().services;
+  const isConcerned = () => {
+    const { isRoundTable, isMainTeacher } = useRoomModule();
+    return isRoundTable ? isMainTeacher : useMulTeachersModule().onStage;
+  };
+  const subscriptions = [
+    quorvoTim.on('agree_invite', ({ prev_connect_mode, connect_mode, from_user_name: x }) => {
+      if (prev_connect_mode !== connect_mode) toast.info(t('l_changeToVoice', { x }));
+    }),
+    quorvoTim.on('updateOnlineList', ({ ext_desc, from_user_name: x = '' }) => {
+      if (ext_desc === 'connect_success' && isConcerned()) toast.success(t('l_hasBeenConnected', { x }));
+      if (ext_desc === 'interrupt_connect') toast.warning(`“${x}”${t('l_smallEnd')}`);
+    }),
+    quorvoTim.on('reject_connect', ({ connect_type, from_user_name: x }) => {
+      if (!isConcerned()) return;
+      const isLate = Number(connect_type) === TIME_WAS_OVER;
+      toast.warning(isLate ? t('l_connecttingTimeout', { x }) : `“${x}”${t('l_hasRefused')}`);
+    }),
+    quorvoTim.on('timeout_connect', ({ to_user_name: x }) => {
+      if (isConcerned()) toast.warning(t('l_connecttingTimeout', { x }));
+    }),
+  ];
+  onScopeDispose(() => subscriptions.forEach((end) => end()));
+}
