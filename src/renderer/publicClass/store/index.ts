@@ -11,3 +11,4 @@ export { usePublicClassStore } from './root';
 export { useStatusBarModule, type MixPositions, type MixTemplate } from './status-bar';
 export { useTimersModule } from './timers';
 export { useVoteQuestionnaireModule } from './vote-questionnaire';
+export { filterDaviv } from './wording';

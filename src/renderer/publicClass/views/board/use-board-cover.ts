@@ -4,7 +4,13 @@ import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { BoardStates } from '../../constants/streams';
 import { usePublicClass } from '../../page';
-import { useMulTeachersModule, usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
+import {
+  filterDaviv,
+  useMulTeachersModule,
+  usePublicClassStore,
+  useRoomModule,
+  useStatusBarModule,
+} from '../../store';
 import { boardText } from './texts';
 
 export interface BoardCover {
@@ -40,11 +46,12 @@ export function useBoardCover(addCourseware: () => void) {
       return isShown ? undefined : { kind: 'empty', text: t('l_noDemonstratingDrawBoard') };
     }
     if (live.coursewareActive) return undefined;
-    if (live.coursewareListUsing.length > 0) return { kind: 'empty', text: t('l_noDemonstratingCourseware') };
-    const add = { text: t('l_addCourseware'), run: addCourseware };
+    if (live.coursewareListUsing.length > 0)
+      return { kind: 'empty', text: filterDaviv(t('l_noDemonstratingCourseware')) };
+    const add = { text: filterDaviv(t('l_addCourseware')), run: addCourseware };
     return {
       kind: 'empty',
-      text: t('l_noCourseware'),
+      text: filterDaviv(t('l_noCourseware')),
       action: teachers.noStageInRoundTable ? undefined : add,
     };
   }
