@@ -1,7 +1,17 @@
 import { bigClassIpc } from '@classroom/bridge';
+import { isUnanswered } from '@foundation/http';
 
 const STORE_AGAIN_MS = 3000;
-const MOST_TRIES = 10;
+const MOST_REFUSALS = 10;
+/** Whoever enters within this time hears the word itself. */
+const PROMPT_MS = 1000;
+
+interface Rules {
+  /** False once somebody has ordered otherwise. */
+  isWanted?(): boolean;
+  /** Says it once more, for those who entered between the word and its storing. */
+  repeat?(): void;
+}
 
 /**
  * Brings to the server what the room follows already, for whoever enters later: a failure is tried again as long
@@ -9,17 +19,21 @@ const MOST_TRIES = 10;
  */
 export async function keepStored(
   store: () => Promise<unknown>,
-  isWanted: () => boolean = () => true,
+  { isWanted = () => true, repeat = () => {} }: Rules = {},
 ): Promise<boolean> {
-  for (let tries = 1; tries === 1 || isWanted(); tries += 1) {
+  const toldAt = Date.now();
+  let refusals = 0;
+  do {
     try {
       await store();
+      if (Date.now() - toldAt > PROMPT_MS && isWanted()) repeat();
       return true;
     } catch (error) {
       bigClassIpc.consoleLog(error, 'warn');
-      if (tries === MOST_TRIES) break;
+      if (!isUnanswered(error)) refusals += 1;
+      if (refusals === MOST_REFUSALS) break;
       await new Promise((done) => setTimeout(done, STORE_AGAIN_MS));
     }
-  }
+  } while (isWanted());
   return false;
 }

@@ -17,6 +17,7 @@ export type Fault =
 export class FaultyNetwork {
   private isCut = false;
   private isClosed = false;
+  private requests = 0;
   private readonly sockets = new Set<NodeSocket>();
 
   constructor(
@@ -41,7 +42,17 @@ export class FaultyNetwork {
     for (const socket of this.sockets) socket.close(1001);
   }
 
-  fetch = async (address: string | URL, init: RequestInit = {}): Promise<Response> => {
+  /** A request is on its way, or its answer. */
+  get isBusy(): boolean {
+    return this.requests > 0;
+  }
+
+  fetch = (address: string | URL, init?: RequestInit): Promise<Response> => {
+    this.requests += 1;
+    return this.send(address, init).finally(() => (this.requests -= 1));
+  };
+
+  private async send(address: string | URL, init: RequestInit = {}): Promise<Response> {
     const path = new URL(address).pathname.slice(1);
     const fault = this.faultOf(path);
     if (this.isClosed) return new Promise(() => {});
@@ -60,7 +71,7 @@ export class FaultyNetwork {
     if (fault?.kind === 'late answer') await wait(fault.ms);
     if (this.isClosed) return new Promise(() => {});
     return fault?.kind === 'lost answer' || this.isCut ? this.nothing(GIVEN_UP_MS) : response;
-  };
+  }
 
   /** For the page's `WebSocket`. */
   socketClass(): typeof NodeSocket {

@@ -5,7 +5,6 @@ import { keepStored } from '../../keep-stored';
 import { useClassroom } from '../../page';
 import type { CustomMessage } from '../../services/messages/records';
 
-const LATE_MS = 1000;
 const CLOSED = 0;
 
 type RankListMessage = CustomMessage<typeof Kinds.RANK_LIST_MSG>;
@@ -15,12 +14,13 @@ type RankListMessage = CustomMessage<typeof Kinds.RANK_LIST_MSG>;
  * again, and so is what a newer order has changed meanwhile.
  */
 export function useStoredRankList() {
-  const { services } = useClassroom();
-  const { ToolService } = services;
+  const { quorvoMsg, ToolService } = useClassroom().services;
   const tools = useToolsModule();
+  /** By the latest order, whoever gave it. */
+  let isOpen = false;
   let isStoring = false;
-  let repeatedId: string | undefined;
   let isGone = false;
+  let repeatedId: string | undefined;
   onScopeDispose(() => (isGone = true));
 
   async function store(isShown: boolean, token: string | undefined): Promise<void> {
@@ -33,27 +33,32 @@ export function useStoredRankList() {
     tools.commit('setToolUniqueKey', { key: Tools.RANK_LIST, value });
   }
 
-  /** Whoever entered after the message and before it was stored has got neither. */
   function tellAgain(): void {
-    const data = { action: 'open', user: tools.getToolUsedKey(Tools.RANK_LIST) } as const;
-    repeatedId = services.quorvoMsg.sentCustomMsg({ type: Kinds.RANK_LIST_MSG, data })?.id;
+    const action = isOpen ? 'open' : 'close';
+    const data = { action, user: tools.getToolUsedKey(Tools.RANK_LIST) } as const;
+    repeatedId = quorvoMsg.sentCustomMsg({ type: Kinds.RANK_LIST_MSG, data })?.id;
   }
 
-  return async function storeRankList({ id, data: { token } }: RankListMessage): Promise<void> {
-    if (isStoring || id === repeatedId) return;
+  onScopeDispose(
+    quorvoMsg.on(`getCustomMsg-${Kinds.RANK_LIST_MSG}`, ({ data }) => (isOpen = data.action === 'open')),
+  );
+
+  /** After an own order has gone out. */
+  return async function storeRankList({ id, data }: RankListMessage): Promise<void> {
+    if (id === repeatedId) return;
+    isOpen = data.action === 'open';
+    if (isStoring) return;
     isStoring = true;
-    const toldAt = Date.now();
     let stored: boolean | undefined;
     let isReached = true;
-    while (isReached && !isGone && stored !== tools.isShowRankList) {
-      const isShown = tools.isShowRankList;
-      isReached = await keepStored(
-        () => store(isShown, token),
-        () => !isGone,
-      );
-      stored = isShown;
+    while (isReached && !isGone && stored !== isOpen) {
+      const isShown = isOpen;
+      const isWanted = () => !isGone && isOpen === isShown;
+      isReached = await keepStored(() => store(isShown, data.token), { isWanted, repeat: tellAgain });
+      // A newer order has come: it is stored next.
+      if (!isReached && isOpen !== isShown) isReached = true;
+      else stored = isShown;
     }
     isStoring = false;
-    if (isReached && stored && tools.isShowRankList && Date.now() - toldAt > LATE_MS) tellAgain();
   };
 }

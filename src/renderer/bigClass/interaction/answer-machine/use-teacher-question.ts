@@ -69,7 +69,7 @@ export function useTeacherQuestion() {
         const isRunning = () =>
           machine.isQuestionRunning && machine.getCurrentAnswerMachine?.id === question.id;
         const start = () => ToolService.startAnswerQuestion(question, token);
-        const store = () => void keepStored(start, isRunning);
+        const store = () => void keepStored(start, { isWanted: isRunning });
         beginTool(Tools.ANSWER_MACHINE, ownId, machine.isQuestionRunning, {
           store: () => setTimeout(store, STORE_AGAIN_MS),
           withdraw: () => forget(question.id),
@@ -89,19 +89,18 @@ export function useTeacherQuestion() {
     const question = machine.getCurrentAnswerMachine;
     if (!question || machine.getAnswerIsFinish) return;
     const { id } = question;
-    await order(
-      'endFailed',
-      (token) => ({
-        action: 'end',
-        answerInfo: { ...question, onLineUserIds: [], responseUserList: [] },
-        token,
-      }),
-      (token) => {
-        // Another teacher may have gone on to the next one.
-        if (machine.getCurrentAnswerMachine?.id === id) machine.commit('changeAnswerMachine', true);
-        void keepStored(() => ToolService.finishAnswerQuestion({ id }, token));
-      },
-    );
+    const end = (token: string): Order => ({
+      action: 'end',
+      answerInfo: { ...question, onLineUserIds: [], responseUserList: [] },
+      token,
+    });
+    await order('endFailed', end, (token) => {
+      // Another teacher may have gone on to the next one.
+      if (machine.getCurrentAnswerMachine?.id === id) machine.commit('changeAnswerMachine', true);
+      const repeat = () =>
+        void services.quorvoMsg.sentCustomMsg({ type: Kinds.SET_ANSWER_MSG, data: end(token) });
+      void keepStored(() => ToolService.finishAnswerQuestion({ id }, token), { repeat });
+    });
   }
 
   const forget = (id: string) => void keepStored(() => ToolService.closeAnswerQuestion(id));

@@ -132,7 +132,7 @@ export function useCountdown() {
     const isCounting = actionType === 'start' || actionType === 'resume';
     const passed = () => (isCounting ? Math.floor((Date.now() - toldAt) / 1000) : 0);
     const store = () => report(actionType, Math.max(0, second - passed()), token);
-    reports = reports.then(async () => void (await keepStored(store, () => order === orders)));
+    reports = reports.then(async () => void (await keepStored(store, { isWanted: () => order === orders })));
   }
 
   async function report(actionType: CountdownAction, second: number, token: string): Promise<void> {

@@ -55,7 +55,7 @@ export function useRewards() {
       if (!member) return;
       const rewardNum = member.reward || 0;
       const isWanted = () => (findMember(useUsersModule().users, data.userId)?.reward || 0) === rewardNum;
-      void keepStored(() => user.userReward({ rewardNum, realUserId: member.real_user_id }), isWanted);
+      void keepStored(() => user.userReward({ rewardNum, realUserId: member.real_user_id }), { isWanted });
     }),
   ];
   onScopeDispose(() => {
