@@ -302,8 +302,6 @@ export interface StageStudents {
   cancelInvite(student: Person): Promise<void>;
   /** Asks first. */
   end(student: Person): Promise<void>;
-  /** Viewers may apply, or no longer: asks first when somebody has. */
-  allowApplications(isOpen: boolean): Promise<void>;
 }
 
 /** Teachers and students who come onto the stage and leave it; the one place that knows who may. */

@@ -1,4 +1,4 @@
-import { ChatKind, type ConnectMode } from '@common/live-messages';
+import type { ConnectMode } from '@common/live-messages';
 import { failureText, HttpFailure } from '@foundation/http';
 import { t } from '@foundation/language';
 import { isConfirmed } from '@foundation/ui/overlays/confirm';
@@ -68,10 +68,6 @@ export class LiveStageStudents implements StageStudents {
 
   private poll(): void {
     void this.refresh();
-    void this.load('switch', async () => {
-      const { state } = await this.services.room.getConnectSwitch();
-      useRoomModule().openStuMeeting = Boolean(Number(state));
-    });
     this.polling ??= setInterval(() => void this.refresh(), CONNECTIONS_POLL_MS);
   }
 
@@ -165,33 +161,6 @@ export class LiveStageStudents implements StageStudents {
     if (!(await isConfirmed({ title }))) return;
     const isDone = await this.tell(this.services.room.quitLive(id, 'user'));
     if (isDone) toast.success(stageText('studentEnded', { name }));
-  }
-
-  async allowApplications(isOpen: boolean): Promise<void> {
-    const room = useRoomModule();
-    const { onStage } = useMulTeachersModule();
-    if (isOpen && !room.isStreaming) {
-      await isConfirmed({ title: t('l_wheatAfterBroadcasting'), confirmText: t('c_iKnow'), cancelText: '' });
-      return;
-    }
-    if (!onStage && (isOpen || room.isRoundTable)) return tellNotOnStage();
-    const question = { title: stageText('closeApplications'), message: stageText('applicationsIgnored') };
-    if (!isOpen && useMeetingListModule().applyCount > 0 && !(await isConfirmed(question))) return;
-    try {
-      const { state } = await this.services.room.setConnectSwitch(isOpen ? 1 : 0);
-      room.openStuMeeting = Number(state) === 1;
-    } catch (error) {
-      toast.error(failureText(error));
-      return;
-    }
-    const { openStuMeeting: isNowOpen } = room;
-    if (isNowOpen) toast.success(t('l_studentOpen'));
-    else toast.warning(t('l_studentClose'));
-    const content = t(isNowOpen ? 'l_meetingOpenTip' : 'l_meetingCloseTip');
-    const notice = { content, content_type: ChatKind.tip, send_area: 0 };
-    await this.services.quorvoTim
-      .sendNormalIm(notice)
-      .catch((error) => publicClassIpc.consoleLog(error, 'warn'));
   }
 
   private async tell(request: Promise<unknown>): Promise<boolean> {

@@ -11,10 +11,5 @@ export const stageText = ownTexts({
     en: 'No more students can be invited: all places are taken',
   },
   notSent: { zh: '消息未送达，请检查网络后重试', en: 'This did not get through. Please check the network' },
-  closeApplications: { zh: '确认关闭吗？', en: 'Take no more applications?' },
-  applicationsIgnored: {
-    zh: '关闭后，将忽略当前的连麦申请。',
-    en: 'Those who have applied are not answered.',
-  },
   studentEnded: { zh: '已结束与“{name}”的连麦', en: 'The connection with “{name}” has ended' },
 });
