@@ -16,8 +16,7 @@ function readArguments() {
       ...GROUP_OPTIONS,
       live: { type: 'string', default: 'live_1' },
       members: { type: 'string', default: 'host,teacher,viewer,viewer2' },
-      /** The client's own room once it can teach lives. */
-      teachers: { type: 'string', default: 'page' },
+      teachers: { type: 'string', default: 'client' },
     },
   });
   const members = values.members.split(',');

@@ -27,7 +27,8 @@ test('a lesson and an invitation open their rooms, which lead back to the course
     await startClient(folder, 'velmora:///?privateKey=demo-invite').ended;
     const live = await pageOf(client, 'publicClass');
     await live.getByRole('heading', { name: '三招搞定应用题' }).waitFor();
-    await live.getByRole('button', { name: '关闭' }).click();
+    // A guide may lie over this room, too.
+    await live.locator('.top-bar').getByRole('button', { name: '关闭', exact: true }).dispatchEvent('click');
     await vi.waitFor(async () => expect(await isVisible()).toBe(true));
   } finally {
     client.process.kill();
