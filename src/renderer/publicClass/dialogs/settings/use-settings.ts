@@ -17,7 +17,7 @@ export function useSettings(leave: () => void) {
   const { ipc, services } = usePublicClass();
   const room = useRoomModule();
   const live = usePublicClassStore();
-  const dialog = ref<'video' | 'audio' | 'feedback'>();
+  const dialog = ref<'video' | 'audio' | 'layout' | 'feedback'>();
 
   /** The shop can have a page of its own. */
   let helpCenter = ipc.getServiceAddress('helpCenter');
@@ -30,6 +30,7 @@ export function useSettings(leave: () => void) {
   const isOffered = room.qualitySwitch;
   const items: Setting[] = [
     { text: 'l_setting', icon: 'video-map', isOffered, run: () => (dialog.value = 'video') },
+    { text: 'l_windowLayout', icon: 'mixin', isOffered, run: () => (dialog.value = 'layout') },
     { text: 'l_audioSetting', icon: 'mic-volume', isOffered, run: () => (dialog.value = 'audio') },
     { text: 'l_deviceTesting', icon: 'test-result', run: openDeviceTest },
     {

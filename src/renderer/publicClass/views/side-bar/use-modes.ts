@@ -1,6 +1,7 @@
 import { computed, onScopeDispose } from 'vue';
 import { t, type TextKey } from '@foundation/language';
 import type { IconName } from '@foundation/icons';
+import { publicClassReport } from '@foundation/reports';
 import { toast } from '@foundation/ui';
 import type { UiMode } from '../../constants/streams';
 import { usePublicClass } from '../../page';
@@ -45,6 +46,12 @@ export function useModes() {
   useModeNotices();
 
   const modes = computed(() => (live.isDaviv ? ENTERPRISE_MODES : MODES));
+
+  /** What the viewers see; a screen is shared before the live begins, too. */
+  const seenMode = computed(() => {
+    const isSeen = room.streamPushing || bar.selectedScreenId !== null;
+    return isSeen ? (streamedMode.value ?? sharedKind() ?? 'camera') : undefined;
+  });
 
   function choose(mode: UiMode): void {
     if (teachers.noStageInRoundTable || mode === bar.uiMode) return;
@@ -98,6 +105,10 @@ export function useModes() {
   }
 
   const subscriptions = [
+    quorvoTrtc.on('onRemoteBoardEnterRoom', (userId) => {
+      teachers.boardId = userId;
+      publicClassReport({ key: 'board_enter_room', content: userId, topic: 'startLive:whiteboard' });
+    }),
     quorvoTrtc.on('start-subStream-view', (userId) => (bar.remoteSubId = userId)),
     // Somebody else may have begun before the last one has ended.
     quorvoTrtc.on('stop-subStream-view', (userId) => {
@@ -106,5 +117,5 @@ export function useModes() {
   ];
   onScopeDispose(() => subscriptions.forEach((end) => end()));
 
-  return { modes, streamedMode, choose };
+  return { modes, streamedMode, seenMode, choose };
 }
