@@ -11,7 +11,6 @@ import { find } from '../world/find';
 /** Switches that pages ask for by name; a name that is missing here is off. */
 const SWITCHES: Record<string, 0 | 1> = {
   elive_teacher_share_qrcode: 1,
-  customBeauty: 1,
   client_close_redPacket: 1,
   client_close_lottery: 1,
 };

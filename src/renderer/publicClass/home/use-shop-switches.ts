@@ -1,4 +1,6 @@
+import { t } from '@foundation/language';
 import { LocalStore } from '@foundation/settings';
+import { toast } from '@foundation/ui';
 import { AudioQuality } from '@platform/av-engine/constants';
 import { usePublicClass } from '../page';
 import { useBeautyModule, useRoomModule } from '../store';
@@ -38,4 +40,5 @@ export async function loadShopSwitches(): Promise<void> {
   } catch (error) {
     ipc.consoleLog(error, 'warn');
   }
+  if (!services.effects.start()) toast.warning(t('l_fileLost'));
 }

@@ -12,6 +12,7 @@ import { LiveImService } from './chat/im-service';
 import { LiveModeration } from './chat/moderation';
 import type { RoomOptions } from './contract';
 import { LiveDefinition } from './definition/live-definition';
+import { LiveEffects } from './effects/live-effects';
 import { LiveErrorReports } from './reports/error-reports';
 import { HeatReports } from './reports/heat-reports';
 import { LiveAnalytics } from './reports/live-analytics';
@@ -42,6 +43,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   readonly sensorsLogService = new LiveAnalytics();
   readonly heat = new HeatReports();
   readonly definition: LiveDefinition;
+  readonly effects: LiveEffects;
   readonly run: LiveRun;
   readonly stage: LiveStageService;
   readonly board: LiveBoardService;
@@ -53,6 +55,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     super();
     this.quorvoTrtc = new LiveAvService(av.createEngine());
     this.definition = new LiveDefinition(this);
+    this.effects = new LiveEffects(this.quorvoTrtc.rtcCloud);
     this.run = new LiveRun(this);
     this.stage = new LiveStageService(this);
     this.board = new LiveBoardService(this.cloud, this);

@@ -2,7 +2,8 @@ import { computed } from 'vue';
 import { publicClassReport } from '@foundation/reports';
 import { SystemInfo } from '@foundation/settings';
 import { usePublicClass } from '../../page';
-import { useStatusBarModule } from '../../store';
+import { useRoomModule, useStatusBarModule } from '../../store';
+import { openEffects } from '../effects/open-effects';
 
 export function openDeviceTest(): void {
   publicClassReport({ typeName: 'common_active', content: '设备检测' });
@@ -37,6 +38,8 @@ export function useDeviceTest() {
     if (!chosen.camera && bar.iscameraOn) void stage.devices.switchCamera(false);
     bar.defaultDeviceTestEnd = true;
     bar.showDeviceTest = false;
+    // At a round table everybody sees the others at once.
+    if (useRoomModule().isRoundTable) openEffects();
   }
 
   return { devices, isMirrored, finish };

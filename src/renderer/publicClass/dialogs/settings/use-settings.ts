@@ -4,6 +4,7 @@ import type { TextKey } from '@foundation/language';
 import { usePublicClass } from '../../page';
 import { usePublicClassStore, useRoomModule } from '../../store';
 import { openDeviceTest } from '../devices/use-device-test';
+import { openEffects } from '../effects/open-effects';
 
 interface Setting {
   text: TextKey;
@@ -32,6 +33,7 @@ export function useSettings(leave: () => void) {
     { text: 'l_setting', icon: 'video-map', isOffered, run: () => (dialog.value = 'video') },
     { text: 'l_windowLayout', icon: 'mixin', isOffered, run: () => (dialog.value = 'layout') },
     { text: 'l_audioSetting', icon: 'mic-volume', isOffered, run: () => (dialog.value = 'audio') },
+    { text: 'l_backgroundAndBeauty', icon: 'new-beauty', run: openEffects },
     { text: 'l_deviceTesting', icon: 'test-result', run: openDeviceTest },
     {
       text: 'l_helpDoc',

@@ -1,0 +1,5 @@
+import { useBeautyModule } from '../../store';
+
+export function openEffects(): void {
+  useBeautyModule().beautyDialogState = 0;
+}

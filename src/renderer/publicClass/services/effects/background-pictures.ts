@@ -1,0 +1,63 @@
+import { getFileExtension } from '@foundation/utilities/text';
+import { publicClassIpc } from '../../bridge';
+
+export interface BackgroundPicture {
+  key: string;
+  path: string;
+  isOwn: boolean;
+}
+
+const KINDS = ['jpeg', 'jpg', 'png'];
+const USUAL_COUNT = 7;
+/** Nobody sees more of it behind a person. */
+const LARGEST_WIDTH = 1920;
+const SHRUNK = 0.9;
+
+function usualPictures(): BackgroundPicture[] {
+  return Array.from({ length: USUAL_COUNT }, (_, number) => {
+    const key = `0${number}_virtual.jpeg`;
+    const path = publicClassIpc.getStaticFilePath(`static/img/${key}`, 'platformStatic');
+    return { key, path, isOwn: false };
+  });
+}
+
+function ownPictures(): BackgroundPicture[] {
+  const folder = publicClassIpc.request('getStaticImg', '', 2);
+  if (typeof folder === 'string') return [];
+  return folder.files
+    .filter((name) => KINDS.includes(getFileExtension(name)))
+    .sort()
+    .map((key) => ({ key, path: folder.filePath + key, isOwn: true }));
+}
+
+/** Those that are there, the program's own first. */
+export const backgroundPictures = (): BackgroundPicture[] => [...usualPictures(), ...ownPictures()];
+
+/** The middle of a picture in the shape of the camera's. */
+async function cut(file: Blob): Promise<string> {
+  const picture = await createImageBitmap(file);
+  const width = Math.min(picture.width, Math.floor((picture.height * 16) / 9));
+  const height = Math.min(picture.height, Math.floor((picture.width * 9) / 16));
+  const scale = Math.min(SHRUNK, LARGEST_WIDTH / width);
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.floor(width * scale);
+  canvas.height = Math.floor(height * scale);
+  const [left, top] = [Math.floor((picture.width - width) / 2), Math.floor((picture.height - height) / 2)];
+  canvas.getContext('2d')!.drawImage(picture, left, top, width, height, 0, 0, canvas.width, canvas.height);
+  picture.close();
+  return canvas.toDataURL('image/png');
+}
+
+/** Copies a picture to the backgrounds and gives its key; one at a time. */
+export async function addBackground(file: Blob): Promise<string> {
+  const picture = await cut(file);
+  const stamp = Date.now();
+  const path = await new Promise<string | false>((resolve) => {
+    publicClassIpc.registerIpcEventOnce('async-save-image', resolve);
+    publicClassIpc.send('saveImage', picture, stamp);
+  });
+  if (!path) throw new Error('The background could not be written');
+  return `${stamp}_upload.png`;
+}
+
+export const removeBackground = (key: string): boolean => publicClassIpc.request('removeFile', key);

@@ -1,0 +1,86 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { LocalStore } from '@foundation/settings';
+import { setPageStage } from '@foundation/testing/page-stage';
+import type { AvEngine } from '@platform/av-engine';
+import { publicClassIpc } from '../../bridge';
+import { useBeautyModule } from '../../store';
+import { parametersOf, readBeauty, storeBeauty } from './beauty-config';
+import { LiveEffects } from './live-effects';
+
+const FILTER = 'beauty.param.lutquorvolangman.png';
+let picture: Record<string, unknown>;
+let tellPlugin: (id: string, code: number, message: string) => void;
+const setBeautyStyle = vi.fn();
+
+function createEffects(): LiveEffects {
+  picture = {};
+  const setParameter = (text: string) => void Object.assign(picture, JSON.parse(text));
+  const engine = {
+    initPluginManager() {},
+    setPluginCallback: (callback: typeof tellPlugin) => void (tellPlugin = callback),
+    addPlugin() {},
+    getPluginList: () => [{ id: 'fu-mac', enable() {}, setParameter }],
+    setBeautyStyle,
+  };
+  return new LiveEffects(engine as unknown as AvEngine);
+}
+
+beforeEach(() => {
+  setPageStage();
+  setActivePinia(createPinia());
+  vi.spyOn(publicClassIpc, 'getStaticFilePath').mockImplementation((name) => `/p/${name}`);
+  vi.spyOn(publicClassIpc, 'request').mockReturnValue({ files: ['17_upload.png', 'u_1'], filePath: '/b/' });
+  return () => vi.restoreAllMocks();
+});
+
+test.each([
+  [{ ziran: 70 }, { face_smooth: 42, face_tone: 21, cheek_slim: 35, lut: 0 }],
+  [{ ziran: 70, 'beauty.param.face_smooth': 50 }, { face_smooth: 71 }],
+  [
+    { ziran: 0, 'beauty.param.face_smooth': 50 },
+    { face_smooth: 50, face_tone: 0 },
+  ],
+  [{ [FILTER]: 30 }, { lut: 30 }],
+])('%j gives %j', (strengths, parameters) => {
+  const expected = Object.entries(parameters).map(([name, value]) => [`beauty.param.${name}`, value]);
+  expect(parametersOf(strengths as Record<string, number>)).toMatchObject(Object.fromEntries(expected));
+});
+
+test('strengths come back as they were stored; wrong ones are left out', () => {
+  expect(readBeauty()).toBeUndefined();
+  const strengths = { qingxin: 55, 'beauty.param.hairline': 10, [FILTER]: 40 };
+  storeBeauty(strengths);
+  expect(readBeauty()).toEqual(strengths);
+  LocalStore.setData({ beautyConfig: { COMPREHENSIVE_BEAUTY: { ziran: { data: 900 }, tianku: 'x' }, a: 1 } });
+  expect(readBeauty()).toEqual({ ziran: 100 });
+});
+
+test('a live begins with the background and beauty of the last one', () => {
+  LocalStore.setData({ virtualBgState: '17_upload.png', isUseBeauty: true });
+  storeBeauty({ ziran: 100 });
+  expect(createEffects().start()).toBe(true);
+  expect(picture).toMatchObject({
+    'segmentation.enable': 1,
+    'segmentation.bg_img_path': '/b/17_upload.png',
+    'beauty.param.face_smooth': 60,
+  });
+});
+
+test('a lost picture is told, and never applied', () => {
+  LocalStore.setData({ virtualBgState: '../../secret.png' });
+  const effects = createEffects();
+  expect(effects.start()).toBe(false);
+  expect([effects.background, picture['segmentation.enable']]).toEqual(['', 0]);
+  effects.setBackground('falsification');
+  expect(effects.setBackground('18_upload.png')).toBe(false);
+  expect([effects.background, picture['segmentation.virtualbackground']]).toEqual(['falsification', true]);
+});
+
+test('without the large beauty there is the basic one', () => {
+  createEffects().start();
+  expect(setBeautyStyle).not.toHaveBeenCalled();
+  tellPlugin('fu-mac', -4, '');
+  expect([useBeautyModule().advancedBeauty, setBeautyStyle.mock.lastCall]).toEqual([false, [1, 5, 5, 0]]);
+});
