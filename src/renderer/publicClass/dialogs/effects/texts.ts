@@ -4,5 +4,5 @@ export const effectsText = ownTexts({
   strength: { zh: '强度', en: 'Strength' },
   removeBackground: { zh: '删除背景', en: 'Delete this background' },
   notRemoved: { zh: '背景删除失败，请重试', en: 'The background could not be deleted. Please try again' },
-  usual: { zh: '默认背景{number}', en: 'Background {number}' },
+  background: { zh: '背景{number}', en: 'Background {number}' },
 });
