@@ -3,7 +3,7 @@ import { useDevice } from '@foundation/devices/use-device';
 import { t } from '@foundation/language';
 import { openMenu, toast, type MenuItem } from '@foundation/ui';
 import { usePublicClass } from '../../page';
-import { useStatusBarModule } from '../../store';
+import { useBeautyModule, useStatusBarModule } from '../../store';
 
 /** The own camera and microphone: on and off, which ones, and whether the picture is mirrored. */
 export function useOwnDevices() {
@@ -39,6 +39,11 @@ export function useOwnDevices() {
     toast.success(t('l_microSwitched') + name);
   }
 
+  function openEffects(): void {
+    useBeautyModule().beautyDialogState = 0;
+    sensorsLogService.click('人像摄像头-虚拟背景和美颜');
+  }
+
   const rows = (
     { options, chosen }: typeof camera,
     icon: 'camera' | 'mic',
@@ -57,6 +62,7 @@ export function useOwnDevices() {
         ...rows(camera, 'camera', chooseCamera),
         ...rows(microphone, 'mic', chooseMicrophone).map((item) => ({ ...item, disabled: !bar.micOn })),
         { label: t('l_mirrorMode'), icon: bar.mirror ? 'correct' : 'mirror', run: toggleMirror },
+        { label: t('l_backgroundAndBeauty'), icon: 'new-beauty', run: openEffects },
       ],
       'top-start',
     );
