@@ -1,0 +1,133 @@
+import { useIntervalFn } from '@vueuse/core';
+import { onScopeDispose } from 'vue';
+import { carryOut, failureText, untilAnswered } from '@foundation/http';
+import { t } from '@foundation/language';
+import { isConfirmed, toast, type Toast } from '@foundation/ui';
+import { latestOnly } from '@foundation/utilities/latest-only';
+import { SIGN_IN_END_SHOWN_MS, SIGNED_COUNT_POLL_MS } from '../../constants/times';
+import { usePublicClass } from '../../page';
+import type { RunningSignIn } from '../../services/api';
+import { useInteractionModule } from '../../store';
+import { dataOf } from './answers';
+import { signInText } from './texts';
+
+const IS_RUNNING = 1;
+const REFUSALS: Record<number, string> = {
+  1: t('attendance.initiateFailMsg'),
+  11: t('attendance.initiateFailMsg'),
+  33: t('attendance.existAttendanceMsg'),
+};
+
+/** The sign-in of the live, whichever teacher began it. The server says whether one runs. */
+export function useSignIn() {
+  const { quorvoTim, room } = usePublicClass().services;
+  const signIn = useInteractionModule();
+  const begin = latestOnly();
+  let endsAt = 0;
+  let endedHere = '';
+
+  const readRunning = async (): Promise<RunningSignIn['sign'] | undefined> => {
+    const { state, sign } = await dataOf(room.lastSignIn());
+    return Number(state) === IS_RUNNING ? sign : undefined;
+  };
+
+  async function count(): Promise<void> {
+    const { signId } = signIn;
+    // The next look follows at once.
+    const answer = await dataOf(room.getCurrentSignUserCount(signId)).catch(() => undefined);
+    if (answer && signId === signIn.signId) signIn.signedCount = Number(answer.users_count) || 0;
+  }
+
+  const counting = useIntervalFn(() => void count(), SIGNED_COUNT_POLL_MS, { immediate: false });
+  const clock = useIntervalFn(
+    () => {
+      signIn.signCutDown = Math.max(0, Math.ceil((endsAt - Date.now()) / 1000));
+      if (signIn.signCutDown > 0) return;
+      clock.pause();
+      void follow();
+    },
+    1000,
+    { immediate: false },
+  );
+
+  function show({ sign_id, cutdown, type }: RunningSignIn['sign']): void {
+    if (signIn.signId !== sign_id) signIn.signedCount = 0;
+    signIn.signId = sign_id;
+    signIn.signCutDownOrigin = Number(type);
+    signIn.signCutDown = Number(cutdown);
+    endsAt = Date.now() + Number(cutdown) * 1000;
+    clock.resume();
+    counting.resume();
+  }
+
+  function tellEnd(): void {
+    const notice: Toast = toast.warning({
+      message: t('attendance.endedMsg'),
+      button: t('attendance.viewList'),
+      onOptionClick: () => signIn.$patch({ isShowSignHistoryPopup: true, isOpenDetail: true }),
+    });
+    setTimeout(() => notice.close(), SIGN_IN_END_SHOWN_MS);
+  }
+
+  /** Shows what the server says: a clock that has run out here has not ended anything. */
+  async function follow(): Promise<void> {
+    const isLatest = begin();
+    const running = await untilAnswered(readRunning, isLatest).catch(() => undefined);
+    if (!isLatest()) return;
+    if (running) return show(running);
+    const wasRunning = counting.isActive.value;
+    clock.pause();
+    counting.pause();
+    signIn.$patch({ signCutDown: 0, signCutDownOrigin: 0 });
+    if (!wasRunning) return;
+    void count();
+    if (endedHere !== signIn.signId) tellEnd();
+  }
+
+  async function start(seconds: number): Promise<void> {
+    try {
+      const sign_id = await carryOut(
+        () => dataOf(room.lanuchSignIn(seconds)),
+        async () => (await readRunning())?.sign_id,
+      );
+      try {
+        const record = { system_type: 0, system_action: 'teacherSignInV2', sign_id, time: seconds } as const;
+        await quorvoTim.sendSysIm(record);
+      } catch (error) {
+        // Viewers who hear nothing of it can't sign in.
+        await room.forceCloseSign(sign_id);
+        throw error;
+      }
+    } catch (error) {
+      const { code = 0 } = error as { code?: number };
+      toast.warning(REFUSALS[code] ?? signInText('notStarted', { reason: failureText(error) }));
+    }
+    await follow();
+  }
+
+  /** Asks first. */
+  async function end(): Promise<void> {
+    const { signId } = signIn;
+    if (!(await isConfirmed({ title: t('attendance.endMsgEarly') }))) return;
+    try {
+      await carryOut<unknown>(
+        () => dataOf(room.forceCloseSign(signId)),
+        async () => (await readRunning())?.sign_id !== signId || undefined,
+      );
+    } catch (error) {
+      toast.error(signInText('notEnded', { reason: failureText(error) }));
+      return;
+    }
+    endedHere = signId;
+    // Whoever misses it is refused by the server.
+    quorvoTim.sendSysIm({ system_type: 0, system_action: 'teacherSignForceEnd' }).catch(() => {});
+    await follow();
+  }
+
+  const subscriptions = (['txIm-enter-room', 'teacherSignInV2', 'teacherSignForceEnd'] as const).map(
+    (event) => quorvoTim.on(event, () => void follow()),
+  );
+  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+  void follow();
+  return { start, end };
+}

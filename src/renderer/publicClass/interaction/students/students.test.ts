@@ -1,0 +1,132 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createPage } from '@foundation/services';
+import { enterView, refusal, setPageStage } from '@foundation/testing/page-stage';
+import { toast } from '@foundation/ui/toast/toast';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { publicClassIpc } from '../../bridge';
+import type { ImEvents } from '../../services/contract';
+import { roomService } from '../../services/room/room-service';
+import { useMeetingListModule, useMulTeachersModule, useRoomModule } from '../../store';
+import { useConnectSwitch } from './use-connect-switch';
+import { useNewestApplicant } from './use-newest-applicant';
+import { useStudentMenu } from './use-student-menu';
+
+const CONNECT = '/_live_client_sever/_live_client/connect/';
+
+let im: TinyEventEmitter<ImEvents>;
+let asked: string[];
+let isRefused: boolean;
+let status: Record<string, object | Promise<object>>;
+
+beforeEach(() => {
+  asked = [];
+  isRefused = false;
+  status = {};
+  setPageStage(
+    {
+      [`${CONNECT}get_connect_switch`]: () => ({ state: 1 }),
+      [`${CONNECT}set_connect_switch`]: ({ state }) => {
+        asked.push(String(state));
+        if (isRefused) throw refusal(5, 'Not now');
+        return { state };
+      },
+      '/_alive/client/get_user_status': (fields) => status[String(fields.target_user_id)],
+    },
+    { settings: { real_user_id: 'u_me', publicClass: '{"alive_id":"l_1","app_id":"shop"}' } },
+  );
+  setActivePinia(createPinia());
+  useRoomModule().isStreaming = true;
+  useMulTeachersModule().setOnlineUsers([
+    { user_id: 'u_me', user_type: 0, role_type: 0, on_stage: 1, sort: 0 } as never,
+  ]);
+  im = Object.assign(new TinyEventEmitter<ImEvents>(), { sendNormalIm: async () => {} });
+});
+afterEach(() => {
+  toast.closeAll();
+  document.body.replaceChildren();
+  vi.useRealTimers();
+});
+
+const page = () =>
+  createPage({
+    ipc: publicClassIpc,
+    services: {
+      room: roomService,
+      quorvoTim: im,
+      quorvoErrorReport: { report() {} },
+      sensorsLogService: { click() {} },
+    } as never,
+  });
+const press = async (text: string) => {
+  const find = () => [...document.querySelectorAll('button')].find((one) => one.textContent?.trim() === text);
+  await vi.waitFor(() => expect(find()).toBeDefined());
+  find()!.click();
+};
+
+async function openSwitch() {
+  const view = enterView(useConnectSwitch, page());
+  await vi.waitFor(() => expect(useRoomModule().openStuMeeting).toBe(true));
+  return view;
+}
+
+test('two quick presses on the switch are one, and a refusal leaves it as it was', async () => {
+  const { toggle } = await openSwitch();
+  isRefused = true;
+  await Promise.all([toggle(), toggle()]);
+  expect(asked).toEqual(['0']);
+  expect(useRoomModule().openStuMeeting).toBe(true);
+  isRefused = false;
+  await toggle();
+  expect(useRoomModule().openStuMeeting).toBe(false);
+});
+
+test('applicants are not ignored without a question', async () => {
+  const { toggle } = await openSwitch();
+  useMeetingListModule().applyCount = 3;
+  const cancelled = toggle();
+  await press('取消');
+  await cancelled;
+  expect(asked).toEqual([]);
+  const confirmed = toggle();
+  await press('确定');
+  await confirmed;
+  expect(asked).toEqual(['0']);
+});
+
+test('a menu shows its own student, though an earlier answer comes later', async () => {
+  let answerSlow = (_status: object) => {};
+  status = {
+    slow: new Promise((resolve) => (answerSlow = resolve)),
+    quick: { connect_state: 3, connect_mode: 1, is_forbid: 0 },
+  };
+  const { open } = enterView(() => ({ open: useStudentMenu() }), page());
+  const button = document.body.appendChild(document.createElement('button'));
+  const slow = open(button, { id: 'slow', name: 'Slow' });
+  await open(button, { id: 'quick', name: 'Quick' });
+  answerSlow({ connect_state: 0, is_forbid: 1 });
+  await slow;
+  await vi.waitFor(() => expect(document.body.textContent).toContain('结束连麦'));
+  expect(document.body.textContent).not.toContain('解除禁言');
+});
+
+test('a new applicant is news for 8 s, and stays while the pointer is on him', () => {
+  vi.useFakeTimers();
+  const { applicant, point } = enterView(useNewestApplicant, page());
+  const apply = (from_user_id: string) => im.emit('apply_connect', [{ from_user_id }] as never);
+  im.emit('apply_connect', {} as never);
+  expect(applicant.value).toBeUndefined();
+  apply('a');
+  vi.advanceTimersByTime(5000);
+  apply('b');
+  vi.advanceTimersByTime(5000);
+  im.emit('cancel_apply', { from_user_id: 'a' } as never);
+  expect(applicant.value?.from_user_id).toBe('b');
+  point(true);
+  vi.advanceTimersByTime(10_000);
+  expect(applicant.value?.from_user_id).toBe('b');
+  point(false);
+  vi.advanceTimersByTime(2000);
+  expect(applicant.value).toBeUndefined();
+});
