@@ -278,10 +278,15 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
     const obey = () => {
       if (!mayOrder(kind, from, data)) return false;
       // Teachers' clients name themselves; whoever has really sent it counts.
-      const sender = data.teacherId
-        ? { teacherId: from, teacherName: nick || data.teacherName, teacherImg: avatar || data.teacherImg }
-        : {};
-      (this.emit as (name: string, value: object) => void).call(this, kind, { ...data, ...sender });
+      const message = data.teacherId
+        ? {
+            ...data,
+            teacherId: from,
+            teacherName: nick || data.teacherName,
+            teacherImg: avatar || data.teacherImg,
+          }
+        : data;
+      (this.emit as (name: string, value: object) => void).call(this, kind, message);
       return true;
     };
     if (!obey() && !isTeacher(from)) void this.loadTeachers().then(obey, () => {});
