@@ -7,12 +7,9 @@ interface InteractionState {
   signId: string;
   signedCount: number;
   signLastSelectTime: number;
-  isForceEnd: boolean;
-  isShowSignLaunchPopup: boolean;
   isShowSignIndexPopup: boolean;
   isShowSignHistoryPopup: boolean;
-  isShowSignCutDownPopup: boolean;
-  isShowSignSheet: boolean;
+  /** The records open on those who have signed in to this sign-in. */
   isOpenDetail: boolean;
   /** The own entry has been shown; the bubbles of others follow. */
   comingMyselfIsEnd: boolean;
@@ -26,12 +23,8 @@ export const useInteractionModule = defineStore('InteractionModule', {
     signId: '',
     signedCount: 0,
     signLastSelectTime: 0,
-    isForceEnd: false,
-    isShowSignLaunchPopup: false,
     isShowSignIndexPopup: false,
     isShowSignHistoryPopup: false,
-    isShowSignCutDownPopup: false,
-    isShowSignSheet: false,
     isOpenDetail: false,
     comingMyselfIsEnd: false,
   }),

@@ -72,7 +72,14 @@ export function useSignIn() {
   /** Shows what the server says: a clock that has run out here has not ended anything. */
   async function follow(): Promise<void> {
     const isLatest = begin();
-    const running = await untilAnswered(readRunning, isLatest).catch(() => undefined);
+    let running: RunningSignIn['sign'] | undefined;
+    try {
+      running = await untilAnswered(readRunning, isLatest);
+    } catch {
+      if (signIn.signCutDown === 0) counting.pause();
+      if (isLatest()) toast.warning(t('l_requestAttendanceFailed'));
+      return;
+    }
     if (!isLatest()) return;
     if (running) return show(running);
     const wasRunning = counting.isActive.value;

@@ -110,6 +110,13 @@ test.each<[who: string, kind: string, from: string, isObeyed: boolean]>([
   if (isObeyed) expect(heard.mock.calls[0]![0]).toMatchObject({ teacherId: from });
 });
 
+test('a list that the server tells stays a list', () => {
+  const heard = vi.fn();
+  service.on('apply_connect', heard);
+  order('administrator', 'apply_connect', [{ from_user_id: 'u_viewer' }]);
+  expect(heard).toHaveBeenCalledExactlyOnceWith([{ from_user_id: 'u_viewer' }]);
+});
+
 test('somebody who has just entered is looked up before the order is dropped', async () => {
   const heard = vi.fn();
   service.on('pauseStreaming', heard);
