@@ -40,5 +40,5 @@ export async function loadShopSwitches(): Promise<void> {
   } catch (error) {
     ipc.consoleLog(error, 'warn');
   }
-  if (!services.effects.start()) toast.warning(t('l_fileLost'));
+  if (!(await services.effects.start())) toast.warning(t('l_fileLost'));
 }

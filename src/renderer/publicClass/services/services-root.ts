@@ -55,7 +55,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     super();
     this.quorvoTrtc = new LiveAvService(av.createEngine());
     this.definition = new LiveDefinition(this);
-    this.effects = new LiveEffects(this.quorvoTrtc.rtcCloud);
+    this.effects = new LiveEffects(this.quorvoTrtc.rtcCloud, this);
     this.run = new LiveRun(this);
     this.stage = new LiveStageService(this);
     this.board = new LiveBoardService(this.cloud, this);

@@ -42,12 +42,14 @@ export function useBackgrounds() {
     if (isAdding.value) return;
     if (!KIND.test(file.type)) return void toast.error(t('l_onlyImage'));
     if (file.size > LARGEST_BYTES) return void toast.error(t('l_imageMax10'));
+    if (effects.account.isFull) return void toast.error(t('l_virtualImageLimit'));
     isAdding.value = true;
     try {
       const key = await addBackground(file);
       pictures.value = backgroundPictures();
       choose(key);
       report('上传图片');
+      await effects.account.addPicture(key, file);
     } catch (error) {
       ipc.consoleLog(error, 'warn');
       toast.error(t('uploadFailReUploadMsg'));
@@ -59,6 +61,7 @@ export function useBackgrounds() {
   function remove(key: string): void {
     if (chosen.value === key) choose('');
     removeBackground(key);
+    effects.account.removePicture(key);
     pictures.value = backgroundPictures();
     // One that was gone already is as good as deleted.
     if (pictures.value.some((one) => one.key === key)) toast.error(effectsText('notRemoved'));

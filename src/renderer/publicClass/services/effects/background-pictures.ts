@@ -1,5 +1,6 @@
 import { getFileExtension } from '@foundation/utilities/text';
 import { publicClassIpc } from '../../bridge';
+import { useBeautyModule } from '../../store';
 
 export interface BackgroundPicture {
   key: string;
@@ -21,7 +22,15 @@ function usualPictures(): BackgroundPicture[] {
   });
 }
 
+const accountPath = (key: string) => `${publicClassIpc.request('customVirtualPath')}${key}_upload.png`;
+export const hasAccountPicture = (key: string) => publicClassIpc.request('fileExistsSync', accountPath(key));
+
 function ownPictures(): BackgroundPicture[] {
+  const { abvbUserConfig, uploadBgMap } = useBeautyModule();
+  if (abvbUserConfig) {
+    const keys = Object.keys(uploadBgMap).filter(hasAccountPicture);
+    return keys.map((key) => ({ key, path: accountPath(key), isOwn: true }));
+  }
   const folder = publicClassIpc.request('getStaticImg', '', 2);
   if (typeof folder === 'string') return [];
   return folder.files
@@ -48,16 +57,33 @@ async function cut(file: Blob): Promise<string> {
   return canvas.toDataURL('image/png');
 }
 
-/** Copies a picture to the backgrounds and gives its key; one at a time. */
-export async function addBackground(file: Blob): Promise<string> {
+/** Copies a picture to the backgrounds of this computer or of the account; one at a time. */
+export async function writeBackground(file: Blob, stamp: string, isAccounts: boolean): Promise<void> {
   const picture = await cut(file);
-  const stamp = Date.now();
   const path = await new Promise<string | false>((resolve) => {
-    publicClassIpc.registerIpcEventOnce('async-save-image', resolve);
-    publicClassIpc.send('saveImage', picture, stamp);
+    const answer = isAccounts ? (`async-save-image-${stamp}` as const) : 'async-save-image';
+    publicClassIpc.registerIpcEventOnce(answer, resolve);
+    publicClassIpc.send(isAccounts ? 'saveImageGray' : 'saveImage', picture, stamp);
   });
   if (!path) throw new Error('The background could not be written');
-  return `${stamp}_upload.png`;
 }
 
-export const removeBackground = (key: string): boolean => publicClassIpc.request('removeFile', key);
+/** Gives the key of the new picture. */
+export async function addBackground(file: Blob): Promise<string> {
+  const { abvbUserConfig, uploadBgMap } = useBeautyModule();
+  const stamp = String(Date.now());
+  await writeBackground(file, stamp, abvbUserConfig);
+  if (!abvbUserConfig) return `${stamp}_upload.png`;
+  uploadBgMap[stamp] = { name: stamp, path: '', localPath: null };
+  return stamp;
+}
+
+export function removeBackground(key: string): void {
+  const { abvbUserConfig, uploadBgMap } = useBeautyModule();
+  if (abvbUserConfig) {
+    delete uploadBgMap[key];
+    publicClassIpc.request('removeFile', accountPath(key), 1);
+  } else {
+    publicClassIpc.request('removeFile', key);
+  }
+}

@@ -13,6 +13,11 @@ const FILTER = 'beauty.param.lutquorvolangman.png';
 let picture: Record<string, unknown>;
 let tellPlugin: (id: string, code: number, message: string) => void;
 const setBeautyStyle = vi.fn();
+const room = {
+  getUserClientConf: vi.fn(),
+  saveUserClientConf: vi.fn(async () => {}),
+  clearUserClientConf: vi.fn(async () => {}),
+};
 
 function createEffects(): LiveEffects {
   picture = {};
@@ -24,7 +29,7 @@ function createEffects(): LiveEffects {
     getPluginList: () => [{ id: 'fu-mac', enable() {}, setParameter }],
     setBeautyStyle,
   };
-  return new LiveEffects(engine as unknown as AvEngine);
+  return new LiveEffects(engine as unknown as AvEngine, { room, uploads: { upload: async () => '' } });
 }
 
 beforeEach(() => {
@@ -57,10 +62,10 @@ test('strengths come back as they were stored; wrong ones are left out', () => {
   expect(readBeauty()).toEqual({ ziran: 100 });
 });
 
-test('a live begins with the background and beauty of the last one', () => {
+test('a live begins with the background and beauty of the last one', async () => {
   LocalStore.setData({ virtualBgState: '17_upload.png', isUseBeauty: true });
   storeBeauty({ ziran: 100 });
-  expect(createEffects().start()).toBe(true);
+  expect(await createEffects().start()).toBe(true);
   expect(picture).toMatchObject({
     'segmentation.enable': 1,
     'segmentation.bg_img_path': '/b/17_upload.png',
@@ -68,19 +73,39 @@ test('a live begins with the background and beauty of the last one', () => {
   });
 });
 
-test('a lost picture is told, and never applied', () => {
+test('a lost picture is told, and never applied', async () => {
   LocalStore.setData({ virtualBgState: '../../secret.png' });
   const effects = createEffects();
-  expect(effects.start()).toBe(false);
+  expect(await effects.start()).toBe(false);
   expect([effects.background, picture['segmentation.enable']]).toEqual(['', 0]);
   effects.setBackground('falsification');
   expect(effects.setBackground('18_upload.png')).toBe(false);
   expect([effects.background, picture['segmentation.virtualbackground']]).toEqual(['falsification', true]);
 });
 
-test('without the large beauty there is the basic one', () => {
-  createEffects().start();
+test('without the large beauty there is the basic one', async () => {
+  await createEffects().start();
   expect(setBeautyStyle).not.toHaveBeenCalled();
   tellPlugin('fu-mac', -4, '');
   expect([useBeautyModule().advancedBeauty, setBeautyStyle.mock.lastCall]).toEqual([false, [1, 5, 5, 0]]);
+});
+
+test('settings of the account take the place of this computer’s, unless the server is silent', async () => {
+  useBeautyModule().abvbUserConfig = true;
+  LocalStore.setData({ virtualBgState: '17_upload.png' });
+  room.getUserClientConf.mockResolvedValueOnce({
+    beauty_conf_info: '{"SKIN_BEAUTY":{"beauty.param.hairline":1,"beauty.param.face_tone":{"data":30}}}',
+    background_info: { use_background: 'falsification', file_list: [{ upload_time: '../1', img_url: 'x' }] },
+  });
+  const effects = createEffects();
+  await effects.start();
+  expect(picture).toMatchObject({ 'segmentation.virtualbackground': true, 'beauty.param.face_tone': 30 });
+  expect(useBeautyModule().uploadBgMap).toEqual({});
+  effects.setBackground('');
+  expect(room.saveUserClientConf).toHaveBeenCalledWith({ background_info: '{"use_background":""}' });
+
+  LocalStore.setData({ virtualBgState: '17_upload.png' });
+  room.getUserClientConf.mockRejectedValueOnce(new Error('down'));
+  await createEffects().start();
+  expect(picture).toMatchObject({ 'segmentation.bg_img_path': '/b/17_upload.png' });
 });

@@ -2,6 +2,7 @@ import { LocalStore } from '@foundation/settings';
 import type { AvEngine, EnginePlugin } from '@platform/av-engine';
 import { BeautyStyle } from '@platform/av-engine/constants';
 import { useBeautyModule, useStatusBarModule } from '../../store';
+import { AccountSettings, type AccountServices } from './account-settings';
 import { backgroundPictures } from './background-pictures';
 import { parametersOf, readBeauty, storeBeauty } from './beauty-config';
 import type { Strengths } from './beauty-items';
@@ -9,22 +10,32 @@ import type { Strengths } from './beauty-items';
 const PLUGIN = 'fu-mac';
 export const BLURRED = 'falsification';
 
-/** `effects`: beauty and background of the own picture, here and for the viewers; kept on this computer. */
+/** `effects`: beauty and background of the own picture, here and for the viewers. */
 export class LiveEffects {
   private plugin: EnginePlugin | undefined;
 
-  constructor(private readonly engine: AvEngine) {}
+  readonly account: AccountSettings;
+
+  constructor(
+    private readonly engine: AvEngine,
+    services: AccountServices,
+  ) {
+    this.account = new AccountSettings(services);
+  }
 
   /** Once it is known what the shop may use. False: the chosen background is lost. */
-  start(): boolean {
+  async start(): Promise<boolean> {
     const beauty = useBeautyModule();
     if (beauty.advancedBeauty) this.load();
     if (!this.plugin) {
       this.doWithout();
       return true;
     }
+    await this.account.load();
     if (this.isBeautyOn) this.apply(parametersOf(readBeauty() ?? {}));
-    return this.setBackground(this.background) || !this.setBackground('');
+    if (this.showBackground(this.background)) return true;
+    this.setBackground('');
+    return false;
   }
 
   private load(): void {
@@ -55,6 +66,7 @@ export class LiveEffects {
   setBeauty(isOn: boolean, strengths: Strengths): void {
     LocalStore.setData({ isUseBeauty: isOn });
     storeBeauty(strengths);
+    this.account.keepBeauty(isOn);
     this.apply(parametersOf(isOn ? strengths : {}));
   }
 
@@ -73,10 +85,16 @@ export class LiveEffects {
 
   /** False: the picture is lost, and nothing has changed. */
   setBackground(choice: string): boolean {
+    if (!this.showBackground(choice)) return false;
+    LocalStore.setData({ virtualBgState: choice });
+    this.account.keepBackground(choice);
+    return true;
+  }
+
+  private showBackground(choice: string): boolean {
     const isPicture = choice !== '' && choice !== BLURRED;
     const picture = isPicture ? backgroundPictures().find(({ key }) => key === choice) : undefined;
     if (isPicture && !picture) return false;
-    LocalStore.setData({ virtualBgState: choice });
     this.apply({
       'segmentation.enable': choice ? 1 : 0,
       'segmentation.virtualbackground': choice === BLURRED,

@@ -1,0 +1,119 @@
+import { untilAnswered } from '@foundation/http';
+import { LocalStore } from '@foundation/settings';
+import { Turns } from '@foundation/utilities/turns';
+import { publicClassIpc } from '../../bridge';
+import { useBeautyModule } from '../../store';
+import type { RoomService } from '../room/room-service';
+import { hasAccountPicture, writeBackground } from './background-pictures';
+
+type Fields = Record<string, unknown>;
+
+export interface AccountServices {
+  room: Pick<RoomService, 'getUserClientConf' | 'saveUserClientConf' | 'clearUserClientConf'>;
+  uploads: { upload(file: File): Promise<string> };
+}
+
+const MOST_PICTURES = 10;
+const DOWNLOAD_MS = 15_000;
+/** The time of its upload; it names a file here. */
+const KEY = /^\d+$/;
+
+/** A record, or its JSON text. */
+function recordOf(value: unknown): Fields | undefined {
+  try {
+    const record: unknown = typeof value === 'string' ? JSON.parse(value) : value;
+    return typeof record === 'object' && record !== null ? (record as Fields) : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Beauty and backgrounds that follow a teacher to another computer, where the shop has that. */
+export class AccountSettings {
+  private readonly turns = new Turns();
+
+  constructor(private readonly services: AccountServices) {}
+
+  get isUsed(): boolean {
+    return useBeautyModule().abvbUserConfig;
+  }
+
+  get isFull(): boolean {
+    return this.isUsed && Object.keys(useBeautyModule().uploadBgMap).length >= MOST_PICTURES;
+  }
+
+  /** Brings the server's settings to this computer; without an answer those of this computer count. */
+  async load(): Promise<void> {
+    if (!this.isUsed) return;
+    try {
+      const { beauty_conf_info, background_info } = await this.services.room.getUserClientConf();
+      const beautyConfig = recordOf(beauty_conf_info);
+      const background = recordOf(background_info) ?? {};
+      await this.loadPictures(Array.isArray(background.file_list) ? background.file_list : []);
+      const virtualBgState = String(background.use_background ?? '');
+      LocalStore.setData({ virtualBgState, isUseBeauty: Boolean(beautyConfig) });
+      if (beautyConfig) LocalStore.setData({ beautyConfig });
+    } catch (error) {
+      publicClassIpc.consoleLog(error, 'warn');
+      useBeautyModule().abvbUserConfig = false;
+    }
+  }
+
+  private async loadPictures(list: unknown[]): Promise<void> {
+    const files = list
+      .map((entry) => recordOf(entry) ?? {})
+      .map(({ upload_time, img_url }) => ({ name: String(upload_time), path: String(img_url) }))
+      .filter(({ name }) => KEY.test(name));
+    useBeautyModule().uploadBgMap = Object.fromEntries(
+      files.map((file) => [file.name, { ...file, localPath: null }]),
+    );
+    const missing = files.filter(({ name }) => !hasAccountPicture(name));
+    const downloads = missing.map(async ({ name, path }) => {
+      const answer = await fetch(path, { signal: AbortSignal.timeout(DOWNLOAD_MS) });
+      if (!answer.ok) throw new Error(`The background could not be loaded: ${answer.status}`);
+      await writeBackground(await answer.blob(), name, true);
+    });
+    for (const { status, ...outcome } of await Promise.allSettled(downloads)) {
+      if (status === 'rejected') publicClassIpc.consoleLog(outcome, 'warn');
+    }
+  }
+
+  /** Of several changes about the same thing only the latest has to arrive. */
+  private tell(about: string, send: () => Promise<unknown>): void {
+    if (!this.isUsed) return;
+    this.turns
+      .take(about, (isLatest) => untilAnswered(send, isLatest))
+      .catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+  }
+
+  private tellBackground(about: string, background: Fields): void {
+    const background_info = JSON.stringify(background);
+    this.tell(about, () => this.services.room.saveUserClientConf({ background_info }));
+  }
+
+  keepBeauty(isOn: boolean): void {
+    const { room } = this.services;
+    const beauty_conf_info = JSON.stringify(LocalStore.getSingleData('beautyConfig'));
+    this.tell('beauty', () =>
+      isOn ? room.saveUserClientConf({ beauty_conf_info }) : room.clearUserClientConf(1),
+    );
+  }
+
+  keepBackground(use_background: string): void {
+    this.tellBackground('background', { use_background });
+  }
+
+  /** Rejects when the picture stays on this computer alone. */
+  async addPicture(key: string, file: File): Promise<void> {
+    if (!this.isUsed) return;
+    const url = await this.services.uploads.upload(file);
+    const use_background = LocalStore.getSingleData('virtualBgState') ?? '';
+    const file_size = file.size / 1024;
+    this.tellBackground(key, { url, file_size, upload_time: key, use_background, module: 0 });
+  }
+
+  removePicture(key: string): void {
+    const use_background = LocalStore.getSingleData('virtualBgState') ?? '';
+    this.tellBackground(key, { upload_time: key, use_background, module: 1 });
+  }
+}
