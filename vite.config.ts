@@ -21,7 +21,7 @@ const pages = readdirSync(pagesRoot)
 const SHARED_CHUNKS = {
   vue: /\/node_modules\/(@vue|vue|pinia)\/|plugin-vue/,
   basis:
-    /vite\/(preload|modulepreload)|\/src\/common\/|\/foundation\/(bridge|constants|http|language|reports|settings)\//,
+    /vite\/(preload|modulepreload)|\/src\/common\/|\/foundation\/(bridge|constants|http|language(?!\/(system|..\/live)-notices)|reports|settings)\//,
   ui: /\/node_modules\/lucide\/|\/foundation\/(icons|theme|ui\/(controls|display|loading|toast))\//,
 };
 

@@ -3,7 +3,6 @@ import { LocalStore } from '../settings/local-store';
 import texts from './page-texts';
 import { fill, translate, type Language, type TextKey, type TextValues } from './translator';
 
-export { isSystemNotice } from './system-notices';
 export type { Language, TextKey, TextValues } from './translator';
 
 /** Constant for a window's lifetime: main opens the HTML of the stored language. */

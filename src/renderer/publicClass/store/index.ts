@@ -10,5 +10,4 @@ export { useRoomModule, type MixBackground } from './room';
 export { usePublicClassStore } from './root';
 export { useStatusBarModule, type MixPositions, type MixTemplate } from './status-bar';
 export { useTimersModule } from './timers';
-export { useVoteQuestionnaireModule } from './vote-questionnaire';
 export { filterDaviv } from './wording';

@@ -116,10 +116,6 @@ export const useMeetingListModule = defineStore('meetingList', {
       this.showNewPoint = false;
       if (this.showMeetingList) useRoomModule().changeZIndex(1);
     },
-    openMeetingList() {
-      this.showMeetingList = true;
-      useRoomModule().changeZIndex(1);
-    },
     updateLeaveUsers({ user, leave }: { user: string; leave: boolean }) {
       this.leaveUsers = this.leaveUsers.filter((id) => id !== user);
       if (leave) this.leaveUsers.push(user);

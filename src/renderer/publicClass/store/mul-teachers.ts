@@ -76,11 +76,6 @@ export const useMulTeachersModule = defineStore('mulTeachersModule', {
       state.onlineUsers.filter(
         (user) => isCamera(user) && (isStudent(user) ? isLinked(user) : isOnStage(user)),
       ),
-    /** Changes whenever somebody enters or leaves the picture. */
-    getIfChangeLayout: (state) =>
-      state.onlineUsers
-        .filter(isCamera)
-        .reduce((sum, user) => sum + Number(isOnStage(user)) + Number(isLinked(user)), 0),
     hostEnter: (state) =>
       state.onlineUsers.some((user) => Number(user.role_type) === HOST && isOnStage(user)),
     boardOnStage: (state) =>

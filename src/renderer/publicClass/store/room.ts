@@ -35,8 +35,7 @@ interface RoomState {
   /** The stream has ended, has begun at least once. */
   roomEnd: boolean;
   hasStartLive: boolean;
-  /** Another teacher presents; this one has taken over from another. */
-  onLive: boolean;
+  /** This teacher has started the live, or taken it over. */
   theirLive: boolean;
   likeInfo: { isShow: boolean; totalLike: number };
   /** What the server switches on for this shop. */
@@ -72,7 +71,6 @@ export const useRoomModule = defineStore('room', {
     studentZIndex: UPPER_LAYER,
     roomEnd: false,
     hasStartLive: false,
-    onLive: false,
     theirLive: false,
     likeInfo: { isShow: false, totalLike: 0 },
     isInRedPacketGray: false,
@@ -122,9 +120,6 @@ export const useRoomModule = defineStore('room', {
     /** Figures come late and out of order: the heat never falls. */
     setLiveHot(heat: number) {
       this.liveHot = Math.max(this.liveHot, heat);
-    },
-    updateLikeCount(likes = 0) {
-      this.likeInfo.totalLike += likes || 1;
     },
     /** Which of the two lists of a round table lies above: 0 the teachers', else the students'. */
     changeZIndex(list: number) {

@@ -11,7 +11,6 @@ interface RootState {
   isDaviv: boolean;
   /** The shop is an enterprise's. */
   isEnterprise: boolean;
-  overCpuState: boolean;
 }
 
 /** State of the live as a whole. Plain fields are written where they change; what has a rule is an action. */
@@ -22,7 +21,6 @@ export const usePublicClassStore = defineStore('publicClass', {
     selectedFileId: null,
     isDaviv: false,
     isEnterprise: true,
-    overCpuState: false,
   }),
   getters: {
     beforeClass: (state) => state.lessonState === LessonStates.BEFORE_CLASS,

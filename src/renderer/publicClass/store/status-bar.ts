@@ -28,24 +28,18 @@ interface StatusBarState {
   appendStreamY: number;
   appendStreamWidth: number;
   appendStreamHeight: number;
-  /** The choice that the layout dialog has stored. */
-  mixPosition: { picHeight: number; picWidth: number; templateId: number };
   iscameraOn: boolean;
   micOn: boolean;
-  micOpen: boolean;
   mirror: boolean;
   deviceIdMap: { camera: string; microphone: string; speaker: string };
-  /** The computer's sound is shared with the screen; before a pause. */
+  /** The computer's sound is shared with the screen. */
   desktopAudioOn: boolean;
-  desktopAudioLastTime: boolean;
   selectedScreenId: string | null;
   selectedScreenName: string | null;
   selectedScreenType: number | null;
   /** Whose screen is shown. */
   remoteSubId: string;
   uiMode: UiMode;
-  /** The preview has been closed once. */
-  teacherVideo: boolean;
   /** Definition level, 0 to 3; -1 until one is chosen. */
   rateModel: number;
   beautyState: { mode: boolean; type: string; beauty: number; white: number };
@@ -60,7 +54,6 @@ interface StatusBarState {
   beenTicked: boolean;
   singleTick: boolean;
   defaultDeviceTestEnd: boolean;
-  isShowVideo: boolean;
   showPreview: boolean;
   showDeviceTest: boolean;
   /** A service of the room could not start: the live can't begin. */
@@ -110,20 +103,16 @@ export const useStatusBarModule = defineStore('statusBarModule', {
     appendStreamY: 0,
     appendStreamWidth: LIVE_CANVAS.width,
     appendStreamHeight: LIVE_CANVAS.height,
-    mixPosition: { picHeight: 270, picWidth: 480, templateId: 9 },
     iscameraOn: true,
     micOn: true,
-    micOpen: true,
     mirror: true,
     deviceIdMap: { camera: '', microphone: '', speaker: '' },
     desktopAudioOn: false,
-    desktopAudioLastTime: true,
     selectedScreenId: null,
     selectedScreenName: null,
     selectedScreenType: null,
     remoteSubId: '',
     uiMode: 'camera',
-    teacherVideo: false,
     rateModel: -1,
     beautyState: { mode: true, type: 'TRTCBeautyStyleSmooth', beauty: 5, white: 5 },
     online: true,
@@ -135,7 +124,6 @@ export const useStatusBarModule = defineStore('statusBarModule', {
     beenTicked: false,
     singleTick: false,
     defaultDeviceTestEnd: false,
-    isShowVideo: true,
     showPreview: false,
     showDeviceTest: false,
     serviceNotReady: false,
@@ -170,7 +158,6 @@ export const useStatusBarModule = defineStore('statusBarModule', {
         : { ...positions, appendStream: StreamKinds.board, appendStreamId: teachers.boardId };
     },
     getRateModel: (state): number => (useRoomModule().qualitySwitch ? state.rateModel : USUAL_DEFINITION),
-    liveReady: (state): boolean => state.defaultDeviceTestEnd && useRoomModule().roomInfoReady,
   },
   actions: {
     updateMixin(mode: MixMode | number) {
@@ -220,12 +207,6 @@ export const useStatusBarModule = defineStore('statusBarModule', {
       this.selectedScreenId = source?.id ?? null;
       this.selectedScreenName = source?.name ?? null;
       this.selectedScreenType = source?.type ?? null;
-    },
-    saveDesktopAudioOn() {
-      this.desktopAudioLastTime = this.desktopAudioOn;
-    },
-    resetDesktopAudioOn() {
-      this.desktopAudioOn = this.desktopAudioLastTime;
     },
   },
 });

@@ -1,5 +1,6 @@
 import { ChatKind } from '@common/live-messages';
-import { isSystemNotice, t } from '@foundation/language';
+import { t } from '@foundation/language';
+import { isSystemNotice } from '@foundation/language/system-notices';
 import type { MenuItem } from '@foundation/ui';
 import type { LiveServices } from '../../services/services-root';
 import { useForbidListModule, usePublicClassStore, useRoomModule } from '../../store';
