@@ -107,7 +107,6 @@ export interface AvService extends TinyEventEmitter<AvEvents> {
   readonly devices: DeviceService;
   readonly screen: ScreenShare;
   enterRoom(options: RoomOptions): void;
-  /** Leaves sound and picture, and tells the server. */
   exitRoom(): void;
   startLocalPreview(view: HTMLElement | null): void;
   stopLocalPreview(): void;
@@ -346,6 +345,8 @@ export interface RunEvents {
   gotLive: [];
   lostLive: [by: LiveSystemRecords['tickTeacher']];
   presenterChanged: [by: LiveSystemRecords['tickTeacher']];
+  /** This teacher presents, but the others could not be told. */
+  takeOverUntold: [];
 }
 
 /** Start, pause and end of the live, and its hand-over. Each step resolves when it is done and rejects otherwise. */

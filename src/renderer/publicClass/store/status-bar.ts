@@ -17,9 +17,7 @@ import { layoutOf } from './layout';
 import { useMulTeachersModule } from './mul-teachers';
 import { useRoomModule } from './room';
 
-interface StatusBarState {
-  mixin: number;
-  positionTemplate: number;
+export interface MixPositions {
   cameraX: number;
   cameraY: number;
   cameraWidth: number;
@@ -28,6 +26,11 @@ interface StatusBarState {
   appendStreamY: number;
   appendStreamWidth: number;
   appendStreamHeight: number;
+}
+
+interface StatusBarState extends MixPositions {
+  mixin: number;
+  positionTemplate: number;
   iscameraOn: boolean;
   micOn: boolean;
   mirror: boolean;
@@ -58,17 +61,6 @@ interface StatusBarState {
   showDeviceTest: boolean;
   /** A service of the room could not start: the live can't begin. */
   serviceNotReady: boolean;
-}
-
-export interface MixPositions {
-  cameraX: number;
-  cameraY: number;
-  cameraWidth: number;
-  cameraHeight: number;
-  appendStreamX: number;
-  appendStreamY: number;
-  appendStreamWidth: number;
-  appendStreamHeight: number;
 }
 
 /** What the server is told of the picture that the viewers see. */

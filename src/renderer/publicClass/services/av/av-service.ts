@@ -15,7 +15,6 @@ import {
 import { USUAL_DEFINITION } from '../../constants/definitions';
 import { MixModes } from '../../constants/streams';
 import { useBoardModule, useStatusBarModule } from '../../store';
-import { liveCommands } from '../api';
 import type { AvEvents, AvService, RoomOptions } from '../contract';
 import { besideParams, cameraParams, screenParams } from './encoders';
 import { LiveScreenShare } from './screen-share';
@@ -155,7 +154,6 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
     this.stopLocalPreview();
     this.stopLocalAudio();
     this.rtcCloud.exitRoom();
-    liveCommands.leaveRoom().catch(() => {});
   }
 
   /* Pictures */

@@ -93,7 +93,7 @@ test('whoever presents stops the stream with him, a guest of a round table only 
   open();
   await run.start();
   await run.leave();
-  expect([asked('stop_live'), exitRoom.mock.calls.length]).toEqual([[1], 1]);
+  expect([asked('stop_live', 'v2/leave_room'), exitRoom.mock.calls.length]).toEqual([[1, 1], 1]);
   expect(im.told).toContain('all: pauseLive');
 
   open();
@@ -101,6 +101,19 @@ test('whoever presents stops the stream with him, a guest of a round table only 
   useMulTeachersModule().setOnlineUsers([me]);
   await run.leave();
   expect([asked('stop_live'), im.told]).toEqual([[0], []]);
+});
+
+test.each([
+  ['has ended it', 2, true],
+  ['still has it', 1, false],
+])('an end whose answer is lost: the server %s', async (_what, alive_state_num, hasEnded) => {
+  open({
+    '/_alive/client/manual_stop': () => {
+      throw SILENCE;
+    },
+    [`${LIVE}v2/room_info`]: () => ({ alive_state_num }),
+  });
+  expect(await run.endForGood()).toBe(hasEnded);
 });
 
 test('a take-over puts the former presenter out, and tells whoever looks on', () => {

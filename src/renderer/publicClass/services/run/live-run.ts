@@ -1,6 +1,6 @@
 import type { LiveSystemRecords } from '@common/live-messages';
 import { LessonStates } from '@foundation/constants';
-import { carryOut, untilAnswered } from '@foundation/http';
+import { carryOut, isUnanswered, untilAnswered } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
@@ -179,7 +179,10 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     const template = useStatusBarModule().getUpdateTemplateParam;
     const isScreen = template.appendStream === StreamKinds.screen;
     await this.startOnce(isScreen ? { ...template, appendStreamId: ownUserId() } : template);
-    await quorvoTim.sendSysIm({ system_type: 0, system_action: 'tickTeacher', ...this.ownName() });
+    // The live is taken over by now, whether or not the others can be told.
+    await quorvoTim
+      .sendSysIm({ system_type: 0, system_action: 'tickTeacher', ...this.ownName() })
+      .catch(() => this.emit('takeOverUntold'));
   }
 
   private ownName() {
@@ -206,6 +209,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     live.lessonState = LessonStates.AFTER_CLASS;
     this.services.quorvoTim.quitGroup();
     this.services.quorvoTrtc.exitRoom();
+    void this.leaveRoom();
     this.emit('lostLive', notice);
   }
 
@@ -213,12 +217,18 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
 
   /** Ends the live for good. False: the server keeps it, and it can only be paused. */
   async endForGood(): Promise<boolean> {
+    const { room } = this.services;
     const { roomInfo } = useRoomModule();
     try {
-      const { state } = await this.services.room.manualStopAlive(roomInfo.group_id ?? '', 'stopAlive');
+      const { state } = await room.manualStopAlive(roomInfo.group_id ?? '', 'stopAlive');
       return Number(state) === STOPPED;
-    } catch {
-      return false;
+    } catch (error) {
+      if (!isUnanswered(error)) return false;
+      // Asked only once: whoever ends the live wants to leave.
+      return room.getRoundTableData().then(
+        ({ alive_state_num }) => Number(alive_state_num) === LessonStates.AFTER_CLASS,
+        () => false,
+      );
     }
   }
 
@@ -249,6 +259,12 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     if (isPresenting) requests.push(room.stopStreamMixin().then(() => {}));
     const failed = (await Promise.allSettled(requests)).find(({ status }) => status === 'rejected');
     if (failed) publicClassIpc.consoleLog((failed as PromiseRejectedResult).reason, 'warn');
+    // Waited for: the window closes next, and a request that is still on its way would go with it.
+    await this.leaveRoom();
+  }
+
+  private async leaveRoom(): Promise<void> {
+    await this.services.room.leaveRoom().catch((error) => publicClassIpc.consoleLog(error, 'warn'));
   }
 
   private tellOthers(hasEnded: boolean, wasPushed: boolean): void {

@@ -9,6 +9,10 @@ export const onAirText = ownTexts({
     zh: '该直播已被结束，请恢复直播后，重新进入直播间',
     en: 'This live has been ended. Restore it, then enter the room again',
   },
+  takeOverUntold: {
+    zh: '你已开始直播，但未能通知原讲师',
+    en: 'You are live now, but the former presenter could not be told',
+  },
   takeOverFailed: {
     zh: '上播失败，请稍后再试',
     en: 'The live could not be taken over. Please try again later',

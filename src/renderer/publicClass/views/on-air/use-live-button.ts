@@ -68,6 +68,7 @@ export function useLiveButton(stop: () => void) {
       if (byThisTeacher || room.isRoundTable) toast.success(t('l_startClassSuccess'));
     }),
     services.run.on('gotLive', () => toast.success(t('l_gotRight'))),
+    services.run.on('takeOverUntold', () => toast.warning(onAirText('takeOverUntold'))),
     services.run.on('pushUnknown', () => toast.warning(onAirText('notOut'))),
   ];
   onScopeDispose(() => subscriptions.forEach((end) => end()));
