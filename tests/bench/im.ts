@@ -12,8 +12,10 @@ declare let member: ImMember;
 
 const APP_ID = '1';
 const ROOM = '1';
-const WARM_UP = 50;
-const MESSAGES = 300;
+const WARM_UP = 20;
+const MESSAGES = 100;
+/** The server takes ten messages a second from each member. */
+const PAUSE_MS = 110;
 
 /** How long a chat message takes from one client to another. */
 const bench: Bench = async () => {
@@ -42,7 +44,7 @@ const bench: Bench = async () => {
         if (message?.type === 'TIMTextElem') void member.say(room, message.payload.text);
       });
     }, ROOM);
-    const times = (await caller.evaluate(callAndWait, [ROOM, WARM_UP + MESSAGES] as const))
+    const times = (await caller.evaluate(callAndWait, [ROOM, WARM_UP + MESSAGES, PAUSE_MS] as const))
       .slice(WARM_UP)
       .sort((a, b) => a - b);
     return [
@@ -58,7 +60,7 @@ const bench: Bench = async () => {
 export default bench;
 
 /** Runs in the page: half the way there and back, so that one clock measures both. */
-async function callAndWait([room, count]: readonly [string, number]): Promise<number[]> {
+async function callAndWait([room, count, pauseMs]: readonly [string, number, number]): Promise<number[]> {
   let answered = () => {};
   member.client.on('MESSAGE_RECEIVED', () => answered());
   const times: number[] = [];
@@ -68,6 +70,7 @@ async function callAndWait([room, count]: readonly [string, number]): Promise<nu
     void member.say(room, 'ping');
     await answer;
     times.push((performance.now() - start) / 2);
+    await new Promise((resolve) => setTimeout(resolve, pauseMs));
   }
   return times;
 }
