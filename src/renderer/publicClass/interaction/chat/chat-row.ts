@@ -1,9 +1,10 @@
 import { shallowReactive } from 'vue';
 import { ChatKind } from '@common/live-messages';
 import { formatDate } from '@foundation/utilities/time';
+import { asFields, numberIn, textIn, webAddress, type Fields } from '../../received';
 import { isOwn } from '../../store';
 
-export type Fields = Readonly<Record<string, unknown>>;
+export { numberIn, textIn, webAddress, type Fields };
 
 /** Compressed, and as it was sent. */
 export interface Picture {
@@ -49,19 +50,9 @@ export interface ChatRow {
   isReserved: boolean;
 }
 
-const LOCAL_HOSTS = ['127.0.0.1', 'localhost'];
 const PLAIN_KINDS: readonly number[] = [ChatKind.text, ChatKind.tip, ChatKind.position];
 const QUESTION_TYPES = [1, 2];
 const FORM_FIELDS = ['form_id', 'form_title', 'form_option', 'form_desc', 'winner_name'];
-
-export const textIn = (fields: Fields, name: string): string => {
-  const value = fields[name];
-  return typeof value === 'string' || typeof value === 'number' ? String(value) : '';
-};
-export const numberIn = (fields: Fields, name: string): number => Number(textIn(fields, name)) || 0;
-
-export const asFields = (value: unknown): Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Fields) : {};
 
 function parsed(value: unknown): unknown {
   if (typeof value !== 'string') return value;
@@ -70,15 +61,6 @@ function parsed(value: unknown): unknown {
   } catch {
     return undefined;
   }
-}
-
-/** Empty for anything that is no picture, film or page of the web. */
-export function webAddress(value: unknown): string {
-  if (typeof value !== 'string' || !URL.canParse(value)) return '';
-  const url = new URL(value);
-  if (url.protocol === 'blob:') return value;
-  if (url.protocol === 'http:' && !LOCAL_HOSTS.includes(url.hostname)) url.protocol = 'https:';
-  return /^https?:$/.test(url.protocol) ? url.href : '';
 }
 
 export function pictureIn(content: unknown): Picture | undefined {
