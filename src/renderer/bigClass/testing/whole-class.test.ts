@@ -1,31 +1,16 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants/im-messages';
-import type { Fault } from '@foundation/testing/faulty-network';
-import { Chance } from '@foundation/testing/seeded';
+import { anyFault } from '@foundation/testing/faulty-network';
+import { Chance, trialsOf } from '@foundation/testing/seeded';
 import { loadMember, TOOLS, WholeClass, type Member, type ToolName } from './whole-class';
 
-/** By hand: CLASS_SEEDS=1-200 tries more of them, CLASS_FAULTS=0.1 changes how many requests fail. */
-const { CLASS_SEEDS = '1-2', CLASS_FAULTS = '0.1' } = process.env;
-const [first, last = first] = CLASS_SEEDS.split('-').map(Number) as [number, number];
-const seeds = Array.from({ length: last - first + 1 }, (_, index) => first + index);
-
+const { seeds, faults: faultRate } = trialsOf('CLASS');
 const STORMS = 3;
 const STEPS = 12;
 const LONGEST_ORDER_MS = 20_000;
 
 let load: Awaited<ReturnType<typeof loadMember>>;
 beforeAll(async () => void (load = await loadMember()));
-
-function anyFault(chance: Chance): Fault {
-  const kind = chance.oneOf([
-    'refusal',
-    'lost request',
-    'lost answer',
-    'late request',
-    'late answer',
-  ] as const);
-  return kind.startsWith('late') ? ({ kind, ms: chance.between(500, 8000) } as Fault) : ({ kind } as Fault);
-}
 
 /** Something that happens in a class; told as a line of its journal. */
 function happen(room: WholeClass, chance: Chance): string {
@@ -94,7 +79,7 @@ test.each(seeds)(
     const room = await WholeClass.open(load);
     const disturb = () => {
       room.faultOf = (name, path) => {
-        if (!faults.isHit(Number(CLASS_FAULTS))) return undefined;
+        if (!faults.isHit(faultRate)) return undefined;
         const fault = anyFault(faults);
         room.log(`  ${name} ${path}: ${Object.values(fault).join(' ')}`);
         return fault;

@@ -4,7 +4,7 @@ import { LessonStates } from '@foundation/constants/lessons';
 import { FaultyNetwork, type Fault } from '@foundation/testing/faulty-network';
 import { loadPages } from '@foundation/testing/own-globals';
 import { QuickTime } from '@foundation/testing/quick-time';
-import type { AvEngineEvents, AvPlatform } from '@platform/av-engine';
+import { createSilentEngine } from '@foundation/testing/silent-engine';
 import {
   startTestPlatform,
   type TestPlatform,
@@ -37,20 +37,6 @@ export const NAMES = Object.keys(PEOPLE) as Name[];
 export const TOOLS = ['timer', 'question', 'rank list', 'random select'] as const;
 export type ToolName = (typeof TOOLS)[number];
 
-/** An engine that enters every room and shows nothing. */
-function createAvPlatform(): AvPlatform {
-  const handlers = new Map<string, ((...values: never[]) => void)[]>();
-  const emit = <Event extends keyof AvEngineEvents>(event: Event, ...values: AvEngineEvents[Event]) =>
-    handlers.get(event)?.forEach((handler) => handler(...(values as never[])));
-  const known: Record<string, unknown> = {
-    on: (event: string, handler: () => void) =>
-      handlers.set(event, [...(handlers.get(event) ?? []), handler]),
-    enterRoom: () => setTimeout(() => emit('onEnterRoom', 100), 100),
-  };
-  const engine = new Proxy(known, { get: (_known, name: string) => known[name] ?? (() => undefined) });
-  return { prepare: async () => {}, createEngine: () => engine as never };
-}
-
 export class Member {
   page: MemberPage | undefined;
   network: FaultyNetwork | undefined;
@@ -82,7 +68,7 @@ export class Member {
     };
     this.page = exports.enterClass(
       { config: { platform: platform.cloud.origin }, settings },
-      createAvPlatform(),
+      createSilentEngine().platform,
     );
     this.network = network;
     this.close = close;

@@ -1,5 +1,6 @@
 import { WebSocket as NodeSocket } from 'ws';
 import type { QuickTime } from './quick-time';
+import type { Chance } from './seeded';
 
 /** After this time a page gives a request up by itself. */
 const GIVEN_UP_MS = 10_000;
@@ -12,6 +13,13 @@ export type Fault =
   /** The server does it, and nobody learns that. */
   | { kind: 'lost answer' }
   | { kind: 'late request' | 'late answer'; ms: number };
+
+const FAULTS = ['refusal', 'lost request', 'lost answer', 'late request', 'late answer'] as const;
+
+export function anyFault(chance: Chance): Fault {
+  const kind = chance.oneOf(FAULTS);
+  return kind.startsWith('late') ? ({ kind, ms: chance.between(500, 8000) } as Fault) : ({ kind } as Fault);
+}
 
 /** One member's way to the server. */
 export class FaultyNetwork {

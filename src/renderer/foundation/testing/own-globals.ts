@@ -1,3 +1,4 @@
+import { basename } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build, type Plugin } from 'esbuild';
 import { Window } from 'happy-dom';
@@ -51,6 +52,20 @@ function ownTimers() {
   };
 }
 
+/**
+ * Stands for every view, and shows nothing. Its page answers dialogs in `window.answerDialog`; one that nobody
+ * answers is closed.
+ */
+const emptyView = (name: string) => `export default {
+  inheritAttrs: false,
+  setup(_props, { attrs, expose }) {
+    const ask = () => (window.answerDialog ?? (() => attrs.onHide?.()))('${name}', attrs);
+    expose({ show: ask, hide() {} });
+    if (attrs.onAnswer) setTimeout(ask);
+    return () => null;
+  },
+}`;
+
 /** Views show nothing here; their rules live in composables. Of what is loaded later only `lazy` is there. */
 const withoutViews = (lazy: readonly string[]): Plugin => ({
   name: 'without-views',
@@ -60,7 +75,7 @@ const withoutViews = (lazy: readonly string[]): Plugin => ({
       return isLeftOut ? { path, namespace: 'left-out' } : undefined;
     });
     builder.onLoad({ filter: /./, namespace: 'left-out' }, () => ({ contents: 'export default undefined' }));
-    builder.onLoad({ filter: /\.vue$/ }, () => ({ contents: 'export default { render: () => null }' }));
+    builder.onLoad({ filter: /\.vue$/ }, ({ path }) => ({ contents: emptyView(basename(path, '.vue')) }));
     builder.onLoad({ filter: /\.css$/ }, () => ({ contents: '' }));
   },
 });

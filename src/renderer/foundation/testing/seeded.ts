@@ -26,3 +26,13 @@ export class Chance {
     return items[Math.floor(this.next() * items.length)]!;
   }
 }
+
+/** What a test tries; by hand, CLASS_SEEDS=1-200 or 4,7 and CLASS_FAULTS=0.1, the part of requests that fail. */
+export function trialsOf(name: 'CLASS' | 'LIVE'): { seeds: number[]; faults: number } {
+  const { [`${name}_SEEDS`]: seeds = '1-2', [`${name}_FAULTS`]: faults = '0.1' } = process.env;
+  const given = seeds.split(',').flatMap((part) => {
+    const [first, last = first] = part.split('-').map(Number) as [number, number];
+    return Array.from({ length: last - first + 1 }, (_, index) => first + index);
+  });
+  return { seeds: given, faults: Number(faults) };
+}
