@@ -45,6 +45,7 @@ export function createModules({ host, devices, createRoom }: EngineOptions) {
     label: () => own.userId,
     onPicture: picturesChanged,
     onProblem,
+    onEffectsLost: (reason) => effects.fail(reason),
   });
   const microphone: Microphone = new Microphone({ devices, onSound: soundChanged, onProblem });
   const screen: ScreenCapture = new ScreenCapture({

@@ -41,7 +41,7 @@ const waitForColor = (place: readonly [number, number], color: number[], same = 
     interval: 100,
   });
 
-test('the others see a mirrored picture when the encoder mirrors', async () => {
+async function seeMirrored(): Promise<void> {
   const face = await colorAt(FACE);
   const mirrored = [31 - FACE[0], FACE[1]] as const;
   expect(distance(await colorAt(mirrored), face)).toBeGreaterThan(50);
@@ -49,6 +49,28 @@ test('the others see a mirrored picture when the encoder mirrors', async () => {
   await waitForColor(mirrored, face);
   await anna.evaluate(() => member.engine.setVideoEncoderMirror(false));
   await waitForColor(FACE, face);
+}
+
+test('the others see a mirrored picture when the encoder mirrors', seeMirrored);
+
+test('when the effects break off, the page learns it and the picture goes on without them', async () => {
+  const models = '**/*.tflite';
+  await anna.route(models, (route) => route.abort());
+  const code = await anna.evaluate(() => {
+    const { engine } = member;
+    engine.addPlugin({ id: 'fu-mac', path: '', type: 1 });
+    const [plugin] = engine.getPluginList();
+    plugin!.enable();
+    plugin!.setParameter(
+      JSON.stringify({ 'segmentation.enable': 1, 'segmentation.virtualbackground': true }),
+    );
+    return new Promise<number>((resolve) =>
+      engine.setPluginCallback((_id, code) => void (code < 0 && resolve(code))),
+    );
+  });
+  expect(code).toBe(-4);
+  await anna.unroute(models);
+  await seeMirrored();
 });
 
 test('a background picture takes the place of the wall and leaves the person', async () => {

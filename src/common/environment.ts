@@ -98,6 +98,9 @@ export interface ServiceAddresses {
   /** The maker's pages, for the system's browser. */
   website: string;
   helpCenter: string;
+  /** Its pages on beauty and backgrounds without effect, and on sending a meeting into a live. */
+  effectsHelp: string;
+  meetingHelp: string;
   /** Where a live that is sent on to WeChat Channels is started. */
   videoChannels: string;
   /** Errors of a live, told by the address of a picture. */
@@ -133,6 +136,8 @@ export function serviceAddresses(config: Partial<LocalConfig>): ServiceAddresses
       staticGateway: origin,
       website: `${origin}/local/website`,
       helpCenter: `${origin}/local/help`,
+      effectsHelp: `${origin}/local/help`,
+      meetingHelp: `${origin}/local/help`,
       videoChannels: VIDEO_CHANNELS,
       liveErrors: `${origin}/error_report`,
       wordCheck: `${origin}/api/qv.scan.sensitive/1.0.0`,
@@ -148,6 +153,8 @@ export function serviceAddresses(config: Partial<LocalConfig>): ServiceAddresses
     staticGateway: `http://static-gateway${suffix}.${DOMAIN}`,
     website: `https://www.${DOMAIN}`,
     helpCenter: `https://help.${DOMAIN}/#/index`,
+    effectsHelp: `https://help.${DOMAIN}/#/problem/detail?document_id=live-effects`,
+    meetingHelp: `https://help.${DOMAIN}/helpCenter/problem?document_id=live-meeting`,
     videoChannels: VIDEO_CHANNELS,
     liveErrors: `https://errors${suffix}.${DOMAIN}/error_report`,
     wordCheck: `https://words${suffix}.${DOMAIN}/api/qv.scan.sensitive/1.0.0`,

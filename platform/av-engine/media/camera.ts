@@ -19,6 +19,8 @@ export interface CameraOptions {
   /** The picture to show and send, or none. */
   onPicture(): void;
   onProblem(problem: EngineProblem): void;
+  /** The picture goes on without them. */
+  onEffectsLost(reason: string): void;
 }
 
 /** One capture for preview, device test and the others in the room, with its effects. */
@@ -30,6 +32,8 @@ export class Camera {
   private source: CameraSource | undefined;
   private changed: ChangedPicture | undefined;
   private failedDevice: string | undefined;
+  /** Effects that this machine could not draw; others are tried. */
+  private failedEffects = '';
   private lingerTimer: ReturnType<typeof setTimeout> | undefined;
   private readonly settle = settling(() => this.apply());
 
@@ -127,13 +131,22 @@ export class Camera {
     }
   }
 
+  private loseEffects(reason: string): void {
+    this.failedEffects = JSON.stringify(this.effects);
+    void this.settle();
+    this.options.onEffectsLost(reason);
+  }
+
   private applyEffects(): void {
     const { effects, source } = this;
-    const needed = JSON.stringify(effects) !== JSON.stringify(NO_EFFECTS);
+    const wanted = JSON.stringify(effects);
+    const needed = wanted !== JSON.stringify(NO_EFFECTS) && wanted !== this.failedEffects;
     if (!source || !needed) this.changed = undefined;
-    else if (this.changed) this.changed.setEffects(effects);
+    else if (this.changed && !this.changed.hasFailed) this.changed.setEffects(effects);
     else {
-      this.changed = this.options.processor.change(source.track, effects);
+      this.changed = this.options.processor.change(source.track, effects, (reason) =>
+        this.loseEffects(reason),
+      );
       this.setBackground(this.background);
     }
   }

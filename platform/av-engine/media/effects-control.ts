@@ -25,6 +25,12 @@ export class EffectsControl {
     this.apply();
   }
 
+  /** What doesn't need a plugin is tried without it. */
+  fail(reason: string): void {
+    console.warn('The picture goes on without its effects', reason);
+    this.plugins.fail(reason);
+  }
+
   private apply(): void {
     const parameters = this.plugins.parameters();
     this.camera.setEffects(pictureEffects(this.basic, parameters, this.mirrored));

@@ -1,6 +1,6 @@
 import { Tensor, type CompiledModel } from '@litertjs/core';
 import type { ModelFiles } from './messages';
-import { loadModel } from './model-runtime';
+import { awaitModel, type AwaitedModel } from './model-runtime';
 
 export interface Point {
   x: number;
@@ -54,24 +54,22 @@ const CENTRES = GRIDS.flatMap(({ fields, candidates }) =>
 export class FacePoints {
   private readonly input = surface();
   private readonly pixels = new Float32Array(SIZE * SIZE * 3);
-  private model: CompiledModel | undefined;
+  private readonly model: AwaitedModel;
   private face: Face | undefined;
   private frames = 0;
   private missed = 0;
 
   constructor(files: ModelFiles) {
-    loadModel(files, files.face).then(
-      (model) => (this.model = model),
-      (error) => console.warn('Without the face model beauty leaves the shape alone', error),
-    );
+    this.model = awaitModel(files, files.face);
   }
 
   async find(picture: OffscreenCanvas): Promise<Face | undefined> {
-    if (!this.model || this.frames++ % LOOK_EVERY) return this.face;
+    const model = this.model();
+    if (!model || this.frames++ % LOOK_EVERY) return this.face;
     const { face } = this;
-    let found = await this.look(this.model, picture, face ? closeUp(face) : wholeOf(picture));
+    let found = await this.look(model, picture, face ? closeUp(face) : wholeOf(picture));
     // From afar the places are rough.
-    if (found && !face) found = await this.look(this.model, picture, closeUp(found));
+    if (found && !face) found = await this.look(model, picture, closeUp(found));
     if (found) {
       this.missed = 0;
       this.face = face ? between(found, face, INERTIA) : found;

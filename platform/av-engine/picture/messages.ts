@@ -76,3 +76,9 @@ export type PictureOrder =
   | { do: 'effects'; id: number; effects: PictureEffects }
   | { do: 'background'; id: number; picture: ImageBitmap | null }
   | { do: 'stop'; id: number };
+
+/** The worker's only answer: a changed picture has come to its end, and not by an order. */
+export interface PictureFailure {
+  failed: number;
+  reason: string;
+}

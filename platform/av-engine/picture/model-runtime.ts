@@ -16,8 +16,24 @@ async function loadRuntime({ loader, runtime: address }: ModelFiles): Promise<vo
   await loadLiteRt('litert_wasm_internal.js');
 }
 
-/** A model for the pictures of this worker; all share one runtime. */
-export async function loadModel(files: ModelFiles, model: string): Promise<CompiledModel> {
+/** The model once it is loaded; throws when it can't be. */
+export type AwaitedModel = () => CompiledModel | undefined;
+
+/** Starts to load a model for the pictures of this worker; all share one runtime. */
+export function awaitModel(files: ModelFiles, model: string): AwaitedModel {
+  let loaded: CompiledModel | undefined;
+  let failure: unknown;
+  loadModel(files, model).then(
+    (found) => (loaded = found),
+    (error) => (failure = error ?? new Error('The model could not be loaded')),
+  );
+  return () => {
+    if (failure) throw failure;
+    return loaded;
+  };
+}
+
+async function loadModel(files: ModelFiles, model: string): Promise<CompiledModel> {
   runtime ??= loadRuntime(files);
   await runtime;
   return loadAndCompile(model, { accelerator: 'wasm' });

@@ -1,6 +1,6 @@
 import { Tensor, type CompiledModel } from '@litertjs/core';
 import type { ModelFiles } from './messages';
-import { loadModel } from './model-runtime';
+import { awaitModel, type AwaitedModel } from './model-runtime';
 
 /** Size of the model's input and output. */
 const WIDTH = 256;
@@ -15,18 +15,17 @@ export class PersonMask {
   private readonly mask = surface();
   private readonly pixels = new Float32Array(WIDTH * HEIGHT * 3);
   private readonly alpha = new Float32Array(WIDTH * HEIGHT);
-  private model: CompiledModel | undefined;
+  private readonly model: AwaitedModel;
 
   constructor(files: ModelFiles) {
     this.drawOval();
-    loadModel(files, files.person).then(
-      (model) => (this.model = model),
-      (error) => console.warn('Without the person model the middle of the picture stays sharp', error),
-    );
+    this.model = awaitModel(files, files.person);
   }
 
+  /** Until the model is there, the middle of the picture counts as the person. */
   async find(frame: CanvasImageSource): Promise<OffscreenCanvas> {
-    if (this.model) await this.askModel(this.model, frame);
+    const model = this.model();
+    if (model) await this.askModel(model, frame);
     return this.mask.canvas;
   }
 

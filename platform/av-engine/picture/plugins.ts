@@ -2,6 +2,8 @@ import type { EnginePlugin, PluginCallback } from '../contract';
 
 export type PluginParameters = ReadonlyMap<string, unknown>;
 
+const NOT_STARTED = -4;
+
 /** Keeps the parameters of picture plugins; the engine's own effects apply those that they support. */
 export class PluginHost {
   private readonly plugins = new Map<string, EffectsPlugin>();
@@ -26,6 +28,14 @@ export class PluginHost {
   add(id: string): void {
     this.plugins.set(id, new EffectsPlugin(id, this.changed));
     setTimeout(() => this.plugins.has(id) && this.callback(id, 0, 'loaded'));
+  }
+
+  /** Those in use are lost. */
+  fail(reason: string): void {
+    const lost = [...this.plugins.values()].filter(({ enabled }) => enabled);
+    for (const { id } of lost) this.plugins.delete(id);
+    if (lost.length > 0) this.changed();
+    for (const { id } of lost) this.callback(id, NOT_STARTED, reason);
   }
 
   remove(id: string): void {

@@ -3,7 +3,7 @@ import runtimeAddress from '@litertjs/core/wasm/litert_wasm_internal.wasm?url';
 import faceAddress from '@mediapipe/face_detection/face_detection_short_range.tflite?url';
 import personAddress from '@mediapipe/selfie_segmentation/selfie_segmentation_landscape.tflite?url';
 import PictureWorker from './worker?worker';
-import type { DrawOrder, ModelFiles, PictureEffects, PictureOrder } from './messages';
+import type { DrawOrder, ModelFiles, PictureEffects, PictureFailure, PictureOrder } from './messages';
 
 export interface MadePicture {
   track: MediaStreamTrack;
@@ -11,6 +11,8 @@ export interface MadePicture {
 }
 
 export interface ChangedPicture extends MadePicture {
+  /** Nothing comes any more: the camera's own picture has to take its place. */
+  readonly hasFailed: boolean;
   setEffects(effects: PictureEffects): void;
   setBackground(picture: ImageBitmap | null): void;
 }
@@ -26,7 +28,8 @@ const modelFiles = (): ModelFiles => ({
 /** The page's side of the picture worker, which runs only while a picture is processed. */
 export class PictureProcessor {
   private worker: Worker | undefined;
-  private readonly running = new Set<number>();
+  /** What to do when a picture fails, by its id. */
+  private readonly running = new Map<number, (reason: string) => void>();
   private lastId = 0;
 
   draw(order: DrawOrder): MadePicture {
@@ -38,8 +41,16 @@ export class PictureProcessor {
     return { track, stop: () => this.end(id, track) };
   }
 
-  change(source: MediaStreamTrack, effects: PictureEffects): ChangedPicture {
-    const id = this.begin();
+  change(
+    source: MediaStreamTrack,
+    effects: PictureEffects,
+    onFailure: (reason: string) => void,
+  ): ChangedPicture {
+    let hasFailed = false;
+    const id = this.begin((reason) => {
+      hasFailed = true;
+      onFailure(reason);
+    });
     const track = new MediaStreamTrackGenerator({ kind: 'video' });
     track.contentHint = source.contentHint;
     const { readable } = new MediaStreamTrackProcessor({ track: source });
@@ -49,15 +60,18 @@ export class PictureProcessor {
     ]);
     return {
       track,
+      get hasFailed() {
+        return hasFailed;
+      },
       setEffects: (next) => this.send({ do: 'effects', id, effects: next }),
       setBackground: (picture) => this.send({ do: 'background', id, picture }, picture ? [picture] : []),
       stop: () => this.end(id, track),
     };
   }
 
-  private begin(): number {
+  private begin(onFailure: (reason: string) => void = () => {}): number {
     const id = ++this.lastId;
-    this.running.add(id);
+    this.running.set(id, onFailure);
     return id;
   }
 
@@ -65,13 +79,34 @@ export class PictureProcessor {
     track.stop();
     if (!this.running.delete(id)) return;
     this.send({ do: 'stop', id });
-    if (this.running.size > 0) return;
+    if (this.running.size === 0) this.endWorker();
+  }
+
+  private endWorker(): void {
     this.worker?.terminate();
     this.worker = undefined;
   }
 
+  private fail(id: number, reason: string): void {
+    const onFailure = this.running.get(id);
+    this.running.delete(id);
+    if (this.running.size === 0) this.endWorker();
+    onFailure?.(reason);
+  }
+
+  private createWorker(): Worker {
+    const worker = new PictureWorker();
+    worker.onmessage = ({ data }: MessageEvent<PictureFailure>) => this.fail(data.failed, data.reason);
+    // It could not be loaded, or has lost its way: the next picture gets another one.
+    worker.onerror = ({ message }) => {
+      this.endWorker();
+      for (const id of [...this.running.keys()]) this.fail(id, message || 'The worker does not start');
+    };
+    return worker;
+  }
+
   private send(order: PictureOrder, transfer: Transferable[] = []): void {
-    this.worker ??= new PictureWorker();
+    this.worker ??= this.createWorker();
     this.worker.postMessage(order, transfer);
   }
 }

@@ -1,5 +1,5 @@
 import { drawCamera } from './drawn-camera';
-import type { DrawOrder, PictureEffects, PictureOrder } from './messages';
+import type { DrawOrder, PictureEffects, PictureFailure, PictureOrder } from './messages';
 import { PicturePainter } from './painter';
 import type { FaceShaper } from './face-shaper';
 import type { PersonMask } from './person-mask';
@@ -60,7 +60,10 @@ function change({ id, readable, writable, effects, files }: Extract<PictureOrder
   readable
     .pipeThrough(changed, { signal: stopped.signal })
     .pipeTo(writable)
-    .catch(() => {})
+    .catch((error) => {
+      if (!stopped.signal.aborted)
+        self.postMessage({ failed: id, reason: String(error) } satisfies PictureFailure);
+    })
     .finally(() => tasks.delete(id));
 }
 

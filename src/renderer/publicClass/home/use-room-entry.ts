@@ -1,3 +1,4 @@
+import { whenever } from '@vueuse/core';
 import { computed, onScopeDispose, reactive, ref, watchEffect } from 'vue';
 import { t } from '@foundation/language';
 import { failureText } from '@foundation/http';
@@ -58,10 +59,17 @@ export function useRoomEntry() {
   async function isOnlyClient(): Promise<boolean> {
     const other = await services.findOtherClient();
     if (!other) return true;
+    const report = (answer: 'confirm' | 'cancel' | 'retry') =>
+      services.sensorsLogService.answerTakeOver(answer, other.isLive);
     let confirmText = t('sure');
-    for (;;) {
+    for (let isRetry = false; ; isRetry = true) {
       const question = { title: t('l_comfirm_to_live'), message: t('l_user_inside'), confirmText };
-      if (!(await isConfirmed(question))) return false;
+      if (!(await isConfirmed(question))) {
+        report('cancel');
+        return false;
+      }
+      if (isRetry) report('retry');
+      report('confirm');
       try {
         await room.tickOtherSelf();
         return true;
@@ -75,7 +83,12 @@ export function useRoomEntry() {
   /** False: the teacher stays out. */
   async function enter(): Promise<boolean> {
     if (!(await isOnlyClient())) return false;
-    setTimeout(() => (isInitTimeOver.value = true), START_MS);
+    // The server may take long to describe the room: until then there is no service that could be late.
+    whenever(
+      () => useRoomModule().roomInfoReady,
+      () => setTimeout(() => (isInitTimeOver.value = true), START_MS),
+      { once: true },
+    );
     try {
       await services.enter();
       services.heat.count('teacher_in_heat');

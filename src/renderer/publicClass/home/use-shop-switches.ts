@@ -26,8 +26,14 @@ export async function loadShopSwitches(): Promise<void> {
   const { services, ipc } = usePublicClass();
   const room = useRoomModule();
   const beauty = useBeautyModule();
+  const report = (api_msg: object) =>
+    services.quorvoErrorReport.report({
+      api_url: '_live_client_sever/_live_client/is_in_special_menu',
+      api_msg,
+    });
   try {
     const answer = await services.room.isInGrayList([...SWITCHES]);
+    report({ res: answer });
     const musicQuality = soundQuality(answer.client_close_3A, answer.client_use_lowAudioQuality);
     LocalStore.setData({ musicQuality });
     room.isMacOpenDeskAudio = answer.client_macOpen_deskAudio;
@@ -39,6 +45,7 @@ export async function loadShopSwitches(): Promise<void> {
     if (answer.customBeauty) beauty.disabledAdvancedBeauty();
   } catch (error) {
     ipc.consoleLog(error, 'warn');
+    report({ err: String(error) });
   }
   if (!(await services.effects.start())) toast.warning(t('l_fileLost'));
 }

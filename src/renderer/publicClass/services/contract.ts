@@ -69,7 +69,6 @@ export interface AvEvents {
   onConnectionLost: [];
   onTryToReconnect: [];
   onConnectionRecovery: [];
-  trtcPluginCallback: [answer: { code: number; plugId: string; msg: string; info: string }];
 }
 
 /** From a chosen source to the running capture: a browser may still ask, refuse, or give another surface. */

@@ -14,6 +14,7 @@ import type { RoomOptions } from './contract';
 import { LiveDefinition } from './definition/live-definition';
 import { LiveEffects } from './effects/live-effects';
 import { LiveErrorReports } from './reports/error-reports';
+import { reportEvents } from './reports/event-reports';
 import { HeatReports } from './reports/heat-reports';
 import { LiveAnalytics } from './reports/live-analytics';
 import { roomOptionsOf } from './room-options';
@@ -61,6 +62,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     this.board = new LiveBoardService(this.cloud, this);
     this.presentation = new LivePresentation(this);
     this.courseware = new CoursewareLibrary(this);
+    reportEvents(this);
     this.quorvoTim.on('remove_user', ({ from_user_id, request_union_id }) => {
       const isThisClient = request_union_id === LocalStore.getData('randomId').randomId;
       if (String(from_user_id) === ownUserId() && !isThisClient) void this.giveWay();

@@ -10,7 +10,7 @@ import { publicClassIpc } from '../bridge';
 import type { ScreenShareState } from '../services/contract';
 import { useMulTeachersModule, usePublicClassStore, useRoomModule, useStatusBarModule } from '../store';
 import { useModes } from '../views/side-bar/use-modes';
-import { isSlide } from './slide-shows';
+import { isMeeting, isSlide } from './slide-shows';
 import { useScreenShare } from './use-screen-share';
 
 const WINDOW = { type: 0, sourceId: 'w1', sourceName: 'Notes' } as ScreenSource;
@@ -210,4 +210,14 @@ test.each([
   ['Lesson.pptx - PowerPoint', true, false],
 ])('window %s on macOS %s: slides %s', (name, isMac, expected) =>
   expect(isSlide(name, isMac)).toBe(expected),
+);
+
+test.each([
+  ['Weekly-TencentMeeting', true, true],
+  ['例会-腾讯会议', true, true],
+  ['Window-TencentMeeting', true, false],
+  ['-TencentMeeting', true, false],
+  ['Weekly-TencentMeeting', false, false],
+])('window %s on macOS %s: a meeting without its sound %s', (name, isMac, expected) =>
+  expect(isMeeting(name, isMac)).toBe(expected),
 );

@@ -17,6 +17,7 @@ import {
 } from '../store';
 import { showPermissionGuide } from '../views/side-bar/permission-guide';
 import { setShared, sharedKind } from '../views/side-bar/shared-kind';
+import { isShareWanted } from './meeting-advice';
 import { adviseFullScreen } from './slide-advice';
 import { sharingText } from './texts';
 import { useSources } from './use-sources';
@@ -91,7 +92,11 @@ export function useScreenShare() {
     publicClassReport({ typeName: 'common_active', content: '开始共享' });
     services.sensorsLogService.click('屏幕共享');
     if (!isSwitch) toast.success(t('l_startScreenShare'));
-    if (!isScreen) adviseFullScreen(name);
+    if (isScreen) return;
+    adviseFullScreen(name);
+    if ((await isShareWanted(name)) || hasEnded()) return;
+    screen.stop();
+    await showCameraAlone();
   }
 
   /** False when the server keeps the picture as it is: then there is nothing to share. */

@@ -11,6 +11,8 @@ interface BeautyState {
   /** The plug-in may be used; it was switched off after a crash. */
   advancedBeauty: boolean;
   crashDisabeFlag: boolean;
+  /** It is settled whether the plug-in is used: whatever else a teacher is asked at the entry may follow. */
+  adviceFinished: boolean;
   /** The settings are kept by the server, not by this computer. */
   abvbUserConfig: boolean;
   /** Open page of the dialog; -1 while it is closed. */
@@ -23,6 +25,7 @@ export const useBeautyModule = defineStore('beautyModule', {
   state: (): BeautyState => ({
     advancedBeauty: true,
     crashDisabeFlag: false,
+    adviceFinished: false,
     abvbUserConfig: false,
     beautyDialogState: -1,
     uploadBgMap: {},

@@ -11,6 +11,8 @@ interface RootState {
   isDaviv: boolean;
   /** The shop is an enterprise's. */
   isEnterprise: boolean;
+  /** The teacher has been told that the processor is overloaded. */
+  overCpuState: boolean;
 }
 
 /** State of the live as a whole. Plain fields are written where they change; what has a rule is an action. */
@@ -21,6 +23,7 @@ export const usePublicClassStore = defineStore('publicClass', {
     selectedFileId: null,
     isDaviv: false,
     isEnterprise: true,
+    overCpuState: false,
   }),
   getters: {
     beforeClass: (state) => state.lessonState === LessonStates.BEFORE_CLASS,

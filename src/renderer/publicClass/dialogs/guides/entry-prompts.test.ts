@@ -5,6 +5,7 @@ import { createPage } from '@foundation/services';
 import { LocalStore } from '@foundation/settings';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import { publicClassIpc } from '../../bridge';
+import { useBeautyModule } from '../../store';
 import { readCustomNotice } from './custom-notice';
 import { useEntryPrompts } from './use-entry-prompts';
 
@@ -20,6 +21,7 @@ const leaveRoom = vi.fn();
 function enter(settings: object, answers: { notice?: unknown } = {}) {
   setPageStage({}, { settings });
   setActivePinia(createPinia());
+  useBeautyModule().adviceFinished = true;
   const room = {
     getEmergencyUrl: async () => '' as const,
     getCustomWindow: async () => answers.notice ?? [],

@@ -1,9 +1,10 @@
+import { until } from '@vueuse/core';
 import { ref, shallowRef } from 'vue';
 import { t } from '@foundation/language';
 import { LocalStore } from '@foundation/settings';
 import { isConfirmed, type GuideStep } from '@foundation/ui';
 import { usePublicClass } from '../../page';
-import { usePublicClassStore } from '../../store';
+import { useBeautyModule, usePublicClassStore } from '../../store';
 import { openDeviceTest } from '../devices/use-device-test';
 import { readCustomNotice, type CustomNotice } from './custom-notice';
 import { stepsInRoom } from './guide-steps';
@@ -54,6 +55,7 @@ export function useEntryPrompts(leave: () => void) {
   }
 
   async function run(): Promise<void> {
+    await until(() => useBeautyModule().adviceFinished).toBe(true);
     if (await isSentElsewhere()) return;
     await welcome();
     await askForCamera();

@@ -208,6 +208,7 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
     const quality =
       Number(stored.musicQualityLocal || stored.musicQuality) || AudioQuality.TRTCAudioQualityDefault;
     const enable = quality === AudioQuality.TRTCAudioQualityMusic ? 0 : 1;
+    publicClassReport({ content: `${enable ? '开启' : '关闭'}3A音频处理算法` });
     this.experiment('enableAudioANS', { enable });
     this.experiment('enableAudioAEC', { enable: 1 });
     this.experiment('enableAudioAGC', { enable });

@@ -8,6 +8,7 @@ import { publicClassIpc } from '../../bridge';
 import { BoardStates } from '../../constants/streams';
 import { BOARD_RETRY_MS } from '../../constants/times';
 import { useStatusBarModule } from '../../store';
+import type { LiveErrorReports } from '../reports/error-reports';
 import type {
   AvService,
   BoardService,
@@ -23,11 +24,25 @@ const RATIO = '16:9';
 const ZOOM_STEP = 20;
 /** Of a document's page. */
 const PageStates = { loading: 1, loaded: 2 } as const;
+/** How its states are reported; slides and pictures count them differently. */
+const PAGE_REPORTS: Record<'ppt' | 'pdf', Record<number, string>> = {
+  ppt: { 1: 'ppt_start_load', 2: 'ppt_load_finished', 4: 'ppt_load_timeout', 5: 'ppt_load_error' },
+  pdf: { 1: 'pdf_start_load', 2: 'pdf_load_finished', 4: 'pdf_load_error', 5: 'pdf_load_timeout' },
+};
+const REPORTED_EVENTS = [
+  'TEB_GOTOBOARD',
+  'TEB_SWITCHFILE',
+  'TEB_ADDBOARD',
+  'TEB_DELETEBOARD',
+  'TEB_ADDTRANSCODEFILE',
+  'TEB_DELETEFILE',
+] as const;
 const MOST_REPEATS = 3;
 
 interface Neighbours {
   quorvoTim: ImService;
   quorvoTrtc: Pick<AvService, 'on'>;
+  quorvoErrorReport: Pick<LiveErrorReports, 'listener'>;
   readonly roomOptions: RoomOptions;
 }
 
@@ -131,6 +146,7 @@ export class LiveBoardService extends TinyEventEmitter<LiveBoardEvents> implemen
 
   private follow(board: Whiteboard): void {
     const read = () => this.read(board);
+    for (const name of REPORTED_EVENTS) board.on(name, this.services.quorvoErrorReport.listener(name));
     board.on('TEB_INIT', () => {
       board.setZoomCursor(ZOOM_IN, ZOOM_OUT);
       board.setScaleToolRatio(ZOOM_STEP);
@@ -190,14 +206,14 @@ export class LiveBoardService extends TinyEventEmitter<LiveBoardEvents> implemen
   /** A page that fails is loaded again by itself; then the user decides. */
   private followPage(kind: 'ppt' | 'pdf', status: number, fid: string): void {
     if (fid !== this.shown.fileId) return;
+    const content = { status, fid };
+    publicClassReport({ key: PAGE_REPORTS[kind][status], topic: 'alive:whiteboard', content });
     if (status === PageStates.loading) this.shown.state = 'loading';
     else if (status === PageStates.loaded) {
       this.shown.state = 'loaded';
       this.failures = 0;
     } else {
       this.failures += 1;
-      const content = { status, fid };
-      publicClassReport({ key: `${kind}_load_error`, topic: 'alive:whiteboard', content });
       if (this.failures <= MOST_REPEATS) this.refresh(`on_${kind}_error`);
       else this.shown.state = 'failed';
     }

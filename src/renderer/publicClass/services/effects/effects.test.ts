@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { nextTick } from 'vue';
 import { LocalStore } from '@foundation/settings';
 import { setPageStage } from '@foundation/testing/page-stage';
 import type { AvEngine } from '@platform/av-engine';
@@ -29,7 +30,11 @@ function createEffects(): LiveEffects {
     getPluginList: () => [{ id: 'fu-mac', enable() {}, setParameter }],
     setBeautyStyle,
   };
-  return new LiveEffects(engine as unknown as AvEngine, { room, uploads: { upload: async () => '' } });
+  return new LiveEffects(engine as unknown as AvEngine, {
+    room,
+    uploads: { upload: async () => '' },
+    quorvoErrorReport: { report() {} },
+  });
 }
 
 beforeEach(() => {
@@ -37,7 +42,10 @@ beforeEach(() => {
   setActivePinia(createPinia());
   vi.spyOn(publicClassIpc, 'getStaticFilePath').mockImplementation((name) => `/p/${name}`);
   vi.spyOn(publicClassIpc, 'request').mockReturnValue({ files: ['17_upload.png', 'u_1'], filePath: '/b/' });
-  return () => vi.restoreAllMocks();
+  return () => {
+    vi.restoreAllMocks();
+    document.body.innerHTML = '';
+  };
 });
 
 test.each([
@@ -83,11 +91,30 @@ test('a lost picture is told, and never applied', async () => {
   expect([effects.background, picture['segmentation.virtualbackground']]).toEqual(['falsification', true]);
 });
 
-test('without the large beauty there is the basic one', async () => {
+test('effects that break off in the live are told, and the basic beauty takes their place', async () => {
   await createEffects().start();
   expect(setBeautyStyle).not.toHaveBeenCalled();
   tellPlugin('fu-mac', -4, '');
+  tellPlugin('fu-mac', -4, '');
   expect([useBeautyModule().advancedBeauty, setBeautyStyle.mock.lastCall]).toEqual([false, [1, 5, 5, 0]]);
+  await nextTick();
+  expect(document.body.textContent.split('已停止工作').length - 1).toBe(1);
+});
+
+test.each([
+  ['确认禁用', { advancedBeauty: false, crashDisabeFlag: true }, {}],
+  ['继续使用', { advancedBeauty: true, crashDisabeFlag: false }, { 'segmentation.virtualbackground': true }],
+])('after a crash nothing is drawn before the answer “%s”', async (answer, state, drawn) => {
+  LocalStore.setData({ isCrashPublicClass: true, virtualBgState: 'falsification' });
+  const start = createEffects().start();
+  const beauty = useBeautyModule();
+  await vi.waitFor(() => expect(document.querySelector('button')).not.toBeNull());
+  expect([beauty.adviceFinished, picture]).toEqual([false, {}]);
+  [...document.querySelectorAll('button')].find(({ textContent }) => textContent.includes(answer))!.click();
+  expect(await start).toBe(true);
+  expect(beauty).toMatchObject({ adviceFinished: true, ...state });
+  expect(picture).toMatchObject(drawn);
+  expect(Object.keys(picture).length > 0).toBe(beauty.advancedBeauty);
 });
 
 test('settings of the account take the place of this computer’s, unless the server is silent', async () => {

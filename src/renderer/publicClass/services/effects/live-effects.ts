@@ -1,14 +1,24 @@
+import { t } from '@foundation/language';
+import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
+import { isConfirmed } from '@foundation/ui/overlays/confirm';
+import { toast } from '@foundation/ui/toast/toast';
 import type { AvEngine, EnginePlugin } from '@platform/av-engine';
 import { BeautyStyle } from '@platform/av-engine/constants';
 import { useBeautyModule, useStatusBarModule } from '../../store';
+import type { LiveErrorReports } from '../reports/error-reports';
 import { AccountSettings, type AccountServices } from './account-settings';
 import { backgroundPictures } from './background-pictures';
 import { parametersOf, readBeauty, storeBeauty } from './beauty-config';
 import type { Strengths } from './beauty-items';
+import { effectsServiceText } from './texts';
 
 const PLUGIN = 'fu-mac';
 export const BLURRED = 'falsification';
+
+interface Neighbours extends AccountServices {
+  quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
+}
 
 /** `effects`: beauty and background of the own picture, here and for the viewers. */
 export class LiveEffects {
@@ -18,7 +28,7 @@ export class LiveEffects {
 
   constructor(
     private readonly engine: AvEngine,
-    services: AccountServices,
+    private readonly services: Neighbours,
   ) {
     this.account = new AccountSettings(services);
   }
@@ -27,10 +37,10 @@ export class LiveEffects {
   async start(): Promise<boolean> {
     const beauty = useBeautyModule();
     if (beauty.advancedBeauty) this.load();
-    if (!this.plugin) {
-      this.doWithout();
-      return true;
-    }
+    const isWanted = this.plugin !== undefined && (await this.isWantedAfterCrash());
+    if (!isWanted) this.doWithout(this.plugin !== undefined);
+    beauty.adviceFinished = true;
+    if (!isWanted) return true;
     await this.account.load();
     if (this.isBeautyOn) this.apply(parametersOf(readBeauty() ?? {}));
     if (this.showBackground(this.background)) return true;
@@ -40,18 +50,47 @@ export class LiveEffects {
 
   private load(): void {
     this.engine.initPluginManager();
-    this.engine.setPluginCallback((_id, code) => {
-      if (code < 0) this.doWithout();
+    this.engine.setPluginCallback((id, code, msg) => {
+      if (code < 0) this.lose({ code, plugId: id, msg });
     });
     this.engine.addPlugin({ id: PLUGIN, path: '', type: 1 });
     this.plugin = this.engine.getPluginList().find(({ id }) => id === PLUGIN);
     this.plugin?.enable();
   }
 
-  private doWithout(): void {
+  /** The last live may have broken down under them. */
+  private async isWantedAfterCrash(): Promise<boolean> {
+    if (!LocalStore.getSingleData('isCrashPublicClass')) return true;
+    const isWanted = !(await isConfirmed({
+      type: 'error',
+      title: t('l_banBackAndBeautyTitle'),
+      message: t('l_banBackAndBeauty'),
+      confirmText: t('l_disableBackAndBeauty'),
+      cancelText: t('l_enableBackAndBeauty'),
+    }));
+    this.services.quorvoErrorReport.report({ api_url: 'beautyCrashedReuse', api_msg: { err: isWanted } });
+    publicClassReport({ content: `出现崩溃是否继续使用高级美颜：${isWanted}` });
+    return isWanted;
+  }
+
+  /** The viewers see the room behind the teacher from now on: he has to know. */
+  private lose(failure: { code: number; plugId: string; msg: string }): void {
+    if (!this.plugin) return;
+    this.services.quorvoErrorReport.report({ api_url: 'trtcPluginCallback', api_msg: { err: failure } });
+    publicClassReport({ content: '美颜插件加载失败' });
+    toast.warning(effectsServiceText('lost'), { stay: true });
+    this.doWithout();
+  }
+
+  private doWithout(isAfterCrash = false): void {
     this.plugin = undefined;
-    useBeautyModule().disabledAdvancedBeauty();
+    useBeautyModule().disabledAdvancedBeauty(isAfterCrash);
     this.setBasicBeauty();
+  }
+
+  /** Whether the picture is being changed, which takes a good part of the processor. */
+  get isUsed(): boolean {
+    return this.plugin !== undefined && (this.isBeautyOn || this.background !== '');
   }
 
   private apply(parameters: Record<string, unknown>): void {

@@ -6,6 +6,8 @@ import { me, ownLive } from '../api';
 const REPORT_DELAY_MS = 2000;
 const LONGEST_REPORT_MS = 1000;
 const API_REPORT = 2;
+/** The code of what is no failure. */
+const HAPPENED = 200;
 const COMMON = { page: 'alive_room', alive_type: 2, user_role: 1, client: 8, entry: 0, entry_type: 0 };
 
 export interface ApiReport {
@@ -29,6 +31,11 @@ export class LiveErrorReports {
       api_data: { ...maskSecrets(given), api_msg: words },
     };
     setTimeout(() => this.send(encodeForm(record)), REPORT_DELAY_MS);
+  }
+
+  /** Reports an event of a service whenever it comes. */
+  listener(api_url: string) {
+    return (...[api_msg]: unknown[]): void => this.report({ api_url, api_code: HAPPENED, api_msg });
   }
 
   private send(query: string): void {

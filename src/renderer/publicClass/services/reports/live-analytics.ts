@@ -8,11 +8,24 @@ function kindOfLive(): object {
   return { current_role: isDaviv ? '主播' : '讲师', cmm2: isDaviv ? 'duvo' : 'zuzu' };
 }
 
+/** What a teacher can answer when his account is in the room twice. */
+const TAKE_OVER_ANSWERS = {
+  confirm: '确认-单讲师抢播',
+  cancel: '取消-单讲师抢播',
+  retry: '重试-单讲师抢播',
+  leave: '返回列表-单讲师抢播',
+} as const;
+const TAKE_OVER_TYPE = 3;
+
 /** `sensorsLogService`: what people do in the live. */
 export class LiveAnalytics extends SensorsLog {
   /** `page_button`: the button's text. */
   click(page_button: string, extra: object = {}): void {
     this.sentLog(AnalyticsEventNames.CLICK_BUTTON, { ...kindOfLive(), page_button, ...extra });
+  }
+
+  answerTakeOver(answer: keyof typeof TAKE_OVER_ANSWERS, isLive: boolean): void {
+    this.click(TAKE_OVER_ANSWERS[answer], { type: TAKE_OVER_TYPE, cmm1: isLive ? '直播中' : '不在直播' });
   }
 
   /** A popup has opened or closed. */

@@ -128,3 +128,13 @@ test('a take-over puts the former presenter out, and tells whoever looks on', ()
   expect([changed.mock.calls.length, lost.mock.calls.length, exitRoom.mock.calls.length]).toEqual([1, 1, 1]);
   expect(useStatusBarModule().beenTicked).toBe(true);
 });
+
+test('once the presenter has paused, nobody has to be asked for the live', () => {
+  open();
+  const room = useRoomModule();
+  room.setTeacherInfo({ main_teacher: 'Li', main_user_id: 'u_li' });
+  im.emit('pauseLive', { teacherId: 'u_guest' } as never);
+  expect(room.isMainTeacher).toBe(false);
+  im.emit('pauseLive', { teacherId: 'u_li' } as never);
+  expect([room.isMainTeacher, room.roomInfo.main_teacher]).toEqual([true, '']);
+});

@@ -55,6 +55,11 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
       this.setPushed(false);
       room.roomEnd = true;
     });
+    // Whoever starts next takes the live from nobody.
+    quorvoTim.on('pauseLive', ({ teacherId }) => {
+      if (teacherId === room.roomInfo.main_user_id)
+        room.setTeacherInfo({ main_teacher: '', main_user_id: '' });
+    });
     quorvoTim.on('tickTeacher', (notice) => this.giveUp(notice));
   }
 

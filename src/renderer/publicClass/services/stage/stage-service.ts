@@ -16,6 +16,7 @@ import {
 } from '../../store';
 import type { AvService, ImService, Person, StageService } from '../contract';
 import type { HeatReports } from '../reports/heat-reports';
+import type { LiveAnalytics } from '../reports/live-analytics';
 import type { RoomService } from '../room/room-service';
 import { LiveStageDevices } from './devices';
 import { OwnPicture } from './own-picture';
@@ -27,6 +28,7 @@ interface Neighbours {
   quorvoTim: ImService;
   quorvoTrtc: AvService;
   heat: HeatReports;
+  sensorsLogService: Pick<LiveAnalytics, 'click'>;
 }
 
 /** `stage`: who is on stage, who comes and who goes. The server's list decides; everything else asks for it. */

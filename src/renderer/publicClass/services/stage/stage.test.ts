@@ -64,7 +64,11 @@ async function open(me: string, answers: Answers = {}, room: object = {}): Promi
     stopLocalPreview: () => void camera.push('off'),
   });
   const heat = { count: () => {} };
-  stage = new LiveStageService({ room: roomService, quorvoTim: im, quorvoTrtc: av, heat } as never);
+  const sensorsLogService = { click: () => {} };
+  stage = new LiveStageService({
+    ...{ room: roomService, quorvoTim: im, quorvoTrtc: av },
+    ...{ heat, sensorsLogService },
+  } as never);
   await stage.refresh();
 }
 

@@ -9,6 +9,7 @@ import { LARGEST_STAGE } from '../../constants/streams';
 import { CONNECTIONS_POLL_MS } from '../../constants/times';
 import { ownUserId, useMeetingListModule, useMulTeachersModule, useRoomModule } from '../../store';
 import type { ImService, Person, StageStudents } from '../contract';
+import type { LiveAnalytics } from '../reports/live-analytics';
 import type { RoomService } from '../room/room-service';
 import { hasFreePlace, isNetworkGood, tellNotOnStage } from './rules';
 import { stageText } from './texts';
@@ -20,9 +21,13 @@ const shortened = (name: string) => (name.length > SHORT_NAME ? `${name.slice(0,
 const whyNot = (error: unknown) =>
   error instanceof HttpFailure && error.code === HAS_LEFT ? t('l_studentHasLeft') : failureText(error);
 
+/** Where an invitation comes from: the list of students, or the chat. */
+const PLACES = { 1: '在线学员列表', 2: '讨论/问答区' } as const;
+
 interface Neighbours {
   room: RoomService;
   quorvoTim: ImService;
+  sensorsLogService: Pick<LiveAnalytics, 'click'>;
 }
 
 /** Students apply or are invited, and are linked; the server keeps the lists. */
@@ -105,7 +110,11 @@ export class LiveStageStudents implements StageStudents {
     const { applyList, onStageList } = useMeetingListModule();
     const isStudent = ({ user_id }: { user_id: string }) => user_id === student.id;
     if (!useMulTeachersModule().onStage || !useRoomModule().isStreaming) return tellNotOnStage();
-    if (onStageList.some(isStudent)) return this.end(student);
+    const report = (what: string) => this.services.sensorsLogService.click(`${PLACES[source]} - ${what}`);
+    if (onStageList.some(isStudent)) {
+      report('结束连麦');
+      return this.end(student);
+    }
     if (!hasFreePlace()) return;
     if (useMulTeachersModule().getOnSeatCount >= LARGEST_STAGE) {
       toast.warning(stageText('seatsTaken'));
@@ -117,6 +126,7 @@ export class LiveStageStudents implements StageStudents {
     try {
       await this.services.room.inviteConnect(source, teacher, { avatar: '', ...student }, mode);
       toast.success(t(mode === 1 ? 'l_sentVideoInvition' : 'l_sentVoiceInvition'));
+      report(mode === 1 ? '邀请视频连麦' : '邀请语音连麦');
     } catch (error) {
       toast.warning(whyNot(error));
     }
@@ -146,6 +156,7 @@ export class LiveStageStudents implements StageStudents {
       void this.refresh();
     }
     toast.success(t('l_acceptedApplyAndWait', { x: shortened(name) }));
+    this.services.sensorsLogService.click('接通申请-连麦管理列表内');
   }
 
   async refuse({ id }: Person): Promise<void> {

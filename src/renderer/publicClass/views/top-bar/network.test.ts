@@ -4,21 +4,24 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createPage } from '@foundation/services';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import type { EngineStatistics } from '@platform/av-engine';
 import { VideoStreamType } from '@platform/av-engine/constants';
 import { publicClassIpc } from '../../bridge';
 import type { AvEvents } from '../../services/contract';
 import { usePublicClassStore, useStatusBarModule } from '../../store';
 import { uploadSpeed, useNetwork } from './use-network';
+import { useProcessorLoad } from './use-processor-load';
 import { useWeakNetwork } from './use-weak-network';
 
 let quorvoTrtc: TinyEventEmitter<AvEvents>;
 let change: ReturnType<typeof vi.fn>;
+let effects: { isUsed: boolean };
 let leave = () => {};
 
 function enter<Result>(use: () => Result): Result {
   const view = enterView(
     use,
-    createPage({ ipc: publicClassIpc, services: { quorvoTrtc, definition: { change } } }),
+    createPage({ ipc: publicClassIpc, services: { quorvoTrtc, definition: { change }, effects } }),
   );
   leave = view.leave;
   return view;
@@ -30,6 +33,7 @@ beforeEach(() => {
   setActivePinia(createPinia());
   quorvoTrtc = new TinyEventEmitter<AvEvents>();
   change = vi.fn(async () => true);
+  effects = { isUsed: true };
 });
 afterEach(() => {
   leave();
@@ -79,6 +83,20 @@ test('a lost connection is asked about after 10 seconds, and the question goes w
   quorvoTrtc.emit('onConnectionRecovery');
   await vi.advanceTimersByTimeAsync(1000);
   expect([useStatusBarModule().online, questions()]).toEqual([true, 0]);
+});
+
+test.each([
+  [[91, 92, 93, 94, 95], true, 0],
+  [[91, 92, 93, 94, 95, 96], true, 1],
+  [[100, 100, 100, 100, 100, 100, 100, 100], true, 1],
+  [[10, 100, 100, 100, 50, 50], true, 0],
+  [[91, 92, 93, 94, 95, 96], false, 0],
+])('processor at %j per cent, effects in use %s: %i questions', async (loads, isUsed, questions) => {
+  effects.isUsed = isUsed;
+  enter(useProcessorLoad);
+  for (const systemCpu of loads) quorvoTrtc.emit('onStatistics', { systemCpu } as EngineStatistics);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(document.body.textContent.split('占比过高，').length - 1).toBe(questions);
 });
 
 test('the small picture beside the camera doesn’t count as upload', () => {

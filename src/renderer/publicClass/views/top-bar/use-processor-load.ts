@@ -1,0 +1,29 @@
+import { onScopeDispose } from 'vue';
+import { t } from '@foundation/language';
+import { isConfirmed } from '@foundation/ui';
+import { usePublicClass } from '../../page';
+import { usePublicClassStore } from '../../store';
+
+const SAMPLES = 5;
+/** Percent of all cores. */
+const HIGHEST_LOAD = 80;
+
+/** Beauty and backgrounds are what a live can best do without when the processor is full. Said once. */
+export function useProcessorLoad(): void {
+  const { quorvoTrtc, effects } = usePublicClass().services;
+  const live = usePublicClassStore();
+  /** The first one still counts the entry into the room. */
+  let loads: number[] = [];
+
+  onScopeDispose(
+    quorvoTrtc.on('onStatistics', ({ systemCpu }) => {
+      loads = [...loads.slice(-SAMPLES), systemCpu];
+      const latest = loads.slice(1);
+      const average = latest.reduce((sum, load) => sum + load, 0) / SAMPLES;
+      const isFull = latest.length === SAMPLES && average > HIGHEST_LOAD;
+      if (!isFull || live.overCpuState || !effects.isUsed) return;
+      live.overCpuState = true;
+      void isConfirmed({ title: t('l_cupAccounts'), message: t('l_cpuUtilization'), cancelText: '' });
+    }),
+  );
+}
