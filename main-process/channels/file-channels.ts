@@ -64,7 +64,12 @@ export function fileChannels(client: Client): ChannelPart {
         sender.send(`async-save-image-${stamp}`, await save(accountFolder, stamp, dataUrl));
       },
       async saveOtherImage(sender, source, id) {
-        sender.send('save-input-area-img', { id, path: await composerPictures.save(source) });
+        const none = { path: '', type: 'others' } as const;
+        const path = await composerPictures.save(source).catch((error: unknown) => {
+          print('warn', `The picture was not copied: ${error}`);
+          return none;
+        });
+        sender.send('save-input-area-img', { id, path });
       },
       async readFileAsync(sender, path, id) {
         const file = fileWithin(readableFolders, path);

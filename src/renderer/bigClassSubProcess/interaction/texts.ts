@@ -2,14 +2,9 @@ import { ownTexts } from '@foundation/language';
 
 export const discussionText = ownTexts({
   title: { zh: '班课讨论区', en: 'Class discussion' },
-  empty: { zh: '还没有消息，来说第一句吧', en: 'No messages yet. Say the first words!' },
   toTop: { zh: '回到顶部', en: 'To the top' },
   toEnd: { zh: '回到底部', en: 'To the end' },
   mentioned: { zh: '有人@我', en: 'You were mentioned' },
-  showAll: { zh: '展开', en: 'Show all' },
-  resend: { zh: '重新发送', en: 'Send again' },
-  picture: { zh: '[图片]', en: '[Picture]' },
-  colon: { zh: '：', en: ': ' },
   moreCaptures: { zh: '更多截图方式', en: 'More ways to take a screenshot' },
   tooManyPictures: { zh: '你最多只能选择20张图片', en: 'You can send up to 20 pictures at once' },
   unreadable: { zh: '图片加载失败，请重新选择', en: 'The picture could not be loaded. Please choose again.' },

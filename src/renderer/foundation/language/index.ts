@@ -23,6 +23,9 @@ export const ownTexts =
   (key: Key, values?: TextValues): string =>
     fill(table[key][locale], values);
 
+/** A name with which a sentence begins: `${named('Li')}${t('c_XxMuted')}`. */
+export const named = (name: string): string => `“${name}”${locale === 'zh' ? '' : ' '}`;
+
 /** Names in a row, as they are written in a sentence. */
 export const listed = (names: Iterable<string>): string => [...names].join(locale === 'zh' ? '、' : ', ');
 

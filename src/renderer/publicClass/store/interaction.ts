@@ -9,8 +9,8 @@ interface InteractionState {
   signLastSelectTime: number;
   isShowSignIndexPopup: boolean;
   isShowSignHistoryPopup: boolean;
-  /** The records open on those who have signed in to this sign-in. */
-  isOpenDetail: boolean;
+  /** The sign-in whose students the records show; "": the list of all. */
+  shownSignId: string;
   /** The own entry has been shown; the bubbles of others follow. */
   comingMyselfIsEnd: boolean;
 }
@@ -25,7 +25,7 @@ export const useInteractionModule = defineStore('InteractionModule', {
     signLastSelectTime: 0,
     isShowSignIndexPopup: false,
     isShowSignHistoryPopup: false,
-    isOpenDetail: false,
+    shownSignId: '',
     comingMyselfIsEnd: false,
   }),
 });

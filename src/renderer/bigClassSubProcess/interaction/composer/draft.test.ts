@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { DraftPart } from '@foundation/ui/draft/draft-field';
+import type { DraftPart } from '@foundation/chat';
 import { toOutgoing } from './draft';
 
 const text = (words: string): DraftPart => ({ kind: 'text', text: words });

@@ -1,6 +1,6 @@
 import { ContentKinds, escapeText, type ContentItem, type OutgoingChat, type Quote } from '@classroom/chat';
 import { LocalStore } from '@foundation/settings';
-import type { DraftPart } from '@foundation/ui/draft/draft-field';
+import type { DraftPart } from '@foundation/chat';
 
 export interface Draft {
   parts: DraftPart[];

@@ -5,7 +5,7 @@ import { LocalChatKinds } from '@classroom/constants';
 import { useClassGlobalModule, usePersonalInfoModule, useStudentModule } from '@classroom/store';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
-import { DraftField, type DraftPart } from '@foundation/ui/draft/draft-field';
+import { DraftField, type DraftPart } from '@foundation/chat';
 import { compressImage } from '@foundation/utilities/files';
 import { storeDraft, storedDraft, toOutgoing, type Draft } from './draft';
 import { askClass, useDiscussionPage } from '../page';

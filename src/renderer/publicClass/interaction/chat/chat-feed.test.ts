@@ -6,6 +6,7 @@ import { enterView, setPageStage, SILENCE } from '@foundation/testing/page-stage
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { publicClassIpc } from '../../bridge';
 import type { ImEvents } from '../../services/contract';
+import { rowOf } from './chat-row';
 import { useChatStore } from './chat-store';
 import { useChatFeed } from './use-chat-feed';
 
@@ -54,6 +55,8 @@ test('what comes while the history is on its way stays behind it, once', async (
   await settle();
   expect(ids()).toEqual(['a', 'b', 'c']);
   expect(news).toHaveBeenCalledTimes(2);
+  // Only an author's messages can be taken back in his name.
+  im.emit('cancel_mine_msg', { user_id: 'u_other', comment_id: 'c' });
   im.emit('cancel_mine_msg', { user_id: 'u_viewer', comment_id: 'b' });
   expect(ids()).toEqual(['a', 'c']);
 });
@@ -78,6 +81,23 @@ test('after a break the missed messages come where they belong', async () => {
   await vi.advanceTimersByTimeAsync(3000);
   expect(ids()).toContain('late');
   expect(stage.asked(HISTORY)).toHaveLength(3);
+});
+
+test('after a break too long to go through, the chat begins anew at its end', async () => {
+  let kept = [record('m0')];
+  open((fields) => {
+    const anchor = fields['buz_data[comment_id]'];
+    if (!anchor) return { msgs: kept.slice(-20), finish: kept.length <= 20 };
+    const place = kept.findIndex(({ comment_id }) => comment_id === anchor);
+    return { msgs: kept.slice(place + 1, place + 101), finish: place + 101 >= kept.length };
+  });
+  await settle();
+  kept = Array.from({ length: 1200 }, (_, index) => record(`m${index}`));
+  im.emit('tim_sdk_not_ready');
+  im.emit('txIm-enter-room');
+  im.emit('get_content_msg', [record('new')] as never);
+  await settle();
+  expect([ids()[0], ids().length, ids().at(-1)]).toEqual(['m1180', 21, 'new']);
 });
 
 test('a failed history is told and comes by itself', async () => {

@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue';
-import { ChatKind } from '@common/live-messages';
+import { ChatKind, RED_PACKET_NOTICES } from '@common/live-messages';
 import { formatDate } from '@foundation/utilities/time';
 import { asFields, numberIn, textIn, webAddress, type Fields } from '../../received';
 import { isOwn } from '../../store';
@@ -14,7 +14,9 @@ export interface Picture {
 
 export interface Quote {
   id: string;
+  author: string;
   name: string;
+  avatar: string;
   text: string;
   picture?: Picture;
   isQuestion: boolean;
@@ -50,6 +52,16 @@ export interface ChatRow {
   isReserved: boolean;
 }
 
+/** Lines between the messages. They belong to nobody, and no filter takes them away. */
+export const NOTICE_KINDS: readonly number[] = [
+  ChatKind.tip,
+  ChatKind.reward,
+  ChatKind.voteEnded,
+  ChatKind.questionnaireEnded,
+  ChatKind.lottery,
+  ...RED_PACKET_NOTICES,
+];
+
 const PLAIN_KINDS: readonly number[] = [ChatKind.text, ChatKind.tip, ChatKind.position];
 const QUESTION_TYPES = [1, 2];
 const FORM_FIELDS = ['form_id', 'form_title', 'form_option', 'form_desc', 'winner_name'];
@@ -80,6 +92,8 @@ function quoteIn(record: Fields): Quote | undefined {
   const picture = typeof content === 'object' || isPictureText(text) ? pictureIn(content) : undefined;
   return {
     id: textIn(record, 'src_comment_id'),
+    author: textIn(record, 'src_user_id'),
+    avatar: webAddress(record.src_wx_avatar),
     name: textIn(record, 'src_nick_name') || textIn(record, 'src_wx_nickname'),
     text: picture ? '' : text,
     picture,
@@ -130,4 +144,6 @@ export function rowOf(given: object, isLive: boolean): ChatRow | undefined {
   });
 }
 
+/** Only the teaching side answers: a viewer's client can quote a question, too. */
+export const isAnswer = ({ quote, isTeacher }: ChatRow) => isTeacher && Boolean(quote?.isQuestion);
 export const isQuestion = ({ type }: Pick<ChatRow, 'type'>) => QUESTION_TYPES.includes(type);

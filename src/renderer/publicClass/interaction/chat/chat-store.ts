@@ -1,7 +1,6 @@
 import { defineStore } from 'pinia';
 import { computed, ref, shallowReactive, shallowRef } from 'vue';
-import { ChatKind } from '@common/live-messages';
-import type { ChatRow } from './chat-row';
+import { NOTICE_KINDS, type ChatRow } from './chat-row';
 
 /** Whose messages the list shows; the values of the server's filter. */
 export const ChatFilters = { all: 1, viewers: 2, teachers: 3 } as const;
@@ -10,14 +9,6 @@ export type ChatFilter = (typeof ChatFilters)[keyof typeof ChatFilters];
 const MOST_LIVE_ROWS = 1000;
 /** While somebody reads further up, nothing vanishes before his eyes. */
 const MOST_ROWS_WHILE_READING = 10_000;
-/** Notices between the messages belong to nobody: no filter takes them away. */
-const UNFILTERED: readonly number[] = [
-  ChatKind.tip,
-  ChatKind.reward,
-  ChatKind.voteEnded,
-  ChatKind.questionnaireEnded,
-  ChatKind.lottery,
-];
 
 /** The chat of the live: its messages, oldest first, and what is being answered. */
 export const useChatStore = defineStore('liveChat', () => {
@@ -31,7 +22,7 @@ export const useChatStore = defineStore('liveChat', () => {
   const shownRows = computed<readonly ChatRow[]>(() => {
     if (discussIndex.value === ChatFilters.all) return rows;
     const isTeachers = discussIndex.value === ChatFilters.teachers;
-    return rows.filter((row) => row.isTeacher === isTeachers || UNFILTERED.includes(row.kind));
+    return rows.filter((row) => row.isTeacher === isTeachers || NOTICE_KINDS.includes(row.kind));
   });
 
   const keep = (given: readonly ChatRow[]): ChatRow[] =>
@@ -45,12 +36,19 @@ export const useChatStore = defineStore('liveChat', () => {
     for (const { id } of rows.splice(from, count)) byId.delete(id);
   }
 
+  /** What has not been sent yet is nowhere else. */
+  function forget(from: number, count: number): void {
+    const unsent = rows.slice(from, from + count).filter(({ state }) => state);
+    drop(from, count);
+    rows.splice(from, 0, ...keep(unsent));
+  }
+
   /** The older half of what has come live goes; history that somebody has opened stays. */
   function trim(): void {
     const first = rows.findIndex(({ isLive }) => isLive);
     const count = first < 0 ? 0 : rows.length - first;
     if (count > (isReading.value ? MOST_ROWS_WHILE_READING : MOST_LIVE_ROWS)) {
-      drop(first, Math.floor(count / 2));
+      forget(first, Math.floor(count / 2));
     }
   }
 
@@ -69,10 +67,13 @@ export const useChatStore = defineStore('liveChat', () => {
     addBefore(given: readonly ChatRow[]): void {
       rows.unshift(...keep(given));
     },
-    /** What has been missed behind this message. */
+    /** What has been missed behind this message, in its order among those that are there. */
     addAfter(id: string, given: readonly ChatRow[]): void {
-      const place = rows.findIndex((row) => row.id === id);
-      rows.splice(place + 1, 0, ...keep(given));
+      let place = rows.findIndex((row) => row.id === id);
+      for (const row of given) {
+        if (byId.has(row.id)) place = rows.findIndex((one) => one.id === row.id);
+        else rows.splice(++place, 0, ...keep([row]));
+      }
     },
     /** This teacher is reminded of the live that the message announces. */
     setReserved(id: string, isReserved: boolean): void {
@@ -83,6 +84,10 @@ export const useChatStore = defineStore('liveChat', () => {
       const place = rows.findIndex((row) => row.id === id);
       if (place >= 0) drop(place, 1);
       if (replyTo.value?.id === id) replyTo.value = undefined;
+    },
+    /** This message, and what stands above it. */
+    removeThrough(id: string): void {
+      forget(0, rows.findIndex((row) => row.id === id) + 1);
     },
   };
 });

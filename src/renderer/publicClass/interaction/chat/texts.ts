@@ -1,27 +1,15 @@
 import { ownTexts } from '@foundation/language';
 
 export const chatText = ownTexts({
-  empty: { zh: '还没有消息，来说第一句吧', en: 'No messages yet. Say the first words!' },
   nobodys: { zh: '这里还没有内容', en: 'Nothing here yet' },
   start: { zh: '没有更早的消息了', en: 'This is where the chat began' },
   older: { zh: '查看更早的消息', en: 'Earlier messages' },
   toEnd: { zh: '回到最新消息', en: 'To the latest message' },
   news: { zh: '{count} 条新消息', en: '{count} new' },
-  resend: { zh: '重新发送', en: 'Send again' },
-  picture: { zh: '[图片]', en: '[Picture]' },
-  colon: { zh: '：', en: ': ' },
   question: { zh: '问', en: 'Q' },
-  teacher: { zh: '老师', en: 'Teacher' },
   viewer: { zh: '观众', en: 'Viewer' },
+  notWhileRecording: { zh: '录音中不能查看大图', en: 'Pictures cannot be opened while you are recording' },
   openPicture: { zh: '查看大图', en: 'Open the picture' },
-  play: { zh: '播放', en: 'Play' },
-  pause: { zh: '暂停', en: 'Pause' },
-  position: { zh: '播放位置', en: 'Position' },
   playFailed: { zh: '播放失败，请重试', en: 'It could not be played. Please try again.' },
-  inviteVideo: { zh: '邀请视频连麦', en: 'Invite with video' },
-  inviteVoice: { zh: '邀请语音连麦', en: 'Invite with voice' },
-  muted: { zh: '已禁言', en: 'Muted' },
-  notDeleted: { zh: '删除失败，请重试', en: 'It could not be deleted. Please try again.' },
-  unknownKind: { zh: '请在手机端查看这条消息', en: 'Please see this message on your phone' },
   winner: { zh: '中奖：{name}', en: 'Winner: {name}' },
 });

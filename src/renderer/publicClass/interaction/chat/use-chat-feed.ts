@@ -3,8 +3,9 @@ import { ChatKind, RED_PACKET_NOTICES } from '@common/live-messages';
 import { useLoad } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import { discussionCommands, me, ownLive } from '../../services/api';
-import { useRoomModule } from '../../store';
-import { isQuestion, rowOf, textIn, type ChatRow } from './chat-row';
+import { messageId } from '../../services/chat/records';
+import { isOwn, useRoomModule } from '../../store';
+import { isAnswer, isQuestion, rowOf, textIn, type ChatRow } from './chat-row';
 import { useChatStore } from './chat-store';
 import { hearVoices } from './voice-player';
 
@@ -27,6 +28,8 @@ async function loadReservations(rows: readonly ChatRow[]): Promise<void> {
     setReserved(comment_id, Boolean(Number(is_subscribe)));
 }
 
+/** A red packet is told of once for everybody who takes from it, each time under its own id. */
+const TAKEN_RED_PACKET = 103;
 /** `type` of a question that has an answer. */
 const ANSWERED = 2;
 
@@ -49,7 +52,20 @@ const VIEWER_KINDS: readonly number[] = [
   ...RED_PACKET_NOTICES,
 ];
 const mayStand = (row: ChatRow) =>
-  row.isOwn || (row.isShown && (row.isTeacher || VIEWER_KINDS.includes(row.kind)));
+  row.isOwn ||
+  row.kind === TAKEN_RED_PACKET ||
+  (row.isShown && (row.isTeacher || VIEWER_KINDS.includes(row.kind)));
+
+/** The server finds no page beside pictures and files. */
+const UNFIT_ANCHORS: readonly number[] = [
+  ChatKind.picture,
+  ChatKind.file,
+  ChatKind.audio,
+  ChatKind.otherAudio,
+  ChatKind.video,
+  ChatKind.otherVideo,
+];
+const isAnchor = ({ state, kind }: ChatRow) => !state && !UNFIT_ANCHORS.includes(kind);
 
 interface HistoryPage {
   msgs?: object[];
@@ -71,10 +87,13 @@ async function askPage(loadOrder: 0 | 1, comment_id: string, size = PAGE_SIZE) {
   return { rows, isEnd: Boolean(finish) || records.length === 0 };
 }
 
-/** The picture that is shown already stays: the stored one would have to be loaded first. */
-function settle(known: ChatRow, { picture }: ChatRow): void {
+/** The own message has come back: it was sent. */
+function settle(known: ChatRow, { picture, more }: ChatRow): void {
   known.state = undefined;
+  // The picture that is shown already stays: the stored one would have to be loaded first.
   if (known.picture && picture) known.picture = { small: known.picture.small, full: picture.full };
+  // A voice from the teacher's phone is told of before its file is there.
+  if (known.kind === ChatKind.voice) known.more = more;
 }
 
 /**
@@ -99,7 +118,7 @@ export function useChatFeed(onNews: (row: ChatRow) => void) {
     },
   );
   const older = useLoad(
-    () => askPage(Order.older, chat.rows[0]?.id ?? ''),
+    () => askPage(Order.older, (chat.rows.find(isAnchor) ?? chat.rows[0])?.id ?? ''),
     ({ rows, isEnd }) => {
       chat.addBefore(rows);
       loadReservations(rows).catch((error) => ipc.consoleLog(error, 'warn'));
@@ -109,16 +128,19 @@ export function useChatFeed(onNews: (row: ChatRow) => void) {
 
   /** The last message before the messages were cut off. */
   let lastSeen: string | undefined;
-  const lastId = () => chat.rows.findLast(({ state }) => !state)?.id;
+  const lastId = () => chat.rows.findLast(isAnchor)?.id;
 
   async function loadMissed(from: string): Promise<void> {
     let anchor = from;
     for (let page = 0; page < MOST_MISSED_PAGES; page += 1) {
       const { rows, isEnd } = await askPage(Order.newer, anchor, MISSED_PAGE_SIZE);
       chat.addAfter(anchor, rows);
-      anchor = rows.at(-1)?.id ?? anchor;
+      anchor = (rows.findLast(isAnchor) ?? rows.at(-1))?.id ?? anchor;
       if (isEnd) return;
     }
+    // Too much to go through, and nothing may be missing in the middle: the chat begins anew at its end.
+    chat.removeThrough(anchor);
+    await newest.load();
   }
 
   const timers = new Set<ReturnType<typeof setTimeout>>();
@@ -129,7 +151,9 @@ export function useChatFeed(onNews: (row: ChatRow) => void) {
       void newest.load();
       return;
     }
-    const look = () => loadMissed(from).catch(() => (lastSeen ??= from));
+    const look = async () => {
+      if (chat.find(from)) await loadMissed(from).catch(() => (lastSeen ??= from));
+    };
     void look();
     timers.add(setTimeout(() => void look(), SECOND_LOOK_MS));
   }
@@ -140,12 +164,12 @@ export function useChatFeed(onNews: (row: ChatRow) => void) {
       const row = rowOf(record, true);
       if (!row || !mayStand(row)) continue;
       const known = chat.find(row.id);
-      // The own message has come back: it was sent.
-      if (known) {
+      if (known && row.kind === TAKEN_RED_PACKET) row.id = messageId();
+      else if (known) {
         if (row.isOwn) settle(known, row);
         continue;
       }
-      const answered = row.quote?.isQuestion && chat.find(row.quote.id);
+      const answered = isAnswer(row) && chat.find(row.quote!.id);
       if (answered) answered.type = ANSWERED;
       fresh.push(row);
       if (row.isShown && !row.isOwn) onNews(row);
@@ -167,13 +191,18 @@ export function useChatFeed(onNews: (row: ChatRow) => void) {
     }
   }
 
+  /** Whoever orders it names the author: a viewer can only take back what is his own. */
+  function remove({ comment_id, user_id }: { comment_id: string; user_id: string }): void {
+    if (chat.find(comment_id)?.author === String(user_id)) chat.remove(comment_id);
+  }
+
   const subscriptions = [
     quorvoTim.on('tim_sdk_not_ready', () => (lastSeen ??= lastId())),
     quorvoTim.on('txIm-enter-room', catchUp),
     quorvoTim.on('get_content_msg', take),
     quorvoTim.on('get_fake_msg', takeOwn),
-    quorvoTim.on('cancel_mine_msg', ({ comment_id }) => chat.remove(comment_id)),
-    quorvoTim.on('delete_user_info', ({ comment_id }) => chat.remove(comment_id)),
+    quorvoTim.on('cancel_mine_msg', remove),
+    quorvoTim.on('delete_user_info', (record) => isOwn(record.user_id) || remove(record)),
     quorvoTim.on('update_msg_type', ({ comment_id, type }) => {
       const row = chat.find(comment_id);
       if (!row || row.type === type) return;

@@ -61,7 +61,8 @@ export const useVoicePlayer = defineStore('liveVoices', () => {
   audio.addEventListener('ended', () => {
     settle(false);
     const place = chat.rows.findIndex(({ id }) => id === state.id);
-    const next = chat.rows.slice(place + 1).find(isVoice);
+    // The heard one may have been taken back.
+    const next = place < 0 ? undefined : chat.rows.slice(place + 1).find(isVoice);
     followsNew = !next;
     if (next) start(next);
   });

@@ -22,21 +22,29 @@ const choice = (value: number, label: TextKey, title = label): Choice => ({
   title: t(title),
 });
 
+/** Enterprise lives, and some others, show only who is muted. */
+const hasOnlineList = () =>
+  !usePublicClassStore().isDaviv && Number(useRoomModule().roomInfo.is_online_on) === 1;
+
 export function chatChoices(): Choice[] {
   const { isDaviv } = usePublicClassStore();
-  const isPlain = !isDaviv && Number(useRoomModule().roomInfo.is_online_on);
+  const hasHost = !hasOnlineList();
   return [
     choice(ChatFilters.all, 'l_allChat', 'l_discuss'),
-    choice(ChatFilters.teachers, isPlain ? 'l_tutorsChat' : 'l_host'),
-    choice(ChatFilters.viewers, isPlain ? 'l_studentsChat' : 'l_audient'),
+    choice(ChatFilters.teachers, hasHost ? 'l_host' : 'l_tutorsChat', isDaviv ? 'l_host' : 'l_tutorsChat'),
+    choice(
+      ChatFilters.viewers,
+      hasHost ? 'l_audient' : 'l_studentsChat',
+      isDaviv ? 'l_audient' : 'l_studentContent',
+    ),
   ];
 }
 
-/** Enterprise lives, and those without a list of viewers, show only who is muted. */
 export function studentChoices(): Choice[] {
-  const hasOnline = !usePublicClassStore().isDaviv && Number(useRoomModule().roomInfo.is_online_on) === 1;
-  const muted = choice(StudentKinds.muted, 'l_muted');
-  return hasOnline ? [choice(StudentKinds.online, 'l_onlineStudents'), muted] : [muted];
+  if (hasOnlineList()) {
+    return [choice(StudentKinds.online, 'l_onlineStudents'), choice(StudentKinds.muted, 'c_mute')];
+  }
+  return [choice(StudentKinds.muted, usePublicClassStore().isDaviv ? 'l_mute' : 'l_FOR')];
 }
 
 export const questionChoices = (): Choice[] => [

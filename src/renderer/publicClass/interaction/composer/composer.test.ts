@@ -78,6 +78,8 @@ test('a text that did not arrive bears a mark and can be sent again', async () =
 test('a text that the word check refuses comes back, unless the chat shows what is wrong with it', async () => {
   answers = [false, true].map((isShown) => () => Promise.reject(new BlockedText('', isShown)));
   outbox.send([text('a'), text('b')], false, undefined);
-  await vi.waitFor(() => expect(giveBack.mock.calls).toEqual([['a']]));
+  await vi.waitFor(() =>
+    expect(giveBack.mock.calls).toEqual([[{ text: 'a', isQuestion: false, repliesTo: undefined }]]),
+  );
   expect(useChatStore().rows.map((row) => [row.text, row.state])).toEqual([['b', undefined]]);
 });

@@ -1,4 +1,4 @@
-import type { DraftPart } from '@foundation/ui/draft/draft-field';
+import type { DraftPart } from '@foundation/chat';
 import { ownLive } from '../../services/api';
 
 const KEY = 'liveDraft';
@@ -11,6 +11,11 @@ export function storeDraft(parts: readonly DraftPart[]): void {
 }
 
 export function storedDraft(): DraftPart[] {
-  const draft = JSON.parse(localStorage.getItem(KEY) ?? 'null') as { live: string; text: string } | null;
-  return draft?.live === ownLive().alive_id ? [{ kind: 'text', text: draft.text }] : [];
+  try {
+    const { live, text } = JSON.parse(localStorage.getItem(KEY) ?? '{}') as { live?: string; text?: string };
+    if (text && live === ownLive().alive_id) return [{ kind: 'text', text: String(text) }];
+  } catch {
+    // As if nothing were stored.
+  }
+  return [];
 }

@@ -1,4 +1,4 @@
-import type { DraftPart } from '@foundation/ui/draft/draft-field';
+import type { DraftPart } from '@foundation/chat';
 
 const BREAKS = new Set(['BR', 'P', 'DIV', 'LI', 'TR', 'H1', 'H2', 'H3', 'BLOCKQUOTE']);
 const SILENT = new Set(['STYLE', 'SCRIPT', 'TITLE', 'TEMPLATE']);

@@ -3,7 +3,7 @@ import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { BlockedText, messageId, type ChatMessage, type ReplySource } from '../../services/chat/records';
 import type { LiveServices } from '../../services/services-root';
-import type { ChatRow } from '../chat/chat-row';
+import { isQuestion, type ChatRow } from '../chat/chat-row';
 import { useChatStore } from '../chat/chat-store';
 import type { Segment } from './segments';
 
@@ -18,31 +18,43 @@ const within = <Answer>(milliseconds: number, answer: Promise<Answer>): Promise<
 
 const pictures = (DownUrl: string) => [{ DownUrl }, { DownUrl }, { DownUrl }];
 
-export const replySourceOf = (row: ChatRow): ReplySource => ({
-  src_msg_content: row.picture ? JSON.stringify(pictures(row.picture.full)) : row.text,
-  src_nick_name: row.name,
-  src_wx_avatar: row.avatar,
-  src_user_id: row.author,
-  src_comment_id: row.id,
-  src_type: row.type,
-});
+/** An answer to an answer belongs to the message that began it. */
+export function replySourceOf(row: ChatRow): ReplySource {
+  const { id, author, avatar } = (!isQuestion(row) && row.quote) || row;
+  return {
+    src_msg_content: row.picture ? JSON.stringify(pictures(row.picture.full)) : row.text,
+    src_nick_name: row.name,
+    src_wx_avatar: avatar,
+    src_user_id: author,
+    src_comment_id: id,
+    src_type: row.type,
+  };
+}
+
+/** A text with what it was to be. */
+interface Refused {
+  text: string;
+  isQuestion: boolean;
+  repliesTo: ChatRow | undefined;
+}
+type Unsent = ChatMessage & { comment_id: string; local?: string; repliesTo?: ChatRow | undefined };
 
 /**
  * What this teacher sends: it stands in the chat at once, and bears a mark until it has arrived. A text that the
  * word check refuses comes back by `giveBack`.
  */
 export class Outbox {
-  private readonly unsent = new Map<string, ChatMessage & { local?: string }>();
+  private readonly unsent = new Map<string, Unsent>();
   private readonly chat = useChatStore();
 
   constructor(
     private readonly services: Pick<LiveServices, 'quorvoTim' | 'uploads'>,
-    private readonly giveBack: (text: string) => void,
+    private readonly giveBack: (refused: Refused) => void,
   ) {}
 
   /** The first text carries what it answers. */
-  send(segments: readonly Segment[], isQuestion: boolean, repliesTo: ChatRow | undefined): void {
-    let reply = repliesTo && replySourceOf(repliesTo);
+  send(segments: readonly Segment[], isAsked: boolean, repliesTo: ChatRow | undefined): void {
+    let answered = repliesTo;
     for (const segment of segments) {
       const comment_id = messageId();
       if (segment.kind === 'picture') {
@@ -55,11 +67,12 @@ export class Outbox {
         content_type: ChatKind.text,
         content: segment.text,
         send_area: 0,
-        type: isQuestion ? 1 : 0,
+        type: isAsked ? 1 : 0,
         explainCanShowMsg: true,
-        is_reply: reply ?? null,
+        is_reply: answered ? replySourceOf(answered) : null,
+        repliesTo: answered,
       });
-      reply = undefined;
+      answered = undefined;
     }
   }
 
@@ -68,13 +81,12 @@ export class Outbox {
     if (message) void this.deliver(id, message);
   }
 
-  private begin(message: ChatMessage & { comment_id: string; local?: string }): void {
-    const { local: _, ...shown } = message;
-    this.services.quorvoTim.sendFakeMsg(shown);
+  private begin(message: Unsent): void {
+    this.services.quorvoTim.sendFakeMsg(message);
     void this.deliver(message.comment_id, message);
   }
 
-  private async deliver(id: string, message: ChatMessage & { local?: string }): Promise<void> {
+  private async deliver(id: string, message: Unsent): Promise<void> {
     const setState = (state: ChatRow['state']) => {
       const row = this.chat.find(id);
       if (row) row.state = state;
@@ -88,7 +100,7 @@ export class Outbox {
       setState(undefined);
       this.unsent.delete(id);
     } catch (error) {
-      if (error instanceof BlockedText) this.takeBack(id, given, error);
+      if (error instanceof BlockedText) this.takeBack(id, message, error);
       else {
         setState('failed');
         toast.error(t(local ? 'l_err_img_send_tip' : 'l_networkErrorTextFail'));
@@ -96,13 +108,13 @@ export class Outbox {
     }
   }
 
-  private takeBack(id: string, { content }: ChatMessage, { isShown }: BlockedText): void {
+  private takeBack(id: string, { content, type, repliesTo }: Unsent, { isShown }: BlockedText): void {
     this.unsent.delete(id);
     const row = this.chat.find(id);
     if (isShown && row) row.state = undefined;
     else {
       this.chat.remove(id);
-      this.giveBack(String(content));
+      this.giveBack({ text: String(content), isQuestion: type === 1, repliesTo });
     }
   }
 

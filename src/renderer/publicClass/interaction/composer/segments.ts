@@ -1,5 +1,5 @@
 import type { TextKey } from '@foundation/language';
-import type { DraftPart } from '@foundation/ui/draft/draft-field';
+import type { DraftPart } from '@foundation/chat';
 
 export const MOST_PICTURES = 5;
 export const LARGEST_PICTURE_BYTES = 10 * 1024 * 1024;

@@ -1,10 +1,11 @@
 import { onScopeDispose, ref } from 'vue';
-import { carryOut, failureText } from '@foundation/http';
+import { carryOut, failureText, untilAnswered } from '@foundation/http';
 import { t, type TextKey } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { ChatKind, type LiveSystemRecords } from '@common/live-messages';
 import { usePublicClass } from '../../page';
 import { discussionCommands, ownLive } from '../../services/api';
+import { storeAndTell } from '../../services/chat/store-and-tell';
 import { usePublicClassStore, useRoomModule } from '../../store';
 import { composerText } from './texts';
 
@@ -53,33 +54,43 @@ const SWITCHES: Record<SwitchName, ChatSwitch> = {
 
 /** What the viewers may do in the chat. The server keeps it, and everybody in the live is told. */
 export function useChatSwitches() {
-  const { quorvoTim, room: server, sensorsLogService, quorvoErrorReport } = usePublicClass().services;
+  const { ipc, services } = usePublicClass();
+  const { quorvoTim, room: server, sensorsLogService, quorvoErrorReport } = services;
   const room = useRoomModule();
   const busy = ref<SwitchName>();
   const isOn = (name: SwitchName) => Number(room.roomInfo[name]) === 1;
-  const hear = (key: SwitchName) => (value: 0 | 1) => room.setOperationSwitch({ key, value });
+  let changes = 0;
+  const hear = (key: SwitchName) => (value: 0 | 1) => {
+    changes += 1;
+    room.setOperationSwitch({ key, value });
+  };
 
   const subscriptions = [
     quorvoTim.on('change_show_on_wall', hear('show_on_wall')),
     quorvoTim.on('change_can_record', hear('can_record')),
     quorvoTim.on('change_forbid_talk', hear('forbid_talk')),
+    quorvoTim.on('txIm-enter-room', () => void refresh().catch((error) => ipc.consoleLog(error, 'warn'))),
   ];
   onScopeDispose(() => subscriptions.forEach((end) => end()));
 
-  /** The server first; when the viewers can't be told, it takes the change back. */
-  async function change(name: SwitchName, state: 0 | 1): Promise<void> {
-    const { store, actions } = SWITCHES[name];
-    await carryOut(
-      () => store(state),
-      async () => Number((await server.getAliveInfo())[name]) === state || undefined,
-    );
-    try {
-      await quorvoTim.sendSysIm({ system_type: 0, system_action: actions[state] } as never);
-    } catch (error) {
-      await store(state ? 0 : 1);
-      throw error;
-    }
+  const names = Object.keys(SWITCHES) as SwitchName[];
+  /** Another teacher may have changed them while the messages were cut off. */
+  async function refresh(): Promise<void> {
+    const before = changes;
+    const info = await untilAnswered(() => server.getAliveInfo());
+    if (before !== changes) return refresh();
+    for (const key of names) room.setOperationSwitch({ key, value: info[key] });
   }
+
+  const change = (name: SwitchName, state: 0 | 1): Promise<void> => {
+    const { store, actions } = SWITCHES[name];
+    const find = async () => Number((await server.getAliveInfo())[name]) === state || undefined;
+    return storeAndTell(
+      () => carryOut<unknown>(() => store(state), find),
+      () => quorvoTim.sendSysIm({ system_type: 0, system_action: actions[state] } as never),
+      () => store(state ? 0 : 1),
+    );
+  };
 
   async function toggle(name: SwitchName): Promise<void> {
     if (busy.value) return;
@@ -103,7 +114,6 @@ export function useChatSwitches() {
 
   /** Nobody writes or speaks while everybody is muted. */
   const isBarred = (name: SwitchName) => name !== 'forbid_talk' && isOn('forbid_talk');
-  const names = Object.keys(SWITCHES) as SwitchName[];
   return {
     names: () => (usePublicClassStore().isDaviv ? names.filter((name) => name === 'forbid_talk') : names),
     titleOf: (name: SwitchName) => t(SWITCHES[name].title),

@@ -1,10 +1,12 @@
 import { useTimeoutFn } from '@vueuse/core';
 import { onMounted, onScopeDispose, ref, watch, type Ref } from 'vue';
 import { t, type TextKey } from '@foundation/language';
-import { DraftField, type DraftPart } from '@foundation/ui/draft/draft-field';
+import { DraftField, type DraftPart } from '@foundation/chat';
 import { usePublicClass } from '../../page';
 import { useBoardModule, useRoomModule, useStatusBarModule } from '../../store';
+import type { ChatRow } from '../chat/chat-row';
 import { useChatStore } from '../chat/chat-store';
+import { copyPicture } from './copied-pictures';
 import { storeDraft, storedDraft } from './draft-store';
 import { hasPicture, partsOfMarkup } from './markup-parts';
 import { Outbox } from './outbox';
@@ -12,7 +14,6 @@ import { LARGEST_PICTURE_BYTES, refusalOf, segmentsOf } from './segments';
 import { composerText } from './texts';
 
 const NOTICE_MS = 4000;
-const LONGEST_COPY_MS = 10_000;
 const QUESTIONS_TAB = 1;
 
 const isPicture = ({ type }: File) => /^image\/(?!svg)/.test(type);
@@ -33,7 +34,9 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
   let copying = Promise.resolve();
   const isCopying = ref(false);
 
-  const outbox = new Outbox(services, (text) => {
+  const outbox = new Outbox(services, ({ text, isQuestion, repliesTo }) => {
+    chat.replyTo ??= repliesTo;
+    isAskQuestion.value ||= isQuestion;
     field.write([{ kind: 'text', text: field.read().length > 0 ? `${text}\n` : text }, ...field.read()]);
     keep();
   });
@@ -106,14 +109,9 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
     const copies = await Promise.all(
       parts.map(async (part) => {
         if (part.kind !== 'picture') return part;
-        try {
-          const answer = await fetch(part.address, { signal: AbortSignal.timeout(LONGEST_COPY_MS) });
-          const picture = await answer.blob();
-          if (!answer.ok || !picture.type.startsWith('image/')) return undefined;
-          return { ...part, address: URL.createObjectURL(picture) };
-        } catch {
-          return undefined;
-        }
+        const picture = await copyPicture(part.address).catch(() => undefined);
+        const isSmall = picture && picture.size <= LARGEST_PICTURE_BYTES;
+        return isSmall ? { ...part, address: URL.createObjectURL(picture) } : undefined;
       }),
     );
     const found = copies.filter((part) => part !== undefined);
@@ -125,16 +123,17 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
   function take(event: Event, data: DataTransfer | null): void {
     const parts = partsOfMarkup(data?.getData('text/html') ?? '');
     const files = [...(data?.files ?? [])];
+    const text = data?.getData('text/plain');
     if (hasPicture(parts) && files.length === 0) {
       event.preventDefault();
       isCopying.value = true;
       copying = copying.then(() => copy(parts)).finally(() => (isCopying.value = false));
       return;
     }
-    // Beside a copied file stands its name, beside a copied part of a document a picture of it.
-    const text = data?.getData('text/plain');
+    // Beside a file stands its name, beside a picture its address, beside a part of a document a picture of it.
+    const isOnlyPicture = parts.length > 0 && parts.every(({ kind }) => kind === 'picture');
     const isOnlyName = files.some(({ name }) => text === name);
-    if (text && !isOnlyName) return;
+    if (text && !isOnlyName && !isOnlyPicture) return;
     event.preventDefault();
     addPictures(files);
   }
@@ -178,7 +177,10 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
     insertLineEnd: () => field.insertLineEnd(),
     paste: (event: ClipboardEvent) => take(event, event.clipboardData),
     drop: (event: DragEvent) => take(event, event.dataTransfer),
-    sendAgain: outbox.sendAgain.bind(outbox),
+    sendAgain(row: ChatRow): void {
+      if (useStatusBarModule().online) outbox.sendAgain(row);
+      else warn(t('l_networkErrorTextFail'));
+    },
     toggleAsk() {
       isAskQuestion.value = !isAskQuestion.value;
       if (!isAskQuestion.value) return;

@@ -14,6 +14,7 @@ import { QuestionKinds, useQuestions, type QuestionKind } from './use-questions'
 const question = (id: string, more: object = {}) => ({
   comment_id: id,
   content_type: 0,
+  user_id: 'u',
   type: 1,
   is_show: 1,
   created_at: `2026-12-31 10:0${id}:00`,
@@ -22,6 +23,7 @@ const question = (id: string, more: object = {}) => ({
 const answerTo = (id: string) =>
   question(`answer to ${id}`, {
     type: 0,
+    user_type: 1,
     src_user_id: 'u',
     src_comment_id: id,
     src_type: 1,
@@ -52,7 +54,8 @@ test.each([
   ['answered', QuestionKinds.answered, ['1', '3', 'answer to 1']],
 ])('a new question and an answer in the list of %s ones', async (_name, kind, expected) => {
   const ids = await open(kind);
-  im.emit('get_content_msg', [question('4'), answerTo('1'), answerTo('1')] as never);
+  const byViewer = { ...answerTo('3'), user_type: 0 };
+  im.emit('get_content_msg', [question('4'), answerTo('1'), answerTo('1'), byViewer] as never);
   expect(ids()).toEqual(expected);
 });
 

@@ -3,7 +3,7 @@ import { ChatKind } from '@common/live-messages';
 import { useLoad } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import { discussionCommands, ownLive } from '../../services/api';
-import { rowOf, type ChatRow } from '../chat/chat-row';
+import { isAnswer, rowOf, type ChatRow } from '../chat/chat-row';
 import { useChatStore } from '../chat/chat-store';
 
 /** Which of the questions the list shows; the server's numbers. */
@@ -18,13 +18,13 @@ interface QuestionPage {
   finish?: boolean;
 }
 
-async function askPage(type: QuestionKind, comment_id: string) {
+async function askPage(type: QuestionKind, comment_id: string, size = PAGE_SIZE) {
   const { questions, finish } = await discussionCommands.getQuestionsData<QuestionPage>({
     type,
     is_pc: 1,
     alive_id: ownLive().alive_id,
     comment_id,
-    size: PAGE_SIZE,
+    size,
   });
   const records = Array.isArray(questions) ? questions : [];
   const rows = records.flatMap((record) => rowOf(record, false) ?? []);
@@ -32,7 +32,6 @@ async function askPage(type: QuestionKind, comment_id: string) {
 }
 
 const isOpenQuestion = (row: ChatRow) => row.kind === ChatKind.text && row.type === QUESTION;
-const isAnswer = (row: ChatRow) => Boolean(row.quote?.isQuestion);
 
 /** Questions of the viewers and their answers, oldest first. */
 export function useQuestions(kind: Readonly<Ref<QuestionKind>>) {
@@ -41,25 +40,35 @@ export function useQuestions(kind: Readonly<Ref<QuestionKind>>) {
   /** Nothing is missing at its end: what comes new belongs there. */
   const isComplete = ref(false);
   const isLoaded = ref(false);
+  /** Since the list was last asked for, which may not hold it yet. */
+  let arrived: ChatRow[] = [];
 
   /** By its time; what lies behind the last loaded page comes with a later one. */
   function insert(row: ChatRow): void {
     if (rows.some(({ id }) => id === row.id)) return;
-    const place = rows.findLastIndex(({ sentAt }) => sentAt <= row.sentAt) + 1;
-    if (place < rows.length || isComplete.value) rows.splice(place, 0, row);
+    const index = rows.findLastIndex(({ sentAt }) => sentAt <= row.sentAt) + 1;
+    if (index < rows.length || isComplete.value) rows.splice(index, 0, row);
   }
 
   function remove(id: string): void {
-    const place = rows.findIndex((row) => row.id === id);
-    if (place >= 0) rows.splice(place, 1);
+    const index = rows.findIndex((row) => row.id === id);
+    if (index >= 0) rows.splice(index, 1);
+  }
+  function takeBack({ comment_id, user_id }: { comment_id: string; user_id: string }): void {
+    if (rows.some(({ id, author }) => id === comment_id && author === String(user_id))) remove(comment_id);
   }
 
   const first = useLoad(
-    () => askPage(kind.value, ''),
+    () => {
+      arrived = [];
+      // As many as somebody has opened already: he reads on where he was.
+      return askPage(kind.value, '', Math.max(PAGE_SIZE, rows.length));
+    },
     (page) => {
       rows.splice(0, rows.length, ...page.rows);
       isComplete.value = page.isEnd;
       isLoaded.value = true;
+      arrived.forEach(place);
     },
   );
   const next = useLoad(
@@ -70,11 +79,16 @@ export function useQuestions(kind: Readonly<Ref<QuestionKind>>) {
     },
   );
 
-  function take(row: ChatRow): void {
+  /** Where it belongs in the shown list, if it does. */
+  function place(row: ChatRow): void {
     if (isAnswer(row)) {
       if (kind.value !== QuestionKinds.answered) remove(row.quote!.id);
       if (kind.value !== QuestionKinds.open) insert(row);
     } else if (isOpenQuestion(row) && kind.value !== QuestionKinds.answered) insert(row);
+  }
+  function take(row: ChatRow): void {
+    arrived.push(row);
+    place(row);
   }
 
   const subscriptions = [
@@ -84,12 +98,14 @@ export function useQuestions(kind: Readonly<Ref<QuestionKind>>) {
         if (row?.isShown) take(row);
       }
     }),
-    quorvoTim.on('cancel_mine_msg', ({ comment_id }) => remove(comment_id)),
-    quorvoTim.on('delete_user_info', ({ comment_id }) => remove(comment_id)),
+    quorvoTim.on('cancel_mine_msg', takeBack),
+    quorvoTim.on('delete_user_info', takeBack),
     quorvoTim.on('update_msg_type', ({ comment_id, type }) => {
       const row = useChatStore().find(comment_id);
       if (type !== QUESTION) remove(comment_id);
       else if (row) take(Object.assign(row, { type }));
+      // Older than what the chat holds.
+      else void first.load();
     }),
     quorvoTim.on('txIm-enter-room', () => void first.load()),
   ];

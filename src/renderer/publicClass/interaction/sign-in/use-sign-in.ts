@@ -1,7 +1,7 @@
 import { useIntervalFn } from '@vueuse/core';
 import { onScopeDispose } from 'vue';
 import { carryOut, failureText, untilAnswered } from '@foundation/http';
-import { t } from '@foundation/language';
+import { t, type TextKey } from '@foundation/language';
 import { isConfirmed, toast, type Toast } from '@foundation/ui';
 import { latestOnly } from '@foundation/utilities/latest-only';
 import { SIGN_IN_END_SHOWN_MS, SIGNED_COUNT_POLL_MS } from '../../constants/times';
@@ -12,10 +12,10 @@ import { dataOf } from './answers';
 import { signInText } from './texts';
 
 const IS_RUNNING = 1;
-const REFUSALS: Record<number, string> = {
-  1: t('attendance.initiateFailMsg'),
-  11: t('attendance.initiateFailMsg'),
-  33: t('attendance.existAttendanceMsg'),
+const REFUSALS: Record<number, TextKey> = {
+  1: 'attendance.initiateFailMsg',
+  11: 'attendance.initiateFailMsg',
+  33: 'attendance.existAttendanceMsg',
 };
 
 /** The sign-in of the live, whichever teacher began it. The server says whether one runs. */
@@ -61,10 +61,11 @@ export function useSignIn() {
   }
 
   function tellEnd(): void {
+    const { signId: shownSignId } = signIn;
     const notice: Toast = toast.warning({
       message: t('attendance.endedMsg'),
       button: t('attendance.viewList'),
-      onOptionClick: () => signIn.$patch({ isShowSignHistoryPopup: true, isOpenDetail: true }),
+      onOptionClick: () => signIn.$patch({ isShowSignHistoryPopup: true, shownSignId }),
     });
     setTimeout(() => notice.close(), SIGN_IN_END_SHOWN_MS);
   }
@@ -97,17 +98,16 @@ export function useSignIn() {
         () => dataOf(room.lanuchSignIn(seconds)),
         async () => (await readRunning())?.sign_id,
       );
-      try {
-        const record = { system_type: 0, system_action: 'teacherSignInV2', sign_id, time: seconds } as const;
-        await quorvoTim.sendSysIm(record);
-      } catch (error) {
-        // Viewers who hear nothing of it can't sign in.
-        await room.forceCloseSign(sign_id);
-        throw error;
-      }
+      await quorvoTim
+        .sendSysIm({ system_type: 0, system_action: 'teacherSignInV2', sign_id, time: seconds })
+        .catch(async (error: unknown) => {
+          // Viewers who hear nothing of it can't sign in.
+          await room.forceCloseSign(sign_id).catch(() => {});
+          throw error;
+        });
     } catch (error) {
-      const { code = 0 } = error as { code?: number };
-      toast.warning(REFUSALS[code] ?? signInText('notStarted', { reason: failureText(error) }));
+      const refusal = REFUSALS[(error as { code?: number }).code ?? 0];
+      toast.warning(refusal ? t(refusal) : signInText('notStarted', { reason: failureText(error) }));
     }
     await follow();
   }

@@ -8,22 +8,20 @@ import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { publicClassIpc } from '../../bridge';
 import type { ImEvents } from '../../services/contract';
 import { roomService } from '../../services/room/room-service';
-import { useMeetingListModule, useMulTeachersModule, useRoomModule } from '../../store';
+import { useForbidListModule, useMeetingListModule, useMulTeachersModule, useRoomModule } from '../../store';
+import { studentItems } from '../student-menu/student-items';
 import { useConnectSwitch } from './use-connect-switch';
 import { useNewestApplicant } from './use-newest-applicant';
-import { useStudentMenu } from './use-student-menu';
 
 const CONNECT = '/_live_client_sever/_live_client/connect/';
 
 let im: TinyEventEmitter<ImEvents>;
 let asked: string[];
 let isRefused: boolean;
-let status: Record<string, object | Promise<object>>;
 
 beforeEach(() => {
   asked = [];
   isRefused = false;
-  status = {};
   setPageStage(
     {
       [`${CONNECT}get_connect_switch`]: () => ({ state: 1 }),
@@ -32,7 +30,6 @@ beforeEach(() => {
         if (isRefused) throw refusal(5, 'Not now');
         return { state };
       },
-      '/_alive/client/get_user_status': (fields) => status[String(fields.target_user_id)],
     },
     { settings: { real_user_id: 'u_me', publicClass: '{"alive_id":"l_1","app_id":"shop"}' } },
   );
@@ -95,20 +92,26 @@ test('applicants are not ignored without a question', async () => {
   expect(asked).toEqual(['0']);
 });
 
-test('a menu shows its own student, though an earlier answer comes later', async () => {
-  let answerSlow = (_status: object) => {};
-  status = {
-    slow: new Promise((resolve) => (answerSlow = resolve)),
-    quick: { connect_state: 3, connect_mode: 1, is_forbid: 0 },
-  };
-  const { open } = enterView(() => ({ open: useStudentMenu() }), page());
-  const button = document.body.appendChild(document.createElement('button'));
-  const slow = open(button, { id: 'slow', name: 'Slow' });
-  await open(button, { id: 'quick', name: 'Quick' });
-  answerSlow({ connect_state: 0, is_forbid: 1 });
-  await slow;
-  await vi.waitFor(() => expect(document.body.textContent).toContain('结束连麦'));
-  expect(document.body.textContent).not.toContain('解除禁言');
+const him = { user_id: 'u_li', user_name: 'Li', avatar: '', connect_mode: 1 };
+test.each<[string, () => void, string[]]>([
+  ['watches', () => {}, ['邀请视频连麦', '邀请语音连麦', '禁言']],
+  ['has applied', () => useMeetingListModule().updateApplyList([him as never]), ['接受申请', '禁言']],
+  [
+    'is invited',
+    () => useMeetingListModule().updateOnStageList([{ ...him, connect_state: 1, connect_type: 2 }]),
+    ['已发送视频连麦邀请', '禁言'],
+  ],
+  [
+    'is linked',
+    () => useMeetingListModule().updateOnStageList([{ ...him, connect_state: 3, connect_type: 2 }]),
+    ['结束连麦', '禁言'],
+  ],
+  ['is muted', () => useForbidListModule().setForbid('u_li'), ['解除禁言后即可邀请学员连麦', '解除禁言']],
+])('the menu of a student who %s', (_what, prepare, labels) => {
+  prepare();
+  const items = studentItems({ id: 'u_li', name: 'Li' }, 'list', {} as never);
+  expect(items.map(({ label }) => label)).toEqual(labels);
+  useMeetingListModule().updateOnStageList([]);
 });
 
 test('a new applicant is news for 8 s, and stays while the pointer is on him', () => {

@@ -1,5 +1,5 @@
 import { onScopeDispose } from 'vue';
-import { t } from '@foundation/language';
+import { named, t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import { useMulTeachersModule, useRoomModule } from '../../store';
@@ -19,12 +19,12 @@ export function useConnectionNotices(): void {
     }),
     quorvoTim.on('updateOnlineList', ({ ext_desc, from_user_name: x = '' }) => {
       if (ext_desc === 'connect_success' && isConcerned()) toast.success(t('l_hasBeenConnected', { x }));
-      if (ext_desc === 'interrupt_connect') toast.warning(`“${x}”${t('l_smallEnd')}`);
+      if (ext_desc === 'interrupt_connect') toast.warning(`${named(x)}${t('l_smallEnd')}`);
     }),
     quorvoTim.on('reject_connect', ({ connect_type, from_user_name: x }) => {
       if (!isConcerned()) return;
       const isLate = Number(connect_type) === TIME_WAS_OVER;
-      toast.warning(isLate ? t('l_connecttingTimeout', { x }) : `“${x}”${t('l_hasRefused')}`);
+      toast.warning(isLate ? t('l_connecttingTimeout', { x }) : `${named(x)}${t('l_hasRefused')}`);
     }),
     quorvoTim.on('timeout_connect', ({ to_user_name: x }) => {
       if (isConcerned()) toast.warning(t('l_connecttingTimeout', { x }));

@@ -49,13 +49,6 @@ export const connectCommands = {
   /** Those who are invited, connecting or linked. */
   getConnectingList: () => connect<{ list: CoHost[]; total: number }>('connecting_user_list'),
 
-  getStudentStatus: (roomId: string, userId: string) =>
-    postToShop<{
-      connect_state: NumberText;
-      connect_mode: NumberText;
-      connect_type: NumberText;
-      is_forbid: NumberText;
-    }>('get_user_status', { ...ownLive(), room_id: roomId, target_user_id: userId }),
   getOnlineStudentList: () => postToShop<{ list: object[]; total: number }>('online_user_list', ownLive()),
   searchOnlineStudentList: (search_content: string) =>
     postToShop<{ list: object[]; total: number }>('online_user_list', { ...ownLive(), search_content }),

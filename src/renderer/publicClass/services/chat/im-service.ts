@@ -8,7 +8,7 @@ import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { ReceivedIds } from '@foundation/utilities/received-ids';
 import { GroupTip, needsFileMessage, type ImMessage } from '@platform/im/contract';
 import { publicClassIpc } from '../../bridge';
-import { isOwn, ownUserId, useRoomModule } from '../../store';
+import { isOwn, ownUserId, useForbidListModule, useRoomModule } from '../../store';
 import { discussionCommands } from '../api';
 import type { ImEvents, ImService, RoomOptions } from '../contract';
 import { FloodGate } from './flood';
@@ -44,7 +44,6 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
   private presence: StaticSocketImConnector | undefined;
   private readonly received = new ReceivedIds();
   private readonly flood = new FloodGate<ReceivedChat>((records) => this.show(records));
-  private readonly muted = new Set<string>();
   private waiting: (() => void)[] = [];
 
   /** `loadTeachers` lists anew who teaches here: an order may come from somebody who has just entered. */
@@ -327,7 +326,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
   private takeChat(given: ReceivedChat, from: string): void {
     if (given.msg_tag && !this.received.isNew(given.msg_tag)) return;
     const record = { ...given, user_id: from, user_type: isTeacher(from) ? given.user_type : 0 };
-    if (this.muted.has(from)) return;
+    if (useForbidListModule().getIfForbid(from)) return;
     if (isOwn(from)) this.show([record]);
     else this.flood.add(record);
   }
@@ -335,7 +334,8 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
   private show(records: ReceivedChat[]): void {
     const isBubble = ({ content_type }: ReceivedChat) => BUBBLE_KINDS.includes(Number(content_type));
     for (const record of records.filter(isBubble)) this.emit('bubble_event', record);
-    const rows = records.filter((record) => !isBubble(record) && !this.muted.has(record.user_id));
+    const isMuted = useForbidListModule().getIfForbid;
+    const rows = records.filter((record) => !isBubble(record) && !isMuted(record.user_id));
     if (rows.length > 0) this.emit('get_content_msg', rows);
   }
 
@@ -354,9 +354,6 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
       this.emit('libraryChanged', record as never);
       return;
     }
-    const userId = String((record as { user_id?: string }).user_id);
-    if (action === 'forbidUserInfo') this.muted.add(userId);
-    if (action === 'cancelForbidUser') this.muted.delete(userId);
     if (Object.hasOwn(SYSTEM_EVENTS, action)) {
       const [event, value] = SYSTEM_EVENTS[action as keyof typeof SYSTEM_EVENTS](record as never);
       (this.emit as (name: string, value?: unknown) => void).call(this, event, value);

@@ -1,11 +1,12 @@
 import { failureText } from '@foundation/http';
-import { t } from '@foundation/language';
+import { named, t } from '@foundation/language';
 import { confirm, isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
 import { publicClassIpc } from '../../bridge';
 import { useForbidListModule, useMeetingListModule, useRoomModule } from '../../store';
 import { discussionCommands, ownLive } from '../api';
 import type { ImService } from '../contract';
+import { storeAndTell } from './store-and-tell';
 
 /** Somebody who writes in the live. */
 interface Author {
@@ -26,33 +27,48 @@ interface MutedRecord {
 export class LiveModeration {
   constructor(private readonly quorvoTim: ImService) {
     const muted = useForbidListModule();
-    quorvoTim.on('forbid_user_info', ({ user_id }) => muted.setForbid(user_id));
-    quorvoTim.on('cancel_forbid_user', ({ user_id }) => muted.removeForbid(user_id));
-    quorvoTim.on('txIm-enter-room', () => void this.refreshMuted());
+    quorvoTim.on('forbid_user_info', ({ user_id }) => {
+      this.changes += 1;
+      muted.setForbid(user_id);
+    });
+    quorvoTim.on('cancel_forbid_user', ({ user_id }) => {
+      this.changes += 1;
+      muted.removeForbid(user_id);
+    });
+    const refresh = () => this.refreshMuted().catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+    quorvoTim.on('txIm-enter-room', () => void refresh());
   }
 
-  /** A failed look keeps the old list. */
+  private changes = 0;
+
+  /** Rejects when the server gives no list; the old one stays. */
   async refreshMuted(): Promise<void> {
     const { group_id: room_id } = useRoomModule().roomInfo;
     const { alive_id } = ownLive();
-    try {
-      const { list, count } = await discussionCommands.getStudentsList<{
-        list?: MutedRecord[];
-        count?: number;
-      }>({ alive_id, room_id, select_forbid: 1 });
-      if (!Array.isArray(list)) return;
-      const muted = useForbidListModule();
-      muted.setForbidList(
-        list.map(({ user_id, wx_nickname: user_name, wx_avatar: avatar }) => ({
-          user_id,
-          user_name,
-          avatar,
-        })),
-      );
-      muted.forbidCount = Number(count) || list.length;
-    } catch (error) {
-      publicClassIpc.consoleLog(error, 'warn');
-    }
+    const { changes } = this;
+    const { list, count } = await discussionCommands.getStudentsList<{
+      list?: MutedRecord[];
+      count?: number;
+    }>({ alive_id, room_id, select_forbid: 1 });
+    if (!Array.isArray(list)) return;
+    // The answer may be older than what has been told meanwhile.
+    if (changes !== this.changes) return this.refreshMuted();
+    const muted = useForbidListModule();
+    muted.setForbidList(
+      list.map(({ user_id, wx_nickname: user_name, wx_avatar: avatar }) => ({ user_id, user_name, avatar })),
+    );
+    muted.forbidCount = Number(count) || list.length;
+  }
+
+  private readonly store = {
+    mute: (user_id: string) => discussionCommands.forbidUserInfo(this.fields(user_id)),
+    unmute: async (user_id: string) => {
+      const { res } = await discussionCommands.unForbidStudent<{ res?: number }>(this.fields(user_id));
+      if (Number(res) !== 1) throw new Error(t('l_operationFail'));
+    },
+  };
+  private tell(system_action: 'forbidUserInfo' | 'cancelForbidUser', user_id: string): Promise<void> {
+    return this.quorvoTim.sendSysIm({ system_type: 0, system_action, user_id });
   }
 
   /** Asks first. */
@@ -64,14 +80,17 @@ export class LiveModeration {
     const hasApplied = applyList.some(isHe);
     const isConnecting = countdownList.some(isHe);
     try {
-      await discussionCommands.forbidUserInfo(this.fields(user_id));
-      await this.quorvoTim.sendSysIm({ system_type: 0, system_action: 'forbidUserInfo', user_id });
+      await storeAndTell(
+        () => this.store.mute(user_id),
+        () => this.tell('forbidUserInfo', user_id),
+        () => this.store.unmute(user_id),
+      );
     } catch (error) {
       toast.error(`${t('l_muteFailed')}: ${failureText(error)}`);
       return;
     }
     const connection = (hasApplied && t('l_appHasRejected')) || (isConnecting && t('l_cancelledConnection'));
-    toast.success(`“${name}”${t('c_XxMuted')}${connection || ''}`);
+    toast.success(`${named(name)}${t('c_XxMuted')}${connection || ''}`);
   }
 
   /** Asks first. */
@@ -79,10 +98,12 @@ export class LiveModeration {
     const message = `${t('l_unbanConfirm_1')}“${name}”${t('l_unbanConfirm_2')}`;
     if (!(await isConfirmed({ title: t('c_unmute'), message }))) return;
     try {
-      const { res } = await discussionCommands.unForbidStudent<{ res?: number }>(this.fields(user_id));
-      if (Number(res) !== 1) throw new Error(t('l_operationFail'));
-      await this.quorvoTim.sendSysIm({ system_type: 0, system_action: 'cancelForbidUser', user_id });
-      toast.success(`“${name}”${t('c_XxAllowedChat')}`);
+      await storeAndTell(
+        () => this.store.unmute(user_id),
+        () => this.tell('cancelForbidUser', user_id),
+        () => this.store.mute(user_id),
+      );
+      toast.success(`${named(name)}${t('c_XxAllowedChat')}`);
     } catch (error) {
       toast.error(failureText(error));
     }
@@ -99,7 +120,7 @@ export class LiveModeration {
     if (answer === 'cancelled') return;
     await this.recall(comment_id, author.id);
     if (answer !== 'moreButtonClick') return;
-    if (useForbidListModule().getIfForbid(author.id)) toast.warning(`“${author.name}”${t('c_XxMuted')}`);
+    if (useForbidListModule().getIfForbid(author.id)) toast.warning(`${named(author.name)}${t('c_XxMuted')}`);
     else await this.mute(author);
   }
 

@@ -1,5 +1,6 @@
 import type { Component } from 'vue';
-import { ChatKind, RED_PACKET_NOTICES } from '@common/live-messages';
+import { ChatKind } from '@common/live-messages';
+import { NOTICE_KINDS } from '../chat-row';
 import AudioKind from './AudioKind.vue';
 import CardKind from './CardKind.vue';
 import CouponKind from './CouponKind.vue';
@@ -29,15 +30,6 @@ export const MESSAGE_VIEWS: Readonly<Record<number, Component>> = {
   [ChatKind.questionnaire]: FormKind,
   [ChatKind.redPacket]: FormKind,
 };
-
-const NOTICE_KINDS: readonly number[] = [
-  ChatKind.tip,
-  ChatKind.reward,
-  ChatKind.voteEnded,
-  ChatKind.questionnaireEnded,
-  ChatKind.lottery,
-  ...RED_PACKET_NOTICES,
-];
 
 /** Lines between the messages, without an author. */
 export const NOTICE_VIEWS: Readonly<Record<number, Component>> = Object.fromEntries(

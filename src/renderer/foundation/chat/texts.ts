@@ -1,0 +1,9 @@
+import { ownTexts } from '../language';
+
+export const talkText = ownTexts({
+  empty: { zh: '还没有消息，来说第一句吧', en: 'No messages yet. Say the first words!' },
+  resend: { zh: '重新发送', en: 'Send again' },
+  showAll: { zh: '展开', en: 'Show all' },
+  picture: { zh: '[图片]', en: '[Picture]' },
+  colon: { zh: '：', en: ': ' },
+});

@@ -1,0 +1,88 @@
+import { t } from '@foundation/language';
+import type { MenuItem } from '@foundation/ui';
+import type { Person, StageService } from '../../services/contract';
+import type { LiveServices } from '../../services/services-root';
+import { tellNotOnStage } from '../../services/stage/rules';
+import {
+  useForbidListModule,
+  useMeetingListModule,
+  useMulTeachersModule,
+  usePublicClassStore,
+  useRoomModule,
+} from '../../store';
+import { studentMenuText } from './texts';
+
+const VIDEO = 1;
+const VOICE = 2;
+const CONNECTING = 2;
+
+/** Where a menu stands, for the server and for analytics. */
+const PLACES = {
+  list: { source: 1, log: '在线学员列表' },
+  chat: { source: '2', log: '讨论/问答区' },
+} as const;
+
+/** Asks first. */
+export async function endConnection(stage: StageService, student: Person): Promise<void> {
+  if (useMulTeachersModule().onStage) await stage.students.end(student);
+  else tellNotOnStage();
+}
+
+function connectionItems(
+  student: Person,
+  place: keyof typeof PLACES,
+  { stage, sensorsLogService }: LiveServices,
+): MenuItem[] {
+  const { source, log } = PLACES[place];
+  const { onStageList, applyList, countdownList } = useMeetingListModule();
+  const isHe = ({ user_id }: { user_id: string }) => user_id === student.id;
+  const barred = (label: string): MenuItem[] => [{ label, disabled: true, run() {} }];
+
+  if (onStageList.some(isHe)) {
+    const run = () => {
+      sensorsLogService.click(`${log}-结束连麦`);
+      void endConnection(stage, student);
+    };
+    return [{ label: t('l_endedLink'), icon: 'iconlianmai_guaduan', danger: true, run }];
+  }
+  if (useForbidListModule().getIfForbid(student.id)) return barred(t('l_canAfterUnmute'));
+  if (!useRoomModule().isStreaming) return barred(t('l_wheatAfterBroadcasting'));
+  if (applyList.some(isHe)) {
+    const run = () => void stage.students.agree(student).catch(() => {});
+    return [{ label: t('l_acceptApplication'), icon: 'connect', run }];
+  }
+  const awaited = countdownList.find(isHe);
+  if (awaited) {
+    const isVideo = Number(awaited.connect_mode) === VIDEO;
+    if (Number(awaited.connect_state) === CONNECTING) {
+      return barred(t(isVideo ? 'l_watingVideoConnect' : 'l_watingVoiceConnect'));
+    }
+    return barred(t(isVideo ? 'l_sentVideoInvition' : 'l_sentVoiceInvition'));
+  }
+  const invite = (mode: 1 | 2, kind: string) => () => {
+    sensorsLogService.click(`${log}-邀请连麦-${kind}`);
+    void stage.inviteStudent(student, mode, source);
+  };
+  return [
+    { label: studentMenuText('inviteVideo'), icon: 'camera', run: invite(VIDEO, '视频连麦') },
+    { label: studentMenuText('inviteVoice'), icon: 'mic', run: invite(VOICE, '语音连麦') },
+  ];
+}
+
+/** What a teacher can do about a student, by what the live's lists say of him. */
+export function studentItems(
+  student: Person,
+  place: keyof typeof PLACES,
+  services: LiveServices,
+): MenuItem[] {
+  const { moderation } = services;
+  const isMuted = useForbidListModule().getIfForbid(student.id);
+  return [
+    ...(usePublicClassStore().isDaviv ? [] : connectionItems(student, place, services)),
+    {
+      label: t(isMuted ? 'c_unmute' : 'c_mute'),
+      icon: isMuted ? 'discuss-enable' : 'discuss-disable',
+      run: () => void (isMuted ? moderation.unmute(student) : moderation.mute(student)),
+    },
+  ];
+}
