@@ -6,7 +6,6 @@ import { enterView, setPageStage, SILENCE } from '@foundation/testing/page-stage
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { publicClassIpc } from '../../bridge';
 import type { ImEvents } from '../../services/contract';
-import { rowOf } from './chat-row';
 import { useChatStore } from './chat-store';
 import { useChatFeed } from './use-chat-feed';
 
