@@ -1,44 +1,37 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { bigClassIpc } from '@classroom/bridge';
-import { usePersonalInfoModule, useRootStore } from '@classroom/store';
+import { useRootStore } from '@classroom/store';
 import type { RoleCode } from '@common/records';
 import type { LessonState } from '@foundation/constants';
-import { createPage } from '@foundation/services';
-import type { FakeShell } from '@foundation/testing/fake-shell';
-import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
-import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { openClass } from '../testing/open-class';
 import { useRoomEvents } from './use-room-events';
 
 let steps: string[];
-const getOperateAuthUserList = vi.fn(async () => true);
 let leave = () => {};
-let shell: FakeShell;
 
-function enter(role: RoleCode, state: LessonState) {
-  const root = useRootStore();
-  root.commit('setLessonState', state);
-  usePersonalInfoModule().initUserInfo({ user_id: 'me', user_name: 'Me', role });
-  const courseManage = Object.assign(new TinyEventEmitter<Record<string, any[]>>(), {
-    updateBeforeClassLessonState: (seconds: number) => root.commit('setLessonState', seconds > 1800 ? 0 : 3),
-    closeBigClass: async () => void steps.push('leave'),
+function enterClass(role: RoleCode, lessonState: LessonState) {
+  const getOperateAuthUserList = vi.fn(async () => true);
+  const { services, shell, enter } = openClass({
+    role,
+    lessonState,
+    services: {
+      courseManage: {
+        updateBeforeClassLessonState: (seconds: number) =>
+          useRootStore().commit('setLessonState', seconds > 1800 ? 0 : 3),
+        closeBigClass: async () => void steps.push('leave'),
+      },
+      user: { getOperateAuthUserList },
+    },
   });
-  courseManage.on('schedule-changed', () => steps.push('clock'));
-  const quorvoTim = new TinyEventEmitter<Record<string, any[]>>();
-  const user = { isStudentRole: () => role === 1, getOperateAuthUserList };
-  const services = { courseManage, quorvoTim, quorvoTrtc: new TinyEventEmitter(), user };
-  ({ leave } = enterView(useRoomEvents, createPage({ ipc: bigClassIpc, services: services as never })));
-  return { quorvoTim, root };
+  services.courseManage.on('schedule-changed', () => steps.push('clock'));
+  ({ leave } = enter(useRoomEvents));
+  return { quorvoTim: services.quorvoTim, shell, root: useRootStore(), getOperateAuthUserList };
 }
 
 beforeEach(() => {
   vi.useFakeTimers();
-  ({ shell } = setPageStage());
-  setActivePinia(createPinia());
   steps = [];
-  getOperateAuthUserList.mockClear();
   vi.spyOn(toast, 'warning').mockImplementation(() => steps.push('warning') as never);
 });
 afterEach(() => {
@@ -52,7 +45,7 @@ test.each<[string, RoleCode, LessonState, number, object]>([
   ['while it runs', 0, 1, 86_400, { lessonState: 1, endTime: 0, steps: ['warning', 'clock'] }],
   ['after its end', 0, 2, 86_400, { lessonState: 2, endTime: 0, steps: ['warning', 'clock'] }],
 ])('an administrator moves the start: %s', async (_when, role, state, beforeTime, outcome) => {
-  const { quorvoTim, root } = enter(role, state);
+  const { quorvoTim, root } = enterClass(role, state);
   const edit = { isUpdateStartTime: 1, beforeTime, endTime: beforeTime + 3600 };
   quorvoTim.emit('admin-edit-lesson-info', edit);
   await vi.advanceTimersByTimeAsync(3000);
@@ -60,7 +53,7 @@ test.each<[string, RoleCode, LessonState, number, object]>([
 });
 
 test('an administrator takes places on the podium away: the new list is asked for, and the clock goes on', async () => {
-  const { quorvoTim, root } = enter(1, 3);
+  const { quorvoTim, root, getOperateAuthUserList } = enterClass(1, 3);
   quorvoTim.emit('admin-edit-lesson-info', { isUpdatePlatformUser: 1, currentPlatformUser: 0 });
   await vi.advanceTimersByTimeAsync(3000);
   expect(root.platformNum).toBe(1);
@@ -69,7 +62,7 @@ test('an administrator takes places on the podium away: the new list is asked fo
 });
 
 test('who enters at another client leaves the class running for that one', () => {
-  const { quorvoTim } = enter(0, 1);
+  const { quorvoTim, shell } = enterClass(0, 1);
   quorvoTim.emit('kicked-out');
   expect(steps).toEqual([]);
   expect(shell.sent.at(-1)).toMatchObject({

@@ -1,5 +1,5 @@
-import { createPinia, setActivePinia } from 'pinia';
-import { createApp, effectScope, nextTick } from 'vue';
+// @vitest-environment happy-dom
+import { nextTick } from 'vue';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import {
@@ -8,52 +8,46 @@ import {
   usePersonalInfoModule,
   useUsersModule,
 } from '@classroom/store';
-import type { MemberRecord } from '@common/records';
-import { createPage } from '@foundation/services';
-import { installFakeShell } from '@foundation/testing/fake-shell';
 import { toast } from '@foundation/ui';
-import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import type { ClassroomPage } from '../page';
+import { member, openClass, OWN_ID } from '../testing/open-class';
 import { useHeardStudents } from './use-heard-students';
 import { useMemberOrders } from './use-member-orders';
 import { useMissedOrders } from './use-missed-orders';
 
 vi.mock('@foundation/ui', () => ({ toast: { info: vi.fn(), success: vi.fn(), error: vi.fn() } }));
 
-const quorvoMsg = new TinyEventEmitter<Record<string, [{ data: object }]>>();
-/** Names of the engine's commands, with their values. */
+/** What the engine was told, with its values. */
 let commands: string[];
-const quorvoTrtc = new Proxy({} as Record<string, (...values: unknown[]) => void>, {
-  get:
-    (_target, name: string) =>
-    (...values: unknown[]) =>
-      void commands.push([name, ...values].join(' ')),
-});
+const noted =
+  (name: string) =>
+  (...values: unknown[]) =>
+    void commands.push([name, ...values].join(' '));
+let room: ReturnType<typeof openClass>;
 
-const student = (user_id: string) =>
-  ({ user_id, role: 1, is_assistant: 0, is_online: 1, is_forbid_microphone: 0 }) as MemberRecord;
-const order = (kind: number, data: object) => quorvoMsg.emit(`getCustomMsg-${kind}`, { data });
+const student = (userId: string) => member(userId, { is_forbid_microphone: 0 });
+const order = (kind: number, data: object) => room.messages.receive(kind, data);
 const toasts = () =>
   Object.values(toast).flatMap((show) => vi.mocked(show).mock.calls.map(([text]: unknown[]) => text));
 
 beforeEach(() => {
-  installFakeShell();
-  setActivePinia(createPinia());
   vi.clearAllMocks();
   commands = [];
-  usePersonalInfoModule().initUserInfo({ ...student('me'), role: 1 });
-  for (const id of ['me', 'other']) useOperateAuthModule().addNewUser(student(id));
-  const page = { ipc: {}, services: { quorvoMsg, quorvoTrtc } } as unknown as ClassroomPage;
-  const scope = effectScope();
-  createApp({})
-    .use(createPage(page))
-    .runWithContext(() =>
-      scope.run(() => {
-        useMemberOrders({ onMoved: () => {} });
-        useMissedOrders();
-      }),
-    );
-  return () => scope.stop();
+  const quorvoTrtc = {
+    switchAnchorRole: noted('switchAnchorRole'),
+    switchAudienceRole: noted('switchAudienceRole'),
+    stopLocalPreview: noted('stopLocalPreview'),
+    stopLocalAudio: noted('stopLocalAudio'),
+    muteLocalAudio: noted('muteLocalAudio'),
+    muteRemoteAudio: noted('muteRemoteAudio'),
+  };
+  room = openClass({ role: 1, services: { quorvoTrtc } });
+  usePersonalInfoModule().initUserInfo(student(OWN_ID));
+  for (const id of [OWN_ID, 'other']) useOperateAuthModule().addNewUser(student(id));
+  const { leave } = room.enter(() => {
+    useMemberOrders({ onMoved: () => {} });
+    useMissedOrders();
+  });
+  return leave;
 });
 
 test('who is called onto the podium sends, and who leaves it is off the board, unseen and unheard', () => {
@@ -108,11 +102,7 @@ test('who has lost his place on the podium without a word stops sending', async 
 });
 
 test('a student is heard on the podium alone, and only unmuted', async () => {
-  const page = { ipc: {}, services: { quorvoMsg, quorvoTrtc } } as unknown as ClassroomPage;
-  const scope = effectScope();
-  createApp({})
-    .use(createPage(page))
-    .runWithContext(() => scope.run(useHeardStudents));
+  const { leave } = room.enter(useHeardStudents);
   const users = useUsersModule();
   for (const [stateType, flag] of [
     ['on_platform', 1],
@@ -121,7 +111,7 @@ test('a student is heard on the podium alone, and only unmuted', async () => {
     users.SYNC_USERS_STATUS({ userId: 'other', configList: [{ stateType, flag }] });
     await nextTick();
   }
-  scope.stop();
+  leave();
   expect(commands.filter((command) => command.startsWith('muteRemote'))).toEqual([
     'muteRemoteAudio other true',
     'muteRemoteAudio other false',

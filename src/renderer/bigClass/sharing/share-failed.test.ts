@@ -1,27 +1,18 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { BridgeBase } from '@foundation/bridge';
-import { createPage } from '@foundation/services';
-import { enterView, setPageStage } from '@foundation/testing/page-stage';
+import { openClass } from '../testing/open-class';
 import { useShareFailed } from './use-share-failed';
 
-beforeEach(() => {
-  vi.useFakeTimers();
-  setPageStage();
-  setActivePinia(createPinia());
-});
+beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 function openTip(screens: object[]) {
   const outcomes = { onRecovered: vi.fn(), onGivenUp: vi.fn() };
   const errorReport = vi.fn().mockResolvedValue({});
-  const services = {
-    quorvoTrtc: { screens: { getScreenCaptureList: () => screens } },
-    user: { errorReport },
-  };
-  const page = createPage({ ipc: new BridgeBase(), services: services as never });
-  const tip = enterView(() => useShareFailed(outcomes), page);
+  const { enter } = openClass({
+    services: { quorvoTrtc: { screens: { getScreenCaptureList: () => screens } }, user: { errorReport } },
+  });
+  const tip = enter(() => useShareFailed(outcomes));
   tip.show();
   return { ...outcomes, errorReport, tip };
 }

@@ -70,9 +70,13 @@ function closeNotice(closerId: string, toolType: ToolKind): string {
   return `${closer} ${action} ${NAMES[toolType] ? t(NAMES[toolType]) : ''}`.trim();
 }
 
-let closing: ToolClosing | undefined;
+const closings = new WeakMap<ServicesRoot, ToolClosing>();
 
 /** One for the page: each closed tool is told of once, however many tools are open. */
-export const toolClosing = (services: ServicesRoot): ToolClosing => (closing ??= new ToolClosing(services));
+export function toolClosing(services: ServicesRoot): ToolClosing {
+  const closing = closings.get(services) ?? new ToolClosing(services);
+  closings.set(services, closing);
+  return closing;
+}
 
 export const useToolClose = () => toolClosing(useClassroom().services);

@@ -1,12 +1,9 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DiscussMessage } from '@classroom/chat';
 import { ChatMessageStates } from '@classroom/constants';
 import { useClassGlobalModule, useStudentModule, useUsersModule } from '@classroom/store';
-import { createPage } from '@foundation/services';
-import { enterView, setPageStage } from '@foundation/testing/page-stage';
-import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { openClass } from '../../testing/open-class';
 import { useMessageFeed } from './use-message-feed';
 
 beforeEach(() => {
@@ -16,17 +13,19 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+const DISCUSSION = 9;
+
 function enterFeed(message = {}) {
-  const { shell } = setPageStage({}, { settings: { currentWindowIds: { bigClassInteraction: 9 } } });
-  setActivePinia(createPinia());
-  const quorvoMsg = new TinyEventEmitter();
-  const page = createPage({ ipc: { consoleLog() {} }, services: { quorvoMsg, message } } as never);
-  const { leave } = enterView(useMessageFeed, page);
+  const settings = { currentWindowIds: { bigClassInteraction: DISCUSSION } };
+  const { services, shell, enter } = openClass({ services: { message }, shell: { settings } });
+  const { leave } = enter(useMessageFeed);
   const passedOn = () => {
     vi.advanceTimersByTime(5000);
-    return shell.sent.map(({ values }) => (values[0] as { payload: DiscussMessage }).payload);
+    return shell.sent
+      .filter(({ to }) => to === DISCUSSION)
+      .map(({ values }) => (values[0] as { payload: DiscussMessage }).payload);
   };
-  return { quorvoMsg, passedOn, leave };
+  return { quorvoMsg: services.quorvoMsg, passedOn, leave };
 }
 
 test('muting everybody drops what students wrote and nobody has seen, not the words of the teacher', () => {
@@ -46,7 +45,7 @@ test('only its author recalls a message, before and after it was passed on', () 
   const { quorvoMsg, passedOn, leave } = enterFeed();
   const chat = useStudentModule();
   const recall = (realId: string, userId: string) =>
-    quorvoMsg.emit('getCustomMsg-3', { userId, data: { realId, userId: 'lu_2', msgId: '' } });
+    quorvoMsg.receive(3, { realId, userId: 'lu_2', msgId: '' }, userId);
   for (const realId of ['1', '2']) {
     quorvoMsg.emit('getTextMsg', { type: 1, realId, userId: 'lu_2', content: 'Hello' });
   }

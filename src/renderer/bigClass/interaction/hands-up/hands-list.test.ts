@@ -1,14 +1,10 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils';
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { nextTick } from 'vue';
-import { bigClassIpc } from '@classroom/bridge';
-import { usePersonalInfoModule } from '@classroom/store';
-import { createPage } from '@foundation/services';
-import { enterView, setPageStage } from '@foundation/testing/page-stage';
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { toast } from '@foundation/ui/toast/toast';
-import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { openClass, type FakeMessages } from '../../testing/open-class';
 import HandsList from './HandsList.vue';
 import { useHandsList } from './use-hands-list';
 
@@ -19,16 +15,15 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+const raiserIn = (messages: FakeMessages) => (userId: string) => {
+  messages.receive(Kinds.RAISE_HAND_MSG, { userId, userName: userId });
+  return nextTick();
+};
+
 test('a hand goes down five seconds after it went up, but not under the pointer', async () => {
-  setPageStage();
-  setActivePinia(createPinia());
-  const quorvoMsg = new TinyEventEmitter();
-  const page = createPage({ ipc: bigClassIpc, services: { quorvoMsg } } as never);
-  const { hands, hold, release, leave } = enterView(useHandsList, page);
-  const raise = async (userId: string) => {
-    quorvoMsg.emit('getCustomMsg-5', { data: { userId, userName: userId } });
-    await nextTick();
-  };
+  const { messages, enter } = openClass();
+  const { hands, hold, release, leave } = enter(useHandsList);
+  const raise = raiserIn(messages);
   const ids = () => hands.value.map(({ userId }) => userId);
 
   await raise('s1');
@@ -51,18 +46,10 @@ test('a hand goes down five seconds after it went up, but not under the pointer'
 });
 
 test('a press invites nobody whom the list has only just moved under the pointer', async () => {
-  setPageStage();
-  const pinia = createPinia();
-  setActivePinia(pinia);
-  const quorvoMsg = new TinyEventEmitter();
-  usePersonalInfoModule().initUserInfo({ user_id: 't', role: 0 });
+  const { messages, plugins } = openClass();
   const error = vi.spyOn(toast, 'error');
-  const page = createPage({ ipc: bigClassIpc, services: { quorvoMsg } } as never);
-  const list = mount(HandsList, { global: { plugins: [pinia, page] } });
-  const raise = async (userId: string) => {
-    quorvoMsg.emit('getCustomMsg-5', { data: { userId, userName: userId } });
-    await nextTick();
-  };
+  const list = mount(HandsList, { global: { plugins } });
+  const raise = raiserIn(messages);
   // They have left, which is told to whoever invites them.
   const press = async () => {
     await list.get('li:last-child button').trigger('click', { detail: 1 });

@@ -1,9 +1,7 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { BridgeBase } from '@foundation/bridge';
-import { createPage } from '@foundation/services';
-import { setPageStage } from '@foundation/testing/page-stage';
+import { openClass } from '../../testing/open-class';
 import LessonReplay from './LessonReplay.vue';
 
 const stream = vi.hoisted(() => ({
@@ -23,10 +21,7 @@ vi.mock('hls.js', () => ({
   ),
 }));
 
-beforeEach(() => {
-  vi.useFakeTimers();
-  setPageStage();
-});
+beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 test.each([
@@ -36,9 +31,8 @@ test.each([
 ])('a replay %s', async (_what, readyState, response, loads, source) => {
   vi.clearAllMocks();
   vi.spyOn(HTMLMediaElement.prototype, 'readyState', 'get').mockReturnValue(readyState);
-  const page = createPage({ ipc: new BridgeBase(), services: {} as never });
   const props = { address: 'https://replay/lesson.m3u8' };
-  const view = mount(LessonReplay, { props, global: { plugins: [page] } });
+  const view = mount(LessonReplay, { props, global: { plugins: openClass().plugins } });
   await vi.dynamicImportSettled();
   stream.fail('hlsError', { fatal: true, type: 'networkError', details: 'fragLoadError', response });
   await vi.advanceTimersByTimeAsync(5000);
