@@ -1,27 +1,18 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { nextTick } from 'vue';
-import { BigClassIpc } from '@classroom/bridge';
-import { usePersonalInfoModule, useScreenShareModule } from '@classroom/store';
-import { createPage } from '@foundation/services';
-import { enterView, setPageStage, type PageStage } from '@foundation/testing/page-stage';
+import { useScreenShareModule } from '@classroom/store';
+import { openClass, OWN_ID } from '../testing/open-class';
 import { useSizeChange } from './use-size-change';
 
-let stage: PageStage;
-beforeEach(() => {
-  vi.useFakeTimers();
-  setActivePinia(createPinia());
-  stage = setPageStage();
-  usePersonalInfoModule().initUserInfo({ user_id: 'lt_1', role: 0 });
-});
+beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllGlobals();
 });
 
 async function share(isSharing: boolean): Promise<void> {
-  useScreenShareModule().commit('updateCurrentSharingUserId', 'lt_1');
+  useScreenShareModule().commit('updateCurrentSharingUserId', OWN_ID);
   useScreenShareModule().commit('updateCurrentIsSharing', isSharing);
   await nextTick();
 }
@@ -31,8 +22,8 @@ function resize(height: number): void {
 }
 
 test('the room shows itself only in a window of the right size', async () => {
-  const page = createPage({ ipc: new BigClassIpc(), services: {} as never });
-  const { value: isChanging, leave } = enterView(() => ({ value: useSizeChange() }), page);
+  const { shell, enter } = openClass();
+  const { value: isChanging, leave } = enter(() => ({ value: useSizeChange() }));
   await share(true);
   // The window is no longer maximised, and not small yet.
   resize(810);
@@ -40,10 +31,10 @@ test('the room shows itself only in a window of the right size', async () => {
   resize(90);
   expect(isChanging.value).toBe(false);
 
-  stage.shell.receive('sizeChanges');
+  shell.receive('sizeChanges');
   await share(false);
   expect(isChanging.value).toBe(true);
-  stage.shell.receive('screen-share', [false]);
+  shell.receive('screen-share', [false]);
   expect(isChanging.value).toBe(false);
 
   await share(true);

@@ -44,7 +44,7 @@ export class FakeMessages extends TinyEventEmitter<AnyEvents> {
   sentCustomMsg(message: Sent) {
     const { outcome } = this;
     this.sent.push(message);
-    const own = { ...message, id: `m${this.sent.length}`, userId: OWN_ID };
+    const own = { ...message, id: `m${this.sent.length}`, userId: usePersonalInfoModule().getSelfUserId };
     queueMicrotask(() => {
       this.emit(`sendCustom${outcome}-${message.type}`, own);
       this.emit(`sendCustom${outcome}`, own);
@@ -85,7 +85,7 @@ function usualServices() {
       isTeacherRole: () => isOwnRoleTeacher(own().role),
       isAssistantRole: () => own().role === RoleConstants.ASSISTANT,
       isStudentRole: () => isOwnRoleStudent(own().role),
-      isSelf: (userId: string) => userId === OWN_ID,
+      isSelf: (userId: string) => userId === own().getSelfUserId,
       getUserInfo: () => own().getUserInfo,
     },
   });
@@ -101,6 +101,7 @@ type KnownNames<Given> = {
 };
 
 interface ClassOptions<Given> {
+  userId?: string;
   role?: RoleCode;
   lessonState?: LessonState;
   /** The fakes that a test needs beyond the usual ones. */
@@ -111,15 +112,15 @@ interface ClassOptions<Given> {
 
 /** The classroom page with fake services: composables run in it as in the real one. */
 export function openClass<Given extends object = Record<never, never>>(options: ClassOptions<Given> = {}) {
-  const { role = RoleConstants.TEACHER, lessonState, services: given = {}, answers, shell } = options;
+  const { userId = OWN_ID, role = RoleConstants.TEACHER, lessonState, answers, shell } = options;
   const stage = setPageStage(answers, shell);
   const pinia = createPinia();
   setActivePinia(pinia);
-  usePersonalInfoModule().initUserInfo({ user_id: OWN_ID, role });
+  usePersonalInfoModule().initUserInfo({ user_id: userId, role });
   if (lessonState !== undefined) useRootStore().commit('setLessonState', lessonState);
 
   const services = usualServices() as unknown as Record<string, object>;
-  for (const [name, fake] of Object.entries<object>(given)) {
+  for (const [name, fake] of Object.entries<object>(options.services ?? {})) {
     const usual = services[name];
     services[name] = usual ? Object.assign(usual, fake) : fake;
   }

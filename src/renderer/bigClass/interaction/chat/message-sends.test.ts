@@ -1,12 +1,9 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { expect, test, vi } from 'vitest';
 import type { SendRequest } from '@classroom/chat';
-import { usePersonalInfoModule, useStudentModule } from '@classroom/store';
+import { useStudentModule } from '@classroom/store';
 import { HttpFailure } from '@foundation/http';
-import { createPage } from '@foundation/services';
-import { enterView, setPageStage } from '@foundation/testing/page-stage';
-import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { openClass, OWN_ID } from '../../testing/open-class';
 import { useMessageSends } from './use-message-sends';
 
 const refused = (code: number) => new HttpFailure({ url: '', msg: 'No', code });
@@ -14,36 +11,36 @@ const refused = (code: number) => new HttpFailure({ url: '', msg: 'No', code });
 function enterChat(
   log: Partial<Record<'checkStudentSpeak' | 'sensitiveFilter', () => Promise<unknown>>> = {},
 ) {
-  const { shell } = setPageStage({}, { settings: { currentWindowIds: { bigClassInteraction: 9 } } });
-  setActivePinia(createPinia());
-  usePersonalInfoModule().initUserInfo({ user_id: 'lu_1', role: 1 });
   let lastId = 0;
-  const quorvoMsg = Object.assign(new TinyEventEmitter(), {
-    createTextMsg(content: string) {
-      const realId = String(++lastId);
-      const qvMsg = { id: `a-b-${realId}`, realId, userId: 'lu_1', type: 1, content };
-      return { qvMsg, txMsg: {}, sendConut: 0 };
-    },
+  const createTextMsg = (content: string) => {
+    const realId = String(++lastId);
+    const qvMsg = { id: `a-b-${realId}`, realId, userId: OWN_ID, type: 1, content };
+    return { qvMsg, txMsg: {}, sendConut: 0 };
+  };
+  const quorvoMsg = {
+    createTextMsg,
     createCustomMsg({ type, data }: { type: number; data: object }) {
-      const { qvMsg, ...message } = this.createTextMsg('');
+      const { qvMsg, ...message } = createTextMsg('');
       const payload = { data: JSON.stringify(data) };
       return { ...message, qvMsg: { ...qvMsg, type, payload }, txMsg: { payload } };
     },
     sentTextMsgUsingMessage: vi.fn(),
     sentCustomMsgUsingMessage: vi.fn(),
-  });
+  };
   const message = {
     checkStudentSpeak: () => Promise.resolve(),
     sensitiveFilter: () => Promise.resolve(),
     saveMessage: vi.fn(() => Promise.resolve()),
     ...log,
   };
-  const services = { quorvoMsg, message, quorvoCourseWare: {}, sensorsLogService: { sentLog() {} } };
-  const ipc = { consoleLog() {} };
-  const view = enterView(useMessageSends, createPage({ services, ipc } as never));
+  const { services, shell, enter } = openClass({
+    role: 1,
+    services: { quorvoMsg, message },
+    shell: { settings: { currentWindowIds: { bigClassInteraction: 9 } } },
+  });
   const answers = () =>
     shell.sent.filter(({ to }) => to === 9).map(({ channel, values }) => [channel, ...values]);
-  return { ...view, quorvoMsg, message, answers };
+  return { ...enter(useMessageSends), quorvoMsg: services.quorvoMsg, message, answers };
 }
 
 const draft = (fields: Partial<SendRequest> = {}): SendRequest => ({
@@ -100,6 +97,8 @@ test('whoever was muted meanwhile cannot send a failed message again', async () 
 });
 
 test('a large picture can be quoted, a long text cannot', async () => {
+  // The upload goes on.
+  vi.stubGlobal('createImageBitmap', () => new Promise(() => {}));
   const { send, answers } = enterChat();
   const quoteOf = (type: number, content: string) => ({
     ...{ srcId: 'a-b-9', srcUserId: 'lu_1', srcUserName: 'Li' },

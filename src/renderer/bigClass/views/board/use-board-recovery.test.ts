@@ -1,21 +1,17 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import { ref } from 'vue';
-import { createPage } from '@foundation/services';
-import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { openClass } from '../../testing/open-class';
 import { useBoardRecovery } from './use-board-recovery';
 
 const [LOADS, LOADED, FAILED, TIMED_OUT] = [1, 2, 4, 5];
 
 function enter() {
-  setPageStage();
   const refresh = vi.fn();
   const board = Object.assign(new TinyEventEmitter(), { off: () => {}, refresh });
   const quorvoBoard = Object.assign(new TinyEventEmitter(), { initFinished: true, board });
-  const log = { recordError: vi.fn(async () => {}) };
-  const services = Object.assign(new TinyEventEmitter(), { quorvoBoard, log });
-  const recovery = enterView(() => useBoardRecovery(ref(null)), createPage({ ipc: {} as never, services }));
+  const recovery = openClass({ services: { quorvoBoard } }).enter(() => useBoardRecovery(ref(null)));
   const tell = (status: number) => board.emit('TEB_IMAGE_STATUS_CHANGED', status, { fid: 'pdf' });
   return { quorvoBoard, refresh, tell, ...recovery };
 }

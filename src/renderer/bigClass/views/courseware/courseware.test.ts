@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import {
   useAuthModule,
   useBoardModule,
@@ -9,11 +9,10 @@ import {
   useStatusBarModule,
 } from '@classroom/store';
 import { FileStates, rowOfListed, type ListedFile } from '@foundation/courseware';
-import { createPage } from '@foundation/services';
-import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import { isConfirmed, toast } from '@foundation/ui';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { CoursewareService } from '../../services/courseware/courseware-service';
+import { openClass, OWN_ID } from '../../testing/open-class';
 import { BoardPictures } from './board-pictures';
 import { phoneUploadAddress } from './phone-upload';
 import { useCourseware } from './use-courseware';
@@ -71,62 +70,43 @@ const file = (file_name: string, fields: Partial<ListedFile> = {}) => {
 };
 
 const lesson = { id: '1001', app_id: 'shop', class_id: '501', room_id: '901001' };
-let board: Board;
-let services: ReturnType<typeof createServices>;
-let stage: ReturnType<typeof setPageStage>;
 const createStorage = vi.fn();
 
-function createServices() {
+function openRoom(quorvoBoard = new Board()) {
   const lessonData = { getLessonData: () => ({ appId: 'shop', lessonId: '1001', classId: '501' }) };
-  return Object.assign(new TinyEventEmitter<Record<string, unknown[]>>(), {
-    quorvoBoard: board,
-    quorvoCourseWare: new CoursewareService(lessonData as never, { createStorage }),
-    quorvoMsg: { sentCustomMsg: vi.fn() },
-    quorvoTim: new TinyEventEmitter<Record<string, unknown[]>>(),
-    ToolService: { checkToolAuthWithoutRole: vi.fn(async () => ({})), addTool: vi.fn(async () => ({})) },
-    sensorsLogService: { sentLog: vi.fn() },
-    log: { recordError: vi.fn(async () => {}) },
-  });
-}
-
-beforeEach(() => {
-  vi.useFakeTimers();
-  vi.clearAllMocks();
-  stage = setPageStage(
-    {
+  return openClass({
+    lessonState: 1,
+    services: {
+      quorvoBoard,
+      quorvoCourseWare: new CoursewareService(lessonData as never, { createStorage }),
+      ToolService: { checkToolAuthWithoutRole: async () => ({}), addTool: async () => ({}) },
+    },
+    answers: {
       'class.get_cos_token': () => ({ credentials: {}, expiredTime: 1e12 }),
       'user.courseware_list': () => ({ list: [], total: 0 }),
       'user.get_material_summary': () => ({ available_capacity: 100, use_capacity: 0, own_capacity: 100 }),
     },
-    { settings: { bigClass: JSON.stringify(lesson), user_is_bindPhone: true } },
-  );
-  setActivePinia(createPinia());
-  usePersonalInfoModule().initUserInfo({ user_id: 'lt_1', real_user_id: 'u_t1', role: 0 });
-  useRootStore().commit('setLessonState', 1);
+    shell: { settings: { bigClass: JSON.stringify(lesson), user_is_bindPhone: true } },
+  });
+}
+
+let room: ReturnType<typeof openRoom>;
+let board: Board;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.clearAllMocks();
+  room = openRoom();
+  board = room.services.quorvoBoard;
   useAuthModule().commit('setOwnBoardAuth', true);
-  board = new Board();
-  services = createServices();
 });
 afterEach(() => vi.useRealTimers());
-
-const enter = <Result>(use: () => Result) =>
-  enterView(
-    use,
-    createPage({
-      ipc: {
-        consoleLog: vi.fn(),
-        getConfig: () => ({ protocol: 'https' }),
-        sendToEntrance: vi.fn(),
-      } as never,
-      services,
-    }),
-  );
 
 test.each([
   ['a.pdf', { result_url: 'http://pages/a/' }, 'http://pages/a/'],
   ['a.mp4', {}, 'https://files/a.mp4'],
 ])('%s becomes a file of the board, and is shown again instead of added twice', async (name, fields, fid) => {
-  const courseware = enter(() => useCourseware(() => {}));
+  const courseware = room.enter(() => useCourseware(() => {}));
   const row = file(name, fields);
   await courseware.switchFile(row);
   board.shown = '#DEFAULT';
@@ -139,17 +119,15 @@ test.each([
 
 test('before class the others learn who plays the music, which takes the place of the last one', async () => {
   useRootStore().commit('setLessonState', 0);
-  const courseware = enter(() => useCourseware(() => {}));
+  const courseware = room.enter(() => useCourseware(() => {}));
   await courseware.switchFile(file('One.mp3'));
   await courseware.switchFile(file('二 & 三.v2.mp3'));
   const [music, ...others] = board.elements;
   expect(others).toEqual([]);
   expect(new URL(music!.url).searchParams.get('quorvoName')).toBe('二 & 三');
   expect(useBoardModule().getMusicName).toBe('二 & 三');
-  expect(services.quorvoMsg.sentCustomMsg).toHaveBeenLastCalledWith({
-    type: 35,
-    data: { userId: 'lt_1', courseWareType: 7 },
-  });
+  const data = { userId: OWN_ID, courseWareType: 7 };
+  expect(room.messages.sent.at(-1)).toEqual({ type: Kinds.COURSEWARE_BEFORE_CLASS_MSG, data });
 });
 
 test.each([
@@ -159,15 +137,15 @@ test.each([
 ])('a video of %i KB, played anyway: %s', async (file_size, isPlayed, files, shares) => {
   vi.mocked(isConfirmed).mockResolvedValueOnce(isPlayed);
   const shared = vi.fn();
-  services.quorvoCourseWare.on('useShareScreen', shared);
-  await enter(() => useCourseware(() => {})).switchFile(file('a.mp4', { file_size }));
+  room.services.quorvoCourseWare.on('useShareScreen', shared);
+  await room.enter(() => useCourseware(() => {})).switchFile(file('a.mp4', { file_size }));
   expect([board.files.length, shared.mock.calls.length]).toEqual([files, shares]);
   expect(isConfirmed).toHaveBeenCalledTimes(file_size > 512_000 ? 1 : 0);
   vi.mocked(isConfirmed).mockReset().mockResolvedValue(true);
 });
 
 test('a board that stays silent frees the files after 15 s; a document without pages is not given to it', async () => {
-  const courseware = enter(() => useCourseware(() => {}));
+  const courseware = room.enter(() => useCourseware(() => {}));
   board.mute = true;
   const opening = courseware.switchFile(file('a.jpg'));
   await vi.advanceTimersByTimeAsync(14_000);
@@ -184,7 +162,7 @@ test('a board that stays silent frees the files after 15 s; a document without p
 });
 
 async function openDrive() {
-  const drive = enter(() =>
+  const drive = room.enter(() =>
     useDriveFiles(
       () => true,
       useCourseware(() => {}),
@@ -213,7 +191,7 @@ test('an upload that outlasts the class still reaches the drive', async () => {
   await vi.waitFor(() => expect(putObject).toHaveBeenCalledOnce());
   drive.leave();
   putObject.mock.lastCall![1](null, { Location: 'http://files/a.pdf' });
-  await vi.waitFor(() => expect(stage.asked('user.upload_courseware')).toHaveLength(1));
+  await vi.waitFor(() => expect(room.asked('user.upload_courseware')).toHaveLength(1));
 });
 
 test('an uploaded picture that cannot be opened has failed within 15 s, and can be tried again', async () => {
@@ -228,7 +206,7 @@ test('an uploaded picture that cannot be opened has failed within 15 s, and can 
     expect(drive.rows.value.map(({ state }) => state)).toEqual([FileStates.UPLOAD_FAILED]);
     drive.retry(drive.rows.value[0]!);
   }
-  expect(stage.asked('user.upload_courseware')).toEqual([]);
+  expect(room.asked('user.upload_courseware')).toEqual([]);
 });
 
 const picture = (size: number) => Object.defineProperty(new File([], 'a.png'), 'size', { value: size });
@@ -251,15 +229,15 @@ test.each([
   ],
 ])('a picture %s', (_name, size, prepare, refusal) => {
   prepare();
-  new BoardPictures(services as never).addFile(picture(size), 'picture');
+  new BoardPictures(room.services as never).addFile(picture(size), 'picture');
   expect(board.addImage).toHaveBeenCalledTimes(refusal ? 0 : 1);
   const said = [...vi.mocked(toast.error).mock.calls, ...vi.mocked(toast.info).mock.calls];
   expect(said).toEqual(refusal ? [[refusal]] : []);
 });
 
 test('pictures of the phone reach the board in their order, and are forgotten without the right', async () => {
-  const pictures = new BoardPictures(services as never);
-  const send = (address: string) => services.quorvoTim.emit('get-scan-picture', address);
+  const pictures = new BoardPictures(room.services as never);
+  const send = (address: string) => room.services.quorvoTim.emit('get-scan-picture', address);
   ['http://files/1.png', 'javascript:alert(1)', 'http://files/2.png'].forEach(send);
   await pictures.addReceived();
   expect(board.elements.map(({ url }) => url)).toEqual(['http://files/1.png', 'http://files/2.png']);
@@ -283,9 +261,9 @@ test('pictures of the phone reach the board in their order, and are forgotten wi
 });
 
 test('a picture that is there only after the page was turned has been added', async () => {
-  const pictures = new BoardPictures(services as never);
+  const pictures = new BoardPictures(room.services as never);
   board.mute = true;
-  services.quorvoTim.emit('get-scan-picture', 'http://files/1.png');
+  room.services.quorvoTim.emit('get-scan-picture', 'http://files/1.png');
   const adding = pictures.addReceived();
   board.page = 'second';
   board.elements.push({ elementId: 'e', url: 'http://files/1.png', page: 'first' });
@@ -296,6 +274,7 @@ test('a picture that is there only after the page was turned has been added', as
 });
 
 test('the phone learns whose board the pictures are for, and nobody the signature', async () => {
+  usePersonalInfoModule().commit('setUserInfo', { real_user_id: 'u_t1' });
   const { search } = new URL(await phoneUploadAddress('1700000000.abc'));
   expect(search).toMatch(
     /^\?appId=shop&lessonId=1001&groupId=901001&userId=u_t1&role=0&word=1700000000\.[\da-f]{64}$/,

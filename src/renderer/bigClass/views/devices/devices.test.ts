@@ -1,7 +1,5 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createApp, defineComponent, h } from 'vue';
 import {
   usePersonalInfoModule,
   useRootStore,
@@ -9,12 +7,10 @@ import {
   useStatusBarModule,
   useUsersModule,
 } from '@classroom/store';
-import { createPage } from '@foundation/services';
-import { installFakeShell } from '@foundation/testing/fake-shell';
 import { bigClassKpiReport } from '@foundation/reports';
 import { toast, type Toast } from '@foundation/ui';
-import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { NetworkQuality } from '@platform/av-engine/constants';
+import { openClass, OWN_ID } from '../../testing/open-class';
 import { isLessonTested, rememberTested } from './tested-lessons';
 import { useBeauty } from './use-beauty';
 import { useDeviceTestOpening } from './use-device-test-opening';
@@ -24,52 +20,45 @@ import { usePerformanceWarnings } from './use-performance-warnings';
 
 vi.mock('@foundation/reports', () => ({ bigClassKpiReport: vi.fn() }));
 
-class FakeTrtc extends TinyEventEmitter<any> {
-  rtcCloud = { setCurrentMicDeviceVolume: vi.fn(), muteLocalAudio: vi.fn() };
-  sound = { getAECConfig: () => ({ enable: 1, level: 60 }), setAECConfig: vi.fn() };
-  stopLocalAudio = vi.fn();
-  muteLocalAudio = vi.fn();
-  setBeautyStyle = vi.fn();
-}
+const STATUS_BAR = 7;
+const createEngine = () => ({
+  rtcCloud: { setCurrentMicDeviceVolume: vi.fn(), muteLocalAudio: vi.fn() },
+  sound: { getAECConfig: () => ({ enable: 1, level: 60 }), setAECConfig: vi.fn() },
+  stopLocalAudio: vi.fn(),
+  muteLocalAudio: vi.fn(),
+  setBeautyStyle: vi.fn(),
+});
+const openRoom = (quorvoTrtc = createEngine()) =>
+  openClass({
+    lessonState: 1,
+    services: {
+      quorvoTrtc,
+      lesson: { getLessonData: () => ({ lessonId: '1001' }) },
+      user: { getBadSituationStandard: async () => ({ packetLossLimit: '30' }) },
+      courseManage: { canUseShareRecord: () => false },
+    },
+    shell: { settings: { currentWindowIds: { bigClassScreenShareStatusBar: STATUS_BAR } } },
+  });
 
-let quorvoTrtc: FakeTrtc;
-const ipc = { consoleLog: vi.fn(), sendToTargetWindow: vi.fn() };
+let room: ReturnType<typeof openRoom>;
 let leave = () => {};
 
-function enter<Result>(compose: () => Result): Result {
-  let result!: Result;
-  const View = defineComponent(() => {
-    result = compose();
-    return () => h('i');
-  });
-  const services = {
-    quorvoTrtc,
-    lesson: { getLessonData: () => ({ lessonId: '1001' }) },
-    user: { isTeacherRole: () => true, getBadSituationStandard: async () => ({ packetLossLimit: '30' }) },
-    courseManage: { canUseShareRecord: () => false },
-  };
-  const app = createApp(View).use(createPage({ ipc: ipc as never, services }));
-  app.mount(document.createElement('div'));
+function enter<Result extends object>(compose: () => Result | void) {
+  const view = room.enter(compose);
   leave = () => {
     leave = () => {};
-    app.unmount();
+    view.leave();
   };
-  return result;
+  return view as Result;
 }
 
 beforeEach(() => {
   vi.useFakeTimers();
   vi.mocked(bigClassKpiReport).mockClear();
-  installFakeShell();
   vi.spyOn(toast, 'warning');
   vi.spyOn(toast, 'error');
   localStorage.clear();
-  setActivePinia(createPinia());
-  quorvoTrtc = new FakeTrtc();
-  const self = usePersonalInfoModule();
-  self.commit('initRole', 0);
-  self.commit('setUserInfo', { user_id: 'lt_1' });
-  useRootStore().commit('setLessonState', 1);
+  room = openRoom();
 });
 afterEach(() => {
   leave();
@@ -112,15 +101,19 @@ test.each([
   { who: 'on the podium', on_platform: 1, isMuted: 0, isChanged: true, isStopped: false },
   { who: 'off the podium', on_platform: 0, isMuted: 0, isChanged: true, isStopped: true },
 ])('after the microphone test, $who', ({ on_platform, isMuted, isChanged, isStopped }) => {
-  const record = { user_id: 'lt_1', on_platform, is_forbid_microphone: isMuted };
-  useUsersModule().commit('initUsers', { lt_1: record } as never);
+  const record = { user_id: OWN_ID, on_platform, is_forbid_microphone: isMuted };
+  useUsersModule().commit('initUsers', { [OWN_ID]: record } as never);
   const { strength } = enter(useNoiseSettings);
-  expect(quorvoTrtc.rtcCloud.muteLocalAudio).toHaveBeenLastCalledWith(!on_platform || Boolean(isMuted));
+  expect(room.services.quorvoTrtc.rtcCloud.muteLocalAudio).toHaveBeenLastCalledWith(
+    !on_platform || Boolean(isMuted),
+  );
   if (isChanged) strength.value = 0;
   leave();
-  expect(quorvoTrtc.sound.setAECConfig.mock.calls).toEqual(isChanged ? [[{ enable: 1, level: 30 }]] : []);
-  expect(quorvoTrtc.stopLocalAudio).toHaveBeenCalledTimes(isStopped ? 1 : 0);
-  expect(quorvoTrtc.muteLocalAudio).toHaveBeenLastCalledWith(Boolean(isMuted));
+  expect(room.services.quorvoTrtc.sound.setAECConfig.mock.calls).toEqual(
+    isChanged ? [[{ enable: 1, level: 30 }]] : [],
+  );
+  expect(room.services.quorvoTrtc.stopLocalAudio).toHaveBeenCalledTimes(isStopped ? 1 : 0);
+  expect(room.services.quorvoTrtc.muteLocalAudio).toHaveBeenLastCalledWith(Boolean(isMuted));
 });
 
 test('beauty follows every change; cancelling brings back what was saved', () => {
@@ -131,9 +124,9 @@ test('beauty follows every change; cancelling brings back what was saved', () =>
   const { setting, refine, cancel } = enter(useBeauty);
   setting.beauty = 9;
   refine();
-  expect(quorvoTrtc.setBeautyStyle).toHaveBeenLastCalledWith('TRTCBeautyStyleSmooth', 9, 4);
+  expect(room.services.quorvoTrtc.setBeautyStyle).toHaveBeenLastCalledWith('TRTCBeautyStyleSmooth', 9, 4);
   cancel();
-  expect(quorvoTrtc.setBeautyStyle).toHaveBeenLastCalledWith('TRTCBeautyStyleNature', 0, 0);
+  expect(room.services.quorvoTrtc.setBeautyStyle).toHaveBeenLastCalledWith('TRTCBeautyStyleNature', 0, 0);
   expect(JSON.parse(localStorage.beautySetting)).toMatchObject({ openBeauty: false, beauty: 3 });
 });
 
@@ -150,7 +143,7 @@ test.each([
 
 const report = (loss: number, systemCpu = 10, times = 1) => {
   for (let one = 0; one < times; one++) {
-    quorvoTrtc.emit('onStatistics', { rtt: 20, upLoss: loss, downLoss: 0, systemCpu });
+    room.services.quorvoTrtc.emit('onStatistics', { rtt: 20, upLoss: loss, downLoss: 0, systemCpu });
   }
 };
 const toasts = () =>
@@ -175,7 +168,7 @@ test('a room whose pictures or messages are out of reach shows as offline, howev
   const { grade } = enter(useNetworkQuality);
   report(0);
   const grades = [NetworkQuality.Excellent, NetworkQuality.Down, NetworkQuality.Excellent].map((quality) => {
-    quorvoTrtc.emit('onNetworkQuality', { localQuality: { quality }, remoteQuality: [] });
+    room.services.quorvoTrtc.emit('onNetworkQuality', { localQuality: { quality }, remoteQuality: [] });
     return grade.value;
   });
   expect(grades).toEqual(['good', 'offline', 'good']);
@@ -188,7 +181,7 @@ test('a room whose pictures or messages are out of reach shows as offline, howev
 test('who shares his screen sees in the status bar that he is offline', async () => {
   const share = useScreenShareModule();
   share.commit('setScreenSharingType', 'single');
-  share.commit('updateCurrentSharingUserId', 'lt_1');
+  share.commit('updateCurrentSharingUserId', OWN_ID);
   share.commit('updateCurrentIsSharing', true);
   enter(useNetworkQuality);
   report(5);
@@ -196,7 +189,8 @@ test('who shares his screen sees in the status bar that he is offline', async ()
   await vi.advanceTimersByTimeAsync(0);
   useStatusBarModule().commit('setHasMessages', true);
   await vi.advanceTimersByTimeAsync(0);
-  expect(ipc.sendToTargetWindow.mock.calls.map(([, , { loss }]) => loss)).toEqual([5, 100, 5]);
+  const told = room.shell.sent.filter(({ to }) => to === STATUS_BAR);
+  expect(told.map(({ values }) => (values[0] as { loss: number }).loss)).toEqual([5, 100, 5]);
 });
 
 test('a warning stays as long as its reason, takes the words of the latest one and can be silenced', async () => {

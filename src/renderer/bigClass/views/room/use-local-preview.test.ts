@@ -1,11 +1,9 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { shallowRef } from 'vue';
-import { usePersonalInfoModule, useRootStore } from '@classroom/store';
-import { createPage } from '@foundation/services';
-import { enterView, setPageStage } from '@foundation/testing/page-stage';
+import { useRootStore } from '@classroom/store';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { openClass } from '../../testing/open-class';
 import { useLocalPreview } from './use-local-preview';
 
 const device = { deviceId: '1', deviceName: 'Headset' };
@@ -15,25 +13,19 @@ test.each([
   { open: 'the beauty dialog', commit: 'IS_SHOW_BEAUTY' as const, ends: ['microphone'] },
   { open: 'the device test', commit: 'IS_SHOW_DEVICE_TEST' as const, ends: [] },
 ])('the class begins with $open open: the preview ends $ends', ({ commit, ends }) => {
-  setPageStage();
-  setActivePinia(createPinia());
-  usePersonalInfoModule().commit('setUserInfo', { user_id: 'lt_1' });
   const ended: string[] = [];
   const devices = Object.assign(new TinyEventEmitter(), {
     getMicDevicesList: () => [device],
     getCurrentMicDevice: () => device,
     getCameraDevicesList: () => [device],
     getCurrentCameraDevice: () => device,
-    startMicDeviceTest: vi.fn(),
-    startCameraDeviceTest: vi.fn(),
+    startMicDeviceTest: () => {},
+    startCameraDeviceTest: () => {},
     stopMicDeviceTest: () => ended.push('microphone'),
     stopCameraDeviceTest: () => ended.push('camera'),
   });
-  const services = { quorvoTrtc: Object.assign(new TinyEventEmitter(), { devices }) };
-  const { leave } = enterView(
-    () => useLocalPreview(shallowRef(document.createElement('div'))),
-    createPage({ ipc: {} as never, services }),
-  );
+  const { enter } = openClass({ services: { quorvoTrtc: { devices } } });
+  const { leave } = enter(() => useLocalPreview(shallowRef(document.createElement('div'))));
   if (commit) useRootStore().commit(commit, true);
   leave();
   expect(ended).toEqual(ends);

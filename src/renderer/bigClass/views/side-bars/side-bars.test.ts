@@ -1,53 +1,14 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
-import { beforeEach, expect, test, vi } from 'vitest';
-import type { MemberRecord } from '@common/records';
+import { expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
-import {
-  useAuthModule,
-  useOperateAuthModule,
-  usePersonalInfoModule,
-  useRootStore,
-  useToolsModule,
-} from '@classroom/store';
-import { BridgeBase } from '@foundation/bridge';
-import { createPage } from '@foundation/services';
-import { enterView, setPageStage } from '@foundation/testing/page-stage';
+import { useAuthModule, useOperateAuthModule, useRootStore, useToolsModule } from '@classroom/store';
 import { toast } from '@foundation/ui/toast/toast';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { member, openClass, OWN_ID } from '../../testing/open-class';
 import { boardFileName } from './save-board';
 import { useLeftBar } from './use-left-bar';
 import { useSubWindowButtons } from './use-sub-window-buttons';
 import { useToolsPanel } from './use-tools-panel';
-
-const sentCustomMsg = vi.fn();
-const ToolService = {
-  checkToolAuthWithoutRole: vi.fn(async () => ({ token: 'token' })),
-  addTool: vi.fn(async () => ({ unique_key: 'k1' })),
-};
-const courseManage = { sendLessonParamsByIm: vi.fn(async () => true) };
-const quorvoMsg = Object.assign(new TinyEventEmitter<Record<string, [object]>>(), { sentCustomMsg });
-const services = Object.assign(new TinyEventEmitter<Record<string, any[]>>(), {
-  quorvoMsg,
-  ToolService,
-  courseManage,
-  quorvoCourseWare: new TinyEventEmitter(),
-  sensorsLogService: { sentLog: vi.fn() },
-  user: {
-    getUserInfo: () => ({ user_id: 'me' }),
-    isStaff: () => true,
-    isSelf: (userId: string) => userId === 'me',
-  },
-});
-const enter = <Result>(use: () => Result) =>
-  enterView(use, createPage({ ipc: new BridgeBase(), services: services as never }));
-
-setActivePinia(createPinia());
-beforeEach(() => {
-  vi.clearAllMocks();
-  setPageStage();
-  usePersonalInfoModule().initUserInfo({ user_id: 'me', role: 0 });
-});
 
 test.each([
   ['Maths', 'Maths_20260305.png'],
@@ -61,6 +22,11 @@ const RESPONDER = 2;
 const RANDOM_SELECT = 4;
 
 test('a tool opens once, with the leave of the server, and for somebody', async () => {
+  const ToolService = {
+    checkToolAuthWithoutRole: vi.fn(async () => ({ token: 'token' })),
+    addTool: vi.fn(async () => ({ unique_key: 'k1' })),
+  };
+  const { messages, enter } = openClass({ services: { ToolService } });
   const { switchTool } = enter(useToolsPanel);
   await switchTool(RANDOM_SELECT);
   expect(ToolService.checkToolAuthWithoutRole).not.toHaveBeenCalled();
@@ -71,22 +37,20 @@ test('a tool opens once, with the leave of the server, and for somebody', async 
   expect(error).toHaveBeenCalledWith('Not you');
   expect(useToolsModule().responder.isOpen).toBe(false);
 
-  useOperateAuthModule().addNewUser({
-    user_id: 's1',
-    role: 1,
-    is_assistant: 0,
-    is_online: 1,
-  } as MemberRecord);
+  useOperateAuthModule().addNewUser(member('s1'));
   await Promise.all([switchTool(RANDOM_SELECT), switchTool(RANDOM_SELECT)]);
   await switchTool(RANDOM_SELECT);
   expect(ToolService.addTool).toHaveBeenCalledOnce();
-  expect(sentCustomMsg.mock.calls).toEqual([
-    [{ type: Kinds.RANDOM_SELECT_MSG, data: { action: 'open', key: 'k1', token: 'token', user: 'me' } }],
+  expect(messages.sent).toEqual([
+    { type: Kinds.RANDOM_SELECT_MSG, data: { action: 'open', key: 'k1', token: 'token', user: OWN_ID } },
   ]);
 });
 
 test('a right for all is shown as before when nobody heard of it, and as asked when a colleague was faster', async () => {
-  useRootStore().commit('setLessonState', 1);
+  const { messages, enter } = openClass({
+    lessonState: 1,
+    services: { quorvoCourseWare: new TinyEventEmitter<{ useShareScreen: [] }>() },
+  });
   const { changeAuth, hasAllBoards } = enter(() => useLeftBar(() => {}));
   const { commit } = useAuthModule();
   const confirm = async (meanwhile = () => {}) => {
@@ -98,8 +62,9 @@ test('a right for all is shown as before when nobody heard of it, and as asked w
     document.querySelector<HTMLButtonElement>('[data-kind="primary"], .primary')!.click();
     await done;
   };
-  courseManage.sendLessonParamsByIm.mockResolvedValueOnce(false);
+  messages.outcome = 'Fail';
   await confirm();
+  messages.outcome = 'Success';
   expect(hasAllBoards.value).toBe(false);
   await confirm();
   expect(hasAllBoards.value).toBe(true);
@@ -108,7 +73,7 @@ test('a right for all is shown as before when nobody heard of it, and as asked w
 });
 
 test('the discussion opens at the next press, also after its window was closed twice', async () => {
-  const { shell } = setPageStage();
+  const { shell, enter } = openClass();
   useRootStore().commit('setSubWinCreated', 'bigClassInteraction');
   const { toggleComment, isDiscussionShown, leave } = enter(useSubWindowButtons);
   await toggleComment();

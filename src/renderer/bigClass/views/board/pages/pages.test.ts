@@ -1,12 +1,10 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
-import { useBoardModule, usePersonalInfoModule, useScreenShareModule } from '@classroom/store';
+import { useBoardModule, useScreenShareModule } from '@classroom/store';
 import { FailureCodes, HttpFailure } from '@foundation/http/http-failure';
-import { createPage } from '@foundation/services';
-import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { openClass } from '../../../testing/open-class';
 import { usePageList } from './use-page-list';
 import { usePageSync } from './use-page-sync';
 import { usePageTurns } from './use-page-turns';
@@ -62,51 +60,29 @@ function createBoard(page: number) {
 const settle = () => new Promise((done) => setTimeout(done));
 
 /** `others` sends a message of the room to this member; `sent` is what he has told them. */
-function enter(role: 0 | 1, { page = 0, pageInfo = {} } = {}) {
-  usePersonalInfoModule().initUserInfo({ role });
-  const quorvoMsg = new TinyEventEmitter();
-  const sent: unknown[] = [];
+function enterPages(role: 0 | 1, { page = 0, pageInfo = {} } = {}) {
   const { service, ...board } = createBoard(page);
-  const tell = (message: { type: number; data: unknown }) => {
-    sent.push(message.data);
-    queueMicrotask(() => quorvoMsg.emit(`sendCustomSuccess-${message.type}`, message));
+  const courseManage = {
+    getBoardPageInfo: async () => ({ page_info: pageInfo }),
+    updateBoardPage: vi.fn(async () => {}),
+    updateBoardMaxPage: vi.fn(async () => {}),
+    updateBoardSyncStatus: vi.fn(async () => {}),
   };
-  const services = Object.assign(new TinyEventEmitter(), {
-    quorvoBoard: service,
-    quorvoMsg: Object.assign(quorvoMsg, { sentCustomMsg: tell }),
-    sensorsLogService: { sentLog: () => {} },
-    courseManage: {
-      getBoardPageInfo: async () => ({ page_info: pageInfo }),
-      updateBoardPage: vi.fn(async () => {}),
-      updateBoardMaxPage: vi.fn(async () => {}),
-      updateBoardSyncStatus: vi.fn(async () => {}),
-      sendLessonParamsByIm: async (message: Parameters<typeof tell>[0]) => {
-        tell(message);
-        return true;
-      },
-    },
+  const { services, messages, enter } = openClass({ role, services: { quorvoBoard: service, courseManage } });
+  const view = enter(() => {
+    const list = usePageList();
+    const { syncingBoard } = usePageSync(list);
+    return { list, ...usePageTurns(list, () => syncingBoard.value) };
   });
-  const view = enterView(
-    () => {
-      const list = usePageList();
-      const { syncingBoard } = usePageSync(list);
-      return { list, ...usePageTurns(list, () => syncingBoard.value) };
-    },
-    createPage({ ipc: {} as never, services }),
-  );
   service.emit('fileChanged', { fid: FILE });
   const others = (boardSyncStatus: boolean, maxPage: number, fileId?: string) =>
-    quorvoMsg.emit(`getCustomMsg-${Kinds.BOARD_SYNC_MSG}`, { data: { boardSyncStatus, maxPage, fileId } });
+    messages.receive(Kinds.BOARD_SYNC_MSG, { boardSyncStatus, maxPage, fileId });
+  const sent = () => messages.sent.map(({ data }) => data);
   return { ...board, view, sent, others, courseManage: services.courseManage };
 }
 
-beforeEach(() => {
-  setPageStage();
-  setActivePinia(createPinia());
-});
-
 test('slides build up before the page turns, and the class is told how far it has come', async () => {
-  const { view, state, sent } = enter(0);
+  const { view, state, sent } = enterPages(0);
   const places: string[] = [];
   for (let press = 0; press < 4; press++) {
     view.step(1);
@@ -116,12 +92,12 @@ test('slides build up before the page turns, and the class is told how far it ha
     places.push(`${state.page}.${state.step}`);
   }
   expect(places).toEqual(['1.0', '1.1', '1.2', '2.0']);
-  expect(sent).toEqual([1, 2].map((maxPage) => ({ boardSyncStatus: true, maxPage, fileId: FILE })));
+  expect(sent()).toEqual([1, 2].map((maxPage) => ({ boardSyncStatus: true, maxPage, fileId: FILE })));
 });
 
 test('arrow keys turn the page, also after a click on a button, but not in a text or behind a shared screen', async () => {
   document.body.innerHTML = '<div id="live-body"><button></button><input /></div>';
-  const { state } = enter(0, { page: 2 });
+  const { state } = enterPages(0, { page: 2 });
   const pages: number[] = [];
   for (const [name, shared] of [
     ['button', ''],
@@ -139,7 +115,7 @@ test('arrow keys turn the page, also after a click on a button, but not in a tex
 });
 
 test('a student turns pages alone, as far as the teacher has been, once he may', async () => {
-  const { view, state, shared, sent, others, courseManage } = enter(1, { page: 2 });
+  const { view, state, shared, sent, others, courseManage } = enterPages(1, { page: 2 });
   view.step(-1);
   expect(state.page).toBe(2);
 
@@ -156,7 +132,7 @@ test('a student turns pages alone, as far as the teacher has been, once he may',
   others(true, 2);
   await settle();
   view.step(-1);
-  expect([state.page, shared, sent]).toEqual([1, [], []]);
+  expect([state.page, shared, sent()]).toEqual([1, [], []]);
 });
 
 test.each([
@@ -164,7 +140,7 @@ test.each([
   { page: 1, way: ['0.0', '1.0', '1.1'] },
   { page: 3, way: ['2.0', '3.0'] },
 ])('students come back to page $page of the teacher', async ({ page, way }) => {
-  const { view, state, shared, sent } = enter(0, { page });
+  const { view, state, shared, sent } = enterPages(0, { page });
   await view.toggleIndependentPage();
   await settle();
   expect(view.hasOwnPage.value).toBe(true);
@@ -178,14 +154,14 @@ test.each([
   await settle();
   expect(state.page).toBe(page);
   // The way there shows the class nothing new.
-  expect(sent).toEqual(
+  expect(sent()).toEqual(
     [false, true].map((boardSyncStatus) => ({ boardSyncStatus, maxPage: page, fileId: FILE })),
   );
 });
 
 test('who comes back finds the own page, and takes nobody along', async () => {
   const pageInfo = { [FILE]: { max_page_no: 3, is_sync_wb: 0, u_page_no: 1 } };
-  const { view, state, shared, joined } = enter(1, { page: 3, pageInfo });
+  const { view, state, shared, joined } = enterPages(1, { page: 3, pageInfo });
   joined();
   await settle();
   expect([state.page, view.list.currentIndex, shared]).toEqual([1, 1, []]);
@@ -198,7 +174,7 @@ test('who comes back finds the own page, and takes nobody along', async () => {
 
 test('who hears nothing of the pages when he comes back asks again', async () => {
   vi.useFakeTimers();
-  const { view, courseManage, joined } = enter(0);
+  const { view, courseManage, joined } = enterPages(0);
   const answer = { page_info: { [FILE]: { max_page_no: 3, is_sync_wb: 0, u_page_no: 1 } } };
   vi.spyOn(courseManage, 'getBoardPageInfo')
     .mockRejectedValueOnce(new HttpFailure({ url: '', msg: '', code: FailureCodes.NO_ANSWER }))
@@ -211,7 +187,7 @@ test('who hears nothing of the pages when he comes back asks again', async () =>
 
 test('who was cut off while the teacher gave the pages free may turn them, and stays where he is', async () => {
   const known = { max_page_no: 3, is_sync_wb: 1, u_page_no: 0 };
-  const { view, state, joined } = enter(1, { page: 3, pageInfo: { [FILE]: known } });
+  const { view, state, joined } = enterPages(1, { page: 3, pageInfo: { [FILE]: known } });
   joined();
   await settle();
   expect(view.hasOwnPage.value).toBe(false);
@@ -223,7 +199,7 @@ test('who was cut off while the teacher gave the pages free may turn them, and s
 });
 
 test('a message that comes late is about the file that it was sent for', async () => {
-  const { view, others, courseManage } = enter(0);
+  const { view, others, courseManage } = enterPages(0);
   others(false, 2, 'other');
   expect(view.hasOwnPage.value).toBe(false);
   const told = view.toggleIndependentPage();

@@ -1,0 +1,169 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { SwitchStatus, type ShareOrder } from '@classroom/constants';
+import { useScreenShareMemberModule, useScreenShareModule } from '@classroom/store';
+import { flush, openShare } from '../testing/open-share';
+
+vi.mock('@foundation/ui', async (original) => ({
+  ...(await original<object>()),
+  isConfirmed: async () => true,
+}));
+
+let room: ReturnType<typeof openShare>;
+const enter = (...member: Parameters<typeof openShare>) => (room = openShare(...member));
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  room.leave();
+  vi.useRealTimers();
+});
+
+test('only the controller of the running share ends it', () => {
+  enter('s1', 1);
+  const share = useScreenShareModule();
+  room.hear('launch', { controllerId: 'a1' }, { processor: [] });
+  room.hear('quit', { controllerId: 't' });
+  expect(share.getIsMultiShare).toBe(true);
+  room.hear('quit', { controllerId: 'a1' });
+  expect(share.getIsMultiShare).toBe(false);
+  share.commit('setScreenSharingType', 'single');
+  room.hear('quit', { controllerId: 'a1' });
+  expect(share.getIsSingleShare).toBe(true);
+});
+
+test.each([
+  ['has ended meanwhile', 0, false],
+  ['goes on', 2, true],
+] as const)('who enters a share that %s', async (_what, is_multi_share, isShown) => {
+  const { services } = enter('s1', 1);
+  services.ToolService.getMultiScreenShareDetail.mockResolvedValue({ is_multi_share });
+  const stored = { isMultiShare: true, controllerId: 't', puppetId: 's2', isAllowControl: false } as const;
+  const state = { screenType: 'screen', switchStatus: 'fulfilled', perspectiveFollow: true } as const;
+  useScreenShareModule().initScreenSharing({ ...stored, ...state });
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(useScreenShareModule().getIsMultiShare).toBe(isShown);
+});
+
+test('only the student whose turn it is can answer', () => {
+  enter('s2', 1);
+  const share = useScreenShareModule();
+  room.hear('switch', { controllerId: 't', puppetId: 's1' });
+  room.hear('response', { puppetId: 's3', newCurrentSwitchStatus: SwitchStatus.fulfilled });
+  expect([share.getCurrentSharingUserId, share.getCurrentSwitchStatus]).toEqual(['s1', SwitchStatus.pending]);
+  room.hear('response', { puppetId: 's1', newCurrentSwitchStatus: SwitchStatus.fulfilled });
+  expect(share.getCurrentSwitchStatus).toBe(SwitchStatus.fulfilled);
+});
+
+test('the teacher turns to the next student when one is removed or does not answer, and ends with the last', async () => {
+  const { selection } = enter('t', 0);
+  const share = useScreenShareModule();
+  const chosen = useScreenShareMemberModule();
+  chosen.commit('setCheckedMemberIds', ['s1', 's2', 's3']);
+  room.isHeard({ action: 'launch', content: { controllerId: 't' } });
+  selection.selectUser('s2');
+  await flush();
+  await selection.dismiss('s2');
+  await flush();
+  // Phones can't share: nobody waits for their answer.
+  expect([share.getCurrentSharingUserId, share.getCurrentSwitchStatus]).toEqual([
+    's3',
+    SwitchStatus.rejected,
+  ]);
+  selection.selectUser('s1');
+  await flush();
+  await vi.advanceTimersByTimeAsync(180_000);
+  expect(share.getCurrentSharingUserId).toBe('s3');
+  // Students who are added later don't make the one who shares late.
+  selection.selectUser('s1');
+  await flush();
+  room.hear('response', { puppetId: 's1', newCurrentSwitchStatus: SwitchStatus.fulfilled });
+  room.isHeard({ action: 'launch', content: { controllerId: 't' } });
+  await vi.advanceTimersByTimeAsync(180_000);
+  expect(share.getCurrentSharingUserId).toBe('s1');
+  await selection.dismiss('s3');
+  await selection.dismiss('s1');
+  await flush();
+  expect([share.getIsMultiShare, room.messages.sent.some(({ data }) => data.action === 'quit')]).toEqual([
+    false,
+    true,
+  ]);
+});
+
+test('a student who is pressed twice is asked once', async () => {
+  const { selection } = enter('t', 0);
+  room.isHeard({ action: 'launch', content: { controllerId: 't' } });
+  const press = (userId: string) => selection.selectUser(userId);
+  ['s1', 's1', 's2'].forEach(press);
+  await flush();
+  press('s1');
+  expect(room.messages.sent.map(({ data }) => data.content?.puppetId)).toEqual(['s1', 's2', 's1']);
+});
+
+test('a teacher hears only of the watched window that it is minimised', () => {
+  enter('t', 0);
+  room.hear('launch', { controllerId: 'a1' });
+  room.hear('switch', { controllerId: 'a1', puppetId: 's1' });
+  const isPaused = (puppetId: string) => {
+    room.hear('paused', { puppetId, isPaused: true });
+    return useScreenShareModule().getIsPaused;
+  };
+  expect(['s2', 's1'].map(isPaused)).toEqual([false, true]);
+});
+
+/** Every order in which the messages of two senders can arrive. */
+const merged = <Item>([one, ...ones]: Item[], [other, ...others]: Item[]): Item[][] => {
+  if (!one) return [[other!, ...others]];
+  if (!other) return [[one, ...ones]];
+  return [
+    ...merged(ones, [other, ...others]).map((rest) => [one, ...rest]),
+    ...merged([one, ...ones], others).map((rest) => [other, ...rest]),
+  ];
+};
+
+const beginning = (controllerId: string, puppetId: string): ShareOrder[] => [
+  { action: 'launch', content: { controllerId }, config: { processor: [puppetId] } },
+  { action: 'switch', content: { controllerId, puppetId, prePuppetId: '' } },
+];
+
+test.each(['b', 't', 's1', 's2'])(
+  'of two who begin a share of several at the same moment one leads for everybody (%s)',
+  async (ownId) => {
+    const isLeader = ownId === 'b' || ownId === 't';
+    for (const orders of merged(beginning('b', 's1'), beginning('t', 's2'))) {
+      const { services } = enter(ownId, isLeader ? 0 : 1);
+      for (const data of orders) {
+        const isOwn = isLeader && data.content?.controllerId === ownId;
+        if (isOwn) room.isHeard(data);
+        else room.hear(data.action, data.content, data.config);
+      }
+      await vi.advanceTimersByTimeAsync(1500);
+      const share = useScreenShareModule();
+      expect([share.getIsMultiShare, share.getControllerId, share.getCurrentSharingUserId]).toEqual([
+        true,
+        'b',
+        's1',
+      ]);
+      // Whatever the other one has stored meanwhile.
+      if (ownId === 'b') {
+        expect(services.ToolService.setMultiScreenShareDetail).toHaveBeenLastCalledWith(
+          expect.objectContaining({ controller_id: 'b', puppet_id: 's1', is_multi_share: 2 }),
+        );
+      }
+      room.leave();
+    }
+  },
+);
+
+test('a share whose end was not heard gives way to the one that the server knows', async () => {
+  const { services } = enter('s1', 1);
+  for (const { action, content, config } of beginning('b', 's2')) room.hear(action, content, config);
+  services.ToolService.getMultiScreenShareDetail.mockResolvedValue({
+    is_multi_share: 2,
+    controller_id: 't',
+    puppet_id: 's1',
+  });
+  room.hear('switch', { controllerId: 't', puppetId: 's1' });
+  await vi.advanceTimersByTimeAsync(3000);
+  const share = useScreenShareModule();
+  expect([share.getControllerId, share.getCurrentSharingUserId]).toEqual(['t', 's1']);
+});
