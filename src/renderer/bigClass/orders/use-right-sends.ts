@@ -129,8 +129,8 @@ export function useRightSends({ onStored }: { onStored(message: RightMessage): v
 
   /* In the room, when it heard something else than the server holds */
 
-  function correct(message: RightMessage): void {
-    const sent = quorvoMsg.sentCustomMsg(message);
+  function correct({ type, data }: RightMessage): void {
+    const sent = quorvoMsg.sentCustomMsg({ type, data } as RightMessage);
     if (sent) corrections.add(sent.id);
   }
 

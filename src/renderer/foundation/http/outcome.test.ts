@@ -28,5 +28,9 @@ test.each([
 test('a question that nobody waits for any more is not repeated', async () => {
   const ask = vi.fn().mockRejectedValue(silence);
   await expect(untilAnswered(ask, () => false)).rejects.toBe(silence);
-  expect(ask).toHaveBeenCalledOnce();
+  const end = Date.now() + 1000;
+  const asked = untilAnswered(ask, () => Date.now() < end).catch((error) => error);
+  await vi.runAllTimersAsync();
+  expect(await asked).toBe(silence);
+  expect(ask).toHaveBeenCalledTimes(2);
 });

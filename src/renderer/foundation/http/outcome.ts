@@ -15,8 +15,9 @@ export async function untilAnswered<Answer>(
       return await ask();
     } catch (error) {
       if (!isUnanswered(error) || !isWanted()) throw error;
+      await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
+      if (!isWanted()) throw error;
     }
-    await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
   }
 }
 
