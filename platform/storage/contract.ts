@@ -25,6 +25,8 @@ export interface PutOptions {
   Body: Blob | BufferSource;
   /** `percent` runs from 0 to 1. */
   onProgress?: (progress: { percent: number }) => void;
+  /** Waits for a lost connection, for minutes if need be. */
+  isPatient?: boolean;
 }
 
 export type SliceOptions = PutOptions & { SliceSize?: number };
@@ -66,13 +68,14 @@ export interface SecondStorage {
 }
 
 export interface VideoUpload {
-  videoFile: File;
-  allowAudio?: 0 | 1;
-  isTranscode?: boolean;
-  getSignature(callback: (signature: string) => void): void;
-  /** `shacurr` runs from 0 to 1 while the file is read, then `curr` while it travels. */
-  progress?(progress: { shacurr: number; curr: number }): void;
-  /** Either this or `error` follows, once. */
-  finish(result: { videoUrl: string; fileId: string }): void;
-  error(failure: { message: string }): void;
+  file: Blob;
+  /** Allows the upload; asked again when it has ended before the film has arrived. */
+  getSignature(): Promise<string>;
+  /** 0 to 1. */
+  onProgress?: (fraction: number) => void;
+  signal?: AbortSignal;
+}
+
+export interface VideoStorage {
+  upload(order: VideoUpload): Promise<{ videoUrl: string; fileId: string }>;
 }

@@ -1,5 +1,5 @@
 import type { ObjectStorageOptions, PutOptions, StorageCredentials } from './contract';
-import { transfer } from './transfer';
+import { PATIENT_RETRY_MS, transfer } from './transfer';
 import { CredentialedUploads } from './uploads';
 import { STORAGE_TOKEN_HEADER, storagePath, type StoredObject } from './wire';
 
@@ -13,7 +13,7 @@ export class ObjectStorage extends CredentialedUploads {
   }
 
   protected send(
-    { Bucket, Key, Body, onProgress }: PutOptions,
+    { Bucket, Key, Body, onProgress, isPatient }: PutOptions,
     { XCosSecurityToken }: StorageCredentials,
   ): Promise<StoredObject> {
     return transfer({
@@ -22,6 +22,7 @@ export class ObjectStorage extends CredentialedUploads {
       headers: { [STORAGE_TOKEN_HEADER]: XCosSecurityToken },
       body: Body,
       onProgress: (percent) => onProgress?.({ percent }),
+      pauses: isPatient ? PATIENT_RETRY_MS : undefined,
     });
   }
 }

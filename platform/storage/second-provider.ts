@@ -1,5 +1,5 @@
 import type { SecondProviderOptions, SecondStorage } from './contract';
-import { transfer } from './transfer';
+import { PATIENT_RETRY_MS, transfer } from './transfer';
 import { STORAGE_TOKEN_HEADER, storagePath } from './wire';
 
 /** The storage that a live names instead of the usual one; here both are the platform's own. */
@@ -22,6 +22,7 @@ export class SecondProviderStorage implements SecondStorage {
       headers: { [STORAGE_TOKEN_HEADER]: stsToken },
       body: file,
       onProgress: progress,
+      pauses: PATIENT_RETRY_MS,
     });
     return { name: key, url: Location };
   }

@@ -87,33 +87,27 @@ test.each<WayName>(['Tencent Cloud', 'Aliyun'])(
   },
 );
 
-test('a video goes up, also one that somebody else has stored; without a signature it fails', async () => {
+/** More than one piece. */
+const FILM_BYTES = 9_000_000;
+
+test('after a break a film goes on where it was; old signatures are renewed, and a wrong one is refused', async () => {
+  const film = (signatures: string[]) =>
+    page.evaluate((order) => storage.uploadFilm(...order), [cloud.origin, signatures, FILM_BYTES] as const);
   const { auth } = await ask('get_sig_v4');
-  const upload = (signature: string) =>
-    page.evaluate(
-      ([server, signature]) =>
-        new Promise<any>((resolve) => {
-          const steps: object[] = [];
-          new storage.VideoUploader(server).start({
-            videoFile: new File(['moving pictures'], 'film.MP4'),
-            getSignature: (callback) => callback(signature),
-            progress: (step) => steps.push(step),
-            finish: (result) => resolve({ ...result, steps }),
-            error: (failure) => resolve({ failure }),
-          });
-        }),
-      [cloud.origin, signature] as const,
-    );
-  const { videoUrl, fileId, steps } = await upload(auth);
-  expect(fileId).toMatch(/^[0-9a-f]{32}$/);
-  expect(steps[0]).toEqual({ shacurr: 1, curr: 0 });
-  expect(steps.at(-1)).toEqual({ shacurr: 1, curr: 1 });
-  expect((await fetch(videoUrl)).headers.get('content-type')).toBe('video/mp4');
-  const { auth: another } = await ask('get_sig_v4', 'un_t2');
-  expect(await upload(another)).toMatchObject({
-    videoUrl: expect.stringMatching(/\/video\/[0-9a-f]{32}\.mp4$/),
+  clockAhead += HOUR_MS;
+  const { auth: newer } = await ask('get_sig_v4');
+
+  const pieces: string[] = [];
+  await page.route('**/local/storage/video/**partNumber**', (route) => {
+    pieces.push(new URL(route.request().url()).searchParams.get('partNumber')!);
+    return pieces.length === 2 ? route.abort() : route.continue();
   });
-  expect(await upload('guess')).toMatchObject({ failure: { message: expect.stringContaining('403') } });
+  const { progress, ...stored } = await film([auth, newer]);
+  expect(stored).toEqual({ type: 'video/mp4', size: FILM_BYTES });
+  expect(pieces).toEqual(['1', '2', '2', '3']);
+  expect(progress.at(-1)).toBe(1);
+  expect(progress).toEqual([...progress].sort((a, b) => a - b));
+  expect(await film(['guess'])).toMatchObject({ error: { status: 403 } });
 });
 
 test('an upload whose credentials never come fails', async () => {

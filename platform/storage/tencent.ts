@@ -17,7 +17,7 @@ export class TencentStorage extends CredentialedUploads {
   }
 
   protected async send(
-    { Body, SliceSize, onProgress, ...target }: SliceOptions,
+    { Body, SliceSize, onProgress, isPatient: _, ...target }: SliceOptions,
     credentials: StorageCredentials,
     isSliced: boolean,
   ): Promise<StoredObject> {

@@ -2,9 +2,13 @@ export interface Transfer {
   method: 'PUT' | 'POST';
   address: string;
   headers?: Record<string, string>;
-  body: Blob | BufferSource;
+  body?: Blob | BufferSource;
   /** 0 to 1; ends with 1 when the server has taken everything. */
   onProgress?: (fraction: number) => void;
+  /** Waits before the next tries when the connection breaks. */
+  pauses?: readonly number[];
+  answer?: 'json' | 'text';
+  signal?: AbortSignal;
 }
 
 /** `status` 0: the server could not be reached. `code` is the server's own word for it. */
@@ -18,8 +22,11 @@ export class TransferError extends Error {
   }
 }
 
-/** Waits before the next tries of an upload whose connection broke. */
 const RETRY_MS = [500, 2_000];
+/** Whoever teaches from home may lose the line for a minute or two. */
+export const PATIENT_RETRY_MS = [500, 2_000, 5_000, 10_000, 15_000, 30_000, 30_000, 30_000];
+/** A dead line ends no request by itself. */
+const LONGEST_SILENCE_MS = 60_000;
 
 /** Passes on only progress beyond all before; a second try begins at 0 again. */
 export function forwards(tell: (fraction: number) => void): (fraction: number) => void {
@@ -30,32 +37,42 @@ export function forwards(tell: (fraction: number) => void): (fraction: number) =
 }
 
 /**
- * Sends a file and gives the server's JSON answer. A PUT stores the same however often it comes, so it is
- * tried again.
+ * Sends a file and gives the server's answer. A PUT stores the same however often it comes, so it is tried
+ * again.
  */
 export async function transfer(order: Transfer): Promise<any> {
-  const pauses = order.method === 'PUT' ? [...RETRY_MS] : [];
+  const pauses = [...(order.pauses ?? (order.method === 'PUT' ? RETRY_MS : []))];
   const onProgress = forwards((fraction) => order.onProgress?.(fraction));
   for (;;) {
     try {
       return await send({ ...order, onProgress });
     } catch (error) {
+      order.signal?.throwIfAborted();
       const isPassing = error instanceof TransferError && (error.status === 0 || error.status >= 500);
       const pause = isPassing ? pauses.shift() : undefined;
       if (pause === undefined) throw error;
-      await new Promise((resolve) => setTimeout(resolve, pause));
+      await new Promise((resolve) => {
+        setTimeout(resolve, pause);
+        order.signal?.addEventListener('abort', resolve);
+      });
+      order.signal?.throwIfAborted();
     }
   }
 }
 
 /** `fetch` cannot tell how far an upload is. */
-function send({ method, address, headers = {}, body, onProgress }: Transfer): Promise<any> {
+function send({ method, address, headers = {}, body, onProgress, answer, signal }: Transfer): Promise<any> {
   return new Promise((resolve, reject) => {
     const request = new XMLHttpRequest();
     request.open(method, address);
-    request.responseType = 'json';
+    request.responseType = answer ?? 'json';
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);
+    const abort = () => request.abort();
+    let silence = setTimeout(abort, LONGEST_SILENCE_MS);
+    signal?.addEventListener('abort', abort);
     request.upload.onprogress = ({ loaded, total }) => {
+      clearTimeout(silence);
+      silence = setTimeout(abort, LONGEST_SILENCE_MS);
       if (loaded < total) onProgress?.(loaded / total);
     };
     request.onload = () => {
@@ -65,6 +82,10 @@ function send({ method, address, headers = {}, body, onProgress }: Transfer): Pr
     };
     request.onerror = () => reject(new TransferError(0));
     request.onabort = request.onerror;
+    request.onloadend = () => {
+      clearTimeout(silence);
+      signal?.removeEventListener('abort', abort);
+    };
     request.send(body);
   });
 }

@@ -8,6 +8,8 @@ import { openObjects, type Objects } from './objects';
 export function openPartUploads(folder: string, objects: Objects) {
   const parts = openObjects(folder);
   const uploads = new Map<string, Set<number>>();
+  /** Whoever misses the answer completes an upload again. */
+  const completed = new Set<string>();
   const emptied = rm(folder, { recursive: true, force: true });
   // A failure is reported by the first part, which awaits `emptied`.
   emptied.catch(() => {});
@@ -28,7 +30,7 @@ export function openPartUploads(folder: string, objects: Objects) {
     },
     async complete(id: string, key: string): Promise<boolean> {
       const numbers = uploads.get(id);
-      if (!numbers) return false;
+      if (!numbers) return completed.has(id);
       const files = [...numbers]
         .sort((one, other) => one - other)
         .map((number) => parts.path(nameOf(id, number)));
@@ -37,6 +39,7 @@ export function openPartUploads(folder: string, objects: Objects) {
       };
       await objects.store(key, Readable.from(content()));
       uploads.delete(id);
+      completed.add(id);
       await Promise.all(files.map((file) => rm(file, { force: true })));
       return true;
     },

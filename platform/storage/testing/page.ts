@@ -1,10 +1,8 @@
-import { ObjectStorage, SecondProviderStorage } from '../index';
+import { ObjectStorage, SecondProviderStorage, VideoUploader } from '../index';
 import { AliyunStorage } from '../aliyun';
 import type { FileStorage, StorageCredentials, StorageError } from '../contract';
 import { TencentStorage } from '../tencent';
 import { STORAGE_PATH } from '../wire';
-
-export { VideoUploader } from '../index';
 
 /** The platform's answer with credentials. */
 interface Grant {
@@ -67,11 +65,26 @@ const WAYS = {
 export type WayName = keyof typeof WAYS;
 
 /** Uploads a text of `size` characters and reads it back. */
-export async function upload(way: WayName, server: string, grant: Grant, key: string, size: number) {
-  const progress: number[] = [];
+export function upload(way: WayName, server: string, grant: Grant, key: string, size: number) {
   const file = new File(['x'.repeat(size)], '课件 1.txt');
+  return follow((tell) => WAYS[way](server, grant, key, file, tell));
+}
+
+/** The last signature stays. */
+export function uploadFilm(server: string, signatures: readonly string[], size: number) {
+  const left = [...signatures];
+  const getSignature = async () => (left.length > 1 ? left.shift()! : left[0]!);
+  const file = new Blob(['x'.repeat(size)]);
+  return follow(async (onProgress) => {
+    const { videoUrl } = await new VideoUploader(server).upload({ file, getSignature, onProgress });
+    return { url: videoUrl };
+  });
+}
+
+async function follow(send: (tell: Tell) => Promise<{ url: string }>) {
+  const progress: number[] = [];
   try {
-    const { url } = await WAYS[way](server, grant, key, file, (fraction) => progress.push(fraction));
+    const { url } = await send((fraction) => progress.push(fraction));
     const stored = await fetch(url);
     return { progress, type: stored.headers.get('content-type'), size: (await stored.text()).length };
   } catch (error) {

@@ -6,7 +6,7 @@ import type {
   ObjectStorageOptions,
   SecondProviderOptions,
   SecondStorage,
-  VideoUpload,
+  VideoStorage,
 } from '@platform/storage';
 import type { BoardSettings, Whiteboard } from '@platform/whiteboard';
 import type { BridgeBase } from '../bridge';
@@ -25,7 +25,7 @@ export interface Cloud {
   createBoard(settings: WithoutServer<BoardSettings>): Promise<Whiteboard>;
   createStorage(options: WithoutServer<ObjectStorageOptions>): Promise<FileStorage>;
   createSecondStorage(options: WithoutServer<SecondProviderOptions>): Promise<SecondStorage>;
-  createVideoUploader(): Promise<{ start(upload: VideoUpload): void }>;
+  createVideoUploader(): Promise<VideoStorage>;
 }
 
 /** Another provider's SDK comes in as one more row, and `cloud` in config.json names it. */
