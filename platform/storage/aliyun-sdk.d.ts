@@ -19,6 +19,8 @@ declare module 'ali-oss/dist/aliyun-oss-sdk.min.js' {
       file: Blob,
       options: { progress?: (fraction: number) => void },
     ): Promise<unknown>;
+    /** Ends running uploads in parts. */
+    cancel(): void;
     generateObjectUrl(key: string): string;
   }
 }

@@ -1,5 +1,5 @@
 import OSS from 'ali-oss/dist/aliyun-oss-sdk.min.js';
-import type { SecondProviderOptions, SecondStorage } from './contract';
+import type { SecondProviderOptions, SecondPutOptions, SecondStorage } from './contract';
 import { TransferError } from './transfer';
 
 /** The SDK ends a request after a minute, too soon for pictures on a slow line. */
@@ -17,9 +17,12 @@ export class AliyunStorage implements SecondStorage {
   multipartUpload(
     key: string,
     file: Blob,
-    { progress }: { progress?: (fraction: number) => void } = {},
+    { progress, signal }: SecondPutOptions = {},
   ): Promise<{ name: string; url: string }> {
-    return this.send(key, (client) => client.multipartUpload(key, file, { progress }));
+    return this.send(key, (client) => {
+      signal?.addEventListener('abort', () => client.cancel());
+      return client.multipartUpload(key, file, { progress });
+    });
   }
 
   private async send(key: string, upload: (client: OSS) => Promise<unknown>) {

@@ -27,6 +27,7 @@ export interface PutOptions {
   onProgress?: (progress: { percent: number }) => void;
   /** Waits for a lost connection, for minutes if need be. */
   isPatient?: boolean;
+  signal?: AbortSignal;
 }
 
 export type SliceOptions = PutOptions & { SliceSize?: number };
@@ -58,12 +59,17 @@ export interface SecondProviderOptions {
   endpoint: string;
 }
 
+export interface SecondPutOptions {
+  progress?: (fraction: number) => void;
+  signal?: AbortSignal;
+}
+
 export interface SecondStorage {
   put(key: string, file: Blob): Promise<{ name: string; url: string }>;
   multipartUpload(
     key: string,
     file: Blob,
-    options?: { progress?: (fraction: number) => void },
+    options?: SecondPutOptions,
   ): Promise<{ name: string; url: string }>;
 }
 

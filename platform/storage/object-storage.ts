@@ -13,7 +13,7 @@ export class ObjectStorage extends CredentialedUploads {
   }
 
   protected send(
-    { Bucket, Key, Body, onProgress, isPatient }: PutOptions,
+    { Bucket, Key, Body, onProgress, isPatient, signal }: PutOptions,
     { XCosSecurityToken }: StorageCredentials,
   ): Promise<StoredObject> {
     return transfer({
@@ -23,6 +23,7 @@ export class ObjectStorage extends CredentialedUploads {
       body: Body,
       onProgress: (percent) => onProgress?.({ percent }),
       pauses: isPatient ? PATIENT_RETRY_MS : undefined,
+      signal,
     });
   }
 }

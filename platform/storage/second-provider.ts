@@ -1,4 +1,4 @@
-import type { SecondProviderOptions, SecondStorage } from './contract';
+import type { SecondProviderOptions, SecondPutOptions, SecondStorage } from './contract';
 import { PATIENT_RETRY_MS, transfer } from './transfer';
 import { STORAGE_TOKEN_HEADER, storagePath } from './wire';
 
@@ -13,7 +13,7 @@ export class SecondProviderStorage implements SecondStorage {
   async multipartUpload(
     key: string,
     file: Blob,
-    { progress }: { progress?: (fraction: number) => void } = {},
+    { progress, signal }: SecondPutOptions = {},
   ): Promise<{ name: string; url: string }> {
     const { server, bucket, stsToken } = this.options;
     const { Location } = await transfer({
@@ -23,6 +23,7 @@ export class SecondProviderStorage implements SecondStorage {
       body: file,
       onProgress: progress,
       pauses: PATIENT_RETRY_MS,
+      signal,
     });
     return { name: key, url: Location };
   }

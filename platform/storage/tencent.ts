@@ -17,7 +17,7 @@ export class TencentStorage extends CredentialedUploads {
   }
 
   protected async send(
-    { Body, SliceSize, onProgress, isPatient: _, ...target }: SliceOptions,
+    { Body, SliceSize, onProgress, isPatient: _, signal, ...target }: SliceOptions,
     credentials: StorageCredentials,
     isSliced: boolean,
   ): Promise<StoredObject> {
@@ -33,6 +33,7 @@ export class TencentStorage extends CredentialedUploads {
     const tell = forwards((percent) => onProgress?.({ percent }));
     const order = {
       ...target,
+      onTaskReady: (id: string) => signal?.addEventListener('abort', () => client.cancelTask(id)),
       Body: Body instanceof Blob ? Body : new Blob([Body]),
       // The SDK counts a file as done that the server may still refuse.
       onProgress: ({ percent }: COS.ProgressInfo) => percent < 1 && tell(percent),

@@ -10,6 +10,7 @@ const HOME = '_alive/client';
 const TRANSCODING_TAKES = 5 * SECOND;
 const [PICTURE, FILE, AUDIO, VIDEO] = [0, 1, 2, 3];
 const COURSEWARE = 2;
+const WEB_ADDRESS = /^https?:\/\//;
 const FILE_TYPES: Record<string, number> = { pdf: 1, ppt: 2, pptx: 2, doc: 3, docx: 3, xls: 4, xlsx: 4 };
 
 /** Material library of a live: files, pictures, sounds and videos. */
@@ -22,7 +23,7 @@ export function libraryRoutes(services: CloudServices, studios: Studios): Routes
     fields: LibraryItem['fields'],
     address: string,
   ): LibraryItem {
-    if (!/^https?:\/\//.test(address)) throw badFields('文件地址无效', 'The file has no valid address');
+    if (!WEB_ADDRESS.test(address)) throw badFields('文件地址无效', 'The file has no valid address');
     const item = { id: `l${world.nextId()}`, kind, created_at: world.now(), fields };
     studio.library.push(item);
     return item;
@@ -81,8 +82,11 @@ export function libraryRoutes(services: CloudServices, studios: Studios): Routes
   return {
     [`${HOME}/get_material_list`]: (request) => {
       const { studio, fields } = studios.caller(request);
-      const found = studio.library.filter(({ kind }) => kind === numberOf(fields.type, FILE)).reverse();
-      return pageOf(found, numberOf(fields.page_index, 1), numberOf(fields.page_size, 250)).map(itemRecord);
+      const wanted = numberOf(fields.type, FILE);
+      const found = studio.library.filter(({ kind }) => kind === wanted).reverse();
+      const page = pageOf(found, numberOf(fields.page_index, 1), numberOf(fields.page_size, 250));
+      // Clients turn the list of sound round.
+      return (wanted === AUDIO ? page.reverse() : page).map(itemRecord);
     },
     [`${HOME}/upload_file`]: uploadFile,
     [`${HOME}/upload_audio`]: uploadMedia(
@@ -103,7 +107,7 @@ export function libraryRoutes(services: CloudServices, studios: Studios): Routes
         file_size: numberOf(fields.file_size),
         file_name: textOf(fields.file_name),
         video_url: textOf(fields.video_url),
-        post_url: '',
+        post_url: WEB_ADDRESS.test(textOf(fields.post_url)) ? textOf(fields.post_url) : '',
         video_length: numberOf(fields.video_length),
         video_type: 0,
       }),

@@ -24,6 +24,14 @@ export interface UploadCallbacks {
   error: (reason: unknown, isRepeated: boolean) => void;
 }
 
+export interface UploadOptions extends UploadCallbacks {
+  /** Below the folder of the user or shop; usually made of time and name. */
+  key?: string;
+  /** Waits for a lost connection, for minutes if need be. */
+  isPatient?: boolean;
+  signal?: AbortSignal;
+}
+
 export interface UploadSource {
   cloud(): Pick<Cloud, 'createStorage'>;
   askToken(): Promise<StorageToken>;
@@ -70,26 +78,29 @@ export class ObjectUploads {
     }
   }
 
-  async uploadFile(file: UploadFile, callbacks: UploadCallbacks, attempt = 1): Promise<void> {
+  async uploadFile(file: UploadFile, options: UploadOptions, attempt = 1): Promise<void> {
     const isExpired = this.expiry - RENEWAL_SECONDS < Date.now() / 1000;
     if (!this.storage || isExpired) await this.renew();
     if (!this.storage) {
-      callbacks.error(new Error('The storage gave no credentials'), false);
+      options.error(new Error('The storage gave no credentials'), false);
       return;
     }
     const name = file.md5 ? `${file.md5}.${getFileExtension(file.name)}` : file.name;
+    const { key = `file/${Date.now()}/${name}`, progress: onProgress, isPatient, signal } = options;
     this.storage.putObject(
       {
         Bucket: this.bucket,
         Region: this.region,
-        Key: `${this.source.folder()}/file/${Date.now()}/${name}`,
+        Key: `${this.source.folder()}/${key}`,
         Body: file,
-        onProgress: callbacks.progress,
+        onProgress,
+        isPatient,
+        signal,
       },
       (error, stored) => {
         if (stored) {
-          callbacks.success(stored.Location.includes('http') ? stored.Location : `http://${stored.Location}`);
-        } else void this.fail(error, file, callbacks, attempt);
+          options.success(stored.Location.includes('http') ? stored.Location : `http://${stored.Location}`);
+        } else void this.fail(error, file, options, attempt);
       },
     );
   }
@@ -97,15 +108,15 @@ export class ObjectUploads {
   private async fail(
     error: StorageError | null,
     file: UploadFile,
-    callbacks: UploadCallbacks,
+    options: UploadOptions,
     attempt: number,
   ): Promise<void> {
     this.source.log({ message: 'An upload failed', error });
     // A refusal means old credentials: once more with new ones.
     const isRepeated = error?.Code === 'AccessDenied' && attempt < MOST_ATTEMPTS;
-    callbacks.error(error, isRepeated);
+    options.error(error, isRepeated);
     if (!isRepeated) return;
     await this.renew();
-    await this.uploadFile(file, callbacks, attempt + 1);
+    await this.uploadFile(file, options, attempt + 1);
   }
 }

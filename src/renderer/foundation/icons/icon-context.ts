@@ -196,6 +196,7 @@ export const IconContext = {
   'win-minimize': own.WindowMinimize,
   'win-restore': own.WindowRestore,
   'windows-icon': own.FourPanes,
+  xls: sheet(TINT.green, line.Table2),
 } satisfies Record<string, Drawing>;
 
 export type IconName = keyof typeof IconContext;

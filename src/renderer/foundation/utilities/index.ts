@@ -1,3 +1,4 @@
+export * from './at-most';
 export * from './colours';
 export * from './dom-metrics';
 export * from './dragging';

@@ -22,7 +22,9 @@ import { roomService } from './room/room-service';
 import { LiveRun } from './run/live-run';
 import { LiveStageService } from './stage/stage-service';
 import { CoursewareLibrary } from './uploads/courseware-library';
+import { createUploadKeeper } from './uploads/kept-uploads';
 import { LiveUploads } from './uploads/live-uploads';
+import { MaterialUploads } from './uploads/material-uploads';
 
 /** The viewers' side of this teacher's account; it may stay open. */
 const VIEWING_CLIENT = 'H5';
@@ -50,6 +52,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   readonly board: LiveBoardService;
   readonly presentation: LivePresentation;
   readonly courseware: CoursewareLibrary;
+  readonly materials = new MaterialUploads(this, createUploadKeeper());
   private options: RoomOptions | undefined;
 
   constructor(av: AvPlatform) {
@@ -107,6 +110,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     usePublicClassStore().isEnterprise = room.isEnterprise;
     LocalStore.setData({ user_name: info.wx_nickname });
     room.roomInfoReady = true;
+    void this.materials.resume();
 
     this.quorvoErrorReport.report({ api_url: 'enter_live_room', api_code: 200 });
     this.quorvoTrtc.enterRoom(options);

@@ -1,5 +1,5 @@
 import { reactive } from 'vue';
-import { fileMd5, randomId } from '../../utilities';
+import { atMost, fileMd5, randomId } from '../../utilities';
 import type { DriveService } from '../drive-service';
 import { fileKindOf, MaterialTypes } from '../kinds';
 import { measureFile } from '../measures';
@@ -33,8 +33,7 @@ export function useUploads({ service, records, mustOpen = false, onFinished, onF
   const uploads = reactive<UploadRecord[]>([]);
   /** Kept for retries as long as the upload is listed. */
   const files = new Map<string, UploadFile>();
-  const waiting: string[] = [];
-  let running = 0;
+  const inTurn = atMost(MOST_AT_ONCE);
 
   function drop(...keys: string[]): void {
     records.remove(...keys);
@@ -90,6 +89,7 @@ export function useUploads({ service, records, mustOpen = false, onFinished, onF
   }
 
   async function run(key: string, file: UploadFile): Promise<void> {
+    if (!files.has(key)) return;
     try {
       const record = await describe(key, file, await store(key, file));
       // A running transfer can't be cancelled: an upload that was deleted meanwhile is dropped here.
@@ -106,19 +106,6 @@ export function useUploads({ service, records, mustOpen = false, onFinished, onF
     onFinished();
   }
 
-  function runNext(): void {
-    while (running < MOST_AT_ONCE && waiting.length > 0) {
-      const key = waiting.shift()!;
-      const file = files.get(key);
-      if (!file) continue;
-      running += 1;
-      void run(key, file).finally(() => {
-        running -= 1;
-        runNext();
-      });
-    }
-  }
-
   function add(file: UploadFile, md5: string): void {
     const fileSize = service.getBindPhoneStatus() ? file.size / 1024 : file.size;
     const fileKey = `file_${randomId()}`;
@@ -127,8 +114,7 @@ export function useUploads({ service, records, mustOpen = false, onFinished, onF
     records.add(upload);
     uploads.push(upload);
     files.set(fileKey, Object.assign(file, { md5 }));
-    waiting.push(fileKey);
-    runNext();
+    void inTurn(() => run(fileKey, file));
   }
 
   return {

@@ -12,12 +12,6 @@ import {
   type Fields,
 } from './posts';
 
-/** Files of a live's library: the caller's fields go with the shop and the teacher. */
-const fromLibrary =
-  (command: string) =>
-  <Answer = unknown>(record: Fields) =>
-    postToShop<Answer>(command, { app_id: ownLive().app_id, ...me(), ...record });
-
 export interface ShareLinks {
   page_url: string;
   short_page_url: string;
@@ -111,14 +105,12 @@ export const shopCommands = {
 
   /** Temporary credentials of the file storage. */
   getUploadToken: () => postToShop<StorageToken>('uploader_file_auth', { app_id: ownLive().app_id }),
-  getMaterialList: fromLibrary('get_material_list'),
-  getSignature: fromLibrary('getSignV4'),
-  uploadVideo: fromLibrary('upload_video'),
-  uploadFile: fromLibrary('upload_file'),
-  uploadAudio: fromLibrary('upload_audio'),
-  deleteFile: fromLibrary('del_material_file'),
-  deleteMaterial: fromLibrary('del_material'),
-  deletePics: fromLibrary('deletePics'),
-  changeMaterialFileSendState: fromLibrary('change_material_file_send_state'),
-  changeSendStatus: fromLibrary('change_send_status'),
+  /** The same for the storage that some lives name instead. */
+  getSts: () =>
+    PublicClassHttp.post<{ AccessKeyId: string; AccessKeySecret: string; SecurityToken: string }>(
+      'PCAlive/getSTS',
+      { app_id: ownLive().app_id, ...me() },
+    ),
+  /** Allows the upload of a film. */
+  getSignature: () => postToShop<{ signature: string }>('getSignV4', { app_id: ownLive().app_id, ...me() }),
 };

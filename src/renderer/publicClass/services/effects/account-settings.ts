@@ -10,7 +10,7 @@ type Fields = Record<string, unknown>;
 
 export interface AccountServices {
   room: Pick<RoomService, 'getUserClientConf' | 'saveUserClientConf' | 'clearUserClientConf'>;
-  uploads: { upload(file: File): Promise<string> };
+  uploads: { store(file: File): Promise<string> };
 }
 
 const MOST_PICTURES = 10;
@@ -106,7 +106,7 @@ export class AccountSettings {
   /** Rejects when the picture stays on this computer alone. */
   async addPicture(key: string, file: File): Promise<void> {
     if (!this.isUsed) return;
-    const url = await this.services.uploads.upload(file);
+    const url = await this.services.uploads.store(file);
     const use_background = LocalStore.getSingleData('virtualBgState') ?? '';
     const file_size = file.size / 1024;
     this.tellBackground(key, { url, file_size, upload_time: key, use_background, module: 0 });

@@ -32,7 +32,7 @@ function createEffects(): LiveEffects {
   };
   return new LiveEffects(engine as unknown as AvEngine, {
     room,
-    uploads: { upload: async () => '' },
+    uploads: { store: async () => '' },
     quorvoErrorReport: { report() {} },
   });
 }

@@ -15,6 +15,8 @@ export interface ApiReport {
   api_url: string;
   api_code?: number | string;
   api_msg?: unknown;
+  api_type?: string;
+  api_is_success?: 0 | 1;
 }
 
 /** `quorvoErrorReport`: what the live's services ran into. Told by the address of a picture, never waited for. */

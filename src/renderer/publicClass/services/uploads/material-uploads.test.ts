@@ -1,0 +1,151 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { refusal, setPageStage, SILENCE, type PageStage } from '@foundation/testing/page-stage';
+import { toast } from '@foundation/ui/toast/toast';
+import type { SystemRecord } from '../chat/records';
+import type { KeptUpload, UploadKeeper } from './kept-uploads';
+import { MaterialUploads } from './material-uploads';
+import type { Material } from './materials';
+
+vi.mock('@foundation/ui/toast/toast', () => ({ toast: { error: vi.fn(), success: vi.fn() } }));
+
+const UPLOAD = '/_alive/client/upload_file';
+const MEGABYTE = 1024 * 1024;
+const file = (name: string, bytes = 4) => Object.defineProperty(new File([], name), 'size', { value: bytes });
+
+let stage: PageStage;
+let library: object[];
+let register: (record: object) => unknown;
+/** Ends of the transfers under way, by the name of the file. */
+let transfers: Record<string, { resolve(address: string): void; reject(error: Error): void }>;
+let disk: Map<string, KeptUpload>;
+let keeper: UploadKeeper;
+let told: SystemRecord[];
+let added: Material[];
+
+function openWindow(): MaterialUploads {
+  const uploads = new MaterialUploads(
+    {
+      uploads: {
+        store: ({ name }: File) => new Promise((resolve, reject) => (transfers[name] = { resolve, reject })),
+      },
+      quorvoTim: { sendSysIm: async (record: SystemRecord) => void told.push(record) },
+      quorvoErrorReport: { report() {} },
+    } as never,
+    keeper,
+  );
+  uploads.on('added', (material) => added.push(material));
+  return uploads;
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  [library, transfers, disk, told, added] = [[], {}, new Map(), [], []];
+  keeper = {
+    all: async () => [...disk.values()],
+    put: async (upload) => void disk.set(upload.key, upload),
+    remove: async (key) => void disk.delete(key),
+  };
+  register = (record) => {
+    library.push({ ...record, file_id: `l_${library.length}` });
+    return library.at(-1);
+  };
+  stage = setPageStage(
+    {
+      [UPLOAD]: (fields) =>
+        register({ file_name: fields['bizData[file_name]'], file_size: fields['bizData[file_size]'] }),
+      '/_alive/client/get_material_list': () => library,
+    },
+    { settings: { real_user_id: 'u_me', publicClass: '{"alive_id":"l_1","app_id":"shop"}' } },
+  );
+  setActivePinia(createPinia());
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.clearAllMocks();
+});
+
+const settle = () => vi.advanceTimersByTimeAsync(0);
+const states = ({ shown }: MaterialUploads) => shown.map(({ name, state }) => `${name} ${state}`);
+
+test('an upload goes on in the next window of the live, and others are told of it', async () => {
+  openWindow().start('file', [file('notes.PDF', MEGABYTE / 2)]);
+  await settle();
+
+  const uploads = openWindow();
+  await uploads.resume();
+  await settle();
+  expect(states(uploads)).toEqual(['notes.PDF uploading']);
+  transfers['notes.PDF']!.resolve('http://files/notes.pdf');
+  await settle();
+  expect([uploads.shown.length, disk.size, library.length]).toEqual([0, 0, 1]);
+  expect(added).toMatchObject([{ id: 'l_0', name: 'notes.PDF', megabytes: 0.5, type: 1 }]);
+  const notice = { system_type: 2, system_action: 'upload_file_report', file_id: 'l_0', file_size: 0.5 };
+  expect(told).toMatchObject([notice]);
+});
+
+test.each([
+  ['its answer is lost', true, 1],
+  ['it never arrives', false, 2],
+])('a registration is made once, also when %s', async (_how, arrives, requests) => {
+  const take = register;
+  register = (record) => {
+    register = take;
+    if (arrives) take(record);
+    throw SILENCE;
+  };
+  openWindow().start('file', [file('notes.pdf', 4096)]);
+  await settle();
+  transfers['notes.pdf']!.resolve('http://files/notes.pdf');
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([library.length, added.length, stage.asked(UPLOAD).length]).toEqual([1, 1, requests]);
+});
+
+test('a failed upload is told and can be tried again, from where it was', async () => {
+  const take = register;
+  register = () => {
+    throw refusal(5, 'The library is full');
+  };
+  const uploads = openWindow();
+  uploads.start('file', [file('notes.pdf')]);
+  await settle();
+  transfers['notes.pdf']!.reject(new Error('refused'));
+  await settle();
+  expect(states(uploads)).toEqual(['notes.pdf failed']);
+  expect(toast.error).toHaveBeenCalledWith('上传失败，请重新上传 (notes.pdf)');
+
+  uploads.retry(uploads.shown[0]!.key);
+  await settle();
+  transfers['notes.pdf']!.resolve('http://files/notes.pdf');
+  await settle();
+  expect(states(uploads)).toEqual(['notes.pdf failed']);
+
+  [register, transfers] = [take, {}];
+  uploads.retry(uploads.shown[0]!.key);
+  await settle();
+  expect([states(uploads), library.length, Object.keys(transfers)]).toEqual([[], 1, []]);
+});
+
+test('a cancelled upload never comes into the library', async () => {
+  const uploads = openWindow();
+  uploads.start('file', [file('notes.pdf')]);
+  await settle();
+  uploads.cancel(uploads.shown[0]!.key);
+  transfers['notes.pdf']!.resolve('http://files/notes.pdf');
+  await settle();
+  expect([uploads.shown.length, disk.size, library]).toEqual([0, 0, []]);
+  expect(toast.error).not.toHaveBeenCalled();
+});
+
+test.each([
+  ['file', file('notes'), '仅支持word、ppt、excel、pdf格式，请选择正确的文件格式'],
+  ['file', file('a,b.pdf'), '文件名不能包含: * ? , < > \' " \\ 等字符'],
+  ['audio', file('song.mp3', 100 * MEGABYTE + 1), '音频大小超过 100M，请重新上传'],
+  ['image', file('photo.png', 10 * MEGABYTE), '图片大小超过10M了哟~'],
+  ['image', file('photo.bmp'), '请上传图片类型的文件~~支持jpg/jpeg、png、gif'],
+] as const)('the library refuses as %s: %o', (kind, given, reason) => {
+  const uploads = openWindow();
+  uploads.start(kind, [given]);
+  expect([states(uploads), vi.mocked(toast.error).mock.calls]).toEqual([[], [[reason]]]);
+});

@@ -1,0 +1,248 @@
+import { reactive } from 'vue';
+import { measureFile, MaterialTypes } from '@foundation/courseware';
+import { listed, t } from '@foundation/language';
+import { toast, type Toast } from '@foundation/ui/toast/toast';
+import { atMost } from '@foundation/utilities/at-most';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { publicClassIpc } from '../../bridge';
+import { ownUserId } from '../../store';
+import { ownLive } from '../api';
+import type { ImService } from '../contract';
+import type { LiveErrorReports } from '../reports/error-reports';
+import type { KeptUpload, StoredMaterial, UploadKeeper } from './kept-uploads';
+import type { LiveUploads } from './live-uploads';
+import { lookIntoFilm } from './look-into-film';
+import { refusalOf, type MaterialKind } from './material-kinds';
+import { noticeOf, type Material } from './materials';
+import { register } from './registration';
+
+/** Browsers limit the connections to one server; the live needs some too. */
+const MOST_AT_ONCE = 3;
+const METER_MS = 1000;
+/** What nobody has come back for. */
+const LONGEST_KEPT_MS = 7 * 24 * 60 * 60_000;
+const MODULE = 'pcAliveRoomMaterial';
+
+/** An upload as the library shows it. */
+export interface ShownUpload {
+  readonly key: string;
+  readonly kind: MaterialKind;
+  readonly name: string;
+  readonly bytes: number;
+  /** `saving`: the storage has it, the library not yet. */
+  state: 'waiting' | 'reading' | 'uploading' | 'saving' | 'failed';
+  /** Percent. */
+  progress: number;
+  /** Bytes, and how many of them in the last second. */
+  sent: number;
+  speed: number;
+  /** Local address of a picture of it. */
+  preview: string;
+}
+
+interface Neighbours {
+  uploads: Pick<LiveUploads, 'store' | 'storeFilm'>;
+  quorvoTim: Pick<ImService, 'sendSysIm'>;
+  quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
+}
+
+/** Uploads into the live's library. They go on without the dialog, and after the window was closed. */
+export class MaterialUploads extends TinyEventEmitter<{ added: [material: Material] }> {
+  /** Newest first. */
+  readonly shown = reactive<ShownUpload[]>([]);
+  /** Pictures on their way together: all, those that have ended, those that arrived. */
+  readonly pictures = reactive({ total: 0, ended: 0, added: 0 });
+  private readonly begun = new Map<string, { upload: KeptUpload; cancelling: AbortController }>();
+  private readonly inTurn = atMost(MOST_AT_ONCE);
+  private metering: ReturnType<typeof setInterval> | undefined;
+  private notice: Toast | undefined;
+
+  constructor(
+    private readonly services: Neighbours,
+    private readonly keeper: UploadKeeper,
+  ) {
+    super();
+  }
+
+  start(kind: MaterialKind, files: readonly File[]): void {
+    const refused = new Map<string, string[]>();
+    for (const file of files) {
+      const refusal = refusalOf(kind, file);
+      if (!refusal) this.begin(kind, file);
+      else refused.set(t(refusal), [...(refused.get(t(refusal)) ?? []), file.name]);
+    }
+    for (const [reason, names] of refused) {
+      toast.error(files.length > 1 ? `${reason} (${listed(names)})` : reason);
+    }
+  }
+
+  private begin(kind: MaterialKind, file: File): void {
+    const upload: KeptUpload = {
+      key: crypto.randomUUID(),
+      kind,
+      aliveId: ownLive().alive_id,
+      userId: ownUserId(),
+      startedAt: Date.now(),
+      name: file.name,
+      bytes: file.size,
+      file,
+    };
+    this.keep(upload);
+    this.show(upload);
+  }
+
+  /** Goes on with what an earlier window of this live has left. */
+  async resume(): Promise<void> {
+    try {
+      for (const upload of await this.keeper.all()) {
+        const isOwn = upload.aliveId === ownLive().alive_id && upload.userId === ownUserId();
+        if (Date.now() - upload.startedAt > LONGEST_KEPT_MS) void this.keeper.remove(upload.key);
+        else if (isOwn && !this.begun.has(upload.key)) this.show(upload);
+      }
+    } catch (error) {
+      publicClassIpc.consoleLog(error, 'warn');
+    }
+  }
+
+  retry(key: string): void {
+    if (this.find(key)?.state === 'failed') void this.run(key);
+  }
+
+  /** Also ends a running one, but for what the library is just taking. */
+  cancel(key: string): void {
+    if (this.find(key)?.state === 'saving') return;
+    this.begun.get(key)?.cancelling.abort();
+    this.drop(key);
+  }
+
+  private find(key: string): ShownUpload | undefined {
+    return this.shown.find((upload) => upload.key === key);
+  }
+
+  private show(upload: KeptUpload): void {
+    const { key, kind, name, bytes, file } = upload;
+    this.begun.set(key, { upload, cancelling: new AbortController() });
+    const preview = kind === 'image' && file ? URL.createObjectURL(file) : '';
+    this.shown.unshift({ key, kind, name, bytes, state: 'waiting', progress: 0, sent: 0, speed: 0, preview });
+    void this.run(key);
+  }
+
+  /** Without room on the disk an upload goes on all the same, but not in another window. */
+  private keep(upload: KeptUpload): void {
+    this.keeper.put(upload).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+  }
+
+  private drop(key: string): void {
+    const place = this.shown.findIndex((upload) => upload.key === key);
+    if (place < 0) return;
+    const [{ preview }] = this.shown.splice(place, 1) as [ShownUpload];
+    URL.revokeObjectURL(preview);
+    this.begun.delete(key);
+    this.keeper.remove(key).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+  }
+
+  /* One upload */
+
+  private async run(key: string): Promise<void> {
+    const shown = this.find(key)!;
+    shown.state = 'waiting';
+    const { pictures } = this;
+    if (shown.kind === 'image') pictures.total += 1;
+    const isAdded = await this.inTurn(() => this.bring(shown));
+    if (shown.kind !== 'image') return;
+    pictures.ended += 1;
+    pictures.added += isAdded ? 1 : 0;
+    if (pictures.ended < pictures.total) return;
+    if (pictures.added > 0) toast.success(t('l_imageUploaded'));
+    Object.assign(pictures, { total: 0, ended: 0, added: 0 });
+  }
+
+  /** False: it was cancelled, or has failed and the teacher knows. */
+  private async bring(shown: ShownUpload): Promise<boolean> {
+    const { key, name } = shown;
+    const { upload, cancelling } = this.begun.get(key) ?? {};
+    if (!upload || !cancelling) return false;
+    this.report('begin', name);
+    try {
+      const stored = upload.stored ?? (await this.store(upload, shown, cancelling.signal));
+      cancelling.signal.throwIfAborted();
+      shown.state = 'saving';
+      const rest = { ...upload, file: undefined, stored };
+      this.begun.set(key, { upload: rest, cancelling });
+      this.keep(rest);
+      const material = await register(rest, stored, upload.stored !== undefined);
+      this.drop(key);
+      this.emit('added', material);
+      this.services.quorvoTim
+        .sendSysIm(noticeOf('upload', material))
+        .catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+      return true;
+    } catch (error) {
+      if (cancelling.signal.aborted) return false;
+      publicClassIpc.consoleLog(error, 'warn');
+      this.report('fail', name);
+      shown.state = 'failed';
+      this.notice?.close();
+      this.notice = toast.error(`${t('uploadFailReUploadMsg')} (${name})`);
+      return false;
+    }
+  }
+
+  private async store(
+    { kind, file }: KeptUpload,
+    shown: ShownUpload,
+    signal: AbortSignal,
+  ): Promise<StoredMaterial> {
+    if (!file) throw new Error('The file is no longer there');
+    const { uploads } = this.services;
+    const options = { module: MODULE, signal, progress: this.follow(shown) };
+    shown.state = 'reading';
+    if (kind !== 'video') {
+      const seconds = kind === 'audio' ? await lengthOf(file) : 0;
+      shown.state = 'uploading';
+      return { address: await uploads.store(file, options), cover: '', videoId: '', seconds };
+    }
+    const { seconds, cover: picture } = await lookIntoFilm(file);
+    if (picture) shown.preview = URL.createObjectURL(picture);
+    shown.state = 'uploading';
+    // A film without a picture of it is still a film.
+    const cover = picture ? await uploads.store(picture, { module: MODULE, signal }).catch(() => '') : '';
+    const { videoUrl: address, fileId: videoId } = await uploads.storeFilm(file, options);
+    return { address, cover, videoId, seconds };
+  }
+
+  /** Measures the speed, too: a line that is down shows as 0. */
+  private follow(shown: ShownUpload): (fraction: number) => void {
+    this.metering ??= setInterval(() => this.measure(), METER_MS);
+    shown.progress = 0;
+    return (fraction) => (shown.progress = 100 * fraction);
+  }
+
+  private measure(): void {
+    for (const shown of this.shown) {
+      const sent = (shown.progress / 100) * shown.bytes;
+      shown.speed = Math.max(0, sent - shown.sent);
+      shown.sent = sent;
+    }
+    if (this.shown.some(({ state }) => state === 'reading' || state === 'uploading')) return;
+    clearInterval(this.metering);
+    this.metering = undefined;
+  }
+
+  private report(step: 'begin' | 'fail', api_msg: string): void {
+    this.services.quorvoErrorReport.report({
+      api_type: 'alive_log',
+      api_url: 'file_upload',
+      api_is_success: step === 'fail' ? 0 : 1,
+      api_code: `file_upload_${step}`,
+      api_msg,
+    });
+  }
+}
+
+async function lengthOf(file: File): Promise<number> {
+  const address = URL.createObjectURL(file);
+  const { length = 0 } = await measureFile(address, MaterialTypes.AUDIO);
+  URL.revokeObjectURL(address);
+  return length;
+}
