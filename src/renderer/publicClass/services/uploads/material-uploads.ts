@@ -19,6 +19,8 @@ import { register } from './registration';
 /** Browsers limit the connections to one server; the live needs some too. */
 const MOST_AT_ONCE = 3;
 const METER_MS = 1000;
+/** Seconds over which the speed is levelled: progress comes in leaps. */
+const METER_SPAN = 3;
 /** What nobody has come back for. */
 const LONGEST_KEPT_MS = 7 * 24 * 60 * 60_000;
 const MODULE = 'pcAliveRoomMaterial';
@@ -33,7 +35,7 @@ export interface ShownUpload {
   state: 'waiting' | 'reading' | 'uploading' | 'saving' | 'failed';
   /** Percent. */
   progress: number;
-  /** Bytes, and how many of them in the last second. */
+  /** Bytes, and how many of them a second. */
   sent: number;
   speed: number;
   /** Local address of a picture of it. */
@@ -221,7 +223,7 @@ export class MaterialUploads extends TinyEventEmitter<{ added: [material: Materi
   private measure(): void {
     for (const shown of this.shown) {
       const sent = (shown.progress / 100) * shown.bytes;
-      shown.speed = Math.max(0, sent - shown.sent);
+      shown.speed += (Math.max(0, sent - shown.sent) - shown.speed) / METER_SPAN;
       shown.sent = sent;
     }
     if (this.shown.some(({ state }) => state === 'reading' || state === 'uploading')) return;
