@@ -151,6 +151,11 @@ test('displays and what can be shared of them are known at once', async () => {
   });
   expect(room.thumbnail).toMatch(/^data:image\/jpeg;base64,/);
   expect(client.shell.captureSources('others', false).map(({ type }) => type)).toEqual([1, 1, 0]);
+
+  const window = client.shell.windowById(1)!;
+  await window.hide();
+  expect(client.shell.captureSources('others', true).map(({ type }) => type)).toEqual([1, 1, 0]);
+  await window.show();
 });
 
 test('the use of the processor is that of the asking page', async () => {

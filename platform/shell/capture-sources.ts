@@ -17,14 +17,15 @@ export class CaptureSources {
       type: 1 as const,
       thumbnail: '',
     }));
-    const own = windows.map((window) => ({
+    const shown = windows.filter((window) => window.isVisible());
+    const own = shown.map((window) => ({
       id: `window:${window.contentId}:0`,
       display_id: '',
       name: window.title,
       type: 0 as const,
       thumbnail: this.pictures.get(window) ?? '',
     }));
-    for (const window of windows) void this.look(window);
+    for (const window of shown) void this.look(window);
     // Other programs' windows are chosen in the browser's own picker.
     const others = { id: 'window:0:0', display_id: '', name: otherWindows, type: 0 as const, thumbnail: '' };
     return [...screens, ...own, others];
@@ -32,7 +33,6 @@ export class CaptureSources {
 
   /** Updates the thumbnail for the next list. */
   private async look(window: BrowserWindow): Promise<void> {
-    if (!window.isVisible()) return;
     const options = { format: 'jpeg', quality: 40, optimizeForSpeed: true };
     const picture = await window.session.send('Page.captureScreenshot', options).catch(() => undefined);
     if (picture) this.pictures.set(window, `data:image/jpeg;base64,${picture.data}`);
