@@ -95,8 +95,8 @@ export function useMaterials(kind: MaterialKind) {
   const leaving = ref<string[]>([]);
 
   async function remove(material: Material): Promise<void> {
-    const { id } = material;
-    if (!(await isConfirmed({ title: t('l_deleteMaterial'), type: 'error' }))) return;
+    const { id, name: message } = material;
+    if (!(await isConfirmed({ title: t('l_deleteMaterial'), message, type: 'error' }))) return;
     const isGone = async () => {
       const listed = await listedMaterials(kind, ownLive().alive_id);
       return listed.every((record) => materialOf(kind, record)?.id !== id) || undefined;
