@@ -2,6 +2,7 @@ import { onScopeDispose, shallowRef } from 'vue';
 import { ChatKind } from '@common/live-messages';
 import { t, translator, type TextKey } from '@foundation/language';
 import { usePublicClass } from '../../page';
+import { asFields, textIn } from '../../received';
 import type { ReceivedChat } from '../../services/chat/records';
 import { isOwn, useInteractionModule, useRoomModule } from '../../store';
 
@@ -32,7 +33,9 @@ function summaryOf(records: readonly ReceivedChat[]): Bubble {
   const chosen = records.filter((record) => Number(record.content_type) === kind);
   const people = new Set(chosen.map(({ user_id }) => user_id)).size;
   const isSum = people > 1 && kind !== ChatKind.entering;
-  const name = isSum && translator.locale === 'en' ? '' : String(chosen.at(-1)!.wx_nickname ?? '');
+  const { wx_nickname, msg_content } = chosen.at(-1)!;
+  const nickname = wx_nickname || textIn(asFields(msg_content), 'user_name');
+  const name = isSum && translator.locale === 'en' ? '' : nickname;
   const count = isSum ? t('l_msg_people', { num: people }) : '';
   return { kind, text: [name, count, t(text)].filter(Boolean).join(' ') };
 }

@@ -1,5 +1,6 @@
 import { onScopeDispose, ref } from 'vue';
 import { ChatKind, RED_PACKET_NOTICES } from '@common/live-messages';
+import { publicClassReport } from '@foundation/reports';
 import { useLoad } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import { discussionCommands, me, ownLive } from '../../services/api';
@@ -73,15 +74,20 @@ interface HistoryPage {
 }
 
 async function askPage(loadOrder: 0 | 1, comment_id: string, size = PAGE_SIZE) {
-  const { msgs, finish } = await discussionCommands.getDiscussData<HistoryPage>({
-    loadOrder,
-    infoType: 2,
-    comment_id,
-    loadHistory: 0,
-    size,
-    alive_id: ownLive().alive_id,
-    room_id: useRoomModule().roomInfo.group_id,
-  });
+  const { msgs, finish } = await discussionCommands
+    .getDiscussData<HistoryPage>({
+      loadOrder,
+      infoType: 2,
+      comment_id,
+      loadHistory: 0,
+      size,
+      alive_id: ownLive().alive_id,
+      room_id: useRoomModule().roomInfo.group_id,
+    })
+    .catch((error: unknown) => {
+      publicClassReport({ content: 'load_msg_fail', error });
+      throw error;
+    });
   const records = Array.isArray(msgs) ? msgs : [];
   const rows = records.flatMap((record) => rowOf(record, false) ?? []);
   return { rows, isEnd: Boolean(finish) || records.length === 0 };

@@ -1,4 +1,4 @@
-import { failureText } from '@foundation/http';
+import { carryOut, failureText } from '@foundation/http';
 import { named, t } from '@foundation/language';
 import { confirm, isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
@@ -22,7 +22,7 @@ interface MutedRecord {
 
 /**
  * `moderation`: whose messages go, and who may write. The server is asked first, and only then everybody is told.
- * What goes wrong is told to the teacher: nothing of this rejects.
+ * What goes wrong with an order is told to the teacher: none of them rejects.
  */
 export class LiveModeration {
   constructor(private readonly quorvoTim: ImService) {
@@ -61,14 +61,24 @@ export class LiveModeration {
   }
 
   private readonly store = {
-    mute: (user_id: string) => discussionCommands.forbidUserInfo(this.fields(user_id)),
-    unmute: async (user_id: string) => {
+    forbidUserInfo: (user_id: string) => discussionCommands.forbidUserInfo(this.fields(user_id)),
+    cancelForbidUser: async (user_id: string) => {
       const { res } = await discussionCommands.unForbidStudent<{ res?: number }>(this.fields(user_id));
       if (Number(res) !== 1) throw new Error(t('l_operationFail'));
     },
   };
-  private tell(system_action: 'forbidUserInfo' | 'cancelForbidUser', user_id: string): Promise<void> {
-    return this.quorvoTim.sendSysIm({ system_type: 0, system_action, user_id });
+
+  private change(action: 'forbidUserInfo' | 'cancelForbidUser', user_id: string): Promise<void> {
+    const isMuting = action === 'forbidUserInfo';
+    const findOut = async () => {
+      await this.refreshMuted();
+      return useForbidListModule().getIfForbid(user_id) === isMuting || undefined;
+    };
+    return storeAndTell(
+      () => carryOut<unknown>(() => this.store[action](user_id), findOut),
+      () => this.quorvoTim.sendSysIm({ system_type: 0, system_action: action, user_id }),
+      () => this.store[isMuting ? 'cancelForbidUser' : 'forbidUserInfo'](user_id),
+    );
   }
 
   /** Asks first. */
@@ -80,11 +90,7 @@ export class LiveModeration {
     const hasApplied = applyList.some(isHe);
     const isConnecting = countdownList.some(isHe);
     try {
-      await storeAndTell(
-        () => this.store.mute(user_id),
-        () => this.tell('forbidUserInfo', user_id),
-        () => this.store.unmute(user_id),
-      );
+      await this.change('forbidUserInfo', user_id);
     } catch (error) {
       toast.error(`${t('l_muteFailed')}: ${failureText(error)}`);
       return;
@@ -98,11 +104,7 @@ export class LiveModeration {
     const message = `${t('l_unbanConfirm_1')}“${name}”${t('l_unbanConfirm_2')}`;
     if (!(await isConfirmed({ title: t('c_unmute'), message }))) return;
     try {
-      await storeAndTell(
-        () => this.store.unmute(user_id),
-        () => this.tell('cancelForbidUser', user_id),
-        () => this.store.mute(user_id),
-      );
+      await this.change('cancelForbidUser', user_id);
       toast.success(`${named(name)}${t('c_XxAllowedChat')}`);
     } catch (error) {
       toast.error(failureText(error));
