@@ -10,7 +10,7 @@ export interface MutedUser {
 export const useForbidListModule = defineStore('forbidListModule', {
   state: () => ({ forbidList: [] as MutedUser[], forbidCount: 0, forbidId: {} as Record<string, true> }),
   getters: {
-    getIfForbid: (state) => (userId: string) => Object.hasOwn(state.forbidId, userId),
+    getIfForbid: (state) => (userId: string) => state.forbidId[userId] === true,
   },
   actions: {
     setForbidList(list: MutedUser[]) {

@@ -150,7 +150,7 @@ export function useVirtualRows<Row>(
    */
   async function scrollTo(position: () => number, behavior?: ScrollBehavior): Promise<void> {
     const view = frame.value;
-    if (!view) return;
+    if (!view?.clientHeight) return;
     for (let jumps = 0; jumps < MAXIMUM_JUMPS; jumps += 1) {
       const end = view.scrollHeight - view.clientHeight;
       const way = Math.max(0, Math.min(position(), end)) - view.scrollTop;
@@ -171,8 +171,11 @@ export function useVirtualRows<Row>(
     readScroll,
 
     scrollToStart: (behavior?: ScrollBehavior) => scrollTo(() => 0, behavior),
-    scrollToEnd: (behavior?: ScrollBehavior) =>
-      scrollTo(() => frame.value!.scrollHeight - frame.value!.clientHeight, behavior),
+    scrollToEnd(behavior?: ScrollBehavior): Promise<void> {
+      // A hidden list is at its end when it is shown.
+      if (!frame.value?.clientHeight) followsEnd.value = options.staysAtEnd;
+      return scrollTo(() => frame.value!.scrollHeight - frame.value!.clientHeight, behavior);
+    },
 
     /** The row stands at the view's top ("start") or bottom ("end"). False when the list has no such row. */
     async scrollToRow(key: RowKey, edge: 'start' | 'end' = 'start', behavior?: ScrollBehavior) {
