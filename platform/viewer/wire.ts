@@ -55,6 +55,20 @@ export interface Goods {
   line_price: number;
 }
 
+/** What the teacher has given the viewers to answer or to take. */
+export interface ViewerForm {
+  form_id: string;
+  kind: 'vote' | 'questionnaire' | 'red_packet';
+  /** Counts up when the teacher sends it again. */
+  round: number;
+  title: string;
+  description: string;
+  questions: { title: string; options: string[] }[];
+  ended: boolean;
+  /** This viewer's: the chosen option of each question, or the fen out of a red packet. */
+  answer?: number[];
+}
+
 /** Everything that a viewer sees of a live beside its talk. */
 export interface ViewerState {
   /** The server's clock, for the moments below; all in milliseconds since 1970. */
@@ -79,6 +93,7 @@ export interface ViewerState {
   takes_applications: boolean;
   connection?: { state: ConnectState; type: ConnectType; mode: ConnectMode; until: number };
   sign_in?: { until: number; signed: boolean };
+  forms: ViewerForm[];
   goods: Goods[];
   views: number;
   likes: number;
@@ -111,6 +126,8 @@ export interface ViewerRequests {
   interrupt: undefined;
   switch_device: { camera_on: number; mic_on: number };
   sign: undefined;
+  /** The number of the chosen option of each question; none for a red packet. */
+  answer_form: { form_id: string; choices: number[] };
   like: undefined;
   /** Answers the latest `KeptRecord`s, oldest first. */
   history: undefined;

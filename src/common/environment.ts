@@ -101,6 +101,8 @@ export interface ServiceAddresses {
   /** Its pages on beauty and backgrounds without effect, and on sending a meeting into a live. */
   effectsHelp: string;
   meetingHelp: string;
+  /** Articles on the tools of a live; the tool's name goes behind it. */
+  toolHelp: string;
   /** Where a live that is sent on to WeChat Channels is started. */
   videoChannels: string;
   /** Errors of a live, told by the address of a picture. */
@@ -138,6 +140,7 @@ export function serviceAddresses(config: Partial<LocalConfig>): ServiceAddresses
       helpCenter: `${origin}/local/help`,
       effectsHelp: `${origin}/local/help`,
       meetingHelp: `${origin}/local/help`,
+      toolHelp: `${origin}/local/help/`,
       videoChannels: VIDEO_CHANNELS,
       liveErrors: `${origin}/error_report`,
       wordCheck: `${origin}/api/qv.scan.sensitive/1.0.0`,
@@ -155,6 +158,7 @@ export function serviceAddresses(config: Partial<LocalConfig>): ServiceAddresses
     helpCenter: `https://help.${DOMAIN}/#/index`,
     effectsHelp: `https://help.${DOMAIN}/#/problem/detail?document_id=live-effects`,
     meetingHelp: `https://help.${DOMAIN}/helpCenter/problem?document_id=live-meeting`,
+    toolHelp: `https://help.${DOMAIN}/#/live/`,
     videoChannels: VIDEO_CHANNELS,
     liveErrors: `https://errors${suffix}.${DOMAIN}/error_report`,
     wordCheck: `https://words${suffix}.${DOMAIN}/api/qv.scan.sensitive/1.0.0`,

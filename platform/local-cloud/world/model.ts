@@ -20,6 +20,8 @@ export interface Person {
   is_teacher: Flag;
   is_bind_wx: Flag;
   is_set_password: Flag;
+  /** Of the shops' WeChat account, which reminds of lives. */
+  is_following?: Flag;
 }
 
 export interface Shop {

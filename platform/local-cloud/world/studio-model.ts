@@ -87,6 +87,15 @@ export interface LiveSignIn {
   signed: string[];
 }
 
+/** A vote, questionnaire, prize or red packet that the viewers have been given. */
+export interface SentForm {
+  /** How often it was sent; each time it begins anew. */
+  round: number;
+  ended: boolean;
+  /** By viewer: the chosen option of each question, the fen out of a red packet, nothing for a prize. */
+  answers: Record<string, number[]>;
+}
+
 /** A file, picture, sound or video of the material library, with its wire fields. */
 export interface LibraryItem {
   id: string;
@@ -119,6 +128,8 @@ export interface Studio {
   switches: { show_on_wall: number; can_record: number; forbid_talk: number };
   sign_ins: LiveSignIn[];
   library: LibraryItem[];
+  /** By the id of the form; absent until the first is sent. */
+  forms?: Record<string, SentForm>;
   /** Other lives that are announced in this one. */
   previews: string[];
   /** Who wants to be reminded of this live. */

@@ -1,5 +1,5 @@
 import type { CloudRequest, CloudServices, Routes } from '../../contract';
-import { seedCards, seedCoupons, seedGoods, SELLING_LIVE } from '../../world/seed-goods';
+import { seedCards, seedCoupons, seedGoods, sellsIn } from '../../world/seed-goods';
 import { pageOf } from '../support/paging';
 import { numberOf, textOf, type Studios } from './studios';
 
@@ -9,7 +9,7 @@ const HOME = '_alive/client';
 export function goodsRoutes({ world, origin }: CloudServices, studios: Studios): Routes {
   function list(request: CloudRequest): object[] {
     const { live, fields } = studios.caller(request);
-    if (live.alive_id !== SELLING_LIVE) return [];
+    if (!sellsIn(live.alive_id)) return [];
     if (textOf(fields.type) === '2') return seedCoupons(world.now());
     if (textOf(fields.type) === '3') return seedCards(origin());
     const goods = seedGoods(origin());

@@ -14,7 +14,8 @@ import { slideRoutes } from './slides';
 import { stageRoutes } from './stage';
 import { createStageList } from './stage-list';
 import { createStudios } from './studios';
-import { createToolPages } from './tool-pages';
+import { createForms } from './tools/forms';
+import { createToolPages } from './tools/tool-pages';
 import { createViewerHub } from './viewer-hub';
 import { viewerPages } from './viewer-pages';
 import { createViewers, viewerActs } from './viewers';
@@ -26,7 +27,8 @@ export const live: AreaFactory = (services) => {
   const connections = createConnections(services, studios);
   const push = createPush(services, studios);
   const stageList = createStageList(services, studios, connections);
-  const toolPages = createToolPages(services, studios);
+  const forms = createForms(world, studios);
+  const toolPages = createToolPages(services, studios, forms);
   const viewers = createViewers(services, studios, connections);
 
   messenger.onGone((appId, groupId, userId) => {
@@ -57,7 +59,7 @@ export const live: AreaFactory = (services) => {
       ...libraryRoutes(services, studios),
       ...clientSettingsRoutes(world),
     },
-    hubs: [createViewerHub(services, { viewers, connections, stageList })],
+    hubs: [createViewerHub(services, { viewers, connections, stageList, forms })],
     raw: [viewerPages(services), toolPages.page],
     testHooks: { live: viewerActs(viewers, studios, connections) },
   };

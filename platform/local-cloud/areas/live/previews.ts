@@ -1,16 +1,20 @@
-import type { CloudServices, Routes } from '../../contract';
-import { timeText } from '../../world/clock';
+import { Refusal, type CloudServices, type Routes } from '../../contract';
+import { SECOND, timeText } from '../../world/clock';
 import { find } from '../../world/find';
 import type { Live } from '../../world/model';
+import { picture } from '../../world/seed-people';
 import { emptyStudio } from '../../world/studio-model';
 import { pageOf } from '../support/paging';
-import { notThere } from '../support/refusals';
+import { askingPerson } from '../support/people';
+import { notThere, plainRefusal } from '../support/refusals';
 import { numberOf, textOf, type Caller, type Studios } from './studios';
 
 const HOME = '_alive/client';
+const NO_WECHAT = 10008;
+const SCANNED_AFTER = 6 * SECOND;
 
 /** Lives that are announced inside another one. */
-export function previewRoutes({ world }: CloudServices, studios: Studios): Routes {
+export function previewRoutes({ world, origin }: CloudServices, studios: Studios): Routes {
   const remindedOf = (aliveId: string) => find(world.data.lives, aliveId)?.studio?.reminded ?? [];
 
   const previewRecord = (live: Live) => ({
@@ -76,11 +80,26 @@ export function previewRoutes({ world }: CloudServices, studios: Studios): Route
       })),
     }),
     [`${HOME}/preview/subscribe`]: (request) => {
+      const person = askingPerson(world, request);
       const live = find(world.data.lives, textOf(request.record('buz_data').alive_id));
       if (!live) throw notThere('直播不存在', 'There is no such live');
-      const { reminded } = (live.studio ??= emptyStudio());
-      if (!reminded.includes(request.unionid())) reminded.push(request.unionid());
-      return { is_attention: 1 };
+      if (!person.is_bind_wx)
+        throw new Refusal(NO_WECHAT, { zh: '请先绑定微信', en: 'Please link your WeChat account first' });
+      if (live.state !== 0) throw plainRefusal('直播已经开始', 'The live has begun already');
+      const remind = () => {
+        const { reminded } = (live.studio ??= emptyStudio());
+        if (!reminded.includes(person.unionid)) reminded.push(person.unionid);
+      };
+      if (person.is_following) {
+        remind();
+        return { is_attention: 1 };
+      }
+      // No phone reaches a code of this machine: it counts as scanned after a moment.
+      world.later(SCANNED_AFTER, () => {
+        person.is_following = 1;
+        remind();
+      });
+      return { is_attention: 0, qr_code_url: picture(origin(), 'qr', encodeURIComponent(live.title)) };
     },
     [`${HOME}/preview/unsubscribe`]: (request) => {
       const studio = find(world.data.lives, textOf(request.record('buz_data').alive_id))?.studio;

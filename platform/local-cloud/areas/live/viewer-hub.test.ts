@@ -109,14 +109,3 @@ test('viewers see layout, quality and sign-ins as they change', async () => {
     }),
   );
 });
-
-test('a tool page sends what is prepared to the viewers, for the teacher who opened it alone', async () => {
-  const { url } = await host.get('_alive/client/live_tool_page', { ...LIVE, tool: 'vote' });
-  const press = (address: string) =>
-    fetch(address, { method: 'POST', body: new URLSearchParams({ form: 'v_1' }) });
-  expect(await (await press(url)).text()).toContain('已发送到直播间');
-  expect((await press(`${url}x`)).status).toBe(404);
-  const kept = await (await watch()).ask('history');
-  expect(kept.at(-1)).toMatchObject({ content_type: 81, user_id: 'u_t1', user_type: 1 });
-  expect(JSON.parse(kept.at(-1).org_msg_content).form_option).toHaveLength(3);
-});

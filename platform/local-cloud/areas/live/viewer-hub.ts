@@ -16,12 +16,13 @@ import { SignallingHub, SignallingRefusal, type Session } from '../../hubs/signa
 import { pushToAll } from '../../hubs/signalling-session';
 import type { Person } from '../../world/model';
 import { picture, studentName } from '../../world/seed-people';
-import { seedGoods, SELLING_LIVE } from '../../world/seed-goods';
+import { seedGoods, sellsIn } from '../../world/seed-goods';
 import { signUp } from '../support/people';
 import { plainRefusal } from '../support/refusals';
 import { ANSWER_WITHIN, type Connections } from './connections';
 import { runningSignIn } from './sign-in';
 import type { StageList } from './stage-list';
+import type { Forms } from './tools/forms';
 import type { LivePlace, Viewers } from './viewers';
 
 const NO_LIVE = 404;
@@ -58,9 +59,9 @@ function contentOf({ content_type, msg_content }: Partial<ViewerRequests['save']
 /** The viewers' pages: who watches, what each of them sees now, and what they do. */
 export function createViewerHub(
   { world, signatures, messenger, origin, log }: CloudServices,
-  parts: { viewers: Viewers; connections: Connections; stageList: StageList },
+  parts: { viewers: Viewers; connections: Connections; stageList: StageList; forms: Forms },
 ): SignallingHub<Member> {
-  const { viewers, connections, stageList } = parts;
+  const { viewers, connections, stageList, forms } = parts;
 
   function placeOf({ state }: ViewerSession): LivePlace {
     const place = viewers.place(state.aliveId);
@@ -111,7 +112,8 @@ export function createViewerHub(
         },
       }),
       ...(signIn && { sign_in: { until: signIn.until, signed: signIn.record.signed.includes(userId) } }),
-      goods: live.alive_id === SELLING_LIVE ? seedGoods(origin()) : [],
+      forms: forms.seenBy(studio, userId),
+      goods: sellsIn(live.alive_id) ? seedGoods(origin()) : [],
       views: studio.views,
       likes: studio.likes,
     };
@@ -210,6 +212,9 @@ export function createViewerHub(
         connections.switchDevices(place, real_user_id, numbers(devices)),
       ),
       sign: operation((place, { real_user_id }) => viewers.sign(place, real_user_id)),
+      answer_form: operation<'answer_form'>(({ studio }, { real_user_id }, { form_id = '', choices }) =>
+        forms.answer(studio, real_user_id, form_id, choices),
+      ),
       like: operation((place) => viewers.like(place)),
       history: (session): KeptRecord[] =>
         placeOf(session)

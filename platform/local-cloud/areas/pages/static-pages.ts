@@ -26,7 +26,27 @@ const WEBSITE: Article = {
 <p><a href="/local/help">帮助中心</a></p>`,
 };
 
+/** What each tool of a live does for the teacher and the viewers. */
+const TOOLS: Record<string, [name: string, text: string]> = {
+  draw: ['抽奖', '系统从在线观众中随机抽出一位，所有人同时看到结果。'],
+  redPacket: ['红包', '把金额分成若干份，先到先得。工具页面里能看到谁领了多少。'],
+  attendance: ['签到', '在限定时间内，观众点一下就完成签到，名单随时可查。'],
+  vote: ['投票', '观众选一项，每个选项的票数实时更新，结束后不能再投。'],
+  qus: ['问卷', '观众一次回答几个问题，停止收集后查看每题的结果。'],
+};
+
+const toolArticles = Object.fromEntries(
+  Object.entries(TOOLS).map(([id, [name, text]]) => [
+    `/local/help/${id}`,
+    {
+      title: name,
+      body: `<h1>${name}</h1><p>${text}</p><h2>怎样开启</h2><p>由管理员在管理台的“直播间设置-互动设置”中开启，老师重新进入直播间后即可使用。</p>`,
+    },
+  ]),
+);
+
 const ARTICLES: Record<string, Article> = {
+  ...toolArticles,
   '/local/help': HELP,
   '/local/website': WEBSITE,
   '/static/html/quorvo-service-agreement.html': {

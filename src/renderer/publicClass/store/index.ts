@@ -2,7 +2,7 @@ export { useBeautyModule, type UploadedBackground } from './beauty';
 export { useBoardModule } from './board';
 export { useForbidListModule, type MutedUser } from './forbid-list';
 export { isOwn, ownUserId } from './identity';
-export { useInteractionModule } from './interaction';
+export { useInteractionModule, type ToolDialog, type ToolPage } from './interaction';
 export { layoutOf, type Layout } from './layout';
 export { useMeetingListModule } from './meeting-list';
 export { useMulTeachersModule } from './mul-teachers';

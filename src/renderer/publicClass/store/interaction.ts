@@ -1,6 +1,15 @@
 import { defineStore } from 'pinia';
 
+/** What the menu of tools and those beside the chat open: `offers` has goods, coupons and cards in one. */
+export type ToolDialog = 'offers' | 'goods' | 'coupon' | 'card' | 'previews';
+
+/** Tools that live in pages of the shop. */
+export type ToolPage = 'vote' | 'questionnaire' | 'prize' | 'red_packet';
+
 interface InteractionState {
+  openTool: ToolDialog | undefined;
+  /** Open ones, each with the id of the form that it shows; "" for all that are prepared. */
+  toolPages: Partial<Record<ToolPage, string>>;
   /** Seconds left of the running sign-in, and its whole length. */
   signCutDown: number;
   signCutDownOrigin: number;
@@ -15,9 +24,11 @@ interface InteractionState {
   comingMyselfIsEnd: boolean;
 }
 
-/** The sign-in of the live, and which of its views are open. */
+/** The tools of the live: which of them are open, and the sign-in. */
 export const useInteractionModule = defineStore('InteractionModule', {
   state: (): InteractionState => ({
+    openTool: undefined,
+    toolPages: {},
     signCutDown: 0,
     signCutDownOrigin: 0,
     signId: '',

@@ -85,6 +85,7 @@ export const useRoomModule = defineStore('room', {
     isLiveDataReady: ({ roomInfo }) => Boolean(roomInfo.room_id),
     streamPushing: ({ roomInfo }) => Number(roomInfo.push_state) === 1,
     isEnterprise: ({ roomInfo }) => ENTERPRISE_TYPES.includes(Number(roomInfo.app_version_type)),
+    isSmartCampus: ({ roomInfo }) => Number(roomInfo.is_smart_campus) === 1,
     isMainTeacher: ({ roomInfo }) => !roomInfo.main_user_id || roomInfo.main_user_id === roomInfo.user_id,
     isRoundTable: ({ roomInfo }) => Number(roomInfo.is_round_table_on) === 1,
     isHost: ({ roomInfo }) =>

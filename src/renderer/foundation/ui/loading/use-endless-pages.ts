@@ -49,5 +49,5 @@ export function useEndlessPages<Row>(
     canLoadMore: () => hasAnswer.value && !hasFailed.value && rows.value.length < total.value,
   });
 
-  return { rows, total, isLoading, hasAnswer };
+  return { rows, total, isLoading, hasAnswer, hasFailed, loadNext };
 }

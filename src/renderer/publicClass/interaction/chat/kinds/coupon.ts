@@ -8,22 +8,28 @@ const FROM_NEXT_DAY = 1;
 
 const dayIn = (fields: Fields, name: string) => textIn(fields, name).slice(0, 10).replaceAll('-', '.');
 
-/** What a coupon takes off: large and small part, as in "8" ".5折" and "￥5" ".50". */
-export function discountOf(coupon: Fields): [large: string, small: string] {
+/**
+ * What a coupon takes off: large and small part, as in "8" ".5折" and "￥5" ".50". Messages write ten yuan as
+ * "￥10.00", the teacher's list as "￥10".
+ */
+export function discountOf(coupon: Fields, isMessage = true): [large: string, small: string] {
   if (numberIn(coupon, 'discount_way') !== AMOUNT) {
     const rate = formatDiscount(numberIn(coupon, 'discount_percent'), translator.locale);
     const [large, small] = splitDiscount(rate);
     return [large, `${small}${t('l_countOff')}`];
   }
   const price = numberIn(coupon, 'price') / 100;
-  // Single figures stand alone.
-  const hasCents = String(price).length > 1;
+  const hasCents = isMessage ? String(price).length > 1 : !Number.isInteger(price);
   return [`￥${Math.floor(price)}`, hasCents ? price.toFixed(2).slice(-3) : ''];
 }
 
-export function thresholdOf(coupon: Fields): string {
-  const price = numberIn(coupon, 'require_price');
-  return price ? `${t('l_achieve')}${price / 100} ${t('l_available').trimStart()}` : t('l_nothreshold');
+/** From which price on it counts; the teacher's list says once more what it takes off then. */
+export function thresholdOf(coupon: Fields, isMessage = true): string {
+  const least = numberIn(coupon, 'require_price') / 100;
+  if (!least) return t('l_nothreshold');
+  if (isMessage || numberIn(coupon, 'discount_way') !== AMOUNT)
+    return `${t('l_achieve')}${least} ${t('l_available').trimStart()}`;
+  return `${t('l_achieve')}￥${least}${t('l_minus')}￥${numberIn(coupon, 'price') / 100}`;
 }
 
 export const scopeOf = (coupon: Fields) =>

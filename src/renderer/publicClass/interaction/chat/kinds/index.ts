@@ -2,11 +2,10 @@ import type { Component } from 'vue';
 import { ChatKind } from '@common/live-messages';
 import { NOTICE_KINDS } from '../chat-row';
 import AudioKind from './AudioKind.vue';
-import CardKind from './CardKind.vue';
-import CouponKind from './CouponKind.vue';
 import FileKind from './FileKind.vue';
 import FormKind from './FormKind.vue';
 import NoticeKind from './NoticeKind.vue';
+import OfferKind from './OfferKind.vue';
 import PictureKind from './PictureKind.vue';
 import PositionKind from './PositionKind.vue';
 import PreviewKind from './PreviewKind.vue';
@@ -21,9 +20,9 @@ export const MESSAGE_VIEWS: Readonly<Record<number, Component>> = {
   [ChatKind.file]: FileKind,
   [ChatKind.audio]: AudioKind,
   [ChatKind.video]: VideoKind,
-  [ChatKind.goods]: CardKind,
-  [ChatKind.card]: CardKind,
-  [ChatKind.coupon]: CouponKind,
+  [ChatKind.goods]: OfferKind,
+  [ChatKind.card]: OfferKind,
+  [ChatKind.coupon]: OfferKind,
   [ChatKind.livePreview]: PreviewKind,
   [ChatKind.position]: PositionKind,
   [ChatKind.vote]: FormKind,
