@@ -51,7 +51,7 @@ const TEXTS = {
   winner: ['中奖：{name}', 'Winner: {name}'],
   youWon: ['恭喜你中奖了！', 'You have won!'],
   takePart: ['参与', 'Take part'],
-  look: ['查看', 'Look'],
+  look: ['查看', 'View'],
   answer: ['提交', 'Submit'],
   take: ['领取', 'Take it'],
   answered: ['已提交，谢谢参与', 'Thank you for your answer'],

@@ -18,22 +18,29 @@ const SEND: Record<Tool['kind'], Words> = {
   red_packet: ['发红包', 'Send'],
 };
 
-export const PAGE_STYLE = `:root{color-scheme:light dark;--ink:#1f2533;--soft:#616c7e;--line:#e3e7ef;--track:#eef1f6;--mark:#1f63ee;--good:#0c7a47;--ground:#fff}
-@media(prefers-color-scheme:dark){:root{--ink:#e8ebf2;--soft:#a3adbf;--line:#363d4b;--track:#343b49;--mark:#6f9dff;--good:#5cc792;--ground:#232833}}
-body{color:var(--ink);background:var(--ground)}main{padding:4px 4px 20px}ul,ol{margin:0;padding:0;list-style:none}h2{font-size:15px;margin:0}
-main>ul>li{padding:16px 0;border-bottom:1px solid var(--line)}main>ul>li:last-child{border:0}
+const LIGHT =
+  '--ground:#fff;--ink:#1f2533;--soft:#616c7e;--line:#e3e7ef;--track:#eef1f6;--mark:#1f63ee;--good:#0c7a47';
+/** As the dialogs of the live room. */
+const DARK =
+  '--ground:#232833;--ink:#e8ebf2;--soft:#a3adbf;--line:#3a4150;--track:#353c4a;--mark:#6f9dff;--good:#5cc792';
+
+const STYLE = `body{color:var(--ink);background:var(--ground)}main{padding:0 2px}ul,ol{margin:0;padding:0;list-style:none}h2{font-size:15px;margin:0}
+main>ul>li{padding:16px 0;border-top:1px solid var(--line)}main>ul>li:first-child{border:0;padding-top:4px}
 header{display:flex;align-items:center;gap:12px}header div{flex:1;min-width:0}small{color:var(--soft)}form{margin:0}
 button{white-space:nowrap}.plain{background:var(--track);color:var(--ink)}.plain:hover{background:var(--line)}
 .on{color:var(--good)}h3{font-size:13px;font-weight:500;margin:12px 0 0}ol li{display:grid;grid-template-columns:1fr auto;gap:0 12px;margin-top:8px;font-size:13px}
 ol i{grid-column:span 2;height:6px;margin-top:4px;border-radius:3px;background:linear-gradient(var(--mark),var(--mark)) no-repeat var(--track);background-size:var(--part) 100%}
-.problem{margin:0;padding:8px 12px;border-radius:6px;background:#fdecec;color:#c92933}`;
+.problem{margin:0 0 8px;padding:8px 12px;border-radius:6px;background:#fdecec;color:#c92933}`;
 
-/** Figures come by themselves; whoever is on a button stays there. */
+export const pageStyle = (isDark: boolean) => `:root{${isDark ? DARK : LIGHT}}${STYLE}`;
+
+/** The window around the page is as high as its text. Figures come by themselves; whoever is on a button stays there. */
 export const PAGE_SCRIPT = `const tell=(name,...args)=>parent.postMessage({qvWebView:name,args},'*');
-tell('setWindowStyle',{width:'520px',height:'460px'});
+const fit=()=>tell('setWindowStyle',{width:'480px',height:Math.min(480,Math.max(160,document.body.scrollHeight))+'px'});fit();
+addEventListener('keydown',({key})=>{if(key==='Escape')tell('close')});
 setInterval(async()=>{try{const answer=await fetch(location.href);if(!answer.ok)return;
 const next=new DOMParser().parseFromString(await answer.text(),'text/html').querySelector('main'),main=document.querySelector('main');
-if(next.innerHTML===main.innerHTML)return;const{id}=document.activeElement;main.innerHTML=next.innerHTML;if(id)document.getElementById(id)?.focus()}catch{}},1500)`;
+if(next.innerHTML===main.innerHTML)return;const{id}=document.activeElement;main.innerHTML=next.innerHTML;fit();if(id)document.getElementById(id)?.focus()}catch{}},1500)`;
 
 /** Of all that are prepared, or of the one that a message has led to. */
 export interface ShownForm {
@@ -53,10 +60,9 @@ export function toolPage(
     `<li><span>${escapeMarkup(name)}</span><b>${value}</b>${part === undefined ? '' : `<i style="--part:${part}%"></i>`}</li>`;
 
   function stateOf({ form, sent }: ShownForm): string {
-    const description = form.amount
-      ? say([`${yuan(form.amount)}，${form.parts} 份`, `${yuan(form.amount)} in ${form.parts} parts`])
-      : escapeMarkup(form.form_desc ?? '');
-    if (!sent) return description;
+    if (!sent && form.amount)
+      return say([`${yuan(form.amount)}，${form.parts} 份`, `${yuan(form.amount)} in ${form.parts} parts`]);
+    if (!sent) return escapeMarkup(form.form_desc ?? form.questions?.[0]?.options.join(' / ') ?? '');
     const people = Object.keys(sent.answers).length;
     const count = say([`${people} 人参与`, `${people} taking part`]);
     if (!sent.ended) return `<span class="on">${say(['进行中', 'Running'])}</span> · ${count}`;

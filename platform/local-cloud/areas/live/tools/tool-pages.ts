@@ -7,7 +7,7 @@ import { newToken } from '../../../world/world';
 import { notThere } from '../../support/refusals';
 import type { Studios } from '../studios';
 import { TOOLS, type Forms, type Tool } from './forms';
-import { PAGE_SCRIPT, PAGE_STYLE, toolPage } from './tool-page-view';
+import { PAGE_SCRIPT, pageStyle, toolPage } from './tool-page-view';
 
 const PAGES = '/local/live-tools/';
 
@@ -16,6 +16,7 @@ interface Ticket {
   person: Person;
   tool: Tool;
   isEnglish: boolean;
+  isDark: boolean;
 }
 
 /**
@@ -34,7 +35,8 @@ export function createToolPages({ world, origin }: CloudServices, studios: Studi
       const tool = find(TOOLS, request.text('tool'));
       if (!tool) throw notThere('没有这个互动工具', 'There is no such tool');
       const ticket = newToken();
-      tickets.set(ticket, { live, person, tool, isEnglish: request.language === 'en' });
+      const isDark = request.text('theme') === 'dark';
+      tickets.set(ticket, { live, person, tool, isDark, isEnglish: request.language === 'en' });
       const form = request.text('form_id');
       return { url: `${origin()}${PAGES}${ticket}${form ? `?form=${encodeURIComponent(form)}` : ''}` };
     },
@@ -60,7 +62,7 @@ export function createToolPages({ world, origin }: CloudServices, studios: Studi
     if (!ticket) {
       const gone =
         '<main><p>这个页面已失效，请重新打开。<br>This page is out of date; please open it again.</p></main>';
-      sendPage(response, '', gone, PAGE_STYLE, 404);
+      sendPage(response, '', gone, pageStyle(false), 404);
       return true;
     }
     let problem = '';
@@ -73,14 +75,14 @@ export function createToolPages({ world, origin }: CloudServices, studios: Studi
         return true;
       }
     }
-    const { live, tool, isEnglish } = ticket;
+    const { live, tool, isEnglish, isDark } = ticket;
     const wanted = searchParams.get('form');
     const shown = tool.forms
       .filter(({ form_id }) => !wanted || form_id === wanted)
       .map((form) => ({ form, sent: find(live.studio?.forms ?? {}, form.form_id) }));
     const { title, body } = toolPage(tool, shown, live.studio?.viewers ?? {}, isEnglish);
     const notice = problem && `<p class="problem" role="alert">${escapeMarkup(problem)}</p>`;
-    sendPage(response, title, `${notice}${body}<script>${PAGE_SCRIPT}</script>`, PAGE_STYLE);
+    sendPage(response, title, `${notice}${body}<script>${PAGE_SCRIPT}</script>`, pageStyle(isDark));
     return true;
   };
 

@@ -4,7 +4,8 @@ import { beforeEach, expect, test } from 'vitest';
 import { setPageStage } from '@foundation/testing/page-stage';
 import { rowOf, webAddress, type ChatRow } from './chat-row';
 import { useChatStore } from './chat-store';
-import { discountOf, validityOf } from './kinds/coupon';
+import { discountOf, thresholdOf, validityOf } from './kinds/coupon';
+import { priceOf } from './kinds/goods';
 import { partsOf } from './text-parts';
 
 beforeEach(() => {
@@ -62,6 +63,26 @@ test('discount and validity of coupons', () => {
   expect([500, 1000, 550].map(amount)).toEqual(['￥5', '￥10.00', '￥5.50']);
   expect(discountOf({ discount_way: 2, discount_percent: 85 })).toEqual(['8', '.5折']);
   expect(validityOf({ valid_day: 7, valid_after: 1 })).toEqual(['领取次日7天内有效']);
+});
+
+test.each([
+  [{ price: 1000 }, '￥10', '无门槛'],
+  [{ price: 1005, require_price: 10000 }, '￥10.05', '满￥100减￥10.05'],
+])('the teacher reads of the coupon %j before it is sent', (fields, discount, threshold) => {
+  const coupon = { discount_way: 1, ...fields };
+  expect([discountOf(coupon, false).join(''), thresholdOf(coupon, false)]).toEqual([discount, threshold]);
+});
+
+test.each([
+  [{ price: 990, line_price: 0 }, ['￥9.9', '', '']],
+  [{ price: '0', line_price: '500' }, ['免费', '￥5', '']],
+  [
+    { price: 9900, line_price: 0, is_activity: 1, activity_type: 8, activity_price: 1990 },
+    ['￥19.9', '￥99', '秒杀'],
+  ],
+])('price of %j', (goods, texts) => {
+  const { now, before, activity } = priceOf(goods);
+  expect([now, before, activity]).toEqual(texts);
 });
 
 const some = (from: number, count: number, isLive: boolean): ChatRow[] =>

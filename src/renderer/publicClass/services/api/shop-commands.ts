@@ -100,7 +100,7 @@ export const shopCommands = {
 
   /** The page of a vote, a draw …; without a form's id it shows all that are prepared. */
   getToolPage: (tool: string, form_id = '') =>
-    postToShop<{ url: string }>('live_tool_page', { ...ownLive(), ...me(), tool, form_id }),
+    postToShop<{ url: string }>('live_tool_page', { ...ownLive(), ...me(), tool, form_id, theme: 'dark' }),
 
   reportLiveHeat: (record: Fields) => postThumbs('report_heat', record),
   getLiveHeat: () => getThumbs<number>('heat', ownLive()),

@@ -7,6 +7,7 @@ import { toast } from '@foundation/ui/toast/toast';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { ReceivedIds } from '@foundation/utilities/received-ids';
 import { GroupTip, needsFileMessage, type ImMessage } from '@platform/im/contract';
+import { ADMINISTRATOR } from '@platform/im/wire';
 import { publicClassIpc } from '../../bridge';
 import { isOwn, ownUserId, useForbidListModule, useRoomModule } from '../../store';
 import { discussionCommands } from '../api';
@@ -325,9 +326,11 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
 
   private takeChat(given: ReceivedChat, from: string): void {
     if (given.msg_tag && !this.received.isNew(given.msg_tag)) return;
-    const record = { ...given, user_id: from, user_type: isTeacher(from) ? given.user_type : 0 };
-    if (useForbidListModule().getIfForbid(from)) return;
-    if (isOwn(from)) this.show([record]);
+    // The platform passes on what somebody has written or begun on a page of the shop.
+    const author = from === ADMINISTRATOR ? String(given.user_id) : from;
+    const record = { ...given, user_id: author, user_type: isTeacher(from) ? given.user_type : 0 };
+    if (useForbidListModule().getIfForbid(author)) return;
+    if (isOwn(author)) this.show([record]);
     else this.flood.add(record);
   }
 

@@ -1,0 +1,76 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createPage } from '@foundation/services';
+import { enterView, refusal, setPageStage, type PageStage } from '@foundation/testing/page-stage';
+import { toast } from '@foundation/ui/toast/toast';
+import { publicClassIpc } from '../../bridge';
+import { OFFERS } from './offers';
+import { useOfferList } from './use-offer-list';
+import { useOfferSending } from './use-offer-sending';
+
+const MARKETING = '/_live_client_sever/qv.ecommerce.alive_goods_system.marketing.list.get/1.0.0';
+const [goods, coupons, cards] = OFFERS.offers as [
+  NonNullable<typeof OFFERS.offers>[0],
+  NonNullable<typeof OFFERS.offers>[0],
+  NonNullable<typeof OFFERS.offers>[0],
+];
+const rows = (from: number, count: number, more = {}) =>
+  Array.from({ length: count }, (_, index) => ({ id: from + index, ...more }));
+
+let stage: PageStage;
+let isDown = false;
+beforeEach(() => {
+  isDown = false;
+  stage = setPageStage({
+    [MARKETING]: (fields) => {
+      if (isDown) throw refusal(500, 'Busy');
+      const page = Number(fields['bizData[page]']);
+      return page === 1 ? rows(1, 6, { pageNum: 3 }) : page === 3 ? rows(13, 1, { pageNum: 3 }) : [];
+    },
+    '/_alive/client/get_goods_lists': () => rows(1, 8),
+  });
+  setActivePinia(createPinia());
+});
+afterEach(() => toast.closeAll());
+
+test('goods come page by page; a failed page says so, and one that has gone leads to the first', async () => {
+  const { page, items, total, failure, load } = enterView(() => useOfferList(goods));
+  await vi.waitFor(() => expect([items.value.length, total.value]).toEqual([6, 18]));
+  isDown = true;
+  page.value = 3;
+  await vi.waitFor(() => expect(failure.value).toBe('Busy'));
+  isDown = false;
+  await load();
+  expect(items.value).toMatchObject([{ id: 13 }]);
+  page.value = 2;
+  await vi.waitFor(() => expect([page.value, items.value.length]).toEqual([1, 6]));
+});
+
+test('coupons come at once and are paged here', async () => {
+  const { page, items, total } = enterView(() => useOfferList(coupons));
+  await vi.waitFor(() => expect([items.value.length, total.value]).toEqual([6, 8]));
+  page.value = 2;
+  expect(items.value.map(({ id }) => id)).toEqual([7, 8]);
+  expect(stage.asked('/_alive/client/get_goods_lists')).toHaveLength(1);
+});
+
+test('one thing is sent at a time, and the teacher learns what became of it', async () => {
+  const answers = [Promise.reject(new Error('offline')), Promise.resolve()];
+  const sendNormalIm = vi.fn(() => answers.shift());
+  const services = { quorvoTim: { sendNormalIm }, sensorsLogService: { click() {} } };
+  const page = createPage({ ipc: publicClassIpc, services });
+  const { send, sending } = enterView(useOfferSending, page);
+  const first = send(cards, { id: 'k', name: 'Group', secret: 1 });
+  await send(coupons, { id: 'c' });
+  await first;
+  expect(document.body.textContent).toContain('发送失败');
+  await send(coupons, { id: 'c', discount_way: 2, discount_percent: 85 });
+  expect(document.body.textContent).toContain('发送成功');
+  expect(sending.value).toBeUndefined();
+  expect(sendNormalIm.mock.calls).toMatchObject([
+    [{ content_type: 11, more_info: { id: 'k', name: 'Group', card_link: '' } }],
+    [{ content_type: 12, more_info: { id: 'c', prePrice: '8', nextPrice: '.5' } }],
+  ]);
+  expect(JSON.stringify(sendNormalIm.mock.calls)).not.toContain('secret');
+});
