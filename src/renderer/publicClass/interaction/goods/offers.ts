@@ -1,9 +1,9 @@
 import { ChatKind } from '@common/live-messages';
 import { translator, type TextKey } from '@foundation/language';
 import { formatDiscount, splitDiscount } from '@foundation/utilities/text';
+import { asFields, numberIn, textIn, type Fields } from '../../received';
 import { discussionCommands, ownLive } from '../../services/api';
 import type { ToolDialog } from '../../store';
-import { asFields, numberIn, textIn, type Fields } from '../chat/chat-row';
 
 export const PAGE_SIZE = 6;
 

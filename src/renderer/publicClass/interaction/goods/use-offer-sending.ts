@@ -1,8 +1,8 @@
 import { shallowRef } from 'vue';
 import { ChatKind } from '@common/live-messages';
 import { usePublicClass } from '../../page';
+import { textIn, type Fields } from '../../received';
 import { sendCard } from '../../services/chat/cards';
-import { textIn, type Fields } from '../chat/chat-row';
 import type { Offer } from './offers';
 
 /** Sends what the teacher offers into the chat, one after the other. */

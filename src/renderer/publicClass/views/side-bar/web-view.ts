@@ -1,4 +1,3 @@
-import { t } from '@foundation/language';
 import { LocalStore } from '@foundation/settings';
 import type { RoomInfo } from '../../records';
 
@@ -25,16 +24,6 @@ const isWeb = ({ protocol }: URL) => protocol === 'https:' || protocol === 'http
 export function webAddress(address: unknown): URL | undefined {
   const url = typeof address === 'string' ? URL.parse(address) : null;
   return url && isWeb(url) ? url : undefined;
-}
-
-const LOOPBACK = ['127.0.0.1', 'localhost'];
-
-/** Address of a page that learns who the teacher is: encrypted wherever it leaves this machine. */
-export function privateAddress(address: unknown): URL {
-  const url = webAddress(address);
-  if (!url) throw new Error(t('l_loadFail'));
-  if (!LOOPBACK.includes(url.hostname)) url.protocol = 'https:';
-  return url;
 }
 
 /** The lengths among the given values; everything else is left out. */
