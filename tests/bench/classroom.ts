@@ -1,6 +1,6 @@
 import { median, type Bench, type BenchRow } from '../support/bench';
 import { openLargeClass, type LargeClass } from '../support/large-class';
-import { timeBarePicture, timeEntries } from '../support/room-entry';
+import { CLASS_ROAD, timeBarePicture, timeEntries } from '../support/room-entry';
 import { press, timeFrames, timePicture, timeShown } from '../support/page-times';
 
 const ENTRIES = 3;
@@ -154,7 +154,7 @@ async function measureShare({ classroom, teacher, student }: LargeClass): Promis
 
 /** How soon a teacher can begin to work; the code of the room has been compiled at an earlier visit. */
 async function measureEntry(): Promise<BenchRow[]> {
-  const [, ...entries] = await timeEntries(1 + ENTRIES);
+  const [, ...entries] = await timeEntries(CLASS_ROAD, 1 + ENTRIES);
   return [
     {
       what: `from "enter the classroom" to board and own picture, beyond ${ENTRANCE_MS} ms of the entrance`,

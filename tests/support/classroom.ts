@@ -1,12 +1,12 @@
 import { fileURLToPath } from 'node:url';
-import type { Page } from 'playwright-core';
+import { chromium, type Page } from 'playwright-core';
 import type { PageName } from '@common/pages';
 import { pageAt, startProgram } from './client';
 import { inTime } from './until';
 
 /** Several clients start at once, perhaps on a busy machine. */
 const OPENING_MS = 120_000;
-const SCRIPT = fileURLToPath(new URL('../../scripts/classroom.mjs', import.meta.url));
+const VIEWERS = 'Pages: DevTools: ';
 
 export interface Classroom {
   /** Address of its platform. */
@@ -20,9 +20,25 @@ export interface Classroom {
   end(): Promise<void>;
 }
 
+export interface Live extends Classroom {
+  viewers: Page[];
+}
+
 /** A class whose members are in the room, each in a client of their own; arguments as in the README. */
-export async function openClassroom(...args: string[]): Promise<Classroom> {
-  const script = startProgram(SCRIPT, '--headless', '--built', ...args);
+export const openClassroom = async (...args: string[]): Promise<Classroom> =>
+  (await openGroup('classroom', args)).group;
+
+/** A live whose teachers are in the room. */
+export async function openLive(...args: string[]): Promise<Live> {
+  const { group, script } = await openGroup('live', args);
+  const browser = await chromium.connectOverCDP((await script.line(VIEWERS)).slice(VIEWERS.length));
+  const pages = browser.contexts().flatMap((context) => context.pages());
+  return { ...group, viewers: pages.filter((page) => page.url().includes('/alive/')) };
+}
+
+async function openGroup(command: 'classroom' | 'live', args: string[]) {
+  const program = fileURLToPath(new URL(`../../scripts/${command}.mjs`, import.meta.url));
+  const script = startProgram(program, '--headless', '--built', ...args);
   try {
     await inTime('all members are in the room', script.line('Ready'), OPENING_MS);
   } catch (error) {
@@ -32,7 +48,7 @@ export async function openClassroom(...args: string[]): Promise<Classroom> {
   const platform = (await script.line('Platform: ')).slice('Platform: '.length);
   const memberOf = async (name: string) =>
     /process (\d+), DevTools: (\S+)/.exec(await script.line(`${name}: `))!.slice(1) as [string, string];
-  return {
+  const group: Classroom = {
     platform,
     page: async (member, name) => pageAt((await memberOf(member))[1], name),
     kill: async (member) => void process.kill(Number((await memberOf(member))[0]), 'SIGKILL'),
@@ -45,11 +61,17 @@ export async function openClassroom(...args: string[]): Promise<Classroom> {
       await script.ended;
     },
   };
+  return { group, script };
 }
 
-/** The guide and the device test cover the room at a first visit. */
-export async function passWelcome(page: Page): Promise<void> {
-  for (const name of ['跳过', '能听到', '能看到', '能看到', '完成']) {
-    await page.getByRole('button', { name, exact: true }).dispatchEvent('click');
-  }
+const DEVICE_TEST = ['能听到', '能看到', '能看到', '完成'];
+
+async function pressAll(page: Page, names: string[]): Promise<void> {
+  for (const name of names) await page.getByRole('button', { name, exact: true }).dispatchEvent('click');
 }
+
+/** It covers a live at each visit. */
+export const passDeviceTest = (page: Page) => pressAll(page, DEVICE_TEST);
+
+/** The guide and the device test cover the room at a first visit. */
+export const passWelcome = (page: Page) => pressAll(page, ['跳过', ...DEVICE_TEST]);

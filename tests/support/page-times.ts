@@ -40,6 +40,23 @@ export const timePicture = (page: Page, selector: string): Promise<number> =>
     ),
   );
 
+/** When the element stands in another place of the page than now. */
+export const timeMoved = (page: Page, selector: string): Promise<number> =>
+  inTime(
+    `${selector} moves`,
+    page.evaluate((wanted) => {
+      const place = () => JSON.stringify(document.querySelector(wanted)?.getBoundingClientRect());
+      const before = place();
+      return new Promise<number>((resolve) => {
+        const look = () => {
+          if (place() === before) requestAnimationFrame(look);
+          else setTimeout(() => resolve(performance.timeOrigin + performance.now()));
+        };
+        look();
+      });
+    }, selector),
+  );
+
 /** Presses a button; gives when. */
 export const press = (page: Page, selector: string): Promise<number> =>
   page.evaluate((wanted) => {

@@ -1,6 +1,7 @@
 import { Tensor, type CompiledModel } from '@litertjs/core';
 import type { ModelFiles } from './messages';
 import { awaitModel, type AwaitedModel } from './model-runtime';
+import { sample, type Pixels, type Section } from './pixels';
 
 export interface Point {
   x: number;
@@ -36,13 +37,6 @@ const FORGET_AFTER = 15;
 /** Once found, the face is looked at closely: so much around it, in distances of the eyes. */
 const CLOSE_UP = 5;
 
-/** Square part of the frame that the model looks at. */
-interface Section {
-  left: number;
-  top: number;
-  size: number;
-}
-
 const CENTRES = GRIDS.flatMap(({ fields, candidates }) =>
   Array.from({ length: fields * fields * candidates }, (_, index) => {
     const field = Math.floor(index / candidates);
@@ -52,7 +46,6 @@ const CENTRES = GRIDS.flatMap(({ fields, candidates }) =>
 
 /** Follows the largest face in front of the camera. */
 export class FacePoints {
-  private readonly input = surface();
   private readonly pixels = new Float32Array(SIZE * SIZE * 3);
   private readonly model: AwaitedModel;
   private face: Face | undefined;
@@ -63,7 +56,7 @@ export class FacePoints {
     this.model = awaitModel(files, files.face);
   }
 
-  async find(picture: OffscreenCanvas): Promise<Face | undefined> {
+  async find(picture: Pixels): Promise<Face | undefined> {
     const model = this.model();
     if (!model || this.frames++ % LOOK_EVERY) return this.face;
     const { face } = this;
@@ -77,17 +70,9 @@ export class FacePoints {
     return this.face;
   }
 
-  private async look(
-    model: CompiledModel,
-    picture: OffscreenCanvas,
-    { left, top, size }: Section,
-  ): Promise<Face | undefined> {
-    this.input.clearRect(0, 0, SIZE, SIZE);
-    this.input.drawImage(picture, left, top, size, size, 0, 0, SIZE, SIZE);
-    const { data } = this.input.getImageData(0, 0, SIZE, SIZE);
-    for (let from = 0, to = 0; from < data.length; from += 4) {
-      for (let color = 0; color < 3; color++) this.pixels[to++] = data[from + color]! / 127.5 - 1;
-    }
+  private async look(model: CompiledModel, picture: Pixels, section: Section): Promise<Face | undefined> {
+    const { left, top, width: size } = section;
+    sample(picture, section, [SIZE, SIZE], this.pixels, (channel) => channel / 127.5 - 1);
     const tensor = new Tensor(this.pixels, [1, SIZE, SIZE, 3]);
     const answers = await model.run([tensor]);
     tensor.delete();
@@ -108,19 +93,20 @@ export class FacePoints {
   }
 }
 
-function wholeOf({ width, height }: OffscreenCanvas): Section {
-  const size = Math.max(width, height);
-  return { left: (width - size) / 2, top: (height - size) / 2, size };
-}
+/** The model looks at squares. */
+const square = (x: number, y: number, size: number): Section => ({
+  left: x - size / 2,
+  top: y - size / 2,
+  width: size,
+  height: size,
+});
+
+const wholeOf = ({ width, height }: Pixels) => square(width / 2, height / 2, Math.max(width, height));
 
 function closeUp({ leftEye, rightEye, mouth }: Face): Section {
   const size = CLOSE_UP * Math.hypot(rightEye.x - leftEye.x, rightEye.y - leftEye.y);
   const middle = (one: number, other: number, third: number) => ((one + other) / 2 + third) / 2;
-  return {
-    left: middle(leftEye.x, rightEye.x, mouth.x) - size / 2,
-    top: middle(leftEye.y, rightEye.y, mouth.y) - size / 2,
-    size,
-  };
+  return square(middle(leftEye.x, rightEye.x, mouth.x), middle(leftEye.y, rightEye.y, mouth.y), size);
 }
 
 function between(one: Face, other: Face, share: number): Face {
@@ -129,10 +115,4 @@ function between(one: Face, other: Face, share: number): Face {
     y: from.y + share * (to.y - from.y),
   });
   return Object.fromEntries(NAMES.map((name) => [name, mix(one[name], other[name])])) as unknown as Face;
-}
-
-function surface(): OffscreenCanvasRenderingContext2D {
-  const context = new OffscreenCanvas(SIZE, SIZE).getContext('2d', { willReadFrequently: true });
-  if (!context) throw new Error('No canvas for the face model');
-  return context;
 }

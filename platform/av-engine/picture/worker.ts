@@ -2,6 +2,8 @@ import { drawCamera } from './drawn-camera';
 import type { DrawOrder, PictureEffects, PictureFailure, PictureOrder } from './messages';
 import { PicturePainter } from './painter';
 import type { FaceShaper } from './face-shaper';
+import { FrameReader } from './frame-reader';
+import { FrameWriter } from './frame-writer';
 import type { PersonMask } from './person-mask';
 
 /**
@@ -36,25 +38,32 @@ function draw(id: number, writable: WritableStream<VideoFrame>, order: DrawOrder
 }
 
 function change({ id, readable, writable, effects, files }: Extract<PictureOrder, { do: 'change' }>): void {
+  const reader = new FrameReader();
   const painter = new PicturePainter();
+  const writer = new FrameWriter();
   const task: Task = { effects, painter, stop: () => stopped.abort() };
   const stopped = new AbortController();
-  let mask: Promise<PersonMask> | undefined;
+  let masks: Promise<PersonMask> | undefined;
   let shaper: Promise<FaceShaper> | undefined;
   tasks.set(id, task);
 
   const changed = new TransformStream<VideoFrame, VideoFrame>({
     async transform(frame, controller) {
       const current = task.effects ?? effects;
-      if (current.background !== 'none') {
-        mask ??= import('./person-mask').then(({ PersonMask }) => new PersonMask(files));
-      }
-      const hasShape = Object.keys(current.face).length > 0;
-      if (hasShape) shaper ??= import('./face-shaper').then(({ FaceShaper }) => new FaceShaper(files));
-      const source = hasShape ? await (await shaper!).shape(frame, current.face) : frame;
-      const person = current.background === 'none' ? undefined : await (await mask)?.find(source);
-      controller.enqueue(painter.paint(frame, source, current, person));
+      const pixels = await reader.read(frame, current.mirrored);
+      const { timestamp } = frame;
+      // The camera has few frames to lend.
       frame.close();
+      if (Object.keys(current.face).length > 0) {
+        shaper ??= import('./face-shaper').then(({ FaceShaper }) => new FaceShaper(files));
+        await (await shaper).shape(pixels, current.face);
+      }
+      if (current.background !== 'none') {
+        masks ??= import('./person-mask').then(({ PersonMask }) => new PersonMask(files));
+      }
+      const person = current.background === 'none' ? undefined : await (await masks)?.find(pixels);
+      painter.paint(pixels, current, person);
+      controller.enqueue(writer.write(pixels, timestamp));
     },
   });
   readable
@@ -73,5 +82,5 @@ self.onmessage = ({ data }: MessageEvent<PictureOrder>) => {
   else if (data.do === 'change') change(data);
   else if (data.do === 'stop') task?.stop();
   else if (data.do === 'effects' && task) task.effects = data.effects;
-  else if (data.do === 'background' && task?.painter) task.painter.background = data.picture;
+  else if (data.do === 'background' && task?.painter) task.painter.setBackground(data.picture);
 };

@@ -1,0 +1,98 @@
+import type { CDPSession, Page } from 'playwright-core';
+import { startTestPlatform } from '../../platform/local-cloud/test-platform';
+import { median, type Bench, type BenchRow } from '../support/bench';
+import { openLive, passDeviceTest, type Live } from '../support/classroom';
+import { Audience } from '../support/live/audience';
+import { press } from '../support/page-times';
+import { until } from '../support/until';
+
+/** All that the room does again and again comes so much faster: an hour takes two minutes. */
+const HASTE = 30;
+const HOUR_MS = 3_600_000 / HASTE;
+const LOOKS = 12;
+/** By then the chat is as long as it gets. */
+const FIRST_LOOKS = 2;
+const WRITERS = 6;
+const CAMERA_MODE = '.side-bar > .entry:nth-child(1)';
+const BOARD_MODE = '.side-bar > .entry:nth-child(3)';
+const FIRST_PAGE = '.page-tile .page';
+
+interface Use {
+  megabytes: number;
+  elements: number;
+  listeners: number;
+}
+
+/** The host's room once more, with hasty timers from the beginning. Waits without repetition keep their time. */
+async function enterHastily(live: Live): Promise<Page> {
+  const room = await live.page('host', 'publicClass');
+  await room.context().addInitScript((haste) => {
+    const every = window.setInterval.bind(window);
+    Object.assign(window, {
+      setInterval: (run: () => void, pause = 0, ...values: never[]) => every(run, pause / haste, ...values),
+    });
+  }, HASTE);
+  await room.evaluate(() => window.shell.send('closePublicClass', 'reload'));
+  await until(() => room.isClosed());
+  return live.page('host', 'publicClass');
+}
+
+async function measure(session: CDPSession): Promise<Use> {
+  await session.send('HeapProfiler.collectGarbage');
+  const { metrics } = await session.send('Performance.getMetrics');
+  const of = (name: string) => metrics.find((metric) => metric.name === name)!.value;
+  return {
+    megabytes: of('JSHeapUsedSize') / 2 ** 20,
+    elements: of('Nodes'),
+    listeners: of('JSEventListeners'),
+  };
+}
+
+/** The host shows the whiteboard, and goes back to the camera. */
+async function teach(room: Page): Promise<void> {
+  await press(room, BOARD_MODE);
+  await room.locator(FIRST_PAGE).first().waitFor();
+  await press(room, FIRST_PAGE);
+  await room.waitForTimeout(1000);
+  await press(room, CAMERA_MODE);
+}
+
+/** What an hour leaves behind in the host's room, while viewers come, write and go. */
+const bench: Bench = async () => {
+  const platform = await startTestPlatform();
+  const live = await openLive(`--platform=${platform.cloud.origin}`, '--members=host', '--test-screen');
+  try {
+    const room = await enterHastily(live);
+    await passDeviceTest(room);
+    await press(room, '.live-button button');
+    const session = await room.context().newCDPSession(room);
+    await session.send('Performance.enable');
+
+    const uses: Use[] = [];
+    while (uses.length < LOOKS) {
+      const audience = await Audience.enter(platform.cloud, 'live_1', WRITERS);
+      await Promise.all([audience.talk(HOUR_MS / LOOKS), teach(room)]);
+      await audience.leave();
+      uses.push(await measure(session));
+    }
+    const growth = (name: keyof Use): number => {
+      const values = uses.slice(FIRST_LOOKS).map((use) => use[name]);
+      const half = values.length / 2;
+      return median(values.slice(half)) - median(values.slice(0, half));
+    };
+    const row = (what: string, figure: number, unit: string, aim?: string): BenchRow => ({
+      ...{ what, figure, unit },
+      ...(aim ? { aim } : {}),
+    });
+    return [
+      row('an hour of a live: memory of the page after ten minutes', uses[FIRST_LOOKS]!.megabytes, 'MB'),
+      row('  from the first half hour to the second', growth('megabytes'), 'MB more', 'none'),
+      row('  elements', growth('elements'), 'more', 'none'),
+      row('  listeners', growth('listeners'), 'more', 'none'),
+    ];
+  } finally {
+    await live.end();
+    await platform.close();
+  }
+};
+export default bench;

@@ -1,0 +1,83 @@
+import { createPinia, setActivePinia } from 'pinia';
+import { createApp, h } from 'vue';
+import { createPage } from '@foundation/services';
+import { installFakeShell } from '@foundation/testing/fake-shell';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { publicClassIpc } from '../../../src/renderer/publicClass/bridge';
+import ChatList from '../../../src/renderer/publicClass/interaction/chat/ChatList.vue';
+import { rowOf } from '../../../src/renderer/publicClass/interaction/chat/chat-row';
+import { useChatStore } from '../../../src/renderer/publicClass/interaction/chat/chat-store';
+import { useChatFeed } from '../../../src/renderer/publicClass/interaction/chat/use-chat-feed';
+import type { ImEvents } from '../../../src/renderer/publicClass/services/contract';
+
+/** The chat of a live in a page of its own; the test plays its messages. */
+
+const QUESTION = 'May I ask about the third step of this proof? ';
+const SIZE = 'display: flex; width: 340px; height: 560px';
+
+const quorvoTim = new TinyEventEmitter<ImEvents>();
+let lastId = 0;
+
+const frame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+
+const messageOf = (id: number) => ({
+  comment_id: `m${id}`,
+  content_type: 0,
+  user_id: `u_${id % 100}`,
+  user_type: 0,
+  wx_nickname: `Student ${id % 100}`,
+  wx_avatar: '',
+  msg_content: `${id}: ${QUESTION.repeat(1 + (id % 4))}`,
+  is_show: 1,
+  created_at: '2026-03-04 10:00:00',
+});
+
+/** Milliseconds of the page's own work, up to the finished layout. */
+async function layOut(start = performance.now()): Promise<number> {
+  await Promise.resolve();
+  void document.body.offsetHeight;
+  await new Promise((resolve) => setTimeout(resolve));
+  return performance.now() - start;
+}
+
+/** Milliseconds from the moment when the messages are there until they are laid out. */
+export async function open(count: number): Promise<number> {
+  installFakeShell();
+  window.fetch = async () => Response.json({ code: 0, data: { msgs: [], finish: true } });
+  document.documentElement.dataset.theme = 'dark';
+  document.body.innerHTML = `<div id="app" style="${SIZE}"></div>`;
+  const pinia = createPinia();
+  setActivePinia(pinia);
+  const services = { quorvoTim: Object.assign(quorvoTim, { status: 'init' }) };
+  const chat = {
+    setup() {
+      const feed = useChatFeed(() => {});
+      return () => h(ChatList, { feed, isShown: true });
+    },
+  };
+  createApp(chat)
+    .use(pinia)
+    .use(createPage({ ipc: publicClassIpc, services }))
+    .mount('#app');
+  await frame();
+  await frame();
+  const rows = Array.from({ length: count }, (_, index) => rowOf(messageOf(index + 1), false)!);
+  lastId = count;
+  await frame();
+  const start = performance.now();
+  useChatStore().addBefore(rows);
+  return layOut(start);
+}
+
+/** Milliseconds from the arrival of one more message until it is laid out. */
+export async function addMessage(): Promise<number> {
+  const message = messageOf(++lastId);
+  const start = performance.now();
+  quorvoTim.emit('get_content_msg', [message as never]);
+  const time = await layOut(start);
+  await frame();
+  return time;
+}
+
+export const lastShown = () =>
+  [...document.querySelectorAll('[data-row]')].at(-1)?.getAttribute('data-row') ?? undefined;
