@@ -1,4 +1,4 @@
-import { basename } from 'node:path';
+import { basename, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build, type Plugin } from 'esbuild';
 import { Window } from 'happy-dom';
@@ -11,7 +11,8 @@ const GLOBALS = [
   'window self globalThis document location navigator localStorage sessionStorage fetch WebSocket console',
   'setTimeout clearTimeout setInterval clearInterval Node Element HTMLElement SVGElement ShadowRoot Event',
   'CustomEvent MouseEvent KeyboardEvent PointerEvent MutationObserver ResizeObserver IntersectionObserver',
-  'getComputedStyle requestAnimationFrame Image Audio addEventListener removeEventListener dispatchEvent',
+  'getComputedStyle matchMedia devicePixelRatio CSSStyleSheet requestAnimationFrame cancelAnimationFrame Image',
+  'Audio addEventListener removeEventListener dispatchEvent',
 ]
   .join(' ')
   .split(' ');
@@ -70,6 +71,9 @@ const emptyView = (name: string) => `export default {
 const withoutViews = (lazy: readonly string[]): Plugin => ({
   name: 'without-views',
   setup(builder) {
+    builder.onResolve({ filter: /^\.\/page-texts$/ }, ({ resolveDir }) => ({
+      path: join(resolveDir, 'zh/index.ts'),
+    }));
     builder.onResolve({ filter: /./ }, ({ path, kind }) => {
       const isLeftOut = /\?(url|worker)$/.test(path) || (kind === 'dynamic-import' && !lazy.includes(path));
       return isLeftOut ? { path, namespace: 'left-out' } : undefined;
@@ -101,8 +105,12 @@ export async function loadPages<Exports>(entry: string, lazy: readonly string[])
   });
   const run = new Function(...GLOBALS, `${outputFiles[0]!.text}\nreturn page;`);
 
-  return (network: FaultyNetwork, tellError: (...words: unknown[]) => void): LoadedPage<Exports> => {
-    const window = new Window({ url: 'http://localhost/' });
+  return (
+    network: FaultyNetwork,
+    tellError: (...words: unknown[]) => void,
+    url = 'http://localhost/',
+  ): LoadedPage<Exports> => {
+    const window = new Window({ url });
     const timers = ownTimers();
     const own = { fetch: network.fetch, WebSocket: network.socketClass(), console: quietConsole(tellError) };
     Object.assign(window, own, timers.globals);

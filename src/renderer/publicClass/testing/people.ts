@@ -1,0 +1,137 @@
+import type { ConnectMode } from '@common/live-messages';
+import type { SettingsRecord } from '@common/settings';
+import type { FaultyNetwork } from '@foundation/testing/faulty-network';
+import { createSilentEngine } from '@foundation/testing/silent-engine';
+import type { AnswerDialog, TeacherPage } from './teacher-page';
+import type { ViewerPage } from './viewer-page';
+import type { WholeLive } from './whole-live';
+
+const RECONNECTION_MS = 700;
+
+abstract class Person {
+  network: FaultyNetwork | undefined;
+  protected closePage = () => {};
+
+  constructor(
+    readonly name: string,
+    readonly userId: string,
+    protected readonly token: string,
+    protected readonly live: WholeLive,
+  ) {}
+
+  protected tell = (...words: unknown[]) => this.live.log(`${this.name}: ${words.map(String).join(' ')}`);
+
+  /** The computer loses the network for a while. */
+  breakOff(ms: number): void {
+    const { network } = this;
+    network?.cut();
+    setTimeout(() => network?.mend(), ms);
+  }
+
+  /** The window goes without a word. */
+  vanish(): void {
+    this.closePage();
+    this.network = undefined;
+  }
+}
+
+export class Teacher extends Person {
+  page: TeacherPage | undefined;
+  /** What is chosen when the live is left in good order. */
+  choice: 'pause' | 'end' = 'pause';
+  private settings: Partial<SettingsRecord> = {};
+  private engine: ReturnType<typeof createSilentEngine> | undefined;
+
+  enter(): void {
+    const { pages, platform, record, networkOf } = this.live;
+    const { app_id, alive_id } = record;
+    this.network = networkOf(this.name);
+    this.engine = createSilentEngine();
+    const { exports, close } = pages.teacher(this.network, this.tell);
+    this.closePage = close;
+    const settings = {
+      ...this.settings,
+      token: this.token,
+      role: 0,
+      real_user_id: this.userId,
+      public_class_app_id: app_id,
+      publicClass: JSON.stringify({ app_id, alive_id, user_id: this.userId, live_type: 0 }),
+    };
+    this.page = exports.enterLive({
+      shell: { config: { platform: platform.cloud.origin }, settings },
+      av: this.engine.platform,
+      answer: this.answer,
+      onClosed: () => {
+        this.tell('the window closes');
+        this.vanish();
+      },
+    });
+  }
+
+  override vanish(): void {
+    super.vanish();
+    if (this.page) this.settings = this.page.shell.settings;
+    this.page = undefined;
+  }
+
+  override breakOff(ms: number): void {
+    super.breakOff(ms);
+    const { engine } = this;
+    engine?.emit('onConnectionLost');
+    setTimeout(() => engine?.emit('onConnectionRecovery'), ms + RECONNECTION_MS);
+  }
+
+  private readonly answer: AnswerDialog = (view, dialog) => {
+    const { page } = this;
+    const { mood } = this.live;
+    const isOnlyTold = dialog.cancelText === '';
+    const isYes = isOnlyTold || mood.isHit(0.85);
+    if (view === 'CustomDialog') this.tell(`“${dialog.title} ${dialog.message ?? ''}”: ${isYes}`);
+    const answers: Record<string, () => void> = {
+      CustomDialog: () => (isYes ? call(dialog.onConfirm, true) : call(dialog.onHide)),
+      FinishLive: () => call(dialog.onAnswer, this.choice),
+      LiveEndPanel: () => call(dialog.onAnswer),
+    };
+    setTimeout(() => this.page === page && answers[view]?.(), mood.between(300, 3000));
+  };
+
+  /** Presses what the room offers where something has failed. */
+  help(): void {
+    const { page } = this;
+    if (!page) return;
+    if (page.home.serviceNotReadyFlag.value) {
+      this.tell('tries again to enter');
+      void page.home.retry();
+    }
+    page.tools()?.sendFailedAgain();
+  }
+}
+
+export class Viewer extends Person {
+  page: ViewerPage | undefined;
+
+  enter(): void {
+    const { pages, platform, record, networkOf } = this.live;
+    this.network = networkOf(this.name);
+    const { exports, close } = pages.viewer(this.network, this.tell, platform.cloud.origin);
+    this.closePage = close;
+    this.page = exports.watchLive(record.alive_id, this.token);
+  }
+
+  override vanish(): void {
+    super.vanish();
+    this.page = undefined;
+  }
+
+  apply(mode: ConnectMode): void {
+    this.page?.live.ask('apply', { mode }).catch((error) => this.tell(`apply: ${error}`));
+  }
+
+  /** Presses a button of the stage or of the sign-in. */
+  act(op: 'withdraw' | 'accept' | 'refuse' | 'interrupt' | 'sign'): void {
+    this.page?.live.ask(op).catch((error) => this.tell(`${op}: ${error}`));
+  }
+}
+
+const call = (listener: unknown, ...values: unknown[]) =>
+  (listener as ((...values: unknown[]) => void) | undefined)?.(...values);

@@ -1,0 +1,142 @@
+import type { LiveSignIn } from '../../../../platform/local-cloud/world/studio-model';
+import type { Live } from '../../../../platform/local-cloud/world/model';
+import type { Studio } from '../../../../platform/local-cloud/world/studio-model';
+import type { TeacherPage } from './teacher-page';
+import type { ViewerPage } from './viewer-page';
+
+/** How many of the newest messages everybody must have. */
+const COMPARED_MESSAGES = 15;
+
+interface StageRow {
+  user_id?: string;
+  user_type: unknown;
+  on_stage: unknown;
+  camera_on?: unknown;
+  mic_on?: unknown;
+  connect_state?: unknown;
+}
+
+/** What everybody must see alike, in words. */
+export type Picture = Record<string, unknown>;
+
+const onStage = (rows: readonly StageRow[]) =>
+  rows.map(
+    ({ user_id, user_type, on_stage, camera_on, mic_on, connect_state }) =>
+      `${user_id} ${user_type} stage ${on_stage} camera ${camera_on} mic ${mic_on} link ${connect_state}`,
+  );
+
+const shown = (page: unknown, by: unknown) => (by ? `${page} by ${by}` : '');
+const isRunning = (one: LiveSignIn, now: number) => !one.ended && one.created_at + one.seconds * 1000 > now;
+
+/** The live as the server keeps it, in the words of one teacher. */
+export function pictureForTeacher(
+  live: Live & { studio: Studio },
+  list: StageRow[],
+  userId: string,
+  now: number,
+) {
+  const { push, stage, slides, board, muted, switches, connections, sign_ins, connect_switch } = live.studio;
+  const page = slides.find(({ active_user_id }) => active_user_id);
+  const waits = (isWanted: boolean) =>
+    Object.entries(connections)
+      .filter(([, { state, type }]) => (state === 1 && type === 1) === isWanted)
+      .map(([id, { state }]) => `${id} ${state}`);
+  return {
+    onAir: push.state ? push.user_id : '',
+    presents: push.state === 1 && push.user_id === userId,
+    stage: onStage(list),
+    own: stage[userId] ? `${stage[userId].camera_on} ${stage[userId].mic_on}` : '',
+    documents: slides.map(({ file_id }) => file_id),
+    course: page ? shown(`${page.file_id} ${page.active_page}`, page.active_user_id) : '',
+    board: board.active ? shown(board.active_page, board.user_id) : '',
+    seenPage:
+      (page?.active_user_id ?? board.user_id) === userId ? (page?.active_page ?? board.active_page) : 0,
+    muted: [...muted].sort(),
+    switches: Object.values(switches).map(Number),
+    applicants: waits(true),
+    connecting: waits(false),
+    takesApplications: connect_switch === 1,
+    signIn: sign_ins.find((one) => isRunning(one, now))?.sign_id ?? '',
+    talk: [],
+  } satisfies Picture;
+}
+
+/** The same as this teacher's client holds it. */
+export function pictureOfTeacher(
+  { services, stores, tools }: TeacherPage,
+  userId: string,
+  { studio }: { studio: Studio },
+) {
+  const { live, room, bar, teachers, students, muted, interaction } = stores;
+  const { roomInfo } = room;
+  const page = live.coursewareActive;
+  const use = teachers.getActiveUsingWhiteboard;
+  const isOwn = live.useCourseIsMe || teachers.useBoardIsMe;
+  const isOnStage = teachers.getOnStageUserIds.includes(userId);
+  return {
+    onAir: room.streamPushing ? roomInfo.main_user_id : '',
+    presents: live.inClass,
+    stage: onStage(teachers.onlineUsers),
+    own: isOnStage ? `${Number(bar.iscameraOn)} ${Number(bar.micOn)}` : '',
+    documents: live.coursewareUsingIds,
+    course: page ? shown(`${page.file_id} ${page.active_page}`, page.active_user_id) : '',
+    board: shown(use.activePage, use.activeUserId),
+    seenPage: isOwn ? services.board.shown.index + 1 : 0,
+    muted: Object.keys(muted.forbidId).sort(),
+    switches: [roomInfo.show_on_wall, roomInfo.can_record, roomInfo.forbid_talk].map(Number),
+    applicants: students.applyList.map(({ user_id }) => `${user_id} 1`),
+    connecting: [...students.onStageList, ...students.countdownList].map(
+      ({ user_id, connect_state }) => `${user_id} ${connect_state}`,
+    ),
+    takesApplications: room.openStuMeeting,
+    signIn: interaction.signCutDown > 0 ? interaction.signId : '',
+    talk: talkOf(studio, tools()?.chat.rows.filter(({ state }) => !state) ?? []),
+  } satisfies ReturnType<typeof pictureForTeacher> | Picture;
+}
+
+export function pictureForViewer(
+  live: Live & { studio: Studio },
+  list: StageRow[],
+  userId: string,
+  now: number,
+) {
+  const { push, template, muted, switches, connections, sign_ins, connect_switch } = live.studio;
+  return {
+    onAir: push.state === 1,
+    template,
+    stage: onStage(list),
+    silenced: Boolean(switches.forbid_talk) || muted.includes(userId),
+    takesApplications: connect_switch === 1,
+    connection: connections[userId]?.state ?? 0,
+    signIn: sign_ins.some((one) => isRunning(one, now)),
+    talk: [],
+  } satisfies Picture;
+}
+
+export function pictureOfViewer({ live, talk }: ViewerPage, { studio }: { studio: Studio }) {
+  const state = live.state.value;
+  return {
+    onAir: state?.on_air,
+    template: state?.template,
+    stage: onStage(state?.stage ?? []),
+    silenced: state?.silenced,
+    takesApplications: state?.takes_applications,
+    connection: state?.connection?.state ?? 0,
+    signIn: Boolean(state?.sign_in),
+    talk: talkOf(studio, talk()?.lines.value.filter(({ state: sending }) => !sending) ?? []),
+  } satisfies Picture;
+}
+
+/** Messages that somebody lacks, or has alone. */
+function talkOf({ chat }: Studio, rows: readonly { id: string }[]): string[] {
+  const kept = chat.filter(({ is_show }) => is_show);
+  const newest = kept.slice(-COMPARED_MESSAGES);
+  const lacking = newest.filter(({ comment_id }) => !rows.some(({ id }) => id === comment_id));
+  const surplus = rows
+    .slice(-COMPARED_MESSAGES)
+    .filter(({ id }) => !kept.some(({ comment_id }) => comment_id === id));
+  return [
+    ...lacking.map(({ org_msg_content }) => `lacks ${org_msg_content}`),
+    ...surplus.map((row) => `alone has ${(row as { text?: string }).text}`),
+  ];
+}

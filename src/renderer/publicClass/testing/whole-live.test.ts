@@ -1,0 +1,53 @@
+import { beforeAll, expect, test, vi } from 'vitest';
+import { anyFault } from '@foundation/testing/faulty-network';
+import { Chance, trialsOf } from '@foundation/testing/seeded';
+import { happen } from './happenings';
+import { LIVES, loadLivePages, WholeLive, type LivePages } from './whole-live';
+
+const { seeds, faults: faultRate } = trialsOf('LIVE');
+const STORMS = 3;
+const STEPS = 15;
+
+let pages: LivePages;
+beforeAll(async () => void (pages = await loadLivePages()));
+
+test.each(seeds)(
+  'everybody and the server hold the same live after whatever happened: seed %i',
+  async (seed) => {
+    const [chance, faults] = [new Chance(seed), new Chance(-seed)];
+    vi.spyOn(Math, 'random').mockImplementation(new Chance(seed).next);
+    const liveId = seed % 2 ? LIVES.presenter : LIVES.table;
+    const live = await WholeLive.open(pages, liveId, new Chance(1000 + seed));
+    const disturb = () => {
+      live.faultOf = (name, path) => {
+        if (!faults.isHit(faultRate)) return undefined;
+        const fault = anyFault(faults);
+        live.log(`  ${name} ${path}: ${Object.values(fault).join(' ')}`);
+        return fault;
+      };
+    };
+    const agree = async () => {
+      live.faultOf = () => undefined;
+      live.log('calm');
+      const differences = await live.settle();
+      expect(differences, [...live.journal, ...differences].join('\n')).toEqual([]);
+    };
+    try {
+      const [host] = live.teachers as [(typeof live.teachers)[0]];
+      host.enter();
+      for (const viewer of live.viewers) viewer.enter();
+      await live.time.pass(3000);
+      host.page!.tools()!.live.press();
+      for (let storm = 0; storm < STORMS; storm += 1) {
+        disturb();
+        for (let step = 0; step < STEPS; step += 1) {
+          live.log(happen(live, chance));
+          await live.time.pass(chance.between(0, 4000));
+        }
+        await agree();
+      }
+    } finally {
+      await live.close();
+    }
+  },
+);
