@@ -5,18 +5,15 @@ import { createPage } from '@foundation/services';
 import { enterView, setPageStage, type PageStage } from '@foundation/testing/page-stage';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { publicClassIpc } from '../bridge';
-import { useMulTeachersModule, usePublicClassStore, useRoomModule } from '../store';
+import { usePublicClassStore, useRoomModule } from '../store';
 import { useClosing } from './use-closing';
 
 const LIVE = 1;
 let stage: PageStage;
 let leaveView = () => {};
-const quorvoTrtc = new TinyEventEmitter<{ onConnectionRecovery: []; 'on-exit-room': [] }>();
+const quorvoTrtc = new TinyEventEmitter<{ 'on-exit-room': [] }>();
 const run = Object.assign(new TinyEventEmitter(), { endForGood: vi.fn(), leave: vi.fn(async () => {}) });
 const room = {
-  getRoundTableData: vi.fn(),
-  refreshOnlineUsers: vi.fn(async () => {}),
-  enterRoom: vi.fn(async () => {}),
   getEndAliveMsg: async () => ({ title: 'Live', total_time: '00:10:00', pv: 15_000, comment_count: 3 }),
 };
 
@@ -77,28 +74,4 @@ test('a live that the server doesn’t end is paused, and the teacher hears of i
   expect([document.body.textContent.includes('结束直播失败'), sent('hidePublicClass')]).toEqual([true, 0]);
   await press('确');
   expect([run.leave.mock.lastCall, sent('hidePublicClass')]).toEqual([[false], 1]);
-});
-
-test.each([
-  ['whose live was stopped is told and leaves', LIVE, 0, true],
-  ['whose live goes on stays', LIVE, 1, false],
-  ['who only looked on stays', 0, 0, false],
-])('after a break, a teacher %s', async (_who, lessonState, push_state, isOut) => {
-  usePublicClassStore().lessonState = lessonState;
-  room.getRoundTableData.mockResolvedValue({ push_state });
-  enter();
-  quorvoTrtc.emit('onConnectionRecovery');
-  await settle();
-  expect(document.body.textContent.includes('网络中断时间过长')).toBe(isOut);
-  // The server had forgotten him.
-  expect(room.enterRoom).toHaveBeenCalledTimes(isOut ? 0 : 1);
-});
-
-test('who is still listed is not entered again', async () => {
-  room.getRoundTableData.mockResolvedValue({ push_state: 1 });
-  useMulTeachersModule().setOnlineUsers([{ user_id: 'me' }]);
-  enter();
-  quorvoTrtc.emit('onConnectionRecovery');
-  await settle();
-  expect(room.enterRoom).not.toHaveBeenCalled();
 });

@@ -1,6 +1,5 @@
 import { onScopeDispose } from 'vue';
 import { LessonStates } from '@foundation/constants';
-import { failureText, untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
 import { LocalStore } from '@foundation/settings';
 import { answerOf, isConfirmed, toast } from '@foundation/ui';
@@ -8,13 +7,7 @@ import FinishLive from '../dialogs/settings/FinishLive.vue';
 import LiveEndPanel from '../dialogs/settings/LiveEndPanel.vue';
 import { usePublicClass } from '../page';
 import { homeText } from './texts';
-import {
-  isOwn,
-  useMulTeachersModule,
-  usePublicClassStore,
-  useRoomModule,
-  useStatusBarModule,
-} from '../store';
+import { useMulTeachersModule, usePublicClassStore, useRoomModule, useStatusBarModule } from '../store';
 
 /** The window goes at the latest this long after it was hidden. */
 const LONGEST_EXIT_MS = 5000;
@@ -94,26 +87,8 @@ export function useClosing() {
     await handleCloseAction();
   }
 
-  /** After a break: the server may have ended the live, or forgotten this teacher. */
-  async function findBack(): Promise<void> {
-    const wasLive = live.inClass;
-    const server = services.room;
-    try {
-      const { push_state } = await untilAnswered(() => server.getRoundTableData());
-      if (wasLive && room.streamPushing && !Number(push_state)) {
-        return await beSentOut(t('inform'), t('l_leaveTooLong'));
-      }
-      await server.refreshOnlineUsers();
-      const isListed = teachers.onlineUsers.some(({ user_id }) => isOwn(user_id));
-      if (!isListed) await untilAnswered(() => server.enterRoom());
-    } catch (error) {
-      toast.error(failureText(error, homeText('notInside')));
-    }
-  }
-
-  const { run, quorvoTim, quorvoTrtc } = services;
+  const { run, quorvoTim } = services;
   const subscriptions = [
-    quorvoTrtc.on('onConnectionRecovery', () => void findBack()),
     services.on('replaced', (wasLive) => {
       useStatusBarModule().singleTick = true;
       const title = t(wasLive ? 'l_user_remove_self_title_back' : 'l_user_remove_self_title_fron');
@@ -125,6 +100,7 @@ export function useClosing() {
       const what = t(beforeClass ? 'l_beenSwitchConfirm' : 'l_switchConfirm');
       void beSentOut(t('inform'), who + what + t(room.theirLive ? 'l_liveSuspend' : 'l_previewSuspend'));
     }),
+    run.on('stopped', () => void beSentOut(t('inform'), t('l_leaveTooLong'))),
     run.on('notPushed', () => toast.error(t('l_justFailedStartLive'))),
     quorvoTim.on('liveStopped', () => {
       if (isClosing) return;

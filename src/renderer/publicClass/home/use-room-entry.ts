@@ -1,11 +1,12 @@
 import { whenever } from '@vueuse/core';
 import { computed, onScopeDispose, reactive, ref, watchEffect } from 'vue';
 import { t } from '@foundation/language';
-import { failureText } from '@foundation/http';
+import { failureText, untilAnswered } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { isConfirmed, toast } from '@foundation/ui';
 import { usePublicClass } from '../page';
-import { useRoomModule, useStatusBarModule } from '../store';
+import { isOwn, useMulTeachersModule, useRoomModule, useStatusBarModule } from '../store';
+import { homeText } from './texts';
 
 /** The services get this long before their absence is shown. */
 const START_MS = 5000;
@@ -31,7 +32,9 @@ export function useRoomEntry() {
       const isBack = status.im === 'reInit';
       status.im = 'ready';
       if (isBack && status.trtc === 'ready') toast.success(t('l_serviceRetrySuccess'));
+      void findBack();
     }),
+    quorvoTrtc.on('onConnectionRecovery', () => void findBack()),
     quorvoTrtc.on('enterRoomSuccess', () => {
       publicClassReport({ key: 'trtc_enter_room_success', topic: 'startLive:trtc' });
       void announce();
@@ -44,15 +47,25 @@ export function useRoomEntry() {
   onScopeDispose(() => subscriptions.forEach((end) => end()));
 
   /** The server lists this teacher among those who are there. */
-  async function announce(): Promise<void> {
+  async function announce(): Promise<boolean> {
     try {
-      await room.enterRoom();
+      await untilAnswered(() => room.enterRoom());
       status.trtc = 'ready';
-      await room.refreshOnlineUsers();
+      await services.stage.refresh();
+      return true;
     } catch (error) {
       ipc.consoleLog(error, 'warn');
       status.trtc = 'notReady';
+      return false;
     }
+  }
+
+  /** The server forgets whom it hasn't heard of for long. */
+  async function findBack(): Promise<void> {
+    if (status.trtc !== 'ready') return;
+    await services.stage.refresh();
+    const isListed = useMulTeachersModule().onlineUsers.some(({ user_id }) => isOwn(user_id));
+    if (!isListed && !(await announce())) toast.error(homeText('notInside'));
   }
 
   /** Only one client of a teacher may be in the room. False: this one is not to be it. */

@@ -162,6 +162,8 @@ export interface ChatEvents {
 export interface ImEvents extends SyncEvents, ChatEvents {
   'txIm-enter-room': [];
   tim_sdk_not_ready: [];
+  /** The same teacher has logged in with another client. */
+  tim_sdk_kicked_out: [];
   boardSyncDataReceived: [record: unknown];
   add_people_count: [];
   liveStopped: [notice: unknown];
@@ -340,6 +342,8 @@ export interface RunEvents {
   notPushed: [];
   /** The server doesn't tell whether viewers get anything. */
   pushUnknown: [];
+  /** The server has ended the stream, as after a long break. */
+  stopped: [];
   /** This teacher has taken the live over, lost it, or hears that somebody else presents. */
   gotLive: [];
   lostLive: [by: LiveSystemRecords['tickTeacher']];

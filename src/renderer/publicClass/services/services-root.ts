@@ -54,6 +54,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   readonly courseware: CoursewareLibrary;
   readonly materials = new MaterialUploads(this, createUploadKeeper());
   private options: RoomOptions | undefined;
+  private hasGivenWay = false;
 
   constructor(av: AvPlatform) {
     super();
@@ -68,8 +69,10 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     reportEvents(this);
     this.quorvoTim.on('remove_user', ({ from_user_id, request_union_id }) => {
       const isThisClient = request_union_id === LocalStore.getData('randomId').randomId;
-      if (String(from_user_id) === ownUserId() && !isThisClient) void this.giveWay();
+      if (String(from_user_id) === ownUserId() && !isThisClient) void this.giveWay(true);
     });
+    // Not heard of in time, as after a break: by now the other one may show something itself.
+    this.quorvoTim.on('tim_sdk_kicked_out', () => void this.giveWay(false));
   }
 
   /** Who and where this client is; known once the room has been entered. */
@@ -137,11 +140,15 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     await this.quorvoTim.reLogin(trtc_pc_sign);
   }
 
-  private async giveWay(): Promise<void> {
+  /** The other client goes on with the live; only what this one held is free again. */
+  private async giveWay(isHolding: boolean): Promise<void> {
+    if (this.hasGivenWay) return;
+    this.hasGivenWay = true;
     const { inClass } = usePublicClassStore();
     void this.quorvoTim.logout();
-    // The other client goes on with the live; only what this one held is free again.
-    await Promise.allSettled([this.room.deActiveCourseware(), this.room.deActiveUsingWhiteboard()]);
+    if (isHolding) {
+      await Promise.allSettled([this.room.deActiveCourseware(), this.room.deActiveUsingWhiteboard()]);
+    }
     this.emit('replaced', inClass);
   }
 }

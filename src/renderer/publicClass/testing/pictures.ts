@@ -28,6 +28,12 @@ const onStage = (rows: readonly StageRow[]) =>
 const shown = (page: unknown, by: unknown) => (by ? `${page} by ${by}` : '');
 const isRunning = (one: LiveSignIn, now: number) => !one.ended && one.created_at + one.seconds * 1000 > now;
 
+/** Who comes back in the middle of the own live starts it again. */
+function wrongRole(isLive: boolean, hasStarted: boolean, isOnAir: boolean): string {
+  if (isLive && !isOnAir) return 'believes to be live';
+  return hasStarted && isOnAir && !isLive ? 'doesn’t know that the live runs' : '';
+}
+
 /** The live as the server keeps it, in the words of one teacher. */
 export function pictureForTeacher(
   live: Live & { studio: Studio },
@@ -43,7 +49,7 @@ export function pictureForTeacher(
       .map(([id, { state }]) => `${id} ${state}`);
   return {
     onAir: push.state ? push.user_id : '',
-    presents: push.state === 1 && push.user_id === userId,
+    presents: '',
     stage: onStage(list),
     own: stage[userId] ? `${stage[userId].camera_on} ${stage[userId].mic_on}` : '',
     documents: slides.map(({ file_id }) => file_id),
@@ -75,7 +81,7 @@ export function pictureOfTeacher(
   const isOnStage = teachers.getOnStageUserIds.includes(userId);
   return {
     onAir: room.streamPushing ? roomInfo.main_user_id : '',
-    presents: live.inClass,
+    presents: wrongRole(live.inClass, room.theirLive, studio.push.user_id === userId),
     stage: onStage(teachers.onlineUsers),
     own: isOnStage ? `${Number(bar.iscameraOn)} ${Number(bar.micOn)}` : '',
     documents: live.coursewareUsingIds,

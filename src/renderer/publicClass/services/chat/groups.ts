@@ -11,6 +11,7 @@ const LONGEST_RETRY_PAUSE_MS = 20_000;
 interface GroupEvents {
   joined: [];
   lost: [];
+  replaced: [];
   messages: [messages: ImMessage[]];
 }
 
@@ -25,7 +26,13 @@ export class LiveGroups extends TinyEventEmitter<GroupEvents> {
     ['SDK_READY', () => void this.joinBoth()],
     ['SDK_NOT_READY', () => this.lose()],
     ['MESSAGE_RECEIVED', ({ data }: ImEvent<'MESSAGE_RECEIVED'>) => this.emit('messages', data)],
-    ['KICKED_OUT', () => tell('tim_sdk_kicked_out')],
+    [
+      'KICKED_OUT',
+      () => {
+        tell('tim_sdk_kicked_out');
+        this.emit('replaced');
+      },
+    ],
     [
       'ERROR',
       ({ data }: ImEvent<'ERROR'>) => {

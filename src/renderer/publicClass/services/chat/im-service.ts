@@ -55,6 +55,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
     super();
     this.groups = new LiveGroups(cloud);
     this.groups.on('lost', () => this.emit('tim_sdk_not_ready'));
+    this.groups.on('replaced', () => this.emit('tim_sdk_kicked_out'));
     this.groups.on('messages', (messages) => messages.forEach((message) => this.take(message)));
     this.groups.on('joined', () => {
       this.emit('txIm-enter-room');

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { refusal, setPageStage, SILENCE, type Answers, type PageStage } from '@foundation/testing/page-stage';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { useMulTeachersModule, usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
+import type { RoomInfo } from '../../records';
 import type { AvService, ImEvents, ImService } from '../contract';
 import { roomService } from '../room/room-service';
 import { LiveRun } from './live-run';
@@ -14,12 +15,16 @@ let stage: PageStage;
 let im: ImService & { told: string[] };
 let run: LiveRun;
 let exitRoom: ReturnType<typeof vi.fn>;
+/** What the server holds. */
+let record: Partial<RoomInfo>;
 
 function open(answers: Answers = {}): void {
+  record = { push_state: 1, main_teacher: 'Me', main_user_id: 'u_me' };
   stage = setPageStage(
     {
       [`${LIVE}online_teacher_list`]: () => [me],
-      [`${LIVE}v2/get_push_state`]: () => ({ push_state: 1 }),
+      [`${LIVE}v2/get_push_state`]: () => ({ push_state: record.push_state }),
+      [`${LIVE}v2/room_info`]: () => record,
       ...answers,
     },
     { settings: { real_user_id: 'u_me', publicClass: '{"alive_id":"l_1","app_id":"shop"}' } },
@@ -52,6 +57,7 @@ test('a live starts once, however often it is pressed, and is confirmed when vie
   expect([usePublicClassStore().inClass, confirmed.mock.calls]).toEqual([true, []]);
   await vi.advanceTimersByTimeAsync(0);
   im.emit('startLive', { from_user_id: 'u_me' } as never);
+  await vi.advanceTimersByTimeAsync(0);
   expect(confirmed).toHaveBeenCalledExactlyOnceWith(true);
   expect(useRoomModule().roomInfo).toMatchObject({ push_state: 1, main_teacher: 'Me', main_user_id: 'u_me' });
 });
@@ -80,7 +86,8 @@ test('a lost answer is no refusal: the server is asked what holds', async () => 
 });
 
 test('a stream that never comes out takes the start back', async () => {
-  open({ [`${LIVE}v2/get_push_state`]: () => ({ push_state: '2' }) });
+  open();
+  record.push_state = '2';
   const notPushed = vi.fn();
   run.on('notPushed', notPushed);
   await run.start();
@@ -129,12 +136,33 @@ test('a take-over puts the former presenter out, and tells whoever looks on', ()
   expect(useStatusBarModule().beenTicked).toBe(true);
 });
 
-test('once the presenter has paused, nobody has to be asked for the live', () => {
+test('once the presenter has paused, nobody has to be asked for the live', async () => {
   open();
   const room = useRoomModule();
-  room.setTeacherInfo({ main_teacher: 'Li', main_user_id: 'u_li' });
-  im.emit('pauseLive', { teacherId: 'u_guest' } as never);
-  expect(room.isMainTeacher).toBe(false);
-  im.emit('pauseLive', { teacherId: 'u_li' } as never);
+  const hear = async (kind: 'pauseLive' | 'startLive') => {
+    im.emit(kind, {} as never);
+    await vi.advanceTimersByTimeAsync(0);
+  };
+  record = { push_state: 1, main_teacher: 'Li', main_user_id: 'u_li' };
+  await hear('startLive');
+  expect([room.isMainTeacher, room.roomInfo.main_teacher]).toEqual([false, 'Li']);
+  record.push_state = 0;
+  await hear('pauseLive');
   expect([room.isMainTeacher, room.roomInfo.main_teacher]).toEqual([true, '']);
+});
+
+test.each<[string, Partial<RoomInfo>, string[]]>([
+  ['whose live goes on stays live', {}, []],
+  ['whose live the server has stopped learns that', { push_state: 0 }, ['stopped']],
+  ['who was overtaken gives the live up', { main_user_id: 'u_li' }, ['lostLive']],
+])('after a break, a teacher %s', async (_who, change, expected) => {
+  open();
+  await run.start();
+  await vi.advanceTimersByTimeAsync(0);
+  const told: string[] = [];
+  for (const event of ['stopped', 'lostLive', 'notPushed'] as const) run.on(event, () => told.push(event));
+  Object.assign(record, change);
+  im.emit('txIm-enter-room');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(told).toEqual(expected);
 });

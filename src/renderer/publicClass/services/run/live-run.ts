@@ -1,12 +1,13 @@
 import type { LiveSystemRecords } from '@common/live-messages';
 import { LessonStates } from '@foundation/constants';
-import { carryOut, isUnanswered, untilAnswered } from '@foundation/http';
+import { carryOut, isUnanswered, ServerCopy, untilAnswered } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { Turns } from '@foundation/utilities/turns';
 import { publicClassIpc } from '../../bridge';
 import { StreamKinds } from '../../constants/streams';
+import type { RoomInfo } from '../../records';
 import {
   isOwn,
   ownUserId,
@@ -37,36 +38,42 @@ interface Neighbours {
 /** Start, pause and end of the live, and its hand-over from one teacher to another. */
 export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   private starting: Promise<void> | undefined;
-  /** The server's word that the viewers get the stream: who has started it. */
-  private starter: string | undefined;
+  /** The stream of a start is on its way to the viewers. */
+  private isComing = false;
   private readonly templates = new Turns();
+  private readonly record: ServerCopy;
 
   constructor(private readonly services: Neighbours) {
     super();
-    const { quorvoTim } = services;
-    const room = useRoomModule();
-    quorvoTim.on('startLive', ({ from_user_id }) => {
-      this.starter = String(from_user_id);
-      room.hasStartLive = true;
-      this.confirmStart();
-    });
-    quorvoTim.on('pauseStreaming', () => this.setPushed(false));
-    quorvoTim.on('endLive', () => {
-      this.setPushed(false);
-      room.roomEnd = true;
-    });
-    // Whoever starts next takes the live from nobody.
-    quorvoTim.on('pauseLive', ({ teacherId }) => {
-      if (teacherId === room.roomInfo.main_user_id)
-        room.setTeacherInfo({ main_teacher: '', main_user_id: '' });
-    });
+    const { room, quorvoTim } = services;
+    this.record = new ServerCopy(async () => this.follow(await room.getRoundTableData()));
+    // What a teacher says of the live may be late, and what was said while this client entered is lost.
+    for (const kind of ['txIm-enter-room', 'startLive', 'pauseStreaming', 'pauseLive', 'endLive'] as const) {
+      quorvoTim.on(kind, () => void this.record.refresh());
+    }
+    quorvoTim.on('startLive', () => (useRoomModule().hasStartLive = true));
     quorvoTim.on('tickTeacher', (notice) => this.giveUp(notice));
   }
 
-  private setPushed(isPushed: boolean): void {
+  /** The server's word: whether the viewers get the live, and from whom. */
+  private follow({ push_state, main_teacher, main_user_id, alive_state_num }: RoomInfo): void {
     const room = useRoomModule();
+    const wasPushed = room.streamPushing;
+    const isPushed = Number(push_state) === 1;
+    const isNews = isPushed && !(wasPushed && room.roomInfo.main_user_id === main_user_id);
     room.isStreaming = isPushed;
-    room.roomInfo.push_state = isPushed ? 1 : 0;
+    room.roomEnd = Number(alive_state_num) === LessonStates.AFTER_CLASS;
+    // Whoever starts after a pause takes the live from nobody.
+    const presenter = isPushed ? { main_teacher, main_user_id } : { main_teacher: '', main_user_id: '' };
+    Object.assign(room.roomInfo, { push_state, alive_state_num, ...presenter });
+    if (isNews) this.emit('confirmed', isOwn(main_user_id));
+
+    if (!usePublicClassStore().inClass || this.starting || this.isComing) return;
+    if (!isPushed && wasPushed) this.emit('stopped');
+    else if (!isPushed) this.takeStartBack();
+    else if (!room.isRoundTable && !isOwn(main_user_id)) {
+      this.giveUp({ teacherId: main_user_id, teacherName: main_teacher, teacherImg: '' });
+    }
   }
 
   /* Start */
@@ -84,13 +91,12 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   private async runStart(template: MixTemplate): Promise<void> {
     const { room, quorvoTim } = this.services;
     const { isRoundTable } = useRoomModule();
-    this.starter = undefined;
     try {
       if (!isRoundTable) await this.joinStage();
       await room.updateTemplate(template);
       await carryOut<unknown>(
         () => room.startStreamMixin(),
-        async () => (await this.isPushed()) || undefined,
+        async () => (await this.isOnAir()) || undefined,
       );
     } catch (error) {
       publicClassReport({ key: 'start_live_failure', topic: 'startLive:coreAPI', error });
@@ -110,6 +116,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
       quorvoTim.sendSysIm({ system_type: 0, system_action: 'cancelCourseware' }).catch(log);
     }
     this.emit('started');
+    this.isComing = true;
     void this.followPush();
   }
 
@@ -125,43 +132,35 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     );
   }
 
-  private async isPushed(): Promise<boolean> {
-    return Number((await this.services.room.getPushState()).push_state) === 1;
+  private async isOnAir(): Promise<boolean> {
+    const { push_state, main_user_id } = await this.services.room.getRoundTableData();
+    return Number(push_state) === 1 && isOwn(main_user_id);
   }
 
   /** The server needs a while; only its clear word that nothing is sent ends the live again. */
   private async followPush(): Promise<void> {
+    const { room } = this.services;
     let state: number | undefined;
     for (const pause of [0, ...PUSH_CHECKS_MS]) {
       await wait(pause);
-      if (!usePublicClassStore().inClass) return;
-      state = await this.services.room.getPushState().then(
+      state = await room.getPushState().then(
         ({ push_state }) => Number(push_state),
         () => undefined,
       );
-      useRoomModule().isStreaming = state === 1;
-      if (state === 1) return this.confirmStart();
+      if (state === 1 || !usePublicClassStore().inClass) break;
     }
-    if (state === undefined || !NOT_PUSHED.includes(state)) {
+    this.isComing = false;
+    if (state === undefined || ![1, ...NOT_PUSHED].includes(state)) {
       publicClassReport({ key: 'stream_push_failure', topic: 'startLive:coreAPI', content: state });
       this.emit('pushUnknown');
-      return;
     }
+    await this.record.refresh();
+  }
+
+  private takeStartBack(): void {
     void this.services.room.stopStreamMixin().catch(() => {});
     usePublicClassStore().lessonState = LessonStates.BEFORE_CLASS;
     this.emit('notPushed');
-  }
-
-  /** Both have to say it: the server's message, and its answer to whoever asks. */
-  private confirmStart(): void {
-    const room = useRoomModule();
-    const { starter } = this;
-    if (!starter || (isOwn(starter) && !room.isStreaming)) return;
-    this.starter = undefined;
-    this.setPushed(true);
-    const name = useMulTeachersModule().onlineUsers.find(({ user_id }) => user_id === starter)?.user_name;
-    room.setTeacherInfo({ main_teacher: name ?? '', main_user_id: starter });
-    this.emit('confirmed', isOwn(starter));
   }
 
   /** What viewers see follows the layout of whoever presents. Rejects when the server keeps the old one. */
@@ -201,11 +200,13 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     if (room.isRoundTable) return;
     room.setTeacherInfo({ main_teacher: notice.teacherName, main_user_id: notice.teacherId });
     if (isOwn(notice.teacherId)) {
+      useStatusBarModule().beenTicked = false;
       this.emit('gotLive');
       return;
     }
     const bar = useStatusBarModule();
     const live = usePublicClassStore();
+    if (live.afterClass) return;
     bar.beenTicked = true;
     if (!useMulTeachersModule().onStage && !live.inClass) {
       this.emit('presenterChanged', notice);
