@@ -12,9 +12,12 @@ type Act = () => string | undefined;
 export function happen(live: WholeLive, chance: Chance): string {
   const teachers = live.teachers.filter(({ page }) => page?.tools());
   const viewers = live.viewers.filter(({ page }) => page);
+  const text = `message ${live.journal.length}`;
   const choices = [
-    ...(teachers.length > 0 ? ofTeacher(chance.oneOf(teachers), chance.oneOf(live.viewers), chance) : []),
-    ...(viewers.length > 0 ? ofViewer(chance.oneOf(viewers), chance) : []),
+    ...(teachers.length > 0
+      ? ofTeacher(chance.oneOf(teachers), chance.oneOf(live.viewers), text, chance)
+      : []),
+    ...(viewers.length > 0 ? ofViewer(chance.oneOf(viewers), text, chance) : []),
     ...ofEverybody(live, chance),
   ].flatMap(([weight, act]) => Array<Act>(weight).fill(act));
   for (;;) {
@@ -24,9 +27,7 @@ export function happen(live: WholeLive, chance: Chance): string {
 }
 
 type Choice = [weight: number, act: Act];
-let lastText = 0;
-
-function ofTeacher({ name, userId, page }: Teacher, viewer: Viewer, chance: Chance): Choice[] {
+function ofTeacher({ name, userId, page }: Teacher, viewer: Viewer, text: string, chance: Chance): Choice[] {
   const { services, stores } = page!;
   const tools = page!.tools()!;
   const { stage, moderation, presentation } = services;
@@ -47,6 +48,7 @@ function ofTeacher({ name, userId, page }: Teacher, viewer: Viewer, chance: Chan
   const isTable = room.isRoundTable;
   const person = colleague && { id: colleague.user_id, name: colleague.user_name };
   const isColleagueOn = Number(colleague?.on_stage) === 1;
+  const row = tools.chat.rows.at(-chance.between(1, 5));
   const place = chance.between(0, 2);
   const isBoard = bar.uiMode === 'board';
   const isCourse = bar.uiMode === 'course';
@@ -104,14 +106,8 @@ function ofTeacher({ name, userId, page }: Teacher, viewer: Viewer, chance: Chan
     [1, does(`mutes ${student.name}`, !muted.getIfForbid(student.id), () => moderation.mute(student))],
     [1, does(`unmutes ${student.name}`, muted.getIfForbid(student.id), () => moderation.unmute(student))],
     [1, does('mutes everybody, or nobody', true, () => tools.switches.toggle('forbid_talk'))],
-    [2, does('writes', true, () => tools.say(`${name} ${(lastText += 1)}`))],
-    [
-      1,
-      does('takes a message back', tools.chat.rows.length > 0, () => {
-        const { id, author } = chance.oneOf(tools.chat.rows.slice(-5));
-        return moderation.recall(id, author);
-      }),
-    ],
+    [2, does(`writes “${text}”`, true, () => tools.say(text))],
+    [1, does(`takes “${row?.text}” back`, Boolean(row), () => moderation.recall(row!.id, row!.author))],
 
     [2, does('starts a sign-in', true, () => tools.signIn.start(SIGN_IN_S))],
     [1, does('ends the sign-in', stores.interaction.signCutDown > 0, () => tools.signIn.end())],
@@ -129,7 +125,7 @@ function ofTeacher({ name, userId, page }: Teacher, viewer: Viewer, chance: Chan
   ];
 }
 
-function ofViewer(viewer: Viewer, chance: Chance): Choice[] {
+function ofViewer(viewer: Viewer, text: string, chance: Chance): Choice[] {
   const { name, page } = viewer;
   const state = page!.live.state.value;
   const talk = page!.talk();
@@ -152,7 +148,7 @@ function ofViewer(viewer: Viewer, chance: Chance): Choice[] {
     [1, does('refuses', isInvited, () => viewer.act('refuse'))],
     [1, does('leaves the stage', link?.state === LINKED, () => viewer.act('interrupt'))],
     [2, does('signs in', state?.sign_in && !state.sign_in.signed, () => viewer.act('sign'))],
-    [2, does('writes', talk && !state?.silenced, () => talk!.say(`${name} ${(lastText += 1)}`, false))],
+    [2, does(`writes “${text}”`, talk && !state?.silenced, () => talk!.say(text, false))],
   ];
 }
 
