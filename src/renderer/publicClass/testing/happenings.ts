@@ -1,3 +1,4 @@
+import { isSystemNotice } from '@foundation/language/system-notices';
 import type { Chance } from '@foundation/testing/seeded';
 import type { UiMode } from '../constants/streams';
 import type { Teacher, Viewer } from './people';
@@ -36,7 +37,7 @@ function ofTeacher({ name, userId, page }: Teacher, viewer: Viewer, text: string
   const isHere = (list: readonly { user_id: string }[]) => list.some(({ user_id }) => user_id === student.id);
   const colleague = teachers.getOnlineUsers.find(({ user_id }) => user_id !== userId);
   const does =
-    (what: string, isPossible: boolean, act: () => unknown): Act =>
+    (what: string, isPossible: boolean | undefined, act: () => unknown): Act =>
     () => {
       if (!isPossible) return undefined;
       const done = act();
@@ -49,6 +50,7 @@ function ofTeacher({ name, userId, page }: Teacher, viewer: Viewer, text: string
   const person = colleague && { id: colleague.user_id, name: colleague.user_name };
   const isColleagueOn = Number(colleague?.on_stage) === 1;
   const row = tools.chat.rows.at(-chance.between(1, 5));
+  const mayTakeBack = row && !row.state && (row.isOwn || !row.isTeacher) && !isSystemNotice(row.text);
   const place = chance.between(0, 2);
   const isBoard = bar.uiMode === 'board';
   const isCourse = bar.uiMode === 'course';
@@ -107,7 +109,7 @@ function ofTeacher({ name, userId, page }: Teacher, viewer: Viewer, text: string
     [1, does(`unmutes ${student.name}`, muted.getIfForbid(student.id), () => moderation.unmute(student))],
     [1, does('mutes everybody, or nobody', true, () => tools.switches.toggle('forbid_talk'))],
     [2, does(`writes “${text}”`, true, () => tools.say(text))],
-    [1, does(`takes “${row?.text}” back`, Boolean(row), () => moderation.recall(row!.id, row!.author))],
+    [1, does(`takes “${row?.text}” back`, mayTakeBack, () => moderation.recall(row!.id, row!.author))],
 
     [2, does('starts a sign-in', true, () => tools.signIn.start(SIGN_IN_S))],
     [1, does('ends the sign-in', stores.interaction.signCutDown > 0, () => tools.signIn.end())],

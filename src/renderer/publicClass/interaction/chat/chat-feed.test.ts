@@ -60,43 +60,42 @@ test('what comes while the history is on its way stays behind it, once', async (
   expect(ids()).toEqual(['a', 'c']);
 });
 
-test('after a break the missed messages come where they belong', async () => {
-  let kept = [record('a')];
-  const stage = open((fields) => {
-    const anchor = fields['buz_data[comment_id]'];
-    const place = kept.findIndex(({ comment_id }) => comment_id === anchor);
-    return { msgs: kept.slice(place + 1), finish: true };
-  });
+/** Pages of the history as the server gives them. */
+const pagesOf = (kept: () => { comment_id: string }[]) => (fields: Asked) => {
+  const anchor = fields['buz_data[comment_id]'];
+  const end = anchor ? kept().findIndex(({ comment_id }) => comment_id === anchor) : kept().length;
+  const start = Math.max(0, end - Number(fields['buz_data[size]']));
+  return { msgs: kept().slice(start, end), finish: start === 0 };
+};
+
+test('after a break the missed messages come where they belong, and what was taken back goes', async () => {
+  let kept = [record('a'), record('b'), record('c')];
+  const stage = open(pagesOf(() => kept));
   await settle();
   im.emit('tim_sdk_not_ready');
-  kept = [record('a'), record('missed')];
+  kept = [record('a'), record('b'), record('missed')];
   im.emit('get_content_msg', [record('own', { user_id: 'u_me' })] as never);
   im.emit('txIm-enter-room');
   im.emit('get_content_msg', [record('new')] as never);
   await settle();
-  expect(ids()).toEqual(['a', 'missed', 'own', 'new']);
+  expect(ids()).toEqual(['a', 'b', 'missed', 'c', 'own', 'new']);
   // Kept a moment after the first look.
   kept.push(record('late'));
   await vi.advanceTimersByTimeAsync(3000);
-  expect(ids()).toContain('late');
+  expect(ids()).toEqual(['a', 'b', 'missed', 'late', 'own', 'new']);
   expect(stage.asked(HISTORY)).toHaveLength(3);
 });
 
 test('after a break too long to go through, the chat begins anew at its end', async () => {
   let kept = [record('m0')];
-  open((fields) => {
-    const anchor = fields['buz_data[comment_id]'];
-    if (!anchor) return { msgs: kept.slice(-20), finish: kept.length <= 20 };
-    const place = kept.findIndex(({ comment_id }) => comment_id === anchor);
-    return { msgs: kept.slice(place + 1, place + 101), finish: place + 101 >= kept.length };
-  });
+  open(pagesOf(() => kept));
   await settle();
   kept = Array.from({ length: 1200 }, (_, index) => record(`m${index}`));
   im.emit('tim_sdk_not_ready');
   im.emit('txIm-enter-room');
   im.emit('get_content_msg', [record('new')] as never);
-  await settle();
-  expect([ids()[0], ids().length, ids().at(-1)]).toEqual(['m1180', 21, 'new']);
+  await vi.advanceTimersByTimeAsync(3000);
+  expect([ids()[0], ids().length, ids().at(-1)]).toEqual(['m200', 1001, 'new']);
 });
 
 test('a failed history is told and comes by itself', async () => {

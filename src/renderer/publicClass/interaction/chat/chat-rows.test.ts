@@ -101,6 +101,6 @@ test('the older half of the live messages makes room, but not while somebody rea
   expect(chat.rows).toHaveLength(801);
   expect([chat.rows[299]?.id, chat.rows[300]?.id, chat.rows.at(-1)?.id]).toEqual(['c299', 'c801', 'c1301']);
   // What has gone can come back with a page of the history.
-  chat.addAfter('c299', some(800, 1, false));
+  chat.renew([...some(299, 1, false), ...some(800, 1, false)], new Set());
   expect(chat.rows[300]?.id).toBe('c800');
 });

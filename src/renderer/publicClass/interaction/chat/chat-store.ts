@@ -67,11 +67,16 @@ export const useChatStore = defineStore('liveChat', () => {
     addBefore(given: readonly ChatRow[]): void {
       rows.unshift(...keep(given));
     },
-    /** What has been missed behind this message, in its order among those that are there. */
-    addAfter(id: string, given: readonly ChatRow[]): void {
-      let place = rows.findIndex((row) => row.id === id);
-      for (const row of given) {
-        if (byId.has(row.id)) place = rows.findIndex((one) => one.id === row.id);
+    /** The newest part of the history: what is missing comes in, and what the server has no more goes. */
+    renew(stored: readonly ChatRow[], mayBeGone: ReadonlySet<string>): void {
+      const ids = new Set(stored.map(({ id }) => id));
+      const first = rows.findIndex(({ id }) => ids.has(id));
+      const isGone = ({ id, kind, state, blockedWords }: ChatRow) =>
+        mayBeGone.has(id) && !ids.has(id) && !state && !blockedWords && !NOTICE_KINDS.includes(kind);
+      for (const { id } of rows.slice(Math.max(0, first)).filter(isGone)) this.remove(id);
+      let place = Math.max(0, first) - 1;
+      for (const row of stored) {
+        if (byId.has(row.id)) place = rows.findIndex(({ id }) => id === row.id);
         else rows.splice(++place, 0, ...keep([row]));
       }
     },
@@ -84,10 +89,6 @@ export const useChatStore = defineStore('liveChat', () => {
       const place = rows.findIndex((row) => row.id === id);
       if (place >= 0) drop(place, 1);
       if (replyTo.value?.id === id) replyTo.value = undefined;
-    },
-    /** This message, and what stands above it. */
-    removeThrough(id: string): void {
-      forget(0, rows.findIndex((row) => row.id === id) + 1);
     },
   };
 });

@@ -132,36 +132,34 @@ export function useChatFeed(onNews: (row: ChatRow) => void) {
     },
   );
 
-  /** The last message before the messages were cut off. */
-  let lastSeen: string | undefined;
-  const lastId = () => chat.rows.findLast(isAnchor)?.id;
+  /** What stood there when the messages were cut off: only this can have been taken back unheard. */
+  let heard: ReadonlySet<string> | undefined;
+  const rowIds = () => new Set(chat.rows.map(({ id }) => id));
 
-  async function loadMissed(from: string): Promise<void> {
-    let anchor = from;
+  /** The newest part of the history, back to something that was heard before. */
+  async function loadMissed(before: ReadonlySet<string>, isStored: boolean): Promise<void> {
+    const missed: ChatRow[] = [];
     for (let page = 0; page < MOST_MISSED_PAGES; page += 1) {
-      const { rows, isEnd } = await askPage(Order.newer, anchor, MISSED_PAGE_SIZE);
-      chat.addAfter(anchor, rows);
-      anchor = (rows.findLast(isAnchor) ?? rows.at(-1))?.id ?? anchor;
-      if (isEnd) return;
+      const anchor = missed.find(isAnchor) ?? missed[0];
+      const order = anchor ? Order.older : Order.newer;
+      const { rows, isEnd } = await askPage(order, anchor?.id ?? '', MISSED_PAGE_SIZE);
+      missed.unshift(...rows);
+      if (isEnd || rows.some(({ id }) => before.has(id))) break;
     }
-    // Too much to go through, and nothing may be missing in the middle: the chat begins anew at its end.
-    chat.removeThrough(anchor);
-    await newest.load();
+    chat.renew(missed, isStored ? before : new Set());
   }
 
   const timers = new Set<ReturnType<typeof setTimeout>>();
   function catchUp(): void {
-    const from = lastSeen ?? lastId();
-    lastSeen = undefined;
-    if (!isLoaded.value || !from) {
+    const before = heard ?? rowIds();
+    heard = undefined;
+    if (!isLoaded.value || before.size === 0) {
       void newest.load();
       return;
     }
-    const look = async () => {
-      if (chat.find(from)) await loadMissed(from).catch(() => (lastSeen ??= from));
-    };
-    void look();
-    timers.add(setTimeout(() => void look(), SECOND_LOOK_MS));
+    const look = (isStored: boolean) => loadMissed(before, isStored).catch(() => (heard ??= before));
+    void look(false);
+    timers.add(setTimeout(() => void look(true), SECOND_LOOK_MS));
   }
 
   function take(records: readonly object[]): void {
@@ -203,7 +201,7 @@ export function useChatFeed(onNews: (row: ChatRow) => void) {
   }
 
   const subscriptions = [
-    quorvoTim.on('tim_sdk_not_ready', () => (lastSeen ??= lastId())),
+    quorvoTim.on('tim_sdk_not_ready', () => (heard ??= rowIds())),
     quorvoTim.on('txIm-enter-room', catchUp),
     quorvoTim.on('get_content_msg', take),
     quorvoTim.on('get_fake_msg', takeOwn),
