@@ -28,8 +28,8 @@ export class Chance {
 }
 
 /** What a test tries; by hand, CLASS_SEEDS=1-200 or 4,7 and CLASS_FAULTS=0.1, the part of requests that fail. */
-export function trialsOf(name: 'CLASS' | 'LIVE'): { seeds: number[]; faults: number } {
-  const { [`${name}_SEEDS`]: seeds = '1-2', [`${name}_FAULTS`]: faults = '0.1' } = process.env;
+export function trialsOf(name: 'CLASS' | 'LIVE', usualFaults = '0.1'): { seeds: number[]; faults: number } {
+  const { [`${name}_SEEDS`]: seeds = '1-2', [`${name}_FAULTS`]: faults = usualFaults } = process.env;
   const given = seeds.split(',').flatMap((part) => {
     const [first, last = first] = part.split('-').map(Number) as [number, number];
     return Array.from({ length: last - first + 1 }, (_, index) => first + index);

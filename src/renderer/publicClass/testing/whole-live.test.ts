@@ -4,7 +4,7 @@ import { Chance, trialsOf } from '@foundation/testing/seeded';
 import { happen } from './happenings';
 import { LIVES, loadLivePages, WholeLive, type LivePages } from './whole-live';
 
-const { seeds, faults: faultRate } = trialsOf('LIVE');
+const { seeds, faults: faultRate } = trialsOf('LIVE', '0');
 const STORMS = 3;
 const STEPS = 15;
 
