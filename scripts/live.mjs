@@ -8,7 +8,7 @@ import { main, root } from './tools.mjs';
  * README.
  */
 
-const PHONES = { host: 13800000001, teacher: 13800000002 };
+const PHONES = { host: 13800000001, teacher: 13800000002, teacher2: 13800000004 };
 
 function readArguments() {
   const { values } = parseArgs({
@@ -20,9 +20,9 @@ function readArguments() {
     },
   });
   const members = values.members.split(',');
-  const unknown = members.find((name) => !/^(host|teacher|viewer\d*)$/.test(name));
+  const unknown = members.find((name) => !/^(host|teacher2?|viewer\d*)$/.test(name));
   if (unknown !== undefined) {
-    throw new Error(`--members=${values.members}: "${unknown}" is none of host, teacher, viewer, viewer2 …`);
+    throw new Error(`--members=${values.members}: "${unknown}" is none of host, teacher, teacher2, viewer, viewer2 …`);
   }
   if (!Object.hasOwn(TEACHERS, values.teachers)) {
     throw new Error(`--teachers=${values.teachers}: "page" or "client"`);

@@ -10,6 +10,7 @@ export function demoAccountsText(): string {
   return [
     `Demo accounts (password ${DEMO_PASSWORD}, SMS code ${DEMO_SMS_CODE}):`,
     '  13800000001  teacher        13800000003  assistant',
-    '  13800000002  second teacher 13800000011 … 18  students',
+    '  13800000002  second teacher 13800000004  third teacher',
+    '  13800000011 … 18  students',
   ].join('\n');
 }

@@ -47,7 +47,7 @@ function fixedRows(now: number): LiveRow[] {
       subject: 'training',
       start_at: now + 2 * HOUR,
       state: 0,
-      lecturers: ['t1', 't2'],
+      lecturers: ['t1', 't2', 't3'],
       is_round_table: 1,
     },
     {

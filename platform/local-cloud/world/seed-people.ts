@@ -13,6 +13,7 @@ const TEACHER = { is_teacher: 1, is_bind_wx: 1, is_set_password: 1 } as const;
 const PEOPLE: Row[] = [
   ['t1', '林晓雯', '13800000001', TEACHER],
   ['t2', '周明远', '13800000002', TEACHER],
+  ['t3', '许清和', '13800000004', TEACHER],
   ['a1', '陈佳', '13800000003'],
   ['s1', '王子涵', '13800000011'],
   ['s2', '李雨桐', '13800000012'],

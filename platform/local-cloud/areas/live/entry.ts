@@ -24,7 +24,6 @@ export function entryRoutes(services: CloudServices, studios: Studios): Routes {
   });
 
   function roomRecord({ live, studio, person, me }: Caller) {
-    const host = live.is_round_table ? world.data.people[live.lecturers[0]!]?.real_user_id : '';
     const { state, user_id } = studio.push;
     const { app_version_type, has_all_tools: hasAllTools = 0 } = world.data.shops[live.app_id]!;
     return {
@@ -45,7 +44,7 @@ export function entryRoutes(services: CloudServices, studios: Studios): Routes {
       main_teacher: studios.teacherOf(studio.main_user_id)?.nickname ?? '',
       main_user_id: studio.main_user_id,
       is_round_table_on: live.is_round_table,
-      round_table_main_user_id: host ?? '',
+      round_table_main_user_id: studios.hostOf(live),
       round_table_main_invite_time: 0,
       round_table_main_apply_time: 0,
       app_version_type,

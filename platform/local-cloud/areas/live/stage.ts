@@ -4,6 +4,7 @@ import { find } from '../../world/find';
 import type { Studio } from '../../world/studio-model';
 import { noRight, plainRefusal } from '../support/refusals';
 import type { Connections } from './connections';
+import { dropStream } from './push';
 import type { StageList } from './stage-list';
 import type { Caller, Studios } from './studios';
 
@@ -39,9 +40,15 @@ export function stageRoutes(studios: Studios, connections: Connections, stageLis
 
     '_live_client_sever/_live_client/v2/quit_live': (request) => {
       const caller = studios.caller(request);
-      const target = request.text('target_user_id') || caller.me;
-      if (caller.studio.connections[target]) connections.end(caller, target);
-      delete caller.studio.stage[target];
+      const { live, studio, me } = caller;
+      const target = request.text('target_user_id') || me;
+      const host = studios.hostOf(live);
+      if (studio.stage[target] && host && ![target, host].includes(me)) {
+        throw noRight('只有主讲人可以结束其他讲师的连麦', 'Only the host takes other teachers off the stage');
+      }
+      if (studio.connections[target]) connections.end(caller, target);
+      delete studio.stage[target];
+      dropStream(studio, target);
       return {};
     },
 

@@ -50,6 +50,9 @@ export function createStudios({ world, messenger }: CloudServices) {
 
   return {
     caller,
+    /** Who decides at a round table. */
+    hostOf: ({ is_round_table, lecturers }: Live): string =>
+      (is_round_table && world.data.people[lecturers[0]!]?.real_user_id) || '',
     /** Lives in which the asking person teaches, for commands that name only a record of one of them. */
     own(request: CloudRequest): { live: Live; studio: Studio }[] {
       const unionid = request.unionid();

@@ -12,3 +12,11 @@ export const SIGNED_COUNT_POLL_MS = 900;
 export const SIGN_IN_END_SHOWN_MS = 10_000;
 /** How long the answer of a teacher stands in the list, and every timer that names no time of its own. */
 export const ANSWER_SHOWN_S = 4;
+/** The host may look for the guest who has gone. */
+export const GUEST_GONE_S = 30;
+/** An accepted guest whose picture hasn't come by then has failed. */
+export const JOINED_WITHIN_S = 15;
+/** Whoever enters has everybody load the list once more when his own client has settled. */
+export const SETTLED_MS = 3000;
+/** Viewers come and go by the dozen: the list of teachers is loaded once for all of them. */
+export const CROWD_PAUSE_MS = 5000;

@@ -10,7 +10,6 @@ import type { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { EngineStatistics, RenderParams, ScreenSource } from '@platform/av-engine';
 import type { VideoStreamType } from '@platform/av-engine/constants';
 import type { Whiteboard } from '@platform/whiteboard';
-import type { StreamKind } from '../constants/streams';
 import type { CoursewareInUse, OnlineUser } from '../records';
 import type { ChatMessage, LibraryRecord, ReceivedChat, SystemRecord } from './chat/records';
 
@@ -85,7 +84,8 @@ export interface ScreenShareEvents {
   paused: [reason: number];
   resumed: [];
   /**
-   * `reason` 0: by `stop`; 1: the shared window has gone; 2: never came about; 3: by the browser's own button.
+   * `reason` 0: something else is shown now; 1: the shared window has gone; 2: never came about; 3: nothing takes
+   * its place, as after the browser's own button.
    */
   stopped: [reason: number];
   /** Newer thumbnails are ready. */
@@ -99,7 +99,8 @@ export interface ScreenShare extends TinyEventEmitter<ScreenShareEvents> {
   /** All but the live's own window. */
   getSources(): ScreenSource[];
   choose(source: ScreenSource, withSound: boolean): void;
-  stop(): void;
+  /** `isReplaced`: whoever stops it decides what viewers see next; else it is the cameras alone. */
+  stop(isReplaced?: boolean): void;
 }
 
 export interface AvService extends TinyEventEmitter<AvEvents> {
@@ -277,19 +278,23 @@ export interface StageDevices {
   switchOthersMicrophone(user: OnlineUser): Promise<void>;
 }
 
-/** Teachers of a round table. What goes wrong is told to the teacher: nothing of this rejects. */
-export interface StageTeachers {
-  /* The host */
+/** Host of a round table. What goes wrong is told to him: nothing of this rejects. */
+export interface StageHost {
   invite(guest: Person): Promise<void>;
   cancelInvite(guest: Person): Promise<void>;
+  /** Asks first. */
   endLink(guest: Person): Promise<void>;
   agree(applicant: Person): Promise<void>;
   refuse(applicant: Person): Promise<void>;
-  /* A guest, about himself */
+}
+
+/** Guest of a round table, about himself. Nothing of this rejects either. */
+export interface StageGuest {
   apply(): Promise<void>;
   cancelApplication(): Promise<void>;
   accept(): Promise<void>;
   decline(): Promise<void>;
+  /** Asks first. */
   leave(): Promise<void>;
 }
 
@@ -307,7 +312,8 @@ export interface StageStudents {
 /** Teachers and students who come onto the stage and leave it; the one place that knows who may. */
 export interface StageService {
   readonly devices: StageDevices;
-  readonly teachers: StageTeachers;
+  readonly host: StageHost;
+  readonly guest: StageGuest;
   readonly students: StageStudents;
   /** The own camera: whoever asked last shows it, and gives it back by the returned function. */
   readonly ownPicture: { show(view: HTMLElement): () => void; startAgain(): void };
@@ -315,7 +321,9 @@ export interface StageService {
   refresh(): Promise<void>;
   /** The own camera and microphone join the live, or leave it. */
   join(): Promise<void>;
-  quit(kind?: StreamKind): Promise<void>;
+  quit(): Promise<void>;
+  /** After a long break: the server may have taken this teacher off the stage. */
+  comeBack(): Promise<void>;
   /** Answers him instead if he has applied, and asks whether to end it if he is linked. */
   inviteStudent(student: Person, mode: ConnectMode, source: 1 | '2'): Promise<void>;
   /** The places of those on stage, for everybody. */

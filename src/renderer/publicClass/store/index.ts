@@ -9,5 +9,5 @@ export { useMulTeachersModule } from './mul-teachers';
 export { useRoomModule, type MixBackground } from './room';
 export { usePublicClassStore } from './root';
 export { useStatusBarModule, type MixPositions, type MixTemplate } from './status-bar';
-export { useTimersModule } from './timers';
+export { useTimersModule, type TeacherResult, type TeacherStatus } from './timers';
 export { filterDaviv } from './wording';

@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia';
 import type { Applicant, CoHost } from '../records';
-import { useRoomModule } from './room';
+import { useMulTeachersModule } from './mul-teachers';
 
 const LINKED = 3;
 const ACCEPTED = 2;
@@ -114,7 +114,7 @@ export const useMeetingListModule = defineStore('meetingList', {
     toggleShowMeetingList() {
       this.showMeetingList = !this.showMeetingList;
       this.showNewPoint = false;
-      if (this.showMeetingList) useRoomModule().changeZIndex(1);
+      useMulTeachersModule().moreIncome = false;
     },
     updateLeaveUsers({ user, leave }: { user: string; leave: boolean }) {
       this.leaveUsers = this.leaveUsers.filter((id) => id !== user);

@@ -23,7 +23,8 @@ interface MulTeachersState {
   applyUsers: TeacherApplication[];
   /** The host asks this guest onto the stage. */
   invitation: { name: string; avatar: string } | undefined;
-  hostOffline: boolean;
+  /** Teachers have come or gone since the list was last seen. */
+  moreIncome: boolean;
   /** The list has been loaded once. */
   isReadyOnlineList: boolean;
   usingWhiteboard: WhiteboardUse;
@@ -37,7 +38,7 @@ export const useMulTeachersModule = defineStore('mulTeachersModule', {
     roundMixinBack: { backgroundColor: '#18191f', backgroundImage: '' },
     applyUsers: [],
     invitation: undefined,
-    hostOffline: false,
+    moreIncome: false,
     isReadyOnlineList: false,
     usingWhiteboard: { ...UNUSED_WHITEBOARD },
   }),

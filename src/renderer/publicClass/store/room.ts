@@ -29,9 +29,6 @@ interface RoomState {
   /** Students may apply to come on stage. */
   openStuMeeting: boolean;
   isStreaming: boolean;
-  /** Layers of the teachers' and of the students' list. */
-  teacherZIndex: number;
-  studentZIndex: number;
   /** The stream has ended, has begun at least once. */
   roomEnd: boolean;
   hasStartLive: boolean;
@@ -49,9 +46,6 @@ interface RoomState {
   isHasScreenSharingPermission: boolean;
 }
 
-const LOWER_LAYER = 997;
-const UPPER_LAYER = 998;
-
 function chosen(background: MixBackground, change: Partial<MixBackground>): MixBackground {
   const given = Object.entries(change).filter(([, value]) => value !== undefined && value !== null);
   return { ...background, ...Object.fromEntries(given) };
@@ -67,8 +61,6 @@ export const useRoomModule = defineStore('room', {
     messageTabIndex: 0,
     openStuMeeting: false,
     isStreaming: false,
-    teacherZIndex: LOWER_LAYER,
-    studentZIndex: UPPER_LAYER,
     roomEnd: false,
     hasStartLive: false,
     theirLive: false,
@@ -121,12 +113,6 @@ export const useRoomModule = defineStore('room', {
     /** Figures come late and out of order: the heat never falls. */
     setLiveHot(heat: number) {
       this.liveHot = Math.max(this.liveHot, heat);
-    },
-    /** Which of the two lists of a round table lies above: 0 the teachers', else the students'. */
-    changeZIndex(list: number) {
-      if (!this.isRoundTable) return;
-      this.teacherZIndex = list === 0 ? UPPER_LAYER : LOWER_LAYER;
-      this.studentZIndex = list === 0 ? LOWER_LAYER : UPPER_LAYER;
     },
     setFinalType(change: Partial<MixBackground>) {
       this.finalType = chosen(this.finalType, change);

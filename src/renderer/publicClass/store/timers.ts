@@ -3,16 +3,34 @@ import { ANSWER_SHOWN_S } from '../constants/times';
 
 const NO_LIMIT = -1;
 
+/** What is asked of a teacher of a round table, or by him. */
+type TeacherQuestion = 'inviting' | 'appling' | 'beInviting' | 'joining';
+/** What became of it. */
+export type TeacherResult =
+  | 'refuse'
+  | 'otherRefuse'
+  | 'teacherQuitLive'
+  | 'applyCanceled'
+  | 'unresponse'
+  | 'cancelInvite'
+  | 'endedByHost'
+  | 'quitLive'
+  | 'beenRefused'
+  | 'refuseInvite'
+  | 'inviteTimeout'
+  | 'ignoreByHost';
+export type TeacherStatus = TeacherQuestion | TeacherResult;
+
 interface UserTimer {
   /** Seconds left, by name; -1 without a limit. */
-  left: Record<string, number>;
+  left: Partial<Record<TeacherStatus, number>>;
   /** Seconds since the link began. */
   linkLasting?: number;
 }
 
 interface NewTimer {
   uid: string;
-  name: string;
+  name: TeacherStatus;
   /** Seconds; -1 never runs out. */
   countdown?: number;
   callback?: () => void;

@@ -9,8 +9,8 @@ import { screenParams } from './encoders';
 const THUMBNAIL = { width: 200, height: 120, icon: 80 };
 /** The user has closed the browser's picker. */
 const NEVER_BEGAN = 2;
-/** Its own bar has a button that ends a share. */
-const BY_BROWSER = 3;
+/** Nothing takes its place in the viewers' picture, as after the browser's own button. */
+const ALONE = 3;
 
 /** The own shared screen: chosen in the room, then in the browser's picker, and only then seen by others. */
 export class LiveScreenShare extends TinyEventEmitter<ScreenShareEvents> implements ScreenShare {
@@ -46,7 +46,7 @@ export class LiveScreenShare extends TinyEventEmitter<ScreenShareEvents> impleme
     });
     // What `stop` has ended is over before the engine tells of it.
     engine.on('onScreenCaptureStopped', (reason) =>
-      this.end(reason === CAPTURE_STOPPED.byClient ? BY_BROWSER : reason),
+      this.end(reason === CAPTURE_STOPPED.byClient ? ALONE : reason),
     );
   }
 
@@ -70,10 +70,10 @@ export class LiveScreenShare extends TinyEventEmitter<ScreenShareEvents> impleme
     if (withSound) this.engine.startSystemAudioLoopback();
   }
 
-  stop(): void {
+  stop(isReplaced = true): void {
     if (this.current.state === 'none') return;
     this.engine.stopScreenCapture();
-    this.end(0);
+    this.end(isReplaced ? CAPTURE_STOPPED.byClient : ALONE);
   }
 
   /** The engine tells of each stop, also of one that was asked for here. */

@@ -11,6 +11,9 @@ import {
   thumbnailsOf,
 } from '../api';
 
+let listsAsked = 0;
+let listShown = 0;
+
 /**
  * What the live room asks of its server. A command that changes what the room shares (documents, whiteboard,
  * stage) loads it anew, so that the store holds what the server holds.
@@ -64,9 +67,12 @@ export const roomService = {
     await this.updateUsingWhiteboard({ active: 0, active_page: 0 });
   },
 
-  /** Who is in the room and on stage. */
+  /** Who is in the room and on stage. A late answer takes nothing back from a newer one. */
   async refreshOnlineUsers(): Promise<void> {
+    const turn = ++listsAsked;
     const list = await liveCommands.getOnlineTeacherList();
+    if (turn < listShown) return;
+    listShown = turn;
     const teachers = useMulTeachersModule();
     teachers.isReadyOnlineList = true;
     teachers.setOnlineUsers(list);

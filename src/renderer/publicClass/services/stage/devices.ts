@@ -43,6 +43,12 @@ export class LiveStageDevices implements StageDevices {
     await this.report();
   }
 
+  /** A client that begins anew finds its place on stage, with the devices as they were. */
+  adopt({ camera_on, mic_on }: OnlineUser): void {
+    useStatusBarModule().micOn = Number(mic_on) === 1;
+    this.setCamera(Number(camera_on) === 1);
+  }
+
   /** The picture that viewers get has a place for the camera as long as it is on. */
   private setCamera(isOn: boolean): boolean {
     const bar = useStatusBarModule();

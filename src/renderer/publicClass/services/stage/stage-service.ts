@@ -1,10 +1,11 @@
+import { useThrottleFn } from '@vueuse/core';
 import { watch } from 'vue';
 import { carryOut, failureText, untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui/toast/toast';
 import { Turns } from '@foundation/utilities/turns';
 import { publicClassIpc } from '../../bridge';
-import type { StreamKind } from '../../constants/streams';
+import { CROWD_PAUSE_MS } from '../../constants/times';
 import {
   ownUserId,
   useMeetingListModule,
@@ -12,16 +13,18 @@ import {
   usePublicClassStore,
   useRoomModule,
   useStatusBarModule,
-  useTimersModule,
 } from '../../store';
 import type { AvService, ImService, Person, StageService } from '../contract';
 import type { HeatReports } from '../reports/heat-reports';
 import type { LiveAnalytics } from '../reports/live-analytics';
 import type { RoomService } from '../room/room-service';
+import { TeacherTalk } from './between-teachers';
 import { LiveStageDevices } from './devices';
+import { LiveStageGuest } from './guest';
+import { LiveStageHost } from './host';
 import { OwnPicture } from './own-picture';
+import { followTeachers } from './round-table';
 import { LiveStageStudents } from './students';
-import { LiveStageTeachers } from './teachers';
 
 interface Neighbours {
   room: RoomService;
@@ -35,19 +38,27 @@ interface Neighbours {
 export class LiveStageService implements StageService {
   readonly ownPicture: OwnPicture;
   readonly devices: LiveStageDevices;
-  readonly teachers: LiveStageTeachers;
+  readonly host: LiveStageHost;
+  readonly guest: LiveStageGuest;
   readonly students: LiveStageStudents;
   private readonly turns = new Turns();
+  /** Until he leaves himself, or the host ends it. */
+  private belongsOnStage = false;
 
   constructor(private readonly services: Neighbours) {
     const refresh = () => this.refresh();
+    const talk = new TeacherTalk(services.quorvoTim, refresh);
     this.ownPicture = new OwnPicture(services.quorvoTrtc);
     this.devices = new LiveStageDevices(services, refresh);
-    this.teachers = new LiveStageTeachers(services, this);
+    this.host = new LiveStageHost(services.room, talk);
+    this.guest = new LiveStageGuest(services.heat, talk, this);
     this.students = new LiveStageStudents(services, refresh);
     this.followRoom();
-    this.followLinks();
-    this.bringHost();
+    followTeachers(this, services.quorvoTim);
+    watch(
+      () => useMulTeachersModule().onStage,
+      (isThere) => (this.belongsOnStage ||= isThere),
+    );
   }
 
   /** An order that arrives while the list is on its way has it loaded once more. */
@@ -73,28 +84,48 @@ export class LiveStageService implements StageService {
   }
 
   /** The server leaves it to the clients to tell each other. */
-  private tellOthers(): void {
+  tellOthers(): void {
     this.services.quorvoTim.sendStatusSyncMsg('updateOnlineList').catch(() => {});
   }
 
-  /** What this teacher shows goes with him. */
-  async quit(kind: StreamKind = 'user'): Promise<void> {
-    const { room, quorvoTrtc } = this.services;
-    if (kind === 'user') {
-      quorvoTrtc.screen.stop();
-      await Promise.allSettled([this.giveBackCourseware(), this.giveBackBoard()]);
-    }
-    await room.quitLive(ownUserId(), kind);
+  async quit(): Promise<void> {
+    const { room } = this.services;
+    await this.giveBack();
+    await carryOut<unknown>(
+      () => room.quitLive(ownUserId(), 'user'),
+      async () => {
+        await room.refreshOnlineUsers();
+        return !useMulTeachersModule().onStage || undefined;
+      },
+    );
+    this.belongsOnStage = false;
     this.tellOthers();
     void this.refresh();
   }
 
-  private async giveBackCourseware(): Promise<void> {
-    if (usePublicClassStore().useCourseIsMe) await this.services.room.deActiveCourseware();
+  lose(): void {
+    this.belongsOnStage = false;
+    void this.giveBack().then(() => this.refresh());
   }
 
-  private async giveBackBoard(): Promise<void> {
-    if (useMulTeachersModule().useBoardIsMe) await this.services.room.deActiveUsingWhiteboard();
+  async comeBack(): Promise<void> {
+    const { onStage, othersOnStage } = useMulTeachersModule();
+    const { isRoundTable, isHost } = useRoomModule();
+    if (!this.belongsOnStage || onStage) return;
+    this.belongsOnStage = false;
+    if (isRoundTable && !isHost) await this.guest.askBack();
+    // Elsewhere one teacher presents: whoever has taken over meanwhile keeps the stage.
+    else if (isRoundTable || !othersOnStage) await this.join();
+  }
+
+  /** What this teacher shows goes with him. */
+  private async giveBack(): Promise<void> {
+    const { room, quorvoTrtc } = this.services;
+    quorvoTrtc.screen.stop();
+    await Promise.allSettled([
+      usePublicClassStore().useCourseIsMe && room.deActiveCourseware(),
+      useMulTeachersModule().useBoardIsMe && room.deActiveUsingWhiteboard(),
+    ]);
   }
 
   inviteStudent(student: Person, mode: 1 | 2, source: 1 | '2'): Promise<void> {
@@ -113,61 +144,36 @@ export class LiveStageService implements StageService {
   private followRoom(): void {
     const { quorvoTim, quorvoTrtc } = this.services;
     const refresh = () => void this.refresh();
+    const refreshForCrowd = useThrottleFn(refresh, CROWD_PAUSE_MS, true);
     const room = useRoomModule();
-    const teachers = useMulTeachersModule();
     const away = useMeetingListModule();
+    const isListed = (userId: string) =>
+      useMulTeachersModule().onlineUsers.some(({ user_id }) => user_id === userId);
     for (const kind of ['txIm-enter-room', 'startLive', 'pauseLive', 'endLive'] as const) {
       quorvoTim.on(kind, refresh);
     }
-    const isHost = (userId: string) => userId === room.roomInfo.round_table_main_user_id;
     quorvoTrtc.on('onRemoteUserEnterRoom', (user) => {
       away.updateLeaveUsers({ user, leave: false });
-      if (isHost(user)) teachers.hostOffline = false;
-      refresh();
+      refreshForCrowd();
     });
     quorvoTrtc.on('onRemoteUserLeaveRoom', ({ uid }) => {
+      if (!isListed(uid)) return refreshForCrowd();
       away.updateLeaveUsers({ user: uid, leave: true });
-      if (room.isHost) this.teachers.forget(uid);
-      if (isHost(uid)) void this.loseHost();
+      if (room.isHost) this.host.forget(uid);
+      if (uid === room.roomInfo.round_table_main_user_id) void this.loseHost();
       else refresh();
     });
   }
 
+  /** A guest may keep his place until the host is back, but shows nothing any more. */
   private async loseHost(): Promise<void> {
     const teachers = useMulTeachersModule();
     const wasOnStage = teachers.onStage;
-    teachers.hostOffline = true;
+    this.guest.endQuestions();
+    this.services.quorvoTrtc.screen.stop(false);
     await this.refresh();
-    toast.warning(t(wasOnStage && !teachers.onStage ? 'l_presenterLeaveAndEnd' : 'l_presenterLeaveRemind'));
-  }
-
-  /** The clock of a link runs while the server lists its teacher on stage: a join that fails has none. */
-  private followLinks(): void {
-    const teachers = useMulTeachersModule();
-    const timers = useTimersModule();
-    const linked = () =>
-      teachers.getOnlineUsers.filter(({ on_stage }) => Number(on_stage) === 1).map(({ user_id }) => user_id);
-    watch(linked, (now, before) => {
-      for (const id of before) if (!now.includes(id)) timers.stopLinkTimer(id);
-      for (const id of now) if (!before.includes(id)) timers.startLinkTimer(id);
-    });
-    watch(
-      () => teachers.getOnlineUsers.map(({ user_id }) => user_id),
-      (listed) => timers.clearTimer([...listed, ownUserId()]),
-    );
-  }
-
-  /** The host of a round table is on stage from the beginning, once his devices are chosen. */
-  private bringHost(): void {
-    const room = useRoomModule();
-    const bar = useStatusBarModule();
-    const teachers = useMulTeachersModule();
-    const isReady = () =>
-      room.isRoundTable && room.isHost && teachers.isReadyOnlineList && !bar.showDeviceTest;
-    const stop = watch(isReady, (isNow) => {
-      if (!isNow) return;
-      stop();
-      this.join().catch((error) => toast.error(failureText(error, t('l_failConnect'))));
-    });
+    const isOff = wasOnStage && !teachers.onStage;
+    if (isOff) this.belongsOnStage = false;
+    toast.warning(t(isOff ? 'l_presenterLeaveAndEnd' : 'l_presenterLeaveRemind'));
   }
 }

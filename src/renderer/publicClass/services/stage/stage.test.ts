@@ -94,10 +94,10 @@ test.each<[string, () => Promise<unknown>, number]>([
   ['in time', async () => {}, 1],
   ['just after the time has run out', () => later(31), 1],
   ['long after', () => later(40), 0],
-  ['after a withdrawal', () => stage.teachers.cancelApplication(), 0],
+  ['after a withdrawal', () => stage.guest.cancelApplication(), 0],
 ])('a guest who has applied comes on stage when the host agrees %s', async (_when, meanwhile, joins) => {
   await open(GUEST);
-  await stage.teachers.apply();
+  await stage.guest.apply();
   expect(im.told).toEqual([`requestJoinLive ${GUEST}`]);
   await meanwhile();
   hear('agreeOthersJoinLive', HOST);
@@ -117,7 +117,7 @@ test('an accepted invitation brings the guest onto the stage, and his clock runs
   hear('inviteJoinLive', HOST, { countdown: -1 });
   await later(60);
   expect([useMulTeachersModule().invitation?.name, marks(GUEST).beInviting]).toEqual([HOST, -1]);
-  await stage.teachers.accept();
+  await stage.guest.accept();
   await later(2);
   expect(im.told).toEqual(['updateOnlineList', `agreeJoinLive ${GUEST}`]);
   expect(useMulTeachersModule().invitation).toBeUndefined();
@@ -132,7 +132,7 @@ test('a join that the server refuses starts no clock, and the host hears of no a
   });
   const error = vi.spyOn(toast, 'error');
   hear('inviteJoinLive', HOST, { countdown: 20 });
-  await stage.teachers.accept();
+  await stage.guest.accept();
   await later(2);
   expect([im.told, useTimersModule().timerOf(GUEST).linkLasting]).toEqual([[], undefined]);
   expect(error).toHaveBeenCalledExactlyOnceWith('The stage is full');
@@ -157,7 +157,7 @@ test('the host sees each applicant once, until answer, withdrawal or the end of 
   await later(11);
   expect(listed()).toBe(0);
   hear('requestJoinLive', GUEST);
-  await stage.teachers.agree(person);
+  await stage.host.agree(person);
   expect([listed(), im.told]).toEqual([0, [`agreeOthersJoinLive ${GUEST}`]]);
   hear('requestJoinLive', GUEST);
   hear('applyCanceled', GUEST);

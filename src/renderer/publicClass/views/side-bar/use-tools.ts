@@ -46,10 +46,7 @@ export function useTools() {
       label: 'l_wheatManagement',
       icon: 'connect',
       isOffered: () => !live.isDaviv,
-      open() {
-        const list = useMeetingListModule();
-        list.showMeetingList = !list.showMeetingList;
-      },
+      open: () => useMeetingListModule().toggleShowMeetingList(),
     },
     {
       label: 'l_draw',

@@ -1,0 +1,110 @@
+import { watch } from 'vue';
+import { failureText } from '@foundation/http';
+import { t } from '@foundation/language';
+import { toast } from '@foundation/ui/toast/toast';
+import { SETTLED_MS } from '../../constants/times';
+import type { OnlineUser } from '../../records';
+import {
+  isOwn,
+  ownUserId,
+  useMeetingListModule,
+  useMulTeachersModule,
+  usePublicClassStore,
+  useRoomModule,
+  useStatusBarModule,
+  useTimersModule,
+} from '../../store';
+import type { ImService } from '../contract';
+import { teacherNamed } from './between-teachers';
+import type { LiveStageDevices } from './devices';
+import type { LiveStageGuest } from './guest';
+import type { LiveStageHost } from './host';
+
+interface Stage {
+  devices: LiveStageDevices;
+  host: LiveStageHost;
+  guest: LiveStageGuest;
+  join(): Promise<void>;
+  tellOthers(): void;
+}
+
+const nobodyOf = (users: readonly OnlineUser[]) => (user: OnlineUser) =>
+  !users.some(({ user_id }) => user_id === user.user_id);
+const isMe = ({ user_id }: OnlineUser) => isOwn(user_id);
+const isOnStage = ({ on_stage }: OnlineUser) => Number(on_stage) === 1;
+
+/** What follows from the list of teachers: clocks, notices, and the host's own way onto the stage. */
+export function followTeachers(stage: Stage, im: ImService): void {
+  const room = useRoomModule();
+  const teachers = useMulTeachersModule();
+
+  watch(
+    () => teachers.getOnlineUsers,
+    (now, before) => {
+      const came = now.filter(isOnStage).filter(nobodyOf(before.filter(isOnStage)));
+      const left = before.filter(isOnStage).filter(nobodyOf(now.filter(isOnStage)));
+      for (const { user_id } of left) useTimersModule().stopLinkTimer(user_id);
+      for (const user of came) beginLink(stage, user);
+      useTimersModule().clearTimer([...now.map(({ user_id }) => user_id), ownUserId()]);
+      // The first list is no news, but may hold a place from before this client began.
+      if (before.length === 0) came.filter(isMe).forEach((me) => stage.devices.adopt(me));
+      else if (room.isRoundTable) tellNews(now, before, came);
+    },
+  );
+  welcome();
+  bringHost(stage);
+
+  const stop = im.on('txIm-enter-room', () => {
+    stop();
+    setTimeout(() => room.isRoundTable && stage.tellOthers(), SETTLED_MS);
+  });
+}
+
+/** The clock of a link runs while the server lists its teacher on stage: a join that fails has none. */
+function beginLink(stage: Stage, user: OnlineUser): void {
+  useTimersModule().startLinkTimer(user.user_id);
+  if (isMe(user)) stage.guest.endQuestions();
+  else stage.host.forget(user.user_id);
+}
+
+function tellNews(now: OnlineUser[], before: OnlineUser[], connected: OnlineUser[]): void {
+  const came = now.filter(nobodyOf(before));
+  const left = before.filter(nobodyOf(now));
+  if (came.length + left.length > 0) {
+    useMulTeachersModule().moreIncome = !useMeetingListModule().showMeetingList;
+  }
+  if (!useRoomModule().isHost) return;
+  const others = (users: OnlineUser[]) => users.filter((user) => !isMe(user));
+  for (const { user_name } of others(came)) toast.warning(`${teacherNamed(user_name)} ${t('l_enterLive')}`);
+  for (const { user_name } of others(left)) toast.warning(`${teacherNamed(user_name)} ${t('l_leaveLive')}`);
+  for (const { user_name: x } of others(connected)) toast.success(t('l_lecturerConnected', { x }));
+}
+
+/** What kind of live this is, once nothing else stands before it. */
+function welcome(): void {
+  const bar = useStatusBarModule();
+  const room = useRoomModule();
+  watch(
+    () => bar.defaultDeviceTestEnd && room.isRoundTable,
+    (isNow) => {
+      if (!isNow) return;
+      if (room.isHost) return void toast.success(t('l_roundTablePresenterRemind'));
+      const kind = t(usePublicClassStore().isDaviv ? 'l_micMode' : 'l_roundTable');
+      toast.warning(t('l_currentLiveIs') + kind + t('l_canConnect'));
+    },
+  );
+}
+
+/** The host is on stage from the beginning, once his devices are chosen. */
+function bringHost(stage: Stage): void {
+  const room = useRoomModule();
+  const bar = useStatusBarModule();
+  const teachers = useMulTeachersModule();
+  const isReady = () =>
+    room.isRoundTable && room.isHost && teachers.isReadyOnlineList && bar.defaultDeviceTestEnd;
+  const stop = watch(isReady, (isNow) => {
+    if (!isNow) return;
+    stop();
+    stage.join().catch((error) => toast.error(failureText(error, t('l_failConnect'))));
+  });
+}
