@@ -22,7 +22,9 @@ function readArguments() {
   const members = values.members.split(',');
   const unknown = members.find((name) => !/^(host|teacher2?|viewer\d*)$/.test(name));
   if (unknown !== undefined) {
-    throw new Error(`--members=${values.members}: "${unknown}" is none of host, teacher, teacher2, viewer, viewer2 …`);
+    throw new Error(
+      `--members=${values.members}: "${unknown}" is none of host, teacher, teacher2, viewer, viewer2 …`,
+    );
   }
   if (!Object.hasOwn(TEACHERS, values.teachers)) {
     throw new Error(`--teachers=${values.teachers}: "page" or "client"`);

@@ -22,7 +22,7 @@ test('whom the server has forgotten during a break enters once more', async () =
     quorvoTrtc,
     quorvoTim: new TinyEventEmitter(),
     room: { enterRoom },
-    stage: { refresh: async () => {} },
+    stage: { refresh: async () => {}, comeBack: async () => {} },
   };
   const { leave } = enterView(useRoomEntry, createPage({ ipc: publicClassIpc, services }));
   const happens = async (event: 'enterRoomSuccess' | 'onConnectionRecovery') => {

@@ -65,7 +65,8 @@ export function useRoomEntry() {
     if (status.trtc !== 'ready') return;
     await services.stage.refresh();
     const isListed = useMulTeachersModule().onlineUsers.some(({ user_id }) => isOwn(user_id));
-    if (!isListed && !(await announce())) toast.error(homeText('notInside'));
+    if (!isListed && !(await announce())) return void toast.error(homeText('notInside'));
+    await services.stage.comeBack().catch((error) => toast.error(failureText(error, t('l_failConnect'))));
   }
 
   /** Only one client of a teacher may be in the room. False: this one is not to be it. */

@@ -1,5 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { computed } from 'vue';
 import { setPageStage } from '@foundation/testing/page-stage';
 import { MixModes, type MixMode } from '../constants/streams';
 import type { CoursewareInUse, OnlineUser } from '../records';
@@ -138,8 +139,10 @@ test('a timer runs out once, and one that starts again begins anew', () => {
   module.addTimer({ uid: 'u_1', name: 'inviting', countdown: 3, callback });
   vi.advanceTimersByTime(2000);
   module.addTimer({ uid: 'u_1', name: 'inviting', countdown: 3, callback });
+  const shown = computed(() => module.timers.u_1?.left.inviting);
+  expect(shown.value).toBe(3);
   vi.advanceTimersByTime(2000);
-  expect([module.timers.u_1?.left.inviting, callback.mock.calls.length]).toEqual([1, 0]);
+  expect([shown.value, callback.mock.calls.length]).toEqual([1, 0]);
   vi.advanceTimersByTime(5000);
   expect([module.timers.u_1?.left.inviting, callback.mock.calls.length]).toEqual([0, 1]);
   module.addTimer({ uid: 'u_1', name: 'inviting', countdown: -1, callback });

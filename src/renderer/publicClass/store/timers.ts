@@ -57,7 +57,9 @@ export const useTimersModule = defineStore('timersModule', {
   state: () => ({ timers: {} as Record<string, UserTimer> }),
   actions: {
     timerOf(uid: string): UserTimer {
-      return (this.timers[uid] ??= { left: {} });
+      this.timers[uid] ??= { left: {} };
+      // Read once more: views follow only what the store itself gives.
+      return this.timers[uid]!;
     },
     addTimer({ uid, name, countdown, callback }: NewTimer) {
       if (!uid || !name) throw new Error('uid and name should not be empty.');

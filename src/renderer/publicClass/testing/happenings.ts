@@ -63,25 +63,23 @@ function ofTeacher({ name, userId, page }: Teacher, viewer: Viewer, text: string
     [
       4,
       does('answers an applying teacher', room.isHost && teachers.applyUsers.length > 0, () =>
-        chance.isHit(0.8)
-          ? stage.teachers.agree(person ?? student)
-          : stage.teachers.refuse(person ?? student),
+        chance.isHit(0.8) ? stage.host.agree(person ?? student) : stage.host.refuse(person ?? student),
       ),
     ],
     [
       2,
       does('invites the other teacher', isTable && room.isHost && !!person && !isColleagueOn, () =>
-        stage.teachers.invite(person!),
+        stage.host.invite(person!),
       ),
     ],
     [
       1,
       does('ends the other’s link', isTable && room.isHost && isColleagueOn, () =>
-        stage.teachers.endLink(person!),
+        stage.host.endLink(person!),
       ),
     ],
-    [4, does('accepts the invitation', Boolean(teachers.invitation), () => stage.teachers.accept())],
-    [1, does('declines the invitation', Boolean(teachers.invitation), () => stage.teachers.decline())],
+    [4, does('accepts the invitation', Boolean(teachers.invitation), () => stage.guest.accept())],
+    [1, does('declines the invitation', Boolean(teachers.invitation), () => stage.guest.decline())],
 
     [4, does(`agrees to ${student.name}`, isHere(students.applyList), () => stage.students.agree(student))],
     [1, does(`refuses ${student.name}`, isHere(students.applyList), () => stage.students.refuse(student))],

@@ -45,6 +45,7 @@ export function enterLive({ shell: options, av, answer, onClosed }: Given) {
   setActivePinia(pinia);
   const services = new LiveServices(av);
   const room = useRoomModule();
+  useStatusBarModule().defaultDeviceTestEnd = true;
 
   let tools: ReturnType<typeof useTeacherTools> | undefined;
   let home: ReturnType<typeof useClosing> & ReturnType<typeof useRoomEntry>;

@@ -4,7 +4,7 @@ import { t } from '@foundation/language';
 import { LocalStore } from '@foundation/settings';
 import { isConfirmed, type GuideStep } from '@foundation/ui';
 import { usePublicClass } from '../../page';
-import { useBeautyModule, usePublicClassStore } from '../../store';
+import { useBeautyModule, usePublicClassStore, useStatusBarModule } from '../../store';
 import { openDeviceTest } from '../devices/use-device-test';
 import { readCustomNotice, type CustomNotice } from './custom-notice';
 import { stepsInRoom } from './guide-steps';
@@ -85,8 +85,10 @@ export function useEntryPrompts(leave: () => void) {
     if (!notice.value) testDevices();
   }
 
+  /** The host of a round table comes on stage when it is over. */
   function testDevices(): void {
-    if (!live.inClass) openDeviceTest();
+    if (live.inClass) useStatusBarModule().defaultDeviceTestEnd = true;
+    else openDeviceTest();
   }
 
   function answerNotice(button?: CustomNotice['buttons'][number]): void {
@@ -98,6 +100,9 @@ export function useEntryPrompts(leave: () => void) {
     else testDevices();
   }
 
-  void run().catch((error) => ipc.consoleLog(error, 'warn'));
+  void run().catch((error) => {
+    ipc.consoleLog(error, 'warn');
+    testDevices();
+  });
   return { guide, finishGuide, notice, answerNotice };
 }

@@ -53,6 +53,6 @@ export function mark(uid: string, name: TeacherStatus, countdown?: number, callb
 export const isMarked = (uid: string, name: TeacherStatus) =>
   Boolean(useTimersModule().timers[uid]?.left[name]);
 
-/** "Teacher “Ann”". */
+/** Begins a sentence: `${teacherNamed('Ann')}${t('l_enterLive')}`. */
 export const teacherNamed = (name: string) =>
   stageText('teacher', { role: t(usePublicClassStore().isDaviv ? 'l_justHost' : 'c_teacher'), name });

@@ -95,7 +95,8 @@ export class LiveStageDevices implements StageDevices {
     const question = { title: t('l_invite_camera'), confirmText: t('c_openCamera'), confirmType: 'camera' };
     if (isOn && !(await isConfirmed(question))) return;
     this.setCamera(isOn);
-    if (!isOn) toast.warning(`${t('l_roundHost')} ${t('l_close')}${t('l_yourCamera')}`);
+    if (isOn) toast.success(t('c_camera') + t('l_cameraOpen'));
+    else toast.warning(`${t('l_roundHost')} ${t('l_close')}${t('l_yourCamera')}`);
     await this.report();
   }
 

@@ -66,7 +66,7 @@ export class LiveStageHost implements StageHost {
       return;
     }
     mark(id, 'teacherQuitLive');
-    toast.warning(`${teacherNamed(name)} ${t('l_smallEnd')}`);
+    toast.success(stageText('linkEnded', { name }));
     await this.talk.tell('inviteQuitLive', id);
     report('invite_quit_live', ownUserId(), id, '主讲人把嘉宾踢下麦');
   }
@@ -118,11 +118,11 @@ export class LiveStageHost implements StageHost {
     this.hear('agreeJoinLive', ({ teacherId }) => this.forget(teacherId));
     this.hear('refuseJoinLive', ({ teacherId, teacherName }) => {
       mark(teacherId, 'otherRefuse');
-      toast.warning(`${teacherNamed(teacherName)} ${t('l_rejectToConnect')}`);
+      toast.warning(`${teacherNamed(teacherName)}${t('l_rejectToConnect')}`);
     });
     this.hear('teacherQuitLive', ({ teacherId, teacherName }) => {
       mark(teacherId, 'teacherQuitLive', GUEST_GONE_S);
-      toast.warning(`${teacherNamed(teacherName)} ${t('l_smallEnd')}`);
+      toast.warning(`${teacherNamed(teacherName)}${t('l_smallEnd')}`);
     });
   }
 }

@@ -75,8 +75,8 @@ function tellNews(now: OnlineUser[], before: OnlineUser[], connected: OnlineUser
   }
   if (!useRoomModule().isHost) return;
   const others = (users: OnlineUser[]) => users.filter((user) => !isMe(user));
-  for (const { user_name } of others(came)) toast.warning(`${teacherNamed(user_name)} ${t('l_enterLive')}`);
-  for (const { user_name } of others(left)) toast.warning(`${teacherNamed(user_name)} ${t('l_leaveLive')}`);
+  for (const { user_name } of others(came)) toast.warning(`${teacherNamed(user_name)}${t('l_enterLive')}`);
+  for (const { user_name } of others(left)) toast.warning(`${teacherNamed(user_name)}${t('l_leaveLive')}`);
   for (const { user_name: x } of others(connected)) toast.success(t('l_lecturerConnected', { x }));
 }
 

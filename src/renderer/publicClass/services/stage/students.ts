@@ -171,7 +171,7 @@ export class LiveStageStudents implements StageStudents {
     const title = t('l_confirmEndConnection', { x: name });
     if (!(await isConfirmed({ title }))) return;
     const isDone = await this.tell(this.services.room.quitLive(id, 'user'));
-    if (isDone) toast.success(stageText('studentEnded', { name }));
+    if (isDone) toast.success(stageText('linkEnded', { name }));
   }
 
   private async tell(request: Promise<unknown>): Promise<boolean> {

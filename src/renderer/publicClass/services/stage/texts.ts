@@ -11,11 +11,11 @@ export const stageText = ownTexts({
     en: 'No more students can be invited: all places are taken',
   },
   notSent: { zh: '消息未送达，请检查网络后重试', en: 'This did not get through. Please check the network' },
-  teacher: { zh: '{role}“{name}”', en: '{role} “{name}”' },
+  teacher: { zh: '{role}“{name}”', en: '{role} “{name}” ' },
   notConnected: { zh: '“{name}”未能连麦，请重试', en: '“{name}” could not be connected. Please try again' },
   placeLost: {
     zh: '网络中断期间，你已离开连麦',
     en: 'While the network was down you left the stage',
   },
-  studentEnded: { zh: '已结束与“{name}”的连麦', en: 'The connection with “{name}” has ended' },
+  linkEnded: { zh: '已结束与“{name}”的连麦', en: 'The connection with “{name}” has ended' },
 });
