@@ -50,9 +50,11 @@ export interface Goods {
   resource_id: string;
   title: string;
   img_url: string;
-  /** Both in fen. */
+  /** Prices are in fen; the last one holds during an activity. */
   price: number;
   line_price: number;
+  is_activity: number;
+  activity_price: number;
 }
 
 /** What the teacher has given the viewers to answer or to take. */

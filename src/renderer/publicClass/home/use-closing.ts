@@ -73,6 +73,7 @@ export function useClosing() {
   /** Pause or end: two choices whose consequences differ. */
   async function stop(): Promise<void> {
     const choice = await answerOf<'pause' | 'end' | undefined>(FinishLive, () => ({}));
+    services.sensorsLogService.click('取消');
     if (!choice) return;
     services.quorvoErrorReport.report({
       api_url: choice === 'end' ? 'end_live' : 'pause_live',

@@ -49,7 +49,8 @@ function partOf({ amount = 0, parts = 1 }: PreparedForm, taken: number[]): numbe
 /** Votes, questionnaires, draws and red packets: sent by a teacher, answered by the viewers. */
 export function createForms(world: World, studios: Studios) {
   function tell(live: Live, person: Person, { questions, ...form }: PreparedForm, kind: number, more = {}) {
-    const content = { ...form, form_option: questions?.[0]?.options ?? [], ...more };
+    const isVote = kind === ChatKind.vote || kind === ChatKind.voteEnded;
+    const content = { ...form, ...(isVote && { form_option: questions![0]!.options }), ...more };
     const record = {
       comment_id: randomUUID().replaceAll('-', ''),
       content_type: kind,

@@ -22,7 +22,7 @@ const LIGHT =
   '--ground:#fff;--ink:#1f2533;--soft:#616c7e;--line:#e3e7ef;--track:#eef1f6;--mark:#1f63ee;--good:#0c7a47';
 /** As the dialogs of the live room. */
 const DARK =
-  '--ground:#232833;--ink:#e8ebf2;--soft:#a3adbf;--line:#3a4150;--track:#353c4a;--mark:#6f9dff;--good:#5cc792';
+  'color-scheme:dark;--ground:#232833;--ink:#e8ebf2;--soft:#a3adbf;--line:#3a4150;--track:#353c4a;--mark:#6f9dff;--good:#5cc792';
 
 const STYLE = `body{color:var(--ink);background:var(--ground)}main{padding:0 2px}ul,ol{margin:0;padding:0;list-style:none}h2{font-size:15px;margin:0}
 main>ul>li{padding:16px 0;border-top:1px solid var(--line)}main>ul>li:first-child{border:0;padding-top:4px}
@@ -34,13 +34,13 @@ ol i{grid-column:span 2;height:6px;margin-top:4px;border-radius:3px;background:l
 
 export const pageStyle = (isDark: boolean) => `:root{${isDark ? DARK : LIGHT}}${STYLE}`;
 
-/** The window around the page is as high as its text. Figures come by themselves; whoever is on a button stays there. */
+/** The window around the page is as high as its text. Figures come by themselves, and never under a press. */
 export const PAGE_SCRIPT = `const tell=(name,...args)=>parent.postMessage({qvWebView:name,args},'*');
 const fit=()=>tell('setWindowStyle',{width:'480px',height:Math.min(480,Math.max(160,document.body.scrollHeight))+'px'});fit();
 addEventListener('keydown',({key})=>{if(key==='Escape')tell('close')});
 setInterval(async()=>{try{const answer=await fetch(location.href);if(!answer.ok)return;
 const next=new DOMParser().parseFromString(await answer.text(),'text/html').querySelector('main'),main=document.querySelector('main');
-if(next.innerHTML===main.innerHTML)return;const{id}=document.activeElement;main.innerHTML=next.innerHTML;fit();if(id)document.getElementById(id)?.focus()}catch{}},1500)`;
+if(next.innerHTML===main.innerHTML||main.querySelector(':active'))return;const{id}=document.activeElement;main.innerHTML=next.innerHTML;fit();if(id)document.getElementById(id)?.focus()}catch{}},1500)`;
 
 /** Of all that are prepared, or of the one that a message has led to. */
 export interface ShownForm {

@@ -14,6 +14,7 @@ export const LIVE_STEPS: readonly GuideStep[] = [
     tipsDirection: 'right',
     icons: ['courseware', 'share-map'],
   },
+  { area: '.live-tools', msg: 'l_rookieDavivStep3', tipsDirection: 'right', icons: ['tool-map'] },
   { area: '.places > .column', msg: 'l_rookieDavivStep6', tipsDirection: 'left', icons: ['dialogue-map'] },
   { area: '.live-settings', msg: 'l_rookieDavivStep5', tipsDirection: 'bottom', icons: ['setting'] },
   { area: '.live-button', msg: 'l_rookieDavivStep7', tipsDirection: 'bottom', icons: ['play_video'] },

@@ -2,7 +2,7 @@ import { onScopeDispose, ref } from 'vue';
 import { t } from '@foundation/language';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
-import { toast, useWindowEvent } from '@foundation/ui';
+import { toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import { ownUserId, useRoomModule } from '../../store';
 import { sharedKind } from './shared-kind';
@@ -22,8 +22,6 @@ export function useLivePreview() {
       showLivePreviewTip.value = LocalStore.getData(tipKey)[tipKey] !== true;
     }),
   );
-
-  useWindowEvent('pointerdown', () => (showLivePreviewTip.value = false));
 
   async function h5Preview(): Promise<void> {
     showLivePreviewTip.value = false;

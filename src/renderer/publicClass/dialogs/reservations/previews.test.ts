@@ -1,0 +1,57 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { afterEach, expect, test, vi } from 'vitest';
+import { createPage } from '@foundation/services';
+import { enterView, refusal, setPageStage } from '@foundation/testing/page-stage';
+import { toast } from '@foundation/ui/toast/toast';
+import { publicClassIpc } from '../../bridge';
+import type { Preview } from './previews';
+import { usePreviews } from './use-previews';
+
+const HOME = '/_alive/client/preview/';
+const preview = { alive_id: 'l_2', preview_id: 'l_2', title: 'Poems' } as Preview;
+afterEach(() => toast.closeAll());
+
+function open(answers: Record<string, () => unknown> = {}) {
+  const given = Object.entries(answers).map(([name, answer]) => [HOME + name, answer]);
+  const stage = setPageStage(Object.fromEntries(given));
+  setActivePinia(createPinia());
+  const order: string[] = [];
+  const sendNormalIm = async () => void order.push('sent');
+  const services = { quorvoTim: { sendNormalIm }, sensorsLogService: { click() {} } };
+  const page = createPage({ ipc: publicClassIpc, services });
+  return { stage, order, ...enterView(() => usePreviews(() => order.push('closed')), page) };
+}
+
+test.each([
+  [{ is_person_message_push: 'true', live_switch_state: '1' }, ''],
+  [{ is_person_message_push: 0, live_switch_state: 1 }, '服务号'],
+  [{ is_person_message_push: 0, live_switch_state: 0 }, '直播通知'],
+])('reminders that are set up as %j', async (config, text) => {
+  const { warning, stage } = open({ get_config: () => config });
+  await vi.waitFor(() => expect(stage.asked(`${HOME}get_config`)).toHaveLength(1));
+  await vi.waitFor(() => expect(warning.value).toContain(text));
+  expect(warning.value === '').toBe(text === '');
+});
+
+test('lives that could not be added stay chosen; the next try leads back to the list', async () => {
+  let isDown = true;
+  const create = () => {
+    if (isDown) throw refusal(500, 'Busy');
+  };
+  const { show, choose, chosen, add, source, stage } = open({ create });
+  show('others');
+  for (const alive_id of ['l_2', 'l_3', 'l_3', 'l_2', 'l_2']) choose({ ...preview, alive_id });
+  await add();
+  expect([source.value, [...chosen.value]]).toEqual(['others', ['l_2']]);
+  isDown = false;
+  await add();
+  expect([source.value, chosen.value.size]).toEqual(['announced', 0]);
+  expect(stage.asked(`${HOME}create`)[1]).toMatchObject({ 'buz_data[preview_ids][0]': 'l_2' });
+});
+
+test('the dialog gives way before the message is sent', async () => {
+  const { send, order } = open();
+  send(preview);
+  await vi.waitFor(() => expect(order).toEqual(['closed', 'sent']));
+});
