@@ -17,6 +17,7 @@ const SIZE = 'display: flex; width: 340px; height: 560px';
 
 const quorvoTim = new TinyEventEmitter<ImEvents>();
 let lastId = 0;
+let close = () => {};
 
 const frame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 
@@ -42,6 +43,7 @@ async function layOut(start = performance.now()): Promise<number> {
 
 /** Milliseconds from the moment when the messages are there until they are laid out. */
 export async function open(count: number): Promise<number> {
+  close();
   installFakeShell();
   window.fetch = async () => Response.json({ code: 0, data: { msgs: [], finish: true } });
   document.documentElement.dataset.theme = 'dark';
@@ -55,10 +57,11 @@ export async function open(count: number): Promise<number> {
       return () => h(ChatList, { feed, isShown: true });
     },
   };
-  createApp(chat)
+  const app = createApp(chat)
     .use(pinia)
-    .use(createPage({ ipc: publicClassIpc, services }))
-    .mount('#app');
+    .use(createPage({ ipc: publicClassIpc, services }));
+  app.mount('#app');
+  close = () => app.unmount();
   await frame();
   await frame();
   const rows = Array.from({ length: count }, (_, index) => rowOf(messageOf(index + 1), false)!);

@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia';
-import { computed, ref, shallowReactive, shallowRef } from 'vue';
+import { computed, ref, shallowReactive, shallowRef, toRaw } from 'vue';
 import { NOTICE_KINDS, type ChatRow } from './chat-row';
 
 /** Whose messages the list shows; the values of the server's filter. */
@@ -12,7 +12,8 @@ const MOST_ROWS_WHILE_READING = 10_000;
 
 /** The chat of the live: its messages, oldest first, and what is being answered. */
 export const useChatStore = defineStore('liveChat', () => {
-  const rows = shallowReactive<ChatRow[]>([]);
+  /** Grows at its end; every other change makes a new list, for one that is watched moves thousands of rows slowly. */
+  const rows = shallowRef(shallowReactive<ChatRow[]>([]));
   const byId = new Map<string, ChatRow>();
   const discussIndex = ref<ChatFilter>(ChatFilters.all);
   /** The message or question that the next text answers. */
@@ -20,9 +21,9 @@ export const useChatStore = defineStore('liveChat', () => {
   const isReading = ref(false);
 
   const shownRows = computed<readonly ChatRow[]>(() => {
-    if (discussIndex.value === ChatFilters.all) return rows;
+    if (discussIndex.value === ChatFilters.all) return rows.value;
     const isTeachers = discussIndex.value === ChatFilters.teachers;
-    return rows.filter((row) => row.isTeacher === isTeachers || NOTICE_KINDS.includes(row.kind));
+    return rows.value.filter((row) => row.isTeacher === isTeachers || NOTICE_KINDS.includes(row.kind));
   });
 
   const keep = (given: readonly ChatRow[]): ChatRow[] =>
@@ -32,24 +33,32 @@ export const useChatStore = defineStore('liveChat', () => {
       return true;
     });
 
-  function drop(from: number, count: number): void {
-    for (const { id } of rows.splice(from, count)) byId.delete(id);
+  function change(edit: (list: ChatRow[]) => void): void {
+    const list = [...toRaw(rows.value)];
+    edit(list);
+    rows.value = shallowReactive(list);
   }
 
-  /** What has not been sent yet is nowhere else. */
-  function forget(from: number, count: number): void {
-    const unsent = rows.slice(from, from + count).filter(({ state }) => state);
-    drop(from, count);
-    rows.splice(from, 0, ...keep(unsent));
+  function drop(list: ChatRow[], from: number, count = 1): void {
+    for (const { id } of list.splice(from, count)) {
+      byId.delete(id);
+      if (replyTo.value?.id === id) replyTo.value = undefined;
+    }
   }
 
   /** The older half of what has come live goes; history that somebody has opened stays. */
   function trim(): void {
-    const first = rows.findIndex(({ isLive }) => isLive);
-    const count = first < 0 ? 0 : rows.length - first;
-    if (count > (isReading.value ? MOST_ROWS_WHILE_READING : MOST_LIVE_ROWS)) {
-      forget(first, Math.floor(count / 2));
-    }
+    const all = toRaw(rows.value);
+    const first = all.findIndex(({ isLive }) => isLive);
+    const count = first < 0 ? 0 : all.length - first;
+    if (count <= (isReading.value ? MOST_ROWS_WHILE_READING : MOST_LIVE_ROWS)) return;
+    change((list) => {
+      const half = Math.floor(count / 2);
+      // What has not been sent yet is nowhere else.
+      const unsent = list.slice(first, first + half).filter(({ state }) => state);
+      drop(list, first, half);
+      list.splice(first, 0, ...keep(unsent));
+    });
   }
 
   return {
@@ -60,25 +69,30 @@ export const useChatStore = defineStore('liveChat', () => {
     isReading,
     find: (id: string) => byId.get(id),
     add(given: readonly ChatRow[]): void {
-      rows.push(...keep(given));
+      rows.value.push(...keep(given));
       trim();
     },
     /** Older ones. */
     addBefore(given: readonly ChatRow[]): void {
-      rows.unshift(...keep(given));
+      change((list) => list.unshift(...keep(given)));
     },
     /** The newest part of the history: what is missing comes in, and what the server has no more goes. */
     renew(stored: readonly ChatRow[], mayBeGone: ReadonlySet<string>): void {
       const ids = new Set(stored.map(({ id }) => id));
-      const first = rows.findIndex(({ id }) => ids.has(id));
       const isGone = ({ id, kind, state, blockedWords }: ChatRow) =>
         mayBeGone.has(id) && !ids.has(id) && !state && !blockedWords && !NOTICE_KINDS.includes(kind);
-      for (const { id } of rows.slice(Math.max(0, first)).filter(isGone)) this.remove(id);
-      let place = Math.max(0, first) - 1;
-      for (const row of stored) {
-        if (byId.has(row.id)) place = rows.findIndex(({ id }) => id === row.id);
-        else rows.splice(++place, 0, ...keep([row]));
-      }
+      change((list) => {
+        const first = Math.max(
+          0,
+          list.findIndex(({ id }) => ids.has(id)),
+        );
+        for (const row of list.slice(first).filter(isGone)) drop(list, list.indexOf(row));
+        let place = first - 1;
+        for (const row of stored) {
+          if (byId.has(row.id)) place = list.findIndex(({ id }) => id === row.id);
+          else list.splice(++place, 0, ...keep([row]));
+        }
+      });
     },
     /** This teacher is reminded of the live that the message announces. */
     setReserved(id: string, isReserved: boolean): void {
@@ -86,9 +100,8 @@ export const useChatStore = defineStore('liveChat', () => {
       if (row) row.isReserved = isReserved;
     },
     remove(id: string): void {
-      const place = rows.findIndex((row) => row.id === id);
-      if (place >= 0) drop(place, 1);
-      if (replyTo.value?.id === id) replyTo.value = undefined;
+      const row = byId.get(id);
+      if (row) change((list) => drop(list, list.indexOf(row)));
     },
   };
 });
