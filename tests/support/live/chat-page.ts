@@ -5,7 +5,7 @@ import { installFakeShell } from '@foundation/testing/fake-shell';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { publicClassIpc } from '../../../src/renderer/publicClass/bridge';
 import ChatList from '../../../src/renderer/publicClass/interaction/chat/ChatList.vue';
-import { rowOf } from '../../../src/renderer/publicClass/interaction/chat/chat-row';
+import { rowOf, type ChatRow } from '../../../src/renderer/publicClass/interaction/chat/chat-row';
 import { useChatStore } from '../../../src/renderer/publicClass/interaction/chat/chat-store';
 import { useChatFeed } from '../../../src/renderer/publicClass/interaction/chat/use-chat-feed';
 import type { ImEvents } from '../../../src/renderer/publicClass/services/contract';
@@ -41,8 +41,10 @@ async function layOut(start = performance.now()): Promise<number> {
   return performance.now() - start;
 }
 
-/** Milliseconds from the moment when the messages are there until they are laid out. */
-export async function open(count: number): Promise<number> {
+let prepared: ChatRow[] = [];
+
+/** An empty chat, and messages for it. */
+export async function prepare(count: number): Promise<void> {
   close();
   installFakeShell();
   window.fetch = async () => Response.json({ code: 0, data: { msgs: [], finish: true } });
@@ -64,11 +66,15 @@ export async function open(count: number): Promise<number> {
   close = () => app.unmount();
   await frame();
   await frame();
-  const rows = Array.from({ length: count }, (_, index) => rowOf(messageOf(index + 1), false)!);
+  prepared = Array.from({ length: count }, (_, index) => rowOf(messageOf(index + 1), false)!);
   lastId = count;
   await frame();
+}
+
+/** Milliseconds from the moment when the messages are there until they are laid out. */
+export async function show(): Promise<number> {
   const start = performance.now();
-  useChatStore().addBefore(rows);
+  useChatStore().addBefore(prepared);
   return layOut(start);
 }
 

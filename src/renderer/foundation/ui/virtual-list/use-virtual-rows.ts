@@ -42,6 +42,8 @@ export function useVirtualRows<Row>(
   /** Goes up whenever rows have moved because a height became known. */
   const moves = ref(0);
   const viewHeight = ref(LIKELY_VIEW_PX);
+  /** The first picture doesn't wait for rows beside the view. */
+  const margin = ref(0);
   const scrollTop = ref(0);
   const followsEnd = ref(options.staysAtEnd);
   /** Height of what stands before the rows. */
@@ -70,8 +72,8 @@ export function useVirtualRows<Row>(
     void moves.value;
     const { keys, height } = places.value;
     const top = followsEnd.value ? height - viewHeight.value : scrollTop.value - lead;
-    const first = places.value.indexAt(top - MARGIN_PX);
-    const last = places.value.indexAt(top + viewHeight.value + MARGIN_PX);
+    const first = places.value.indexAt(top - margin.value);
+    const last = places.value.indexAt(top + viewHeight.value + margin.value);
     const end = Math.min(last + 1, keys.length);
     return before?.first === first && before.end === end ? before : { first, end };
   });
@@ -140,6 +142,7 @@ export function useVirtualRows<Row>(
     measure();
     observer.observe(frame.value!);
     observer.observe(block.value!);
+    requestAnimationFrame(() => (margin.value = MARGIN_PX));
   });
   onUpdated(measure);
   onBeforeUnmount(() => observer.disconnect());

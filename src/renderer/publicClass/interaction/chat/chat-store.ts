@@ -28,8 +28,9 @@ export const useChatStore = defineStore('liveChat', () => {
 
   const keep = (given: readonly ChatRow[]): ChatRow[] =>
     given.filter((row) => {
-      if (byId.has(row.id)) return false;
-      byId.set(row.id, row);
+      const { id } = toRaw(row);
+      if (byId.has(id)) return false;
+      byId.set(id, row);
       return true;
     });
 

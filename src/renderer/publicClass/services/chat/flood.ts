@@ -7,6 +7,8 @@ const MOST_WAITING = 50;
 export class FloodGate<Item> {
   private waiting: Item[] = [];
   private timer: ReturnType<typeof setInterval> | undefined;
+  /** Until it has run dry: its last record is not to come seconds late. */
+  private isFlood = false;
 
   constructor(private readonly take: (items: Item[]) => void) {}
 
@@ -22,7 +24,8 @@ export class FloodGate<Item> {
   }
 
   private release(count: number): void {
-    const isFlood = this.waiting.length > MOST_WAITING;
-    this.take(this.waiting.splice(0, isFlood ? this.waiting.length : count));
+    const { length } = this.waiting;
+    this.isFlood = length > (this.isFlood ? RECORDS_A_TICK : MOST_WAITING);
+    this.take(this.waiting.splice(0, this.isFlood ? length : count));
   }
 }

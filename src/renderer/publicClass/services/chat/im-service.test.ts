@@ -169,6 +169,9 @@ test('a flood is read at a pace, and at once when too many wait', () => {
   flood(100);
   vi.advanceTimersByTime(500);
   expect(shown.slice(4)).toEqual([1, 99]);
+  flood(30);
+  vi.advanceTimersByTime(500);
+  expect(shown.slice(6)).toEqual([30]);
   vi.useRealTimers();
 });
 
