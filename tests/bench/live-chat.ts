@@ -25,8 +25,10 @@ async function measureList(): Promise<BenchRow[]> {
       script: await bundleViews('tests/support/live/chat-page.ts', 'chatPage'),
     });
     const first: number[] = [];
-    while (first.length < OPENINGS)
-      first.push(await page.evaluate((count) => chatPage.open(count), MESSAGES));
+    while (first.length < OPENINGS) {
+      await page.evaluate((count) => chatPage.prepare(count), MESSAGES);
+      first.push(await page.evaluate(() => chatPage.show()));
+    }
     const more = await page.evaluate(async (count) => {
       const times: number[] = [];
       while (times.length < count) times.push(await chatPage.addMessage());
