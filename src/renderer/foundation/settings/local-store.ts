@@ -16,8 +16,9 @@ export const LocalStore = {
   getData<Key extends SettingKey>(...keys: Key[]): Settings<Key> {
     const settings = mainCopy('storeGet');
     const stored = keys.filter((key) => Object.hasOwn(settings, key));
-    // A copy, since callers may change it.
-    return Object.fromEntries(stored.map((key) => [key, structuredClone(settings[key])])) as Settings<Key>;
+    // A copy, since callers may change it; the copy of a plain value would only take time.
+    const copyOf = (value: unknown) => (typeof value === 'object' ? structuredClone(value) : value);
+    return Object.fromEntries(stored.map((key) => [key, copyOf(settings[key])])) as Settings<Key>;
   },
 
   getSingleData<Key extends SettingKey>(key: Key): SettingsRecord[Key] | undefined {

@@ -62,3 +62,19 @@ test('a far row is found and can stand at either edge', async () => {
   });
   expect(places).toEqual([600, 0, false]);
 });
+
+test('a hidden list that is sent to its end stands there when it is shown', async () => {
+  const rest = await page.evaluate(async () => {
+    const { addRows, chatList, frame, restBelow } = listPage;
+    await chatList().scrollToRow(5000);
+    const { style } = chatList().element!;
+    style.display = 'none';
+    await chatList().scrollToEnd('smooth');
+    await addRows(3);
+    await frame();
+    style.display = '';
+    await frame();
+    return restBelow();
+  });
+  expect(rest).toBe(0);
+});
