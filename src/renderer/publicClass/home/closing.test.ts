@@ -38,6 +38,7 @@ function enter() {
     quorvoTrtc,
     quorvoTim: new TinyEventEmitter(),
     quorvoErrorReport: { report: vi.fn() },
+    sensorsLogService: { click() {} },
   });
   const view = enterView(useClosing, createPage({ ipc: publicClassIpc, services }));
   leaveView = view.leave;
