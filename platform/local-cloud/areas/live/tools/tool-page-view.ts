@@ -30,17 +30,51 @@ header{display:flex;align-items:center;gap:12px}header div{flex:1;min-width:0}sm
 button{white-space:nowrap}.plain{background:var(--track);color:var(--ink)}.plain:hover{background:var(--line)}
 .on{color:var(--good)}h3{font-size:13px;font-weight:500;margin:12px 0 0}ol li{display:grid;grid-template-columns:1fr auto;gap:0 12px;margin-top:8px;font-size:13px}
 ol i{grid-column:span 2;height:6px;margin-top:4px;border-radius:3px;background:linear-gradient(var(--mark),var(--mark)) no-repeat var(--track);background-size:var(--part) 100%}
-.problem{margin:0 0 8px;padding:8px 12px;border-radius:6px;background:#fdecec;color:#c92933}`;
+.problem:empty{display:none}.problem{margin:0 0 8px;padding:8px 12px;border-radius:6px;background:#fdecec;color:#c92933}`;
 
 export const pageStyle = (isDark: boolean) => `:root{${isDark ? DARK : LIGHT}}${STYLE}`;
 
-/** The window around the page is as high as its text. Figures come by themselves, and never under a press. */
-export const PAGE_SCRIPT = `const tell=(name,...args)=>parent.postMessage({qvWebView:name,args},'*');
-const fit=()=>tell('setWindowStyle',{width:'480px',height:Math.min(480,Math.max(160,document.body.scrollHeight))+'px'});fit();
-addEventListener('keydown',({key})=>{if(key==='Escape')tell('close')});
-setInterval(async()=>{try{const answer=await fetch(location.href);if(!answer.ok)return;
-const next=new DOMParser().parseFromString(await answer.text(),'text/html').querySelector('main'),main=document.querySelector('main');
-if(next.innerHTML===main.innerHTML||main.querySelector(':active'))return;const{id}=document.activeElement;main.innerHTML=next.innerHTML;fit();if(id)document.getElementById(id)?.focus()}catch{}},1500)`;
+/**
+ * The window around the page is as high as its text. Figures come by themselves, and never under a press; a press
+ * that the server doesn't hear is told.
+ */
+export const PAGE_SCRIPT = `const tell = (name, ...args) => parent.postMessage({ qvWebView: name, args }, '*');
+const problem = document.querySelector('.problem'), main = document.querySelector('main');
+function fit() {
+  const height = Math.min(480, Math.max(160, document.body.scrollHeight));
+  tell('setWindowStyle', { width: '480px', height: height + 'px' });
+}
+async function ask(options) {
+  const answer = await fetch(location.href, options);
+  if (!answer.ok) throw new Error(answer.status);
+  return new DOMParser().parseFromString(await answer.text(), 'text/html');
+}
+function show(page) {
+  const next = page.querySelector('main').innerHTML;
+  if (next === main.innerHTML) return;
+  const { id } = document.activeElement;
+  main.innerHTML = next;
+  if (id) document.getElementById(id)?.focus();
+  fit();
+}
+addEventListener('submit', async (event) => {
+  event.preventDefault();
+  const { target, submitter } = event;
+  const body = new URLSearchParams(new FormData(target, submitter));
+  submitter.disabled = true;
+  try {
+    const page = await ask({ method: 'POST', body });
+    problem.textContent = page.querySelector('.problem').textContent;
+    show(page);
+  } catch {
+    problem.textContent = problem.dataset.lost;
+  }
+  submitter.disabled = false;
+  fit();
+});
+addEventListener('keydown', ({ key }) => key === 'Escape' && tell('close'));
+setInterval(() => main.querySelector(':active, :disabled') || ask().then(show, () => {}), 1500);
+fit();`;
 
 /** Of all that are prepared, or of the one that a message has led to. */
 export interface ShownForm {
@@ -53,6 +87,7 @@ export function toolPage(
   forms: ShownForm[],
   viewers: Record<string, Viewer>,
   isEnglish: boolean,
+  problem: string,
 ): { title: string; body: string } {
   const say = (words: Words) => words[isEnglish ? 1 : 0];
   const yuan = (fen: number) => `￥${(fen / 100).toFixed(2)}`;
@@ -105,5 +140,7 @@ export function toolPage(
     (shown) =>
       `<li><header><div><h2>${escapeMarkup(shown.form.form_title)}</h2><small>${stateOf(shown)}</small></div>${buttonOf(shown)}</header>${figuresOf(shown)}</li>`,
   );
-  return { title: say(TITLES[kind]), body: `<main><ul>${rows.join('')}</ul></main>` };
+  const lost = say(['网络异常，请重试', 'The server cannot be reached. Please try again.']);
+  const notice = `<p class="problem" role="alert" data-lost="${lost}">${escapeMarkup(problem)}</p>`;
+  return { title: say(TITLES[kind]), body: `${notice}<main><ul>${rows.join('')}</ul></main>` };
 }

@@ -1,6 +1,6 @@
 import { Refusal, type CloudServices, type RawHandler, type Routes } from '../../../contract';
 import { readBody } from '../../../http/body';
-import { escapeMarkup, sendPage } from '../../../http/page';
+import { sendPage } from '../../../http/page';
 import { find } from '../../../world/find';
 import type { Live, Person } from '../../../world/model';
 import { newToken } from '../../../world/world';
@@ -80,9 +80,9 @@ export function createToolPages({ world, origin }: CloudServices, studios: Studi
     const shown = tool.forms
       .filter(({ form_id }) => !wanted || form_id === wanted)
       .map((form) => ({ form, sent: find(live.studio?.forms ?? {}, form.form_id) }));
-    const { title, body } = toolPage(tool, shown, live.studio?.viewers ?? {}, isEnglish);
-    const notice = problem && `<p class="problem" role="alert">${escapeMarkup(problem)}</p>`;
-    sendPage(response, title, `${notice}${body}<script>${PAGE_SCRIPT}</script>`, pageStyle(isDark));
+    const viewers = live.studio?.viewers ?? {};
+    const { title, body } = toolPage(tool, shown, viewers, isEnglish, problem);
+    sendPage(response, title, `${body}<script>${PAGE_SCRIPT}</script>`, pageStyle(isDark));
     return true;
   };
 
