@@ -93,6 +93,7 @@ test('the older half of the live messages makes room, but not while somebody rea
   chat.addBefore(some(0, 300, false));
   chat.add(some(300, 1000, true));
   expect(chat.rows).toHaveLength(1300);
+  const answered = (chat.replyTo = chat.rows[301]);
   chat.isReading = true;
   chat.add(some(1300, 1, true));
   expect(chat.rows).toHaveLength(1301);
@@ -100,6 +101,7 @@ test('the older half of the live messages makes room, but not while somebody rea
   chat.add(some(1301, 1, true));
   expect(chat.rows).toHaveLength(801);
   expect([chat.rows[299]?.id, chat.rows[300]?.id, chat.rows.at(-1)?.id]).toEqual(['c299', 'c801', 'c1301']);
+  expect(chat.replyTo).toBe(answered);
   // What has gone can come back with a page of the history.
   chat.renew([...some(299, 1, false), ...some(800, 1, false)], new Set());
   expect(chat.rows[300]?.id).toBe('c800');

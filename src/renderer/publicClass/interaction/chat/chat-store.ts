@@ -40,11 +40,14 @@ export const useChatStore = defineStore('liveChat', () => {
     rows.value = shallowReactive(list);
   }
 
-  function drop(list: ChatRow[], from: number, count = 1): void {
-    for (const { id } of list.splice(from, count)) {
-      byId.delete(id);
-      if (replyTo.value?.id === id) replyTo.value = undefined;
-    }
+  function drop(list: ChatRow[], from: number, count: number): void {
+    for (const { id } of list.splice(from, count)) byId.delete(id);
+  }
+
+  /** It was taken back: nobody answers it any more. One that only makes room can still be answered. */
+  function removeFrom(list: ChatRow[], row: ChatRow): void {
+    drop(list, list.indexOf(row), 1);
+    if (replyTo.value?.id === row.id) replyTo.value = undefined;
   }
 
   /** The older half of what has come live goes; history that somebody has opened stays. */
@@ -87,7 +90,7 @@ export const useChatStore = defineStore('liveChat', () => {
           0,
           list.findIndex(({ id }) => ids.has(id)),
         );
-        for (const row of list.slice(first).filter(isGone)) drop(list, list.indexOf(row));
+        for (const row of list.slice(first).filter(isGone)) removeFrom(list, row);
         let place = first - 1;
         for (const row of stored) {
           if (byId.has(row.id)) place = list.findIndex(({ id }) => id === row.id);
@@ -102,7 +105,7 @@ export const useChatStore = defineStore('liveChat', () => {
     },
     remove(id: string): void {
       const row = byId.get(id);
-      if (row) change((list) => drop(list, list.indexOf(row)));
+      if (row) change((list) => removeFrom(list, row));
     },
   };
 });
