@@ -70,7 +70,7 @@ export function seedStudio(context: StudioContext): Studio {
 function teacherTalk(context: StudioContext): ChatRecord[] {
   const { now, origin, sample } = context;
   const photo = [1, 2, 3].map(() => ({ DownUrl: sample('board.jpg') }));
-  const handout = { file_id: 'l_demo1', file_size: 195, file_name: '一元一次方程讲义.pdf', file_type: 1 };
+  const handout = { file_id: 'l_demo1', file_size: 0.195, file_name: '一元一次方程讲义.pdf', file_type: 1 };
   const film = { post_url: '', video_id: 'l_demo7', video_url: sample('lesson.mp4') };
   const question = plainRecord(context, 45, now - 40 * MINUTE, '打折题里的“原价”是设成 x 吗？');
   const records: Partial<ChatRecord>[] = [

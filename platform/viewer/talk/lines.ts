@@ -18,6 +18,8 @@ export interface Line {
   quote?: { name: string; text: string };
 }
 
+const WRITTEN_KINDS: readonly number[] = [ChatKind.text, ChatKind.tip, ChatKind.position];
+
 const asText = (value: unknown) => (typeof value === 'string' ? value : '');
 const asRecord = (value: unknown) =>
   (typeof value === 'object' && value !== null ? value : {}) as Record<string, any>;
@@ -53,7 +55,7 @@ export function lineOf(record: Partial<LiveChatRecord & KeptRecord>): Line | und
     avatar: asText(record.wx_avatar),
     isTeacher: record.user_type === 1,
     isQuestion: record.type === 1 || record.type === 2,
-    text: content_type === ChatKind.text || content_type === ChatKind.tip ? asText(content) : '',
+    text: WRITTEN_KINDS.includes(content_type) ? asText(content) : '',
     picture: content_type === ChatKind.picture ? pictureOf(content) : undefined,
     more,
     quote: src_nick_name
