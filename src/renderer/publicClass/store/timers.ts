@@ -96,9 +96,5 @@ export const useTimersModule = defineStore('timersModule', {
       this.removeTimer(timer.uid);
       this.addTimer(timer);
     },
-    /** All but those of the given users. */
-    clearTimer(kept: string[]) {
-      for (const uid of Object.keys(this.timers)) if (!kept.includes(uid)) this.removeTimer(uid);
-    },
   },
 });

@@ -103,6 +103,9 @@ export class Teacher extends Person {
       this.tell('tries again to enter');
       void page.home.retry();
     }
+    const { room, teachers } = page.stores;
+    if (room.isRoundTable && room.isHost && !teachers.onStage)
+      void page.services.stage.join().catch(this.tell);
     page.tools()?.sendFailedAgain();
   }
 }

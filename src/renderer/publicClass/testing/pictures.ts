@@ -34,6 +34,13 @@ function wrongRole(isLive: boolean, hasStarted: boolean, isOnAir: boolean): stri
   return hasStarted && isOnAir && !isLive ? 'doesn’t know that the live runs' : '';
 }
 
+/** The host of a round table is on stage, and no question outlives its time. */
+const waitsAtTable = ({ room, teachers }: TeacherPage['stores']) => [
+  ...(room.isRoundTable && room.isHost && !teachers.onStage ? ['the host, for his place'] : []),
+  ...teachers.applyUsers.map(({ nickName }) => nickName),
+  ...(teachers.invitation ? ['the host, for an answer'] : []),
+];
+
 /** The live as the server keeps it, in the words of one teacher. */
 export function pictureForTeacher(
   live: Live & { studio: Studio },
@@ -50,6 +57,7 @@ export function pictureForTeacher(
   return {
     onAir: push.state ? push.user_id : '',
     presents: '',
+    waits: [],
     stage: onStage(list),
     own: stage[userId] ? `${stage[userId].camera_on} ${stage[userId].mic_on}` : '',
     documents: slides.map(({ file_id }) => file_id),
@@ -82,6 +90,7 @@ export function pictureOfTeacher(
   return {
     onAir: room.streamPushing ? roomInfo.main_user_id : '',
     presents: wrongRole(live.inClass, room.theirLive, studio.push.user_id === userId),
+    waits: waitsAtTable(stores),
     stage: onStage(teachers.onlineUsers),
     own: isOnStage ? `${Number(bar.iscameraOn)} ${Number(bar.micOn)}` : '',
     documents: live.coursewareUsingIds,

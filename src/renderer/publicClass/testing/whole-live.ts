@@ -79,6 +79,10 @@ export class WholeLive {
       new Teacher('host’s laptop', 'u_t1', laptop, live),
       new Teacher('teacher', 'u_t2', teacher, live),
     ];
+    if (liveId === LIVES.table) {
+      const { token } = await login(13800000004);
+      live.teachers.push(new Teacher('teacher2', 'u_t3', token, live));
+    }
     live.viewers = [new Viewer('viewer', 'u_s1', viewer, live), new Viewer('viewer2', 'u_s2', viewer2, live)];
     const { materials } = platform.cloud.services.world.data;
     const handout = Object.values(materials).find(({ live_id }) => live_id === LIVES.presenter)!;

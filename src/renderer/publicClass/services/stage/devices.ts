@@ -18,6 +18,8 @@ interface Neighbours {
 /** Cameras and microphones of the stage: the own ones, and what teachers ask of each other and of students. */
 export class LiveStageDevices implements StageDevices {
   private readonly turns = new Turns();
+  /** The server has refused to take the last state. */
+  private isUntold = false;
 
   constructor(
     private readonly services: Neighbours,
@@ -49,6 +51,11 @@ export class LiveStageDevices implements StageDevices {
     this.setCamera(Number(camera_on) === 1);
   }
 
+  /** Otherwise somebody would believe to be heard. */
+  tellAgain(): void {
+    if (this.isUntold) void this.report();
+  }
+
   /** The picture that viewers get has a place for the camera as long as it is on. */
   private setCamera(isOn: boolean): boolean {
     const bar = useStatusBarModule();
@@ -59,7 +66,7 @@ export class LiveStageDevices implements StageDevices {
   }
 
   /** The server hears of the latest state, however often it changes while the network is slow or gone. */
-  private async report(): Promise<boolean> {
+  private async report(): Promise<void> {
     const { room } = this.services;
     const bar = useStatusBarModule();
     try {
@@ -70,11 +77,12 @@ export class LiveStageDevices implements StageDevices {
         ),
       );
     } catch {
-      toast.warning(stageText('devicesNotTold'));
-      return false;
+      if (!this.isUntold) toast.warning(stageText('devicesNotTold'));
+      this.isUntold = true;
+      return;
     }
+    this.isUntold = false;
     this.tellOthers();
-    return true;
   }
 
   private tellOthers(): void {

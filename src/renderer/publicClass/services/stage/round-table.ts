@@ -6,7 +6,6 @@ import { SETTLED_MS } from '../../constants/times';
 import type { OnlineUser } from '../../records';
 import {
   isOwn,
-  ownUserId,
   useMeetingListModule,
   useMulTeachersModule,
   usePublicClassStore,
@@ -45,8 +44,9 @@ export function followTeachers(stage: Stage, im: ImService): void {
       const left = before.filter(isOnStage).filter(nobodyOf(now.filter(isOnStage)));
       for (const { user_id } of left) useTimersModule().stopLinkTimer(user_id);
       for (const user of came) beginLink(stage, user);
-      useTimersModule().clearTimer([...now.map(({ user_id }) => user_id), ownUserId()]);
+      for (const user of before.filter(nobodyOf(now))) if (!isMe(user)) stage.host.forget(user.user_id);
       // The first list is no news, but may hold a place from before this client began.
+      stage.devices.tellAgain();
       if (before.length === 0) came.filter(isMe).forEach((me) => stage.devices.adopt(me));
       else if (room.isRoundTable) tellNews(now, before, came);
     },
@@ -95,16 +95,17 @@ function welcome(): void {
   );
 }
 
-/** The host is on stage from the beginning, once his devices are chosen. */
+/** The host is on stage as long as he is in the room, once his devices are chosen. */
 function bringHost(stage: Stage): void {
   const room = useRoomModule();
   const bar = useStatusBarModule();
   const teachers = useMulTeachersModule();
-  const isReady = () =>
-    room.isRoundTable && room.isHost && teachers.isReadyOnlineList && bar.defaultDeviceTestEnd;
-  const stop = watch(isReady, (isNow) => {
-    if (!isNow) return;
-    stop();
-    stage.join().catch((error) => toast.error(failureText(error, t('l_failConnect'))));
+  const isMissing = () =>
+    room.isRoundTable &&
+    room.isHost &&
+    bar.defaultDeviceTestEnd &&
+    teachers.getOnlineUsers.some((user) => isMe(user) && !isOnStage(user));
+  watch(isMissing, (isNow) => {
+    if (isNow) stage.join().catch((error) => toast.error(failureText(error, t('l_failConnect'))));
   });
 }

@@ -71,9 +71,13 @@ export class LiveStageStudents implements StageStudents {
 
   private polling: ReturnType<typeof setInterval> | undefined;
 
+  /** What no message has told, or a failed look has missed. */
   private poll(): void {
     void this.refresh();
-    this.polling ??= setInterval(() => void this.refresh(), CONNECTIONS_POLL_MS);
+    this.polling ??= setInterval(() => {
+      void this.refresh();
+      void this.refreshStage();
+    }, CONNECTIONS_POLL_MS);
   }
 
   async refresh(): Promise<void> {
