@@ -16,8 +16,11 @@ export function questionRoutes({ world }: CloudServices, access: Access): Routes
   return {
     'course/qv.big_class.lesson_question.start': (request) => {
       const { room } = access.staff(request);
+      const question_id = request.text('question_id');
+      // Asked again after a lost answer: the students' answers since then stay.
+      if (room.question?.question_id === question_id) return {};
       room.question = {
-        question_id: request.text('question_id'),
+        question_id,
         question_type: request.number('question_type'),
         question_item: texts(request, 'question_item'),
         right_answer: texts(request, 'right_answer'),

@@ -9,6 +9,7 @@ import { useRightSends } from '../orders/use-right-sends';
 import { useClassroom } from '../page';
 import { useVideoLock } from '../views/board/video/use-video-lock';
 import { useSendToasts } from '../views/room/use-send-toasts';
+import { useLeftOrders } from './members/use-left-orders';
 import { useMemberArrival } from './members/use-member-arrival';
 import { useMemberRequests } from './members/use-member-requests';
 import { usePushStreamTip } from './members/use-push-stream-tip';
@@ -31,7 +32,7 @@ export function useLivingRoom(entered: Promise<void>, { autoStopScreenShare, fol
   const tools = useToolsModule();
   /** The video that was pressed or moved last stands above the others. */
   const topId = ref('');
-  /** How often this client has entered the room. */
+  /** How often this client has entered the room, or must ask as if it had. */
   const entries = ref(0);
 
   const _setPushStreamTip = usePushStreamTip();
@@ -45,7 +46,12 @@ export function useLivingRoom(entered: Promise<void>, { autoStopScreenShare, fol
   useMemberOrders({ onMoved: (userId) => (topId.value = userId) });
   useMissedOrders();
   useMemberRequests();
-  const { restoreAll } = useToolRestore({ onSharing: endOwnLead });
+  const { restoreAll, restoreTools } = useToolRestore({ onSharing: endOwnLead });
+  useLeftOrders(() => {
+    void services.user.getOperateAuthUserList();
+    entries.value += 1;
+    restoreTools();
+  });
   useMemberArrival({
     onArrival: _setPushStreamTip,
     onDeparture: followDeparture,

@@ -1,25 +1,15 @@
 import type { Flag } from '@common/records';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants/im-messages';
-import {
-  toDragText,
-  useAuthModule,
-  useClassGlobalModule,
-  useOperateAuthModule,
-  type UserListAnswer,
-} from '@classroom/store';
+import { toDragText, useAuthModule, useClassGlobalModule, useOperateAuthModule } from '@classroom/store';
 import { isStudentMember, isTeacherMember } from '@classroom/store/members';
-import type { BoardPlacement, DropTarget, OnBoardMode } from '@classroom/constants';
+import type { BoardPlacement, DropTarget } from '@classroom/constants';
 import { failureText, untilAnswered } from '@foundation/http';
 import { toast } from '@foundation/ui/toast/toast';
-import {
-  isMember,
-  podiumRoleOf,
-  tellRoom,
-  turnsOf,
-  type Member,
-  type PodiumServices,
-} from './podium-services';
+import { tellRoom } from '../services/messages/tell-room';
+import { agreementOf } from './agreement';
+import { isMember, podiumRoleOf, turnsOf, type Member, type PodiumServices } from './podium-services';
 import type { useRights } from './rights';
+import { storedPlace } from './stored-place';
 
 export interface BoardChange {
   userInfo: Member;
@@ -33,15 +23,8 @@ const isOnBoard = (userId: string) => useClassGlobalModule().getNewOnBoardIdsLis
 const isOnPodium = (member: Member) =>
   isTeacherMember(member) || useClassGlobalModule().onPlatformUserIdList.includes(member.user_id);
 
-/** Where the server has the member's video; undefined: in the strip. */
-export function storedPlace(list: UserListAnswer, userId: string): BoardPlacement | undefined {
-  if (!Object.values(list.board_user_ids).includes(userId)) return undefined;
-  const { on_board_mode: mode, drag_data: dragData } = list.on_board_detail[userId] ?? {};
-  return { mode: Number(mode ?? 0) as OnBoardMode, dragData };
-}
-
 /** Undefined: back into the strip. */
-export function place(userId: string, onBoardDetail: BoardPlacement | undefined): void {
+function place(userId: string, onBoardDetail: BoardPlacement | undefined): void {
   const { addOnBoardId, removeOnBoardId } = useOperateAuthModule();
   if (onBoardDetail) addOnBoardId({ userId, onBoardDetail });
   else removeOnBoardId(userId);
@@ -79,7 +62,7 @@ export function useBoardPlaces(
     const role = podiumRoleOf(userInfo);
     const store = () =>
       courseManage.updatePodiumList(userId, role, flag, mode, toDragText(dragData), dragAction);
-    const hasMoved = await turnsOf(services).take(`board ${userId}`, async (isLatest) => {
+    const move = async (isLatest: () => boolean) => {
       // Who is taken off the podium meanwhile leaves the board as well.
       const isWanted = () => isLatest() && isOnBoard(userId) === Boolean(flag);
       try {
@@ -103,7 +86,10 @@ export function useBoardPlaces(
         data: { userInfo: moved, flag, onBoardDetail },
       });
       return true;
-    });
+    };
+    const hasMoved = await turnsOf(services).take(`board ${userId}`, (isLatest) =>
+      agreementOf(services).during('on_board', userId, () => move(isLatest)),
+    );
     return hasMoved ?? true;
   }
 

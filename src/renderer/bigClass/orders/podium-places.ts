@@ -13,10 +13,11 @@ import { findMember, isAssistantMember } from '@classroom/store/members';
 import { carryOut, failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui/toast/toast';
+import { tellRoom } from '../services/messages/tell-room';
+import { agreementOf } from './agreement';
 import {
   isMember,
   podiumRoleOf,
-  tellRoom,
   tellSilence,
   turnsOf,
   type Member,
@@ -73,7 +74,10 @@ export function usePodiumPlaces(services: PodiumServices) {
       toast.error(podiumText('notBeforeClass'));
       return false;
     }
-    const hasMoved = await turnsOf(services).take(`podium ${userInfo.user_id}`, () => move(userInfo, flag));
+    const { user_id: userId } = userInfo;
+    const hasMoved = await turnsOf(services).take(`podium ${userId}`, () =>
+      agreementOf(services).during('on_platform', userId, () => move(userInfo, flag)),
+    );
     return hasMoved ?? false;
   }
 

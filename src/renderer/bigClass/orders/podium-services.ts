@@ -1,12 +1,14 @@
 import type { MemberRecord } from '@common/records';
-import type { ClassMessage } from '@classroom/constants';
 import { isAssistantMember } from '@classroom/store/members';
 import { failureText } from '@foundation/http';
 import { toast } from '@foundation/ui/toast/toast';
 import { Turns } from '@foundation/utilities/turns';
 import type { ClassroomPage } from '../page';
 
-export type PodiumServices = Pick<ClassroomPage['services'], 'courseManage' | 'quorvoMsg' | 'quorvoTrtc'>;
+export type PodiumServices = Pick<
+  ClassroomPage['services'],
+  'courseManage' | 'quorvoMsg' | 'quorvoTrtc' | 'user'
+>;
 
 export type Member = Readonly<MemberRecord>;
 
@@ -22,18 +24,6 @@ export function turnsOf({ courseManage }: Pick<PodiumServices, 'courseManage'>):
   const own = turns.get(courseManage) ?? new Turns();
   turns.set(courseManage, own);
   return own;
-}
-
-const TELL_AGAIN_MS = 3000;
-
-/** The server has done it, so the room must hear of it, be it late. */
-export async function tellRoom(
-  { courseManage }: Pick<PodiumServices, 'courseManage'>,
-  message: ClassMessage,
-): Promise<void> {
-  while (!(await courseManage.sendLessonParamsByIm(message))) {
-    await new Promise((resolve) => setTimeout(resolve, TELL_AGAIN_MS));
-  }
 }
 
 /** An order whose answer was lost goes on by itself; until then the user knows why nothing is seen. */

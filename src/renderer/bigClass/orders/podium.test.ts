@@ -1,4 +1,3 @@
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Flag, MemberRecord } from '@common/records';
 import {
@@ -9,50 +8,46 @@ import {
   useUsersModule,
 } from '@classroom/store';
 import { FailureCodes, HttpFailure } from '@foundation/http';
-import { installFakeShell } from '@foundation/testing/fake-shell';
 import { toast } from '@foundation/ui/toast/toast';
+import { listOf, member as listed, openClass, type FakeMessages } from '../testing/open-class';
 import { usePodium } from './podium';
 
 vi.mock('@foundation/ui/toast/toast', () => ({ toast: { error: vi.fn(), warning: vi.fn() } }));
 
-/** What was said to the room; nothing gets out without a connection. */
-let sent: { type: number; data: any }[];
-let isConnected: boolean;
-const say = (message: (typeof sent)[number]) => void sent.push(message);
-
 const refusal = { msg: 'Not now' };
-let courseManage: Record<string, ReturnType<typeof vi.fn>>;
+let courseManage: ReturnType<typeof createCommands>;
 let podium: ReturnType<typeof usePodium>;
 
+let messages: FakeMessages;
+/** What was said to the room. */
+const sent = () => messages.sent;
+
 const member = (user_id: string, fields: Partial<MemberRecord> = {}) =>
-  ({ user_id, role: 1, is_assistant: 0, is_online: 1, is_forbid_microphone: 1, ...fields }) as MemberRecord;
+  listed(user_id, { is_forbid_microphone: 1, ...fields });
 
 function fillPodium(places: number, ids: string[]): void {
   useRootStore().commit('setPlatformNum', places);
   ids.forEach((id) => useOperateAuthModule().addOnPlatformId(id));
 }
 
+const createCommands = () => ({
+  getPlatformNumber: vi.fn(),
+  updatePlatformState: vi.fn().mockResolvedValue({}),
+  updatePlatformStateForOneVsOne: vi.fn().mockResolvedValue({}),
+  checkMicOrCameraAuth: vi.fn().mockResolvedValue({ operation_flag: 0, ...refusal }),
+  updatePodiumList: vi.fn().mockResolvedValue({}),
+  getUserList: vi.fn().mockResolvedValue(listOf([])),
+});
+
 beforeEach(() => {
-  installFakeShell();
-  setActivePinia(createPinia());
   vi.clearAllMocks();
-  courseManage = {
-    getPlatformNumber: vi.fn(),
-    updatePlatformState: vi.fn().mockResolvedValue({}),
-    updatePlatformStateForOneVsOne: vi.fn().mockResolvedValue({}),
-    checkMicOrCameraAuth: vi.fn().mockResolvedValue({ operation_flag: 0, ...refusal }),
-    updatePodiumList: vi.fn().mockResolvedValue({}),
-    getUserList: vi.fn(),
-    sendLessonParamsByIm: vi.fn(async (message) => (say(message), isConnected)),
-  };
-  [sent, isConnected] = [[], true];
-  const quorvoTrtc = { stopRemoteView: vi.fn() };
-  podium = usePodium({ courseManage, quorvoMsg: { sentCustomMsg: say }, quorvoTrtc } as never);
+  courseManage = createCommands();
+  const room = openClass({ lessonState: 1, services: { courseManage, quorvoTrtc: { stopRemoteView() {} } } });
+  messages = room.messages;
+  podium = usePodium(room.services as never);
 
   const members = [member('s1'), member('s2'), member('a1', { is_assistant: 1 })];
   for (const one of members) useOperateAuthModule().addNewUser(one);
-  usePersonalInfoModule().initUserInfo({ user_id: 'teacher', role: 0 });
-  useRootStore().commit('setLessonState', 1);
 });
 
 afterEach(() => void vi.useRealTimers());
@@ -77,7 +72,7 @@ test.each([
   expect(onPodium()).toEqual(row.after);
   expect(isDone).toBe(!row.toast);
   expect(vi.mocked(toast.error).mock.calls).toEqual(row.toast ? [[row.toast]] : []);
-  if (row.toast) expect(sent).toEqual([]);
+  if (row.toast) expect(sent()).toEqual([]);
 });
 
 test('a newcomer may talk when all may, and a refusal leaves everybody where they are', async () => {
@@ -85,7 +80,7 @@ test('a newcomer may talk when all may, and a refusal leaves everybody where the
   await podium._changePodiumStatus(useUsersModule().users.s1, 1);
   expect(useUsersModule().users.s1).toMatchObject({ on_platform: 1, is_forbid_microphone: 0 });
 
-  courseManage.updatePlatformState!.mockRejectedValue(refusal);
+  courseManage.updatePlatformState.mockRejectedValue(refusal);
   expect(await podium._changePodiumStatus(useUsersModule().users.s1, 0)).toBe(false);
   expect(onPodium()).toEqual(['s1']);
   expect(toast.error).toHaveBeenCalledWith('Not now');
@@ -94,15 +89,15 @@ test('a newcomer may talk when all may, and a refusal leaves everybody where the
 test('the class hears of a move as soon as messages get out again', async () => {
   vi.useFakeTimers();
   fillPodium(1, ['s1']);
-  isConnected = false;
+  messages.outcome = 'Fail';
   const move = podium._changePodiumStatus(useUsersModule().users.s2, 1);
   await vi.advanceTimersByTimeAsync(0);
   expect(onPodium()).toEqual(['s1']);
-  isConnected = true;
+  messages.outcome = 'Success';
   await vi.advanceTimersByTimeAsync(3000);
   expect(await move).toBe(true);
   expect(onPodium()).toEqual(['s2']);
-  expect(sent.map(({ data }) => [data.userInfo.user_id, data.flag])).toEqual([
+  expect(sent().map(({ data }) => [data.userInfo.user_id, data.flag])).toEqual([
     ['s1', 0],
     ['s1', 0],
     ['s2', 1],
@@ -115,11 +110,11 @@ test.each([
 ])('a lost answer: the server %s, and so everybody sees it', async (_what, platform_user_ids, hasMoved) => {
   fillPodium(6, []);
   const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
-  courseManage.updatePlatformState!.mockRejectedValue(silence);
-  courseManage.getUserList!.mockResolvedValue({ platform_user_ids });
+  courseManage.updatePlatformState.mockRejectedValue(silence);
+  courseManage.getUserList.mockResolvedValue({ platform_user_ids });
   expect(await podium._changePodiumStatus(useUsersModule().users.s1, 1)).toBe(hasMoved);
   expect(onPodium()).toEqual(platform_user_ids);
-  expect(sent).toHaveLength(hasMoved ? 1 : 0);
+  expect(sent()).toHaveLength(hasMoved ? 1 : 0);
   expect(toast.warning).toHaveBeenCalledOnce();
 });
 
@@ -128,7 +123,7 @@ test('who is pressed twice moves once', async () => {
   const press = (flag: Flag) => podium._changePodiumStatus(useUsersModule().users.s1, flag);
   expect(await Promise.all([press(1), press(1)])).toEqual([true, true]);
   expect([await press(0), await press(0)]).toEqual([true, true]);
-  expect(sent.map(({ data }) => data.flag)).toEqual([1, 0]);
+  expect(sent().map(({ data }) => data.flag)).toEqual([1, 0]);
   expect(toast.error).not.toHaveBeenCalled();
 });
 
@@ -136,7 +131,7 @@ test('an assistant gives the microphone only with the leave of the server', asyn
   await podium._changeVoiceAuth(member('s1'), 0);
   usePersonalInfoModule().commit('initRole', 2);
   await podium._changeVoiceAuth(member('s2'), 0);
-  expect(sent.map(({ data }) => data.userInfo.user_id)).toEqual(['s1']);
+  expect(sent().map(({ data }) => data.userInfo.user_id)).toEqual(['s1']);
   expect(courseManage.checkMicOrCameraAuth).toHaveBeenCalledWith('s2', 1, 1, 1);
 });
 
@@ -156,7 +151,7 @@ test.each<[string, MemberRecord, string[]]>([
   };
   useOperateAuthModule().addOnBoardId({ userId: 's2', onBoardDetail: { mode: 1 } });
   expect(await podium._changeOnBoardStatus(change)).toBe(true);
-  const said = sent.map(({ data }) => `${data.stateType ?? 'board'} ${data.flag}`);
+  const said = sent().map(({ data }) => `${data.stateType ?? 'board'} ${data.flag}`);
   expect(said).toEqual(expected);
 });
 
@@ -165,11 +160,11 @@ test('a refused board change puts the video back where it was', async () => {
     userId: 's1',
     onBoardDetail: { mode: 1, dragData: '{"left":"1%"}' },
   });
-  courseManage.updatePodiumList!.mockRejectedValue(refusal);
+  courseManage.updatePodiumList.mockRejectedValue(refusal);
   const on_board_detail = { s1: { on_board_mode: 1, drag_data: '{"left":"1%"}' } };
-  courseManage.getUserList!.mockResolvedValue({ board_user_ids: ['s1'], on_board_detail });
+  courseManage.getUserList.mockResolvedValue({ board_user_ids: ['s1'], on_board_detail });
   expect(await podium._changeOnBoardStatus({ userInfo: member('s1'), flag: 0 })).toBe(false);
   expect(await podium._changeOnBoardStatus({ userInfo: member('s2'), flag: 1 })).toBe(false);
   expect(useClassGlobalModule().onBoardDetail).toEqual({ s1: { mode: 1, dragData: '{"left":"1%"}' } });
-  expect(sent).toEqual([]);
+  expect(sent()).toEqual([]);
 });

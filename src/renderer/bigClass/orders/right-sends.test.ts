@@ -5,7 +5,9 @@ import { useAuthModule, useOperateAuthModule, useRootStore, useUsersModule } fro
 import type { Flag, MemberRecord } from '@common/records';
 import { FailureCodes, HttpFailure } from '@foundation/http';
 import { toast } from '@foundation/ui/toast/toast';
-import { member, openClass } from '../testing/open-class';
+import { listOf, member, openClass } from '../testing/open-class';
+import { useBoardAuth } from './use-board-auth';
+import { useMemberOrders } from './use-member-orders';
 import { useRightSends } from './use-right-sends';
 
 const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
@@ -34,7 +36,7 @@ function enterClass() {
           if (userId) stored[userId as 'a'] = flag;
           else Object.assign(stored, { all: flag, a: flag, b: flag });
         },
-        getUserList: async () => ({ user_data: { a: listed('a'), b: listed('b') } as never }),
+        getUserList: async () => listOf([listed('a'), listed('b')]),
       },
       user: { getEntryInfo: async () => ({ self: { global_forbid_microphone: stored.all } as never }) },
     },
@@ -42,7 +44,11 @@ function enterClass() {
   useRootStore().commit('setLessonState', 1);
   for (const id of ['a', 'b'] as const) useOperateAuthModule().addNewUser(listed(id));
   const onStored = vi.fn();
-  room.enter(() => useRightSends({ onStored }));
+  room.enter(() => {
+    useBoardAuth();
+    useRightSends({ onStored });
+    useMemberOrders({ onMoved() {} });
+  });
 
   const order = (who: string) => {
     const flag: Flag = who.startsWith('mute') ? 1 : 0;

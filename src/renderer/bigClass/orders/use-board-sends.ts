@@ -5,8 +5,8 @@ import { failureText, untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
-import { place, storedPlace } from './board-places';
-import { tellRoom } from './podium-services';
+import { agreementOf } from './agreement';
+import { EVERYBODY } from './room-words';
 
 /** What was said to the room about several videos on the board now holds here and is stored. */
 export function useBoardSends(): void {
@@ -22,25 +22,11 @@ export function useBoardSends(): void {
       courseManage.batchUpdatePodiumState(flag, userList, usePersonalInfoModule().selfIsStaff);
     const holds = () => userList.every(({ user_id }) => board.list.includes(user_id) === Boolean(flag));
     try {
-      await untilAnswered(save, holds);
+      await agreementOf(services).during('on_board', EVERYBODY, () => untilAnswered(save, holds));
       // Videos that leave the board to make room for something else do so without a notice.
       if (flag) toast.success(t('c_successfulOperation'));
     } catch (refusal) {
       toast.error(failureText(refusal));
-      await tellPlaces(userList);
-    }
-  }
-
-  /** The room has moved them already. */
-  async function tellPlaces(
-    userList: ClassMessages[typeof Kinds.BATCH_ON_BOARD_MSG]['userList'],
-  ): Promise<void> {
-    const list = await untilAnswered(() => courseManage.getUserList());
-    for (const userInfo of userList) {
-      const onBoardDetail = storedPlace(list, userInfo.user_id);
-      place(userInfo.user_id, onBoardDetail);
-      const data = { userInfo, flag: onBoardDetail ? 1 : 0, onBoardDetail: onBoardDetail ?? {} } as const;
-      await tellRoom(services, { type: Kinds.UPTO_ON_BOARD_MSG, data });
     }
   }
 
@@ -50,10 +36,7 @@ export function useBoardSends(): void {
         toast.success(t('c_successfulOperation'));
       }
     }),
-    quorvoMsg.on(
-      `sendCustomSuccess-${Kinds.BATCH_ON_BOARD_MSG}`,
-      ({ data }) => void changeSeveral(data).catch(() => {}),
-    ),
+    quorvoMsg.on(`sendCustomSuccess-${Kinds.BATCH_ON_BOARD_MSG}`, ({ data }) => void changeSeveral(data)),
   ];
   onScopeDispose(() => subscriptions.forEach((stop) => stop()));
 }

@@ -30,8 +30,7 @@ export function useMissedOrders(): void {
       if (flag === undefined || own === undefined || Boolean(flag) === Boolean(own)) continue;
       // The list may be older than the user's last press, so it never switches a device on.
       if (DEVICES.includes(type) && !flag) continue;
-      const message = { type, data: { userInfo: { ...userInfo }, stateType, flag } } as ClassMessage;
-      (quorvoMsg.emit as (event: string, message: ClassMessage) => void)(`getCustomMsg-${type}`, message);
+      quorvoMsg.hear({ type, data: { userInfo: { ...userInfo }, stateType, flag } } as ClassMessage);
     }
   }
   watch(() => ORDERS.map(({ stateType }) => listed()?.[stateType]), obey);

@@ -7,11 +7,13 @@ import {
   useRootStore,
   useUsersModule,
 } from '@classroom/store';
-import { findMember, isAssistantMember, isStudentMember } from '@classroom/store/members';
+import { findMember, isAssistantMember } from '@classroom/store/members';
 import type { Flag, MemberRecord } from '@common/records';
-import { failureText, untilAnswered } from '@foundation/http';
+import { failureText } from '@foundation/http';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
+import { agreementOf } from './agreement';
+import { EVERYBODY } from './room-words';
 import { storeOrders } from './stored-orders';
 
 type Member = Readonly<MemberRecord>;
@@ -25,20 +27,18 @@ const RIGHTS = {
 } as const;
 const KINDS = [Kinds.AUTH_CAMERA_MSG, Kinds.AUTH_MIC_MSG, Kinds.AUTH_BOARD_MSG] as const;
 const MIC_REPORT_MS = 300;
-const TELL_AGAIN_MS = 3000;
 
 const flagOf = ({ data }: RightMessage): Flag => (data.userInfo ? data.flag : data.all ? 0 : 1);
 
 /** What was said to the room about rights now holds here and is stored. */
 export function useRightSends({ onStored }: { onStored(message: RightMessage): void }): void {
   const { services } = useClassroom();
-  const { quorvoMsg, quorvoTrtc, courseManage, user } = services;
+  const { quorvoMsg, quorvoTrtc, courseManage } = services;
   const auth = useAuthModule();
   const self = usePersonalInfoModule();
   const root = useRootStore();
   const members = useOperateAuthModule();
-  /** Ids of messages that repeat the server's state to the room: they needn't be stored. */
-  const corrections = new Set<string>();
+  const agreement = agreementOf(services);
   let isGone = false;
 
   const isOwn = ({ user_id }: Member) => user_id === self.getSelfUserId;
@@ -118,56 +118,22 @@ export function useRightSends({ onStored }: { onStored(message: RightMessage): v
         save,
         holds,
         onStored,
-        repeat: correct,
-        async onRefused(message, refusal) {
-          toast.error(failureText(refusal));
-          await tellWhatHolds(message);
-        },
+        onRefused: (refusal) => toast.error(failureText(refusal)),
       }),
     ]),
   );
 
-  /* In the room, when it heard something else than the server holds */
-
-  function correct({ type, data }: RightMessage): void {
-    const sent = quorvoMsg.sentCustomMsg({ type, data } as RightMessage);
-    if (sent) corrections.add(sent.id);
-  }
-
-  async function tellWhatHolds({ type, data }: RightMessage): Promise<void> {
-    const isWanted = () => !isGone;
-    const stateType = RIGHTS[type];
-    const tellOf = (userInfo: Member) =>
-      correct({ type, data: { userInfo, stateType, flag: userInfo[stateType] } } as RightMessage);
-    const { user_data: listed } = await untilAnswered(() => courseManage.getUserList(), isWanted);
-    if (data.userInfo) {
-      const member = findMember(listed, data.userInfo.user_id);
-      // Nobody's own camera or microphone goes on by itself.
-      const wouldSwitchOn = member && isOwn(member) && !member[stateType] && self.userInfo[stateType];
-      if (member && !wouldSwitchOn) tellOf(member);
-      return;
-    }
-    const { self: own } = await untilAnswered(() => user.getEntryInfo(), isWanted);
-    const isBoard = type === Kinds.AUTH_BOARD_MSG;
-    const flag = isBoard ? own.global_forbid_board : own.global_forbid_microphone;
-    correct({ type, data: { all: !flag, stateType, flag } } as RightMessage);
-    Object.values(listed)
-      .filter((one) => isStudentMember(one) && Boolean(one[stateType]) !== Boolean(flag))
-      // Only members on the podium can speak; others get the general right when they come up.
-      .filter((one) => isBoard || one.on_platform)
-      .forEach(tellOf);
-  }
-
   const subscriptions = KINDS.flatMap((kind) => [
     quorvoMsg.on(`sendCustomSuccess-${kind}`, (message) => {
+      if (agreement.isCorrection(message.id)) return;
       apply(message);
-      if (!corrections.delete(message.id)) void stores[kind]!(message);
+      const { userInfo } = message.data;
+      void agreement.during(RIGHTS[kind], userInfo?.user_id ?? EVERYBODY, () => stores[kind]!(message));
     }),
-    quorvoMsg.on(`sendCustomFail-${kind}`, (message) => {
-      corrections.delete(message.id);
-      // Some may have heard it all the same.
-      setTimeout(() => void tellWhatHolds(message).catch(() => {}), TELL_AGAIN_MS);
-    }),
+    // Some may have heard it all the same.
+    quorvoMsg.on(`sendCustomFail-${kind}`, ({ data }) =>
+      agreement.doubt(RIGHTS[kind], data.userInfo?.user_id ?? EVERYBODY),
+    ),
   ]);
   onScopeDispose(() => {
     isGone = true;

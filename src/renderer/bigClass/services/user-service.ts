@@ -5,6 +5,7 @@ import {
   useOperateAuthModule,
   usePersonalInfoModule,
   useRootStore,
+  STORED_MS,
   useUsersModule,
   type UserListAnswer,
 } from '@classroom/store';
@@ -179,18 +180,27 @@ export class UserService {
   async getOperateAuthUserList(isFinal = false): Promise<boolean> {
     if (useRootStore().afterClass) return true;
     this.isFinalListDue ||= isFinal;
-    clearTimeout(this.nextList);
     try {
-      const list = await this.getUserList();
-      const { initUserList, initFinalUserList } = useOperateAuthModule();
-      (this.isFinalListDue ? initFinalUserList : initUserList)(list);
-      this.isFinalListDue = false;
+      this.showUserList(await this.getUserList());
       return true;
     } catch (error) {
       bigClassIpc.consoleLog(error, 'warn');
-      this.nextList = setTimeout(() => void this.getOperateAuthUserList(), ASK_AGAIN_MS);
+      this.askAgain(ASK_AGAIN_MS);
       return false;
     }
+  }
+
+  /** Where the list contradicts what the room has just heard, a later one decides. */
+  showUserList(list: UserListAnswer): void {
+    const { initUserList, initFinalUserList } = useOperateAuthModule();
+    clearTimeout(this.nextList);
+    if (!(this.isFinalListDue ? initFinalUserList : initUserList)(list)) this.askAgain(STORED_MS);
+    this.isFinalListDue = false;
+  }
+
+  private askAgain(delay: number): void {
+    clearTimeout(this.nextList);
+    this.nextList = setTimeout(() => void this.getOperateAuthUserList(), delay);
   }
 
   /** `rewardNum` is the new total. */

@@ -22,9 +22,12 @@ export function useMemberTools() {
   let timer: ReturnType<typeof useCountdown> | undefined;
   let randomSelect: ReturnType<typeof useRandomSelect> | undefined;
 
-  const Timer = defineComponent(() => {
-    timer = useCountdown();
-    return () => null;
+  const Timer = defineComponent({
+    props: { entries: { type: Number, required: true } },
+    setup(props) {
+      timer = useCountdown(() => props.entries);
+      return () => null;
+    },
   });
   const RandomSelect = defineComponent(() => {
     randomSelect = useRandomSelect();
@@ -50,7 +53,7 @@ export function useMemberTools() {
     press: (tool: ToolName) => presses[tool](),
     running,
     render: (entries: number) => [
-      entries > 0 ? h(Timer, { key: entries }) : null,
+      entries > 0 ? h(Timer, { entries }) : null,
       tools.randomSelect.isOpen ? h(RandomSelect) : null,
     ],
   };

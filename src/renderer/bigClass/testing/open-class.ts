@@ -1,7 +1,12 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { bigClassIpc } from '@classroom/bridge';
 import type { ClassMessage } from '@classroom/constants';
-import { usePersonalInfoModule, useRootStore } from '@classroom/store';
+import {
+  useOperateAuthModule,
+  usePersonalInfoModule,
+  useRootStore,
+  type UserListAnswer,
+} from '@classroom/store';
 import type { MemberRecord, RoleCode } from '@common/records';
 import {
   isOwnRoleStaff,
@@ -31,6 +36,19 @@ export const member = (user_id: string, fields: Partial<MemberRecord> = {}) =>
     ...fields,
   }) as MemberRecord;
 
+/** The members' list as the server gives it. */
+export function listOf(members: MemberRecord[]): UserListAnswer {
+  const idsOf = (isIn: (one: MemberRecord) => unknown) => members.filter(isIn).map(({ user_id }) => user_id);
+  return {
+    user_data: Object.fromEntries(members.map((one) => [one.user_id, one])),
+    online_user_ids: idsOf(({ is_online, role }) => is_online && role),
+    online_teacher_ids: idsOf(({ role }) => !role),
+    platform_user_ids: idsOf(({ on_platform, role }) => on_platform && role),
+    board_user_ids: idsOf(({ on_board }) => on_board),
+    on_board_detail: {},
+  };
+}
+
 type AnyEvents = Record<string, any[]>;
 type Sent = { type: number; data: any; userId?: string };
 
@@ -54,7 +72,11 @@ export class FakeMessages extends TinyEventEmitter<AnyEvents> {
 
   /** Another member's message arrives. */
   receive(type: number, data: object, userId = 'other'): void {
-    this.emit(`getCustomMsg-${type}`, { type, data, userId });
+    this.hear({ type, data, userId });
+  }
+
+  hear(message: Sent): void {
+    this.emit(`getCustomMsg-${message.type}`, message);
   }
 }
 
@@ -69,10 +91,12 @@ function usualServices() {
     }),
     quorvoBoard: undefined as unknown,
     courseManage: Object.assign(new TinyEventEmitter<AnyEvents>(), {
-      async sendLessonParamsByIm(message: ClassMessage) {
-        quorvoMsg.sentCustomMsg(message);
+      async sendLessonParamsByIm(message: ClassMessage, onSent?: (id: string) => void) {
+        const { id } = quorvoMsg.sentCustomMsg(message);
+        onSent?.(id);
         return quorvoMsg.outcome === 'Success';
       },
+      getUserList: async () => listOf([]),
     }),
     ToolService: {},
     learnReport: {},
@@ -87,6 +111,7 @@ function usualServices() {
       isStudentRole: () => isOwnRoleStudent(own().role),
       isSelf: (userId: string) => userId === own().getSelfUserId,
       getUserInfo: () => own().getUserInfo,
+      showUserList: (list: UserListAnswer) => void useOperateAuthModule().initUserList(list),
     },
   });
 }

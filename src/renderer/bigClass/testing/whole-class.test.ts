@@ -57,8 +57,6 @@ function happen(room: WholeClass, chance: Chance): string {
     return `${name} is cut off for ${ms} ms`;
   }
   function comeOrGo(member: Member) {
-    // An order that is still on its way ends with its window.
-    if (member.network?.isBusy) return undefined;
     if (member.page) member.leave();
     else member.enter();
     return `${member.name} ${member.page ? 'enters' : 'leaves'}`;

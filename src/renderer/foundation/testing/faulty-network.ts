@@ -25,7 +25,6 @@ export function anyFault(chance: Chance): Fault {
 export class FaultyNetwork {
   private isCut = false;
   private isClosed = false;
-  private requests = 0;
   private readonly sockets = new Set<NodeSocket>();
 
   constructor(
@@ -50,15 +49,7 @@ export class FaultyNetwork {
     for (const socket of this.sockets) socket.close(1001);
   }
 
-  /** A request is on its way, or its answer. */
-  get isBusy(): boolean {
-    return this.requests > 0;
-  }
-
-  fetch = (address: string | URL, init?: RequestInit): Promise<Response> => {
-    this.requests += 1;
-    return this.send(address, init).finally(() => (this.requests -= 1));
-  };
+  fetch = (address: string | URL, init?: RequestInit): Promise<Response> => this.send(address, init);
 
   private async send(address: string | URL, init: RequestInit = {}): Promise<Response> {
     const path = new URL(address).pathname.slice(1);
@@ -98,11 +89,12 @@ export class FaultyNetwork {
     // Told by the "close" that follows.
     socket.on('error', () => {});
     void this.time.during(new Promise((done) => socket.once('open', done).once('close', done)));
-    if (this.isCut) socket.terminate();
+    if (this.isCut || this.isClosed) socket.terminate();
   }
 
   private async nothing(after: number): Promise<never> {
     await wait(after);
+    if (this.isClosed) return new Promise(() => {});
     throw new TypeError('Failed to fetch');
   }
 }

@@ -2,7 +2,6 @@ import { ImCustomMsgKinds as Kinds, type ClassMessage } from '@classroom/constan
 import {
   useAuthModule,
   useClassGlobalModule,
-  useOperateAuthModule,
   usePersonalInfoModule,
   useUsersModule,
   type OwnRecord,
@@ -37,16 +36,11 @@ export function useCatchUp(onDone: (isReturn: boolean) => void): (isReturn?: boo
   const { user, quorvoMsg, quorvoTim } = services;
   const self = usePersonalInfoModule();
 
-  function hear(message: ClassMessage): void {
-    const emit = quorvoMsg.emit.bind(quorvoMsg) as (event: string, message: ClassMessage) => void;
-    emit(`getCustomMsg-${message.type}`, message);
-  }
-
   function hearOfRights(now: Readonly<MemberRecord>, before: Readonly<Partial<OwnRecord>>): void {
     for (const { type, stateType } of OWN_RIGHTS) {
       const flag = now[stateType];
       if (flag === before[stateType]) continue;
-      hear({ type, data: { userInfo: { ...now }, stateType, flag } } as ClassMessage);
+      quorvoMsg.hear({ type, data: { userInfo: { ...now }, stateType, flag } } as ClassMessage);
     }
   }
 
@@ -61,7 +55,7 @@ export function useCatchUp(onDone: (isReturn: boolean) => void): (isReturn?: boo
     self.commit('setIsAllowAlterNickname', own.global_update_nickname);
     self.changeForbidWordState(own.is_forbid_words);
     useClassGlobalModule().commit('setGlobalForbidWords', own.global_forbid_words);
-    hear({ type: Kinds.HIDE_VIDEO_AREA_MSG, data: { state: Boolean(own.is_hidden_video) } });
+    quorvoMsg.hear({ type: Kinds.HIDE_VIDEO_AREA_MSG, data: { state: Boolean(own.is_hidden_video) } });
     if (!user.isStaff()) return;
     const { global_forbid_microphone, global_forbid_board } = own;
     services.lesson.changeLocalLessonData({ global_forbid_microphone, global_forbid_board });
@@ -78,7 +72,7 @@ export function useCatchUp(onDone: (isReturn: boolean) => void): (isReturn?: boo
 
   function show({ own, list }: Awaited<ReturnType<typeof ask>>, isReturn: boolean): void {
     const before = { ...self.userInfo };
-    useOperateAuthModule().initUserList(list);
+    user.showUserList(list);
     followLesson(services, own);
     const now = findMember(useUsersModule().users, own.user_id);
     if (now) hearOfRights(now, before);

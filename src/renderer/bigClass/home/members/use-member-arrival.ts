@@ -29,7 +29,7 @@ interface Reactions {
 /** Announces the own user to the room, and follows who comes and goes. */
 export function useMemberArrival({ onArrival, onDeparture, onReturn }: Reactions): void {
   const { services } = useClassroom();
-  const { quorvoMsg, quorvoTim, courseManage } = services;
+  const { quorvoMsg, quorvoTim } = services;
   const classGlobal = useClassGlobalModule();
   const operate = useOperateAuthModule();
   const self = usePersonalInfoModule();
@@ -86,11 +86,7 @@ export function useMemberArrival({ onArrival, onDeparture, onReturn }: Reactions
   }
 
   async function followState(lessonState: number): Promise<void> {
-    try {
-      operate.initUserList(await courseManage.getUserList());
-    } catch {
-      // The list stays as it was; the request itself has been logged.
-    }
+    await services.user.getOperateAuthUserList();
     if (lessonState !== LessonStates.IN_CLASS || self.selfIsStaff) return;
     const isOnPodium = findMember(useUsersModule().users, self.getSelfUserId)?.on_platform;
     if (isOnPodium) toast.success(t('c_courseStartsCanInteractive'));

@@ -93,6 +93,8 @@ export function useAnswerRestore() {
   });
 
   function release(question: Question, opener = ''): void {
+    // It was said again for those who have entered since.
+    if (machine.isQuestionRunning && machine.getCurrentAnswerMachine?.id === question.id) return;
     report('接受到答题器要展示2', { report_data: question, lesson_state: root.lessonState });
     const started = { ...question, startTime: Date.now(), responseUserList: [] };
     if (self.selfIsStaff) {

@@ -9,7 +9,6 @@ import {
 } from '@classroom/store';
 import { LessonStates } from '@foundation/constants';
 import { useClassroom } from '../../page';
-import type { CustomMessage } from '../../services/messages/records';
 import type { StoredSharing, StoredTool } from '../../services/tool-service';
 import { useAnswerRestore } from './use-answer-restore';
 import { useEntryQuestion } from '../../use-entry-question';
@@ -84,7 +83,7 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
     }, RANDOM_SELECT_DELAY_MS);
   }
 
-  const restoreTools = useEntryQuestion({
+  const restoreOpenTools = useEntryQuestion({
     ask: () => ToolService.getToolState(),
     changedBy: [Kinds.SHOW_RESPONDER_MSG, Kinds.RANDOM_SELECT_MSG, Kinds.RANK_LIST_MSG],
     show({ list }, isReturn) {
@@ -119,8 +118,7 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
       : ({ action: 'quit', content: { prePuppetId: before } } as const);
     // The server's record decides who leads, not what this client knew before the break.
     useScreenShareModule().commit('setControllerId', controllerId);
-    const message = { type: Kinds.SCREEN_SHARE_MSG, data, userId: controllerId };
-    quorvoMsg.emit(`getCustomMsg-${Kinds.SCREEN_SHARE_MSG}`, message as CustomMessage<typeof message.type>);
+    quorvoMsg.hear({ type: Kinds.SCREEN_SHARE_MSG, data, userId: controllerId });
   }
 
   const restoreSignIn = useEntryQuestion({
@@ -148,7 +146,7 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
   });
 
   function restoreClassTools(isReturn = false): void {
-    for (const restore of [restoreAnswer, restoreTools, restoreSharing]) void restore(isReturn);
+    for (const restore of [restoreAnswer, restoreOpenTools, restoreSharing]) void restore(isReturn);
   }
   watch(
     () => root.lessonState,
@@ -176,7 +174,15 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
     if (self.selfIsStaff || root.inClass) restoreClassTools(isReturn);
   }
 
-  return { restoreAll };
+  return {
+    restoreAll,
+    /** A share goes on undisturbed. */
+    restoreTools(): void {
+      if (!self.selfIsStaff && !root.inClass) return;
+      void restoreAnswer(true);
+      void restoreOpenTools(true);
+    },
+  };
 }
 
 function toMultiShare(stored: Partial<StoredSharing>): StoredMultiShare {

@@ -2,12 +2,14 @@ import { ref } from 'vue';
 import {
   ImCustomMsgKinds as Kinds,
   ToolKindConstants as Tools,
+  type ClassMessage,
   type ClassMessages,
 } from '@classroom/constants';
 import { useAnswerMachineModule, useOperateAuthModule, useRootStore, useToolsModule } from '@classroom/store';
 import { toast } from '@foundation/ui';
 import { keepStored } from '../../keep-stored';
 import { useClassroom } from '../../page';
+import { repeatToRoom } from '../../services/messages/tell-room';
 import type { Question } from '../../services/tool-service';
 import { useToolClose } from '../../tool-window/tool-closing';
 import { beginTool } from '../same-moment';
@@ -29,6 +31,11 @@ export function useTeacherQuestion() {
   const root = useRootStore();
   const isSending = ref(false);
 
+  function toMessage(data: Order): ClassMessage {
+    const isBeforeClass = data.action === 'release' && !root.inClass;
+    return { type: isBeforeClass ? Kinds.SET_ANSWER_BEFORE_CLASS_MSG : Kinds.SET_ANSWER_MSG, data };
+  }
+
   async function order(
     failure: Parameters<typeof answerMachineText>[0],
     orderWith: (token: string) => Order,
@@ -39,10 +46,7 @@ export function useTeacherQuestion() {
     try {
       const token = await checkToolAuth(Tools.ANSWER_MACHINE);
       if (!token) return;
-      const data = orderWith(token);
-      const isBeforeClass = data.action === 'release' && !root.inClass;
-      const type = isBeforeClass ? Kinds.SET_ANSWER_BEFORE_CLASS_MSG : Kinds.SET_ANSWER_MSG;
-      if (await courseManage.sendLessonParamsByIm({ type, data })) whenTold(token);
+      if (await courseManage.sendLessonParamsByIm(toMessage(orderWith(token)))) whenTold(token);
       else toast.error(answerMachineText(failure));
     } finally {
       isSending.value = false;
@@ -58,31 +62,33 @@ export function useTeacherQuestion() {
       answerRightItems: draft.answerRightItems.toSorted(),
       onLineUserIds: online,
     };
-    await order(
-      'startFailed',
-      (token) => {
-        const onLineUserIds = online.slice(0, MOST_SENT_IDS);
-        const answerInfo = { ...question, onLineUserIds, onLineUserCount: online.length };
-        return { action: 'release', answerInfo: { ...answerInfo, responseUserList: [] }, token, user: ownId };
-      },
-      (token) => {
-        const isRunning = () =>
-          machine.isQuestionRunning && machine.getCurrentAnswerMachine?.id === question.id;
-        const start = () => ToolService.startAnswerQuestion(question, token);
-        const store = () => void keepStored(start, { isWanted: isRunning });
-        beginTool(Tools.ANSWER_MACHINE, ownId, machine.isQuestionRunning, {
-          store: () => setTimeout(store, STORE_AGAIN_MS),
-          withdraw: () => forget(question.id),
-          apply() {
-            store();
-            machine.commit('changeCurrentOnlineList', online);
-            useToolsModule().commit('setToolUsedKey', { key: Tools.ANSWER_MACHINE, value: ownId });
-            machine.createAnswerMachine({ ...question, startTime: Date.now(), responseUserList: [] });
-            machine.commit('setAnswerMachineType', 1);
-          },
-        });
-      },
-    );
+    const release = (token: string, time = question.time): Order => {
+      const onLineUserIds = online.slice(0, MOST_SENT_IDS);
+      const answerInfo = { ...question, time, onLineUserIds, onLineUserCount: online.length };
+      return { action: 'release', answerInfo: { ...answerInfo, responseUserList: [] }, token, user: ownId };
+    };
+    await order('startFailed', release, (token) => {
+      const isRunning = () =>
+        machine.isQuestionRunning && machine.getCurrentAnswerMachine?.id === question.id;
+      const start = () => ToolService.startAnswerQuestion(question, token);
+      const startedAt = Date.now();
+      const repeat = () => {
+        const left = question.time - Math.round((Date.now() - startedAt) / 1000);
+        void repeatToRoom(services, toMessage(release(token, left)));
+      };
+      const store = () => void keepStored(start, { isWanted: isRunning, repeat });
+      beginTool(Tools.ANSWER_MACHINE, ownId, machine.isQuestionRunning, {
+        store: () => setTimeout(store, STORE_AGAIN_MS),
+        withdraw: () => forget(question.id),
+        apply() {
+          store();
+          machine.commit('changeCurrentOnlineList', online);
+          useToolsModule().commit('setToolUsedKey', { key: Tools.ANSWER_MACHINE, value: ownId });
+          machine.createAnswerMachine({ ...question, startTime: Date.now(), responseUserList: [] });
+          machine.commit('setAnswerMachineType', 1);
+        },
+      });
+    });
   }
 
   async function endAnswer(): Promise<void> {
@@ -97,8 +103,7 @@ export function useTeacherQuestion() {
     await order('endFailed', end, (token) => {
       // Another teacher may have gone on to the next one.
       if (machine.getCurrentAnswerMachine?.id === id) machine.commit('changeAnswerMachine', true);
-      const repeat = () =>
-        void services.quorvoMsg.sentCustomMsg({ type: Kinds.SET_ANSWER_MSG, data: end(token) });
+      const repeat = () => void repeatToRoom(services, toMessage(end(token)));
       void keepStored(() => ToolService.finishAnswerQuestion({ id }, token), { repeat });
     });
   }

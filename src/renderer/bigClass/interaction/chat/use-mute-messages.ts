@@ -9,29 +9,29 @@ import {
   useUsersModule,
 } from '@classroom/store';
 import type { Flag } from '@common/records';
-import { carryOut, failureText, untilAnswered } from '@foundation/http';
+import { carryOut, failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { latestOnly } from '@foundation/utilities/latest-only';
+import { agreementOf } from '../../orders/agreement';
 import { tellSilence } from '../../orders/podium-services';
 import { storeOrders } from '../../orders/stored-orders';
 import { useClassroom } from '../../page';
+import { tellRoom } from '../../services/messages/tell-room';
 import { tellDiscussion } from './chat-window';
 import { chatText } from './texts';
-
-const TELL_AGAIN_MS = 3000;
 
 type MuteOrder = ClassMessages[typeof Kinds.FORBIDDEN_WORD_MSG];
 
 /** Who may write: one member, or everybody but the teaching side. */
 export function useMuteMessages() {
-  const { quorvoMsg, courseManage, user } = useClassroom().services;
+  const { services } = useClassroom();
+  const { quorvoMsg, courseManage, user } = services;
   const chat = useStudentModule();
   const classGlobal = useClassGlobalModule();
   const members = useOperateAuthModule();
   const self = usePersonalInfoModule();
-  /** Ids of messages that repeat the server's state to the room: they needn't be stored. */
-  const corrections = new Set<string>();
+  const agreement = agreementOf(services);
 
   function muteOne(userId: string, flag: Flag): void {
     const member = findMember(useUsersModule().users, userId);
@@ -42,24 +42,13 @@ export function useMuteMessages() {
     chat.commit('pushForbiddenMsgToList', { flag, type: Kinds.FORBIDDEN_WORD_MSG, userId, userName });
   }
 
-  function correct(data: MuteOrder): void {
-    const correction = quorvoMsg.sentCustomMsg({ type: Kinds.FORBIDDEN_WORD_MSG, data });
-    if (correction) corrections.add(correction.id);
-  }
-
   const store = storeOrders<MuteOrder>({
     memberOf: ({ userId }) => userId,
     save: ({ userId, flag }) => courseManage.updateStudentForbidWordsState(userId, flag),
     holds: ({ userId, flag }) =>
       Boolean(findMember(useUsersModule().users, userId)?.is_forbid_words) === Boolean(flag),
     onStored() {},
-    repeat: correct,
-    /** The server decides who may write: everybody hears what it holds. */
-    async onRefused({ userId, stateType }, refusal) {
-      toast.error(failureText(refusal));
-      const { user_data } = await untilAnswered(() => courseManage.getUserList());
-      correct({ userId, stateType, flag: findMember(user_data, userId)?.is_forbid_words ? 1 : 0 });
-    },
+    onRefused: (refusal) => toast.error(failureText(refusal)),
   });
 
   function muteAll(isMuted: boolean, { userId, userName }: { userId: string; userName: string }): void {
@@ -84,20 +73,11 @@ export function useMuteMessages() {
     toast.success(chatText(flag ? 'mutedAll' : 'unmutedAll'));
     const { user_name: userName = '' } = self.getUserInfo;
     const userInfo = { userId: self.getSelfUserId, userName };
-    await tellAll({ flag, userInfo });
+    await tellRoom(services, { type: Kinds.FORBIDDEN_WORD_ALL_MSG, data: { flag, userInfo } }, beginOrder());
   }
 
   const beginOrder = latestOnly();
   onScopeDispose(beginOrder);
-  /** The server holds it already, so the room is told until it hears it, or of a newer order. */
-  async function tellAll(data: ClassMessages[typeof Kinds.FORBIDDEN_WORD_ALL_MSG]): Promise<void> {
-    const isLatest = beginOrder();
-    const message = { type: Kinds.FORBIDDEN_WORD_ALL_MSG, data };
-    while (isLatest() && !(await courseManage.sendLessonParamsByIm(message))) {
-      await new Promise((resolve) => setTimeout(resolve, TELL_AGAIN_MS));
-    }
-  }
-
   const subscriptions = [
     quorvoMsg.on(
       `sendCustomFail-${Kinds.FORBIDDEN_WORD_MSG}`,
@@ -107,8 +87,10 @@ export function useMuteMessages() {
       muteOne(data.userId, data.flag ? 1 : 0),
     ),
     quorvoMsg.on(`sendCustomSuccess-${Kinds.FORBIDDEN_WORD_MSG}`, (message) => {
-      muteOne(message.data.userId, message.data.flag);
-      if (!corrections.delete(message.id)) void store(message.data);
+      if (agreement.isCorrection(message.id)) return;
+      const { data } = message;
+      muteOne(data.userId, data.flag);
+      void agreement.during('is_forbid_words', data.userId, () => store(data));
     }),
     quorvoMsg.on(`getCustomMsg-${Kinds.FORBIDDEN_WORD_ALL_MSG}`, ({ data, userId, nick }) =>
       muteAll(Boolean(data.flag), { userId, userName: nick }),

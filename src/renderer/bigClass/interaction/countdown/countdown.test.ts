@@ -55,7 +55,7 @@ test('the class counts on while the server is out of reach, and can be paused', 
 test('a double click on "start" does not press the buttons that take its place', async () => {
   const { plugins } = enterClass();
   useToolsModule().commit('setCountdownShow', true);
-  const tool = mount(CountdownTool, { global: { plugins } });
+  const tool = mount(CountdownTool, { props: { entries: 1 }, global: { plugins } });
   for (const detail of [1, 2]) {
     await vi.advanceTimersByTimeAsync(100);
     for (const button of tool.findAll('footer button')) void button.trigger('click', { detail });

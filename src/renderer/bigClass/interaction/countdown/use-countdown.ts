@@ -8,6 +8,7 @@ import { TimerActions, type LessonTimer } from '@classroom/lesson';
 import { useRootStore, useToolsModule } from '@classroom/store';
 import { keepStored } from '../../keep-stored';
 import { useClassroom } from '../../page';
+import { repeatToRoom } from '../../services/messages/tell-room';
 import { useEntryQuestion } from '../../use-entry-question';
 import { useToolClose } from '../../tool-window/tool-closing';
 import { beginTool } from '../same-moment';
@@ -29,8 +30,11 @@ const SERVER_ACTIONS: Record<CountdownAction, (typeof TimerActions)[keyof typeof
 /** When two timers began at once: by then the server has the one that gave way, and is overwritten. */
 const STORE_AGAIN_MS = 2000;
 
-/** A timer for the whole class. Each client counts by itself; messages and the server bring all in step. */
-export function useCountdown() {
+/**
+ * A timer for the whole class. Each client counts by itself; messages and the server bring all in step. `entries`:
+ * how often this client has entered the room.
+ */
+export function useCountdown(entries = () => 1) {
   const { services } = useClassroom();
   const { courseManage, quorvoMsg, quorvoTim, user } = services;
   const { checkToolAuth, sendCloseToolMessage } = useToolClose();
@@ -131,8 +135,14 @@ export function useCountdown() {
     const toldAt = Date.now();
     const isCounting = actionType === 'start' || actionType === 'resume';
     const passed = () => (isCounting ? Math.floor((Date.now() - toldAt) / 1000) : 0);
-    const store = () => report(actionType, Math.max(0, second - passed()), token);
-    reports = reports.then(async () => void (await keepStored(store, { isWanted: () => order === orders })));
+    const left = () => Math.max(0, second - passed());
+    const store = () => report(actionType, left(), token);
+    const isWanted = () => order === orders;
+    const repeat = () => {
+      const data = { second: left(), actionType, user: user.getUserInfo('user_id').user_id ?? '' };
+      void repeatToRoom(services, { type: Kinds.COUNTDOWN_MSG, data });
+    };
+    reports = reports.then(async () => void (await keepStored(store, { isWanted, repeat })));
   }
 
   async function report(actionType: CountdownAction, second: number, token: string): Promise<void> {
@@ -143,11 +153,14 @@ export function useCountdown() {
     timerId = answer?.timer_id ?? timerId;
   }
 
-  function restore(timer: LessonTimer | []): void {
-    if (!('timer_id' in timer) || state.value !== 'INIT') return;
-    timerId = timer.timer_id;
+  function restore(timer: LessonTimer | [], isReturn: boolean): void {
+    if (state.value !== 'INIT' && !isReturn) return;
+    if ('timer_id' in timer) timerId = timer.timer_id;
     // A timer that was reset isn't running, but teachers still show it until one of them closes it.
-    if (timer.state === 0 && !(isStaff && timer.remainder > 0)) return;
+    if (!('timer_id' in timer) || (timer.state === 0 && !(isStaff && timer.remainder > 0))) {
+      if (isKnown) close();
+      return;
+    }
     initCount.value = timer.init_time || initCount.value;
     countdown.value = Math.max(0, timer.remainder);
     tools.commit('setCountdownShow', true);
@@ -155,11 +168,12 @@ export function useCountdown() {
     if (timer.remainder < 0) clock.stop();
     else if (timer.state === 1) clock.run();
     else if (timer.state === 2) clock.pause();
+    else clock.setBack();
   }
-  // After a break it may still be shown, and have ended meanwhile.
-  if (!isStaff) tools.commit('setCountdownShow', false);
   const getTimer = () => courseManage.getTimer();
-  void useEntryQuestion({ ask: getTimer, show: restore, changedBy: [Kinds.COUNTDOWN_MSG] })();
+  const askForTimer = useEntryQuestion({ ask: getTimer, show: restore, changedBy: [Kinds.COUNTDOWN_MSG] });
+  void askForTimer();
+  watch(entries, () => void askForTimer(true));
 
   /** A start that a short break has held back would count for too long. */
   async function correct(): Promise<void> {

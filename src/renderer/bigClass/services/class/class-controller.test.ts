@@ -51,6 +51,9 @@ class Messages extends TinyEventEmitter<Record<string, [object]>> {
     queueMicrotask(() => this.emit(outcome, message));
     return message;
   }
+  hear(message: { type: number; data: object }) {
+    this.emit(`getCustomMsg-${message.type}`, message);
+  }
 }
 
 function createController(quorvoMsg = new Messages()) {
@@ -60,7 +63,7 @@ function createController(quorvoMsg = new Messages()) {
       isTeacherRole: () => isTeacherRole,
       reloadEntryInfo: async () => ({ self: entry }),
       getUserInfo: getUserInfoByKey,
-      getUserList: async () => ({ list: [], platform_user_ids: [] }),
+      getOperateAuthUserList: async () => true,
     },
     quorvoMsg,
     quorvoTrtc: { rtcCloud: { setAudioPlayoutVolume: vi.fn() } },

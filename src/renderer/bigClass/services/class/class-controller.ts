@@ -9,6 +9,7 @@ import { LocalStore } from '@foundation/settings';
 import { latestOnly } from '@foundation/utilities/latest-only';
 import { classCommands, type ClassTimes } from '../class-commands';
 import { ownId } from '../lesson-commands';
+import { tellRoom } from '../messages/tell-room';
 import { ClassData, logFailure, type ClassServices } from './class-data';
 import { followLesson } from './follow-lesson';
 import { Recording, type RecordOutcome } from './recording';
@@ -16,7 +17,6 @@ import { Recording, type RecordOutcome } from './recording';
 const LONGEST_REPORT_DELAY_MS = 5000;
 /** The window closes after this time, even when the server hasn't answered. */
 const LONGEST_FAREWELL_MS = 5000;
-const TELL_AGAIN_MS = 3000;
 /** The server begins a class within this time, or somebody takes the begin back. */
 const LONGEST_BEGIN_MS = 15_000;
 /** Random delay, so that not all members ask at the same moment. */
@@ -67,13 +67,15 @@ export class ClassController extends ClassData<ClassEvents> {
 
   private followMessages(): void {
     const { quorvoMsg, quorvoTim, user } = this.services;
-    quorvoMsg.on(`getCustomMsg-${Kinds.LESSON_STATE_MSG}`, ({ data }) => void this.followState(data));
+    quorvoMsg.on(`getCustomMsg-${Kinds.LESSON_STATE_MSG}`, ({ data }) => this.followState(data));
     quorvoMsg.on(`getCustomMsg-${Kinds.BEGIN_CLASS_MSG}`, ({ data }) => {
       if (user.isTeacherRole()) return;
       clearTimeout(this.confirming);
       // Whoever entered between the two messages has missed the first.
       this.keepTimes({ actual_start_time: data.actualStartTime, stop_time: data.stopTime });
-      if (!useRootStore().inClass) void this.followState({ lessonState: LessonStates.IN_CLASS });
+      if (!useRootStore().inClass) {
+        quorvoMsg.hear({ type: Kinds.LESSON_STATE_MSG, data: { lessonState: LessonStates.IN_CLASS } });
+      }
       this.emit('class-begin-callback', 'classBeginSuccess');
     });
     quorvoMsg.on(`getCustomMsg-${Kinds.HIDE_VIDEO_AREA_MSG}`, ({ data }) =>
@@ -86,7 +88,7 @@ export class ClassController extends ClassData<ClassEvents> {
     });
   }
 
-  private async followState({ lessonState, userName }: StateMessage): Promise<void> {
+  private followState({ lessonState, userName }: StateMessage): void {
     clearTimeout(this.confirming);
     // Nothing follows the end, though an older message may arrive after it.
     if (useRootStore().afterClass) return;
@@ -100,7 +102,6 @@ export class ClassController extends ClassData<ClassEvents> {
       this.services.quorvoTrtc.rtcCloud.setAudioPlayoutVolume(100);
       // An assistant has begun without the teacher, whose client alone records here.
       if (this.services.user.isTeacherRole()) void this.startCourseRecord('resume');
-      await this.updateUserListAndOnPlatformList().catch(logFailure);
     } else if (lessonState === LessonStates.BEFORE_CLASS || lessonState === LessonStates.INTERACTIVE_STAGE) {
       // The begin was refused: nobody records a class that doesn't run.
       if (this.recording.isRunning) this.recording.stopLocal();
@@ -168,8 +169,7 @@ export class ClassController extends ClassData<ClassEvents> {
     this.services.quorvoTrtc.rtcCloud.setAudioPlayoutVolume(100);
     void this.getPlatformNumber().catch(logFailure);
     this.emit('class-begin-callback', 'classBeginSuccess');
-    // The class runs by now, so a list that can't be had is no failed begin.
-    await this.updateUserListAndOnPlatformList().catch(logFailure);
+    await this.services.user.getOperateAuthUserList();
   }
 
   /**
@@ -199,11 +199,7 @@ export class ClassController extends ClassData<ClassEvents> {
 
   /** Nobody else tells the members: without a connection until it is back, or something newer is told. */
   private async tellState(data: StateMessage): Promise<void> {
-    const isLatest = this.beginTelling();
-    while (!(await this.sendLessonParamsByIm({ type: Kinds.LESSON_STATE_MSG, data }))) {
-      await new Promise((done) => setTimeout(done, TELL_AGAIN_MS));
-      if (!isLatest()) return;
-    }
+    await tellRoom({ courseManage: this }, { type: Kinds.LESSON_STATE_MSG, data }, this.beginTelling());
   }
 
   /* End */

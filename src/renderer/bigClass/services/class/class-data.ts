@@ -93,10 +93,6 @@ export class ClassData<
 
   getUserList = () => this.services.user.getUserList();
 
-  async updateUserListAndOnPlatformList(): Promise<void> {
-    useOperateAuthModule().initUserList(await this.getUserList());
-  }
-
   /** Several videos onto the board's grid or back; `notify` stores it. */
   async batchUpdatePodiumState(
     flag: Flag,
@@ -133,8 +129,11 @@ export class ClassData<
     }
   }
 
-  /** Whether this very message went out. */
-  sendLessonParamsByIm<Kind extends ClassMessageKind>(message: ClassMessage<Kind>): Promise<boolean> {
+  /** Whether this very message went out; `onSent` learns its id before anybody hears of that. */
+  sendLessonParamsByIm<Kind extends ClassMessageKind>(
+    message: ClassMessage<Kind>,
+    onSent = (_id: string): void => {},
+  ): Promise<boolean> {
     const { quorvoMsg } = this.services;
     return new Promise((resolve) => {
       const sent = quorvoMsg.sentCustomMsg(message);
@@ -142,6 +141,7 @@ export class ClassData<
         resolve(false);
         return;
       }
+      onSent(sent.id);
       const stops = (['sendCustomSuccess', 'sendCustomFail'] as const).map((name) =>
         quorvoMsg.on(name, (answer) => {
           if (!('id' in answer) || answer.id !== sent.id) return;

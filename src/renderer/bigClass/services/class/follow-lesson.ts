@@ -1,7 +1,6 @@
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { usePersonalInfoModule, useRootStore, type OwnRecord } from '@classroom/store';
 import { LessonStates } from '@foundation/constants';
-import type { CustomMessage } from '../messages/records';
 import type { ClassServices } from './class-data';
 
 type Services = Pick<ClassServices, 'quorvoMsg' | 'quorvoTim' | 'lesson'>;
@@ -20,6 +19,5 @@ export function followLesson({ quorvoMsg, quorvoTim, lesson }: Services, own: Ow
   const isTakenBack = state === LessonStates.BEFORE_CLASS && root.inClass;
   if (!hasBegun && !isTakenBack) return;
   const lessonState = hasBegun ? LessonStates.IN_CLASS : LessonStates.INTERACTIVE_STAGE;
-  const message = { type: Kinds.LESSON_STATE_MSG, data: { lessonState } };
-  quorvoMsg.emit(`getCustomMsg-${message.type}`, message as CustomMessage<typeof message.type>);
+  quorvoMsg.hear({ type: Kinds.LESSON_STATE_MSG, data: { lessonState } });
 }

@@ -152,6 +152,11 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
     return withData(message.qvMsg, parseData(message.qvMsg));
   }
 
+  /** What the server tells of the past of the room is obeyed like a message that comes now. */
+  hear(message: ClassMessage): void {
+    this.emitSafely(`getCustomMsg-${message.type}`, message as CustomMessage);
+  }
+
   /** Until IM is there, a message for the gateway alone is made of `payload`. */
   private outgoing(create: () => ImMessage, payload: object | undefined, type: number): OutgoingMessage {
     const { user_id = '', user_name = '', avatar = '' } = usePersonalInfoModule().getUserInfo;

@@ -18,7 +18,8 @@ export function syncUser(userId: string, ...configList: MemberChange[]): void {
 
 /** People come, go and change. */
 export const memberActions = {
-  initUserList(told: UserListAnswer): void {
+  /** False when the list contradicts what the room heard a moment ago: a later one is to decide. */
+  initUserList(told: UserListAnswer): boolean {
     const { commit } = useClassGlobalModule();
     const ownId = usePersonalInfoModule().getSelfUserId;
     const answer = readUserList(told, useUsersModule().users, ownId, { wasChangedLately, hasMovedLately });
@@ -54,12 +55,13 @@ export const memberActions = {
       const configList: MemberChange[] = [{ stateType: 'on_board_mode', flag: Number(mode) as Flag }];
       useUsersModule().SYNC_USERS_STATUS({ userId, configList });
     }
+    return !answer.isDoubtful;
   },
 
   /** Asked for when the server has changed rights or places by itself. */
-  initFinalUserList(answer: UserListAnswer): void {
+  initFinalUserList(answer: UserListAnswer): boolean {
     forgetChanges();
-    memberActions.initUserList(answer);
+    return memberActions.initUserList(answer);
   },
 
   addNewUser(record: MemberRecord): void {

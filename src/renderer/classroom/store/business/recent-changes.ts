@@ -3,7 +3,7 @@ import { isStudentMember } from '../members';
 import { useUsersModule } from '../shared/users';
 
 /** Within this time the server has stored what the room was told. */
-const STORED_MS = 10_000;
+export const STORED_MS = 10_000;
 const EVERYBODY = '';
 const FORGOTTEN = 'forgotten';
 type Listed = Pick<MemberRecord, 'user_id' | 'role' | 'is_assistant'>;
@@ -24,13 +24,17 @@ export function noteChanges(userId: string | undefined, fields: readonly string[
   for (const field of fields) ownChanges().set(keyOf(userId ?? EVERYBODY, field), Date.now());
 }
 
-export function wasChangedLately(member: Listed, field: string): boolean {
+/** When the room last heard of it; -Infinity: the server knows better. */
+export function changeTime(member: Listed, field: string): number {
   const timeOf = (id: string, name: string) => ownChanges().get(keyOf(id, name)) ?? -Infinity;
   const { user_id: userId } = member;
   const forAll = isStudentMember(member) ? timeOf(EVERYBODY, field) : -Infinity;
   const changedAt = Math.max(timeOf(userId, field), forAll);
-  return changedAt > timeOf(userId, FORGOTTEN) && Date.now() - changedAt < STORED_MS;
+  return changedAt > timeOf(userId, FORGOTTEN) ? changedAt : -Infinity;
 }
+
+export const wasChangedLately = (member: Listed, field: string): boolean =>
+  Date.now() - changeTime(member, field) < STORED_MS;
 
 /** The server knows better than what was said until now: of one member, or of all. */
 export function forgetChanges(userId?: string): void {

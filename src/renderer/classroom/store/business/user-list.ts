@@ -39,21 +39,23 @@ interface RecentChanges {
 
 /**
  * The list as this room sees it. The room obeys an order before the server has stored it, so what
- * changed a moment ago counts more than the list. Whoever has left keeps his places at the server;
- * here they are free until he is back.
+ * changed a moment ago counts more than the list: `isDoubtful` when they contradict each other. Whoever has left
+ * keeps his places at the server; here they are free until he is back.
  */
 export function readUserList(
   answer: UserListAnswer,
   known: Members,
   ownId: string,
   { wasChangedLately, hasMovedLately }: RecentChanges,
-): UserListAnswer {
+): UserListAnswer & { isDoubtful: boolean } {
+  let isDoubtful = false;
   countOneself(answer, ownId);
   const { user_data: members, on_board_detail: places = {} } = answer;
   const online = new Set(answer.online_user_ids);
   for (const [id, record] of Object.entries(members)) {
     const before = findMember(known, id);
     if (!before || id === ownId || !hasMovedLately(id)) continue;
+    isDoubtful ||= Boolean(record.is_online) !== Boolean(before.is_online);
     record.is_online = before.is_online;
     if (!before.is_online) online.delete(id);
     else if (record.role !== 0) online.add(id);
@@ -78,11 +80,14 @@ export function readUserList(
 
   for (const [id, record] of Object.entries(members)) {
     for (const field of ORDERED) {
-      if (isFresh(id, field)) Object.assign(record, { [field]: known[id]![field] });
+      if (!isFresh(id, field)) continue;
+      isDoubtful ||= Boolean(record[field]) !== Boolean(known[id]![field]);
+      Object.assign(record, { [field]: known[id]![field] });
     }
   }
   return {
     ...answer,
+    isDoubtful,
     online_user_ids: [...online],
     // Assistants stand before the students, whoever came first.
     platform_user_ids: [...onPodium.filter(isAssistant), ...onPodium.filter((id) => !isAssistant(id))],

@@ -1,0 +1,208 @@
+import type { Flag, MemberRecord } from '@common/records';
+import { bigClassIpc } from '@classroom/bridge';
+import { ImCustomMsgKinds as Kinds, type ClassMessage } from '@classroom/constants';
+import {
+  findMember,
+  STORED_MS,
+  usePersonalInfoModule,
+  useRootStore,
+  type UserListAnswer,
+} from '@classroom/store';
+import { repeatToRoom } from '../services/messages/tell-room';
+import type { ServicesRoot } from '../services/services-root';
+import { EVERYBODY, ORDERED_FIELDS, RoomWords, type OrderedField, type Word } from './room-words';
+import { storedPlace } from './stored-place';
+
+type Services = Pick<ServicesRoot, 'courseManage' | 'quorvoMsg' | 'user'>;
+
+const KIND_OF = {
+  on_platform: Kinds.UPTO_PLATFORM_MSG,
+  on_board: Kinds.UPTO_ON_BOARD_MSG,
+  is_forbid_camera: Kinds.AUTH_CAMERA_MSG,
+  is_forbid_microphone: Kinds.AUTH_MIC_MSG,
+  is_forbid_board: Kinds.AUTH_BOARD_MSG,
+  is_forbid_words: Kinds.FORBIDDEN_WORD_MSG,
+} as const satisfies Record<OrderedField, number>;
+/** Stored before the room hears of them. */
+const PLACES: readonly OrderedField[] = ['on_platform', 'on_board'];
+const DEVICES: readonly OrderedField[] = ['is_forbid_camera', 'is_forbid_microphone'];
+const FOR_ALL = [
+  ['is_forbid_microphone', 'global_forbid_microphone'],
+  ['is_forbid_board', 'global_forbid_board'],
+] as const;
+
+/** Orders that follow each other are looked at together. */
+const LOOK_AFTER_MS = 2000;
+/** After a failure. */
+const LOOK_AGAIN_MS = 5000;
+/** Whoever entered within this time after an order has heard the order itself. */
+const PROMPT_MS = 1000;
+
+interface OwnOrder {
+  begunAt: number;
+  /** Infinity while the server has not answered. */
+  endedAt: number;
+  /** Some may have heard otherwise, though the last word is what the server holds. */
+  isDoubtful: boolean;
+}
+
+/**
+ * Whoever gives an order sees to it that room and server hold the same afterwards: he reads the members' list, and
+ * tells the room where it was told otherwise.
+ */
+export class Agreement {
+  private readonly words: RoomWords;
+  private readonly orders = new Map<string, OwnOrder>();
+  /** By member, when to look. */
+  private readonly due = new Map<string, number>();
+  private readonly corrections = new Set<string>();
+  private isLooking = false;
+
+  constructor(private readonly services: Services) {
+    this.words = new RoomWords(services);
+  }
+
+  /** An own message that only says what the server holds: it needn't be stored. */
+  isCorrection = (messageId: string): boolean => this.corrections.has(messageId);
+
+  /** `task` brings an order to the server; those about places also to the room. */
+  async during<Result>(field: OrderedField, userId: string, task: () => Promise<Result>): Promise<Result> {
+    const order: OwnOrder = { begunAt: Date.now(), endedAt: Infinity, isDoubtful: false };
+    this.orders.set(`${field} ${userId}`, order);
+    try {
+      return await task();
+    } finally {
+      order.endedAt = Date.now();
+      order.isDoubtful = order.endedAt - order.begunAt > PROMPT_MS;
+      this.lookAfter(LOOK_AFTER_MS, userId);
+    }
+  }
+
+  /** A message about it may have got out or not. */
+  doubt(field: OrderedField, userId: string): void {
+    const now = Date.now();
+    this.orders.set(`${field} ${userId}`, { begunAt: now, endedAt: now, isDoubtful: true });
+    this.lookAfter(LOOK_AFTER_MS, userId);
+  }
+
+  private lookAfter(delay: number, userId: string): void {
+    this.due.set(userId, Date.now() + delay);
+    if (this.isLooking) return;
+    this.isLooking = true;
+    void this.lookUntilAgreed().finally(() => (this.isLooking = false));
+  }
+
+  private async lookUntilAgreed(): Promise<void> {
+    while (this.due.size > 0 && !useRootStore().afterClass) {
+      const next = Math.min(...this.due.values());
+      await new Promise((done) => setTimeout(done, next - Date.now()));
+      const ids = [...this.due].filter(([, at]) => at <= Date.now()).map(([id]) => id);
+      ids.forEach((id) => this.due.delete(id));
+      try {
+        await this.look(ids);
+      } catch (error) {
+        bigClassIpc.consoleLog(error, 'warn');
+        for (const id of ids) this.due.set(id, Date.now() + LOOK_AGAIN_MS);
+      }
+    }
+  }
+
+  private async look(ids: readonly string[]): Promise<void> {
+    const list = await this.services.courseManage.getUserList();
+    const isAboutAll = ids.includes(EVERYBODY);
+    if (isAboutAll) await this.compareSwitches();
+    for (const id of isAboutAll ? Object.keys(list.user_data) : ids) await this.compare(id, list);
+  }
+
+  /** What is allowed to all, also to those who come later. */
+  private async compareSwitches(): Promise<void> {
+    if (!usePersonalInfoModule().selfIsStaff) return;
+    const { self } = await this.services.user.getEntryInfo();
+    for (const [field, name] of FOR_ALL) {
+      const flag = self[name];
+      const message = { type: KIND_OF[field], data: { all: !flag, stateType: field, flag } };
+      await this.settle(field, EVERYBODY, flag, this.words.about(field), message as ClassMessage);
+    }
+  }
+
+  private async compare(userId: string, list: UserListAnswer): Promise<void> {
+    const member = findMember(list.user_data, userId);
+    if (!member?.is_online) return;
+    for (const field of comparedFields(member)) {
+      const flag = member[field];
+      await this.settle(field, userId, flag, this.words.about(field, member), messageOf(field, member, list));
+    }
+  }
+
+  /** `stored` is what the server holds, and `message` tells it. */
+  private async settle(
+    field: OrderedField,
+    userId: string,
+    stored: Flag,
+    word: Word | undefined,
+    message: ClassMessage,
+  ): Promise<void> {
+    const order = this.orders.get(`${field} ${userId}`);
+    const writes = [order, this.orders.get(`${field} ${EVERYBODY}`)].filter((one) => one !== undefined);
+    // Its end brings another look.
+    if (writes.some(({ endedAt }) => endedAt === Infinity)) return;
+    const isSame = !word || Boolean(word.flag) === Boolean(stored);
+    if (isSame && !order?.isDoubtful) return;
+    if (isOwnDeviceOff(field, userId) && !stored) {
+      this.services.quorvoMsg.sentCustomMsg(withFlag(message, 1));
+      return;
+    }
+
+    if (word && !word.isOwn && !isSame) {
+      const age = Date.now() - word.at;
+      const isOverwritten = writes.some(({ begunAt, endedAt }) => begunAt < word.at && word.at <= endedAt);
+      if (isOverwritten && !PLACES.includes(field)) {
+        this.services.quorvoMsg.sentCustomMsg(withFlag(message, word.flag));
+        return;
+      }
+      // Its sender is still storing it.
+      if (age < STORED_MS) {
+        this.lookAfter(STORED_MS - age, userId);
+        return;
+      }
+    }
+    const isTold = await repeatToRoom(this.services, message, (id) => this.corrections.add(id));
+    if (isTold && order) order.isDoubtful = false;
+    this.lookAfter(LOOK_AFTER_MS, userId);
+  }
+}
+
+/** Nobody's own camera or microphone goes on by itself. */
+function isOwnDeviceOff(field: OrderedField, userId: string): boolean {
+  const { getSelfUserId, userInfo } = usePersonalInfoModule();
+  return DEVICES.includes(field) && userId === getSelfUserId && Boolean(userInfo[field]);
+}
+
+function comparedFields(member: MemberRecord): readonly OrderedField[] {
+  const { selfIsStaff, getSelfUserId } = usePersonalInfoModule();
+  const devices = member.on_platform ? DEVICES : [];
+  if (!selfIsStaff) return member.user_id === getSelfUserId ? devices : [];
+  return ORDERED_FIELDS.filter((field) => !DEVICES.includes(field) || devices.includes(field));
+}
+
+function messageOf(field: OrderedField, userInfo: MemberRecord, list: UserListAnswer): ClassMessage {
+  const { user_id: userId, [field]: flag } = userInfo;
+  const data =
+    field === 'is_forbid_words'
+      ? { userId, stateType: field, flag }
+      : field === 'on_board'
+        ? { userInfo, flag, onBoardDetail: storedPlace(list, userId) ?? {} }
+        : { userInfo, stateType: field, flag };
+  return { type: KIND_OF[field], data } as ClassMessage;
+}
+
+const withFlag = ({ type, data }: ClassMessage, flag: Flag): ClassMessage =>
+  ({ type, data: { ...data, flag, ...('all' in data && { all: !flag }) } }) as ClassMessage;
+
+const agreements = new WeakMap<object, Agreement>();
+/** One for each class. */
+export function agreementOf(services: Services): Agreement {
+  const own = agreements.get(services.courseManage) ?? new Agreement(services);
+  agreements.set(services.courseManage, own);
+  return own;
+}
