@@ -25,6 +25,7 @@ export function anyFault(chance: Chance): Fault {
 export class FaultyNetwork {
   private isCut = false;
   private isClosed = false;
+  private requests = 0;
   private readonly sockets = new Set<NodeSocket>();
 
   constructor(
@@ -49,7 +50,15 @@ export class FaultyNetwork {
     for (const socket of this.sockets) socket.close(1001);
   }
 
-  fetch = (address: string | URL, init?: RequestInit): Promise<Response> => this.send(address, init);
+  /** A request is on its way, or its answer. */
+  get isBusy(): boolean {
+    return this.requests > 0;
+  }
+
+  fetch = (address: string | URL, init?: RequestInit): Promise<Response> => {
+    this.requests += 1;
+    return this.send(address, init).finally(() => (this.requests -= 1));
+  };
 
   private async send(address: string | URL, init: RequestInit = {}): Promise<Response> {
     const path = new URL(address).pathname.slice(1);

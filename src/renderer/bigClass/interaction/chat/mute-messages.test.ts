@@ -3,14 +3,15 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { useClassGlobalModule, useUsersModule } from '@classroom/store';
 import { FailureCodes, HttpFailure } from '@foundation/http';
 import { toast } from '@foundation/ui/toast/toast';
-import { member, openClass } from '../../testing/open-class';
+import { listOf, member, openClass } from '../../testing/open-class';
 import { useMuteMessages } from './use-mute-messages';
 
 afterEach(() => void vi.useRealTimers());
 
 test('a student whom the server does not mute is told that he may write, and so is who muted him', async () => {
+  vi.useFakeTimers();
   const updateStudentForbidWordsState = vi.fn().mockRejectedValue({ msg: 'Not now' });
-  const getUserList = async () => ({ user_data: { lu_1: { is_forbid_words: 0 } } });
+  const getUserList = async () => listOf([member('lu_1', { is_forbid_words: 0 })]);
   const { enter, messages } = openClass({
     services: { courseManage: { updateStudentForbidWordsState, getUserList } },
   });
@@ -20,8 +21,9 @@ test('a student whom the server does not mute is told that he may write, and so 
   const { leave } = enter(useMuteMessages);
 
   messages.sentCustomMsg({ type: 4, data: { userId: 'lu_1', flag: 1 } });
-  await vi.waitFor(() => expect(error).toHaveBeenCalledOnce());
-  await vi.waitFor(() => expect(users.users.lu_1!.is_forbid_words).toBe(0));
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(error).toHaveBeenCalledOnce();
+  expect(users.users.lu_1!.is_forbid_words).toBe(0);
   expect(messages.sent).toHaveLength(2);
   expect(updateStudentForbidWordsState).toHaveBeenCalledOnce();
   leave();
