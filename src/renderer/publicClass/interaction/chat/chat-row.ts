@@ -2,7 +2,7 @@ import { shallowReactive } from 'vue';
 import { ChatKind, RED_PACKET_NOTICES } from '@common/live-messages';
 import { formatDate } from '@foundation/utilities/time';
 import { asFields, numberIn, textIn, webAddress, type Fields } from '../../received';
-import { isOwn } from '../../store';
+import { isOwn, useRoomModule } from '../../store';
 
 export { numberIn, textIn, webAddress, type Fields };
 
@@ -146,4 +146,18 @@ export function rowOf(given: object, isLive: boolean): ChatRow | undefined {
 
 /** Only the teaching side answers: a viewer's client can quote a question, too. */
 export const isAnswer = ({ quote, isTeacher }: ChatRow) => isTeacher && Boolean(quote?.isQuestion);
+const FORM_KINDS: readonly number[] = [
+  ChatKind.vote,
+  ChatKind.voteEnded,
+  ChatKind.questionnaire,
+  ChatKind.questionnaireEnded,
+];
+
+/** Forms that can't be read are not, nor are rewards where the shop keeps them from this user. */
+export function isDrawn({ kind, more, isOwn }: ChatRow): boolean {
+  if (FORM_KINDS.includes(kind)) return Boolean(textIn(more, 'form_id'));
+  const { is_show_reward, user_type } = useRoomModule().roomInfo;
+  const isSecret = Number(is_show_reward) === 1 && Number(user_type) === 0;
+  return kind !== ChatKind.reward || isOwn || !isSecret;
+}
 export const isQuestion = ({ type }: Pick<ChatRow, 'type'>) => QUESTION_TYPES.includes(type);

@@ -174,6 +174,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
       publicClassReport({ content: 'send_msg_error', error: errors[0] });
       throw errors.at(-1);
     }
+    publicClassReport({ content: 'send_msg', params: { msgContent: record } });
     this.takeRecord(record, ownUserId());
     const history = toHistory(record, this.room);
     if (!history) return;
