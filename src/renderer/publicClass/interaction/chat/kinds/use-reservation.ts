@@ -29,13 +29,15 @@ export function useReservation(row: () => ChatRow) {
   const own = () => ({ app_id: ownLive().app_id, ...me() });
 
   /** Reminders come from the shop's account: whoever doesn't follow it yet scans its code first. */
-  function follow(code: string, alive_id: string): Promise<boolean> {
+  async function follow(code: string, alive_id: string): Promise<boolean> {
     const isReserved = async () => {
       const asked = { ...own(), alive_ids: [alive_id] };
       const { list } = await discussionCommands.getSubscriptionState<SubscriptionState>(asked);
       return Number(list?.[0]?.is_subscribe) === 1;
     };
-    return answerOf<boolean>(FollowToReserve, () => ({ code: webAddress(code), isReserved }));
+    const isDone = await answerOf<boolean>(FollowToReserve, () => ({ code: webAddress(code), isReserved }));
+    sensorsLogService.click('取消');
+    return isDone;
   }
 
   async function reserve(alive_id: string): Promise<boolean> {
