@@ -51,7 +51,7 @@ export async function timeEntries(
     const home = await pageOf(client, 'entrance');
     await home.frameLocator('#login_container iframe').getByRole('button').click();
     await home.getByRole('button', { name: '我知道了' }).click();
-    await home.getByRole('button', { name: tab }).click();
+    await home.locator('.sidebar-entry', { hasText: tab }).click();
     const button = home.locator('article', { hasText: title }).first().getByRole('button', { name: label });
 
     const times: number[] = [];
