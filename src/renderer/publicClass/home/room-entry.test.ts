@@ -15,7 +15,8 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-test('whom the server has forgotten during a break enters once more', async () => {
+test('whom the server has forgotten during a break enters once more, unless he has left', async () => {
+  const run = { hasLeft: false };
   const enterRoom = vi.fn(async () => useMulTeachersModule().setOnlineUsers([{ user_id: 'me' }]));
   const quorvoTrtc = new TinyEventEmitter<{ enterRoomSuccess: [number]; onConnectionRecovery: [] }>();
   const services = {
@@ -23,6 +24,7 @@ test('whom the server has forgotten during a break enters once more', async () =
     quorvoTim: new TinyEventEmitter(),
     room: { enterRoom },
     stage: { refresh: async () => {}, comeBack: async () => {} },
+    run,
   };
   const { leave } = enterView(useRoomEntry, createPage({ ipc: publicClassIpc, services }));
   const happens = async (event: 'enterRoomSuccess' | 'onConnectionRecovery') => {
@@ -33,5 +35,8 @@ test('whom the server has forgotten during a break enters once more', async () =
   expect([await happens('enterRoomSuccess'), await happens('onConnectionRecovery')]).toEqual([1, 1]);
   useMulTeachersModule().setOnlineUsers([]);
   expect(await happens('onConnectionRecovery')).toBe(2);
+  useMulTeachersModule().setOnlineUsers([]);
+  run.hasLeft = true;
+  expect([await happens('onConnectionRecovery'), await happens('enterRoomSuccess')]).toEqual([2, 2]);
   leave();
 });

@@ -17,7 +17,7 @@ type Status = 'init' | 'ready' | 'notReady' | 'reInit';
 /** Brings this teacher into the room, and back into it whenever sound, picture or messages are lost. */
 export function useRoomEntry() {
   const { services, ipc } = usePublicClass();
-  const { quorvoTim, quorvoTrtc, room } = services;
+  const { quorvoTim, quorvoTrtc, room, run } = services;
   const status = reactive<Record<'trtc' | 'im', Status>>({ trtc: 'init', im: 'init' });
   const isInitTimeOver = ref(false);
   const isRetrying = computed(() => status.trtc === 'reInit' || status.im === 'reInit');
@@ -48,8 +48,12 @@ export function useRoomEntry() {
 
   /** The server lists this teacher among those who are there. */
   async function announce(): Promise<boolean> {
+    if (run.hasLeft) return false;
     try {
-      await untilAnswered(() => room.enterRoom());
+      await untilAnswered(
+        () => room.enterRoom(),
+        () => !run.hasLeft,
+      );
       status.trtc = 'ready';
       await services.stage.refresh();
       return true;
@@ -62,7 +66,7 @@ export function useRoomEntry() {
 
   /** The server forgets whom it hasn't heard of for long. */
   async function findBack(): Promise<void> {
-    if (status.trtc !== 'ready') return;
+    if (status.trtc !== 'ready' || run.hasLeft) return;
     await services.stage.refresh();
     const isListed = useMulTeachersModule().onlineUsers.some(({ user_id }) => isOwn(user_id));
     if (!isListed && !(await announce())) return void toast.error(homeText('notInside'));

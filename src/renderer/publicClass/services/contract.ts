@@ -362,6 +362,8 @@ export interface RunEvents {
 
 /** Start, pause and end of the live, and its hand-over. Each step resolves when it is done and rejects otherwise. */
 export interface RunService extends TinyEventEmitter<RunEvents> {
+  /** Nothing enters the room any more. */
+  readonly hasLeft: boolean;
   start(): Promise<void>;
   takeOver(): Promise<void>;
   /** Ends the live for good. False: the server keeps it, and it can only be paused. */

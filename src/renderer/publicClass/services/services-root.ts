@@ -4,6 +4,7 @@ import { LocalStore, SystemInfo } from '@foundation/settings';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { AvPlatform } from '@platform/av-engine';
 import { publicClassIpc } from '../bridge';
+import type { RoomInfo } from '../records';
 import { ownUserId, useMulTeachersModule, usePublicClassStore, useRoomModule } from '../store';
 import { LiveAvService } from './av/av-service';
 import { LiveBoardService } from './board/board-service';
@@ -54,6 +55,8 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   readonly courseware: CoursewareLibrary;
   readonly materials = new MaterialUploads(this, createUploadKeeper());
   private options: RoomOptions | undefined;
+  /** Asked for at once; a take-over would change it. */
+  private firstInfo: Promise<RoomInfo> | undefined;
   private hasGivenWay = false;
 
   constructor(av: AvPlatform) {
@@ -84,10 +87,14 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   /** Names this start of the page, and tells whether the same teacher is in the room with another client. */
   async findOtherClient(): Promise<{ isLive: boolean } | undefined> {
     LocalStore.setData({ randomId: `${Date.now()}${crypto.randomUUID().slice(-6)}` });
+    this.firstInfo = this.loadRoom();
+    this.firstInfo.catch(() => {});
     try {
       const { source, user_is_on_state } = await this.room.getTeacherOnlineStatus();
       const isElsewhere = source?.some((client) => client && client !== VIEWING_CLIENT);
-      return isElsewhere ? { isLive: Boolean(Number(user_is_on_state)) } : undefined;
+      if (!isElsewhere) return undefined;
+      this.firstInfo = undefined;
+      return { isLive: Boolean(Number(user_is_on_state)) };
     } catch {
       return undefined;
     }
@@ -95,7 +102,9 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
 
   /** Loads the room, then enters sound and picture and the messages. Rejects when any of it can't begin. */
   async enter(): Promise<void> {
-    const info = await this.loadRoom();
+    const loading = this.firstInfo ?? this.loadRoom();
+    this.firstInfo = undefined;
+    const info = await loading;
     const options = roomOptionsOf(info, ownUserId());
     this.options = options;
     if (!info.room_id) {
@@ -108,6 +117,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     teachers.setRoundMixinBack({ backgroundImage: info.background_image?.url });
     teachers.boardId = `tic_record_user_${info.trtc_pc_sdk_app_id}_${options.roomId}`;
     if (SystemInfo.isMac() && publicClassIpc.askScreenAccess()) room.isHasScreenSharingPermission = false;
+    this.stage.ownPicture.open();
     room.setRoomInfo(record);
     room.originRoomInfo = { ...record };
     usePublicClassStore().isEnterprise = room.isEnterprise;
@@ -122,7 +132,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     await this.quorvoTim.initTim(options);
   }
 
-  private async loadRoom() {
+  private async loadRoom(): Promise<RoomInfo> {
     const report = { topic: 'startLive:coreAPI' };
     try {
       const info = await this.room.getRoundTableData();

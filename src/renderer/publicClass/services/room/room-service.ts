@@ -11,6 +11,15 @@ import {
   thumbnailsOf,
 } from '../api';
 
+const ARRIVAL_WAIT_MS = 1000;
+
+/** What has been sent to say that this client is here. */
+let arrival: Promise<unknown> = Promise.resolve();
+const arrive = (command: Promise<unknown>) => {
+  arrival = Promise.allSettled([arrival, command]);
+  return command;
+};
+
 let listsAsked = 0;
 let listShown = 0;
 
@@ -24,6 +33,14 @@ export const roomService = {
   ...shopCommands,
   ...feedbackCommands,
   ...signInCommands,
+
+  enterRoom: () => arrive(liveCommands.enterRoom()),
+  setCurrentTeacher: () => arrive(liveCommands.setCurrentTeacher()),
+  /** The last word: an arrival that came after it would keep this client listed, and shut out the next one. */
+  async leaveRoom(): Promise<void> {
+    await Promise.race([arrival, new Promise((resolve) => setTimeout(resolve, ARRIVAL_WAIT_MS))]);
+    await liveCommands.leaveRoom();
+  },
 
   async getCourseware(): Promise<CoursewareInUse[]> {
     const { data = [] } = await coursewareCommands.list();

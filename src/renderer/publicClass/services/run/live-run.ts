@@ -37,6 +37,7 @@ interface Neighbours {
 
 /** Start, pause and end of the live, and its hand-over from one teacher to another. */
 export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
+  hasLeft = false;
   private starting: Promise<void> | undefined;
   /** The stream of a start is on its way to the viewers. */
   private isComing = false;
@@ -240,6 +241,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
 
   /** Gives back what this teacher holds and leaves; whoever presents takes the stream along. */
   async leave(hasEnded = false): Promise<void> {
+    this.hasLeft = true;
     LocalStore.clearData('courseUsingConfig', 'hadStartLive', 'isCrashPublicClass');
     const bar = useStatusBarModule();
     if (!bar.singleTick) {
@@ -270,6 +272,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   }
 
   private async leaveRoom(): Promise<void> {
+    this.hasLeft = true;
     await this.services.room.leaveRoom().catch((error) => publicClassIpc.consoleLog(error, 'warn'));
   }
 

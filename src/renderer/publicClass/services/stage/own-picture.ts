@@ -15,6 +15,11 @@ export class OwnPicture {
     );
   }
 
+  /** Cameras take long to open, so this begins before the room has drawn a place for the picture. */
+  open(): void {
+    if (useStatusBarModule().iscameraOn) this.engine.startLocalPreview(null);
+  }
+
   /** The returned function gives it back. */
   show(view: HTMLElement): () => void {
     this.views.push(view);
