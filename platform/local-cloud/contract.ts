@@ -2,6 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Duplex } from 'node:stream';
 import type { WebSocket } from 'ws';
 import type { Payloads } from '../im/wire';
+import type { MediaPresence } from './media-presence';
 import type { World } from './world/world';
 
 /** Interfaces between the server and its modules (areas of the HTTP interface, real-time hubs). */
@@ -112,6 +113,7 @@ export interface CloudServices {
   world: World;
   signatures: Signatures;
   messenger: RoomMessenger;
+  media: MediaPresence;
   /** Address under which clients reach the server: "http://127.0.0.1:1234". */
   origin(): string;
   dataFolder: string;

@@ -3,6 +3,7 @@ import type { AreaFactory, CloudServices } from './contract';
 import { createDispatcher } from './http/dispatcher';
 import { TestHooks } from './http/test-hooks';
 import { listen } from './listen';
+import { MediaPresence } from './media-presence';
 import { createMessengerRelay } from './messenger';
 import { AREAS, HUBS } from './modules';
 import { createSignatures } from './signatures';
@@ -68,6 +69,7 @@ export async function startLocalCloud(options: LocalCloudOptions): Promise<Local
     world,
     signatures: createSignatures(world.now),
     messenger: messenger.relay,
+    media: new MediaPresence(),
     origin: () => origin,
     dataFolder,
     documentReader: options.documentReader,

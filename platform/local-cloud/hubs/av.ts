@@ -32,7 +32,7 @@ const isId = (value: unknown) => Number.isSafeInteger(value) && Number(value) > 
 const badRequest = (message: string) => new SignallingRefusal(ERROR_CODES.badRequest, message);
 
 /** Presence, signalling and commands of the audio/video rooms. Media goes directly between the clients. */
-export const createAvHub: AreaFactory = ({ signatures, log, testMode, world }) => {
+export const createAvHub: AreaFactory = ({ signatures, log, testMode, world, media }) => {
   const rooms = new Map<string, AvRoom>();
   const testHook = new AvTestHook();
   let lastEntry = 0;
@@ -70,6 +70,7 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world }) =
     if (!resumed) {
       rooms.set(room.key, room);
       room.enter(session);
+      media.enter(room.appId, room.roomId, record.userId);
       testHook.welcome(session);
     }
     const members = room.members().filter(({ userId }) => userId !== record.userId);
@@ -133,8 +134,9 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world }) =
       },
     },
     ended(session, reason) {
-      const { room } = session.state;
+      const { room, record } = session.state;
       room.leave(session, LEAVE_REASONS[reason]);
+      if (reason !== 'replaced') media.leave(room.appId, room.roomId, record.userId);
       if (room.isEmpty) rooms.delete(room.key);
     },
   });

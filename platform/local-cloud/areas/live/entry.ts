@@ -2,6 +2,8 @@ import { storagePath } from '../../../storage/wire';
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import type { CloudServices, Routes } from '../../contract';
 import { MINUTE, SECOND } from '../../world/clock';
+import type { Live } from '../../world/model';
+import type { Studio } from '../../world/studio-model';
 import { dropStream } from './push';
 import type { Caller, Studios } from './studios';
 
@@ -12,7 +14,11 @@ const SECOND_BUCKET = 'files-2';
 const NO_SECOND_STORAGE = { storage_switch: 0, oss_bucket: '', oss_region: '', oss_endpoint: '' };
 
 /** A teacher opens the live room, perhaps while another client of the same teacher is still in it. */
-export function entryRoutes(services: CloudServices, studios: Studios): Routes {
+export function entryRoutes(
+  services: CloudServices,
+  studios: Studios,
+  endPart: (live: Live, studio: Studio, userId: string) => void,
+): Routes {
   const { world, signatures, messenger, origin } = services;
 
   /** Files are read at "<bucket>.<endpoint>/<key>"; names below "localhost" are this machine. */
@@ -94,11 +100,12 @@ export function entryRoutes(services: CloudServices, studios: Studios): Routes {
 
     '_live_client_sever/_live_client/remove_user': (request) => {
       const { live, studio, me } = studios.caller(request);
-      delete studio.presences[me];
+      // Told first: the other client takes what comes next for a pause.
       studios.sync(live, 'remove_user', {
         from_user_id: me,
         request_union_id: request.text('request_union_id'),
       });
+      endPart(live, studio, me);
       return {};
     },
 
@@ -107,6 +114,8 @@ export function entryRoutes(services: CloudServices, studios: Studios): Routes {
     '_live_client_sever/_live_client/set_current_teacher': (request) => {
       const { live, studio, me } = studios.caller(request);
       const client = request.text('request_union_id');
+      // One that broke off a moment ago may still count as present, and be on air.
+      if (studio.presences[me] && studio.clients[me] !== client) endPart(live, studio, me);
       const presence = { request_union_id: client, entered: false };
       studio.presences[me] = presence;
       studio.clients[me] = client;

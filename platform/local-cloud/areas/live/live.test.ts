@@ -82,8 +82,21 @@ test('a take-over replaces the presenter without a pause; a lost presenter ends 
   expect(kinds).not.toContain('pauseStreaming');
   expect((await room()).main_user_id).toBe('u_t2');
 
+  const { media } = platform.cloud.services;
+  media.enter(APP, TEACHERS, 'u_t2');
   messenger.gone(APP, TEACHERS, 'u_t2');
+  expect((await room()).push_state).toBe(1);
+  media.leave(APP, TEACHERS, 'u_t2');
   expect(messenger.kinds()).toEqual(['pauseStreaming', 'updateOnlineList']);
+  expect((await room()).push_state).toBe(0);
+});
+
+test('the presenter’s next client is not live yet', async () => {
+  await enter(host, 'pc1');
+  await start(host);
+  await enter(host, 'pc1');
+  expect((await room()).push_state).toBe(1);
+  await enter(host, 'pc2');
   expect((await room()).push_state).toBe(0);
 });
 

@@ -1,5 +1,7 @@
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import type { AreaFactory } from '../../contract';
+import type { Live } from '../../world/model';
+import type { Studio } from '../../world/studio-model';
 import { chatRoutes } from './chat';
 import { clientSettingsRoutes } from './client-settings';
 import { connectionRoutes } from './connection-routes';
@@ -22,7 +24,7 @@ import { createViewers, viewerActs } from './viewers';
 
 /** The public class. */
 export const live: AreaFactory = (services) => {
-  const { world, messenger } = services;
+  const { world, messenger, media } = services;
   const studios = createStudios(services);
   const connections = createConnections(services, studios);
   const push = createPush(services, studios);
@@ -31,22 +33,29 @@ export const live: AreaFactory = (services) => {
   const toolPages = createToolPages(services, studios, forms);
   const viewers = createViewers(services, studios, connections);
 
-  messenger.onGone((appId, groupId, userId) => {
-    if (appId !== PUBLIC_CLASS_APP_ID) return;
-    const live = Object.values(world.data.lives).find(({ room_id }) => room_id === groupId);
-    if (!live?.studio) return;
-    const { studio } = live;
+  /** What a client of this teacher has been doing in the live ends. */
+  function endPart(live: Live, studio: Studio, userId: string): void {
     delete studio.presences[userId];
     delete studio.stage[userId];
     dropStream(studio, userId);
     push.presenterGone(live, studio, userId);
     studios.sync(live, 'updateOnlineList');
+  }
+
+  /** Viewers still get the pictures of a teacher who has lost only the messages. */
+  function followGone(appId: string, roomId: string, userId: string): void {
+    const live = Object.values(world.data.lives).find(({ room_id }) => room_id === roomId);
+    if (appId !== PUBLIC_CLASS_APP_ID || !live?.studio) return;
+    if (media.has(appId, roomId, userId) || messenger.onlineUsers(appId, roomId).includes(userId)) return;
+    endPart(live, live.studio, userId);
     void world.changed();
-  });
+  }
+  messenger.onGone(followGone);
+  media.onLeft(followGone);
 
   return {
     routes: {
-      ...entryRoutes(services, studios),
+      ...entryRoutes(services, studios, endPart),
       ...push.routes,
       ...toolPages.routes,
       ...stageRoutes(studios, connections, stageList),

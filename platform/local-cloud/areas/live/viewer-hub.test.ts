@@ -1,7 +1,10 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { BOARD_DATA } from '@common/live-messages';
 import { useNodeSockets } from '../../../../tests/support/hub-server';
+import { IM_PATH } from '../../../im/wire';
 import { SignallingClient } from '../../../signalling/client';
-import { STATE_EVENT, VIEWER_PATH, type ViewerEntry, type ViewerState } from '../../../viewer/wire';
+import { BOARD_EVENT, STATE_EVENT, VIEWER_PATH, type ViewerEntry, type ViewerState } from '../../../viewer/wire';
+import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import { startTestPlatform, type TestPlatform, type TestUser } from '../../test-platform';
 
 const HOME = '_live_client_sever/_live_client';
@@ -25,16 +28,18 @@ const order = (path: string, fields = {}) => host.get(`${HOME}/${path}`, { ...LI
 
 async function watch(token = '') {
   let state: ViewerState | undefined;
+  const drawn: string[] = [];
   const client = new SignallingClient({
     address: platform.cloud.origin.replace('http', 'ws') + VIEWER_PATH,
     greeting: () => ({ op: 'enter', data: { alive_id: LIVE.alive_id, token, language: 'en' } }),
     onPush: (event, data) => {
       if (event === STATE_EVENT) state = data;
+      if (event === BOARD_EVENT) drawn.push(data);
     },
   });
   clients.push(client);
   const entry: ViewerEntry = await client.open();
-  return { ...entry, client, ask: client.request.bind(client), now: () => state ?? entry.state };
+  return { ...entry, client, drawn, ask: client.request.bind(client), now: () => state ?? entry.state };
 }
 
 test('each browser is a student of its own and stays the same one', async () => {
@@ -108,4 +113,32 @@ test('viewers see layout, quality and sign-ins as they change', async () => {
       sign_in: { signed: true },
     }),
   );
+});
+
+test('a page that the teacher turned to just before the board is shown reaches viewers with the board', async () => {
+  const student = await watch();
+  await order('set_current_teacher');
+  const userSig = platform.cloud.services.signatures.sign(PUBLIC_CLASS_APP_ID, 'u_t1');
+  const teacher = new SignallingClient({
+    address: platform.cloud.origin.replace('http', 'ws') + IM_PATH,
+    greeting: () => ({ op: 'login', data: { appId: PUBLIC_CLASS_APP_ID, userId: 'u_t1', userSig } }),
+    onPush() {},
+  });
+  clients.push(teacher);
+  await teacher.open();
+  await teacher.request('join', { groupId: '911001' });
+  const draw = (data: string) =>
+    teacher.request('send', {
+      message: {
+        ID: data,
+        to: '911001',
+        type: 'TIMCustomElem',
+        conversationType: 'CONV_GROUP',
+        payload: { extension: BOARD_DATA, description: '', data },
+      },
+    });
+  await draw('page 2');
+  await order('v2/update_template', { append_stream: 1, append_stream_id: 'board' });
+  await draw('line');
+  await vi.waitFor(() => expect(student.drawn).toEqual(['page 2', 'line']));
 });

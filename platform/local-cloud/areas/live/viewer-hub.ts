@@ -31,6 +31,8 @@ const LONGEST_TEXT = 1000;
 const USUAL_QUALITY = { width: 1280, height: 720 };
 const USUAL_BACKGROUND = '#18191f';
 const PREVIEW_NAME = '直播预览';
+/** The whiteboard's history has a record at the latest this long after its sender has said it. */
+const STORING_MS = 3000;
 
 interface Member {
   aliveId: string;
@@ -39,6 +41,7 @@ interface Member {
   isEnglish: boolean;
   /** What this page knows, without the time. */
   known: string;
+  seesBoard: boolean;
 }
 type ViewerSession = Session<Member>;
 
@@ -126,24 +129,31 @@ export function createViewerHub(
     const text = JSON.stringify(state);
     if (!state || text === session.state.known) return undefined;
     session.state.known = text;
+    session.state.seesBoard = readLiveTemplate(state.template).appendStream === AppendedStream.board;
     return { now: world.now(), ...state };
   }
 
+  /** What has just been drawn: teachers turn to a page before they show the board. */
+  let drawn: { groupId: string; data: string; at: number }[] = [];
+  const justDrawn = () => drawn.filter(({ at }) => Date.now() - at < STORING_MS);
+  const isOf = ({ state }: ViewerSession, groupId: string) =>
+    viewers.place(state.aliveId)?.live.room_id === groupId;
+
   world.onChanged(() => {
     for (const session of hub.sessions()) {
+      const { seesBoard } = session.state;
       const state = news(session);
-      if (state) session.push(STATE_EVENT, state);
+      if (!state) continue;
+      session.push(STATE_EVENT, state);
+      if (seesBoard || !session.state.seesBoard) continue;
+      for (const { groupId, data } of justDrawn()) if (isOf(session, groupId)) session.push(BOARD_EVENT, data);
     }
   });
 
   messenger.onCustom((appId, groupId, { extension, data }) => {
     if (appId !== PUBLIC_CLASS_APP_ID || extension !== BOARD_DATA) return;
-    const watching = hub.sessions().filter(({ state }) => {
-      const { live, studio } = viewers.place(state.aliveId) ?? {};
-      return (
-        live?.room_id === groupId && readLiveTemplate(studio!.template).appendStream === AppendedStream.board
-      );
-    });
+    drawn = [...justDrawn(), { groupId, data, at: Date.now() }];
+    const watching = hub.sessions().filter((session) => session.state.seesBoard && isOf(session, groupId));
     pushToAll(watching, BOARD_EVENT, data);
   });
 
@@ -173,7 +183,7 @@ export function createViewerHub(
       if (!place) throw new SignallingRefusal(NO_LIVE, 'There is no such live');
       const { person, token } = personOf(data.token, data.preview === true);
       const isEnglish = data.language === 'en';
-      const state = { aliveId: place.live.alive_id, person, token, isEnglish, known: '' };
+      const state = { aliveId: place.live.alive_id, person, token, isEnglish, known: '', seesBoard: false };
       return { key: `${place.live.alive_id}/${person.real_user_id}`, state };
     },
     greet(session, _data, resumed): ViewerEntry {
