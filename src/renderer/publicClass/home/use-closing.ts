@@ -91,7 +91,6 @@ export function useClosing() {
   const { run, quorvoTim } = services;
   const subscriptions = [
     services.on('replaced', (wasLive) => {
-      useStatusBarModule().singleTick = true;
       const title = t(wasLive ? 'l_user_remove_self_title_back' : 'l_user_remove_self_title_fron');
       services.sensorsLogService.answerTakeOver('leave', wasLive);
       void beSentOut(title, t('l_user_remove_self_desc'), t('l_back_list'));

@@ -5,7 +5,13 @@ import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { AvPlatform } from '@platform/av-engine';
 import { publicClassIpc } from '../bridge';
 import type { RoomInfo } from '../records';
-import { ownUserId, useMulTeachersModule, usePublicClassStore, useRoomModule } from '../store';
+import {
+  ownUserId,
+  useMulTeachersModule,
+  usePublicClassStore,
+  useRoomModule,
+  useStatusBarModule,
+} from '../store';
 import { LiveAvService } from './av/av-service';
 import { LiveBoardService } from './board/board-service';
 import { LivePresentation } from './board/presentation';
@@ -154,6 +160,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   private async giveWay(isHolding: boolean): Promise<void> {
     if (this.hasGivenWay) return;
     this.hasGivenWay = true;
+    useStatusBarModule().singleTick = true;
     const { inClass } = usePublicClassStore();
     void this.quorvoTim.logout();
     if (isHolding) {

@@ -5,7 +5,7 @@ import { createPage } from '@foundation/services';
 import { LocalStore } from '@foundation/settings';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import { publicClassIpc } from '../../bridge';
-import { useBeautyModule } from '../../store';
+import { useBeautyModule, useRoomModule, useStatusBarModule } from '../../store';
 import { readCustomNotice } from './custom-notice';
 import { useEntryPrompts } from './use-entry-prompts';
 
@@ -22,6 +22,7 @@ function enter(settings: object, answers: { notice?: unknown } = {}) {
   setPageStage({}, { settings });
   setActivePinia(createPinia());
   useBeautyModule().adviceFinished = true;
+  useRoomModule().setRoomInfo({ alive_id: 'l_1' });
   const room = {
     getEmergencyUrl: async () => '' as const,
     getCustomWindow: async () => answers.notice ?? [],
@@ -52,6 +53,16 @@ test('a link leaves the notice open; the update leaves the room and is remembere
   answerNotice(update);
   expect([shown.value, leaveRoom.mock.calls.length]).toEqual([undefined, 1]);
   expect(LocalStore.getSingleData('updateEvent')).toBe(true);
+});
+
+test.each([
+  ['is tested before a live', { hadStartLive: { aliveId: 'other' } }, true],
+  ['waits no longer where the client broke down in it', { hadStartLive: { aliveId: 'l_1' } }, false],
+])('whoever enters %s', async (_what, settings, isTested) => {
+  enter({ ...SEEN, ...settings });
+  await vi.waitFor(() =>
+    expect(useStatusBarModule()).toMatchObject({ showDeviceTest: isTested, defaultDeviceTestEnd: !isTested }),
+  );
 });
 
 test.each([

@@ -4,7 +4,7 @@ import { t } from '@foundation/language';
 import { LocalStore } from '@foundation/settings';
 import { isConfirmed, type GuideStep } from '@foundation/ui';
 import { usePublicClass } from '../../page';
-import { useBeautyModule, usePublicClassStore, useStatusBarModule } from '../../store';
+import { useBeautyModule, usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
 import { openDeviceTest } from '../devices/use-device-test';
 import { readCustomNotice, type CustomNotice } from './custom-notice';
 import { stepsInRoom } from './guide-steps';
@@ -19,6 +19,9 @@ export function useEntryPrompts(leave: () => void) {
   const live = usePublicClassStore();
   const guide = shallowRef<GuideStep[]>();
   const notice = ref<CustomNotice>();
+  /** The client broke down in this live: viewers wait, and the devices have been tested for it. */
+  const started = LocalStore.getSingleData('hadStartLive') as { aliveId?: string } | undefined;
+  const isAwaited = started?.aliveId === useRoomModule().roomInfo.alive_id;
   LocalStore.setData({ updateEvent: false });
 
   const tell = (title: string) => isConfirmed({ title, confirmText: t('l_know'), cancelText: '' });
@@ -87,7 +90,7 @@ export function useEntryPrompts(leave: () => void) {
 
   /** The host of a round table comes on stage when it is over. */
   function testDevices(): void {
-    if (live.inClass) useStatusBarModule().defaultDeviceTestEnd = true;
+    if (live.inClass || isAwaited) useStatusBarModule().defaultDeviceTestEnd = true;
     else openDeviceTest();
   }
 

@@ -28,6 +28,7 @@ let done: string[];
 let presentation: LivePresentation;
 let board: ReturnType<typeof fakeBoard>;
 let isNoticeLost: boolean;
+let im: TinyEventEmitter<ImEvents>;
 
 function fakeBoard() {
   const shown = reactive({
@@ -72,6 +73,7 @@ function open({ users = [me], answers = {} }: { users?: object[]; answers?: Answ
   useMulTeachersModule().setOnlineUsers(users);
   useStatusBarModule().uiMode = 'board';
   board = fakeBoard();
+  im = new TinyEventEmitter<ImEvents>();
   const screen = {
     current: { state: 'started' },
     stop: () => done.push(`share ends in ${useStatusBarModule().mixin}`),
@@ -80,7 +82,7 @@ function open({ users = [me], answers = {} }: { users?: object[]; answers?: Answ
     room: roomService,
     board,
     quorvoTrtc: { screen },
-    quorvoTim: Object.assign(new TinyEventEmitter<ImEvents>(), {
+    quorvoTim: Object.assign(im, {
       sendStatusSyncMsg: async (kind: string) => void done.push(kind),
       async sendSysIm() {
         if (isNoticeLost) throw new Error('lost');
@@ -143,6 +145,17 @@ test('another teacher is interrupted only when that is wanted, and only when he 
   isNoticeLost = false;
   await presentation.showWhiteboard(0);
   expect(done.slice(2)).toEqual(expect.arrayContaining(['join', 'notice', 'server 1', 'picture']));
+});
+
+test.each([
+  ['goes on', { ...me, on_stage: 0 }, MixModes.camera_board, []],
+  ['is over once somebody else presents', other, MixModes.camera, ['server 0']],
+])('what the client showed when it broke off %s', async (_what, user, mixin, told) => {
+  open({ users: [user] });
+  use = { active: 1, active_page: 1, user_id: 'u_me', username: '' };
+  im.emit('txIm-enter-room');
+  await vi.advanceTimersByTimeAsync(0);
+  expect([useStatusBarModule().mixin, done]).toEqual([mixin, told]);
 });
 
 test('slides play their steps before they turn; a step that never ends is over after 3 s', async () => {

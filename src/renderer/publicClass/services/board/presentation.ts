@@ -8,6 +8,7 @@ import { isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
 import { Turns } from '@foundation/utilities/turns';
 import { publicClassIpc } from '../../bridge';
+import type { MixMode } from '../../constants/streams';
 import type { CoursewareInUse } from '../../records';
 import {
   isOwn,
@@ -32,6 +33,7 @@ import { boardServiceText, takeOverQuestion } from './texts';
 const LONGEST_TURN_MS = 3000;
 const END_NOTICE_MS = 1000;
 const LONGEST_LAYOUT_MS = 10_000;
+const CAMERA_ALONE: readonly MixMode[] = ['camera', 'empty'];
 
 interface Neighbours {
   room: RoomService;
@@ -49,6 +51,7 @@ export class LivePresentation implements PresentationService {
   private isRecordWanted = false;
   private turning: ReturnType<typeof setTimeout> | undefined;
   private lastNotice = 0;
+  private isNew = true;
 
   constructor(private readonly services: Neighbours) {
     const { quorvoTim, board } = services;
@@ -76,9 +79,35 @@ export class LivePresentation implements PresentationService {
     const load = (isLatest: () => boolean) =>
       untilAnswered(() => Promise.all([room.getCourseware(), room.getUsingWhiteboard()]), isLatest);
     this.lists.take('shown', load).then(
-      () => this.record(),
+      () => {
+        if (this.isNew) this.goOn();
+        this.isNew = false;
+        this.record();
+      },
       (error) => publicClassIpc.consoleLog(error, 'warn'),
     );
+  }
+
+  /** What this teacher showed when his last client broke off stands in the picture again, once he is live. */
+  private goOn(): void {
+    this.inTurn(async () => {
+      const bar = useStatusBarModule();
+      const kind = (['board', 'course'] as const).find((one) => this.isMine(one));
+      if (!kind || useRoomModule().isRoundTable || !CAMERA_ALONE.includes(bar.getCurrentMode)) return;
+      await this.services.stage.refresh();
+      if (this.isInterrupting()) {
+        await this.release();
+        return;
+      }
+      bar.setCombineMixinMode(kind);
+      if (bar.uiMode === 'camera') bar.uiMode = kind;
+      if (useMulTeachersModule().onStage) await this.layOut();
+    }).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+  }
+
+  private async release(): Promise<void> {
+    const { room } = this.services;
+    await Promise.all([room.deActiveUsingWhiteboard(), room.deActiveCourseware()]);
   }
 
   /* Begin and end */
@@ -168,9 +197,8 @@ export class LivePresentation implements PresentationService {
 
   /** The viewers don't see it, so nobody is told that they do. */
   private async takeBack(mixin: number): Promise<void> {
-    const { room } = this.services;
     useStatusBarModule().updateMixin(mixin);
-    await Promise.allSettled([room.deActiveUsingWhiteboard(), room.deActiveCourseware()]);
+    await this.release().catch((error) => publicClassIpc.consoleLog(error, 'warn'));
   }
 
   private layOut(): Promise<void> {
@@ -222,11 +250,10 @@ export class LivePresentation implements PresentationService {
   }
 
   end(): Promise<boolean> {
-    const { room } = this.services;
     return this.inTurn(async () => {
       const bar = useStatusBarModule();
       try {
-        await Promise.all([room.deActiveUsingWhiteboard(), room.deActiveCourseware()]);
+        await this.release();
         bar.updateMixin(bar.iscameraOn ? 'camera' : 'empty');
         await this.layOut();
         return true;

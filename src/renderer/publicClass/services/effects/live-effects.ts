@@ -60,7 +60,8 @@ export class LiveEffects {
 
   /** The last live may have broken down under them. */
   private async isWantedAfterCrash(): Promise<boolean> {
-    if (!LocalStore.getSingleData('isCrashPublicClass')) return true;
+    const isSuspected = this.isBeautyOn || this.background !== '';
+    if (!isSuspected || !LocalStore.getSingleData('isCrashPublicClass')) return true;
     const isWanted = !(await isConfirmed({
       type: 'error',
       title: t('l_banBackAndBeautyTitle'),

@@ -99,9 +99,15 @@ test('a stream that never comes out takes the start back', async () => {
 test('whoever presents stops the stream with him, a guest of a round table only leaves', async () => {
   open();
   await run.start();
-  await run.leave();
+  await vi.advanceTimersByTimeAsync(0);
+  const stopped = vi.fn();
+  run.on('stopped', stopped);
+  const left = run.leave();
+  record.push_state = 0;
+  im.emit('pauseStreaming', {} as never);
+  await left;
   expect([asked('stop_live', 'v2/leave_room'), exitRoom.mock.calls.length]).toEqual([[1, 1], 1]);
-  expect(im.told).toContain('all: pauseLive');
+  expect([im.told.includes('all: pauseLive'), stopped.mock.calls]).toEqual([true, []]);
 
   open();
   useRoomModule().setRoomInfo({ is_round_table_on: 1, user_id: 'u_me', round_table_main_user_id: 'u_host' });
@@ -123,7 +129,7 @@ test.each([
   expect(await run.endForGood()).toBe(hasEnded);
 });
 
-test('a take-over puts the former presenter out, and tells whoever looks on', () => {
+test('a take-over puts the former presenter out, and tells whoever looks on', async () => {
   open();
   const [lost, changed] = [vi.fn(), vi.fn()];
   run.on('lostLive', lost);
@@ -134,6 +140,16 @@ test('a take-over puts the former presenter out, and tells whoever looks on', ()
   im.emit('tickTeacher', notice);
   expect([changed.mock.calls.length, lost.mock.calls.length, exitRoom.mock.calls.length]).toEqual([1, 1, 1]);
   expect(useStatusBarModule().beenTicked).toBe(true);
+
+  // By now the whiteboard may be in the new presenter's hands.
+  useMulTeachersModule().setUsingWhiteboard({
+    active: 1,
+    activePage: 1,
+    activeUserName: 'Me',
+    activeUserId: 'u_me',
+  });
+  await run.leave();
+  expect(asked('whiteboard/update_using_whiteboard')).toEqual([0]);
 });
 
 test('once the presenter has paused, nobody has to be asked for the live', async () => {

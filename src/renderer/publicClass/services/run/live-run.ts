@@ -69,7 +69,8 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     Object.assign(room.roomInfo, { push_state, alive_state_num, ...presenter });
     if (isNews) this.emit('confirmed', isOwn(main_user_id));
 
-    if (!usePublicClassStore().inClass || this.starting || this.isComing) return;
+    const isOut = this.hasLeft || useStatusBarModule().singleTick;
+    if (!usePublicClassStore().inClass || this.starting || this.isComing || isOut) return;
     if (!isPushed && wasPushed) this.emit('stopped');
     else if (!isPushed) this.takeStartBack();
     else if (!room.isRoundTable && !isOwn(main_user_id)) {
@@ -224,6 +225,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
 
   /** Ends the live for good. False: the server keeps it, and it can only be paused. */
   async endForGood(): Promise<boolean> {
+    this.hasLeft = true;
     const { room } = this.services;
     const { roomInfo } = useRoomModule();
     try {
@@ -263,7 +265,9 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
 
   private async release(isPresenting: boolean): Promise<void> {
     const { room } = this.services;
-    const requests = [room.deActiveUsingWhiteboard(), room.deActiveCourseware()];
+    // Whoever has taken the live over shows something himself by now.
+    const isHolding = !useStatusBarModule().beenTicked;
+    const requests = isHolding ? [room.deActiveUsingWhiteboard(), room.deActiveCourseware()] : [];
     if (isPresenting) requests.push(room.stopStreamMixin().then(() => {}));
     const failed = (await Promise.allSettled(requests)).find(({ status }) => status === 'rejected');
     if (failed) publicClassIpc.consoleLog((failed as PromiseRejectedResult).reason, 'warn');
