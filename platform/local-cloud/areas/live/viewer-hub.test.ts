@@ -3,7 +3,13 @@ import { BOARD_DATA } from '@common/live-messages';
 import { useNodeSockets } from '../../../../tests/support/hub-server';
 import { IM_PATH } from '../../../im/wire';
 import { SignallingClient } from '../../../signalling/client';
-import { BOARD_EVENT, STATE_EVENT, VIEWER_PATH, type ViewerEntry, type ViewerState } from '../../../viewer/wire';
+import {
+  BOARD_EVENT,
+  STATE_EVENT,
+  VIEWER_PATH,
+  type ViewerEntry,
+  type ViewerState,
+} from '../../../viewer/wire';
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import { startTestPlatform, type TestPlatform, type TestUser } from '../../test-platform';
 

@@ -146,7 +146,8 @@ export function createViewerHub(
       if (!state) continue;
       session.push(STATE_EVENT, state);
       if (seesBoard || !session.state.seesBoard) continue;
-      for (const { groupId, data } of justDrawn()) if (isOf(session, groupId)) session.push(BOARD_EVENT, data);
+      for (const { groupId, data } of justDrawn())
+        if (isOf(session, groupId)) session.push(BOARD_EVENT, data);
     }
   });
 
