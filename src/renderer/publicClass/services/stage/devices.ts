@@ -51,6 +51,12 @@ export class LiveStageDevices implements StageDevices {
     this.setCamera(Number(camera_on) === 1);
   }
 
+  /** They may have been switched while this teacher was on his way onto the stage. */
+  compare({ camera_on, mic_on }: OnlineUser): void {
+    const { iscameraOn, micOn } = useStatusBarModule();
+    if (iscameraOn !== (Number(camera_on) === 1) || micOn !== (Number(mic_on) === 1)) void this.report();
+  }
+
   /** Otherwise somebody would believe to be heard. */
   tellAgain(): void {
     if (this.isUntold) void this.report();

@@ -40,15 +40,19 @@ export function followTeachers(stage: Stage, im: ImService): void {
   watch(
     () => teachers.getOnlineUsers,
     (now, before) => {
-      const came = now.filter(isOnStage).filter(nobodyOf(before.filter(isOnStage)));
-      const left = before.filter(isOnStage).filter(nobodyOf(now.filter(isOnStage)));
-      for (const { user_id } of left) useTimersModule().stopLinkTimer(user_id);
-      for (const user of came) beginLink(stage, user);
+      const timers = useTimersModule();
+      const [onStage, wasOnStage] = [now.filter(isOnStage), before.filter(isOnStage)];
+      const linked = onStage.filter(nobodyOf(wasOnStage));
+      for (const { user_id } of wasOnStage.filter(nobodyOf(onStage))) timers.stopLinkTimer(user_id);
+      for (const user of linked) beginLink(stage, user);
       for (const user of before.filter(nobodyOf(now))) if (!isMe(user)) stage.host.forget(user.user_id);
+
       // The first list is no news, but may hold a place from before this client began.
-      stage.devices.tellAgain();
-      if (before.length === 0) came.filter(isMe).forEach((me) => stage.devices.adopt(me));
-      else if (room.isRoundTable) tellNews(now, before, came);
+      const isFirst = before.length === 0;
+      const me = linked.find(isMe);
+      if (me) stage.devices[isFirst ? 'adopt' : 'compare'](me);
+      else stage.devices.tellAgain();
+      if (room.isRoundTable && !isFirst) tellNews(now, before, linked);
     },
   );
   welcome();
