@@ -218,6 +218,31 @@ test('sub-windows are placed over the class and shown on request', async () => {
   expect([list.isAlwaysOnTop(), shell.window('bigClass').isAlwaysOnTop()]).toEqual([true, false]);
 });
 
+test('the discussion keeps clear of the faces of a share, until somebody moves it', async () => {
+  const shell = await start();
+  await shell.message('entrance', 'createBigClass', 'entrance');
+  const data = { x: 1632, y: 218, boundsFollowBigClass: false };
+  const unfold = (height: number) =>
+    shell.message('bigClass', 'displayWindow', 'bigClass', true, { x: 1248, y: 108, width: 672, height });
+  await unfold(90);
+  await shell.message('bigClass', 'createBigClassInteraction', data);
+  const discussion = shell.window('bigClassInteraction');
+  await discussion.show();
+  const places = [discussion.getBounds()];
+  for (const height of [229, 90]) {
+    await unfold(height);
+    places.push(discussion.getBounds());
+  }
+  expect(places.map(({ y, height }) => [y, height])).toEqual([
+    [218, 785],
+    [345, 695],
+    [218, 785],
+  ]);
+  await discussion.setBounds({ x: 1000 });
+  await unfold(229);
+  expect(discussion.getBounds()).toMatchObject({ x: 1000, y: 218 });
+});
+
 test('sharing the screen frees the status bar and gives the class back afterwards', async () => {
   const shell = await start();
   await shell.message('entrance', 'createBigClass', 'entrance');

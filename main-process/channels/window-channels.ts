@@ -74,6 +74,7 @@ export function windowChannels(client: Client): ChannelPart {
         const window = windows.get(page);
         const placed = show && bounds ? window?.setBounds(bounds) : undefined;
         await Promise.all([placed, show ? window?.show() : window?.hide()]);
+        if (page === 'bigClass') await windows.followFaces();
       },
 
       async bigClassDisplayWindow(_sender, page, { type, data } = {}) {

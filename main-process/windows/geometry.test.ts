@@ -6,6 +6,7 @@ import {
   placeOverBigClass,
   resizeBigClass,
   resizePublicClass,
+  standBelow,
   standBeside,
 } from './geometry';
 
@@ -52,6 +53,15 @@ test.each([
   ['where it is free', bounds(100, 183, 452, 545), bounds(1022, 183, 288, 545), 100],
 ])('a sub-window stands %s', (_name, placed, other, x) => {
   expect(standBeside(placed, other, LAPTOP)).toEqual({ ...placed, x });
+});
+
+test.each([
+  ['below it', bounds(0, 0, 1366, 768), bounds(1078, 345, 288, 423)],
+  ['beside it on a low screen', bounds(0, 0, 1093, 614), bounds(125, 218, 288, 396)],
+])('a window whose top the faces would cover stands %s', (_name, screen, expected) => {
+  const faces = bounds(screen.width - 672, 108, 672, 229);
+  const placed = bounds(screen.width - 288, 218, 288, screen.height - 218);
+  expect(standBelow(placed, faces, screen)).toEqual(expected);
 });
 
 test.each([

@@ -45,18 +45,27 @@ export function endOnScreen(bounds: Bounds, screen: Bounds): Bounds {
   return { ...bounds, y: Math.max(screen.y, Math.min(bounds.y, end - height)), height };
 }
 
+const isClearOf = (bounds: Bounds, other: Bounds): boolean =>
+  bounds.x >= other.x + other.width ||
+  bounds.x + bounds.width <= other.x ||
+  bounds.y >= other.y + other.height ||
+  bounds.y + bounds.height <= other.y;
+
 /** Beside another window that it would cover: at its left, else at its right, where the screen has room. */
 export function standBeside(bounds: Bounds, other: Bounds, screen: Bounds): Bounds {
-  const isFree =
-    bounds.x >= other.x + other.width ||
-    bounds.x + bounds.width <= other.x ||
-    bounds.y >= other.y + other.height ||
-    bounds.y + bounds.height <= other.y;
-  if (isFree) return bounds;
+  if (isClearOf(bounds, other)) return bounds;
   const left = other.x - GAP - bounds.width;
   const right = other.x + other.width + GAP;
   if (left >= screen.x) return { ...bounds, x: left };
   return right + bounds.width <= screen.x + screen.width ? { ...bounds, x: right } : bounds;
+}
+
+/** Below another window that it would cover, or beside it where the screen is too low for that. */
+export function standBelow(bounds: Bounds, other: Bounds, screen: Bounds): Bounds {
+  if (isClearOf(bounds, other)) return bounds;
+  const y = other.y + other.height + GAP;
+  const height = Math.min(bounds.height, screen.y + screen.height - y);
+  return height < LEAST_HEIGHT ? standBeside(bounds, other, screen) : { ...bounds, y, height };
 }
 
 /** The largest 16:9 size within the given one. */

@@ -1,20 +1,20 @@
 import { EventEmitter } from 'node:events';
 import { existsSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import { displayAround, type Placement } from '@common/geometry';
+import { displayAround, type Bounds, type Placement } from '@common/geometry';
 import { PAGE_NAMES, SubWindowTable, type PageName, type SubWindowName } from '@common/pages';
 import type { ShellWindow, WindowOptions } from '@platform/shell/contract';
 import type { Client } from '../client';
 import { staticFilePath } from '../files/folders';
-import { endOnScreen, placeOverBigClass, standBeside } from './geometry';
+import { endOnScreen, placeOverBigClass, standBelow, standBeside } from './geometry';
 import { PAGES } from './page-table';
 
 export const BIG_CLASS_CHILDREN: SubWindowName[] = Object.values(SubWindowTable).map(({ name }) => name);
 
 /** Both are open at a time, and neither covers the other. */
 const NEIGHBOURS: Partial<Record<PageName, PageName>> = {
-  bigClassMemberList: 'bigClassInteraction',
   bigClassInteraction: 'bigClassMemberList',
+  bigClassMemberList: 'bigClassInteraction',
 };
 
 /** Read from the window's options: its first messages may arrive before it is registered. */
@@ -37,6 +37,8 @@ export class WindowManager extends EventEmitter<WindowEvents> {
   private readonly slots = new Map<PageName, ShellWindow>();
   /** Pages whose window is being opened, so that a second request does not open another one. */
   private readonly opening = new Set<PageName>();
+  /** Where sub-windows were put last, and why there. */
+  private readonly places = new Map<PageName, { placement: Placement; bounds: Bounds }>();
 
   constructor(private readonly client: Omit<Client, 'windows' | 'sharing' | 'composerPictures'>) {
     super();
@@ -142,19 +144,39 @@ export class WindowManager extends EventEmitter<WindowEvents> {
   }
 
   async placeSubWindow(page: PageName, placement: Placement = {}): Promise<void> {
-    const area = this.get('bigClass')?.getContentBounds();
+    const room = this.get('bigClass');
     const window = this.get(page);
-    if (!area || !window) return;
+    if (!room || !window) return;
     const { width = 0, height = 0 } = PAGES[page].windowConfig;
-    const placed = { ...window.getBounds(), ...placeOverBigClass(placement, { width, height }, area) };
+    const placed = {
+      ...window.getBounds(),
+      ...placeOverBigClass(placement, { width, height }, room.getContentBounds()),
+    };
     const { shell } = this.client;
     const { workArea } = displayAround(shell.displays(), placed) ?? shell.primaryDisplay();
-    const ended = endOnScreen(placed, workArea);
+    let bounds = endOnScreen(placed, workArea);
     const beside = NEIGHBOURS[page];
-    const neighbour = beside && this.get(beside);
-    await window.setBounds(
-      neighbour?.isVisible() ? standBeside(ended, neighbour.getBounds(), workArea) : ended,
-    );
+    if (beside) {
+      // Measured from the screen: the class is a strip of faces at its edge.
+      if (placement.boundsFollowBigClass === false && room.isVisible()) {
+        bounds = standBelow(bounds, room.getBounds(), workArea);
+      }
+      const neighbour = this.get(beside);
+      if (neighbour?.isVisible()) bounds = standBeside(bounds, neighbour.getBounds(), workArea);
+    }
+    this.places.set(page, { placement, bounds });
+    await window.setBounds(bounds);
+  }
+
+  /** The faces of a share have another size: windows that nobody has moved since keep clear of them. */
+  async followFaces(): Promise<void> {
+    for (const page of Object.keys(NEIGHBOURS) as PageName[]) {
+      const window = this.get(page);
+      const place = this.places.get(page);
+      if (!window?.isVisible() || place?.placement.boundsFollowBigClass !== false) continue;
+      const { x, y } = window.getBounds();
+      if (x === place.bounds.x && y === place.bounds.y) await this.placeSubWindow(page, place.placement);
+    }
   }
 
   async resize(page: PageName, kind: 'big' | 'normal'): Promise<void> {
