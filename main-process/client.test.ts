@@ -201,6 +201,9 @@ test('sub-windows are placed over the class and shown on request', async () => {
   expect([list.isVisible(), list.getBounds()]).toEqual([false, { x: 45, y: 20, width: 452, height: 562 }]);
   list.emit('ready');
   await vi.waitFor(() => expect(list.isVisible()).toBe(true));
+  // The class's page has been loaded anew.
+  await shell.message('bigClass', 'createBigClassMemberList');
+  expect(sentTo('bigClass', 'bigClassSubWinCreated')).toHaveLength(2);
 
   const toggle = () =>
     shell.message('bigClass', 'bigClassDisplayWindow', 'bigClassMemberList', {

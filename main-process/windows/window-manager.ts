@@ -17,6 +17,9 @@ const NEIGHBOURS: Partial<Record<PageName, PageName>> = {
   bigClassMemberList: 'bigClassInteraction',
 };
 
+/** Less comes from rounding on scaled displays. */
+const MOVED_PX = 3;
+
 /** Read from the window's options: its first messages may arrive before it is registered. */
 export function pageOf(window: ShellWindow): PageName | undefined {
   return PAGE_NAMES.find((page) => basename(window.options.page) === `${page}.html`);
@@ -118,7 +121,10 @@ export class WindowManager extends EventEmitter<WindowEvents> {
   async createSubWindow(page: PageName, placement?: unknown): Promise<void> {
     const entry = PAGES[page];
     const parent = entry.parent && this.get(entry.parent);
-    if (!parent || !this.isFree(page)) return;
+    if (!parent) return;
+    // The class's page was loaded anew and doesn't know of it.
+    if (entry.parent === 'bigClass' && this.get(page)) parent.send('bigClassSubWinCreated', page);
+    if (!this.isFree(page)) return;
     if (entry.parent === 'bigClass' && parent.isMinimized()) await parent.restore();
     const window = await this.open(page, parent);
     if (!window) return;
@@ -175,7 +181,8 @@ export class WindowManager extends EventEmitter<WindowEvents> {
       const place = this.places.get(page);
       if (!window?.isVisible() || place?.placement.boundsFollowBigClass !== false) continue;
       const { x, y } = window.getBounds();
-      if (x === place.bounds.x && y === place.bounds.y) await this.placeSubWindow(page, place.placement);
+      const isThere = Math.hypot(x - place.bounds.x, y - place.bounds.y) < MOVED_PX;
+      if (isThere) await this.placeSubWindow(page, place.placement);
     }
   }
 

@@ -80,6 +80,7 @@ class X11Window implements ToolWindow {
    */
   private states = new Set<number>();
   private isOverlay = false;
+  private isFrameless = false;
 
   constructor(
     private readonly connection: XConnection,
@@ -105,6 +106,8 @@ class X11Window implements ToolWindow {
     if (quiet) await connection.setProperty(id, '_NET_WM_USER_TIME', CARDINAL, 0);
     await connection.setProperty(id, '_NET_WM_STATE', ATOM, ...this.states);
     if (this.isOverlay) await connection.setProperty(id, '_NET_WM_DESKTOP', CARDINAL, ALL_WORKSPACES);
+    // On a busy machine the browser asks for a frame only after `removeFrame`.
+    if (this.isFrameless) await this.removeFrame();
     this.shown = true;
     if (this.isHeld) await connection.moveInto(connection.root, id);
     this.isHeld = false;
@@ -112,6 +115,7 @@ class X11Window implements ToolWindow {
   }
 
   async removeFrame(): Promise<void> {
+    this.isFrameless = true;
     const type = await this.connection.atom('_MOTIF_WM_HINTS');
     const onlyDecorations = [2, 0, 0, 0, 0];
     await this.connection.setProperty(this.id, '_MOTIF_WM_HINTS', type, ...onlyDecorations);
