@@ -144,9 +144,10 @@ export class XConnection {
     return this.firstId;
   }
 
-  async isTopLevel(window: number): Promise<boolean> {
+  /** 0 once the window is gone. */
+  async parentOf(window: number): Promise<number> {
     const reply = await this.ask(request(15, 0, words(window)));
-    return reply.readUInt32LE(12) === this.root;
+    return reply.readUInt32LE(12);
   }
 
   /** Reparents a window at its current position; both parents must have the same origin. */

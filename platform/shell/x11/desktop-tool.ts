@@ -6,6 +6,8 @@ import { XConnection } from './connection';
 /** A busy machine takes its time, and a window that is missed stands in the user's way. */
 const CATCH_LIMIT_MS = 3000;
 const CATCH_CHECK_MS = 2;
+const HOLD_LIMIT_MS = 20_000;
+const HOLD_CHECK_MS = 100;
 /** X numbers its predefined types. */
 const ATOM = 4;
 const CARDINAL = 6;
@@ -62,10 +64,12 @@ class X11Tool implements DesktopTool {
   /** Reparents a new window into a hidden one, so that the window manager does not map it before `show`. */
   private async hold(id: number): Promise<ToolWindow> {
     const { connection, hiddenPlace } = this;
-    const isInTime = await connection.isTopLevel(id);
+    const isInTime = (await connection.parentOf(id)) === connection.root;
     if (isInTime) await connection.moveInto(hiddenPlace, id);
     else connection.unmap(id);
-    return new X11Window(connection, id, this.hasManager, isInTime);
+    const window = new X11Window(connection, id, this.hasManager, isInTime ? hiddenPlace : undefined);
+    if (this.hasManager) void window.stayHeld();
+    return window;
   }
 
   close(): void {
@@ -81,14 +85,31 @@ class X11Window implements ToolWindow {
   private states = new Set<number>();
   private isOverlay = false;
   private isFrameless = false;
+  private looking: Promise<void> | undefined;
 
   constructor(
     private readonly connection: XConnection,
     readonly id: number,
     readonly isManaged: boolean,
-    /** The window manager does not know it yet. */
-    private isHeld: boolean,
+    /** The hidden window that it is in: the window manager does not know it yet. */
+    private holder: number | undefined,
   ) {}
+
+  /** A busy window manager takes the window though it was moved away before its turn. */
+  async stayHeld(): Promise<void> {
+    const limit = performance.now() + HOLD_LIMIT_MS;
+    while (this.holder && performance.now() < limit) {
+      this.looking = this.lookAtParent(this.holder);
+      await this.looking;
+      await wait(HOLD_CHECK_MS, undefined, { ref: false });
+    }
+  }
+
+  private async lookAtParent(holder: number): Promise<void> {
+    const parent = await this.connection.parentOf(this.id);
+    if (parent === this.connection.root) await this.connection.moveInto(holder, this.id);
+    else if (parent && parent !== holder) this.connection.unmap(this.id);
+  }
 
   async hide(): Promise<void> {
     if (!this.shown) return;
@@ -109,8 +130,10 @@ class X11Window implements ToolWindow {
     // On a busy machine the browser asks for a frame only after `removeFrame`.
     if (this.isFrameless) await this.removeFrame();
     this.shown = true;
-    if (this.isHeld) await connection.moveInto(connection.root, id);
-    this.isHeld = false;
+    const { holder } = this;
+    this.holder = undefined;
+    await this.looking;
+    if (holder && (await connection.parentOf(id)) === holder) await connection.moveInto(connection.root, id);
     connection.map(id);
   }
 
