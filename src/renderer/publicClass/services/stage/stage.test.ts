@@ -6,7 +6,13 @@ import { refusal, setPageStage, SILENCE, type Answers, type PageStage } from '@f
 import { toast } from '@foundation/ui/toast/toast';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { OnlineUser } from '../../records';
-import { useMulTeachersModule, useRoomModule, useStatusBarModule, useTimersModule } from '../../store';
+import {
+  useMeetingListModule,
+  useMulTeachersModule,
+  useRoomModule,
+  useStatusBarModule,
+  useTimersModule,
+} from '../../store';
 import type { AvEvents, ImEvents, ImService } from '../contract';
 import { roomService } from '../room/room-service';
 import { LiveStageService } from './stage-service';
@@ -21,6 +27,7 @@ let im: ImService & { told: string[] };
 let camera: string[];
 let stage: LiveStageService;
 let onStage: string[];
+let av: TinyEventEmitter<AvEvents>;
 
 const member = (user_id: string) =>
   ({
@@ -29,6 +36,8 @@ const member = (user_id: string) =>
     user_type: 0,
     role_type: user_id === HOST ? 0 : 1,
     on_stage: Number(onStage.includes(user_id)),
+    camera_on: 1,
+    mic_on: 1,
     sort: 0,
   }) as OnlineUser;
 
@@ -58,7 +67,7 @@ async function open(me: string, answers: Answers = {}, room: object = {}): Promi
       void told.push(target ? `${kind} ${target}` : kind),
   }) as never;
   camera = [];
-  const av = Object.assign(new TinyEventEmitter<AvEvents>(), {
+  av = Object.assign(new TinyEventEmitter<AvEvents>(), {
     screen: { stop: () => {} },
     startLocalPreview: (view: HTMLElement) => void camera.push(view.id),
     stopLocalPreview: () => void camera.push('off'),
@@ -86,6 +95,7 @@ const later = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
+  document.body.replaceChildren();
   vi.useRealTimers();
   vi.restoreAllMocks();
 });
@@ -200,6 +210,76 @@ test('the camera stays on while its picture moves to another place, and goes bac
   leaveColumn();
   await later(0);
   expect(camera.slice(4)).toEqual(['off', 'column', 'off']);
+});
+
+test('an application that crosses the invitation is its answer', async () => {
+  await open(GUEST);
+  await stage.guest.apply();
+  hear('inviteJoinLive', HOST, { countdown: 20 });
+  await later(0);
+  expect([useMulTeachersModule().invitation, asked('v2/join_live')]).toEqual([undefined, 1]);
+  expect(im.told.at(-1)).toBe(`agreeJoinLive ${GUEST}`);
+});
+
+test.each([
+  ['comes on stage', true, '讲师“u_guest”已连麦'],
+  ['never comes', false, '“u_guest”未能连麦，请重试'],
+])('the host hears what became of an accepted guest who %s', async (_what, comes, text) => {
+  await open(HOST);
+  const told = (['success', 'warning'] as const).map((kind) => vi.spyOn(toast, kind));
+  hear('requestJoinLive', GUEST);
+  await stage.host.agree({ id: GUEST, name: GUEST });
+  expect(marks(GUEST).joining).toBeGreaterThan(0);
+  if (comes) onStage.push(GUEST);
+  hear('updateOnlineList', GUEST);
+  await later(20);
+  expect(told.flatMap(({ mock }) => mock.calls.flat())).toEqual([text]);
+});
+
+test('an invitation that did not get through waits for nobody', async () => {
+  await open(HOST);
+  im.sendStatusSyncMsg = () => Promise.reject(new Error('No answer'));
+  await stage.host.invite(person);
+  expect(marks(GUEST)).toEqual({});
+});
+
+test.each([
+  ['whom the server took off the stage may ask for his place', async () => {}, true],
+  ['whose link the host has ended is not asked', async () => hear('inviteQuitLive', HOST), false],
+])('after a break, a guest %s', async (_who, meanwhile, isAsked) => {
+  await open(GUEST);
+  await stage.join();
+  await meanwhile();
+  onStage = [HOST];
+  await stage.refresh();
+  void stage.comeBack();
+  await later(0);
+  expect(document.body.textContent.includes('你已离开连麦')).toBe(isAsked);
+});
+
+test('viewers who come and go have the list loaded once in a while', async () => {
+  await open(HOST);
+  const before = asked('online_teacher_list');
+  for (let viewer = 0; viewer < 30; viewer += 1) {
+    av.emit('onRemoteUserEnterRoom', `u_s${viewer}`);
+    av.emit('onRemoteUserLeaveRoom', { uid: `u_s${viewer}`, reason: 0 });
+    await later(0.1);
+  }
+  await later(5);
+  expect(asked('online_teacher_list') - before).toBe(2);
+  expect(useMeetingListModule().leaveUsers).toEqual([]);
+});
+
+test('the host hears of teachers who come and go, with a dot at the closed list', async () => {
+  await open(HOST);
+  const warning = vi.spyOn(toast, 'warning');
+  const online = [member(HOST), member('u_li')];
+  useMulTeachersModule().setOnlineUsers(online);
+  await later(0);
+  expect(warning.mock.calls.flat()).toEqual(['讲师“u_li”进入了直播间', '讲师“u_guest”离开了直播间']);
+  expect(useMulTeachersModule().moreIncome).toBe(true);
+  useMeetingListModule().toggleShowMeetingList();
+  expect(useMulTeachersModule().moreIncome).toBe(false);
 });
 
 test('a student is invited only by whoever is on stage, and the teacher is told when he has left', async () => {
