@@ -47,7 +47,10 @@ export function ask(students: number): void {
   const quorvoMsg = new ClassMessageService(
     group as never,
     gateway as never,
-    createSenderCheck(async () => {}),
+    createSenderCheck(
+      async () => {},
+      () => false,
+    ),
   );
   const services = { quorvoMsg, user: { isStaff: () => true, isSelf: () => false } };
   const page = { ipc: {}, services } as unknown as ClassroomPage;

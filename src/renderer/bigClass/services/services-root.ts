@@ -79,7 +79,10 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
   readonly quorvoMsg = new ClassMessageService(
     this.quorvoTim,
     this.quorvoIm,
-    createSenderCheck(() => this.user.getOperateAuthUserList()),
+    createSenderCheck(
+      () => this.user.getOperateAuthUserList(),
+      () => Boolean(this.lesson.getLessonData().global_forbid_microphone),
+    ),
   );
   readonly quorvoCourseWare = new CoursewareService(this.lesson, this.cloud);
   readonly learnReport = new LearnReport(this.lesson);

@@ -2,6 +2,7 @@ import { ImCustomMsgKinds as Kinds, type ToolKind } from '@classroom/constants';
 import { useScreenShareModule } from '@classroom/store';
 import { untilAnswered } from '@foundation/http';
 import { effectScope, watch } from 'vue';
+import { keepStored } from '../keep-stored';
 import type { ServicesRoot } from '../services/services-root';
 import type { DragPosition } from './dragger';
 import type { ToolDragger } from './tool-dragger';
@@ -39,10 +40,13 @@ export class ToolPositions {
   private readonly draggers = new Map<ToolKind, ToolDragger>();
   /** Windows that were moved while their stored place was being loaded: that is outdated then. */
   private readonly moved = new Set<ToolDragger>();
+  /** The last place that was told of each tool, by whomever. */
+  private readonly told = new Map<ToolKind, Place>();
 
   constructor(private readonly services: Pick<ServicesRoot, 'quorvoMsg' | 'ToolService' | 'user'>) {
     const { quorvoMsg, ToolService, user } = services;
     quorvoMsg.on(`getCustomMsg-${Kinds.TOOL_MOVE_MSG}`, ({ data }) => {
+      this.told.set(data.toolType, data);
       const dragger = this.draggers.get(data.toolType);
       if (!dragger || !user.isStaff()) return;
       this.moved.add(dragger);
@@ -50,7 +54,9 @@ export class ToolPositions {
     });
     quorvoMsg.on(`sendCustomSuccess-${Kinds.TOOL_MOVE_MSG}`, ({ data }) => {
       const { toolType, topPercent, leftPercent } = data;
-      void ToolService.setToolInfo(toolType, JSON.stringify({ topPercent, leftPercent })).catch(() => {});
+      this.told.set(toolType, data);
+      const store = () => ToolService.setToolInfo(toolType, JSON.stringify({ topPercent, leftPercent }));
+      void keepStored(store, { isWanted: () => this.told.get(toolType) === data });
     });
     // A detached scope: it must outlive the tool window that was opened first.
     effectScope(true).run(() => this.followSharing());
@@ -81,7 +87,9 @@ export class ToolPositions {
 
   remove(kind: ToolKind, dragger: ToolDragger): void {
     this.moved.delete(dragger);
-    if (this.draggers.get(kind) === dragger) this.draggers.delete(kind);
+    if (this.draggers.get(kind) !== dragger) return;
+    this.draggers.delete(kind);
+    this.told.delete(kind);
   }
 
   private async restore(kind: ToolKind, dragger: ToolDragger): Promise<void> {

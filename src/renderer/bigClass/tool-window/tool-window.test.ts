@@ -156,3 +156,27 @@ test("a tool stands at the same part of every teacher's board", async () => {
   await new Promise((done) => setTimeout(done));
   expect(reopened.setLeftTop).not.toHaveBeenCalled();
 });
+
+test('the last place of a tool is stored until the server has it, as long as the tool is open', async () => {
+  vi.useFakeTimers();
+  installFakeShell();
+  const quorvoMsg = new TinyEventEmitter<Record<string, [object]>>();
+  const setToolInfo = vi.fn().mockRejectedValue(new Error('Not now'));
+  const ToolService = { getToolInfo: async () => ({}), setToolInfo };
+  const positions = new ToolPositions({ quorvoMsg, ToolService, user: { isStaff: () => true } } as never);
+  const timer = new TinyEventEmitter<Record<string, [object]>>();
+  positions.add(Tools.COUNTDOWN, timer as never);
+  const move = (leftPercent: string) =>
+    quorvoMsg.emit(`sendCustomSuccess-${Kinds.TOOL_MOVE_MSG}`, {
+      data: { toolType: Tools.COUNTDOWN, topPercent: '0.10', leftPercent },
+    });
+  const tried = () => setToolInfo.mock.calls.splice(0).map(([, place]) => JSON.parse(place).leftPercent);
+  move('0.10');
+  move('0.20');
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(tried()).toEqual(['0.10', '0.20', '0.20']);
+  positions.remove(Tools.COUNTDOWN, timer as never);
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  expect(tried()).toEqual([]);
+});

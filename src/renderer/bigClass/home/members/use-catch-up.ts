@@ -56,9 +56,9 @@ export function useCatchUp(onDone: (isReturn: boolean) => void): (isReturn?: boo
     self.changeForbidWordState(own.is_forbid_words);
     useClassGlobalModule().commit('setGlobalForbidWords', own.global_forbid_words);
     quorvoMsg.hear({ type: Kinds.HIDE_VIDEO_AREA_MSG, data: { state: Boolean(own.is_hidden_video) } });
-    if (!user.isStaff()) return;
     const { global_forbid_microphone, global_forbid_board } = own;
     services.lesson.changeLocalLessonData({ global_forbid_microphone, global_forbid_board });
+    if (!user.isStaff()) return;
     const { commit } = useAuthModule();
     commit('setAuthObj', { type: Kinds.AUTH_MIC_MSG, status: !global_forbid_microphone });
     commit('setAuthObj', { type: Kinds.AUTH_BOARD_MSG, status: !global_forbid_board });

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useOperateAuthModule, useToolsModule } from '@classroom/store';
+import { FailureCodes, HttpFailure } from '@foundation/http';
 import { member, openClass } from '../../testing/open-class';
 
 const toast = { error: vi.fn(), info: vi.fn() };
@@ -43,6 +44,18 @@ test('a race ends when all have answered; its result is asked for until it comes
   await vi.advanceTimersByTimeAsync(3000);
   expect([teacher.step.value, teacher.responder.value.resultUserName]).toEqual(['end', 'Li']);
   expect(actions()).toEqual(['start', 'end']);
+});
+
+test('a start whose answer is lost is asked for again, and then told', async () => {
+  const teacher = room.enter(useTeacherResponder);
+  const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
+  ToolService.updateToolState.mockRejectedValueOnce(silence).mockRejectedValueOnce(silence);
+  const started = teacher.startResponder();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([actions(), teacher.isBusy.value]).toEqual([[], true]);
+  await vi.advanceTimersByTimeAsync(3000);
+  await started;
+  expect([actions(), teacher.step.value, toast.error.mock.calls]).toEqual([['start'], 'running', []]);
 });
 
 test('the window stays open as long as nobody has heard of its end', async () => {

@@ -8,8 +8,9 @@ import {
 } from '@classroom/constants';
 import { useOperateAuthModule, useToolsModule, useUsersModule } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
-import { failureText } from '@foundation/http';
+import { carryOut, failureText } from '@foundation/http';
 import { toast } from '@foundation/ui';
+import { tellSilence } from '../../orders/podium-services';
 import { useClassroom } from '../../page';
 import { useToolClose } from '../../tool-window/tool-closing';
 import { interactionText } from '../texts';
@@ -66,15 +67,13 @@ export function useTeacherResponder() {
       isBusy.value = false;
     }
   }
-  const setState = (state: 0 | 1 | 2, token?: string) =>
-    ToolService.updateToolState(
-      Tools.RESPONDER,
-      state,
-      key(),
-      canResponseCount.value,
-      RESPONDER_SECONDS,
-      token,
-    );
+  /** Nobody else has heard of it yet, so without an answer it can be said again. */
+  function setState(state: 0 | 1 | 2, token?: string): Promise<unknown> {
+    const count = canResponseCount.value;
+    const store = () =>
+      ToolService.updateToolState(Tools.RESPONDER, state, key(), count, RESPONDER_SECONDS, token);
+    return carryOut(store, store, tellSilence);
+  }
   const key = () => tools.getToolUniquekey(Tools.RESPONDER) ?? '';
   const tell = courseManage.sendLessonParamsByIm.bind(courseManage);
   const ownId = () => user.getUserInfo('user_id').user_id ?? '';

@@ -9,6 +9,7 @@ import { LocalStore } from '@foundation/settings';
 import { latestOnly } from '@foundation/utilities/latest-only';
 import { classCommands, type ClassTimes } from '../class-commands';
 import { ownId } from '../lesson-commands';
+import type { CustomMessage } from '../messages/records';
 import { tellRoom } from '../messages/tell-room';
 import { ClassData, logFailure, type ClassServices } from './class-data';
 import { followLesson } from './follow-lesson';
@@ -26,6 +27,12 @@ const LONGEST_REPEAT_MS = 60_000;
 /** How often and how long apart the server is asked whether a slow extension was carried out. */
 const LATE = { looks: 4, pauseMs: 3000 };
 const CLASS_OVER_ACTION = 242;
+
+/** What all students may do, also those who come later. */
+const SWITCHES = [
+  [Kinds.AUTH_MIC_MSG, 'global_forbid_microphone'],
+  [Kinds.AUTH_BOARD_MSG, 'global_forbid_board'],
+] as const;
 
 type StateMessage = ClassMessages[typeof Kinds.LESSON_STATE_MSG];
 
@@ -78,6 +85,13 @@ export class ClassController extends ClassData<ClassEvents> {
       }
       this.emit('class-begin-callback', 'classBeginSuccess');
     });
+    for (const [kind, field] of SWITCHES) {
+      const keep = ({ data }: CustomMessage<typeof kind>) => {
+        if (!data.userInfo) this.lesson.changeLocalLessonData({ [field]: data.all ? 0 : 1 });
+      };
+      quorvoMsg.on(`getCustomMsg-${kind}`, keep);
+      quorvoMsg.on(`sendCustomSuccess-${kind}`, keep);
+    }
     quorvoMsg.on(`getCustomMsg-${Kinds.HIDE_VIDEO_AREA_MSG}`, ({ data }) =>
       this.emit('hideVideoArea', Boolean(data.state)),
     );

@@ -70,6 +70,7 @@ export class ClassData<
 
   checkMicOrCameraAuth = classCommands.checkMicOrCameraAuth;
   updateCameraState = classCommands.updateCameraState;
+  updateBoardState = classCommands.updateBoardState;
   updatePlatformState = classCommands.updatePlatformState;
   updatePlatformStateForOneVsOne = classCommands.updatePlatformStateForOneVsOne;
   updatePodiumList = classCommands.updatePodiumList;
@@ -83,12 +84,6 @@ export class ClassData<
   ): Promise<void> {
     await classCommands.updateMicState(userId, isForbid, object, isAll);
     if (object === 0) bigClassIpc.closeShareRecordMic(isForbid === 1);
-    if (isAll) this.lesson.changeLocalLessonData({ global_forbid_microphone: isForbid });
-  }
-
-  async updateBoardState(userId: string, isForbid: Flag, isAll: Flag = 0): Promise<void> {
-    await classCommands.updateBoardState(userId, isForbid, isAll);
-    if (isAll) this.lesson.changeLocalLessonData({ global_forbid_board: isForbid });
   }
 
   getUserList = () => this.services.user.getUserList();

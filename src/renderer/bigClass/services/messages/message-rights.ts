@@ -13,9 +13,9 @@ interface Data {
 
 /**
  * Whether a member may send what arrived. Kinds without a row are orders: teachers and assistants give
- * them, from everybody else they change nothing.
+ * them, from everybody else they change nothing. `isMuted`: no student may open his own microphone.
  */
-type Rule = (data: Data, sender: Sender) => boolean;
+type Rule = (data: Data, sender: Sender, isMuted: () => boolean) => boolean;
 
 const everybody: Rule = () => true;
 const speaker: Rule = (_data, sender) => !sender.is_forbid_words;
@@ -25,7 +25,8 @@ const forOneself: Rule = (data, sender) => {
   if ('userName' in data) data.userName = sender.user_name;
   return true;
 };
-const ofOneself: Rule = (data, sender) => data.userInfo?.user_id === sender.user_id && !('all' in data);
+const ofOneself = (data: Data, sender: Sender): boolean =>
+  data.userInfo?.user_id === sender.user_id && !('all' in data);
 
 const RULES: Partial<Record<ImCustomMsgKind, Rule>> = {
   [Kinds.TEXT_MSG]: speaker,
@@ -34,7 +35,9 @@ const RULES: Partial<Record<ImCustomMsgKind, Rule>> = {
   [Kinds.CANCEL_TEXT_MSG]: everybody,
   [Kinds.STUDENT_INFO]: ofOneself,
   [Kinds.AUTH_CAMERA_MSG]: ofOneself,
-  [Kinds.AUTH_MIC_MSG]: ofOneself,
+  // What the server refuses is no more true because his client says so.
+  [Kinds.AUTH_MIC_MSG]: (data, sender, isMuted) =>
+    ofOneself(data, sender) && (Boolean(data.flag) || Boolean(sender.on_platform && !isMuted())),
   [Kinds.RAISE_HAND_MSG]: forOneself,
   [Kinds.PUT_ANSWER_MSG]: ({ answerInfo }, sender) => answerInfo?.userId === sender.user_id,
   [Kinds.STUDENT_RESPONDER_MSG]: forOneself,
@@ -45,16 +48,16 @@ const RULES: Partial<Record<ImCustomMsgKind, Rule>> = {
     (action === 'response' || action === 'paused') && content?.puppetId === sender.user_id,
 };
 
-export function maySend(kind: number, given: object, sender: Sender): boolean {
+export function maySend(kind: number, given: object, sender: Sender, isMuted = () => false): boolean {
   const data = given as Data;
   const isStaff = !isStudentMember(sender);
   const rule = RULES[kind as ImCustomMsgKind];
   if (isStaff) {
     // Members who speak for themselves do so on either side.
-    if (rule === forOneself) rule(data, sender);
+    if (rule === forOneself) forOneself(data, sender, isMuted);
     return kind === Kinds.STUDENT_INFO ? ofOneself(data, sender) : true;
   }
-  return rule?.(data, sender) ?? false;
+  return rule?.(data, sender, isMuted) ?? false;
 }
 
 /** Whether a student's whiteboard record draws, with the right to it, and changes nothing of the others'. */

@@ -45,6 +45,7 @@ class FakeGateway extends TinyEventEmitter<any> {
 let group: FakeGroup;
 let gateway: FakeGateway;
 let messages: ClassMessageService;
+let isMuted: boolean;
 let loadMembers: ReturnType<typeof vi.fn<() => Promise<void>>>;
 
 const member = (user_id: string, fields: Partial<MemberRecord> = {}) =>
@@ -64,7 +65,9 @@ beforeEach(() => {
   group = new FakeGroup();
   gateway = new FakeGateway();
   loadMembers = vi.fn(async () => useOperateAuthModule().addNewUser(member('lu_9', { is_forbid_board: 1 })));
-  messages = new ClassMessageService(group as never, gateway as never, createSenderCheck(loadMembers));
+  isMuted = false;
+  const check = createSenderCheck(loadMembers, () => isMuted);
+  messages = new ClassMessageService(group as never, gateway as never, check);
   messages.enterRoom({ roomId: ROOM } as RoomOptions);
 });
 
@@ -150,7 +153,7 @@ test('the copy that comes on the other channel is dropped', () => {
   expect(heard.mock.calls).toMatchObject([[{ userId: 'la_1', data: { state: true } }]]);
 });
 
-const own = (user_id: string) => ({ userInfo: { user_id }, flag: 1 });
+const own = (user_id: string, flag = 1) => ({ userInfo: { user_id }, flag });
 const share = (action: string, puppetId: string) => ({ action, content: { puppetId } });
 test.each([
   { from: 'lu_1', kind: Kinds.LESSON_STATE_MSG, data: { lessonState: 2 }, isHeard: false },
@@ -161,12 +164,16 @@ test.each([
   { from: 'lu_2', kind: Kinds.RANDOM_SELECT_MSG, data: { action: 'start' }, isHeard: true },
   { from: 'lu_2', kind: Kinds.RANDOM_SELECT_MSG, data: { action: 'close' }, isHeard: false },
   { from: 'lu_1', kind: Kinds.RANDOM_SELECT_MSG, data: { action: 'start' }, isHeard: false },
+  { from: 'lu_1', kind: Kinds.AUTH_MIC_MSG, data: own('lu_1', 0), isHeard: false },
+  { from: 'lu_2', kind: Kinds.AUTH_MIC_MSG, data: own('lu_2', 0), isHeard: true },
+  { from: 'lu_2', kind: Kinds.AUTH_MIC_MSG, data: own('lu_2', 0), isAllMuted: true, isHeard: false },
   { from: 'lu_1', kind: Kinds.SCREEN_SHARE_MSG, data: share('response', 'lu_1'), isHeard: true },
   { from: 'lu_1', kind: Kinds.SCREEN_SHARE_MSG, data: share('response', 'lu_2'), isHeard: false },
   { from: 'lu_1', kind: Kinds.SCREEN_SHARE_MSG, data: share('quit', 'lu_1'), isHeard: false },
   { from: 'lu_1', kind: Kinds.PUT_ANSWER_MSG, data: { answerInfo: { userId: 'lu_2' } }, isHeard: false },
   { from: 'nobody', kind: Kinds.LESSON_STATE_MSG, data: { lessonState: 2 }, isHeard: false },
-])('$from sends kind $kind $data: $isHeard', async ({ from, kind, data, isHeard }) => {
+])('$from sends kind $kind $data: $isHeard', async ({ from, kind, data, isHeard, isAllMuted = false }) => {
+  isMuted = isAllMuted;
   const heard = vi.fn();
   messages.on('getCustomMsg', heard);
   group.receive(kind, data, from);

@@ -28,9 +28,10 @@ function contradictsList(message: Message, sender: MemberRecord): boolean {
 
 /**
  * Checks each message against its sender's record in the members' list, which also gives the sender's name. Whoever
- * isn't there yet, or does what the list doesn't allow, is looked up at the server first.
+ * isn't there yet, or does what the list doesn't allow, is looked up at the server first. `isMuted`: all students
+ * have been muted.
  */
-export function createSenderCheck(loadMembers: () => Promise<unknown>): MessageCheck {
+export function createSenderCheck(loadMembers: () => Promise<unknown>, isMuted: () => boolean): MessageCheck {
   let loading: Promise<unknown> | undefined;
   const refresh = () => (loading ??= loadMembers().finally(() => (loading = undefined)));
   const lookedUpAt = new Map<string, number>();
@@ -46,7 +47,7 @@ export function createSenderCheck(loadMembers: () => Promise<unknown>): MessageC
     // Without the list nothing is obeyed, but words are still read.
     if (!sender) return isChat(message);
     const data = message.type === Kinds.TEXT_MSG ? {} : message.data;
-    if (!maySend(message.type, data, sender)) return false;
+    if (!maySend(message.type, data, sender, isMuted)) return false;
     message.nick = sender.user_name;
     message.avatar = sender.avatar;
     if (message.type === Kinds.STUDENT_INFO) {
