@@ -134,7 +134,11 @@ export function useVirtualRows<Row>(
   }
 
   const observer = new ResizeObserver(() => {
-    if (followsEnd.value && frame.value) frame.value.scrollTop = frame.value.scrollHeight;
+    if (followsEnd.value && frame.value) {
+      frame.value.scrollTop = frame.value.scrollHeight;
+      // Else the scroll event of a higher list would look like the user's way up.
+      scrollTop.value = frame.value.scrollTop;
+    }
     // Deferred: changing rows here would trigger the resize observer again.
     requestAnimationFrame(measure);
   });

@@ -63,6 +63,22 @@ test('a far row is found and can stand at either edge', async () => {
   expect(places).toEqual([600, 0, false]);
 });
 
+test('a list at its end stays there while its height changes', async () => {
+  const rest = await page.evaluate(async () => {
+    const { chatList, frame, restBelow } = listPage;
+    await chatList().scrollToEnd();
+    await frame();
+    const { style } = chatList().element!;
+    style.height = '900px';
+    await frame();
+    style.height = '600px';
+    await frame();
+    await frame();
+    return restBelow();
+  });
+  expect(rest).toBe(0);
+});
+
 test('a hidden list that is sent to its end stands there when it is shown', async () => {
   const rest = await page.evaluate(async () => {
     const { addRows, chatList, frame, restBelow } = listPage;
