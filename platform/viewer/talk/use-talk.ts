@@ -1,3 +1,4 @@
+import { useIntervalFn } from '@vueuse/core';
 import { onScopeDispose, reactive, ref } from 'vue';
 import {
   BUBBLE_KINDS,
@@ -15,6 +16,8 @@ const MOST_LINES = 300;
 const LOGIN_RETRY_MS = 3000;
 /** What was said while this viewer entered is kept a moment later. */
 const SECOND_LOOK_MS = 3000;
+/** Teachers have a second road for their words: what took only that one is found in what was kept. */
+const NEXT_LOOK_MS = 15_000;
 
 export type TalkLine = Line & { state?: 'sending' | 'failed' };
 
@@ -80,6 +83,7 @@ export function useTalk({ ask }: LiveConnection, { account, viewer, token }: Vie
   });
   login();
   void readHistory();
+  useIntervalFn(readHistory, NEXT_LOOK_MS);
   onScopeDispose(() => {
     timers.forEach(clearTimeout);
     void client.logout();

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { LocalStore } from '@foundation/settings';
 import { refusal, setPageStage, SILENCE, type Answers, type PageStage } from '@foundation/testing/page-stage';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { useMulTeachersModule, usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
@@ -11,6 +12,7 @@ import { LiveRun } from './live-run';
 
 const LIVE = '/_live_client_sever/_live_client/';
 const me = { user_id: 'u_me', user_name: 'Me', user_type: 0, role_type: 1, on_stage: 1 };
+const ownWhiteboard = { active: 1, activePage: 1, activeUserName: 'Me', activeUserId: 'u_me' };
 let stage: PageStage;
 let im: ImService & { told: string[] };
 let run: LiveRun;
@@ -142,12 +144,7 @@ test('a take-over puts the former presenter out, and tells whoever looks on', as
   expect(useStatusBarModule().beenTicked).toBe(true);
 
   // By now the whiteboard may be in the new presenter's hands.
-  useMulTeachersModule().setUsingWhiteboard({
-    active: 1,
-    activePage: 1,
-    activeUserName: 'Me',
-    activeUserId: 'u_me',
-  });
+  useMulTeachersModule().setUsingWhiteboard(ownWhiteboard);
   await run.leave();
   expect(asked('whiteboard/update_using_whiteboard')).toEqual([0]);
 });
@@ -181,4 +178,17 @@ test.each<[string, Partial<RoomInfo>, string[]]>([
   im.emit('txIm-enter-room');
   await vi.advanceTimersByTimeAsync(0);
   expect(told).toEqual(expected);
+});
+
+test('a live that stopped without its teacher waits for his return as it was', async () => {
+  open();
+  await run.start();
+  await vi.advanceTimersByTimeAsync(0);
+  useMulTeachersModule().setUsingWhiteboard(ownWhiteboard);
+  record.push_state = 0;
+  im.emit('txIm-enter-room');
+  await vi.advanceTimersByTimeAsync(0);
+  await run.leave();
+  expect(asked('whiteboard/update_using_whiteboard', 'v2/leave_room')).toEqual([0, 1]);
+  expect(LocalStore.getSingleData('hadStartLive')).toMatchObject({ aliveId: 'l_1' });
 });

@@ -41,6 +41,8 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   private starting: Promise<void> | undefined;
   /** The stream of a start is on its way to the viewers. */
   private isComing = false;
+  /** The live stopped without its teacher: what he showed waits for his return. */
+  private isBrokenOff = false;
   private readonly templates = new Turns();
   private readonly record: ServerCopy;
 
@@ -71,8 +73,10 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
 
     const isOut = this.hasLeft || useStatusBarModule().singleTick;
     if (!usePublicClassStore().inClass || this.starting || this.isComing || isOut) return;
-    if (!isPushed && wasPushed) this.emit('stopped');
-    else if (!isPushed) this.takeStartBack();
+    if (!isPushed && wasPushed) {
+      this.isBrokenOff = true;
+      this.emit('stopped');
+    } else if (!isPushed) this.takeStartBack();
     else if (!room.isRoundTable && !isOwn(main_user_id)) {
       this.giveUp({ teacherId: main_user_id, teacherName: main_teacher, teacherImg: '' });
     }
@@ -244,7 +248,8 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   /** Gives back what this teacher holds and leaves; whoever presents takes the stream along. */
   async leave(hasEnded = false): Promise<void> {
     this.hasLeft = true;
-    LocalStore.clearData('courseUsingConfig', 'hadStartLive', 'isCrashPublicClass');
+    LocalStore.clearData('isCrashPublicClass');
+    if (!this.isBrokenOff) LocalStore.clearData('courseUsingConfig', 'hadStartLive');
     const bar = useStatusBarModule();
     if (!bar.singleTick) {
       const isPresenting = this.isPresenting();
@@ -266,7 +271,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   private async release(isPresenting: boolean): Promise<void> {
     const { room } = this.services;
     // Whoever has taken the live over shows something himself by now.
-    const isHolding = !useStatusBarModule().beenTicked;
+    const isHolding = !useStatusBarModule().beenTicked && !this.isBrokenOff;
     const requests = isHolding ? [room.deActiveUsingWhiteboard(), room.deActiveCourseware()] : [];
     if (isPresenting) requests.push(room.stopStreamMixin().then(() => {}));
     const failed = (await Promise.allSettled(requests)).find(({ status }) => status === 'rejected');
