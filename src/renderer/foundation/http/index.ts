@@ -2,4 +2,4 @@ export * from './clients';
 export * from './http-client';
 export { FailureCodes, failureText, HttpFailure, isUnanswered, type FailureRecord } from './http-failure';
 export * from './outcome';
-export * from './server-copy';
+export * from './in-step';

@@ -1,6 +1,6 @@
 import type { LiveSystemRecords } from '@common/live-messages';
 import { LessonStates } from '@foundation/constants';
-import { carryOut, isUnanswered, ServerCopy, untilAnswered } from '@foundation/http';
+import { carryOut, isUnanswered, InStep, untilAnswered } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
@@ -44,15 +44,15 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   /** The live stopped without its teacher: what he showed waits for his return. */
   private isBrokenOff = false;
   private readonly templates = new Turns();
-  private readonly record: ServerCopy;
+  private readonly record: InStep;
 
   constructor(private readonly services: Neighbours) {
     super();
     const { room, quorvoTim } = services;
-    this.record = new ServerCopy(async () => this.follow(await room.getRoundTableData()));
+    this.record = new InStep(async () => this.follow(await room.getRoundTableData()));
     // What a teacher says of the live may be late, and what was said while this client entered is lost.
     for (const kind of ['txIm-enter-room', 'startLive', 'pauseStreaming', 'pauseLive', 'endLive'] as const) {
-      quorvoTim.on(kind, () => void this.record.refresh());
+      quorvoTim.on(kind, () => void this.record.update());
     }
     quorvoTim.on('startLive', () => (useRoomModule().hasStartLive = true));
     quorvoTim.on('tickTeacher', (notice) => this.giveUp(notice));
@@ -160,7 +160,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
       publicClassReport({ key: 'stream_push_failure', topic: 'startLive:coreAPI', content: state });
       this.emit('pushUnknown');
     }
-    await this.record.refresh();
+    await this.record.update();
   }
 
   private takeStartBack(): void {
