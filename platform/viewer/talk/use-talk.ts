@@ -36,14 +36,19 @@ export function useTalk({ ask }: LiveConnection, { account, viewer, token }: Vie
     if (lines.value.length > MOST_LINES) lines.value.shift();
   }
 
+  /** What stood here when the messages were cut off: only this can have been taken back unheard. */
+  let heard = new Set<string>();
+
   /** Kept records in their order; what came in meanwhile stays behind them. */
-  async function readHistory(): Promise<void> {
-    const records = (await ask('history').catch(() => [])) as KeptRecord[];
+  async function readHistory(isComplete = false): Promise<void> {
+    const records = (await ask('history').catch(() => undefined)) as KeptRecord[] | undefined;
+    if (!records) return;
     const kept = records.flatMap((record) => lineOf(record) ?? []);
     const ids = new Set(kept.map(({ id }) => id));
     const first = lines.value.findIndex(({ id }) => ids.has(id));
     const earlier = first > 0 ? lines.value.slice(0, first) : [];
-    const newer = lines.value.slice(earlier.length).filter(({ id }) => !ids.has(id));
+    const isGone = ({ id, state }: TalkLine) => ids.has(id) || (isComplete && heard.has(id) && !state);
+    const newer = lines.value.slice(earlier.length).filter((line) => !isGone(line));
     lines.value = [...earlier, ...kept, ...newer];
   }
 
@@ -71,13 +76,14 @@ export function useTalk({ ask }: LiveConnection, { account, viewer, token }: Vie
   async function enter(): Promise<void> {
     await client.joinGroup({ groupID: account.group_id, type: 'GRP_AVCHATROOM' });
     await readHistory();
-    later(SECOND_LOOK_MS, () => void readHistory());
+    later(SECOND_LOOK_MS, () => void readHistory(true));
   }
 
   const login = () => {
     client.login({ userID: viewer.user_id, userSig: account.sign }).catch(() => later(LOGIN_RETRY_MS, login));
   };
   client.on('MESSAGE_RECEIVED', ({ data }) => data.forEach(hear));
+  client.on('SDK_NOT_READY', () => (heard = new Set(lines.value.map(({ id }) => id))));
   client.on('SDK_READY', () => {
     enter().catch(() => later(LOGIN_RETRY_MS, login));
   });

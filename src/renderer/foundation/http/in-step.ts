@@ -1,5 +1,18 @@
-const FIRST_PAUSE_MS = 3000;
-const LONGEST_PAUSE_MS = 40_000;
+const PAUSES_MS = [3000, 6000, 12_000, 24_000, 40_000];
+
+const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+/** For what nobody waits for: tries again for a minute or two, also after a refusal. The last failure counts. */
+export async function insist<Answer>(task: () => Promise<Answer>): Promise<Answer> {
+  for (const pause of PAUSES_MS) {
+    try {
+      return await task();
+    } catch {
+      await wait(pause);
+    }
+  }
+  return task();
+}
 
 /**
  * Keeps this client and the server in step about one thing: the task loads what the server holds, or tells it what
@@ -23,8 +36,7 @@ export class InStep {
   }
 
   private async run(): Promise<void> {
-    let pause = FIRST_PAUSE_MS;
-    for (;;) {
+    for (let failures = 0; ; ) {
       const begun = this.latest;
       try {
         await this.task();
@@ -33,8 +45,8 @@ export class InStep {
         return;
       } catch {
         // A failed request is in the log already.
-        await new Promise((resolve) => setTimeout(resolve, pause));
-        pause = Math.min(2 * pause, LONGEST_PAUSE_MS);
+        await wait(PAUSES_MS[failures] ?? PAUSES_MS.at(-1)!);
+        failures += 1;
       }
     }
   }

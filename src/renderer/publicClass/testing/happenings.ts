@@ -11,7 +11,7 @@ type Act = () => string | undefined;
 
 /** Something that happens in a live; told as a line of its journal. */
 export function happen(live: WholeLive, chance: Chance): string {
-  const teachers = live.teachers.filter(({ page }) => page?.tools());
+  const teachers = live.teachers.filter(({ canPress }) => canPress);
   const viewers = live.viewers.filter(({ page }) => page);
   const text = `message ${live.journal.length}`;
   const choices = [
@@ -186,8 +186,8 @@ function ofEverybody({ teachers, viewers }: WholeLive, chance: Chance): Choice[]
       1,
       () => {
         const teacher = chance.oneOf(teachers);
-        if (!teacher.page) return undefined;
-        void teacher.page.home.leave();
+        if (!teacher.canPress) return undefined;
+        void teacher.page!.home.leave();
         return `${teacher.name} leaves`;
       },
     ],

@@ -39,6 +39,8 @@ export class Teacher extends Person {
   page: TeacherPage | undefined;
   /** What is chosen when the live is left in good order. */
   choice: 'pause' | 'end' = 'pause';
+  /** A question covers everything else. */
+  private questions = 0;
   private settings: Partial<SettingsRecord> = {};
   private engine: ReturnType<typeof createSilentEngine> | undefined;
 
@@ -72,6 +74,11 @@ export class Teacher extends Person {
     super.vanish();
     if (this.page) this.settings = this.page.shell.settings;
     this.page = undefined;
+    this.questions = 0;
+  }
+
+  get canPress(): boolean {
+    return Boolean(this.page?.tools()) && this.questions === 0;
   }
 
   override breakOff(ms: number): void {
@@ -92,21 +99,31 @@ export class Teacher extends Person {
       FinishLive: () => call(dialog.onAnswer, this.choice),
       LiveEndPanel: () => call(dialog.onAnswer),
     };
-    setTimeout(() => this.page === page && answers[view]?.(), mood.between(300, 3000));
+    this.questions += 1;
+    setTimeout(
+      () => {
+        if (this.page !== page) return;
+        this.questions -= 1;
+        answers[view]?.();
+      },
+      mood.between(300, 3000),
+    );
   };
 
-  /** Presses what the room offers where something has failed. */
-  help(): void {
+  /** Presses what the room offers where something has failed. False: nothing has. */
+  help(): boolean {
     const { page } = this;
-    if (!page) return;
-    if (page.home.serviceNotReadyFlag.value) {
+    if (!page) return false;
+    const isOutside = page.home.serviceNotReadyFlag.value;
+    if (isOutside) {
       this.tell('tries again to enter');
       void page.home.retry();
     }
     const { room, teachers } = page.stores;
     if (room.isRoundTable && room.isHost && !teachers.onStage)
       void page.services.stage.join().catch(this.tell);
-    page.tools()?.sendFailedAgain();
+    const hasSent = page.tools()?.sendFailedAgain() ?? false;
+    return isOutside || hasSent;
   }
 }
 

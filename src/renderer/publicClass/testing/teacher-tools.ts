@@ -53,7 +53,11 @@ export function useTeacherTools(stop: () => void) {
     connecting: useConnectSwitch(),
     chat,
     say: (text: string) => outbox.send([{ kind: 'text', text }], false, undefined),
-    sendFailedAgain: () =>
-      chat.rows.filter(({ state }) => state === 'failed').forEach((row) => outbox.sendAgain(row)),
+    /** False: there is nothing to send. */
+    sendFailedAgain(): boolean {
+      const failed = chat.rows.filter(({ state }) => state === 'failed');
+      failed.forEach((row) => outbox.sendAgain(row));
+      return failed.length > 0;
+    },
   };
 }

@@ -113,9 +113,9 @@ export class WholeLive {
     let differences: string[] = [];
     for (let passed = 0; passed < LONGEST_CALM_MS; passed += LOOK_MS) {
       await this.time.pass(LOOK_MS);
-      for (const teacher of this.teachers) teacher.help();
+      const wereHelped = this.teachers.map((teacher) => teacher.help());
       differences = await this.differences();
-      if (differences.length === 0) break;
+      if (differences.length === 0 && !wereHelped.includes(true)) break;
     }
     return differences;
   }

@@ -2,7 +2,7 @@ import { ref } from 'vue';
 import { ChatKind } from '@common/live-messages';
 import { carryOut, failureText } from '@foundation/http';
 import { t } from '@foundation/language';
-import { isConfirmed, toast, useLoad } from '@foundation/ui';
+import { isConfirmed, toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import { tellNotOnStage } from '../../services/stage/rules';
 import { useMeetingListModule, useMulTeachersModule, useRoomModule } from '../../store';
@@ -17,7 +17,6 @@ export function useConnectSwitch() {
   const room = useRoomModule();
 
   const readState = async () => Number((await server.getConnectSwitch()).state) !== 0;
-  void useLoad(readState, (isOpen) => (room.openStuMeeting = isOpen)).load();
 
   /** The teacher is told why not. */
   async function mayChange(): Promise<boolean> {

@@ -1,7 +1,7 @@
 import { BUBBLE_KINDS, LIVE_SYNC, type LiveSyncMessages } from '@common/live-messages';
 import type { Cloud } from '@foundation/cloud';
 import { SocketImConnector, StaticSocketImConnector, type ConnectorData } from '@foundation/gateway';
-import { failureText, untilAnswered } from '@foundation/http';
+import { failureText, insist } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { toast } from '@foundation/ui/toast/toast';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
@@ -167,8 +167,10 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
   async sendNormalIm(message: ChatMessage, isChecked = false): Promise<void> {
     if (isChecked) await this.checkWords(message);
     const record = toRecord(message, this.room);
+    const tellGroup = () => this.sendText(record, 'MSG_PRIORITY_NORMAL');
+    const inGroup = tellGroup();
     try {
-      await Promise.any([this.sendOverGateway(record), this.sendText(record, 'MSG_PRIORITY_NORMAL')]);
+      await Promise.any([this.sendOverGateway(record), inGroup]);
     } catch (error) {
       const errors = error instanceof AggregateError ? error.errors : [error];
       publicClassReport({ content: 'send_msg_error', error: errors[0] });
@@ -176,10 +178,12 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
     }
     publicClassReport({ content: 'send_msg', params: { msgContent: record } });
     this.takeRecord(record, ownUserId());
+    // Viewers may hear the group alone.
+    inGroup.catch(() => insist(tellGroup)).catch(() => {});
     const history = toHistory(record, this.room);
     if (!history) return;
     // Whoever enters later would miss it.
-    untilAnswered(() => discussionCommands.saveMsg(history)).catch((error) =>
+    insist(() => discussionCommands.saveMsg(history)).catch((error) =>
       publicClassReport({ content: 'save_msg_error', error }),
     );
   }

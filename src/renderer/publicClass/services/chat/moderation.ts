@@ -1,8 +1,7 @@
-import { carryOut, failureText } from '@foundation/http';
+import { carryOut, failureText, InStep } from '@foundation/http';
 import { named, t } from '@foundation/language';
 import { confirm, isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
-import { publicClassIpc } from '../../bridge';
 import { useForbidListModule, useMeetingListModule, useRoomModule } from '../../store';
 import { discussionCommands, ownLive } from '../api';
 import type { ImService } from '../contract';
@@ -35,8 +34,8 @@ export class LiveModeration {
       this.changes += 1;
       muted.removeForbid(user_id);
     });
-    const refresh = () => this.refreshMuted().catch((error) => publicClassIpc.consoleLog(error, 'warn'));
-    quorvoTim.on('txIm-enter-room', () => void refresh());
+    const list = new InStep(() => this.refreshMuted());
+    quorvoTim.on('txIm-enter-room', () => void list.update());
   }
 
   private changes = 0;

@@ -1,14 +1,17 @@
+import { watch } from 'vue';
 import { untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
 import { isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
 import { Turns } from '@foundation/utilities/turns';
 import type { OnlineUser } from '../../records';
-import { ownUserId, useMulTeachersModule, useRoomModule, useStatusBarModule } from '../../store';
+import { isOwn, ownUserId, useMulTeachersModule, useRoomModule, useStatusBarModule } from '../../store';
 import type { ImService, StageDevices } from '../contract';
 import type { RoomService } from '../room/room-service';
 import { isForMe, isSent, LINKED, STUDENT, tellNotOnStage } from './rules';
 import { stageText } from './texts';
+
+const devicesOf = (camera: unknown, microphone: unknown) => `${Number(camera)} ${Number(microphone)}`;
 
 interface Neighbours {
   room: Pick<RoomService, 'switchDevice'>;
@@ -26,6 +29,14 @@ export class LiveStageDevices implements StageDevices {
     private readonly refresh: () => Promise<void>,
   ) {
     const { quorvoTim } = services;
+    // Another computer of this teacher may have told the server something else.
+    watch(
+      () => this.storedDevices(),
+      (stored) => {
+        const { iscameraOn, micOn } = useStatusBarModule();
+        if (stored && stored !== devicesOf(iscameraOn, micOn)) void this.report();
+      },
+    );
     quorvoTim.on('switchOthersMic', (order) => {
       if (isForMe(order)) void this.obeyMicrophone(Boolean(Number(order.micOn)));
     });
@@ -89,6 +100,12 @@ export class LiveStageDevices implements StageDevices {
     }
     this.isUntold = false;
     this.tellOthers();
+  }
+
+  /** Undefined while this teacher is not on stage. */
+  private storedDevices(): string | undefined {
+    const own = useMulTeachersModule().getOnStageUsers.find(({ user_id }) => isOwn(user_id));
+    return own && devicesOf(own.camera_on, own.mic_on);
   }
 
   private tellOthers(): void {

@@ -1,5 +1,5 @@
 import type { ConnectMode } from '@common/live-messages';
-import { failureText, HttpFailure } from '@foundation/http';
+import { failureText, HttpFailure, InStep } from '@foundation/http';
 import { t } from '@foundation/language';
 import { isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
@@ -62,8 +62,14 @@ export class LiveStageStudents implements StageStudents {
     for (const kind of ['cancel_invite', 'reject_connect', 'timeout_connect', 'updateOnlineList'] as const) {
       quorvoTim.on(kind, () => connecting());
     }
+    const room = useRoomModule();
+    const applications = new InStep(async () => {
+      room.openStuMeeting = Number((await services.room.getConnectSwitch()).state) !== 0;
+    });
+    quorvoTim.on('txIm-enter-room', () => void applications.update());
     quorvoTim.on('connect_switch', ({ switch: isOpen }) => {
-      useRoomModule().openStuMeeting = Boolean(Number(isOpen));
+      room.openStuMeeting = Boolean(Number(isOpen));
+      void applications.update();
       everything();
     });
     quorvoTim.on('forbid_user_info', everything);
