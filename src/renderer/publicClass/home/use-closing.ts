@@ -84,6 +84,7 @@ export function useClosing() {
 
   /** There is nothing left to decide: the reason is told, then the window closes. */
   async function beSentOut(title: string, message: string, confirmText = t('c_iKnow')): Promise<void> {
+    if (isClosing) return;
     await isConfirmed({ title, message, confirmText, cancelText: '' });
     await handleCloseAction();
   }

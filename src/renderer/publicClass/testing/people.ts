@@ -1,4 +1,3 @@
-import type { ConnectMode } from '@common/live-messages';
 import type { SettingsRecord } from '@common/settings';
 import type { FaultyNetwork } from '@foundation/testing/faulty-network';
 import { createSilentEngine } from '@foundation/testing/silent-engine';
@@ -120,10 +119,10 @@ export class Teacher extends Person {
       void page.home.retry();
     }
     const { room, teachers } = page.stores;
-    if (room.isRoundTable && room.isHost && !teachers.onStage)
-      void page.services.stage.join().catch(this.tell);
+    const hasNoPlace = room.isRoundTable && room.isHost && !teachers.onStage;
+    if (hasNoPlace) void page.services.stage.join().catch(this.tell);
     const hasSent = page.tools()?.sendFailedAgain() ?? false;
-    return isOutside || hasSent;
+    return isOutside || hasNoPlace || hasSent;
   }
 }
 
@@ -141,15 +140,6 @@ export class Viewer extends Person {
   override vanish(): void {
     super.vanish();
     this.page = undefined;
-  }
-
-  apply(mode: ConnectMode): void {
-    this.page?.live.ask('apply', { mode }).catch((error) => this.tell(`apply: ${error}`));
-  }
-
-  /** Presses a button of the stage or of the sign-in. */
-  act(op: 'withdraw' | 'accept' | 'refuse' | 'interrupt' | 'sign'): void {
-    this.page?.live.ask(op).catch((error) => this.tell(`${op}: ${error}`));
   }
 }
 

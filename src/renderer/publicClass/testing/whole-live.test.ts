@@ -2,11 +2,12 @@ import { beforeAll, expect, test, vi } from 'vitest';
 import { anyFault } from '@foundation/testing/faulty-network';
 import { Chance, trialsOf } from '@foundation/testing/seeded';
 import { happen } from './happenings';
+import type { Teacher } from './people';
 import { LIVES, loadLivePages, WholeLive, type LivePages } from './whole-live';
 
 const { seeds, faults: faultRate } = trialsOf('LIVE', '0');
 const STORMS = 3;
-const STEPS = 15;
+const STEPS = 20;
 
 let pages: LivePages;
 beforeAll(async () => void (pages = await loadLivePages()));
@@ -33,16 +34,15 @@ test.each(seeds)(
       expect(differences, [...live.journal, ...differences].join('\n')).toEqual([]);
     };
     try {
-      const [host] = live.teachers as [(typeof live.teachers)[0]];
-      host.enter();
-      for (const viewer of live.viewers) viewer.enter();
+      const [host, , teacher] = live.teachers as [Teacher, Teacher, Teacher];
+      for (const person of [host, teacher, ...live.viewers]) person.enter();
       await live.time.pass(3000);
       host.page!.tools()!.live.press();
       for (let storm = 0; storm < STORMS; storm += 1) {
         disturb();
         for (let step = 0; step < STEPS; step += 1) {
           live.log(happen(live, chance));
-          await live.time.pass(chance.between(0, 4000));
+          await live.time.pass(chance.between(0, 3000));
         }
         await agree();
       }

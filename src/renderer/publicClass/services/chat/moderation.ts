@@ -1,4 +1,4 @@
-import { carryOut, failureText, InStep } from '@foundation/http';
+import { carryOut, failureText, insist, InStep, untilAnswered } from '@foundation/http';
 import { named, t } from '@foundation/language';
 import { confirm, isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
@@ -127,8 +127,13 @@ export class LiveModeration {
 
   async recall(comment_id: string, user_id: string): Promise<void> {
     try {
-      await discussionCommands.recallMsg({ user_id, comment_id, alive_id: ownLive().alive_id });
-      await this.quorvoTim.sendSysIm({ system_type: 0, system_action: 'deleteMineMsg', user_id, comment_id });
+      const message = { user_id, comment_id };
+      const { alive_id } = ownLive();
+      await untilAnswered(() => discussionCommands.recallMsg({ ...message, alive_id }));
+      // The server has it no more, so everybody must learn that, however late.
+      await insist(() =>
+        this.quorvoTim.sendSysIm({ system_type: 0, system_action: 'deleteMineMsg', ...message }),
+      );
     } catch (error) {
       toast.error(`${t('l_recallFailed')}: ${failureText(error)}`);
     }

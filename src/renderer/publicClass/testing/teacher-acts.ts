@@ -1,0 +1,134 @@
+import { isSystemNotice } from '@foundation/language/system-notices';
+import type { Chance } from '@foundation/testing/seeded';
+import type { Act } from './happenings';
+import type { Teacher, Viewer } from './people';
+
+const SIGN_IN_S = 60;
+
+export function teacherActs(teacher: Teacher, viewer: Viewer, text: string, chance: Chance): Act[] {
+  return [
+    ...aboutLive(teacher),
+    ...aboutTeachers(teacher, chance),
+    ...aboutStudent(teacher, viewer),
+    ...aboutTalk(teacher, text, chance),
+    ...aboutPicture(teacher, chance),
+  ];
+}
+
+function aboutLive({ page }: Teacher): Act[] {
+  const { stores, home } = page!;
+  const { press } = page!.tools()!.live;
+  const { inClass } = stores.live;
+  const { room } = stores;
+  const mayStart = !room.isRoundTable || room.isHost;
+  // Somebody else’s live is taken over now and then.
+  const weight = room.streamPushing ? 1 : 20;
+  return [
+    [mayStart && !inClass && weight, 'starts the live', press],
+    [mayStart && inClass && 1, 'pauses the live', press],
+    [1, 'leaves', home.leave],
+  ];
+}
+
+/** At a round table. */
+function aboutTeachers({ page, userId }: Teacher, chance: Chance): Act[] {
+  const { stores, services } = page!;
+  const { room, teachers } = stores;
+  if (!room.isRoundTable) return [];
+  const { stage } = services;
+  if (!room.isHost) {
+    const { step } = page!.tools()!.guest;
+    return [
+      [step.value && (teachers.onStage ? 1 : 12), `presses “${step.value?.label}”`, () => step.value!.run()],
+      [teachers.invitation && 20, 'accepts the invitation', () => stage.guest.accept()],
+      [teachers.invitation && 1, 'declines the invitation', () => stage.guest.decline()],
+    ];
+  }
+  const others = teachers.getOnlineUsers.filter(({ user_id }) => user_id !== userId);
+  const other = others.length > 0 ? chance.oneOf(others) : undefined;
+  const guest = { id: other?.user_id ?? '', name: other?.user_name ?? '' };
+  const isOn = Number(other?.on_stage) === 1;
+  const hasApplied = teachers.applyUsers.some(({ teacherId }) => teacherId === guest.id);
+  return [
+    [hasApplied && 30, 'answers the guest', () => stage.host[chance.isHit(0.8) ? 'agree' : 'refuse'](guest)],
+    [other && !isOn && 6, 'invites the guest', () => stage.host.invite(guest)],
+    [isOn && 1, 'ends the guest’s link', () => stage.host.endLink(guest)],
+  ];
+}
+
+function aboutStudent({ page }: Teacher, viewer: Viewer): Act[] {
+  const { stores, services } = page!;
+  const { room, students, teachers, muted } = stores;
+  const { moderation, stage } = services;
+  const student = { id: viewer.userId, name: viewer.name };
+  const { name } = student;
+  const isIn = (list: readonly { user_id: string }[]) => list.some(({ user_id }) => user_id === student.id);
+  const isMuted = muted.getIfForbid(student.id);
+  const linked = teachers.getOnStageUsers.find(({ user_id }) => user_id === student.id);
+  const mayLink = room.isStreaming && teachers.onStage;
+  const isNew = ![students.applyList, students.countdownList, students.onStageList].some(isIn);
+  return [
+    [mayLink && isIn(students.applyList) && 20, `agrees to ${name}`, () => stage.students.agree(student)],
+    [mayLink && isIn(students.applyList) && 1, `refuses ${name}`, () => stage.students.refuse(student)],
+    [mayLink && isNew && !isMuted && 3, `invites ${name}`, () => stage.inviteStudent(student, 1, 1)],
+    [isIn(students.countdownList) && 1, `calls ${name} off`, () => stage.students.cancelInvite(student)],
+    [isIn(students.onStageList) && 1, `ends the link of ${name}`, () => stage.students.end(student)],
+    [linked && 2, `switches ${name}’s microphone`, () => stage.devices.switchOthersMicrophone(linked!)],
+    [
+      mayLink && (room.openStuMeeting ? 1 : 5),
+      'opens or closes applications',
+      page!.tools()!.connecting.toggle,
+    ],
+    [!isMuted && 1, `mutes ${name}`, () => moderation.mute(student)],
+    [isMuted && 2, `unmutes ${name}`, () => moderation.unmute(student)],
+  ];
+}
+
+function aboutTalk({ page }: Teacher, text: string, chance: Chance): Act[] {
+  const { services, stores } = page!;
+  const { chat, say, signIn, switches } = page!.tools()!;
+  const row = chat.rows.at(-chance.between(1, 5));
+  const mayTakeBack = row && !row.state && (row.isOwn || !row.isTeacher) && !isSystemNotice(row.text);
+  const isSignIn = stores.interaction.signCutDown > 0;
+  const isSilent = Number(stores.room.roomInfo.forbid_talk) === 1;
+  return [
+    [3, `writes “${text}”`, () => say(text)],
+    [mayTakeBack && 1, `takes “${row?.text}” back`, () => services.moderation.recall(row!.id, row!.author)],
+    [
+      isSilent ? 3 : 1,
+      isSilent ? 'lets everybody write' : 'mutes everybody',
+      () => switches.toggle('forbid_talk'),
+    ],
+    [!isSignIn && 2, 'starts a sign-in', () => signIn.start(SIGN_IN_S)],
+    [isSignIn && 1, 'ends the sign-in', signIn.end],
+  ];
+}
+
+function aboutPicture({ page }: Teacher, chance: Chance): Act[] {
+  const { services, stores } = page!;
+  const { stage, presentation } = services;
+  const { bar, live, room, teachers } = stores;
+  const { modes, whiteboards, courseware, openDocument, showDocument, layOut } = page!.tools()!;
+  const place = chance.between(0, 2);
+  const isBoard = bar.uiMode === 'board';
+  const isCourse = bar.uiMode === 'course';
+  const document = live.coursewareSelected;
+  const board = whiteboards.pages.value[place];
+  // Others are only asked to give way now and then.
+  const mayShow = room.isRoundTable ? teachers.onStage : !presentation.isInterrupting() || chance.isHit(0.1);
+  return [
+    [2, 'switches the camera', () => stage.devices.switchCamera(!bar.iscameraOn)],
+    [2, 'switches the microphone', () => stage.devices.switchMicrophone(!bar.micOn)],
+    [!isBoard && 3, 'chooses the whiteboard', () => modes.choose('board')],
+    [!isCourse && 3, 'chooses courseware', () => modes.choose('course')],
+    [bar.uiMode !== 'camera' && 1, 'chooses the camera', () => modes.choose('camera')],
+    [isBoard && mayShow && 5, `shows whiteboard ${place}`, () => presentation.showWhiteboard(place)],
+    [isBoard && mayShow && 2, 'adds a whiteboard', whiteboards.add],
+    [isBoard && board !== undefined && 1, `deletes whiteboard ${place}`, () => whiteboards.remove(board!)],
+    [isCourse && !document && 6, 'opens a document', openDocument],
+    [isCourse && mayShow && document && 5, `shows page ${place} of the document`, () => showDocument(place)],
+    [isCourse && document && 1, 'closes the document', () => courseware.close(document!)],
+    [(isBoard || isCourse) && 4, 'turns the page', () => presentation.turn(chance.oneOf([1, -1] as const))],
+    [!room.isRoundTable && teachers.onStage && 2, `chooses layout ${place}`, () => layOut(place)],
+  ];
+}
