@@ -39,11 +39,14 @@ export function useTalk({ ask }: LiveConnection, { account, viewer, token }: Vie
   /** What stood here when the messages were cut off: only this can have been taken back unheard. */
   let heard = new Set<string>();
 
+  /** A history that is on its way may still have these. */
+  const takenBack = new Set<string>();
+
   /** Kept records in their order; what came in meanwhile stays behind them. */
   async function readHistory(isComplete = false): Promise<void> {
     const records = (await ask('history').catch(() => undefined)) as KeptRecord[] | undefined;
     if (!records) return;
-    const kept = records.flatMap((record) => lineOf(record) ?? []);
+    const kept = records.flatMap((record) => lineOf(record) ?? []).filter(({ id }) => !takenBack.has(id));
     const ids = new Set(kept.map(({ id }) => id));
     const first = lines.value.findIndex(({ id }) => ids.has(id));
     const earlier = first > 0 ? lines.value.slice(0, first) : [];
@@ -52,8 +55,10 @@ export function useTalk({ ask }: LiveConnection, { account, viewer, token }: Vie
     lines.value = [...earlier, ...kept, ...newer];
   }
 
-  const remove = ({ comment_id }: { comment_id?: string }) =>
-    (lines.value = lines.value.filter(({ id }) => id !== comment_id));
+  function remove({ comment_id = '' }: { comment_id?: string }): void {
+    takenBack.add(comment_id);
+    lines.value = lines.value.filter(({ id }) => id !== comment_id);
+  }
   const ACTIONS: { [Action in keyof LiveSystemRecords]?: (record: LiveSystemRecords[Action]) => void } = {
     deleteMineMsg: remove,
     deleteUserInfo: remove,

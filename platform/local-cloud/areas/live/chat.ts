@@ -8,6 +8,12 @@ import { numberOf, textOf, type Caller, type Studios } from './studios';
 
 const MOST_RECORDS = 5000;
 const HOME = '_alive/client';
+/** Off, on. Clients tell of these changes, too; one that breaks off after its request can't. */
+const SWITCH_ACTIONS = {
+  show_on_wall: ['cancelOnWall', 'showOnWall'],
+  can_record: ['cancelCanRecord', 'showCanRecord'],
+  forbid_talk: ['cancelAllForbid', 'forbidTalk'],
+} as const;
 
 /** Forms carry text only; converts the numbers of cards back. */
 export function withNumbers(value: FieldValue, name = ''): unknown {
@@ -53,10 +59,11 @@ export function chatRoutes(
   endConnection: (caller: Caller, userId: string) => void,
 ): Routes {
   const setSwitch =
-    (name: 'show_on_wall' | 'can_record' | 'forbid_talk', field: string): Routes[string] =>
+    (name: keyof typeof SWITCH_ACTIONS, field: string): Routes[string] =>
     (request) => {
-      const { studio, fields } = studios.caller(request);
+      const { live, studio, fields } = studios.caller(request);
       studio.switches[name] = numberOf(fields[field]);
+      studios.system(live, SWITCH_ACTIONS[name][studio.switches[name] ? 1 : 0]);
       return {};
     };
 
@@ -126,8 +133,12 @@ export function chatRoutes(
       return {};
     },
     [`${HOME}/recall_msg`]: (request) => {
-      const { studio, fields } = studios.caller(request);
-      studio.chat = studio.chat.filter(({ comment_id }) => comment_id !== textOf(fields.comment_id));
+      const { live, studio, fields } = studios.caller(request);
+      const record = studio.chat.find(({ comment_id }) => comment_id === textOf(fields.comment_id));
+      if (!record) return {};
+      studio.chat = studio.chat.filter((one) => one !== record);
+      const { user_id, comment_id } = record;
+      studios.system(live, 'deleteMineMsg', { user_id, comment_id });
       return {};
     },
 
@@ -139,11 +150,14 @@ export function chatRoutes(
       }
       if (!caller.studio.muted.includes(userId)) caller.studio.muted.push(userId);
       endConnection(caller, userId);
+      studios.system(caller.live, 'forbidUserInfo', { user_id: userId });
       return {};
     },
     [`${HOME}/allowUserInfo`]: (request) => {
-      const { studio, fields } = studios.caller(request);
-      studio.muted = studio.muted.filter((userId) => userId !== textOf(fields.user_id));
+      const { live, studio, fields } = studios.caller(request);
+      const user_id = textOf(fields.user_id);
+      studio.muted = studio.muted.filter((userId) => userId !== user_id);
+      studios.system(live, 'cancelForbidUser', { user_id });
       return { res: 1 };
     },
     [`${HOME}/alive_student_list`]: (request) => {

@@ -178,6 +178,7 @@ test('a student applies, is agreed on, comes on stage and is muted', async () =>
     'updateOnlineList',
     'updateOnlineList',
     'updateOnlineList',
+    'text',
   ]);
   await act('leave');
   const invitation = { ...LIVE, invite_user_id: 'u_s1', connect_mode: 1 };

@@ -122,7 +122,11 @@ function aboutPicture({ page }: Teacher, chance: Chance): Act[] {
     [!isBoard && 3, 'chooses the whiteboard', () => modes.choose('board')],
     [!isCourse && 3, 'chooses courseware', () => modes.choose('course')],
     [bar.uiMode !== 'camera' && 1, 'chooses the camera', () => modes.choose('camera')],
-    [isBoard && mayShow && 5, `shows whiteboard ${place}`, () => presentation.showWhiteboard(place)],
+    [
+      isBoard && board !== undefined && mayShow && 5,
+      `shows whiteboard ${place}`,
+      () => presentation.showWhiteboard(place),
+    ],
     [isBoard && mayShow && 2, 'adds a whiteboard', whiteboards.add],
     [isBoard && board !== undefined && 1, `deletes whiteboard ${place}`, () => whiteboards.remove(board!)],
     [isCourse && !document && 6, 'opens a document', openDocument],

@@ -26,10 +26,13 @@ export const useChatStore = defineStore('liveChat', () => {
     return rows.value.filter((row) => row.isTeacher === isTeachers || NOTICE_KINDS.includes(row.kind));
   });
 
+  /** Id → who has written it. A history that is on its way may still have these. */
+  const takenBack = new Map<string, string>();
+
   const keep = (given: readonly ChatRow[]): ChatRow[] =>
     given.filter((row) => {
-      const { id } = toRaw(row);
-      if (byId.has(id)) return false;
+      const { id, author } = toRaw(row);
+      if (byId.has(id) || takenBack.get(id) === author) return false;
       byId.set(id, row);
       return true;
     });
@@ -106,6 +109,11 @@ export const useChatStore = defineStore('liveChat', () => {
     remove(id: string): void {
       const row = byId.get(id);
       if (row) change((list) => removeFrom(list, row));
+    },
+    /** Whoever orders it names the author: a viewer can only take back what is his own. */
+    takeBack(id: string, author: string): void {
+      takenBack.set(id, author);
+      if (byId.get(id)?.author === author) this.remove(id);
     },
   };
 });

@@ -195,10 +195,8 @@ export function useChatFeed(onNews: (row: ChatRow) => void) {
     }
   }
 
-  /** Whoever orders it names the author: a viewer can only take back what is his own. */
-  function remove({ comment_id, user_id }: { comment_id: string; user_id: string }): void {
-    if (chat.find(comment_id)?.author === String(user_id)) chat.remove(comment_id);
-  }
+  const remove = ({ comment_id, user_id }: { comment_id: string; user_id: string }) =>
+    chat.takeBack(comment_id, String(user_id));
 
   const subscriptions = [
     quorvoTim.on('tim_sdk_not_ready', () => (heard ??= rowIds())),
