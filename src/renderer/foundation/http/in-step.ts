@@ -36,7 +36,7 @@ export class InStep {
   }
 
   private async run(): Promise<void> {
-    for (let failures = 0; ; ) {
+    for (let failures = 0; ;) {
       const begun = this.latest;
       try {
         await this.task();

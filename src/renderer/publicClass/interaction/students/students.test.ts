@@ -24,7 +24,6 @@ beforeEach(() => {
   isRefused = false;
   setPageStage(
     {
-      [`${CONNECT}get_connect_switch`]: () => ({ state: 1 }),
       [`${CONNECT}set_connect_switch`]: ({ state }) => {
         asked.push(String(state));
         if (isRefused) throw refusal(5, 'Not now');
@@ -62,14 +61,13 @@ const press = async (text: string) => {
   find()!.click();
 };
 
-async function openSwitch() {
-  const view = enterView(useConnectSwitch, page());
-  await vi.waitFor(() => expect(useRoomModule().openStuMeeting).toBe(true));
-  return view;
+function openSwitch() {
+  useRoomModule().openStuMeeting = true;
+  return enterView(useConnectSwitch, page());
 }
 
 test('two quick presses on the switch are one, and a refusal leaves it as it was', async () => {
-  const { toggle } = await openSwitch();
+  const { toggle } = openSwitch();
   isRefused = true;
   await Promise.all([toggle(), toggle()]);
   expect(asked).toEqual(['0']);
@@ -80,7 +78,7 @@ test('two quick presses on the switch are one, and a refusal leaves it as it was
 });
 
 test('applicants are not ignored without a question', async () => {
-  const { toggle } = await openSwitch();
+  const { toggle } = openSwitch();
   useMeetingListModule().applyCount = 3;
   const cancelled = toggle();
   await press('取消');

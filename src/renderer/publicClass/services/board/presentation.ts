@@ -1,12 +1,11 @@
 import { watch } from 'vue';
 import { DEFAULT_FILE } from '@foundation/board';
-import { carryOut, failureText, untilAnswered } from '@foundation/http';
+import { carryOut, failureText, InStep, untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
 import { isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
-import { Turns } from '@foundation/utilities/turns';
 import { publicClassIpc } from '../../bridge';
 import type { MixMode } from '../../constants/streams';
 import type { CoursewareInUse } from '../../records';
@@ -46,7 +45,7 @@ interface Neighbours {
 
 /** What this teacher shows to the viewers beside the camera: a whiteboard, or a page of courseware. */
 export class LivePresentation implements PresentationService {
-  private readonly lists = new Turns();
+  private readonly lists = new InStep(() => this.load());
   private before: Promise<unknown> = Promise.resolve();
   private isRecordWanted = false;
   private turning: ReturnType<typeof setTimeout> | undefined;
@@ -55,9 +54,9 @@ export class LivePresentation implements PresentationService {
 
   constructor(private readonly services: Neighbours) {
     const { quorvoTim, board } = services;
-    quorvoTim.on('txIm-enter-room', () => this.refresh());
-    quorvoTim.on('updateCoursewareList', () => this.refresh());
-    quorvoTim.on('updateWhiteboard', () => this.refresh());
+    quorvoTim.on('txIm-enter-room', () => void this.lists.update());
+    quorvoTim.on('updateCoursewareList', () => void this.lists.update());
+    quorvoTim.on('updateWhiteboard', () => void this.lists.update());
     board.on('gotoBoard', () => this.endTurn());
     board.on('stepChanged', () => this.endTurn());
     watch(
@@ -73,19 +72,13 @@ export class LivePresentation implements PresentationService {
     return result;
   }
 
-  /** Loads what is shown, and by whom; a lost answer is asked for again. */
-  private refresh(): void {
+  /** Loads what is shown, and by whom. */
+  private async load(): Promise<void> {
     const { room } = this.services;
-    const load = (isLatest: () => boolean) =>
-      untilAnswered(() => Promise.all([room.getCourseware(), room.getUsingWhiteboard()]), isLatest);
-    this.lists.take('shown', load).then(
-      () => {
-        if (this.isNew) this.goOn();
-        this.isNew = false;
-        this.record();
-      },
-      (error) => publicClassIpc.consoleLog(error, 'warn'),
-    );
+    await Promise.all([room.getCourseware(), room.getUsingWhiteboard()]);
+    if (this.isNew) this.goOn();
+    this.isNew = false;
+    this.record();
   }
 
   /** What this teacher showed when his last client broke off stands in the picture again, once he is live. */
