@@ -25,6 +25,7 @@ export { default as UiBadge } from './display/UiBadge.vue';
 export { default as UiProgress } from './display/UiProgress.vue';
 export { default as ProgressRing } from './display/ProgressRing.vue';
 export { default as NetworkSignal } from './display/NetworkSignal.vue';
+export { default as MicrophoneSign } from './display/MicrophoneSign.vue';
 export { default as UiSpinner } from './display/UiSpinner.vue';
 export { default as UiPagination } from './display/UiPagination.vue';
 export { default as LoadedPicture } from './display/LoadedPicture.vue';

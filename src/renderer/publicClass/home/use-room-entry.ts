@@ -100,6 +100,7 @@ export function useRoomEntry() {
 
   /** False: the teacher stays out. */
   async function enter(): Promise<boolean> {
+    publicClassReport({ key: 'enter_live_renderer', topic: 'startLive:crash' });
     if (!(await isOnlyClient())) return false;
     // The server may take long to describe the room: until then there is no service that could be late.
     whenever(

@@ -36,10 +36,10 @@ export function useDeviceTest() {
     });
     bar.updateDeviceId(chosen);
     if (!chosen.camera && bar.iscameraOn) void stage.devices.switchCamera(false);
-    bar.defaultDeviceTestEnd = true;
     bar.showDeviceTest = false;
-    // At a round table everybody sees the others at once.
+    // At a round table the others see the picture at once: the teacher looks at it first.
     if (useRoomModule().isRoundTable) openEffects();
+    else bar.defaultDeviceTestEnd = true;
   }
 
   return { devices, isMirrored, finish };

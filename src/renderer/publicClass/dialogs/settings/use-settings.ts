@@ -1,6 +1,7 @@
-import { ref } from 'vue';
+import { ref, watch } from 'vue';
 import type { IconName } from '@foundation/icons';
 import type { TextKey } from '@foundation/language';
+import { publicClassReport } from '@foundation/reports';
 import { usePublicClass } from '../../page';
 import { usePublicClassStore, useRoomModule } from '../../store';
 import { openDeviceTest } from '../devices/use-device-test';
@@ -19,6 +20,10 @@ export function useSettings(leave: () => void) {
   const room = useRoomModule();
   const live = usePublicClassStore();
   const dialog = ref<'video' | 'audio' | 'layout' | 'feedback'>();
+  watch(
+    () => dialog.value === 'feedback',
+    () => publicClassReport({ content: '问题反馈' }),
+  );
 
   /** The shop can have a page of its own. */
   let helpCenter = ipc.getServiceAddress('helpCenter');
@@ -28,12 +33,17 @@ export function useSettings(leave: () => void) {
     .then(([link]) => (helpCenter = link || usual))
     .catch((error) => ipc.consoleLog(error, 'warn'));
 
+  function showEffects(): void {
+    openEffects();
+    services.sensorsLogService.click('设置-选择虚拟背景和美颜');
+  }
+
   const isOffered = room.qualitySwitch;
   const items: Setting[] = [
     { text: 'l_setting', icon: 'video-map', isOffered, run: () => (dialog.value = 'video') },
     { text: 'l_windowLayout', icon: 'mixin', isOffered, run: () => (dialog.value = 'layout') },
     { text: 'l_audioSetting', icon: 'mic-volume', isOffered, run: () => (dialog.value = 'audio') },
-    { text: 'l_backgroundAndBeauty', icon: 'new-beauty', run: openEffects },
+    { text: 'l_backgroundAndBeauty', icon: 'new-beauty', run: showEffects },
     { text: 'l_deviceTesting', icon: 'test-result', run: openDeviceTest },
     {
       text: 'l_helpDoc',

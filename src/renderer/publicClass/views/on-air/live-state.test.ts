@@ -28,22 +28,22 @@ function enter(info: Partial<RoomInfo>) {
   return view;
 }
 
-test.each<[string, Partial<RoomInfo>, string | undefined]>([
+test.each<[string, Partial<RoomInfo>, string]>([
   ['a day ahead', { zb_start_at: NOW_S + 93_784 }, 'calm 距开播 1 天 02:03:04'],
   ['minutes ahead', { zb_start_at: NOW_S + 180 }, 'calm 距开播 00:03:00'],
   ['too late', { zb_start_at: NOW_S - 1 }, 'late 直播时间已到，请及时开播'],
   [
     'too late at a round table, seen by a guest',
     { zb_start_at: NOW_S - 1, is_round_table_on: 1, round_table_main_user_id: 'host', user_id: 'guest' },
-    undefined,
+    'calm 未在直播',
   ],
-  ['begun before', { zb_start_at: NOW_S + 180, alive_state_num: 1 }, undefined],
+  ['begun before', { zb_start_at: NOW_S + 180, alive_state_num: 1 }, 'calm 未在直播'],
   ['given by somebody else', { push_state: '1', main_teacher: '王老师' }, 'live “王老师”正在直播'],
   // The computer's clock runs a minute ahead of the server.
   ['by the server’s clock', { now_at: NOW_S - 60, zb_start_at: NOW_S }, 'calm 距开播 00:01:00'],
 ])('a live %s', (_when, info, shown) => {
   const { state } = enter(info);
-  expect(state.value && `${state.value.tone} ${state.value.text}`).toBe(shown);
+  expect(`${state.value.tone} ${state.value.text}`).toBe(shown);
 });
 
 test('the clock of a live runs on through a pause; viewers count as reached when the server says so', async () => {
@@ -64,5 +64,5 @@ test('the clock of a live runs on through a pause; viewers count as reached when
 test('the reminder stays away once it was put away', () => {
   const { state, closeReminder } = enter({ zb_start_at: NOW_S - 1 });
   closeReminder();
-  expect(state.value).toBeUndefined();
+  expect(state.value.tone).toBe('calm');
 });

@@ -22,6 +22,7 @@ export const onAirText = ownTexts({
     en: 'Viewers don’t get the live yet. Please check the network and try again',
   },
   onAir: { zh: '直播中', en: 'Live' },
+  offAir: { zh: '未在直播', en: 'Not live' },
   connecting: { zh: '正在接通观众…', en: 'Reaching the viewers…' },
   presents: { zh: '“{name}”正在直播', en: '“{name}” is live' },
   untilStart: { zh: '距开播 {time}', en: 'Starts in {time}' },

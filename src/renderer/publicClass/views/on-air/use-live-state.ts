@@ -27,7 +27,7 @@ export function useLiveState() {
   const { secondsToStart, timeText } = useLiveClock();
   const isReminderClosed = ref(false);
 
-  const state = computed((): LiveState | undefined => {
+  const state = computed((): LiveState => {
     if (live.inClass) {
       const isSeen = room.isStreaming && bar.online;
       const words = onAirText(isSeen ? 'onAir' : 'connecting');
@@ -38,10 +38,11 @@ export function useLiveState() {
       return { tone: 'live', text: name ? onAirText('presents', { name }) : onAirText('onAir') };
     }
     const seconds = secondsToStart.value;
-    if (seconds === undefined) return undefined;
-    if (seconds > 0) return { tone: 'calm', text: untilStart(seconds) };
-    const isAsked = room.qualitySwitch && !isReminderClosed.value;
-    return isAsked ? { tone: 'late', text: t('l_startLiveTips') } : undefined;
+    if (seconds !== undefined && seconds > 0) return { tone: 'calm', text: untilStart(seconds) };
+    const isAsked = seconds !== undefined && room.qualitySwitch && !isReminderClosed.value;
+    return isAsked
+      ? { tone: 'late', text: t('l_startLiveTips') }
+      : { tone: 'calm', text: onAirText('offAir') };
   });
 
   return { state, closeReminder: () => (isReminderClosed.value = true) };

@@ -62,6 +62,7 @@ export function useModes() {
     const action = `UIMode has changed to ${bar.uiMode} => ${mode}`;
     services.quorvoErrorReport.report({ api_url: 'ui_mode_changed', api_msg: { action } });
     services.sensorsLogService.click(t(MODES.find((entry) => entry.mode === mode)!.label));
+    publicClassReport({ content: `侧边栏切换模式:${mode}` });
     if (mode === 'camera') {
       void showCamera();
       return;

@@ -1,10 +1,13 @@
 import { computed, onScopeDispose } from 'vue';
+import { t } from '@foundation/language';
+import { toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import type { StoredBackground } from '../../services/api';
-import { useRoomModule } from '../../store';
+import { isOwn, useRoomModule } from '../../store';
 
 const IN_FORCE = 2;
 const OF_NO_CONCERN = 2;
+const ADMINISTRATOR = 1;
 
 /** The server keeps a colour as one number. */
 const colourOf = (value: string | number) =>
@@ -35,8 +38,13 @@ export function useBackground() {
   }
   void load();
   onScopeDispose(
-    services.quorvoTim.on('background_change', ({ operation_type }) => {
-      if (Number(operation_type) !== OF_NO_CONCERN) void load();
+    services.quorvoTim.on('background_change', (change) => {
+      if (Number(change.operation_type) === OF_NO_CONCERN) return;
+      if (!isOwn(change.from_user_id)) {
+        const isAdministrator = Number(change.source_type) === ADMINISTRATOR;
+        toast.info((isAdministrator ? t('l_pic_admin') : change.from_user_name) + t('l_change_toast'));
+      }
+      void load();
     }),
   );
 

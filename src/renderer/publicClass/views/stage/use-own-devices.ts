@@ -1,6 +1,7 @@
 import { computed } from 'vue';
 import { useDevice } from '@foundation/devices/use-device';
 import { t } from '@foundation/language';
+import { publicClassReport } from '@foundation/reports';
 import { openMenu, toast, type MenuItem } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import { useBeautyModule, useStatusBarModule } from '../../store';
@@ -24,6 +25,7 @@ export function useOwnDevices() {
     quorvoTrtc.setLocalRender(bar.mirror);
     toast.success(t(bar.mirror ? 'l_openLeftRightMirror' : 'l_closeLeftRightMirror'));
     sensorsLogService.click('镜像');
+    publicClassReport({ content: '视频区镜像' });
   }
 
   function chooseCamera(id: string, name: string): void {
@@ -42,25 +44,31 @@ export function useOwnDevices() {
   function openEffects(): void {
     useBeautyModule().beautyDialogState = 0;
     sensorsLogService.click('人像摄像头-虚拟背景和美颜');
+    publicClassReport({ content: '预览区美颜' });
   }
 
-  const rows = (
+  function rows(
     { options, chosen }: typeof camera,
     icon: 'camera' | 'mic',
     choose: (id: string, name: string) => void,
-  ): MenuItem[] =>
-    options.value.map(({ value, label }) => ({
+  ): MenuItem[] {
+    if (options.value.length === 0) return [{ label: t('l_noDevice'), icon, disabled: true, run: () => {} }];
+    return options.value.map(({ value, label }) => ({
       label,
       icon: value === chosen.value ? 'correct' : icon,
       run: () => choose(value, label),
     }));
+  }
 
   function openChoice(event: MouseEvent): void {
     openMenu(
       event.currentTarget as Element,
       [
         ...rows(camera, 'camera', chooseCamera),
-        ...rows(microphone, 'mic', chooseMicrophone).map((item) => ({ ...item, disabled: !bar.micOn })),
+        ...rows(microphone, 'mic', chooseMicrophone).map((item) => ({
+          ...item,
+          disabled: item.disabled || !bar.micOn,
+        })),
         { label: t('l_mirrorMode'), icon: bar.mirror ? 'correct' : 'mirror', run: toggleMirror },
         { label: t('l_backgroundAndBeauty'), icon: 'new-beauty', run: openEffects },
       ],

@@ -1,11 +1,29 @@
+import { refAutoReset } from '@vueuse/core';
 import { computed, onScopeDispose, shallowRef } from 'vue';
 import { usePublicClass } from '../../page';
-import { ownUserId } from '../../store';
+import { isOwn, ownUserId } from '../../store';
 
 /** Quieter ones are noise. */
 const SPEAKING_LEVEL = 20;
 /** Levels come five times a second; the frame moves more calmly. */
 const REPORTS_A_CHANGE = 5;
+
+/** Steps of the level that can be seen. */
+const LEVEL_STEP = 10;
+/** Nobody reports the end of the last sound. */
+const REPORT_PATIENCE_MS = 600;
+
+/** How loud somebody is, from 0 to 100. */
+export function useVoiceLevel(userId: string) {
+  const level = refAutoReset(0, REPORT_PATIENCE_MS);
+  const name = isOwn(userId) ? '' : userId;
+  onScopeDispose(
+    usePublicClass().services.quorvoTrtc.on('volumes', (now) => {
+      level.value = Math.round((now.get(name) ?? 0) / LEVEL_STEP) * LEVEL_STEP;
+    }),
+  );
+  return computed(() => level.value);
+}
 
 /** Who speaks loudest, while several could. */
 export function useSpeaker() {

@@ -4,7 +4,6 @@ export const topBarText = ownTexts({
   share: { zh: '分享', en: 'Share' },
   code: { zh: '二维码', en: 'QR code' },
   scan: { zh: '扫码进入直播间', en: 'Scan to watch the live' },
-  notCopied: { zh: '复制失败，请重试', en: 'This could not be copied. Please try again' },
   definitionFailed: { zh: '清晰度切换失败', en: 'The definition could not be changed' },
   cpu: { zh: 'CPU', en: 'Processor' },
   definition: { zh: '画面清晰度', en: 'Picture quality' },

@@ -1,13 +1,12 @@
-import { t } from '@foundation/language';
+import { t, type TextKey } from '@foundation/language';
 import { toast } from '@foundation/ui';
-import { topBarText } from './texts';
 
 /** Puts a link on the clipboard and says so. */
-export async function copyLink(link: string): Promise<void> {
+export async function copyLink(link: string, done: TextKey = 'l_copySucceed'): Promise<void> {
   try {
     await navigator.clipboard.writeText(link);
-    toast.success(t('l_copySucceed'));
+    toast.success(t(done));
   } catch {
-    toast.error(topBarText('notCopied'));
+    toast.error(t('l_quorvoCircleCopyFail'));
   }
 }
