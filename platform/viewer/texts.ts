@@ -13,7 +13,7 @@ const TEXTS = {
   playSound: ['点击播放声音', 'Turn the sound on'],
   muteSound: ['静音', 'Mute'],
   onAir: ['直播中', 'Live'],
-  views: ['{count} 次观看', '{count} views'],
+  views: ['{count} 次观看', 'Views: {count}'],
   help: ['看不到直播？', 'No picture?'],
   like: ['点赞', 'Like'],
 

@@ -27,7 +27,7 @@ export const onAirText = ownTexts({
   presents: { zh: '“{name}”正在直播', en: '“{name}” is live' },
   untilStart: { zh: '距开播 {time}', en: 'Starts in {time}' },
   untilStartDays: { zh: '距开播 {days} 天 {time}', en: 'Starts in {days} d {time}' },
-  watching: { zh: '{count} 人次', en: '{count} views' },
-  likes: { zh: '{count} 赞', en: '{count} likes' },
+  watching: { zh: '{count} 人次', en: 'Views: {count}' },
+  likes: { zh: '{count} 赞', en: 'Likes: {count}' },
   heat: { zh: '热度 {count}', en: 'Heat {count}' },
 });
