@@ -4,7 +4,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { createPage } from '@foundation/services';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import { publicClassIpc } from '../../bridge';
-import { useStatusBarModule } from '../../store';
+import { useBeautyModule, useRoomModule, useStatusBarModule } from '../../store';
 import { openDeviceTest, useDeviceTest } from './use-device-test';
 
 const device = (deviceId: string) => ({ deviceId, deviceName: deviceId && `Name of ${deviceId}` });
@@ -50,4 +50,12 @@ test('without a camera it is switched off for everybody, unless it is off alread
   useStatusBarModule().iscameraOn = false;
   finish();
   expect(switchCamera).toHaveBeenCalledTimes(1);
+});
+
+test('a teacher of a round table sees himself before the others do', () => {
+  useRoomModule().setRoomInfo({ is_round_table_on: 1 });
+  const bar = useStatusBarModule();
+  enter('c2').finish();
+  expect([bar.showDeviceTest, bar.defaultDeviceTestEnd]).toEqual([false, false]);
+  expect(useBeautyModule().beautyDialogState).toBe(0);
 });
