@@ -21,8 +21,10 @@ export class RowPlaces {
       this.tops = new Float64Array(keys.length + 1 + SPARE_ROWS);
       if (before) this.tops.set(before.tops);
     }
+    let top = this.topOf(known);
     for (let index = known; index < keys.length; index += 1) {
-      this.tops[index + 1] = this.topOf(index) + this.heightOf(index);
+      top += this.heightOf(index);
+      this.tops[index + 1] = top;
     }
   }
 

@@ -53,12 +53,18 @@ export const useChatStore = defineStore('liveChat', () => {
     if (replyTo.value?.id === row.id) replyTo.value = undefined;
   }
 
+  /** How many have come live, at the most: only then is it worth while to count them. */
+  let mostLive = 0;
+
   /** The older half of what has come live goes; history that somebody has opened stays. */
   function trim(): void {
+    const limit = isReading.value ? MOST_ROWS_WHILE_READING : MOST_LIVE_ROWS;
+    if (mostLive <= limit) return;
     const all = toRaw(rows.value);
     const first = all.findIndex(({ isLive }) => isLive);
     const count = first < 0 ? 0 : all.length - first;
-    if (count <= (isReading.value ? MOST_ROWS_WHILE_READING : MOST_LIVE_ROWS)) return;
+    mostLive = count > limit ? Math.ceil(count / 2) : count;
+    if (count <= limit) return;
     change((list) => {
       const half = Math.floor(count / 2);
       // What has not been sent yet is nowhere else.
@@ -77,6 +83,7 @@ export const useChatStore = defineStore('liveChat', () => {
     find: (id: string) => byId.get(id),
     add(given: readonly ChatRow[]): void {
       rows.value.push(...keep(given));
+      mostLive += given.length;
       trim();
     },
     /** Older ones. */
