@@ -107,10 +107,11 @@ export class LivePresentation implements PresentationService {
 
   async showWhiteboard(page: number | 'new'): Promise<void> {
     const { room, quorvoTim, board } = this.services;
-    const isNew = !this.isMine('board');
+    let isNew = false;
     const question = page === 'new' ? t('l_currentAddBoard') : takeOverQuestion();
     let index = 0;
     const isShown = await this.show('board', question, async () => {
+      isNew = !this.isMine('board');
       index = page === 'new' ? board.addPage() : page;
       await carryOut<unknown>(
         () => room.updateUsingWhiteboard({ active: 1, active_page: index + 1 }),
@@ -131,8 +132,9 @@ export class LivePresentation implements PresentationService {
   async showCourseware(courseware: CoursewareInUse, index: number): Promise<void> {
     const { room, quorvoTim, board } = this.services;
     const { file_id, fid } = courseware;
-    const isNew = !this.isMine('course');
+    let isNew = false;
     const isShown = await this.show('course', takeOverQuestion(), async () => {
+      isNew = !this.isMine('course');
       await carryOut<unknown>(
         () => this.recordCourseware(file_id, index),
         async () => {

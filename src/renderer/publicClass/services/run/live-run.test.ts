@@ -118,6 +118,16 @@ test('whoever presents stops the stream with him, a guest of a round table only 
   expect([asked('stop_live'), im.told]).toEqual([[0], []]);
 });
 
+test('whoever leaves while his live starts leaves no live behind', async () => {
+  let answer = () => {};
+  open({ [`${LIVE}v2/join_live`]: () => new Promise<void>((resolve) => (answer = resolve)) });
+  const start = run.start();
+  await run.leave();
+  answer();
+  await expect(start).rejects.toThrow();
+  expect(asked('start_live', 'stop_live')).toEqual([0, 1]);
+});
+
 test.each([
   ['has ended it', 2, true],
   ['still has it', 1, false],

@@ -100,6 +100,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     try {
       if (!isRoundTable) await this.joinStage();
       await room.updateTemplate(template);
+      if (this.hasLeft) throw new Error('The teacher has left before the start');
       await carryOut<unknown>(
         () => room.startStreamMixin(),
         async () => (await this.isOnAir()) || undefined,
@@ -265,7 +266,8 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   private isPresenting(): boolean {
     const { isRoundTable, isHost } = useRoomModule();
     if (useStatusBarModule().beenTicked) return false;
-    return isRoundTable ? isHost : usePublicClassStore().inClass || useMulTeachersModule().onStage;
+    if (isRoundTable) return isHost;
+    return usePublicClassStore().inClass || useMulTeachersModule().onStage || this.starting !== undefined;
   }
 
   private async release(isPresenting: boolean): Promise<void> {

@@ -17,11 +17,14 @@ export function useLivePreview() {
   let isOpening = false;
 
   // The share covers the discussion: whoever never looked into the preview learns of it then.
-  onScopeDispose(
-    services.quorvoTrtc.screen.on('started', () => {
+  const { screen } = services.quorvoTrtc;
+  const subscriptions = [
+    screen.on('started', () => {
       showLivePreviewTip.value = LocalStore.getData(tipKey)[tipKey] !== true;
     }),
-  );
+    screen.on('stopped', () => (showLivePreviewTip.value = false)),
+  ];
+  onScopeDispose(() => subscriptions.forEach((end) => end()));
 
   async function h5Preview(): Promise<void> {
     showLivePreviewTip.value = false;
