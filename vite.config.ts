@@ -53,7 +53,11 @@ export default defineConfig({
     chunkSizeWarningLimit: 2000,
     rollupOptions: {
       input: pages,
-      output: { onlyExplicitManualChunks: true, manualChunks: sharedChunk },
+      output: {
+        onlyExplicitManualChunks: true,
+        manualChunks: sharedChunk,
+        experimentalMinChunkSize: 5000,
+      },
       // What a page doesn't use of the foundation stays out of it, styles included.
       treeshake: { moduleSideEffects: (id) => !/\.vue$|\/foundation\/.*\.ts$/.test(id) },
     },

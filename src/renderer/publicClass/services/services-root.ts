@@ -124,6 +124,8 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     teachers.boardId = `tic_record_user_${info.trtc_pc_sdk_app_id}_${options.roomId}`;
     if (SystemInfo.isMac() && publicClassIpc.askScreenAccess()) room.isHasScreenSharingPermission = false;
     this.stage.ownPicture.open();
+    // Drawing the room keeps the page busy: the camera's order has to be out before.
+    await new Promise((resolve) => setTimeout(resolve));
     room.setRoomInfo(record);
     room.originRoomInfo = { ...record };
     usePublicClassStore().isEnterprise = room.isEnterprise;
