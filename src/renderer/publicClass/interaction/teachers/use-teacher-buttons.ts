@@ -32,7 +32,8 @@ export function useTeacherButtons() {
         () => guest.decline(),
         () => guest.accept(),
       );
-    if (!step.value) return [];
+    // The end of a link has a sign of its own, as for guests.
+    if (!step.value || teachers.onStage) return [];
     const { label, run, isApplication = false } = step.value;
     return [{ label, run, isMain: isApplication, whyNot: whyNot.value }];
   }
