@@ -23,13 +23,16 @@ const KIND_OF = {
   is_forbid_board: Kinds.AUTH_BOARD_MSG,
   is_forbid_words: Kinds.FORBIDDEN_WORD_MSG,
 } as const satisfies Record<OrderedField, number>;
-/** Stored before the room hears of them. */
-const PLACES: readonly OrderedField[] = ['on_platform', 'on_board'];
 const DEVICES: readonly OrderedField[] = ['is_forbid_camera', 'is_forbid_microphone'];
 const FOR_ALL = [
   ['is_forbid_microphone', 'global_forbid_microphone'],
   ['is_forbid_board', 'global_forbid_board'],
+  ['is_forbid_words', 'global_forbid_words'],
 ] as const;
+
+/** The others are told first: the room obeys at once. */
+const isStoredFirst = (field: OrderedField, userId: string): boolean =>
+  userId === EVERYBODY ? field === 'is_forbid_words' : ['on_platform', 'on_board'].includes(field);
 
 /** Orders that follow each other are looked at together. */
 const LOOK_AFTER_MS = 2000;
@@ -73,7 +76,7 @@ export class Agreement {
       return await task();
     } finally {
       order.endedAt = Date.now();
-      order.isDoubtful = order.endedAt - order.begunAt > PROMPT_MS;
+      order.isDoubtful = order.endedAt - order.begunAt > PROMPT_MS && !isStoredFirst(field, userId);
       this.lookAfter(LOOK_AFTER_MS, userId);
     }
   }
@@ -120,8 +123,7 @@ export class Agreement {
     const { self } = await this.services.user.getEntryInfo();
     for (const [field, name] of FOR_ALL) {
       const flag = self[name];
-      const message = { type: KIND_OF[field], data: { all: !flag, stateType: field, flag } };
-      await this.settle(field, EVERYBODY, flag, this.words.about(field), message as ClassMessage);
+      await this.settle(field, EVERYBODY, flag, this.words.about(field), messageToAll(field, flag));
     }
   }
 
@@ -156,7 +158,7 @@ export class Agreement {
     if (word && !word.isOwn && !isSame) {
       const age = Date.now() - word.at;
       const isOverwritten = writes.some(({ begunAt, endedAt }) => begunAt < word.at && word.at <= endedAt);
-      if (isOverwritten && !PLACES.includes(field)) {
+      if (isOverwritten && !isStoredFirst(field, userId)) {
         this.services.quorvoMsg.sentCustomMsg(withFlag(message, word.flag));
         return;
       }
@@ -183,6 +185,15 @@ function comparedFields(member: MemberRecord): readonly OrderedField[] {
   const devices = member.on_platform ? DEVICES : [];
   if (!selfIsStaff) return member.user_id === getSelfUserId ? devices : [];
   return ORDERED_FIELDS.filter((field) => !DEVICES.includes(field) || devices.includes(field));
+}
+
+function messageToAll(field: (typeof FOR_ALL)[number][0], flag: Flag): ClassMessage {
+  if (field !== 'is_forbid_words') {
+    return { type: KIND_OF[field], data: { all: !flag, stateType: field, flag } } as ClassMessage;
+  }
+  const { user_id: userId = '', user_name: userName = '' } = usePersonalInfoModule().userInfo;
+  const data = { flag: Boolean(flag), userInfo: { userId, userName } };
+  return { type: Kinds.FORBIDDEN_WORD_ALL_MSG, data };
 }
 
 function messageOf(field: OrderedField, userInfo: MemberRecord, list: UserListAnswer): ClassMessage {

@@ -91,11 +91,14 @@ test('who has lost his place on the podium without a word stops sending', async 
   order(Kinds.UPTO_PLATFORM_MSG, { flag: 1, userInfo: student('me'), stateType: 'on_platform' });
   commands = [];
   const me = { ...student('me'), on_platform: 0 as const };
-  useOperateAuthModule().initFinalUserList({
-    user_data: { me },
-    online_user_ids: ['me'],
-    ...{ online_teacher_ids: [], platform_user_ids: [], board_user_ids: [], on_board_detail: {} },
-  });
+  useOperateAuthModule().initFinalUserList(
+    {
+      user_data: { me },
+      online_user_ids: ['me'],
+      ...{ online_teacher_ids: [], platform_user_ids: [], board_user_ids: [], on_board_detail: {} },
+    },
+    Date.now() + 1,
+  );
   await nextTick();
   expect(usePersonalInfoModule().getUserPlatformState).toBe(0);
   expect(commands).toEqual(['stopLocalPreview', 'stopLocalAudio', 'switchAudienceRole']);

@@ -159,7 +159,6 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
       this.emit('initOptionsError', error);
       return;
     }
-    void this.courseManage.getPlatformNumber().catch((error) => bigClassIpc.consoleLog(error, 'warn'));
     const members = this.user.getOperateAuthUserList();
     this.applyConfig(await config);
     this.courseManage.setBackground(backgroundOf(await skin));

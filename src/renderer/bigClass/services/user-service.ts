@@ -180,8 +180,9 @@ export class UserService {
   async getOperateAuthUserList(isFinal = false): Promise<boolean> {
     if (useRootStore().afterClass) return true;
     this.isFinalListDue ||= isFinal;
+    const askedAt = Date.now();
     try {
-      this.showUserList(await this.getUserList());
+      this.showUserList(await this.getUserList(), askedAt);
       return true;
     } catch (error) {
       bigClassIpc.consoleLog(error, 'warn');
@@ -191,10 +192,11 @@ export class UserService {
   }
 
   /** Where the list contradicts what the room has just heard, a later one decides. */
-  showUserList(list: UserListAnswer): void {
+  showUserList(list: UserListAnswer, askedAt: number): void {
     const { initUserList, initFinalUserList } = useOperateAuthModule();
     clearTimeout(this.nextList);
-    if (!(this.isFinalListDue ? initFinalUserList : initUserList)(list)) this.askAgain(STORED_MS);
+    const isCertain = this.isFinalListDue ? initFinalUserList(list, askedAt) : initUserList(list);
+    if (!isCertain) this.askAgain(STORED_MS);
     this.isFinalListDue = false;
   }
 

@@ -6,6 +6,7 @@ import {
   useClassGlobalModule,
   usePersonalInfoModule,
   useRootStore,
+  useToolsModule,
   useUsersModule,
 } from '@classroom/store';
 import type { RoleCode } from '@common/records';
@@ -14,10 +15,14 @@ import { installFakeShell, type FakeShellOptions } from '@foundation/testing/fak
 import type { AvPlatform } from '@platform/av-engine';
 import { useLivingRoom } from '../home/use-living-room';
 import { useNetworkState } from '../home/use-network-state';
+import { useRoomEvents } from '../home/use-room-events';
 import { useRoomLife } from '../home/use-room-life';
+import { useMuteMessages } from '../interaction/chat/use-mute-messages';
+import { useRewards } from '../interaction/rewards/use-rewards';
 import { usePodium } from '../orders/podium';
 import type { ClassroomPage } from '../page';
 import { ServicesRoot } from '../services/services-root';
+import { useClassDelay } from '../views/top-bar/use-class-delay';
 import { useMemberTools } from './member-tools';
 
 /** The class window of one member without its views, begun as `main.ts` does it. */
@@ -30,10 +35,14 @@ export function enterClass(options: FakeShellOptions, av: AvPlatform) {
   const services = new ServicesRoot(av);
 
   let tools: ReturnType<typeof useMemberTools> | undefined;
+  let muteAll: ReturnType<typeof useMuteMessages>['changeForAll'] | undefined;
   const Room = {
     props: ['entered'],
     setup({ entered }: { entered: Promise<void> }) {
       const { entries } = useLivingRoom(entered, { autoStopScreenShare() {}, followDeparture() {} });
+      useRewards();
+      useClassDelay();
+      muteAll = useMuteMessages().changeForAll;
       tools = useMemberTools();
       return () => tools!.render(entries.value);
     },
@@ -42,6 +51,7 @@ export function enterClass(options: FakeShellOptions, av: AvPlatform) {
   const app = createApp({
     setup() {
       useNetworkState();
+      useRoomEvents();
       const { layoutState, entered, isInitSuccessful } = useRoomLife();
       hasFailed = () => !isInitSuccessful.value;
       return () => (layoutState.value ? h(Room, { entered: entered.value }) : null);
@@ -55,13 +65,15 @@ export function enterClass(options: FakeShellOptions, av: AvPlatform) {
     podium: usePodium(services),
     shell,
     hasFailed: () => hasFailed(),
-    /** None before the room is shown. */
+    /* Nothing happens before the room is shown. */
     tools: () => tools,
+    muteAll: (flag: boolean) => void muteAll?.({ flag }),
     stores: {
       root: useRootStore(),
       self: usePersonalInfoModule(),
       users: useUsersModule(),
       room: useClassGlobalModule(),
+      tools: useToolsModule(),
     },
   };
 }

@@ -5,7 +5,7 @@ import { useCountdown } from '../interaction/countdown/use-countdown';
 import { useRandomSelect } from '../interaction/random-select/use-random-select';
 import { useRankList } from '../interaction/rewards/use-rank-list';
 import { useToolsPanel } from '../views/side-bars/use-tools-panel';
-import type { ToolName } from './whole-class';
+import type { ToolName } from './class-picture';
 
 /** Places in the tools' panel. */
 const [RANDOM_SELECT, RANK_LIST] = [4, 5];

@@ -97,6 +97,7 @@ function usualServices() {
         return quorvoMsg.outcome === 'Success';
       },
       getUserList: async () => listOf([]),
+      getPlatformNumber: async () => 6,
     }),
     ToolService: {},
     learnReport: {},

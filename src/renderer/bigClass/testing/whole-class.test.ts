@@ -2,7 +2,8 @@ import { beforeAll, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants/im-messages';
 import { anyFault } from '@foundation/testing/faulty-network';
 import { Chance, trialsOf } from '@foundation/testing/seeded';
-import { loadMember, TOOLS, WholeClass, type Member, type ToolName } from './whole-class';
+import { TOOLS, type ToolName } from './class-picture';
+import { loadMember, WholeClass, type Member } from './whole-class';
 
 const { seeds, faults: faultRate } = trialsOf('CLASS');
 const STORMS = 3;
@@ -28,6 +29,13 @@ function happen(room: WholeClass, chance: Chance): string {
     [2, () => moveOnBoard()],
     [1, () => orderAll(Kinds.AUTH_MIC_MSG, 'microphones')],
     [1, () => orderAll(Kinds.AUTH_BOARD_MSG, 'boards')],
+    [1, () => order(Kinds.FORBIDDEN_WORD_MSG, 'words')],
+    [1, () => muteAll()],
+    [1, () => switchMicrophone()],
+    [1, () => reward()],
+    [1, () => hideVideos()],
+    [1, () => prolong()],
+    [1, () => editSeats()],
     [4, () => pressTool(chance.oneOf(TOOLS))],
     [2, () => breakOff(chance.oneOf(room.present))],
     [2, () => comeOrGo(chance.oneOf([assistant, student, student2]))],
@@ -45,6 +53,32 @@ function happen(room: WholeClass, chance: Chance): string {
   function orderAll(type: typeof Kinds.AUTH_MIC_MSG | typeof Kinds.AUTH_BOARD_MSG, what: string) {
     void leader?.page!.services.courseManage.sendLessonParamsByIm({ type, data: { all: !flag, flag } });
     return `${leader?.name}: all ${what} ${flag}`;
+  }
+  function muteAll() {
+    leader?.page!.muteAll(Boolean(flag));
+    return `${leader?.name}: all words ${flag}`;
+  }
+  function switchMicrophone() {
+    if (!someone.sees(someone)) return undefined;
+    someone.switchMicrophone(flag);
+    return `${someone.name}: own microphone ${flag}`;
+  }
+  function reward() {
+    if (!leader?.knows(someone)) return undefined;
+    leader.reward(someone.name, 'add');
+    return `${leader.name}: reward for ${someone.name}`;
+  }
+  function hideVideos() {
+    void leader?.page!.services.courseManage.hideVideoArea(Boolean(flag));
+    return `${leader?.name}: videos hidden ${flag}`;
+  }
+  function prolong() {
+    leader?.prolong();
+    return `${leader?.name}: half an hour longer`;
+  }
+  function editSeats() {
+    room.editSeats(flag);
+    return `an administrator: podium ${flag}`;
   }
   function pressTool(tool: ToolName) {
     void leader?.page!.tools()?.press(tool);

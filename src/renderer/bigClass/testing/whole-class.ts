@@ -1,4 +1,3 @@
-import { ToolKindConstants } from '@classroom/constants/tools';
 import type { MemberRecord, RoleCode } from '@common/records';
 import { LessonStates } from '@foundation/constants/lessons';
 import { FaultyNetwork, type Fault } from '@foundation/testing/faulty-network';
@@ -10,7 +9,8 @@ import {
   type TestPlatform,
   type TestUser,
 } from '../../../../platform/local-cloud/test-platform';
-import type { Room } from '../../../../platform/local-cloud/world/room-model';
+import type { Lesson } from '../../../../platform/local-cloud/world/model';
+import { seenPicture, storedPicture, type Picture } from './class-picture';
 import type * as MemberPages from './member-page';
 import type { MemberPage } from './member-page';
 
@@ -33,9 +33,6 @@ const PEOPLE = {
 } as const satisfies Record<string, { phone: string; role: RoleCode; userId: string }>;
 export type Name = keyof typeof PEOPLE;
 export const NAMES = Object.keys(PEOPLE) as Name[];
-
-export const TOOLS = ['timer', 'question', 'rank list', 'random select'] as const;
-export type ToolName = (typeof TOOLS)[number];
 
 export class Member {
   page: MemberPage | undefined;
@@ -106,23 +103,24 @@ export class Member {
     void _changeOnBoardStatus({ userInfo: this.recordOf(name), flag, onBoardDetail: { mode: 0 } });
   }
 
+  /** At the own picture. */
+  switchMicrophone(flag: 0 | 1): void {
+    void this.page!.podium._changeVoiceAuth(this.recordOf(this.name), flag);
+  }
+
+  reward(name: Name, action: 'add' | 'reduce'): void {
+    this.page!.podium._sendRewardMsg(this.recordOf(name), action);
+  }
+
+  prolong(): void {
+    this.page!.shell.receive('class-delay-callback', [true]);
+  }
+
   /** Presses something in the members' list. */
   order(type: number, name: Name, flag: 0 | 1): void {
     const data = { userInfo: this.recordOf(name), userId: PEOPLE[name].userId, flag };
     this.page!.shell.receive('user-module-update', [{ type, data }]);
   }
-}
-
-const RIGHTS = ['is_forbid_camera', 'is_forbid_microphone', 'is_forbid_board'] as const;
-
-/** What everybody must see alike. */
-interface Picture {
-  lesson: number;
-  present: string[];
-  podium: string[];
-  board: string[];
-  rights: Record<string, string>;
-  tools: Partial<Record<ToolName, unknown>>;
 }
 
 export class WholeClass {
@@ -166,18 +164,14 @@ export class WholeClass {
     return Object.values(this.members).filter(({ page }) => page);
   }
 
-  /** The class as the server keeps it. */
-  async serverPicture(): Promise<Picture> {
-    const ids = { app_id: 'demoshop', lesson_id: LESSON_ID };
-    const list = await this.time.during(this.teacher.get('user/qv.big_class.user.list', ids));
+  private get lesson(): Lesson {
     const { lessons } = this.platform.cloud.services.world.data;
-    const lesson = Object.values(lessons).find(({ id }) => id === LESSON_ID)!;
-    const members = Object.values<MemberRecord>(list.user_data);
-    return {
-      lesson: lesson.state,
-      tools: storedTools(lesson.room!),
-      ...pictureOf(members, list.platform_user_ids, list.board_user_ids),
-    };
+    return Object.values(lessons).find(({ id }) => id === LESSON_ID)!;
+  }
+
+  /** An administrator changes the podium: 0 has one seat, 1 has six. */
+  editSeats(platform_user: 0 | 1): void {
+    void this.time.during(this.platform.hook('lesson', { lesson_id: LESSON_ID, platform_user }));
   }
 
   /** Time passes until everybody and the server hold the same; what is left of the differences. */
@@ -194,59 +188,19 @@ export class WholeClass {
 
   /** Who sees another class than the server keeps, and what of it. */
   async differences(): Promise<string[]> {
-    const stored = await this.serverPicture();
+    const ids = { app_id: 'demoshop', lesson_id: LESSON_ID };
+    const list = await this.time.during(this.teacher.get('user/qv.big_class.user.list', ids));
+    const stored = storedPicture(this.lesson, list);
     return this.present.flatMap((member) => {
-      const seen = this.pictureOf(member);
+      const seen = seenPicture(member.page!);
       // What else there was ends with the class.
       const parts = stored.lesson === LessonStates.AFTER_CLASS ? ['lesson'] : Object.keys(stored);
       return (parts as (keyof Picture)[])
+        .filter((part) => seen[part] !== undefined)
         .filter((part) => JSON.stringify(seen[part]) !== JSON.stringify(stored[part]))
         .map(
           (part) => `${member.name} ${part}: ${JSON.stringify(seen[part])} ≠ ${JSON.stringify(stored[part])}`,
         );
     });
   }
-
-  pictureOf({ page }: Member): Picture {
-    const { root, users, room } = page!.stores;
-    return {
-      // Clients count the last half hour before a class apart.
-      lesson: root.interactiveStage ? LessonStates.BEFORE_CLASS : Number(root.lessonState),
-      tools: page!.tools()?.running.value ?? {},
-      ...pictureOf(
-        Object.values(users.users) as MemberRecord[],
-        room.onPlatformUserIdList,
-        room.boardUserIdObj.list,
-      ),
-    };
-  }
-}
-
-function storedTools({ timer, question, tools }: Room): Picture['tools'] {
-  const isOpen = (kind: number) => tools.some((tool) => tool.tools_type === kind && tool.state > 0);
-  return {
-    timer: Boolean(timer && (timer.state > 0 || timer.remainder > 0)),
-    question: Boolean(question && !question.is_finished) && question!.question_id,
-    'rank list': isOpen(ToolKindConstants.RANK_LIST),
-    'random select': isOpen(ToolKindConstants.RANDOM_SELECT),
-  };
-}
-
-function pictureOf(members: MemberRecord[], podium: readonly string[], board: readonly string[]) {
-  const present = members.filter(({ is_online, role }) => is_online && role !== 0);
-  const isPresent = (id: string) => present.some(({ user_id }) => user_id === id);
-  return {
-    present: present.map(({ user_id }) => user_id).sort(),
-    podium: podium.filter(isPresent).sort(),
-    board: board.filter(isPresent).sort(),
-    rights: Object.fromEntries(
-      present
-        .map((one) => {
-          // Nobody sees or hears whoever is off the podium.
-          const rights = podium.includes(one.user_id) ? RIGHTS : (['is_forbid_board'] as const);
-          return [one.user_id, rights.filter((right) => one[right]).join(' ')] as const;
-        })
-        .sort(([one], [other]) => (one < other ? -1 : 1)),
-    ),
-  };
 }

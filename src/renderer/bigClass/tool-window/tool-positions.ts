@@ -1,8 +1,7 @@
 import { ImCustomMsgKinds as Kinds, type ToolKind } from '@classroom/constants';
 import { useScreenShareModule } from '@classroom/store';
-import { untilAnswered } from '@foundation/http';
+import { InStep, untilAnswered } from '@foundation/http';
 import { effectScope, watch } from 'vue';
-import { keepStored } from '../keep-stored';
 import type { ServicesRoot } from '../services/services-root';
 import type { DragPosition } from './dragger';
 import type { ToolDragger } from './tool-dragger';
@@ -40,26 +39,34 @@ export class ToolPositions {
   private readonly draggers = new Map<ToolKind, ToolDragger>();
   /** Windows that were moved while their stored place was being loaded: that is outdated then. */
   private readonly moved = new Set<ToolDragger>();
-  /** The last place that was told of each tool, by whomever. */
-  private readonly told = new Map<ToolKind, Place>();
+  /** The last place that was told of each tool, by whomever; only its own client stores it. */
+  private readonly told = new Map<ToolKind, Place & { isOwn: boolean }>();
+  private readonly storing = new InStep(() => this.store());
 
   constructor(private readonly services: Pick<ServicesRoot, 'quorvoMsg' | 'ToolService' | 'user'>) {
-    const { quorvoMsg, ToolService, user } = services;
+    const { quorvoMsg, user } = services;
     quorvoMsg.on(`getCustomMsg-${Kinds.TOOL_MOVE_MSG}`, ({ data }) => {
-      this.told.set(data.toolType, data);
+      this.told.set(data.toolType, { ...data, isOwn: false });
       const dragger = this.draggers.get(data.toolType);
       if (!dragger || !user.isStaff()) return;
       this.moved.add(dragger);
       move(dragger, data);
     });
     quorvoMsg.on(`sendCustomSuccess-${Kinds.TOOL_MOVE_MSG}`, ({ data }) => {
-      const { toolType, topPercent, leftPercent } = data;
-      this.told.set(toolType, data);
-      const store = () => ToolService.setToolInfo(toolType, JSON.stringify({ topPercent, leftPercent }));
-      void keepStored(store, { isWanted: () => this.told.get(toolType) === data });
+      this.told.set(data.toolType, { ...data, isOwn: true });
+      void this.storing.update();
     });
     // A detached scope: it must outlive the tool window that was opened first.
     effectScope(true).run(() => this.followSharing());
+  }
+
+  private async store(): Promise<void> {
+    for (const [kind, place] of this.told) {
+      if (!place.isOwn) continue;
+      const { topPercent, leftPercent } = place;
+      await this.services.ToolService.setToolInfo(kind, JSON.stringify({ topPercent, leftPercent }));
+      if (this.told.get(kind) === place) this.told.delete(kind);
+    }
   }
 
   private followSharing(): void {

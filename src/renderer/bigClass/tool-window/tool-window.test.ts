@@ -174,7 +174,7 @@ test('the last place of a tool is stored until the server has it, as long as the
   move('0.10');
   move('0.20');
   await vi.advanceTimersByTimeAsync(4000);
-  expect(tried()).toEqual(['0.10', '0.20', '0.20']);
+  expect(tried()).toEqual(['0.10', '0.20']);
   positions.remove(Tools.COUNTDOWN, timer as never);
   await vi.advanceTimersByTimeAsync(10_000);
   vi.useRealTimers();

@@ -33,7 +33,7 @@ const ORDERS = [
  */
 export function useCatchUp(onDone: (isReturn: boolean) => void): (isReturn?: boolean) => Promise<boolean> {
   const { services } = useClassroom();
-  const { user, quorvoMsg, quorvoTim } = services;
+  const { user, courseManage, quorvoMsg, quorvoTim } = services;
   const self = usePersonalInfoModule();
 
   function hearOfRights(now: Readonly<MemberRecord>, before: Readonly<Partial<OwnRecord>>): void {
@@ -67,12 +67,14 @@ export function useCatchUp(onDone: (isReturn: boolean) => void): (isReturn?: boo
   async function ask() {
     // It also tells the server that this member is here.
     const { self: own } = await user.getEntryInfo();
-    return { own, list: await user.getUserList() };
+    await courseManage.getPlatformNumber();
+    const askedAt = Date.now();
+    return { own, askedAt, list: await user.getUserList() };
   }
 
-  function show({ own, list }: Awaited<ReturnType<typeof ask>>, isReturn: boolean): void {
+  function show({ own, list, askedAt }: Awaited<ReturnType<typeof ask>>, isReturn: boolean): void {
     const before = { ...self.userInfo };
-    user.showUserList(list);
+    user.showUserList(list, askedAt);
     followLesson(services, own);
     const now = findMember(useUsersModule().users, own.user_id);
     if (now) hearOfRights(now, before);

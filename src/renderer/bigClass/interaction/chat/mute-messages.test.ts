@@ -33,7 +33,9 @@ test('the class is muted though the answer was lost, and is told again until it 
   vi.useFakeTimers();
   const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
   const services = {
-    courseManage: { updateStudentForbidWordsState: vi.fn().mockRejectedValue(silence) },
+    courseManage: {
+      updateStudentForbidWordsState: vi.fn().mockRejectedValueOnce(silence).mockResolvedValue({}),
+    },
     user: { getEntryInfo: async () => ({ self: { global_forbid_words: 1 } }) },
   };
   const { enter, messages } = openClass({ services });

@@ -14,6 +14,7 @@ import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { latestOnly } from '@foundation/utilities/latest-only';
 import { agreementOf } from '../../orders/agreement';
+import { EVERYBODY } from '../../orders/room-words';
 import { tellSilence } from '../../orders/podium-services';
 import { storeOrders } from '../../orders/stored-orders';
 import { useClassroom } from '../../page';
@@ -26,7 +27,7 @@ type MuteOrder = ClassMessages[typeof Kinds.FORBIDDEN_WORD_MSG];
 /** Who may write: one member, or everybody but the teaching side. */
 export function useMuteMessages() {
   const { services } = useClassroom();
-  const { quorvoMsg, courseManage, user } = services;
+  const { quorvoMsg, courseManage } = services;
   const chat = useStudentModule();
   const classGlobal = useClassGlobalModule();
   const members = useOperateAuthModule();
@@ -51,18 +52,22 @@ export function useMuteMessages() {
     onRefused: (refusal) => toast.error(failureText(refusal)),
   });
 
-  function muteAll(isMuted: boolean, { userId, userName }: { userId: string; userName: string }): void {
+  /** `by`: who is named in the chat; nobody when it is no news. */
+  function muteAll(isMuted: boolean, by?: { userId: string; userName: string }): void {
     const flag = isMuted ? 1 : 0;
     classGlobal.commit('setGlobalForbidWords', isMuted);
     members.syncStateNewAction({ type: 'all', stateType: 'is_forbid_words', flag });
-    chat.commit('pushForbiddenMsgToList', { flag, type: Kinds.FORBIDDEN_WORD_ALL_MSG, userId, userName });
+    if (by) chat.commit('pushForbiddenMsgToList', { flag, type: Kinds.FORBIDDEN_WORD_ALL_MSG, ...by });
   }
 
   async function changeForAll({ flag }: { flag: boolean }): Promise<void> {
+    const isLatest = beginOrder();
     const store = () => courseManage.updateStudentForbidWordsState('', flag ? 1 : 0, 1);
-    const isStored = async () => Boolean((await user.getEntryInfo()).self.global_forbid_words) === flag;
+    const { user_name: userName = '' } = self.getUserInfo;
+    const data = { flag, userInfo: { userId: self.getSelfUserId, userName } };
     try {
-      await carryOut<unknown>(store, async () => (await isStored()) || undefined, tellSilence);
+      // Nobody has heard of it yet, so without an answer it can be said again.
+      await carryOut(store, store, tellSilence);
     } catch {
       toast.error(chatText('muteFailed'));
       return;
@@ -71,9 +76,7 @@ export function useMuteMessages() {
     }
     classGlobal.commit('setGlobalForbidWords', flag);
     toast.success(chatText(flag ? 'mutedAll' : 'unmutedAll'));
-    const { user_name: userName = '' } = self.getUserInfo;
-    const userInfo = { userId: self.getSelfUserId, userName };
-    await tellRoom(services, { type: Kinds.FORBIDDEN_WORD_ALL_MSG, data: { flag, userInfo } }, beginOrder());
+    await tellRoom(services, { type: Kinds.FORBIDDEN_WORD_ALL_MSG, data }, isLatest);
   }
 
   const beginOrder = latestOnly();
@@ -92,15 +95,20 @@ export function useMuteMessages() {
       muteOne(data.userId, data.flag);
       void agreement.during('is_forbid_words', data.userId, () => store(data));
     }),
-    quorvoMsg.on(`getCustomMsg-${Kinds.FORBIDDEN_WORD_ALL_MSG}`, ({ data, userId, nick }) =>
-      muteAll(Boolean(data.flag), { userId, userName: nick }),
-    ),
-    quorvoMsg.on(`sendCustomSuccess-${Kinds.FORBIDDEN_WORD_ALL_MSG}`, ({ data }) => {
+    quorvoMsg.on(`getCustomMsg-${Kinds.FORBIDDEN_WORD_ALL_MSG}`, ({ data, userId, nick }) => {
+      const isNews = classGlobal.globalForbidWords !== Boolean(data.flag);
+      muteAll(Boolean(data.flag), isNews ? { userId, userName: nick } : undefined);
+    }),
+    quorvoMsg.on(`sendCustomSuccess-${Kinds.FORBIDDEN_WORD_ALL_MSG}`, ({ data, id }) => {
+      if (agreement.isCorrection(id)) return;
       muteAll(data.flag, data.userInfo);
       tellDiscussion('handleForbidAllMsgSuccess');
     }),
   ];
   onScopeDispose(() => subscriptions.forEach((stop) => stop()));
 
-  return { changeForAll };
+  return {
+    changeForAll: (order: { flag: boolean }) =>
+      agreement.during('is_forbid_words', EVERYBODY, () => changeForAll(order)),
+  };
 }

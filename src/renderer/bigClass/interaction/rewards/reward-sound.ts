@@ -1,3 +1,5 @@
+import { bigClassIpc } from '@classroom/bridge';
+
 /** Notes in hertz: up for a reward that is given, down for one that is taken. */
 const MELODIES = { add: [660, 880, 1320], reduce: [520, 390] };
 const NOTE_SECONDS = 0.12;
@@ -7,6 +9,15 @@ let context: AudioContext | undefined;
 
 /** Short tones made on the spot: nothing to load, and quiet enough for a class. */
 export function playReward(action: keyof typeof MELODIES): void {
+  try {
+    play(action);
+  } catch (error) {
+    // Without a device for sound there is none, and everything else goes on.
+    bigClassIpc.consoleLog(error, 'warn');
+  }
+}
+
+function play(action: keyof typeof MELODIES): void {
   context ??= new AudioContext();
   MELODIES[action].forEach((frequency, index) => {
     const { destination, currentTime } = context!;

@@ -2,7 +2,7 @@ import { onScopeDispose, ref } from 'vue';
 import { ImCustomMsgKinds as Kinds, type ClassMessages } from '@classroom/constants';
 import { useOperateAuthModule, useToolsModule, useUsersModule } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
-import { keepStored } from '../../keep-stored';
+import { InStep } from '@foundation/http';
 import { useClassroom } from '../../page';
 import { playReward } from './reward-sound';
 
@@ -47,15 +47,28 @@ export function useRewards() {
     playReward(action);
   }
 
+  /** By member, for those whom this client has rewarded. */
+  const counts = new Map<string, InStep>();
+
+  function createCount(userId: string): InStep {
+    const count = new InStep(async () => {
+      const member = findMember(useUsersModule().users, userId);
+      if (!member) return;
+      await user.userReward({ rewardNum: member.reward || 0, realUserId: member.real_user_id });
+    });
+    counts.set(userId, count);
+    return count;
+  }
+
   const stops = [
-    quorvoMsg.on(`getCustomMsg-${Kinds.REWARD_MSG}`, ({ data }) => show(data)),
+    quorvoMsg.on(`getCustomMsg-${Kinds.REWARD_MSG}`, ({ data }) => {
+      show(data);
+      // Of two who reward at the same moment neither has counted the other's.
+      void counts.get(data.userId)?.update();
+    }),
     quorvoMsg.on(`sendCustomSuccess-${Kinds.REWARD_MSG}`, ({ data }) => {
       show(data);
-      const member = findMember(useUsersModule().users, data.userId);
-      if (!member) return;
-      const rewardNum = member.reward || 0;
-      const isWanted = () => (findMember(useUsersModule().users, data.userId)?.reward || 0) === rewardNum;
-      void keepStored(() => user.userReward({ rewardNum, realUserId: member.real_user_id }), { isWanted });
+      void (counts.get(data.userId) ?? createCount(data.userId)).update();
     }),
   ];
   onScopeDispose(() => {

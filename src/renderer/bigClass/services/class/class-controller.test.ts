@@ -212,6 +212,7 @@ test('an extension moves the planned end, unless it is refused', async () => {
   const controller = createController();
   await controller.classBegin();
   expect(controller.getOverTime()).toBe(3600);
+  entry = { lesson_state: 1, stop_time: '2026-12-31 11:30:00' };
   await controller.delayClass(1800);
   commands.delayClass.mockRejectedValueOnce(new Error('Too often'));
   await expect(controller.delayClass(1800)).rejects.toThrow();

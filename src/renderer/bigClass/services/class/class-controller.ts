@@ -4,7 +4,7 @@ import { bigClassIpc } from '@classroom/bridge';
 import { ImCustomMsgKinds as Kinds, type ClassMessages } from '@classroom/constants';
 import { useClassGlobalModule, useOperateAuthModule, useRootStore } from '@classroom/store';
 import { LessonStates } from '@foundation/constants';
-import { carryOut, failureText, isUnanswered, untilAnswered } from '@foundation/http';
+import { carryOut, failureText, insist, isUnanswered, untilAnswered } from '@foundation/http';
 import { LocalStore } from '@foundation/settings';
 import { latestOnly } from '@foundation/utilities/latest-only';
 import { classCommands, type ClassTimes } from '../class-commands';
@@ -263,22 +263,23 @@ export class ClassController extends ClassData<ClassEvents> {
       return;
     }
     const { stopTime: before } = this.lesson.getLessonData('stopTime');
-    const end = await carryOut(
-      async () => {
-        await classCommands.delayClass(seconds);
-        return '';
-      },
+    await carryOut<unknown>(
+      () => classCommands.delayClass(seconds),
       () => this.findLaterEnd(before),
-      isRunning,
     );
-    if (end) this.lesson.changeLocalLessonData({ stop_time: end });
-    else this.moveEnd(seconds);
+    await this.readEnd();
   }
 
-  private async findLaterEnd(before: string): Promise<string | undefined> {
+  /** Somebody may have prolonged the class, or several at the same moment. */
+  async readEnd(): Promise<string> {
+    const { self } = await insist(() => this.services.user.reloadEntryInfo());
+    if (self.stop_time) this.lesson.changeLocalLessonData({ stop_time: self.stop_time });
+    return self.stop_time;
+  }
+
+  private async findLaterEnd(before: string): Promise<true | undefined> {
     for (let looks = 1; ; looks += 1) {
-      const { stop_time: end = '' } = (await this.services.user.reloadEntryInfo()).self;
-      if (Date.parse(end) > Date.parse(before)) return end;
+      if (Date.parse(await this.readEnd()) > Date.parse(before)) return true;
       if (looks === LATE.looks) return undefined;
       await new Promise((done) => setTimeout(done, LATE.pauseMs));
     }

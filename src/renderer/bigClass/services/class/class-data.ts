@@ -5,11 +5,13 @@ import { ImCustomMsgKinds as Kinds, type ClassMessage, type ClassMessageKind } f
 import type { LessonDataService } from '@classroom/lesson';
 import { useOperateAuthModule, usePersonalInfoModule, useRootStore } from '@classroom/store';
 import { LessonStates, PODIUM_PLACES } from '@foundation/constants';
+import { untilAnswered } from '@foundation/http';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import { formatDate } from '@foundation/utilities/time';
+import { latestOnly } from '@foundation/utilities/latest-only';
 import type { ActionLogService } from '../action-log-service';
 import { classCommands, type ClassTimes, type OperationObject } from '../class-commands';
 import type { GroupService } from '../group/group-service';
+import { repeatToRoom, tellRoom } from '../messages/tell-room';
 import type { ClassMessageService } from '../messages/class-message-service';
 import type { ToolService } from '../tool-service';
 import type { TrtcService } from '../trtc/trtc-service';
@@ -49,6 +51,7 @@ export class ClassData<
   private background: ClassBackground | undefined;
   /** Milliseconds that the server's clock is ahead of this computer's. */
   private serverAhead = -Infinity;
+  private readonly beginHiding = latestOnly();
 
   constructor(protected readonly services: ClassServices) {
     super();
@@ -109,19 +112,21 @@ export class ClassData<
 
   /** True once it is stored and everybody was told. */
   async hideVideoArea(isHidden: boolean): Promise<boolean> {
+    const isLatest = this.beginHiding();
+    const store = (isStored: boolean) =>
+      untilAnswered(() => classCommands.setVideoPlace(isStored ? 1 : 0), isLatest);
+    const messageOf = (state: boolean) => ({ type: Kinds.HIDE_VIDEO_AREA_MSG, data: { state } });
     try {
-      await classCommands.setVideoPlace(isHidden ? 1 : 0);
-      const isTold = await this.sendLessonParamsByIm({
-        type: Kinds.HIDE_VIDEO_AREA_MSG,
-        data: { state: isHidden },
-      });
-      // Whoever enters later must find what the others see.
-      if (!isTold) await classCommands.setVideoPlace(isHidden ? 0 : 1);
-      return isTold;
+      await store(isHidden);
+      const { quorvoMsg } = this.services;
+      if (await repeatToRoom({ courseManage: this, quorvoMsg }, messageOf(isHidden))) return true;
+      // Whoever enters later must find what the others see, and some may have heard it all the same.
+      await store(!isHidden);
+      void tellRoom({ courseManage: this }, messageOf(!isHidden), isLatest);
     } catch (error) {
       logFailure(error);
-      return false;
     }
+    return false;
   }
 
   /** Whether this very message went out; `onSent` learns its id before anybody hears of that. */
@@ -183,14 +188,6 @@ export class ClassData<
     const ahead = Date.parse(actual_start_time) - Date.now();
     if (ahead > this.serverAhead) this.serverAhead = ahead;
     if (stop_time) this.lesson.changeLocalLessonData({ stop_time });
-  }
-
-  /** Somebody has prolonged the class. */
-  moveEnd(seconds: number): void {
-    const { stopTime } = this.lesson.getLessonData('stopTime');
-    const end = Date.parse(stopTime ?? '') + seconds * 1000;
-    if (!end) return;
-    this.lesson.changeLocalLessonData({ stop_time: formatDate('yyyy-MM-dd hh:mm:ss', new Date(end)) });
   }
 
   /** An answer that has waited makes the server's clock look slow: then the earlier one counts. */

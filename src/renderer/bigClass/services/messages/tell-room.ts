@@ -19,7 +19,7 @@ export async function tellRoom(
   }
 }
 
-/** For those who missed it. The own client obeys it like the others, and may have missed it, too. */
+/** The own client obeys the message as well, like everybody else. True once it is out. */
 export async function repeatToRoom(
   services: Services & { quorvoMsg: { hear(message: ClassMessage): void } },
   message: ClassMessage,

@@ -15,7 +15,7 @@ export function useClassDelay() {
 
   const { memberOf, ownMember, tellStaff } = useColleagues({
     delayClass(_data, senderId) {
-      courseManage.moveEnd(HALF_HOUR_SECONDS);
+      void courseManage.readEnd().catch((error) => ipc.consoleLog(error, 'warn'));
       toast.success(`${nameOf(senderId)} ${t('c_delay30')}`);
       dismissConfirm(CLASS_QUESTION);
       answerStatusBar(true);

@@ -3,7 +3,13 @@ import { isAssistantMember, type MemberChange } from '../members';
 import { useClassGlobalModule } from '../shared/class-global';
 import { usePersonalInfoModule } from '../shared/personal-info';
 import { useUsersModule } from '../shared/users';
-import { forgetChanges, hasMovedLately, noteChanges, wasChangedLately } from './recent-changes';
+import {
+  forgetChanges,
+  forgetChangesBefore,
+  hasMovedLately,
+  noteChanges,
+  wasChangedLately,
+} from './recent-changes';
 import { readUserList, type UserListAnswer } from './user-list';
 
 type StateChange = { type?: 'all' | (string & {}); userId?: string } & MemberChange;
@@ -59,8 +65,8 @@ export const memberActions = {
   },
 
   /** Asked for when the server has changed rights or places by itself. */
-  initFinalUserList(answer: UserListAnswer): boolean {
-    forgetChanges();
+  initFinalUserList(answer: UserListAnswer, askedAt: number): boolean {
+    forgetChangesBefore(askedAt);
     return memberActions.initUserList(answer);
   },
 

@@ -36,10 +36,14 @@ export function changeTime(member: Listed, field: string): number {
 export const wasChangedLately = (member: Listed, field: string): boolean =>
   Date.now() - changeTime(member, field) < STORED_MS;
 
-/** The server knows better than what was said until now: of one member, or of all. */
-export function forgetChanges(userId?: string): void {
-  if (userId === undefined) ownChanges().clear();
-  else ownChanges().set(keyOf(userId, FORGOTTEN), Date.now());
+/** The server knows better than what was said of the member until now. */
+export function forgetChanges(userId: string): void {
+  ownChanges().set(keyOf(userId, FORGOTTEN), Date.now());
+}
+
+/** The same of everybody. */
+export function forgetChangesBefore(time: number): void {
+  for (const [key, changedAt] of ownChanges()) if (changedAt < time) ownChanges().delete(key);
 }
 
 /** Came or left a moment ago: a list that was asked for before says otherwise. */

@@ -22,6 +22,7 @@ const ORDERED = [
   'is_forbid_microphone',
   'is_forbid_board',
   'is_forbid_words',
+  'reward',
 ] as const satisfies (keyof MemberRecord)[];
 
 /** After a reload the server may count the own connection as lost, though this client is here. */
@@ -81,7 +82,7 @@ export function readUserList(
   for (const [id, record] of Object.entries(members)) {
     for (const field of ORDERED) {
       if (!isFresh(id, field)) continue;
-      isDoubtful ||= Boolean(record[field]) !== Boolean(known[id]![field]);
+      isDoubtful ||= Number(record[field] || 0) !== Number(known[id]![field] || 0);
       Object.assign(record, { [field]: known[id]![field] });
     }
   }

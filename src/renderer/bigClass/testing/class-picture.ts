@@ -1,0 +1,87 @@
+import { ToolKindConstants } from '@classroom/constants/tools';
+import type { UserListAnswer } from '@classroom/store';
+import type { MemberRecord } from '@common/records';
+import { LessonStates, PODIUM_PLACES } from '@foundation/constants/lessons';
+import { timeText } from '../../../../platform/local-cloud/world/clock';
+import type { Lesson } from '../../../../platform/local-cloud/world/model';
+import type { Room } from '../../../../platform/local-cloud/world/room-model';
+import type { MemberPage } from './member-page';
+
+export const TOOLS = ['timer', 'question', 'rank list', 'random select'] as const;
+export type ToolName = (typeof TOOLS)[number];
+
+/** What everybody must see alike. */
+export interface Picture {
+  lesson: number;
+  seats: number;
+  /** The teaching side knows the planned end. */
+  end?: string;
+  areVideosHidden: boolean;
+  isTalkOff: boolean;
+  present: string[];
+  podium: string[];
+  board: string[];
+  rights: Record<string, string>;
+  rewards: Record<string, number>;
+  tools: Partial<Record<ToolName, unknown>>;
+}
+
+const SEEN_BY_ALL = ['is_forbid_board', 'is_forbid_words'] as const;
+/** Nobody sees or hears whoever is off the podium. */
+const SEEN_ON_PODIUM = ['is_forbid_camera', 'is_forbid_microphone'] as const;
+
+function picturePeople(members: MemberRecord[], podium: readonly string[], board: readonly string[]) {
+  const present = members
+    .filter(({ is_online, role }) => is_online && role !== 0)
+    .sort((one, other) => (one.user_id < other.user_id ? -1 : 1));
+  const ids = present.map(({ user_id }) => user_id);
+  const rightsOf = (one: MemberRecord) =>
+    [...SEEN_BY_ALL, ...(podium.includes(one.user_id) ? SEEN_ON_PODIUM : [])].filter((right) => one[right]);
+  return {
+    present: ids,
+    podium: ids.filter((id) => podium.includes(id)),
+    board: ids.filter((id) => board.includes(id)),
+    rights: Object.fromEntries(present.map((one) => [one.user_id, rightsOf(one).join(' ')])),
+    rewards: Object.fromEntries(present.map((one) => [one.user_id, one.reward])),
+  };
+}
+
+function storedTools({ timer, question, tools }: Room): Picture['tools'] {
+  const isOpen = (kind: number) => tools.some((tool) => tool.tools_type === kind && tool.state > 0);
+  return {
+    timer: Boolean(timer && (timer.state > 0 || timer.remainder > 0)),
+    question: Boolean(question && !question.is_finished) && question!.question_id,
+    'rank list': isOpen(ToolKindConstants.RANK_LIST),
+    'random select': isOpen(ToolKindConstants.RANDOM_SELECT),
+  };
+}
+
+/** The class as the server keeps it. */
+export const storedPicture = (lesson: Lesson, list: UserListAnswer): Picture => ({
+  lesson: lesson.state,
+  seats: PODIUM_PLACES[lesson.platform_user],
+  end: timeText(lesson.stop_at),
+  areVideosHidden: Boolean(lesson.room!.is_hidden_video),
+  isTalkOff: Boolean(lesson.room!.global_forbid_words),
+  tools: storedTools(lesson.room!),
+  ...picturePeople(Object.values(list.user_data), list.platform_user_ids, Object.values(list.board_user_ids)),
+});
+
+/** The class as one member has it. */
+export function seenPicture({ stores, services, tools }: MemberPage): Picture {
+  const { root, self, users, room, tools: toolStore } = stores;
+  return {
+    // Clients count the last half hour before a class apart.
+    lesson: root.interactiveStage ? LessonStates.BEFORE_CLASS : Number(root.lessonState),
+    seats: root.platformNum,
+    end: self.selfIsStaff ? services.lesson.getLessonData('stopTime').stopTime : undefined,
+    areVideosHidden: toolStore.hideVideoArea,
+    isTalkOff: room.globalForbidWords,
+    tools: tools()?.running.value ?? {},
+    ...picturePeople(
+      Object.values(users.users) as MemberRecord[],
+      room.onPlatformUserIdList,
+      room.boardUserIdObj.list,
+    ),
+  };
+}
