@@ -238,6 +238,8 @@ export interface BoardService extends TinyEventEmitter<LiveBoardEvents> {
   retry(): Promise<void>;
   /** Loads what is missing, and pages that have failed. */
   refresh(reason: string): void;
+  /** Waits for a file that another teacher has just opened. False: it doesn't come. */
+  has(fileId: string): Promise<boolean>;
   showPage(fileId: string, index: number): void;
   /** Adds a blank page and gives its place. */
   addPage(): number;

@@ -77,7 +77,8 @@ export class Teacher extends Person {
   }
 
   get canPress(): boolean {
-    return Boolean(this.page?.tools()) && this.questions === 0;
+    const isHidden = this.page?.shell.sent.some(({ channel }) => channel === 'hidePublicClass');
+    return Boolean(this.page?.tools()) && this.questions === 0 && !isHidden;
   }
 
   override breakOff(ms: number): void {

@@ -1,4 +1,5 @@
-import type { LiveSignIn } from '../../../../platform/local-cloud/world/studio-model';
+import { DEFAULT_FILE } from '@foundation/board';
+import type { LiveSignIn, Slides } from '../../../../platform/local-cloud/world/studio-model';
 import type { Live } from '../../../../platform/local-cloud/world/model';
 import type { Studio } from '../../../../platform/local-cloud/world/studio-model';
 import type { TeacherPage } from './teacher-page';
@@ -25,6 +26,8 @@ const onStage = (rows: readonly StageRow[]) =>
       `${user_id} ${user_type} stage ${on_stage} camera ${camera_on} mic ${mic_on} link ${connect_state}`,
   );
 
+const pageOf = (slides: Slides | undefined, board: Studio['board']) =>
+  slides ? `${slides.fid} ${slides.active_page}` : `${DEFAULT_FILE} ${board.active_page}`;
 const shown = (page: unknown, by: unknown) => (by ? `${page} by ${by}` : '');
 const isRunning = (one: LiveSignIn, now: number) => !one.ended && one.created_at + one.seconds * 1000 > now;
 
@@ -63,8 +66,7 @@ export function pictureForTeacher(
     documents: slides.map(({ file_id }) => file_id),
     course: page ? shown(`${page.file_id} ${page.active_page}`, page.active_user_id) : '',
     board: board.active ? shown(board.active_page, board.user_id) : '',
-    seenPage:
-      (page?.active_user_id ?? board.user_id) === userId ? (page?.active_page ?? board.active_page) : 0,
+    ownPage: (page?.active_user_id ?? board.user_id) === userId ? pageOf(page, board) : '',
     muted: [...muted].sort(),
     switches: Object.values(switches).map(Number),
     applicants: waits(true),
@@ -96,7 +98,7 @@ export function pictureOfTeacher(
     documents: live.coursewareUsingIds,
     course: page ? shown(`${page.file_id} ${page.active_page}`, page.active_user_id) : '',
     board: shown(use.activePage, use.activeUserId),
-    seenPage: isOwn ? services.board.shown.index + 1 : 0,
+    ownPage: isOwn ? `${services.board.shown.fileId} ${services.board.shown.index + 1}` : '',
     muted: Object.keys(muted.forbidId).sort(),
     switches: [roomInfo.show_on_wall, roomInfo.can_record, roomInfo.forbid_talk].map(Number),
     applicants: students.applyList.map(({ user_id }) => `${user_id} 1`),

@@ -37,8 +37,8 @@ const ANSWERED = 2;
 const PAGE_SIZE = 20;
 const MISSED_PAGE_SIZE = 100;
 const MOST_MISSED_PAGES = 10;
-/** The server keeps a message a moment after it was heard. */
-const SECOND_LOOK_MS = 3000;
+/** The server keeps a message a moment after it was heard, or later when its sender has a bad line. */
+const MORE_LOOKS_MS = [3000, 30_000];
 
 /** The server's words for a direction. */
 const Order = { older: 0, newer: 1 } as const;
@@ -159,7 +159,7 @@ export function useChatFeed(onNews: (row: ChatRow) => void) {
     }
     const look = (isStored: boolean) => loadMissed(before, isStored).catch(() => (heard ??= before));
     void look(false);
-    timers.add(setTimeout(() => void look(true), SECOND_LOOK_MS));
+    for (const pause of MORE_LOOKS_MS) timers.add(setTimeout(() => void look(true), pause));
   }
 
   function take(records: readonly object[]): void {

@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue';
-import { DEFAULT_FILE, showCursors, ZOOM_IN, ZOOM_OUT } from '@foundation/board';
+import { DEFAULT_FILE, settlesOnBoard, showCursors, ZOOM_IN, ZOOM_OUT } from '@foundation/board';
 import type { Cloud } from '@foundation/cloud';
 import { publicClassReport } from '@foundation/reports';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
@@ -220,6 +220,13 @@ export class LiveBoardService extends TinyEventEmitter<LiveBoardEvents> implemen
   }
 
   /* Pages */
+
+  /** Waits for a file that another teacher has just opened. False: it doesn't come. */
+  async has(fileId: string): Promise<boolean> {
+    const { board } = this;
+    if (!board) return false;
+    return settlesOnBoard(board, ({ files }) => files.some(({ fid }) => fid === fileId));
+  }
 
   /** To a page of a file, counted from 0. */
   showPage(fileId: string, index: number): void {

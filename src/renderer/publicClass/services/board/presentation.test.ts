@@ -41,6 +41,7 @@ function fakeBoard() {
   return Object.assign(new TinyEventEmitter<LiveBoardEvents>(), {
     shown,
     board: { nextStep: () => done.push('step'), prevStep: () => done.push('step back') },
+    has: async () => true,
     showPage(fileId: string, index: number) {
       done.push(`page ${index + 1}`);
       Object.assign(shown, { fileId, index });

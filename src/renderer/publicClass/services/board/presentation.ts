@@ -135,6 +135,7 @@ export class LivePresentation implements PresentationService {
     let isNew = false;
     const isShown = await this.show('course', takeOverQuestion(), async () => {
       isNew = !this.isMine('course');
+      if (!(await board.has(fid))) throw new Error(boardServiceText('noFile'));
       await carryOut<unknown>(
         () => this.recordCourseware(file_id, index),
         async () => {

@@ -2,6 +2,10 @@ import { ownTexts, t } from '@foundation/language';
 import { usePublicClassStore, useRoomModule } from '../../store';
 
 export const boardServiceText = ownTexts({
+  noFile: {
+    zh: '白板上还没有该课件，请稍后再试',
+    en: 'The whiteboard doesn’t have this file yet. Please try again later',
+  },
   notTaken: {
     zh: '抢麦请求失败，请稍后再试',
     en: 'The live could not be taken over. Please try again later',
