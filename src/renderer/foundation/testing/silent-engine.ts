@@ -1,4 +1,11 @@
-import type { AvEngineEvents, AvPlatform } from '@platform/av-engine';
+import type { AvEngineEvents, AvPlatform, ScreenSource } from '@platform/av-engine';
+import { CAPTURE_STOPPED, CAPTURED } from '@platform/av-engine/constants';
+
+const PICTURE = { buffer: new Uint8ClampedArray(), width: 0, height: 0, length: 0 };
+const SCREEN: ScreenSource = {
+  ...{ sourceId: 'screen', sourceName: 'Screen', type: 1, isMinimizeWindow: false },
+  ...{ thumbBGRA: PICTURE, iconBGRA: PICTURE },
+};
 
 /** An engine that enters every room and shows nothing. `onPresence` hears whether it is in one. */
 export function createSilentEngine(onPresence: (isInside: boolean) => void = () => {}) {
@@ -16,6 +23,18 @@ export function createSilentEngine(onPresence: (isInside: boolean) => void = () 
     enterRoom: () => setTimeout(() => move(true), 100),
     exitRoom: () => setTimeout(() => move(false), 100),
   };
+  let isSharing = false;
+  const share = (isOn: boolean) => () => {
+    if (isSharing === isOn) return;
+    isSharing = isOn;
+    if (isOn) setTimeout(() => emit('onScreenCaptureStarted', CAPTURED.screen), 500);
+    else setTimeout(() => emit('onScreenCaptureStopped', CAPTURE_STOPPED.byClient), 100);
+  };
+  Object.assign(known, {
+    getScreenCaptureSources: () => [SCREEN],
+    startScreenCapture: share(true),
+    stopScreenCapture: share(false),
+  });
   const engine = new Proxy(known, { get: (_known, name: string) => known[name] ?? (() => undefined) });
   const platform: AvPlatform = { prepare: async () => {}, createEngine: () => engine as never };
   return { platform, emit };

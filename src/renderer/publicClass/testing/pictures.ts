@@ -44,6 +44,16 @@ const waitsAtTable = ({ room, teachers }: TeacherPage['stores']) => [
   ...(teachers.invitation ? ['the host, for an answer'] : []),
 ];
 
+/** Whoever presents alone has laid out what the viewers see. */
+function otherLayout({ live, room, bar }: TeacherPage['stores'], { template }: Studio): string {
+  if (room.isRoundTable || !live.inClass) return '';
+  const { appendStream, appendStreamId, cameraX, cameraY, cameraWidth } = bar.getUpdateTemplateParam;
+  const own = [appendStream, appendStreamId || '', cameraX, cameraY, cameraWidth].join(' ');
+  const { append_stream, append_stream_id = '', camera_x, camera_y, camera_width } = template;
+  const stored = [append_stream, append_stream_id, camera_x, camera_y, camera_width].join(' ');
+  return own === stored ? '' : `${own}, the viewers see ${stored}`;
+}
+
 /** The live as the server keeps it, in the words of one teacher. */
 export function pictureForTeacher(
   live: Live & { studio: Studio },
@@ -60,6 +70,7 @@ export function pictureForTeacher(
   return {
     onAir: push.state ? push.user_id : '',
     presents: '',
+    layout: '',
     waits: [],
     stage: onStage(list),
     own: stage[userId] ? `${stage[userId].camera_on} ${stage[userId].mic_on}` : '',
@@ -92,6 +103,7 @@ export function pictureOfTeacher(
   return {
     onAir: room.streamPushing ? roomInfo.main_user_id : '',
     presents: wrongRole(live.inClass, room.theirLive, studio.push.user_id === userId),
+    layout: otherLayout(stores, studio),
     waits: waitsAtTable(stores),
     stage: onStage(teachers.onlineUsers),
     own: isOnStage ? `${Number(bar.iscameraOn)} ${Number(bar.micOn)}` : '',

@@ -109,6 +109,12 @@ function aboutPicture({ page }: Teacher, chance: Chance): Act[] {
   const { stage, presentation } = services;
   const { bar, live, room, teachers } = stores;
   const { modes, whiteboards, courseware, openDocument, showDocument, layOut } = page!.tools()!;
+  const { sharing } = page!;
+  const isSharing = services.quorvoTrtc.screen.current.state !== 'none';
+  const shareScreen = () => {
+    sharing.list();
+    return sharing.startScreenShare(sharing.sources.value[0]!.source);
+  };
   const place = chance.between(0, 2);
   const isBoard = bar.uiMode === 'board';
   const isCourse = bar.uiMode === 'course';
@@ -133,6 +139,8 @@ function aboutPicture({ page }: Teacher, chance: Chance): Act[] {
     [isCourse && mayShow && document && 5, `shows page ${place} of the document`, () => showDocument(place)],
     [isCourse && document && 1, 'closes the document', () => courseware.close(document!)],
     [(isBoard || isCourse) && 4, 'turns the page', () => presentation.turn(chance.oneOf([1, -1] as const))],
+    [mayShow && !isSharing && 2, 'shares the screen', shareScreen],
+    [isSharing && 2, 'ends the share', sharing.stopScreenCapture],
     [!room.isRoundTable && teachers.onStage && 2, `chooses layout ${place}`, () => layOut(place)],
   ];
 }

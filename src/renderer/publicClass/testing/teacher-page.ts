@@ -49,9 +49,10 @@ export function enterLive({ shell: options, av, answer, onClosed }: Given) {
 
   let tools: ReturnType<typeof useTeacherTools> | undefined;
   let home: ReturnType<typeof useClosing> & ReturnType<typeof useRoomEntry>;
+  let sharing: ReturnType<typeof useScreenShare>;
   const app = createApp({
     setup() {
-      useScreenShare();
+      sharing = useScreenShare();
       const closing = useClosing();
       home = { ...closing, ...useRoomEntry() };
       void home.enter().then((isInside) => isInside || publicClassIpc.closePublicClass());
@@ -71,6 +72,7 @@ export function enterLive({ shell: options, av, answer, onClosed }: Given) {
     shell,
     services,
     home: home!,
+    sharing: sharing!,
     /** None before the room is shown. */
     tools: () => tools,
     stores: {

@@ -31,23 +31,6 @@ test.each(seeds)(
       live.faultOf = () => undefined;
       live.log('calm');
       const differences = await live.settle();
-      /*TMP*/ (await import('node:fs')).writeFileSync(`/tmp/live/j-${seed}.txt`, live.journal.join('\n'));
-      const st = live.record.studio;
-      (await import('node:fs')).appendFileSync(
-        '/tmp/live/stats.txt',
-        JSON.stringify({
-          seed,
-          air: st.push.state,
-          stage: Object.keys(st.stage).length,
-          links: Object.values(st.connections)
-            .map((c) => c.state)
-            .join(),
-          board: st.board.active,
-          course: st.slides.filter((x) => x.active_user_id).length,
-          docs: st.slides.length,
-          teachers: live.teachers.filter((t) => t.page).length,
-        }) + '\n',
-      );
       expect(differences, [...live.journal, ...differences].join('\n')).toEqual([]);
     };
     try {
