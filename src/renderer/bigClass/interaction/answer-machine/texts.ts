@@ -6,5 +6,6 @@ export const answerMachineText = ownTexts({
   submitFailed: { zh: '提交答案失败，请重试', en: 'Your answer was not sent. Please try again.' },
   restartFailed: { zh: '操作失败，请重试', en: 'That did not work. Please try again.' },
   addOption: { zh: '增加选项', en: 'Add an option' },
+  inBrackets: { zh: '（{words}）', en: ' ({words})' },
   removeOption: { zh: '减少选项', en: 'Remove an option' },
 });
