@@ -1,9 +1,9 @@
-import { createPinia, setActivePinia } from 'pinia';
-import { expect, test, vi } from 'vitest';
+// @vitest-environment happy-dom
+import { expect, test } from 'vitest';
 import { OnBoardMode } from '@classroom/constants';
 import { useOperateAuthModule } from '@classroom/store';
 import type { MemberRecord } from '@common/records';
-import { installFakeShell } from '@foundation/testing/fake-shell';
+import { member, openClass } from '../testing/open-class';
 import { uncoverBoard } from './clear-board';
 
 test.each([
@@ -11,16 +11,13 @@ test.each([
   { how: 'stand freely', mode: OnBoardMode.free, width: '41%', leave: undefined },
   { how: 'were pulled over all of it', mode: OnBoardMode.free, width: '98%', leave: ['a', 'b'] },
 ])('videos that $how: $leave go for new courseware', ({ mode, width, leave }) => {
-  installFakeShell();
-  setActivePinia(createPinia());
+  const { root, messages } = openClass();
   const members = useOperateAuthModule();
   const dragData = { board: { width, height: '90%' } };
   for (const user_id of ['a', 'b']) {
-    members.addNewUser({ user_id, role: 1, is_online: 1 } as MemberRecord);
+    members.addNewUser(member(user_id));
     members.addOnBoardId({ userId: user_id, onBoardDetail: { mode, dragData } });
   }
-  const sentCustomMsg = vi.fn();
-  uncoverBoard({ quorvoMsg: { sentCustomMsg } } as never);
-  const [message] = sentCustomMsg.mock.lastCall ?? [];
-  expect(message?.data.userList.map((one: MemberRecord) => one.user_id)).toEqual(leave);
+  uncoverBoard(root);
+  expect(messages.sent.at(-1)?.data.userList.map((one: MemberRecord) => one.user_id)).toEqual(leave);
 });

@@ -44,7 +44,7 @@ beforeEach(() => {
   courseManage = createCommands();
   const room = openClass({ lessonState: 1, services: { courseManage, quorvoTrtc: { stopRemoteView() {} } } });
   messages = room.messages;
-  podium = usePodium(room.services as never);
+  podium = usePodium(room.root);
 
   const members = [member('s1'), member('s2'), member('a1', { is_assistant: 1 })];
   for (const one of members) useOperateAuthModule().addNewUser(one);

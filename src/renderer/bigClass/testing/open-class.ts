@@ -154,6 +154,8 @@ export function openClass<Given extends object = Record<never, never>>(options: 
   return {
     ...stage,
     services: services as unknown as ReturnType<typeof usualServices> & Given,
+    /** The same for whatever takes the class's services as an argument. */
+    root: services as unknown as ServicesRoot,
     messages: services.quorvoMsg as FakeMessages,
     /** For tests that mount a view. */
     plugins: [pinia, page],

@@ -3,9 +3,10 @@ import { createPinia, setActivePinia } from 'pinia';
 import { effectScope, nextTick } from 'vue';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
-import { usePersonalInfoModule, useScreenShareModule } from '@classroom/store';
+import { useScreenShareModule } from '@classroom/store';
 import { installFakeShell } from '@foundation/testing/fake-shell';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { openClass, OWN_ID } from '../testing/open-class';
 import { Dragger } from './dragger';
 import { positionStorage } from './position-storage';
 import { ToolDragger } from './tool-dragger';
@@ -90,22 +91,17 @@ test('the last five lessons remember where their tools stood; broken storage is 
 test("a tool stands at the same part of every teacher's board", async () => {
   document.body.innerHTML = '<div id="content"></div>';
   document.querySelector('#content')!.getBoundingClientRect = () => box(0, 0, 800, 500);
-  const quorvoMsg = new TinyEventEmitter<Record<string, [object]>>();
-  const sentCustomMsg = vi.fn();
   const stored: Record<number, string> = {
     [Tools.COUNTDOWN]: '{"topPercent":"0.10","leftPercent":"0.50"}',
     [Tools.RESPONDER]: '{',
   };
-  const services = {
-    quorvoMsg: Object.assign(quorvoMsg, { sentCustomMsg }),
-    ToolService: {
-      getToolInfo: async () => ({ ...stored }),
-      setToolInfo: async (kind: number, place: string) => void (stored[kind] = place),
-    },
-    user: { isStaff: () => true },
+  const ToolService = {
+    getToolInfo: async () => ({ ...stored }),
+    setToolInfo: async (kind: number, place: string) => void (stored[kind] = place),
   };
+  const { root, messages } = openClass({ services: { ToolService } });
   const firstWindow = effectScope();
-  const positions = firstWindow.run(() => new ToolPositions(services as never))!;
+  const positions = firstWindow.run(() => new ToolPositions(root))!;
   firstWindow.stop();
   const createWindow = () =>
     Object.assign(new TinyEventEmitter<Record<string, [object]>>(), {
@@ -118,9 +114,7 @@ test("a tool stands at the same part of every teacher's board", async () => {
   await vi.waitFor(() => expect(timer.setLeftTop).toHaveBeenLastCalledWith(400, 50));
 
   const move = (topPercent: string, leftPercent: string) =>
-    quorvoMsg.emit(`getCustomMsg-${Kinds.TOOL_MOVE_MSG}`, {
-      data: { toolType: Tools.COUNTDOWN, topPercent, leftPercent },
-    });
+    messages.receive(Kinds.TOOL_MOVE_MSG, { toolType: Tools.COUNTDOWN, topPercent, leftPercent });
   move('0.00', '0.30');
   expect(timer.setLeftTop).toHaveBeenLastCalledWith(240, 0);
   move('x', '0.50');
@@ -128,26 +122,26 @@ test("a tool stands at the same part of every teacher's board", async () => {
   expect(responder.setLeftTop).not.toHaveBeenCalled();
 
   timer.emit('dragEnd', { left: 240, top: 100, right: 0 });
-  expect(sentCustomMsg.mock.lastCall![0].data).toEqual({
+  expect(messages.sent.at(-1)!.data).toEqual({
     toolType: Tools.COUNTDOWN,
     topPercent: '0.20',
     leftPercent: '0.30',
   });
 
   positions.remove(Tools.RESPONDER, responder as never);
-  usePersonalInfoModule().initUserInfo({ user_id: 'me', role: 0 });
-  useScreenShareModule().commit('updateCurrentSharingUserId', 'me');
-  for (const isSharing of [true, false]) {
-    useScreenShareModule().commit('updateCurrentIsSharing', isSharing);
-    await nextTick();
-  }
-  await vi.waitFor(() => expect(timer.setLeftTop).toHaveBeenLastCalledWith(400, 50));
-
-  quorvoMsg.emit(`sendCustomSuccess-${Kinds.TOOL_MOVE_MSG}`, sentCustomMsg.mock.lastCall![0]);
   await nextTick();
   const unfolded = createWindow();
   positions.add(Tools.COUNTDOWN, unfolded as never);
   await vi.waitFor(() => expect(unfolded.setLeftTop).toHaveBeenLastCalledWith(240, 100));
+
+  // A colleague moves it while the own screen is shared.
+  useScreenShareModule().commit('updateCurrentSharingUserId', OWN_ID);
+  for (const isSharing of [true, false]) {
+    useScreenShareModule().commit('updateCurrentIsSharing', isSharing);
+    stored[Tools.COUNTDOWN] = '{"topPercent":"0.10","leftPercent":"0.50"}';
+    await nextTick();
+  }
+  await vi.waitFor(() => expect(unfolded.setLeftTop).toHaveBeenLastCalledWith(400, 50));
 
   // Its place goes when the tool is closed for the class.
   delete stored[Tools.COUNTDOWN];

@@ -229,14 +229,14 @@ test.each([
   ],
 ])('a picture %s', (_name, size, prepare, refusal) => {
   prepare();
-  new BoardPictures(room.services as never).addFile(picture(size), 'picture');
+  new BoardPictures(room.root).addFile(picture(size), 'picture');
   expect(board.addImage).toHaveBeenCalledTimes(refusal ? 0 : 1);
   const said = [...vi.mocked(toast.error).mock.calls, ...vi.mocked(toast.info).mock.calls];
   expect(said).toEqual(refusal ? [[refusal]] : []);
 });
 
 test('pictures of the phone reach the board in their order, and are forgotten without the right', async () => {
-  const pictures = new BoardPictures(room.services as never);
+  const pictures = new BoardPictures(room.root);
   const send = (address: string) => room.services.quorvoTim.emit('get-scan-picture', address);
   ['http://files/1.png', 'javascript:alert(1)', 'http://files/2.png'].forEach(send);
   await pictures.addReceived();
@@ -261,7 +261,7 @@ test('pictures of the phone reach the board in their order, and are forgotten wi
 });
 
 test('a picture that is there only after the page was turned has been added', async () => {
-  const pictures = new BoardPictures(room.services as never);
+  const pictures = new BoardPictures(room.root);
   board.mute = true;
   room.services.quorvoTim.emit('get-scan-picture', 'http://files/1.png');
   const adding = pictures.addReceived();
