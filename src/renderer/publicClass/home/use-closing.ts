@@ -6,6 +6,7 @@ import { answerOf, isConfirmed, toast } from '@foundation/ui';
 import FinishLive from '../dialogs/settings/FinishLive.vue';
 import LiveEndPanel from '../dialogs/settings/LiveEndPanel.vue';
 import { usePublicClass } from '../page';
+import { teacherNamed } from '../services/stage/between-teachers';
 import { homeText } from './texts';
 import { useMulTeachersModule, usePublicClassStore, useRoomModule, useStatusBarModule } from '../store';
 
@@ -97,7 +98,7 @@ export function useClosing() {
       void beSentOut(title, t('l_user_remove_self_desc'), t('l_back_list'));
     }),
     run.on('lostLive', ({ teacherName, beforeClass }) => {
-      const who = teacherName ? `${t('tutor')}“${teacherName}”` : t('l_otherTeacher');
+      const who = teacherName ? teacherNamed(teacherName) : t('l_otherTeacher');
       const what = t(beforeClass ? 'l_beenSwitchConfirm' : 'l_switchConfirm');
       void beSentOut(t('inform'), who + what + t(room.theirLive ? 'l_liveSuspend' : 'l_previewSuspend'));
     }),

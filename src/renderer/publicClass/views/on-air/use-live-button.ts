@@ -3,6 +3,7 @@ import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { isConfirmed, toast, type Toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
+import { teacherNamed } from '../../services/stage/between-teachers';
 import { useMulTeachersModule, usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
 import { onAirText } from './texts';
 
@@ -29,8 +30,7 @@ export function useLiveButton(stop: () => void) {
   /** Somebody else presents: he would lose the live. */
   function isTakeOverWanted(): Promise<boolean> {
     const { main_teacher } = room.roomInfo;
-    const role = t(live.isDaviv ? 'l_justHost' : 'tutor');
-    const presenter = main_teacher ? `${role}“${main_teacher}”` : t('l_OtherPresenter');
+    const presenter = main_teacher ? teacherNamed(main_teacher) : t('l_OtherPresenter');
     return isConfirmed({
       title: t(live.isDaviv ? 'davivConfirm' : 'liveConfirm'),
       message: presenter + t('l_beNewPresenterConfirm'),
