@@ -36,8 +36,6 @@ abstract class Person {
 
 export class Teacher extends Person {
   page: TeacherPage | undefined;
-  /** What is chosen when the live is left in good order. */
-  choice: 'pause' | 'end' = 'pause';
   /** A question covers everything else. */
   private questions = 0;
   private settings: Partial<SettingsRecord> = {};
@@ -96,7 +94,7 @@ export class Teacher extends Person {
     if (view === 'CustomDialog') this.tell(`“${dialog.title} ${dialog.message ?? ''}”: ${isYes}`);
     const answers: Record<string, () => void> = {
       CustomDialog: () => (isYes ? call(dialog.onConfirm, true) : call(dialog.onHide)),
-      FinishLive: () => call(dialog.onAnswer, this.choice),
+      FinishLive: () => call(dialog.onAnswer, this.live.isLastStorm ? 'end' : 'pause'),
       LiveEndPanel: () => call(dialog.onAnswer),
     };
     this.questions += 1;

@@ -68,6 +68,7 @@ export function pictureForTeacher(
       .filter(([, { state, type }]) => (state === 1 && type === 1) === isWanted)
       .map(([id, { state }]) => `${id} ${state}`);
   return {
+    hasEnded: live.state === 2,
     onAir: push.state ? push.user_id : '',
     presents: '',
     layout: '',
@@ -101,6 +102,7 @@ export function pictureOfTeacher(
   const isOwn = live.useCourseIsMe || teachers.useBoardIsMe;
   const isOnStage = teachers.getOnStageUserIds.includes(userId);
   return {
+    hasEnded: room.roomEnd,
     onAir: room.streamPushing ? roomInfo.main_user_id : '',
     presents: wrongRole(live.inClass, room.theirLive, studio.push.user_id === userId),
     layout: otherLayout(stores, studio),
@@ -131,6 +133,7 @@ export function pictureForViewer(
 ) {
   const { push, template, muted, switches, connections, sign_ins, connect_switch } = live.studio;
   return {
+    hasEnded: live.state === 2,
     onAir: push.state === 1,
     template,
     stage: onStage(list),
@@ -145,6 +148,7 @@ export function pictureForViewer(
 export function pictureOfViewer({ live, talk }: ViewerPage, { studio }: { studio: Studio }) {
   const state = live.state.value;
   return {
+    hasEnded: state?.state === 2,
     onAir: state?.on_air,
     template: state?.template,
     stage: onStage(state?.stage ?? []),

@@ -8,6 +8,7 @@ import { LIVES, loadLivePages, WholeLive, type LivePages } from './whole-live';
 const { seeds, faults: faultRate } = trialsOf('LIVE', '0');
 const STORMS = 3;
 const STEPS = 20;
+const LONGEST_END_MS = 20_000;
 
 let pages: LivePages;
 beforeAll(async () => void (pages = await loadLivePages()));
@@ -46,6 +47,14 @@ test.each(seeds)(
         }
         await agree();
       }
+      disturb();
+      live.log('whoever presents ends the live');
+      live.isLastStorm = true;
+      for (const { canPress, page } of live.teachers) {
+        if (canPress && page!.stores.live.inClass) void page!.home.stop();
+      }
+      await live.time.pass(LONGEST_END_MS);
+      await agree();
     } finally {
       await live.close();
     }

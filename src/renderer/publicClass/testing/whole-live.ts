@@ -46,6 +46,8 @@ export const LIVES = { presenter: 'live_1', table: 'live_2' } as const;
 export class WholeLive {
   readonly journal: string[] = [];
   faultOf: (name: string, path: string) => Fault | undefined = () => undefined;
+  /** From now on the live is ended for good, not only paused. */
+  isLastStorm = false;
   teachers: Teacher[] = [];
   viewers: Viewer[] = [];
 
