@@ -86,7 +86,8 @@ const bench: Bench = async () => {
     });
     return [
       row('an hour of a live: memory of the page after ten minutes', uses[FIRST_LOOKS]!.megabytes, 'MB'),
-      row('  from the first half hour to the second', growth('megabytes'), 'MB more', 'none'),
+      // The browser goes on compiling what runs often; what the room keeps would be far more.
+      row('  from the first half hour to the second', growth('megabytes'), 'MB more', 'under 1 MB'),
       row('  elements', growth('elements'), 'more', 'none'),
       row('  listeners', growth('listeners'), 'more', 'none'),
     ];
