@@ -139,8 +139,12 @@ export function entryRoutes(
       const client = request.text('request_union_id');
       if (client && studio.clients[me] && client !== studio.clients[me]) return {};
       delete studio.presences[me];
-      delete studio.stage[me];
-      dropStream(studio, me);
+      // A host who leaves takes his guests off the stage; one whose line broke finds them there again.
+      const leaving = studios.hostOf(live) === me ? Object.keys(studio.stage) : [me];
+      for (const userId of leaving) {
+        delete studio.stage[userId];
+        dropStream(studio, userId);
+      }
       studios.sync(live, 'updateOnlineList');
       return {};
     },

@@ -149,6 +149,25 @@ test('who is on stage lays out the picture, or takes the live over; devices can 
   expect(await layout(guest)).toBe(0);
 });
 
+test('at a round table only the host takes others off the stage, all of them when he leaves', async () => {
+  const table = { alive_id: 'live_2' };
+  const onStage = async () =>
+    (await get(guest, `${HOME}/online_teacher_list`, table))
+      .filter((entry: any) => entry.on_stage)
+      .map(({ user_id }: any) => user_id);
+  const takeOff = async (user: TestUser, target_user_id: string) =>
+    (await user.ask(`${HOME}/v2/quit_live`, { ...LIVE, ...table, user_id: idOf(user), target_user_id })).code;
+  for (const user of [host, guest]) {
+    await get(user, `${HOME}/v2/enter_room`, table);
+    await get(user, `${HOME}/v2/join_live`, { ...table, camera_on: 1, mic_on: 1 });
+  }
+  expect([await takeOff(guest, 'u_t1'), await onStage()]).toEqual([403, ['u_t1', 'u_t2']]);
+  expect([await takeOff(host, 'u_t2'), await onStage()]).toEqual([0, ['u_t1']]);
+  await get(guest, `${HOME}/v2/join_live`, { ...table, camera_on: 1, mic_on: 1 });
+  await get(host, `${HOME}/v2/leave_room`, table);
+  expect(await onStage()).toEqual([]);
+});
+
 test('a student applies, is agreed on, comes on stage and is muted', async () => {
   await act('enter');
   expect(await act('apply')).toHaveProperty('error');

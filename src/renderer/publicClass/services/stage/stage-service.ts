@@ -157,22 +157,23 @@ export class LiveStageService implements StageService {
       refreshForCrowd();
     });
     quorvoTrtc.on('onRemoteUserLeaveRoom', ({ uid }) => {
-      if (!isListed(uid)) return refreshForCrowd();
+      // Who leaves in good order may be off the list by now.
+      const isHost = uid === room.roomInfo.round_table_main_user_id;
+      if (!isHost && !isListed(uid)) return refreshForCrowd();
       away.updateLeaveUsers({ user: uid, leave: true });
       if (room.isHost) this.host.forget(uid);
-      if (uid === room.roomInfo.round_table_main_user_id) void this.loseHost();
+      if (isHost) void this.loseHost();
       else refresh();
     });
   }
 
   /** A guest may keep his place until the host is back, but shows nothing any more. */
   private async loseHost(): Promise<void> {
-    const teachers = useMulTeachersModule();
-    const wasOnStage = teachers.onStage;
+    const wasOnStage = this.belongsOnStage;
     this.guest.endQuestions();
     this.services.quorvoTrtc.screen.stop(false);
     await this.refresh();
-    const isOff = wasOnStage && !teachers.onStage;
+    const isOff = wasOnStage && !useMulTeachersModule().onStage;
     if (isOff) this.belongsOnStage = false;
     toast.warning(t(isOff ? 'l_presenterLeaveAndEnd' : 'l_presenterLeaveRemind'));
   }

@@ -257,6 +257,22 @@ test.each([
   expect(document.body.textContent.includes('你已离开连麦')).toBe(isAsked);
 });
 
+test.each([
+  ['keeps his place', [HOST, GUEST], '主讲人已离开直播间'],
+  ['has lost his place', [], '主讲人已离开直播间，连麦已结束'],
+])('a guest who %s is told when the host leaves', async (_what, left, text) => {
+  await open(GUEST);
+  await stage.join();
+  const warning = vi.spyOn(toast, 'warning');
+  onStage = left;
+  // The list may come first, and without the host.
+  useMulTeachersModule().setOnlineUsers([member(GUEST)]);
+  await later(0);
+  av.emit('onRemoteUserLeaveRoom', { uid: HOST, reason: 0 });
+  await later(0);
+  expect(warning.mock.calls.flat()).toEqual([text]);
+});
+
 test('viewers who come and go have the list loaded once in a while', async () => {
   await open(HOST);
   const before = asked('online_teacher_list');
