@@ -70,10 +70,6 @@ export enum BeautyStyle {
   TRTCBeautyStyleNature = 2,
 }
 
-export enum TranscodingConfigMode {
-  TRTC_TranscodingConfigMode_Manual = 1,
-}
-
 export enum NetworkQuality {
   Unknown,
   Excellent,

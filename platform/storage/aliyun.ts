@@ -20,6 +20,7 @@ export class AliyunStorage implements SecondStorage {
     { progress, signal }: SecondPutOptions = {},
   ): Promise<{ name: string; url: string }> {
     return this.send(key, (client) => {
+      signal?.throwIfAborted();
       signal?.addEventListener('abort', () => client.cancel());
       return client.multipartUpload(key, file, { progress });
     });

@@ -21,6 +21,7 @@ export class TencentStorage extends CredentialedUploads {
     credentials: StorageCredentials,
     isSliced: boolean,
   ): Promise<StoredObject> {
+    signal?.throwIfAborted();
     // An SDK object keeps its first credentials and sends three files at a time: each upload gets its own.
     const client = new COS({
       ...this.address,

@@ -44,6 +44,7 @@ export async function transfer(order: Transfer): Promise<any> {
   const pauses = [...(order.pauses ?? (order.method === 'PUT' ? RETRY_MS : []))];
   const onProgress = forwards((fraction) => order.onProgress?.(fraction));
   for (;;) {
+    order.signal?.throwIfAborted();
     try {
       return await send({ ...order, onProgress });
     } catch (error) {
@@ -55,7 +56,6 @@ export async function transfer(order: Transfer): Promise<any> {
         setTimeout(resolve, pause);
         order.signal?.addEventListener('abort', resolve);
       });
-      order.signal?.throwIfAborted();
     }
   }
 }

@@ -45,10 +45,8 @@ export class SmallCopy {
     this.width = Math.ceil(width / factor);
     this.height = Math.ceil(height / factor);
     const size = this.width * this.height;
-    if (this.data.length !== size) {
-      this.data = new Uint32Array(size);
-      this.row = new Uint32Array(this.width + 1);
-    }
+    if (this.data.length !== size) this.data = new Uint32Array(size);
+    if (this.row.length !== this.width + 1) this.row = new Uint32Array(this.width + 1);
     const samples = factor < 8 ? 2 : 4;
     const step = factor / samples;
     for (let row = 0, at = 0; row < this.height; row++) {

@@ -140,7 +140,7 @@ export function entryRoutes(
       if (client && studio.clients[me] && client !== studio.clients[me]) return {};
       delete studio.presences[me];
       // A host who leaves takes his guests off the stage; one whose line broke finds them there again.
-      const leaving = studios.hostOf(live) === me ? Object.keys(studio.stage) : [me];
+      const leaving = studios.hostOf(live) === me ? [me, ...Object.keys(studio.stage)] : [me];
       for (const userId of leaving) {
         delete studio.stage[userId];
         dropStream(studio, userId);

@@ -98,8 +98,10 @@ export class Agreement {
   private async lookUntilAgreed(): Promise<void> {
     while (this.due.size > 0 && !useRootStore().afterClass) {
       const next = Math.min(...this.due.values());
-      await new Promise((done) => setTimeout(done, next - Date.now()));
+      // An order that comes meanwhile may be due earlier.
+      await new Promise((done) => setTimeout(done, Math.min(next - Date.now(), LOOK_AFTER_MS)));
       const ids = [...this.due].filter(([, at]) => at <= Date.now()).map(([id]) => id);
+      if (ids.length === 0) continue;
       ids.forEach((id) => this.due.delete(id));
       try {
         await this.look(ids);

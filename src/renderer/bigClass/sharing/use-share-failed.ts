@@ -1,3 +1,4 @@
+import { promiseTimeout } from '@vueuse/core';
 import { computed, ref } from 'vue';
 import { usePersonalInfoModule, useScreenShareModule } from '@classroom/store';
 import { t } from '@foundation/language';
@@ -58,7 +59,7 @@ export function useShareFailed({ onRecovered, onGivenUp }: Outcomes) {
 
   async function retry(): Promise<void> {
     keep('retry', share.shareFailed.times + 1);
-    await wait(PAUSE_MS);
+    await promiseTimeout(PAUSE_MS);
     // The user may have given up meanwhile.
     if (!isOpen.value) return;
     if (services.quorvoTrtc.screens.getScreenCaptureList().length === 0) {
@@ -79,12 +80,10 @@ export function useShareFailed({ onRecovered, onGivenUp }: Outcomes) {
       return;
     }
     toast.success(t('SendSuccessHandler'));
-    await wait(PAUSE_MS);
+    await promiseTimeout(PAUSE_MS);
     // Whoever has closed it himself may be starting another share.
     if (isOpen.value) cancel();
   }
 
   return { isOpen, isLoading, title, confirmText, show, hide, cancel, act };
 }
-
-const wait = (ms: number) => new Promise((done) => setTimeout(done, ms));

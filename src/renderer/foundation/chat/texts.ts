@@ -5,5 +5,4 @@ export const talkText = ownTexts({
   resend: { zh: '重新发送', en: 'Send again' },
   showAll: { zh: '展开', en: 'Show all' },
   picture: { zh: '[图片]', en: '[Picture]' },
-  colon: { zh: '：', en: ': ' },
 });

@@ -2,4 +2,3 @@ export * from './analytics-events';
 export * from './lessons';
 export * from './login';
 export * from './roles';
-export * from './virtual-background';

@@ -26,12 +26,14 @@ export async function insist<Answer>(task: () => Promise<Answer>): Promise<Answe
 export class InStep {
   private latest = 0;
   private running: Promise<void> | undefined;
+  private endPause = () => {};
 
   constructor(private readonly task: () => Promise<unknown>) {}
 
   /** Resolves once both hold what held at the call, or something newer. */
   update(): Promise<void> {
     this.latest += 1;
+    this.endPause();
     return (this.running ??= this.run());
   }
 
@@ -44,8 +46,13 @@ export class InStep {
         this.running = undefined;
         return;
       } catch {
-        // A failed request is in the log already.
-        await wait(PAUSES_MS[failures] ?? PAUSES_MS.at(-1)!);
+        // A failed request is in the log already. News ends the pause: the line may be back.
+        if (begun !== this.latest) failures = 0;
+        const pause = PAUSES_MS[failures] ?? PAUSES_MS.at(-1)!;
+        await new Promise<void>((resolve) => {
+          this.endPause = resolve;
+          setTimeout(resolve, pause);
+        });
         failures += 1;
       }
     }

@@ -30,7 +30,6 @@ export { default as UiSpinner } from './display/UiSpinner.vue';
 export { default as UiPagination } from './display/UiPagination.vue';
 export { default as LoadedPicture } from './display/LoadedPicture.vue';
 export { default as UserAvatar } from './display/UserAvatar.vue';
-export { default as RoomCover } from './display/RoomCover.vue';
 export { default as UiEmpty } from './display/UiEmpty.vue';
 export { default as SourceTile } from './display/SourceTile.vue';
 export { default as UiFailure } from './loading/UiFailure.vue';

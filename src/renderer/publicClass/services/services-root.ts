@@ -120,7 +120,6 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
 
     const room = useRoomModule();
     const teachers = useMulTeachersModule();
-    teachers.setRoundMixinBack({ backgroundImage: info.background_image?.url });
     teachers.boardId = `tic_record_user_${info.trtc_pc_sdk_app_id}_${options.roomId}`;
     if (SystemInfo.isMac() && publicClassIpc.askScreenAccess()) room.isHasScreenSharingPermission = false;
     this.stage.ownPicture.open();

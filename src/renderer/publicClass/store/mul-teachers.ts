@@ -19,7 +19,6 @@ interface MulTeachersState {
   /** User id of the whiteboard's stream. */
   boardId: string;
   onlineUsers: OnlineUser[];
-  roundMixinBack: { backgroundColor: string; backgroundImage: string };
   applyUsers: TeacherApplication[];
   /** The host asks this guest onto the stage. */
   invitation: { name: string; avatar: string } | undefined;
@@ -35,7 +34,6 @@ export const useMulTeachersModule = defineStore('mulTeachersModule', {
   state: (): MulTeachersState => ({
     boardId: '',
     onlineUsers: [],
-    roundMixinBack: { backgroundColor: '#18191f', backgroundImage: '' },
     applyUsers: [],
     invitation: undefined,
     moreIncome: false,
@@ -113,12 +111,6 @@ export const useMulTeachersModule = defineStore('mulTeachersModule', {
     },
     setUsingWhiteboard(use?: WhiteboardUse) {
       this.usingWhiteboard = use ?? { ...UNUSED_WHITEBOARD };
-    },
-    setRoundMixinBack({ backgroundColor, backgroundImage }: Partial<MulTeachersState['roundMixinBack']>) {
-      this.roundMixinBack = {
-        backgroundColor: backgroundColor || this.roundMixinBack.backgroundColor,
-        backgroundImage: backgroundImage || this.roundMixinBack.backgroundImage,
-      };
     },
   },
 });

@@ -66,8 +66,7 @@ export function useCatchUp(onDone: (isReturn: boolean) => void): (isReturn?: boo
 
   async function ask() {
     // It also tells the server that this member is here.
-    const { self: own } = await user.getEntryInfo();
-    await courseManage.getPlatformNumber();
+    const [{ self: own }] = await Promise.all([user.getEntryInfo(), courseManage.getPlatformNumber()]);
     const askedAt = Date.now();
     return { own, askedAt, list: await user.getUserList() };
   }

@@ -97,7 +97,9 @@ export function useMuteMessages() {
     }),
     quorvoMsg.on(`getCustomMsg-${Kinds.FORBIDDEN_WORD_ALL_MSG}`, ({ data, userId, nick }) => {
       const isNews = classGlobal.globalForbidWords !== Boolean(data.flag);
-      muteAll(Boolean(data.flag), isNews ? { userId, userName: nick } : undefined);
+      // A correction by this client comes without a sender.
+      const by = userId ? { userId, userName: nick } : data.userInfo;
+      muteAll(Boolean(data.flag), isNews ? by : undefined);
     }),
     quorvoMsg.on(`sendCustomSuccess-${Kinds.FORBIDDEN_WORD_ALL_MSG}`, ({ data, id }) => {
       if (agreement.isCorrection(id)) return;

@@ -139,7 +139,9 @@ export function useCountdown(entries = () => 1) {
     const store = () => report(actionType, left(), token);
     const isWanted = () => order === orders;
     const repeat = () => {
-      const data = { second: left(), actionType, user: user.getUserInfo('user_id').user_id ?? '' };
+      // Another "start" would change the time that a reset goes back to.
+      const repeated: CountdownAction = actionType === 'start' ? 'resume' : actionType;
+      const data = { second: left(), actionType: repeated, user: user.getUserInfo('user_id').user_id ?? '' };
       void repeatToRoom(services, { type: Kinds.COUNTDOWN_MSG, data });
     };
     reports = reports.then(async () => void (await keepStored(store, { isWanted, repeat })));

@@ -267,7 +267,8 @@ export class ClassController extends ClassData<ClassEvents> {
       () => classCommands.delayClass(seconds),
       () => this.findLaterEnd(before),
     );
-    await this.readEnd();
+    // The class is prolonged by now, whether or not its new end can be read.
+    await this.readEnd().catch(logFailure);
   }
 
   /** Somebody may have prolonged the class, or several at the same moment. */

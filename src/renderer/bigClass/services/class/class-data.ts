@@ -110,7 +110,7 @@ export class ClassData<
     return places;
   }
 
-  /** True once it is stored and everybody was told. */
+  /** True once it is stored and everybody was told, or once a newer order has taken its place. */
   async hideVideoArea(isHidden: boolean): Promise<boolean> {
     const isLatest = this.beginHiding();
     const store = (isStored: boolean) =>
@@ -120,13 +120,15 @@ export class ClassData<
       await store(isHidden);
       const { quorvoMsg } = this.services;
       if (await repeatToRoom({ courseManage: this, quorvoMsg }, messageOf(isHidden))) return true;
+      // A newer order decides.
+      if (!isLatest()) return true;
       // Whoever enters later must find what the others see, and some may have heard it all the same.
       await store(!isHidden);
       void tellRoom({ courseManage: this }, messageOf(!isHidden), isLatest);
     } catch (error) {
       logFailure(error);
     }
-    return false;
+    return !isLatest();
   }
 
   /** Whether this very message went out; `onSent` learns its id before anybody hears of that. */

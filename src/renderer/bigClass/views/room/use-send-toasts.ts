@@ -1,6 +1,7 @@
 import { onScopeDispose } from 'vue';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { toast, type Toast } from '@foundation/ui';
+import { agreementOf } from '../../orders/agreement';
 import { useClassroom } from '../../page';
 import { sendFailText, sendSuccessText, type ToldMessage } from './feedback-texts';
 
@@ -9,7 +10,9 @@ const RIGHTS: readonly number[] = [Kinds.AUTH_CAMERA_MSG, Kinds.AUTH_MIC_MSG, Ki
 
 /** Tells the user what became of the messages that he sent. */
 export function useSendToasts() {
-  const { quorvoMsg } = useClassroom().services;
+  const { services } = useClassroom();
+  const { quorvoMsg } = services;
+  const agreement = agreementOf(services);
   let last: Toast | undefined;
   function tell(show: typeof toast.error, text: string | undefined): void {
     if (!text) return;
@@ -22,9 +25,12 @@ export function useSendToasts() {
 
   const subscriptions = [
     quorvoMsg.on('sendCustomSuccess', (message) => {
-      if (!RIGHTS.includes(message.type)) tellSuccess(message);
+      if (!RIGHTS.includes(message.type) && !agreement.isCorrection(message.id)) tellSuccess(message);
     }),
-    quorvoMsg.on('sendCustomFail', (message) => tell(toast.error, sendFailText(message))),
+    quorvoMsg.on('sendCustomFail', (message) => {
+      if ('id' in message && agreement.isCorrection(message.id)) return;
+      tell(toast.error, sendFailText(message));
+    }),
     quorvoMsg.on('sendTextFail', () => tell(toast.error, sendFailText({ type: Kinds.TEXT_MSG, data: {} }))),
   ];
   onScopeDispose(() => subscriptions.forEach((stop) => stop()));

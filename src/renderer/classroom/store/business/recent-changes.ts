@@ -24,17 +24,13 @@ export function noteChanges(userId: string | undefined, fields: readonly string[
   for (const field of fields) ownChanges().set(keyOf(userId ?? EVERYBODY, field), Date.now());
 }
 
-/** When the room last heard of it; -Infinity: the server knows better. */
-export function changeTime(member: Listed, field: string): number {
+export function wasChangedLately(member: Listed, field: string): boolean {
   const timeOf = (id: string, name: string) => ownChanges().get(keyOf(id, name)) ?? -Infinity;
   const { user_id: userId } = member;
   const forAll = isStudentMember(member) ? timeOf(EVERYBODY, field) : -Infinity;
   const changedAt = Math.max(timeOf(userId, field), forAll);
-  return changedAt > timeOf(userId, FORGOTTEN) ? changedAt : -Infinity;
+  return changedAt > timeOf(userId, FORGOTTEN) && Date.now() - changedAt < STORED_MS;
 }
-
-export const wasChangedLately = (member: Listed, field: string): boolean =>
-  Date.now() - changeTime(member, field) < STORED_MS;
 
 /** The server knows better than what was said of the member until now. */
 export function forgetChanges(userId: string): void {

@@ -72,4 +72,6 @@ export default {
   c_reportFailed: 'Failed to send report',
   l_loadFail: 'Failed to load',
   l_operationFail: 'Operation failed, please try again',
+  l_FailSend: 'Failed to send',
+  l_cancelReply: 'Cancel the reply',
 };

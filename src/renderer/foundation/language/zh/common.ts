@@ -72,4 +72,6 @@ export default {
   c_reportFailed: '发送失败',
   l_loadFail: '加载失败',
   l_operationFail: '操作失败，请重试',
+  l_FailSend: '发送失败',
+  l_cancelReply: '取消回复',
 };

@@ -70,12 +70,17 @@ export function useEntryPrompts(leave: () => void) {
   }
 
   async function finishGuide(): Promise<void> {
-    guide.value = undefined;
     LocalStore.setData({
       liveroom_guide_index: 1,
       liveroom_show_updateGuide: LATEST_GUIDE,
       ...(live.isDaviv ? { liveroom_guide: true } : {}),
     });
+    await endGuide();
+  }
+
+  /** What follows comes also when the guide broke off. */
+  async function endGuide(): Promise<void> {
+    guide.value = undefined;
     await showNotice();
   }
 
@@ -107,5 +112,5 @@ export function useEntryPrompts(leave: () => void) {
     ipc.consoleLog(error, 'warn');
     testDevices();
   });
-  return { guide, finishGuide, notice, answerNotice };
+  return { guide, finishGuide, endGuide, notice, answerNotice };
 }

@@ -58,7 +58,8 @@ export function useMaterials(kind: MaterialKind) {
     else if (isSendable(material)) chosen.value = [...chosen.value, material.id];
   }
   function toggleAll(): void {
-    chosen.value = isAllChosen.value ? [] : list.rows.value.filter(isSendable).map(({ id }) => id);
+    const sendable = list.rows.value.filter(isSendable);
+    chosen.value = selected.value.length === sendable.length ? [] : sendable.map(({ id }) => id);
   }
 
   /* Into the chat */

@@ -43,7 +43,7 @@ export const useVoicePlayer = defineStore('liveVoices', () => {
   function start({ id, more }: ChatRow): void {
     if (isRecording()) return;
     const address = webAddress(textIn(more, 'url'));
-    if (state.id !== id || audio.src !== address) {
+    if (state.id !== id || audio.src !== address || audio.error) {
       audio.pause();
       Object.assign(state, { id, currentTime: 0 });
       audio.src = address;
@@ -76,7 +76,10 @@ export const useVoicePlayer = defineStore('liveVoices', () => {
       } else if (isRecording()) toast.warning(t('l_voiceCannotPlay'));
       else start(row);
     },
-    pause: () => audio.pause(),
+    pause(): void {
+      audio.pause();
+      settle(false);
+    },
     seek(row: ChatRow, seconds: number): void {
       if (state.id !== row.id) return;
       audio.currentTime = seconds;

@@ -61,11 +61,9 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
   let isWaiting = false;
   async function send(): Promise<void> {
     if (isWaiting) return;
-    if (isCopying.value) {
-      isWaiting = true;
-      await copying;
-      isWaiting = false;
-    }
+    isWaiting = true;
+    while (isCopying.value) await copying;
+    isWaiting = false;
     const segments = segmentsOf(field.read());
     const refusal: TextKey | undefined = refusalOf(segments, {
       isOnline: useStatusBarModule().online,
@@ -127,7 +125,13 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
     if (hasPicture(parts) && files.length === 0) {
       event.preventDefault();
       isCopying.value = true;
-      copying = copying.then(() => copy(parts)).finally(() => (isCopying.value = false));
+      const task: Promise<void> = copying
+        .then(() => copy(parts))
+        .finally(() => {
+          // Another paste may have followed.
+          if (copying === task) isCopying.value = false;
+        });
+      copying = task;
       return;
     }
     // Beside a file stands its name, beside a picture its address, beside a part of a document a picture of it.

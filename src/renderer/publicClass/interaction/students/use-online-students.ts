@@ -3,21 +3,14 @@ import { ref, shallowRef } from 'vue';
 import { useLoad } from '@foundation/ui';
 import { CONNECTIONS_POLL_MS, SEARCH_PAUSE_MS } from '../../constants/times';
 import { usePublicClass } from '../../page';
+import { asFields, textIn } from '../../received';
 import type { Person } from '../../services/contract';
 
-interface StudentRecord {
-  user_id?: unknown;
-  nickname?: unknown;
-  avatar?: unknown;
-}
-
-const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
-
 function studentsOf(list: unknown): Person[] {
-  const records = Array.isArray(list) ? (list as (StudentRecord | null)[]) : [];
+  const records = Array.isArray(list) ? list.map(asFields) : [];
   return records.flatMap((record) => {
-    const id = textOf(record?.user_id);
-    return id ? { id, name: textOf(record?.nickname) || id, avatar: textOf(record?.avatar) } : [];
+    const id = textIn(record, 'user_id');
+    return id ? { id, name: textIn(record, 'nickname') || id, avatar: textIn(record, 'avatar') } : [];
   });
 }
 
@@ -44,7 +37,7 @@ export function useOnlineStudents() {
   });
 
   void load();
-  useIntervalFn(() => void load(), CONNECTIONS_POLL_MS);
+  useIntervalFn(() => void (isLoading.value || load()), CONNECTIONS_POLL_MS);
   watchDebounced(search, () => void load(), { debounce: SEARCH_PAUSE_MS });
   return { search, found, students, total, isLoaded, isLoading, failure, load };
 }

@@ -14,7 +14,7 @@ import {
 } from '@platform/av-engine/constants';
 import { USUAL_DEFINITION } from '../../constants/definitions';
 import { MixModes } from '../../constants/streams';
-import { useBoardModule, useStatusBarModule } from '../../store';
+import { useStatusBarModule } from '../../store';
 import type { AvEvents, AvService, RoomOptions } from '../contract';
 import { besideParams, cameraParams, screenParams } from './encoders';
 import { LiveScreenShare } from './screen-share';
@@ -70,7 +70,6 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
 
   private followEngine(): void {
     const engine = this.rtcCloud;
-    const board = useBoardModule();
     engine.on('onEnterRoom', (result) => {
       if (result > 0) {
         this.failedEntries = 0;
@@ -83,12 +82,10 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
     engine.on('onExitRoom', (reason) => this.emit('on-exit-room', reason));
     engine.on('onRemoteUserEnterRoom', (userId) => {
       if (!isBoard(userId)) return this.emit('onRemoteUserEnterRoom', userId);
-      board.enterRoom(userId);
       this.emit('onRemoteBoardEnterRoom', userId);
     });
     engine.on('onRemoteUserLeaveRoom', (uid, reason) => {
       if (!isBoard(uid)) return this.emit('onRemoteUserLeaveRoom', { uid, reason });
-      board.leaveRoom();
       tell('board_leave_room', { uid, reason }, 'startLive:whiteboard');
       this.emit('onRemoteBoardLeaveRoom', { uid, reason });
     });

@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue';
-import { DEFAULT_FILE, settlesOnBoard, showCursors, ZOOM_IN, ZOOM_OUT } from '@foundation/board';
+import { DEFAULT_FILE, settlesOnBoard, ZOOM_IN, ZOOM_OUT } from '@foundation/board';
 import type { Cloud } from '@foundation/cloud';
 import { publicClassReport } from '@foundation/reports';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
@@ -150,7 +150,6 @@ export class LiveBoardService extends TinyEventEmitter<LiveBoardEvents> implemen
     board.on('TEB_INIT', () => {
       board.setZoomCursor(ZOOM_IN, ZOOM_OUT);
       board.setScaleToolRatio(ZOOM_STEP);
-      showCursors(board);
       this.emit('boardInitFinished');
     });
     board.on('TEB_HISTROYDATA_SYNCCOMPLETED', () => {

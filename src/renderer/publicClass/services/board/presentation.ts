@@ -185,7 +185,8 @@ export class LivePresentation implements PresentationService {
         return true;
       } catch (error) {
         toast.error(failureText(error));
-        if (!wasMine) await this.takeBack(before);
+        if (wasMine) bar.updateMixin(before);
+        else await this.takeBack(before);
         return false;
       }
     });

@@ -5,7 +5,6 @@ import {
   coursewareCommands,
   feedbackCommands,
   liveCommands,
-  me,
   shopCommands,
   signInCommands,
   thumbnailsOf,
@@ -96,10 +95,6 @@ export const roomService = {
   },
   async userJoinLive(cameraOn: boolean, micOn: boolean): Promise<void> {
     await liveCommands.joinLive(cameraOn, micOn, 'user');
-    await this.refreshOnlineUsers();
-  },
-  async userQuitLive(): Promise<void> {
-    await liveCommands.quitLive(me().user_id, 'user');
     await this.refreshOnlineUsers();
   },
 };

@@ -5,6 +5,7 @@ import { failureText } from '@foundation/http';
 import { translator, t } from '@foundation/language';
 import { toast } from '@foundation/ui/toast/toast';
 import { getFileExtension } from '@foundation/utilities';
+import { latestOnly } from '@foundation/utilities/latest-only';
 import { usePublicClassStore } from '../../store';
 import { libraryCommands, type LibraryFile } from '../api';
 import type { BoardService } from '../contract';
@@ -48,24 +49,24 @@ export class CoursewareLibrary {
   });
   private watching: ReturnType<typeof setTimeout> | undefined;
   private uploads = 0;
+  private readonly begin = latestOnly();
 
   constructor(private readonly services: Neighbours) {}
 
   /* List */
 
   async load(): Promise<void> {
+    const isLatest = this.begin();
     const { state } = this;
     clearTimeout(this.watching);
     state.isLoading = true;
     try {
       const { lists } = await libraryCommands.files();
-      const listed = lists.map(rowOf).reverse();
-      const unlisted = state.rows.filter(
-        ({ materialId }) => !materialId || !listed.some((row) => row.materialId === materialId),
-      );
-      const running = unlisted.filter(({ state: now }) => now === FileStates.UPLOADING);
-      Object.assign(state, { rows: [...running, ...listed], isKnown: true, failure: '' });
+      if (!isLatest()) return;
+      const running = state.rows.filter((row) => row.state === FileStates.UPLOADING);
+      Object.assign(state, { rows: [...running, ...lists.map(rowOf).reverse()], isKnown: true, failure: '' });
     } catch (error) {
+      if (!isLatest()) return;
       state.failure = failureText(error, t('l_failToGetList'));
     }
     state.isLoading = false;
@@ -137,6 +138,8 @@ export class CoursewareLibrary {
     }
     this.state.rows = this.state.rows.filter(({ fileKey }) => fileKey !== row.fileKey);
     toast.success(t('l_successDeleteCourseware'));
+    // A list on its way may still hold it.
+    if (this.state.isLoading) void this.load();
   }
 
   /* Use */

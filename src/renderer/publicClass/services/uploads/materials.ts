@@ -2,7 +2,7 @@ import { ChatKind } from '@common/live-messages';
 import { asFields, numberIn, textIn, webAddress, type Fields } from '../../received';
 import { ownUserId } from '../../store';
 import { messageId, type ChatMessage, type LibraryRecord } from '../chat/records';
-import { MATERIAL_RULES, type MaterialKind } from './material-kinds';
+import { MATERIAL_KINDS, MATERIAL_RULES, type MaterialKind } from './material-kinds';
 
 /** A file, picture, sound or film of the live's library, as server and other teachers describe it. */
 export interface Material {
@@ -94,9 +94,7 @@ export function noticeOf(action: 'upload' | 'delete', material: Material): Libra
 /** What another teacher has added or deleted; undefined for what concerns no list. */
 export function readNotice(record: LibraryRecord) {
   const [, action, name] = /^(upload|delete)_(\w+)_report$/.exec(record.system_action) ?? [];
-  const kind = (Object.keys(MATERIAL_RULES) as MaterialKind[]).find(
-    (each) => MATERIAL_RULES[each].notice[1] === name,
-  );
+  const kind = MATERIAL_KINDS.find((each) => MATERIAL_RULES[each].notice[1] === name);
   if (!kind || (kind === 'image' && numberIn(record, 'factory_type') !== 0)) return undefined;
   const content = kind === 'image' ? asFields(record.content) : record;
   const material = materialOf(kind, content);

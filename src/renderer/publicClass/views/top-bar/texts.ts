@@ -1,7 +1,6 @@
 import { ownTexts } from '@foundation/language';
 
 export const topBarText = ownTexts({
-  share: { zh: '分享', en: 'Share' },
   code: { zh: '二维码', en: 'QR code' },
   scan: { zh: '扫码进入直播间', en: 'Scan to watch the live' },
   definitionFailed: { zh: '清晰度切换失败', en: 'The definition could not be changed' },
