@@ -1,10 +1,9 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { nextTick } from 'vue';
-import { setPageStage } from '@foundation/testing/page-stage';
 import type { AvEngine, ScreenSource } from '@platform/av-engine';
 import { useMulTeachersModule, useRoomModule, useStatusBarModule } from '../../store';
+import { openLive, OWN_ID, teacher } from '../../testing/open-live';
 import { LiveAvService } from './av-service';
 
 type Calls = Record<string, unknown[][]>;
@@ -14,15 +13,6 @@ let service: LiveAvService;
 
 const SCREEN = { type: 1, sourceId: 's1', sourceName: 'Screen 1' } as ScreenSource;
 const OWN_WINDOW = { type: 0, sourceId: 'w1', sourceName: 'Live-Brinvo助手' } as ScreenSource;
-const person = (user_id: string, record = {}) => ({
-  user_id,
-  user_type: 0,
-  role_type: 1,
-  on_stage: 1,
-  mic_on: 1,
-  connect_state: 3,
-  ...record,
-});
 
 /** An engine that writes down what it is told. */
 function fakeEngine(): AvEngine {
@@ -41,21 +31,20 @@ function fakeEngine(): AvEngine {
 }
 
 beforeEach(() => {
-  setPageStage({}, { settings: { real_user_id: 'u_me' } });
-  setActivePinia(createPinia());
+  openLive();
   service = new LiveAvService(fakeEngine());
 });
 
 test('a teacher is heard once he is on stage, with his microphone on, also beside a second teacher', async () => {
   const volume = () => calls.setAudioCaptureVolume?.at(-1)?.[0];
   expect(volume()).toBe(0);
-  useMulTeachersModule().setOnlineUsers([person('u_me'), person('u_other')]);
+  useMulTeachersModule().setOnlineUsers([teacher(OWN_ID), teacher('u_other')]);
   await nextTick();
   expect([volume(), calls.startLocalAudio?.length]).toEqual([100, 1]);
   useStatusBarModule().micOn = false;
   await nextTick();
   expect(volume()).toBe(0);
-  useMulTeachersModule().setOnlineUsers([person('u_me', { on_stage: 0 })]);
+  useMulTeachersModule().setOnlineUsers([teacher(OWN_ID, { on_stage: 0 })]);
   useStatusBarModule().micOn = true;
   await nextTick();
   expect([volume(), calls.stopLocalAudio?.length]).toEqual([0, 1]);
@@ -67,9 +56,9 @@ test('a teacher is heard once he is on stage, with his microphone on, also besid
 test('at a round table the host is always heard, others while their microphone is on', async () => {
   useRoomModule().setRoomInfo({ is_round_table_on: 1, round_table_main_user_id: 'u_host' });
   useMulTeachersModule().setOnlineUsers([
-    person('u_host', { mic_on: 0 }),
-    person('u_guest', { mic_on: 0 }),
-    person('u_student', { role_type: 2 }),
+    teacher('u_host', { mic_on: 0 }),
+    teacher('u_guest', { mic_on: 0 }),
+    teacher('u_student', { role_type: 2, connect_state: 3 }),
   ]);
   await nextTick();
   expect(calls.muteRemoteAudio).toEqual([

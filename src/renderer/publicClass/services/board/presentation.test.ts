@@ -1,16 +1,15 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { nextTick, reactive } from 'vue';
 import { DEFAULT_FILE } from '@foundation/board';
-import { refusal, setPageStage, type Answers } from '@foundation/testing/page-stage';
+import { refusal, type Answers } from '@foundation/testing/page-stage';
 import { isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { MixModes } from '../../constants/streams';
-import { useMulTeachersModule, usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
-import type { ImEvents, LiveBoardEvents } from '../contract';
-import { roomService } from '../room/room-service';
+import { useMulTeachersModule, usePublicClassStore, useStatusBarModule } from '../../store';
+import { LIVE, openLive, OWN_ID, teacher, type FakeIm } from '../../testing/open-live';
+import type { LiveBoardEvents } from '../contract';
 import { LivePresentation } from './presentation';
 
 vi.mock('@foundation/ui/overlays/confirm', () => ({ isConfirmed: vi.fn() }));
@@ -18,17 +17,16 @@ vi.mock('@foundation/ui/toast/toast', () => ({
   toast: { error: vi.fn(), info: vi.fn(), success: vi.fn() },
 }));
 
-const LIVE = '/_live_client_sever/_live_client/';
 const USE = `${LIVE}whiteboard/update_using_whiteboard`;
-const me = { user_id: 'u_me', user_type: 0, role_type: 0, on_stage: 1 };
-const other = { user_id: 'u_other', user_type: 0, role_type: 1, on_stage: 1 };
+const me = teacher(OWN_ID);
+const other = teacher('u_other');
 
 let use: { active: number; active_page: number; user_id: string; username: string };
+let im: FakeIm;
+/** What the services did and said, oldest first. */
 let done: string[];
 let presentation: LivePresentation;
 let board: ReturnType<typeof fakeBoard>;
-let isNoticeLost: boolean;
-let im: TinyEventEmitter<ImEvents>;
 
 function fakeBoard() {
   const shown = reactive({
@@ -50,53 +48,38 @@ function fakeBoard() {
 }
 
 function open({ users = [me], answers = {} }: { users?: object[]; answers?: Answers } = {}): void {
-  done = [];
-  isNoticeLost = false;
   use = { active: 0, active_page: 0, user_id: '', username: '' };
-  setPageStage(
-    {
+  board = fakeBoard();
+  const live = openLive({
+    users,
+    answers: {
       [`${LIVE}whiteboard/using_whiteboard`]: () => use,
-      [USE](fields) {
-        done.push(`server ${fields.active_page}`);
-        use = {
-          active: Number(fields.active),
-          active_page: Number(fields.active_page),
-          user_id: 'u_me',
-          username: '',
-        };
+      [USE]({ active, active_page }) {
+        done.push(`server ${active_page}`);
+        use = { active: Number(active), active_page: Number(active_page), user_id: OWN_ID, username: '' };
       },
       ...answers,
     },
-    { settings: { real_user_id: 'u_me', publicClass: '{"alive_id":"l_1","app_id":"shop"}' } },
-  );
-  setActivePinia(createPinia());
-  useRoomModule().setRoomInfo({ user_id: 'u_me', alive_id: 'l_1' });
-  useMulTeachersModule().setOnlineUsers(users);
-  useStatusBarModule().uiMode = 'board';
-  board = fakeBoard();
-  im = new TinyEventEmitter<ImEvents>();
-  const screen = {
-    current: { state: 'started' },
-    stop: () => done.push(`share ends in ${useStatusBarModule().mixin}`),
-  };
-  presentation = new LivePresentation({
-    room: roomService,
-    board,
-    quorvoTrtc: { screen },
-    quorvoTim: Object.assign(im, {
-      sendStatusSyncMsg: async (kind: string) => void done.push(kind),
-      async sendSysIm() {
-        if (isNoticeLost) throw new Error('lost');
-        done.push('notice');
+    services: {
+      board,
+      quorvoTrtc: {
+        screen: {
+          current: { state: 'started' },
+          stop: () => done.push(`share ends in ${useStatusBarModule().mixin}`),
+        },
       },
-    }),
-    run: { updateTemplate: async () => void done.push('picture') },
-    stage: {
-      join: async () => void done.push('join'),
-      quit: async () => void done.push('quit'),
-      refresh: async () => {},
+      run: { updateTemplate: async () => void done.push('picture') },
+      stage: {
+        join: async () => void done.push('join'),
+        quit: async () => void done.push('quit'),
+        refresh: async () => {},
+      },
     },
-  } as never);
+  });
+  useStatusBarModule().uiMode = 'board';
+  im = live.im;
+  done = im.told;
+  presentation = new LivePresentation(live.services);
 }
 
 beforeEach(() => void vi.useFakeTimers());
@@ -139,13 +122,13 @@ test('another teacher is interrupted only when that is wanted, and only when he 
   expect(done).toEqual([]);
 
   vi.mocked(isConfirmed).mockResolvedValue(true);
-  isNoticeLost = true;
+  im.isCutOff = true;
   await presentation.showWhiteboard(0);
   expect(done).toEqual(['join', 'quit']);
 
-  isNoticeLost = false;
+  im.isCutOff = false;
   await presentation.showWhiteboard(0);
-  expect(done.slice(2)).toEqual(expect.arrayContaining(['join', 'notice', 'server 1', 'picture']));
+  expect(done.slice(2)).toEqual(expect.arrayContaining(['join', 'all: tickTeacher', 'server 1', 'picture']));
 });
 
 test.each([
@@ -153,7 +136,7 @@ test.each([
   ['is over once somebody else presents', other, MixModes.camera, ['server 0']],
 ])('what the client showed when it broke off %s', async (_what, user, mixin, told) => {
   open({ users: [user] });
-  use = { active: 1, active_page: 1, user_id: 'u_me', username: '' };
+  use = { active: 1, active_page: 1, user_id: OWN_ID, username: '' };
   im.emit('txIm-enter-room');
   await vi.advanceTimersByTimeAsync(0);
   expect([useStatusBarModule().mixin, done]).toEqual([mixin, told]);
@@ -162,7 +145,7 @@ test.each([
 test('slides play their steps before they turn; a step that never ends is over after 3 s', async () => {
   open();
   await presentation.showWhiteboard(1);
-  done = [];
+  done.length = 0;
   board.shown.stepCount = 2;
   presentation.turn(1);
   presentation.turn(1);
@@ -179,7 +162,7 @@ test('slides play their steps before they turn; a step that never ends is over a
 });
 
 test.each([
-  ['the presenter', 'u_me', ['server 1']],
+  ['the presenter', OWN_ID, ['server 1']],
   ['nobody else', 'u_other', []],
 ])('when a page before the shown one is deleted, %s corrects its number', async (_who, user_id, told) => {
   open();

@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { setPageStage, type PageStage } from '@foundation/testing/page-stage';
+import type { PageStage } from '@foundation/testing/page-stage';
 import type { ImClient, ImMessage } from '@platform/im/contract';
-import { useMulTeachersModule, useRoomModule } from '../../store';
+import { useMulTeachersModule } from '../../store';
+import { openLive, OWN_ID, teacher } from '../../testing/open-live';
 import type { RoomOptions } from '../contract';
 import { LiveImService } from './im-service';
 
@@ -26,7 +26,7 @@ vi.mock('@foundation/gateway', () => {
 });
 
 const ROOM = {
-  userId: 'u_me',
+  userId: OWN_ID,
   userType: 1,
   roomId: '1',
   groupId: '2',
@@ -42,10 +42,7 @@ let service: LiveImService;
 const loadTeachers = vi.fn(async () => {});
 
 beforeEach(async () => {
-  stage = setPageStage({}, { settings: { real_user_id: 'u_me' } });
-  setActivePinia(createPinia());
-  useRoomModule().setRoomInfo({ user_id: 'u_me', round_table_main_user_id: 'u_host' });
-  useMulTeachersModule().setOnlineUsers([{ user_id: 'u_teacher', role_type: 1, user_type: 0 }]);
+  stage = openLive({ room: { round_table_main_user_id: 'u_host' }, users: [teacher('u_teacher')] });
   handlers = new Map();
   client = { sent: [], refuses: false };
   const send = async (message: ImMessage) => {
@@ -91,7 +88,7 @@ test('orders wait until both groups are joined, and go out in their order', asyn
   await Promise.all([first, second]);
   const told = client.sent.map(({ payload }) => payload as { description: string; data: string });
   expect(told.map(({ description }) => description)).toEqual(['requestJoinLive', 'applyCanceled']);
-  expect(JSON.parse(told[1]!.data)).toMatchObject({ teacherId: 'u_me', targetTeacherId: 'u_host' });
+  expect(JSON.parse(told[1]!.data)).toMatchObject({ teacherId: OWN_ID, targetTeacherId: 'u_host' });
 });
 
 test.each<[who: string, kind: string, from: string, isObeyed: boolean]>([
@@ -120,9 +117,7 @@ test('a list that the server tells stays a list', () => {
 test('somebody who has just entered is looked up before the order is dropped', async () => {
   const heard = vi.fn();
   service.on('pauseStreaming', heard);
-  loadTeachers.mockImplementationOnce(async () =>
-    useMulTeachersModule().setOnlineUsers([{ user_id: 'u_new', role_type: 1, user_type: 0 }]),
-  );
+  loadTeachers.mockImplementationOnce(async () => useMulTeachersModule().setOnlineUsers([teacher('u_new')]));
   order('u_new', 'pauseStreaming', {});
   await vi.waitFor(() => expect(heard).toHaveBeenCalledOnce());
 });

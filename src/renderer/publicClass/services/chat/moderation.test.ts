@@ -1,11 +1,9 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
-import { beforeEach, expect, test, vi } from 'vitest';
-import { refusal, setPageStage, type Answers } from '@foundation/testing/page-stage';
+import { expect, test, vi } from 'vitest';
+import { refusal, type Answers } from '@foundation/testing/page-stage';
 import { confirm, isConfirmed } from '@foundation/ui/overlays/confirm';
-import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import { useForbidListModule, useRoomModule } from '../../store';
-import type { ImEvents, ImService } from '../contract';
+import { useForbidListModule } from '../../store';
+import { openLive, OWN_ID, type FakeIm } from '../../testing/open-live';
 import { LiveModeration } from './moderation';
 
 vi.mock('@foundation/ui/overlays/confirm', () => ({
@@ -15,38 +13,29 @@ vi.mock('@foundation/ui/overlays/confirm', () => ({
 
 const SHOP = '/_alive/client/';
 const author = { id: 'u_viewer', name: 'Li' };
-let told: string[];
-let im: TinyEventEmitter<ImEvents>;
+let im: FakeIm;
 
-beforeEach(() => {
-  setActivePinia(createPinia());
-  useRoomModule().setRoomInfo({ group_id: 'g' });
-  told = [];
-  im = Object.assign(new TinyEventEmitter<ImEvents>(), {
-    sendSysIm: async ({ system_action }: { system_action: string }) => void told.push(system_action),
-  });
-});
-
-function open(answers: Answers = {}): LiveModeration {
-  setPageStage(answers, { settings: { real_user_id: 'u_me' } });
-  return new LiveModeration(im as unknown as ImService);
+function open(answers?: Answers): LiveModeration {
+  const live = openLive({ answers });
+  im = live.im;
+  return new LiveModeration(live.services.quorvoTim);
 }
 
 test.each<[string, Answers, (moderation: LiveModeration) => Promise<void>, string[]]>([
-  ['a viewer is muted', {}, (one) => one.mute(author), ['forbidUserInfo']],
+  ['a viewer is muted', {}, (one) => one.mute(author), ['all: forbidUserInfo']],
   ['a refused mute', { [`${SHOP}forbid_user`]: refuse }, (one) => one.mute(author), []],
   [
     'a viewer may write again',
     { [`${SHOP}allowUserInfo`]: () => ({ res: 1 }) },
     unmute,
-    ['cancelForbidUser'],
+    ['all: cancelForbidUser'],
   ],
   ['an unmute without effect', { [`${SHOP}allowUserInfo`]: () => ({ res: 0 }) }, unmute, []],
-  ['a message goes', {}, (one) => one.deleteMessage('c', author), ['deleteMineMsg']],
-  ['a refused recall', { [`${SHOP}recall_msg`]: refuse }, (one) => one.recall('c', 'u_me'), []],
+  ['a message goes', {}, (one) => one.deleteMessage('c', author), ['all: deleteMineMsg']],
+  ['a refused recall', { [`${SHOP}recall_msg`]: refuse }, (one) => one.recall('c', OWN_ID), []],
 ])('%s: everybody is told what the server has done', async (_what, answers, act, expected) => {
   await act(open(answers));
-  expect(told).toEqual(expected);
+  expect(im.told).toEqual(expected);
 });
 
 function refuse(): never {
@@ -62,7 +51,7 @@ test('nothing happens without the teacher’s yes', async () => {
   const moderation = open();
   await moderation.mute(author);
   await moderation.deleteMessage('c', author);
-  expect(told).toEqual([]);
+  expect(im.told).toEqual([]);
 });
 
 test('who is muted follows the messages of all teachers', () => {

@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { nextTick } from 'vue';
-import { refusal, setPageStage, SILENCE } from '@foundation/testing/page-stage';
+import { refusal, SILENCE } from '@foundation/testing/page-stage';
 import { useRoomModule, useStatusBarModule } from '../../store';
+import { openLive } from '../../testing/open-live';
 import { LiveDefinition } from './live-definition';
 
 const setVideoModel = vi.fn();
@@ -11,15 +11,10 @@ const updateQuality = vi.fn(async (_definition: { height: number; bitrate: numbe
 let definition: LiveDefinition;
 
 beforeEach(() => {
-  setPageStage();
-  setActivePinia(createPinia());
   setVideoModel.mockClear();
   updateQuality.mockReset().mockResolvedValue({});
-  definition = new LiveDefinition({
-    room: { updateQuality } as never,
-    quorvoTrtc: { setVideoModel },
-    quorvoErrorReport: { report: vi.fn() },
-  });
+  const { services } = openLive({ services: { room: { updateQuality }, quorvoTrtc: { setVideoModel } } });
+  definition = new LiveDefinition(services);
 });
 
 const settle = async () => {

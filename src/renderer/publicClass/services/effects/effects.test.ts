@@ -1,18 +1,19 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { nextTick } from 'vue';
 import { LocalStore } from '@foundation/settings';
-import { setPageStage } from '@foundation/testing/page-stage';
 import type { AvEngine } from '@platform/av-engine';
 import { publicClassIpc } from '../../bridge';
 import { useBeautyModule } from '../../store';
+import { openLive } from '../../testing/open-live';
+import type { LiveServices } from '../services-root';
 import { parametersOf, readBeauty, storeBeauty } from './beauty-config';
 import { LiveEffects } from './live-effects';
 
 const FILTER = 'beauty.param.lutquorvolangman.png';
 let picture: Record<string, unknown>;
 let tellPlugin: (id: string, code: number, message: string) => void;
+let services: LiveServices;
 const setBeautyStyle = vi.fn();
 const room = {
   getUserClientConf: vi.fn(),
@@ -30,16 +31,11 @@ function createEffects(): LiveEffects {
     getPluginList: () => [{ id: 'fu-mac', enable() {}, setParameter }],
     setBeautyStyle,
   };
-  return new LiveEffects(engine as unknown as AvEngine, {
-    room,
-    uploads: { store: async () => '' },
-    quorvoErrorReport: { report() {} },
-  });
+  return new LiveEffects(engine as unknown as AvEngine, services);
 }
 
 beforeEach(() => {
-  setPageStage();
-  setActivePinia(createPinia());
+  ({ services } = openLive({ services: { room, uploads: { store: async () => '' } } }));
   vi.spyOn(publicClassIpc, 'getStaticFilePath').mockImplementation((name) => `/p/${name}`);
   vi.spyOn(publicClassIpc, 'request').mockReturnValue({ files: ['17_upload.png', 'u_1'], filePath: '/b/' });
   return () => {

@@ -1,23 +1,19 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { refusal, setPageStage } from '@foundation/testing/page-stage';
+import { refusal } from '@foundation/testing/page-stage';
 import { useRoomModule } from '../../store';
+import { openLive } from '../../testing/open-live';
 import { HeatReports } from './heat-reports';
 
-beforeEach(() => {
-  vi.useFakeTimers();
-  setActivePinia(createPinia());
-});
+beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 test('heat goes out in batches; a refused one comes again later, with what was added meanwhile', async () => {
   let isRefused = true;
-  const stage = setPageStage({
-    '/_thumbs/report_heat': () => {
-      if (isRefused) throw refusal(1, 'Busy');
-    },
-  });
+  const answer = () => {
+    if (isRefused) throw refusal(1, 'Busy');
+  };
+  const { asked } = openLive({ answers: { '/_thumbs/report_heat': answer } });
   const heat = new HeatReports();
   heat.count('share_heat');
   heat.count('share_heat');
@@ -26,8 +22,8 @@ test('heat goes out in batches; a refused one comes again later, with what was a
   isRefused = false;
   heat.count('connect_heat');
   await vi.advanceTimersByTimeAsync(2000);
-  expect(stage.asked('/_thumbs/report_heat')).toHaveLength(1);
+  expect(asked('/_thumbs/report_heat')).toHaveLength(1);
   await vi.advanceTimersByTimeAsync(2000);
-  const sent = stage.asked('/_thumbs/report_heat').map(({ heat: batch }) => JSON.parse(batch!));
+  const sent = asked('/_thumbs/report_heat').map(({ heat: batch }) => JSON.parse(batch!));
   expect(sent).toEqual([{ share_heat: 2 }, { connect_heat: 1, share_heat: 2 }]);
 });

@@ -1,51 +1,39 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { LocalStore } from '@foundation/settings';
-import { refusal, setPageStage, SILENCE, type Answers, type PageStage } from '@foundation/testing/page-stage';
-import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import { useMulTeachersModule, usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
+import { refusal, SILENCE, type Answers } from '@foundation/testing/page-stage';
 import type { RoomInfo } from '../../records';
-import type { AvService, ImEvents, ImService } from '../contract';
-import { roomService } from '../room/room-service';
+import { useMulTeachersModule, usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
+import { LIVE, openLive, OWN_ID, teacher, type FakeIm } from '../../testing/open-live';
 import { LiveRun } from './live-run';
 
-const LIVE = '/_live_client_sever/_live_client/';
-const me = { user_id: 'u_me', user_name: 'Me', user_type: 0, role_type: 1, on_stage: 1 };
-const ownWhiteboard = { active: 1, activePage: 1, activeUserName: 'Me', activeUserId: 'u_me' };
-let stage: PageStage;
-let im: ImService & { told: string[] };
+const me = teacher(OWN_ID, { user_name: 'Me' });
+const ownWhiteboard = { active: 1, activePage: 1, activeUserName: 'Me', activeUserId: OWN_ID };
+let live: ReturnType<typeof openLive>;
+let im: FakeIm;
 let run: LiveRun;
-let exitRoom: ReturnType<typeof vi.fn>;
+const exitRoom = vi.fn();
 /** What the server holds. */
 let record: Partial<RoomInfo>;
 
 function open(answers: Answers = {}): void {
-  record = { push_state: 1, main_teacher: 'Me', main_user_id: 'u_me' };
-  stage = setPageStage(
-    {
+  record = { push_state: 1, main_teacher: 'Me', main_user_id: OWN_ID };
+  exitRoom.mockClear();
+  live = openLive({
+    room: { push_state: 0 },
+    answers: {
       [`${LIVE}online_teacher_list`]: () => [me],
       [`${LIVE}v2/get_push_state`]: () => ({ push_state: record.push_state }),
       [`${LIVE}v2/room_info`]: () => record,
       ...answers,
     },
-    { settings: { real_user_id: 'u_me', publicClass: '{"alive_id":"l_1","app_id":"shop"}' } },
-  );
-  setActivePinia(createPinia());
-  useRoomModule().setRoomInfo({ user_id: 'u_me', push_state: 0, alive_id: 'l_1' });
-  const told: string[] = [];
-  im = Object.assign(new TinyEventEmitter<ImEvents>(), {
-    told,
-    sendStatusSyncMsg: async (kind: string) => void told.push(kind),
-    sendSysIm: async (record: { system_action: string }) => void told.push(`all: ${record.system_action}`),
-    logout: async () => {},
-    quitGroup: () => {},
-  }) as never;
-  exitRoom = vi.fn();
-  run = new LiveRun({ room: roomService, quorvoTim: im, quorvoTrtc: { exitRoom } as unknown as AvService });
+    services: { quorvoTrtc: { exitRoom } },
+  });
+  im = live.im;
+  run = new LiveRun(live.services);
 }
 
-const asked = (...commands: string[]) => commands.map((command) => stage.asked(LIVE + command).length);
+const asked = (...commands: string[]) => commands.map((command) => live.asked(LIVE + command).length);
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -58,10 +46,10 @@ test('a live starts once, however often it is pressed, and is confirmed when vie
   expect(asked('v2/join_live', 'v2/update_template', 'start_live')).toEqual([1, 1, 1]);
   expect([usePublicClassStore().inClass, confirmed.mock.calls]).toEqual([true, []]);
   await vi.advanceTimersByTimeAsync(0);
-  im.emit('startLive', { from_user_id: 'u_me' } as never);
+  im.hear('startLive', { from_user_id: OWN_ID });
   await vi.advanceTimersByTimeAsync(0);
   expect(confirmed).toHaveBeenCalledExactlyOnceWith(true);
-  expect(useRoomModule().roomInfo).toMatchObject({ push_state: 1, main_teacher: 'Me', main_user_id: 'u_me' });
+  expect(useRoomModule().roomInfo).toMatchObject({ push_state: 1, main_teacher: 'Me', main_user_id: OWN_ID });
 });
 
 test.each(['v2/join_live', 'v2/update_template', 'start_live'])(
@@ -106,13 +94,13 @@ test('whoever presents stops the stream with him, a guest of a round table only 
   run.on('stopped', stopped);
   const left = run.leave();
   record.push_state = 0;
-  im.emit('pauseStreaming', {} as never);
+  im.hear('pauseStreaming');
   await left;
   expect([asked('stop_live', 'v2/leave_room'), exitRoom.mock.calls.length]).toEqual([[1, 1], 1]);
   expect([im.told.includes('all: pauseLive'), stopped.mock.calls]).toEqual([true, []]);
 
   open();
-  useRoomModule().setRoomInfo({ is_round_table_on: 1, user_id: 'u_me', round_table_main_user_id: 'u_host' });
+  useRoomModule().setRoomInfo({ is_round_table_on: 1, user_id: OWN_ID, round_table_main_user_id: 'u_host' });
   useMulTeachersModule().setOnlineUsers([me]);
   await run.leave();
   expect([asked('stop_live'), im.told]).toEqual([[0], []]);
@@ -147,9 +135,9 @@ test('a take-over puts the former presenter out, and tells whoever looks on', as
   run.on('lostLive', lost);
   run.on('presenterChanged', changed);
   const notice = { teacherId: 'u_new', teacherName: 'New', teacherImg: '' };
-  im.emit('tickTeacher', notice);
+  im.hear('tickTeacher', notice);
   useMulTeachersModule().setOnlineUsers([me]);
-  im.emit('tickTeacher', notice);
+  im.hear('tickTeacher', notice);
   expect([changed.mock.calls.length, lost.mock.calls.length, exitRoom.mock.calls.length]).toEqual([1, 1, 1]);
   expect(useStatusBarModule().beenTicked).toBe(true);
 
@@ -163,7 +151,7 @@ test('once the presenter has paused, nobody has to be asked for the live', async
   open();
   const room = useRoomModule();
   const hear = async (kind: 'pauseLive' | 'startLive') => {
-    im.emit(kind, {} as never);
+    im.hear(kind);
     await vi.advanceTimersByTimeAsync(0);
   };
   record = { push_state: 1, main_teacher: 'Li', main_user_id: 'u_li' };
@@ -185,7 +173,7 @@ test.each<[string, Partial<RoomInfo>, string[]]>([
   const told: string[] = [];
   for (const event of ['stopped', 'lostLive', 'notPushed'] as const) run.on(event, () => told.push(event));
   Object.assign(record, change);
-  im.emit('txIm-enter-room');
+  im.hear('txIm-enter-room');
   await vi.advanceTimersByTimeAsync(0);
   expect(told).toEqual(expected);
 });
@@ -196,7 +184,7 @@ test('a live that stopped without its teacher waits for his return as it was', a
   await vi.advanceTimersByTimeAsync(0);
   useMulTeachersModule().setUsingWhiteboard(ownWhiteboard);
   record.push_state = 0;
-  im.emit('txIm-enter-room');
+  im.hear('txIm-enter-room');
   await vi.advanceTimersByTimeAsync(0);
   await run.leave();
   expect(asked('whiteboard/update_using_whiteboard', 'v2/leave_room')).toEqual([0, 1]);

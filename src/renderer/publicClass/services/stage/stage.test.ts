@@ -1,95 +1,54 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { nextTick } from 'vue';
-import { refusal, setPageStage, SILENCE, type Answers, type PageStage } from '@foundation/testing/page-stage';
+import { refusal, SILENCE, type Answers } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
-import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import type { OnlineUser } from '../../records';
-import {
-  useMeetingListModule,
-  useMulTeachersModule,
-  useRoomModule,
-  useStatusBarModule,
-  useTimersModule,
-} from '../../store';
-import type { AvEvents, ImEvents, ImService } from '../contract';
-import { roomService } from '../room/room-service';
+import type { RoomInfo } from '../../records';
+import { useMeetingListModule, useMulTeachersModule, useStatusBarModule, useTimersModule } from '../../store';
+import { LIVE, openLive, teacher, type FakeIm } from '../../testing/open-live';
+import type { ImEvents } from '../contract';
 import { LiveStageService } from './stage-service';
 
-const LIVE = '/_live_client_sever/_live_client/';
 const HOST = 'u_host';
 const GUEST = 'u_guest';
 const person = { id: GUEST, name: 'Guest' };
 
-let server: PageStage;
-let im: ImService & { told: string[] };
+let live: ReturnType<typeof openLive>;
+let im: FakeIm;
 let camera: string[];
 let stage: LiveStageService;
 let onStage: string[];
-let av: TinyEventEmitter<AvEvents>;
 
 const member = (user_id: string) =>
-  ({
-    user_id,
-    user_name: user_id,
-    user_type: 0,
-    role_type: user_id === HOST ? 0 : 1,
-    on_stage: Number(onStage.includes(user_id)),
-    camera_on: 1,
-    mic_on: 1,
-    sort: 0,
-  }) as OnlineUser;
+  teacher(user_id, { role_type: user_id === HOST ? 0 : 1, on_stage: Number(onStage.includes(user_id)) });
 
 /** A round table, seen by one of its two teachers. */
-async function open(me: string, answers: Answers = {}, room: object = {}): Promise<void> {
+async function open(me: string, answers: Answers = {}, room: Partial<RoomInfo> = {}): Promise<void> {
   onStage = [HOST];
-  server = setPageStage(
-    {
+  camera = [];
+  live = openLive({
+    userId: me,
+    room: { is_round_table_on: 1, round_table_main_user_id: HOST, push_state: 1, ...room },
+    answers: {
       [`${LIVE}online_teacher_list`]: () => [member(HOST), member(GUEST)],
       [`${LIVE}v2/join_live`]: () => void onStage.push(me),
       ...answers,
     },
-    { settings: { real_user_id: me, publicClass: '{"alive_id":"l_1","app_id":"shop"}' } },
-  );
-  setActivePinia(createPinia());
-  useRoomModule().setRoomInfo({
-    user_id: me,
-    is_round_table_on: 1,
-    round_table_main_user_id: HOST,
-    push_state: 1,
-    ...room,
+    services: {
+      quorvoTrtc: {
+        startLocalPreview: (view) => void camera.push(view!.id),
+        stopLocalPreview: () => void camera.push('off'),
+      },
+    },
   });
-  const told: string[] = [];
-  im = Object.assign(new TinyEventEmitter<ImEvents>(), {
-    told,
-    sendStatusSyncMsg: async (kind: string, _data: object, target?: string) =>
-      void told.push(target ? `${kind} ${target}` : kind),
-  }) as never;
-  camera = [];
-  av = Object.assign(new TinyEventEmitter<AvEvents>(), {
-    screen: { stop: () => {} },
-    startLocalPreview: (view: HTMLElement) => void camera.push(view.id),
-    stopLocalPreview: () => void camera.push('off'),
-  });
-  const heat = { count: () => {} };
-  const sensorsLogService = { click: () => {} };
-  stage = new LiveStageService({
-    ...{ room: roomService, quorvoTim: im, quorvoTrtc: av },
-    ...{ heat, sensorsLogService },
-  } as never);
+  im = live.im;
+  stage = new LiveStageService(live.services);
   await stage.refresh();
 }
 
 const hear = (kind: keyof ImEvents, from: string, data: object = {}) =>
-  im.emit(kind, {
-    teacherId: from,
-    teacherName: from,
-    teacherImg: '',
-    targetTeacherId: GUEST,
-    ...data,
-  } as never);
-const asked = (command: string) => server.asked(LIVE + command).length;
+  im.hear(kind, { teacherId: from, teacherName: from, teacherImg: '', targetTeacherId: GUEST, ...data });
+const asked = (command: string) => live.asked(LIVE + command).length;
 const marks = (id: string) => useTimersModule().timerOf(id).left;
 const later = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
 
@@ -188,7 +147,7 @@ test('the server hears of the latest devices once the network is back', async ()
   await later(1);
   isGone = false;
   await later(10);
-  expect(server.asked(`${LIVE}v2/switch_device`).at(-1)).toMatchObject({ camera_on: '0', mic_on: '1' });
+  expect(live.asked(`${LIVE}v2/switch_device`).at(-1)).toMatchObject({ camera_on: '0', mic_on: '1' });
   expect(im.told.at(-1)).toBe('updateOnlineList');
 });
 
@@ -238,7 +197,7 @@ test.each([
 
 test('an invitation that did not get through waits for nobody', async () => {
   await open(HOST);
-  im.sendStatusSyncMsg = () => Promise.reject(new Error('No answer'));
+  im.isCutOff = true;
   await stage.host.invite(person);
   expect(marks(GUEST)).toEqual({});
 });
@@ -268,7 +227,7 @@ test.each([
   // The list may come first, and without the host.
   useMulTeachersModule().setOnlineUsers([member(GUEST)]);
   await later(0);
-  av.emit('onRemoteUserLeaveRoom', { uid: HOST, reason: 0 });
+  live.av.emit('onRemoteUserLeaveRoom', { uid: HOST, reason: 0 });
   await later(0);
   expect(warning.mock.calls.flat()).toEqual([text]);
 });
@@ -277,8 +236,8 @@ test('viewers who come and go have the list loaded once in a while', async () =>
   await open(HOST);
   const before = asked('online_teacher_list');
   for (let viewer = 0; viewer < 30; viewer += 1) {
-    av.emit('onRemoteUserEnterRoom', `u_s${viewer}`);
-    av.emit('onRemoteUserLeaveRoom', { uid: `u_s${viewer}`, reason: 0 });
+    live.av.emit('onRemoteUserEnterRoom', `u_s${viewer}`);
+    live.av.emit('onRemoteUserLeaveRoom', { uid: `u_s${viewer}`, reason: 0 });
     await later(0.1);
   }
   await later(5);

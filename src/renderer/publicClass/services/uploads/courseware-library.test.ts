@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { FileStates } from '@foundation/courseware';
-import { setPageStage, type PageStage } from '@foundation/testing/page-stage';
+import type { PageStage } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
+import { openLive } from '../../testing/open-live';
 import { CoursewareLibrary } from './courseware-library';
 
 vi.mock('@foundation/ui/toast/toast', () => ({ toast: { error: vi.fn(), success: vi.fn() } }));
@@ -20,21 +20,20 @@ let upload: { resolve(address: string): void; reject(error: Error): void };
 beforeEach(() => {
   vi.useFakeTimers();
   listed = [{ file_id: 'm_1', file_name: 'Old.pdf', change_to_image_state: 2, page_count: 3 }];
-  stage = setPageStage(
-    {
+  const live = openLive({
+    answers: {
       '/_alive/client/get_courseware_lists': () => ({ lists: listed }),
       '/_alive/client/upload_file': () => {
         listed.push({ file_id: 'm_2', file_name: 'New.PDF', change_to_image_state: 1 });
         return { file_id: 'm_2', change_to_image_state: 1 };
       },
     },
-    { settings: { publicClass: '{"alive_id":"l_1","app_id":"shop"}' } },
-  );
-  setActivePinia(createPinia());
-  library = new CoursewareLibrary({
-    uploads: { upload: () => new Promise((resolve, reject) => (upload = { resolve, reject })) },
-    quorvoErrorReport: { report: () => {} },
-  } as never);
+    services: {
+      uploads: { upload: () => new Promise((resolve, reject) => (upload = { resolve, reject })) },
+    },
+  });
+  stage = live;
+  library = new CoursewareLibrary(live.services);
 });
 afterEach(() => {
   vi.useRealTimers();

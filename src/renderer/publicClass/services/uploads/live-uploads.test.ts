@@ -1,9 +1,8 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test } from 'vitest';
-import { setPageStage } from '@foundation/testing/page-stage';
 import type { PutCallback, PutOptions } from '@platform/storage';
 import { useRoomModule } from '../../store';
+import { openLive } from '../../testing/open-live';
 import { LiveUploads } from './live-uploads';
 
 /** What a storage was told to do: provider, its operation, and the key. */
@@ -26,14 +25,12 @@ const cloud = {
 
 beforeEach(() => {
   [stored, credentials] = [[], { AccessKeyId: 'id', AccessKeySecret: 'key', SecurityToken: 'token' }];
-  setPageStage(
-    {
+  openLive({
+    answers: {
       '/PCAlive/getSTS': () => credentials,
       '/_alive/client/uploader_file_auth': () => ({ credentials: {}, expiredTime: Date.now() }),
     },
-    { settings: { real_user_id: 'u_me', publicClass: '{"alive_id":"l_1","app_id":"shop"}' } },
-  );
-  setActivePinia(createPinia());
+  });
 });
 
 test.each([

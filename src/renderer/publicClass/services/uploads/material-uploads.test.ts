@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { refusal, setPageStage, SILENCE, type PageStage } from '@foundation/testing/page-stage';
+import { refusal, SILENCE } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
+import { openLive } from '../../testing/open-live';
 import type { SystemRecord } from '../chat/records';
 import type { KeptUpload, UploadKeeper } from './kept-uploads';
 import { MaterialUploads } from './material-uploads';
@@ -14,7 +14,7 @@ const UPLOAD = '/_alive/client/upload_file';
 const MEGABYTE = 1024 * 1024;
 const file = (name: string, bytes = 4) => Object.defineProperty(new File([], name), 'size', { value: bytes });
 
-let stage: PageStage;
+let live: ReturnType<typeof openLive>;
 let library: object[];
 let register: (record: object) => unknown;
 /** Ends of the transfers under way, by the name of the file. */
@@ -25,16 +25,7 @@ let told: SystemRecord[];
 let added: Material[];
 
 function openWindow(): MaterialUploads {
-  const uploads = new MaterialUploads(
-    {
-      uploads: {
-        store: ({ name }: File) => new Promise((resolve, reject) => (transfers[name] = { resolve, reject })),
-      },
-      quorvoTim: { sendSysIm: async (record: SystemRecord) => void told.push(record) },
-      quorvoErrorReport: { report() {} },
-    } as never,
-    keeper,
-  );
+  const uploads = new MaterialUploads(live.services, keeper);
   uploads.on('added', (material) => added.push(material));
   return uploads;
 }
@@ -51,15 +42,19 @@ beforeEach(() => {
     library.push({ ...record, file_id: `l_${library.length}` });
     return library.at(-1);
   };
-  stage = setPageStage(
-    {
+  live = openLive({
+    answers: {
       [UPLOAD]: (fields) =>
         register({ file_name: fields['bizData[file_name]'], file_size: fields['bizData[file_size]'] }),
       '/_alive/client/get_material_list': () => library,
     },
-    { settings: { real_user_id: 'u_me', publicClass: '{"alive_id":"l_1","app_id":"shop"}' } },
-  );
-  setActivePinia(createPinia());
+    services: {
+      uploads: {
+        store: ({ name }) => new Promise((resolve, reject) => (transfers[name] = { resolve, reject })),
+      },
+      quorvoTim: { sendSysIm: async (record) => void told.push(record) },
+    },
+  });
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -99,7 +94,7 @@ test.each([
   await settle();
   transfers['notes.pdf']!.resolve('http://files/notes.pdf');
   await vi.advanceTimersByTimeAsync(10_000);
-  expect([library.length, added.length, stage.asked(UPLOAD).length]).toEqual([1, 1, requests]);
+  expect([library.length, added.length, live.asked(UPLOAD).length]).toEqual([1, 1, requests]);
 });
 
 test('a failed upload is told and can be tried again, from where it was', async () => {
