@@ -1,4 +1,5 @@
 import type { Applicant, CoHost, NumberText } from '../../records';
+import { useRoomModule } from '../../store';
 import { me, ownFace, ownLive, postToLive, postToShop } from './posts';
 import { report } from './video-call-reports';
 
@@ -7,6 +8,11 @@ export interface Face {
   id: string;
   name: string;
   avatar: string;
+}
+
+interface StudentStatus {
+  connect_state: NumberText;
+  connect_type: NumberText;
 }
 
 const APPLICANTS_A_PAGE = 200;
@@ -49,6 +55,13 @@ export const connectCommands = {
   /** Those who are invited, connecting or linked. */
   getConnectingList: () => connect<{ list: CoHost[]; total: number }>('connecting_user_list'),
 
+  /** One student's connection; its `connect_state` is 0 without one. */
+  getStudentStatus: (target_user_id: string) =>
+    postToShop<StudentStatus>('get_user_status', {
+      ...ownLive(),
+      room_id: useRoomModule().roomInfo.group_id,
+      target_user_id,
+    }),
   getOnlineStudentList: () => postToShop<{ list: object[]; total: number }>('online_user_list', ownLive()),
   searchOnlineStudentList: (search_content: string) =>
     postToShop<{ list: object[]; total: number }>('online_user_list', { ...ownLive(), search_content }),

@@ -1,5 +1,6 @@
+import { carryOut } from '@foundation/http';
 import type { CoursewareInUse, WhiteboardUse } from '../../records';
-import { useMulTeachersModule, usePublicClassStore, useRoomModule } from '../../store';
+import { ownUserId, useMulTeachersModule, usePublicClassStore, useRoomModule } from '../../store';
 import {
   connectCommands,
   coursewareCommands,
@@ -17,6 +18,12 @@ let arrival: Promise<unknown> = Promise.resolve();
 const arrive = (command: Promise<unknown>) => {
   arrival = Promise.allSettled([arrival, command]);
   return command;
+};
+
+/** For `carryOut`: the list tells who has come onto the stage, or left it. */
+const findOnStage = (userId: string, isThere: boolean) => async () => {
+  await roomService.refreshOnlineUsers();
+  return useMulTeachersModule().getOnStageUserIds.includes(userId) === isThere || undefined;
 };
 
 let listsAsked = 0;
@@ -93,9 +100,17 @@ export const roomService = {
     teachers.isReadyOnlineList = true;
     teachers.setOnlineUsers(list);
   },
+  /** Rejects only when this teacher is not on stage. */
   async userJoinLive(cameraOn: boolean, micOn: boolean): Promise<void> {
-    await liveCommands.joinLive(cameraOn, micOn, 'user');
-    await this.refreshOnlineUsers();
+    const join = async () => {
+      await liveCommands.joinLive(cameraOn, micOn, 'user');
+      await this.refreshOnlineUsers();
+    };
+    await carryOut<unknown>(join, findOnStage(ownUserId(), true));
+  },
+  /** Rejects only when that teacher or student is still on stage. */
+  async quitLive(userId: string): Promise<void> {
+    await carryOut<unknown>(() => liveCommands.quitLive(userId, 'user'), findOnStage(userId, false));
   },
 };
 

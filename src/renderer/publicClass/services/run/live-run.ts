@@ -97,8 +97,9 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   private async runStart(template: MixTemplate): Promise<void> {
     const { room, quorvoTim } = this.services;
     const { isRoundTable } = useRoomModule();
+    const { iscameraOn, micOn } = useStatusBarModule();
     try {
-      if (!isRoundTable) await this.joinStage();
+      if (!isRoundTable) await room.userJoinLive(iscameraOn, micOn);
       await room.updateTemplate(template);
       if (this.hasLeft) throw new Error('The teacher has left before the start');
       await carryOut<unknown>(
@@ -125,18 +126,6 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     this.emit('started');
     this.isComing = true;
     void this.followPush();
-  }
-
-  private joinStage(): Promise<unknown> {
-    const { iscameraOn, micOn } = useStatusBarModule();
-    const { room } = this.services;
-    return carryOut<unknown>(
-      () => room.userJoinLive(iscameraOn, micOn),
-      async () => {
-        await room.refreshOnlineUsers();
-        return useMulTeachersModule().onStage || undefined;
-      },
-    );
   }
 
   private async isOnAir(): Promise<boolean> {

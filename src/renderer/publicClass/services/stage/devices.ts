@@ -1,5 +1,5 @@
 import { watch } from 'vue';
-import { untilAnswered } from '@foundation/http';
+import { carryOut, untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
 import { isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
@@ -14,7 +14,7 @@ import { stageText } from './texts';
 const devicesOf = (camera: unknown, microphone: unknown) => `${Number(camera)} ${Number(microphone)}`;
 
 interface Neighbours {
-  room: Pick<RoomService, 'switchDevice'>;
+  room: Pick<RoomService, 'switchDevice' | 'refreshOnlineUsers'>;
   quorvoTim: ImService;
 }
 
@@ -186,8 +186,14 @@ export class LiveStageDevices implements StageDevices {
 
   private async muteStudent({ user_id, user_name, camera_on }: OnlineUser): Promise<void> {
     const cameraOn = Number(camera_on) === 1;
+    const { room } = this.services;
+    const findOut = async () => {
+      await room.refreshOnlineUsers();
+      const his = useMulTeachersModule().getOnStageUsers.find((one) => one.user_id === user_id);
+      return Number(his?.mic_on) !== 1 || undefined;
+    };
     try {
-      await this.services.room.switchDevice({ userId: user_id, cameraOn, micOn: false });
+      await carryOut<unknown>(() => room.switchDevice({ userId: user_id, cameraOn, micOn: false }), findOut);
     } catch {
       toast.warning(stageText('microphoneNotSwitched'));
       return;

@@ -1,4 +1,4 @@
-import { carryOut, failureText } from '@foundation/http';
+import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
@@ -36,7 +36,7 @@ function settle(id: string, name: TeacherStatus, countdown?: number, callback?: 
 /** The host's side of a round table: who is invited, who may come, and who has to go. */
 export class LiveStageHost implements StageHost {
   constructor(
-    private readonly room: Pick<RoomService, 'quitLive' | 'refreshOnlineUsers'>,
+    private readonly room: Pick<RoomService, 'quitLive'>,
     private readonly talk: TeacherTalk,
   ) {
     this.followGuests();
@@ -68,13 +68,7 @@ export class LiveStageHost implements StageHost {
   async endLink({ id, name }: Person): Promise<void> {
     if (!(await isConfirmed({ title: t('l_confirmEndConnection', { x: name }) }))) return;
     try {
-      await carryOut<unknown>(
-        () => this.room.quitLive(id, 'user'),
-        async () => {
-          await this.room.refreshOnlineUsers();
-          return !isOnStage(id) || undefined;
-        },
-      );
+      await this.room.quitLive(id);
     } catch (error) {
       toast.error(failureText(error, t('l_failedEndChat')));
       return;

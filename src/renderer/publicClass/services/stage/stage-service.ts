@@ -1,6 +1,6 @@
 import { useThrottleFn } from '@vueuse/core';
 import { watch } from 'vue';
-import { carryOut, failureText, untilAnswered } from '@foundation/http';
+import { failureText, untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui/toast/toast';
 import { Turns } from '@foundation/utilities/turns';
@@ -71,15 +71,8 @@ export class LiveStageService implements StageService {
   async join(): Promise<void> {
     const { room } = this.services;
     const { iscameraOn, micOn } = useStatusBarModule();
-    const teachers = useMulTeachersModule();
-    if (teachers.onStage) return;
-    await carryOut<unknown>(
-      () => room.userJoinLive(iscameraOn, micOn),
-      async () => {
-        await room.refreshOnlineUsers();
-        return teachers.onStage || undefined;
-      },
-    );
+    if (useMulTeachersModule().onStage) return;
+    await room.userJoinLive(iscameraOn, micOn);
     this.tellOthers();
   }
 
@@ -89,15 +82,8 @@ export class LiveStageService implements StageService {
   }
 
   async quit(): Promise<void> {
-    const { room } = this.services;
     await this.giveBack();
-    await carryOut<unknown>(
-      () => room.quitLive(ownUserId(), 'user'),
-      async () => {
-        await room.refreshOnlineUsers();
-        return !useMulTeachersModule().onStage || undefined;
-      },
-    );
+    await this.services.room.quitLive(ownUserId());
     this.belongsOnStage = false;
     this.tellOthers();
     void this.refresh();

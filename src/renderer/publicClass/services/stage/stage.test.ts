@@ -257,13 +257,14 @@ test('the host hears of teachers who come and go, with a dot at the closed list'
   expect(useMulTeachersModule().moreIncome).toBe(false);
 });
 
+const student = { id: 'u_s', name: 'Student' };
+
 test('a student is invited only by whoever is on stage, and the teacher is told when he has left', async () => {
   await open(HOST, {
     [`${LIVE}connect/invite_connect`]: () => {
       throw refusal(3);
     },
   });
-  const student = { id: 'u_s', name: 'Student' };
   const warning = vi.spyOn(toast, 'warning');
   await stage.inviteStudent(student, 1, '2');
   expect(warning).toHaveBeenCalledExactlyOnceWith('学员已离开直播间，操作无效');
@@ -272,3 +273,25 @@ test('a student is invited only by whoever is on stage, and the teacher is told 
   await stage.inviteStudent(student, 1, '2');
   expect(asked('connect/invite_connect')).toBe(1);
 });
+
+test.each<[string, () => Promise<unknown>, number, boolean]>([
+  ['agree-applied', () => stage.students.agree(student), 2, true],
+  ['agree-applied', () => stage.students.agree(student), 1, false],
+  ['refuse_apply_connect', () => stage.students.refuse(student), 0, true],
+  ['refuse_apply_connect', () => stage.students.refuse(student), 1, false],
+  ['invite_connect', () => stage.inviteStudent(student, 1, 1), 1, true],
+  ['cancel_invite_connect', () => stage.students.cancelInvite(student), 0, true],
+])(
+  'whether an order about a student without an answer has failed is told by his state: %s',
+  async (command, order, connect_state, isDone) => {
+    await open(HOST, {
+      [`${LIVE}connect/${command}`]: () => {
+        throw SILENCE;
+      },
+      '/_alive/client/get_user_status': () => ({ connect_state }),
+    });
+    const warning = vi.spyOn(toast, 'warning');
+    await order().catch(() => {});
+    expect(warning).toHaveBeenCalledTimes(isDone ? 0 : 1);
+  },
+);

@@ -1,5 +1,5 @@
 import type { ConnectMode } from '@common/live-messages';
-import { failureText, HttpFailure, InStep } from '@foundation/http';
+import { carryOut, failureText, HttpFailure, InStep } from '@foundation/http';
 import { t } from '@foundation/language';
 import { isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
@@ -15,6 +15,11 @@ import { hasFreePlace, isNetworkGood, tellNotOnStage } from './rules';
 import { stageText } from './texts';
 
 const HAS_LEFT = 3;
+const WAITING = 1;
+
+/** About the state of his connection. */
+const isFree = (state: number) => state === 0;
+const isAccepted = (state: number) => state > WAITING;
 const SHORT_NAME = 4;
 
 const shortened = (name: string) => (name.length > SHORT_NAME ? `${name.slice(0, SHORT_NAME)}...` : name);
@@ -133,8 +138,10 @@ export class LiveStageStudents implements StageStudents {
     if (applyList.some(isStudent)) return this.agreeAfterQuestion(student, mode);
     const { wx_nickname = '', wx_avatar = '' } = useRoomModule().roomInfo;
     const teacher = { id: ownUserId(), name: wx_nickname, avatar: wx_avatar };
+    const { room } = this.services;
+    const invite = () => room.inviteConnect(source, teacher, { avatar: '', ...student }, mode);
     try {
-      await this.services.room.inviteConnect(source, teacher, { avatar: '', ...student }, mode);
+      await this.carryOut(student.id, invite, (state) => !isFree(state));
       toast.success(t(mode === 1 ? 'l_sentVideoInvition' : 'l_sentVoiceInvition'));
       report(mode === 1 ? '邀请视频连麦' : '邀请语音连麦');
     } catch (error) {
@@ -158,7 +165,7 @@ export class LiveStageStudents implements StageStudents {
     }
     if (!hasFreePlace()) throw new Error('The stage is full');
     try {
-      await this.services.room.agreeApplyConnect(id);
+      await this.carryOut(id, () => this.services.room.agreeApplyConnect(id), isAccepted);
     } catch (error) {
       toast.warning(whyNot(error));
       throw error;
@@ -170,18 +177,26 @@ export class LiveStageStudents implements StageStudents {
   }
 
   async refuse({ id }: Person): Promise<void> {
-    await this.tell(this.services.room.refuseApplyConnect(id));
+    await this.tell(this.carryOut(id, () => this.services.room.refuseApplyConnect(id), isFree));
   }
 
   async cancelInvite({ id }: Person): Promise<void> {
-    await this.tell(this.services.room.cancelInviteConnect(id));
+    await this.tell(this.carryOut(id, () => this.services.room.cancelInviteConnect(id), isFree));
   }
 
   async end({ id, name }: Person): Promise<void> {
     const title = t('l_confirmEndConnection', { x: name });
     if (!(await isConfirmed({ title }))) return;
-    const isDone = await this.tell(this.services.room.quitLive(id, 'user'));
+    const isDone = await this.tell(this.services.room.quitLive(id));
     if (isDone) toast.success(stageText('linkEnded', { name }));
+  }
+
+  /** A lost answer is no refusal: the student's state tells whether the order is carried out. */
+  private carryOut(id: string, send: () => Promise<unknown>, isDone: (state: number) => boolean) {
+    return carryOut(send, async () => {
+      const { connect_state } = await this.services.room.getStudentStatus(id);
+      return isDone(Number(connect_state)) || undefined;
+    });
   }
 
   private async tell(request: Promise<unknown>): Promise<boolean> {
