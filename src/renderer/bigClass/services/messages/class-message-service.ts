@@ -15,6 +15,7 @@ import type { ImMessage, MessageOf } from '@platform/im/contract';
 import type { RoomOptions } from '../room-options';
 import type { GatewayChannel } from './gateway-channel';
 import { ReceivedIds } from '@foundation/utilities/received-ids';
+import { LateMessages, type Said } from './late-messages';
 import {
   parseData,
   SYSTEM_MESSAGE,
@@ -25,10 +26,6 @@ import {
   type TextMessage,
   type WireRecord,
 } from './records';
-
-/** Receivers recognise a copy for longer than this, so it can safely be sent until then. */
-const KNOWN_COPY_MS = 60_000;
-const FOLLOW_UP_MS = 2000;
 
 /** What this service needs of the IM wrapper. */
 export interface GroupChannel {
@@ -81,6 +78,9 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
   private readonly received = new ReceivedIds();
   /** Messages wait here while the sender of an earlier one is looked up, so that none overtakes it. */
   private waiting: Promise<void> | undefined;
+  private readonly late = new LateMessages(async (message) => {
+    return this.txImCanUse && this.txIm.resendMsg(message).then(isTaken, () => false);
+  });
 
   constructor(
     private readonly txIm: GroupChannel,
@@ -181,12 +181,15 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
     if (message.state === ChatMessageStates.SENDING) return;
     message.state = ChatMessageStates.SENDING;
     const { qvMsg } = message;
-    let hasGone = await this.sendOnce(message, 'sendGroupMsg');
+    const said = this.late.note({ type: qvMsg.type, data: parseData(qvMsg) });
+    let hasGone = await this.sendOnce(message, said, 'sendGroupMsg');
     if (!hasGone) message.sendConut += 1;
-    if (!hasGone && qvMsg.needResend && message.sendConut < MAXIMUM_SENDS) {
-      hasGone = await this.sendOnce(message, 'resendMsg');
+    const mayRepeat = qvMsg.needResend && message.sendConut < MAXIMUM_SENDS;
+    if (!hasGone && mayRepeat && !this.late.isReplaced(said)) {
+      hasGone = await this.sendOnce(message, said, 'resendMsg');
       if (!hasGone) message.sendConut += 1;
     }
+    if (!hasGone) this.late.takeBack(said);
     const state = hasGone ? ChatMessageStates.SENT : ChatMessageStates.FAILED;
     message.state = state;
     qvMsg.state = state;
@@ -202,32 +205,31 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
   }
 
   /** True as soon as one channel took it; false once each has refused, or when there is none. */
-  private sendOnce(message: OutgoingMessage, operation: 'sendGroupMsg' | 'resendMsg'): Promise<boolean> {
+  private sendOnce(
+    { isPrivate, isGatewayOnly, txMsg, qvMsg }: OutgoingMessage,
+    said: Said,
+    operation: 'sendGroupMsg' | 'resendMsg',
+  ): Promise<boolean> {
     const attempts: Promise<boolean>[] = [];
-    const { isPrivate, isGatewayOnly } = message;
-    const toGroup = this.txImCanUse && !isGatewayOnly && this.txIm[operation](message.txMsg).then(isTaken);
+    const sendToGroup = () => this.txIm[operation](txMsg).then(isTaken);
+    const toGroup =
+      this.txImCanUse &&
+      !isGatewayOnly &&
+      this.late
+        .goFirst()
+        .then(sendToGroup)
+        .catch(() => false);
     if (toGroup) attempts.push(toGroup);
     if (this.quorvoImCanUse && !isPrivate) {
-      const toGateway = this.quorvoIm.sendMsg(message.qvMsg);
+      const toGateway = this.quorvoIm.sendMsg(qvMsg);
       attempts.push(toGateway);
-      const isLateWelcome = message.qvMsg.needResend && !isGatewayOnly;
-      if (isLateWelcome) void this.followUp(message.txMsg, toGroup, toGateway).catch(() => {});
+      if (qvMsg.needResend && !isGatewayOnly) {
+        const follow = ([isSent, isKnown]: boolean[]) => isSent && !isKnown && this.late.add(said, txMsg);
+        Promise.all([toGateway, toGroup]).then(follow, () => {});
+      }
     }
     const taken = attempts.map((attempt) => attempt.then((isSent) => isSent || Promise.reject()));
     return Promise.any(taken).catch(() => false);
-  }
-
-  /**
-   * What only the gateway took is missed by members who are without it: the group gets it as soon as it can be
-   * reached. Whoever has it already drops the copy.
-   */
-  private async followUp(txMsg: ImMessage, toGroup: false | Promise<boolean>, toGateway: Promise<boolean>) {
-    const end = Date.now() + KNOWN_COPY_MS;
-    if (!(await toGateway) || (await toGroup)) return;
-    while (Date.now() < end) {
-      if (this.txImCanUse && isTaken(await this.txIm.resendMsg(txMsg))) return;
-      await new Promise((resolve) => setTimeout(resolve, FOLLOW_UP_MS));
-    }
   }
 
   private emitOutcome(name: 'sendCustomSuccess' | 'sendCustomFail', message: CustomMessage): void {
@@ -250,6 +252,7 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
       { kpi_key: 'imInit' },
     );
     this.txImCanUse = entered;
+    if (entered) void this.late.flush();
     this.emit('txim-init', entered);
   }
 
@@ -291,6 +294,7 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
       return;
     }
     if (message.type === Kinds.TEXT_MSG) return this.emitSafely('getTextMsg', message);
+    this.late.note(message);
     reportAnswer(message, '答题器-getCustomMsg');
     this.emitSafely(`getCustomMsg-${message.type}`, message);
     this.emitSafely('getCustomMsg', message);

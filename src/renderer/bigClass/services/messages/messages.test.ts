@@ -79,18 +79,46 @@ const outcome = (kind: 4 | 5 = Kinds.FORBIDDEN_WORD_MSG, userId?: string) =>
     messages.sentCustomMsg({ type: kind, data, userId } as never);
   });
 
-test('what only the gateway took goes to the group, too, once that can be reached', async () => {
+const toAll = (all: boolean) => ({ all, flag: all ? 0 : 1 }) as const;
+const toOne = (user_id: string, flag: Flag) =>
+  ({ userInfo: member(user_id), stateType: 'is_forbid_microphone', flag }) as const;
+test.each([
+  { what: 'each text', said: ['a', 'b'], heard: ['a', 'b'] },
+  { what: 'the last order to all', said: [toAll(false), toAll(true)], heard: [toAll(true)] },
+  {
+    what: 'the last order about each member',
+    said: [toOne('lu_1', 0), toOne('lu_2', 0), toOne('lu_1', 1)],
+    heard: [toOne('lu_2', 0), toOne('lu_1', 1)],
+  },
+  {
+    what: 'no order that a colleague has changed',
+    said: [toOne('lu_1', 0), { from: 'la_1', ...toAll(false) }, toOne('lu_2', 0)],
+    heard: [toOne('lu_2', 0)],
+  },
+])('what only the gateway took goes to the group once that is joined again: $what', async (row) => {
   vi.useFakeTimers();
+  const reached: unknown[] = [];
+  const take = async ({ payload }: any) => {
+    await new Promise((done) => setTimeout(done, 300));
+    reached.push(payload.text ?? JSON.parse(payload.data));
+    return TAKEN;
+  };
+  group.resendMsg.mockResolvedValueOnce(undefined).mockImplementation(take);
+  group.sendGroupMsg.mockImplementation(take);
   gateway.emit('quorvoIm-enter-room', true);
   gateway.sendMsg.mockResolvedValue(true);
-  expect(await outcome()).toBe('sent');
-  await vi.advanceTimersByTimeAsync(10_000);
-  expect(group.resendMsg).not.toHaveBeenCalled();
+  for (const content of row.said) {
+    if (typeof content === 'string') messages.sentTextMsg(content);
+    else if ('from' in content) group.receive(Kinds.AUTH_MIC_MSG, content, content.from);
+    else messages.sentCustomMsg({ type: Kinds.AUTH_MIC_MSG, data: content });
+    await vi.advanceTimersByTimeAsync(900);
+  }
   group.emit('txIm-enter-room', true);
-  group.resendMsg.mockResolvedValueOnce(undefined).mockResolvedValue(TAKEN);
+  await vi.advanceTimersByTimeAsync(1000);
+  messages.sentTextMsg('new');
   await vi.advanceTimersByTimeAsync(50_000);
   vi.useRealTimers();
-  expect(group.resendMsg).toHaveBeenCalledTimes(2);
+  expect(reached).toEqual([...row.heard, 'new']);
 });
 
 test.each([

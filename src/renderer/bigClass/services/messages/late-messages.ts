@@ -1,0 +1,119 @@
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { isStudentMember } from '@classroom/store/members';
+import type { MemberRecord } from '@common/records';
+import type { ImMessage } from '@platform/im/contract';
+
+/** Receivers recognise a copy for longer than this, so it can safely be sent until then. */
+const KNOWN_COPY_MS = 60_000;
+const TRY_AGAIN_MS = 2000;
+/** A new message waits no longer for older ones. */
+const LONGEST_WAIT_MS = 3000;
+
+/** Of these only the latest counts, about a member or about the class; all others say something of their own. */
+const MEMBER_ORDERS: readonly number[] = [
+  Kinds.UPTO_PLATFORM_MSG,
+  Kinds.UPTO_ON_BOARD_MSG,
+  Kinds.AUTH_CAMERA_MSG,
+  Kinds.AUTH_MIC_MSG,
+  Kinds.AUTH_BOARD_MSG,
+  Kinds.FORBIDDEN_WORD_MSG,
+];
+const CLASS_ORDERS: readonly number[] = [
+  Kinds.AUTH_BOARD_ISMP4,
+  Kinds.FORBIDDEN_WORD_ALL_MSG,
+  Kinds.LESSON_STATE_MSG,
+  Kinds.HIDE_VIDEO_AREA_MSG,
+  Kinds.RANK_LIST_MSG,
+];
+
+interface Content {
+  type: number;
+  data?: object;
+}
+
+/** A message as it takes its place among those of the room. */
+export interface Said {
+  number: number;
+  at: number;
+  type: number;
+  /** Whom it is about; undefined: all students, or nobody. */
+  member?: { userId: string; isStudent: boolean };
+}
+
+function memberOf({ type, data = {} }: Content): Said['member'] {
+  if (!MEMBER_ORDERS.includes(type)) return undefined;
+  const { userInfo, userId = userInfo?.user_id } = data as { userInfo?: MemberRecord; userId?: string };
+  return userId === undefined ? undefined : { userId, isStudent: !userInfo || isStudentMember(userInfo) };
+}
+
+function replaces(newer: Said, older: Said): boolean {
+  if (newer.type !== older.type || newer.number < older.number) return false;
+  const [one, other] = [newer.member, older.member];
+  return one ? one.userId === other?.userId : (other?.isStudent ?? true);
+}
+
+/**
+ * What only the gateway took is missed by members who are without it: the group gets it as soon as it can be
+ * reached, the oldest first. Whoever has it already drops the copy.
+ */
+export class LateMessages {
+  private count = 0;
+  /** Own ones and others', of the last minute. */
+  private orders: Said[] = [];
+  private waiting: { said: Said; message: ImMessage }[] = [];
+  private sending: Promise<void> | undefined;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  /** `send` gives false when the group did not take it. */
+  constructor(private readonly send: (message: ImMessage) => Promise<boolean>) {}
+
+  note(message: Content): Said {
+    const { type } = message;
+    const said = { number: ++this.count, at: Date.now(), type, member: memberOf(message) };
+    if ([...MEMBER_ORDERS, ...CLASS_ORDERS].includes(type)) {
+      this.orders = this.orders.filter((older) => isRecent(older) && !replaces(said, older));
+      this.orders.push(said);
+    }
+    return said;
+  }
+
+  /** The room has never heard it. */
+  takeBack(said: Said): void {
+    this.orders = this.orders.filter((one) => one !== said);
+  }
+
+  isReplaced = (said: Said): boolean => this.orders.some((newer) => newer !== said && replaces(newer, said));
+
+  add(said: Said, message: ImMessage): void {
+    this.waiting.push({ said, message });
+    this.waiting.sort((one, other) => one.said.number - other.said.number);
+    void this.flush();
+  }
+
+  /** Settles once the way is free for a newer message. */
+  async goFirst(): Promise<void> {
+    if (this.waiting.length === 0) return;
+    await Promise.race([this.flush(), new Promise((done) => setTimeout(done, LONGEST_WAIT_MS))]);
+  }
+
+  flush(): Promise<void> {
+    this.sending ??= this.sendAll().finally(() => (this.sending = undefined));
+    return this.sending;
+  }
+
+  private async sendAll(): Promise<void> {
+    clearTimeout(this.timer);
+    while (this.waiting.length > 0) {
+      const oldest = this.waiting[0]!;
+      const { said, message } = oldest;
+      const isDue = isRecent(said) && !this.isReplaced(said);
+      if (isDue && !(await this.send(message))) {
+        this.timer = setTimeout(() => void this.flush(), TRY_AGAIN_MS);
+        return;
+      }
+      this.waiting = this.waiting.filter((one) => one !== oldest);
+    }
+  }
+}
+
+const isRecent = ({ at }: Said): boolean => Date.now() - at < KNOWN_COPY_MS;
