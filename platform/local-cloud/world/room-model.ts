@@ -99,4 +99,6 @@ export interface Room {
   sharer: string;
   multiShare: Record<string, string>;
   chat: ChatRow[];
+  /** Ids of the rewards that are counted: a request may come twice. */
+  rewardChanges?: string[];
 }

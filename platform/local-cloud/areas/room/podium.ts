@@ -107,7 +107,17 @@ export function podiumRoutes(access: Access): Routes {
         (member) => member.real_user_id === request.text('real_user_id') && member.role !== 0,
       );
       if (!found.length || reward < 0) throw badFields('奖励对象或数量无效', 'No such member or number');
-      for (const member of found) member.reward = reward;
+      const difference = request.number('difference');
+      const changes = (caller.room.rewardChanges ??= []);
+      const id = request.text('change_id');
+      const isKnown = changes.includes(id);
+      if (id && !isKnown) changes.push(id);
+      for (const member of found) {
+        // Two may reward at the same moment, and neither total counts the other's.
+        if (!id) member.reward = reward;
+        else if (!isKnown) member.reward = Math.max(0, member.reward + difference);
+        access.notice(caller, { stateType: 'reward', userId: member.user_id, reward: member.reward });
+      }
       return {};
     },
 

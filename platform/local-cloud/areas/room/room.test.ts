@@ -323,6 +323,17 @@ test('chat history pages backwards, over a revoked message too', async () => {
   ]);
 });
 
+test('two rewards of the same moment both count, and one that is asked for again counts once', async () => {
+  const reward = (from: TestUser, change_id: string, difference = 1) =>
+    get(from, 'user/qv.big_class.user.reward', { real_user_id: 'u_s1', reward: 1, difference, change_id });
+  await reward(teacher, 'a');
+  await reward(assistant, 'b');
+  await reward(teacher, 'a');
+  expect((await get(student, 'base/qv.big_class.initialize')).self.reward).toBe(2);
+  for (const id of ['c', 'd', 'e']) await reward(teacher, id, -1);
+  expect((await get(student, 'base/qv.big_class.initialize')).self.reward).toBe(0);
+});
+
 test('a restart keeps the class that is being taught', async () => {
   await get(teacher, 'manage/qv.big_class.lesson.state', { lesson_state: 1 });
   await get(teacher, 'user/qv.big_class.user.reward', { real_user_id: 'u_s1', reward: 3 });

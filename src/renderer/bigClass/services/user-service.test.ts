@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { createPinia, setActivePinia } from 'pinia';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { LessonDataService } from '@classroom/lesson';
 import { usePersonalInfoModule, useRootStore } from '@classroom/store';
 import { setPageStage } from '@foundation/testing/page-stage';
@@ -24,4 +24,17 @@ test.each([
   // Every member gets this record when its owner enters.
   expect(JSON.stringify(usePersonalInfoModule().getUserInfo)).not.toContain('secret');
   expect(useRootStore()).toMatchObject({ lessonState: 3, beforeTime: 60, endTime: 3600 });
+});
+
+test('an answer that comes late does not bring back what a later one has changed', async () => {
+  const answers: ((answer: object) => void)[] = [];
+  setPageStage({ 'lesson.flush': () => new Promise<object>((resolve) => answers.push(resolve)) });
+  setActivePinia(createPinia());
+  const user = new UserService(new LessonDataService());
+  const [earlier, later] = [user.reloadEntryInfo(), user.reloadEntryInfo()];
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  answers[1]!({ self: { stop_time: '11:10' } });
+  await later;
+  answers[0]!({ self: { stop_time: '10:40' } });
+  expect((await earlier).self.stop_time).toBe('11:10');
 });

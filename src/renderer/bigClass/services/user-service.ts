@@ -44,6 +44,13 @@ interface EntryAnswer {
   teacher: MemberRecord;
 }
 
+interface RewardChange {
+  rewardNum?: number;
+  realUserId?: string;
+  difference: 1 | -1;
+  changeId: string;
+}
+
 export interface PerformanceLimits {
   /** Percent. */
   packetLossLimit: number;
@@ -57,6 +64,8 @@ export const terminalType = (): TerminalNames =>
 /** Who sits here, and who else is in the class. */
 export class UserService {
   private credentials: Credentials | undefined;
+  private questions = 0;
+  private latest: { question: number; answer: EntryAnswer } | undefined;
   private isFinalListDue = false;
   private nextList: ReturnType<typeof setTimeout> | undefined;
 
@@ -104,14 +113,15 @@ export class UserService {
     return answer;
   }
 
-  getEntryInfo() {
-    const terminal_type = terminalType();
-    return postForLesson<EntryAnswer>('base/qv.big_class.initialize', { terminal_type });
-  }
+  getEntryInfo = () => this.askClass('base/qv.big_class.initialize');
+  reloadEntryInfo = () => this.askClass('course/qv.big_class.lesson.flush');
 
-  reloadEntryInfo() {
-    const terminal_type = terminalType();
-    return postForLesson<EntryAnswer>('course/qv.big_class.lesson.flush', { terminal_type });
+  /** A late answer tells the past: then the one to a later question counts. */
+  private async askClass(path: string): Promise<EntryAnswer> {
+    const question = ++this.questions;
+    const answer = await postForLesson<EntryAnswer>(path, { terminal_type: terminalType() });
+    if (!this.latest || question > this.latest.question) this.latest = { question, answer };
+    return this.latest.answer;
   }
 
   getLiveType(): number {
@@ -205,9 +215,17 @@ export class UserService {
     this.nextList = setTimeout(() => void this.getOperateAuthUserList(), delay);
   }
 
-  /** `rewardNum` is the new total. */
-  userReward({ rewardNum = 0, realUserId = '' }: { rewardNum?: number; realUserId?: string }) {
-    return postForLesson('user/qv.big_class.user.reward', { real_user_id: realUserId, reward: rewardNum });
+  /**
+   * `rewardNum` is the new total as it is known here. The server adds the difference, once for each id, and tells
+   * the room what the total is.
+   */
+  userReward({ rewardNum = 0, realUserId = '', difference, changeId }: RewardChange) {
+    return postForLesson('user/qv.big_class.user.reward', {
+      real_user_id: realUserId,
+      reward: rewardNum,
+      difference,
+      change_id: changeId,
+    });
   }
 
   errorReport(content: string, userId = '', originType = 0) {

@@ -2,7 +2,7 @@ import { onScopeDispose, ref } from 'vue';
 import { ImCustomMsgKinds as Kinds, type ClassMessages } from '@classroom/constants';
 import { useOperateAuthModule, useToolsModule, useUsersModule } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
-import { InStep } from '@foundation/http';
+import { insist, untilAnswered } from '@foundation/http';
 import { useClassroom } from '../../page';
 import { playReward } from './reward-sound';
 
@@ -26,8 +26,8 @@ function centreOf(userId: string): RewardFlight['target'] {
 
 /** Rewards that are given and taken: everybody sees them, and the giver's client stores the new count. */
 export function useRewards() {
-  const { services } = useClassroom();
-  const { quorvoMsg, user } = services;
+  const { services, ipc } = useClassroom();
+  const { quorvoMsg, quorvoTim, user } = services;
   const flights = ref<RewardFlight[]>([]);
   const timers = new Set<ReturnType<typeof setTimeout>>();
   let lastId = 0;
@@ -47,29 +47,28 @@ export function useRewards() {
     playReward(action);
   }
 
-  /** By member, for those whom this client has rewarded. */
-  const counts = new Map<string, InStep>();
-
-  function createCount(userId: string): InStep {
-    const count = new InStep(async () => {
-      const member = findMember(useUsersModule().users, userId);
-      if (!member) return;
-      await user.userReward({ rewardNum: member.reward || 0, realUserId: member.real_user_id });
-    });
-    counts.set(userId, count);
-    return count;
+  async function store({ userId, action }: RewardMessage, changeId: string): Promise<void> {
+    const member = findMember(useUsersModule().users, userId);
+    if (!member) return;
+    const difference = action === 'add' ? 1 : -1;
+    const change = {
+      rewardNum: member.reward || 0,
+      realUserId: member.real_user_id,
+      difference,
+      changeId,
+    } as const;
+    await insist(() => untilAnswered(() => user.userReward(change)));
   }
 
   const stops = [
-    quorvoMsg.on(`getCustomMsg-${Kinds.REWARD_MSG}`, ({ data }) => {
+    quorvoMsg.on(`getCustomMsg-${Kinds.REWARD_MSG}`, ({ data }) => show(data)),
+    quorvoMsg.on(`sendCustomSuccess-${Kinds.REWARD_MSG}`, ({ data, id }) => {
       show(data);
-      // Of two who reward at the same moment neither has counted the other's.
-      void counts.get(data.userId)?.update();
+      void store(data, id).catch((error) => ipc.consoleLog(error, 'warn'));
     }),
-    quorvoMsg.on(`sendCustomSuccess-${Kinds.REWARD_MSG}`, ({ data }) => {
-      show(data);
-      void (counts.get(data.userId) ?? createCount(data.userId)).update();
-    }),
+    quorvoTim.on('reward-stored', ({ userId, reward }) =>
+      useOperateAuthModule().syncStateNewAction({ userId, stateType: 'reward', flag: reward }),
+    ),
   ];
   onScopeDispose(() => {
     stops.forEach((stop) => stop());

@@ -14,6 +14,8 @@ export interface LessonEdit {
 /** Events by which the back end tells the room what happened; by their `stateType`. */
 export interface NoticeEvents {
   'user-leave-room': [notice: { userId: string }];
+  /** A member's total has changed. */
+  'reward-stored': [notice: { userId: string; reward: number }];
   'handle-update-nickname': [notice: { lesson_user_id: string; new_nickname: string }];
   'handle-update-nickname-switch': [status: number];
   /** Extensions left. */
@@ -31,6 +33,7 @@ type Told = { [Name in keyof NoticeEvents]: [name: Name, ...values: NoticeEvents
 
 const EVENTS: Record<string, (notice: Notice, ownRealId: string) => Told | undefined> = {
   is_online: (notice) => ['user-leave-room', notice as { userId: string }],
+  reward: ({ userId, reward }) => ['reward-stored', { userId: String(userId), reward: Number(reward) || 0 }],
   update_nickname: (notice) => [
     'handle-update-nickname',
     notice as { lesson_user_id: string; new_nickname: string },
