@@ -1,17 +1,14 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils';
 import { expect, test, vi } from 'vitest';
-import { createPage } from '@foundation/services';
-import { setPageStage } from '@foundation/testing/page-stage';
-import { publicClassIpc } from './bridge';
 import LiveDialog from './LiveDialog.vue';
+import { openLive } from './testing/open-live';
 
 test('a press beside the dialog closes it, and its end is counted once', async () => {
-  setPageStage();
   const click = vi.fn();
-  const page = createPage({ ipc: publicClassIpc, services: { sensorsLogService: { click } } });
+  const { plugins } = openLive({ services: { sensorsLogService: { click } } });
   const slots = { default: 'Words', footer: 'Buttons' };
-  const dialog = mount(LiveDialog, { props: { title: 'Title' }, slots, global: { plugins: [page] } });
+  const dialog = mount(LiveDialog, { props: { title: 'Title' }, slots, global: { plugins } });
   const frame = document.querySelector('.dialog-frame')!;
   expect(frame.textContent).toMatch(/Title.*Words.*Buttons/);
   frame.dispatchEvent(new MouseEvent('mousedown', { detail: 1 }));

@@ -1,18 +1,18 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createPage } from '@foundation/services';
-import { enterView, setPageStage, type PageStage } from '@foundation/testing/page-stage';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import { publicClassIpc } from '../bridge';
-import { usePublicClassStore, useRoomModule } from '../store';
+import type { RunEvents } from '../services/contract';
+import { usePublicClassStore } from '../store';
+import { openLive } from '../testing/open-live';
 import { useClosing } from './use-closing';
 
 const LIVE = 1;
-let stage: PageStage;
+let live: ReturnType<typeof openLive>;
 let leaveView = () => {};
-const quorvoTrtc = new TinyEventEmitter<{ 'on-exit-room': [] }>();
-const run = Object.assign(new TinyEventEmitter(), { endForGood: vi.fn(), leave: vi.fn(async () => {}) });
+const run = Object.assign(new TinyEventEmitter<RunEvents>(), {
+  endForGood: vi.fn(),
+  leave: vi.fn(async () => {}),
+});
 const room = {
   getEndAliveMsg: async () => ({ title: 'Live', total_time: '00:10:00', pv: 15_000, comment_count: 3 }),
 };
@@ -20,9 +20,7 @@ const room = {
 beforeEach(() => {
   vi.clearAllMocks();
   vi.useFakeTimers();
-  stage = setPageStage({}, { settings: { real_user_id: 'me' } });
-  setActivePinia(createPinia());
-  useRoomModule().setRoomInfo({ push_state: 1 });
+  live = openLive({ room: { push_state: 1 }, services: { run, room } });
   usePublicClassStore().lessonState = LIVE;
 });
 afterEach(() => {
@@ -32,21 +30,13 @@ afterEach(() => {
 });
 
 function enter() {
-  const services = Object.assign(new TinyEventEmitter(), {
-    run,
-    room,
-    quorvoTrtc,
-    quorvoTim: new TinyEventEmitter(),
-    quorvoErrorReport: { report: vi.fn() },
-    sensorsLogService: { click() {} },
-  });
-  const view = enterView(useClosing, createPage({ ipc: publicClassIpc, services }));
+  const view = live.enter(useClosing);
   leaveView = view.leave;
   return view;
 }
 
 const settle = () => vi.advanceTimersByTimeAsync(400);
-const sent = (channel: string) => stage.shell.sent.filter((message) => message.channel === channel).length;
+const sent = (channel: string) => live.shell.sent.filter((message) => message.channel === channel).length;
 async function press(words: string) {
   const button = [...document.querySelectorAll('button')].find(({ textContent }) =>
     textContent.includes(words),

@@ -1,34 +1,20 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createPage } from '@foundation/services';
-import { enterView, setPageStage } from '@foundation/testing/page-stage';
-import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import { publicClassIpc } from '../bridge';
 import { useMulTeachersModule } from '../store';
+import { openLive, OWN_ID, teacher } from '../testing/open-live';
 import { useRoomEntry } from './use-room-entry';
 
-beforeEach(() => {
-  vi.useFakeTimers();
-  setPageStage({}, { settings: { real_user_id: 'me' } });
-  setActivePinia(createPinia());
-});
+beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 test('whom the server has forgotten during a break enters once more, unless he has left', async () => {
   const run = { hasLeft: false };
-  const enterRoom = vi.fn(async () => useMulTeachersModule().setOnlineUsers([{ user_id: 'me' }]));
-  const quorvoTrtc = new TinyEventEmitter<{ enterRoomSuccess: [number]; onConnectionRecovery: [] }>();
-  const services = {
-    quorvoTrtc,
-    quorvoTim: new TinyEventEmitter(),
-    room: { enterRoom },
-    stage: { refresh: async () => {}, comeBack: async () => {} },
-    run,
-  };
-  const { leave } = enterView(useRoomEntry, createPage({ ipc: publicClassIpc, services }));
+  const enterRoom = vi.fn(async () => useMulTeachersModule().setOnlineUsers([teacher(OWN_ID)]));
+  const stage = { refresh: async () => {}, comeBack: async () => {} };
+  const { av, enter } = openLive({ services: { room: { enterRoom }, stage, run } });
+  const { leave } = enter(useRoomEntry);
   const happens = async (event: 'enterRoomSuccess' | 'onConnectionRecovery') => {
-    quorvoTrtc.emit(event as 'onConnectionRecovery');
+    av.emit(event as 'onConnectionRecovery');
     await vi.advanceTimersByTimeAsync(0);
     return enterRoom.mock.calls.length;
   };

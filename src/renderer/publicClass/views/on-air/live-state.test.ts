@@ -1,29 +1,23 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import type { RoomInfo } from '../../records';
 import { usePublicClassStore, useRoomModule } from '../../store';
+import { openLive } from '../../testing/open-live';
 import { useLiveState } from './use-live-state';
 
 const NOW_S = 1_800_000_000;
 let leave = () => {};
 
-beforeEach(() => {
-  vi.useFakeTimers({ now: NOW_S * 1000 });
-  setPageStage();
-  setActivePinia(createPinia());
-});
+beforeEach(() => void vi.useFakeTimers({ now: NOW_S * 1000 }));
 afterEach(() => {
   leave();
   vi.useRealTimers();
 });
 
 function enter(info: Partial<RoomInfo>) {
-  const room = useRoomModule();
-  room.setRoomInfo({ now_at: NOW_S, alive_state_num: 0, ...info });
-  room.roomInfoReady = true;
-  const view = enterView(useLiveState);
+  const live = openLive({ room: { now_at: NOW_S, alive_state_num: 0, ...info } });
+  useRoomModule().roomInfoReady = true;
+  const view = live.enter(useLiveState);
   leave = view.leave;
   return view;
 }

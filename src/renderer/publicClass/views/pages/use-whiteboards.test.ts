@@ -1,12 +1,9 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, expect, test, vi } from 'vitest';
 import { reactive } from 'vue';
-import { createPage } from '@foundation/services';
-import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import { isConfirmed, toast } from '@foundation/ui';
-import type { PublicClassPage } from '../../page';
-import { useMulTeachersModule, usePublicClassStore, useRoomModule } from '../../store';
+import { useMulTeachersModule, usePublicClassStore } from '../../store';
+import { openLive, OWN_ID } from '../../testing/open-live';
 import { useWhiteboards } from './use-whiteboards';
 
 vi.mock('@foundation/ui', async (load) => ({
@@ -20,43 +17,38 @@ let done: string[];
 
 /** `shown`: who shows which page, counted from 1. */
 function open(shown?: { page: number; by: string }, { pages = PAGES, endsWell = true } = {}) {
-  done = [];
-  setPageStage({}, { settings: { real_user_id: 'u_me' } });
-  setActivePinia(createPinia());
-  useRoomModule().setRoomInfo({ user_id: 'u_me' });
-  const use = {
-    active: 1,
-    activePage: shown?.page ?? 0,
-    activeUserId: shown?.by ?? '',
-    activeUserName: 'Li',
-  };
-  if (shown) useMulTeachersModule().setUsingWhiteboard(use);
-  const services = {
-    board: {
-      shown: reactive({ whiteboards: pages }),
-      board: { deleteBoard: (page: string) => done.push(`delete ${page}`) },
-      addPage: () => done.push('add'),
+  const live = openLive({
+    services: {
+      board: {
+        shown: reactive({ whiteboards: pages }),
+        board: { deleteBoard: (page) => void done.push(`delete ${page}`) },
+        addPage: () => done.push('add'),
+      },
+      presentation: {
+        showWhiteboard: async (page) => void done.push(`show ${page}`),
+        end: async () => (done.push('end'), endsWell),
+      },
     },
-    presentation: {
-      showWhiteboard: async (page: unknown) => void done.push(`show ${page}`),
-      end: async () => (done.push('end'), endsWell),
-    },
-    quorvoTim: { sendStatusSyncMsg: async (kind: string) => void done.push(kind) },
-  };
-  return enterView(useWhiteboards, createPage<PublicClassPage>({ services } as never));
+  });
+  done = live.im.told;
+  if (shown) {
+    const use = { active: 1, activePage: shown.page, activeUserId: shown.by, activeUserName: 'Li' };
+    useMulTeachersModule().setUsingWhiteboard(use);
+  }
+  return live.enter(useWhiteboards);
 }
 
 afterEach(() => void vi.clearAllMocks());
 
 test.each([
-  ['an idle page goes alone', { page: 3, by: 'u_me' }, {}, ['delete 2#DEFAULT', 'deleteBoard']],
+  ['an idle page goes alone', { page: 3, by: OWN_ID }, {}, ['delete 2#DEFAULT', 'deleteBoard']],
   [
     'a shown page leaves the picture first',
-    { page: 2, by: 'u_me' },
+    { page: 2, by: OWN_ID },
     {},
     ['end', 'delete 2#DEFAULT', 'deleteBoard'],
   ],
-  ['a page that the viewers still see stays', { page: 2, by: 'u_me' }, { endsWell: false }, ['end']],
+  ['a page that the viewers still see stays', { page: 2, by: OWN_ID }, { endsWell: false }, ['end']],
   ['a page that another teacher shows stays', { page: 2, by: 'u_other' }, {}, []],
 ])('%s', async (_what, shown, options, expected) => {
   await open(shown, options).remove(PAGES[1]!);

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
-import { setPageStage } from '@foundation/testing/page-stage';
 import type { OnlineUser } from '../../records';
+import { openLive } from '../../testing/open-live';
 import { streamedModeOf } from './streamed-mode';
 import { createWebViewAnswers, sizeOf, webAddress } from './web-view';
 
@@ -23,7 +23,7 @@ test.each([
 );
 
 test('a framed page sets lengths only, and opens only web pages', () => {
-  setPageStage({}, { settings: { token: 'T' } });
+  openLive({ shell: { settings: { token: 'T' } } });
   const openExternal = vi.fn();
   const answer = createWebViewAnswers({
     close: () => {},

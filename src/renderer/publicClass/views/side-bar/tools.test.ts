@@ -1,25 +1,22 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, expect, test, vi } from 'vitest';
-import { createPage } from '@foundation/services';
-import { enterView, setPageStage } from '@foundation/testing/page-stage';
-import { publicClassIpc } from '../../bridge';
 import type { RoomInfo } from '../../records';
-import { useInteractionModule, usePublicClassStore, useRoomModule } from '../../store';
+import { useInteractionModule, usePublicClassStore } from '../../store';
+import { openLive } from '../../testing/open-live';
 import { useTools } from './use-tools';
 
 const ALL_ON = { is_prize_on: 1, is_red_packet_on: 1, is_sign_in_on: 1, is_open_vote: 1, is_open_qus: 1 };
 
 function open(info: Partial<RoomInfo>, isDaviv = false, settings = {}) {
-  const stage = setPageStage({}, { settings, config: { platform: 'https://platform.example' } });
-  setActivePinia(createPinia());
+  const live = openLive({
+    room: info,
+    shell: { settings, config: { platform: 'https://platform.example' } },
+  });
   usePublicClassStore().isDaviv = isDaviv;
-  useRoomModule().setRoomInfo({ app_id: 'shop', alive_id: 'l_1', ...info });
-  const services = { sensorsLogService: { click() {} } };
-  const { tools, open } = enterView(useTools, createPage({ ipc: publicClassIpc, services }));
+  const { tools, open } = live.enter(useTools);
   const find = (label: string) => tools.value.find((tool) => tool.label === label)!;
   const names = () => tools.value.map(({ label, isOff }) => label.slice(2) + (isOff ? '-' : '')).join(' ');
-  return { stage, tools, open, find, names };
+  return { shell: live.shell, tools, open, find, names };
 }
 afterEach(() => document.body.replaceChildren());
 
@@ -46,16 +43,16 @@ test.each([
 );
 
 test('a tool counts as new until it is opened, in each shop by itself', () => {
-  const { find, open: choose, stage } = open(ALL_ON, false, { 'shop_teacher-quest-newTab': true });
+  const { find, open: choose, shell } = open(ALL_ON, false, { 'shop_teacher-quest-newTab': true });
   expect([find('l_quest').isNew, find('l_vote').isNew]).toEqual([false, true]);
   choose(find('l_vote'));
   expect(find('l_vote').isNew).toBe(false);
-  expect(stage.shell.settings['shop_teacher-vote-newTab']).toBe(true);
+  expect(shell.settings['shop_teacher-vote-newTab']).toBe(true);
   expect(useInteractionModule().toolPages).toEqual({ vote: '' });
 });
 
 test('a tool that is off explains itself and leads to the console', async () => {
-  const { find, open: choose, stage } = open({});
+  const { find, open: choose, shell } = open({});
   choose(find('l_draw'));
   const press = async (text: string) => {
     const button = () => [...document.querySelectorAll('button')].find((one) => one.textContent === text);
@@ -65,7 +62,7 @@ test('a tool that is off explains itself and leads to the console', async () => 
   await press('查看功能介绍');
   await press('去开启');
   await vi.waitFor(() =>
-    expect(stage.shell.sent.map(({ values }) => values[0])).toEqual([
+    expect(shell.sent.map(({ values }) => values[0])).toEqual([
       'https://platform.example/local/help/draw',
       'https://platform.example/live#/detail?id=l_1',
     ]),

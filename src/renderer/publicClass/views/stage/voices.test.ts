@@ -1,27 +1,17 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, expect, test, vi } from 'vitest';
-import { createPage } from '@foundation/services';
-import { enterView, setPageStage } from '@foundation/testing/page-stage';
-import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import { publicClassIpc } from '../../bridge';
+import { openLive, OWN_ID } from '../../testing/open-live';
 import { useVoiceLevel } from './use-voices';
 
 afterEach(() => vi.useRealTimers());
 
 test('a microphone shows its own level, and none once nobody reports any more', () => {
   vi.useFakeTimers();
-  setPageStage({}, { settings: { real_user_id: 'me' } });
-  setActivePinia(createPinia());
-  const quorvoTrtc = new TinyEventEmitter<{ volumes: [levels: ReadonlyMap<string, number>] }>();
-  const page = createPage({ ipc: publicClassIpc, services: { quorvoTrtc } });
-  const { own, student } = enterView(
-    () => ({ own: useVoiceLevel('me'), student: useVoiceLevel('student') }),
-    page,
-  );
+  const { av, enter } = openLive();
+  const { own, student } = enter(() => ({ own: useVoiceLevel(OWN_ID), student: useVoiceLevel('student') }));
   const levels = () => [own.value, student.value];
   // The engine gives the own sound no name.
-  quorvoTrtc.emit(
+  av.emit(
     'volumes',
     new Map([
       ['', 42],
@@ -29,7 +19,7 @@ test('a microphone shows its own level, and none once nobody reports any more', 
     ]),
   );
   expect(levels()).toEqual([40, 90]);
-  quorvoTrtc.emit('volumes', new Map([['', 42]]));
+  av.emit('volumes', new Map([['', 42]]));
   expect(levels()).toEqual([40, 0]);
   vi.advanceTimersByTime(1000);
   expect(levels()).toEqual([0, 0]);

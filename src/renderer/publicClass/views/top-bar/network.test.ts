@@ -1,39 +1,29 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createPage } from '@foundation/services';
-import { enterView, setPageStage } from '@foundation/testing/page-stage';
-import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { EngineStatistics } from '@platform/av-engine';
 import { VideoStreamType } from '@platform/av-engine/constants';
-import { publicClassIpc } from '../../bridge';
-import type { AvEvents } from '../../services/contract';
 import { usePublicClassStore, useStatusBarModule } from '../../store';
+import { openLive } from '../../testing/open-live';
 import { uploadSpeed, useNetwork } from './use-network';
 import { useProcessorLoad } from './use-processor-load';
 import { useWeakNetwork } from './use-weak-network';
 
-let quorvoTrtc: TinyEventEmitter<AvEvents>;
-let change: ReturnType<typeof vi.fn>;
+const change = vi.fn(async () => true);
 let effects: { isUsed: boolean };
+let live: ReturnType<typeof openLive>;
 let leave = () => {};
 
 function enter<Result>(use: () => Result): Result {
-  const view = enterView(
-    use,
-    createPage({ ipc: publicClassIpc, services: { quorvoTrtc, definition: { change }, effects } }),
-  );
+  const view = live.enter(use);
   leave = view.leave;
   return view;
 }
 
 beforeEach(() => {
   vi.useFakeTimers();
-  setPageStage();
-  setActivePinia(createPinia());
-  quorvoTrtc = new TinyEventEmitter<AvEvents>();
-  change = vi.fn(async () => true);
+  change.mockClear();
   effects = { isUsed: true };
+  live = openLive({ services: { definition: { change }, effects } });
 });
 afterEach(() => {
   leave();
@@ -41,8 +31,7 @@ afterEach(() => {
   document.body.innerHTML = '';
 });
 
-const measure = (...qualities: number[]) =>
-  qualities.forEach((one) => quorvoTrtc.emit('onNetworkQuality', one));
+const measure = (...qualities: number[]) => qualities.forEach((one) => live.av.emit('onNetworkQuality', one));
 
 test.each([
   [[4, 4, 4, 4, 4, 4, 3, 3, 3, 3], true, 2, 1],
@@ -75,12 +64,12 @@ test('a network that is down is told to whoever wants to start or link, until it
 test('a lost connection is asked about after 10 seconds, and the question goes when it is back', async () => {
   enter(useNetwork);
   const questions = () => document.querySelectorAll('.live-network').length;
-  quorvoTrtc.emit('onConnectionLost');
+  live.av.emit('onConnectionLost');
   await vi.advanceTimersByTimeAsync(9000);
   expect([useStatusBarModule().online, questions()]).toEqual([false, 0]);
   await vi.advanceTimersByTimeAsync(1000);
   expect(questions()).toBe(1);
-  quorvoTrtc.emit('onConnectionRecovery');
+  live.av.emit('onConnectionRecovery');
   await vi.advanceTimersByTimeAsync(1000);
   expect([useStatusBarModule().online, questions()]).toEqual([true, 0]);
 });
@@ -94,7 +83,7 @@ test.each([
 ])('processor at %j per cent, effects in use %s: %i questions', async (loads, isUsed, questions) => {
   effects.isUsed = isUsed;
   enter(useProcessorLoad);
-  for (const systemCpu of loads) quorvoTrtc.emit('onStatistics', { systemCpu } as EngineStatistics);
+  for (const systemCpu of loads) live.av.emit('onStatistics', { systemCpu } as EngineStatistics);
   await vi.advanceTimersByTimeAsync(0);
   expect(document.body.textContent.split('占比过高，').length - 1).toBe(questions);
 });
