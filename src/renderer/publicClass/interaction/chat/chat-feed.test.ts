@@ -1,11 +1,7 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, expect, test, vi } from 'vitest';
-import { createPage } from '@foundation/services';
-import { enterView, setPageStage, SILENCE } from '@foundation/testing/page-stage';
-import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import { publicClassIpc } from '../../bridge';
-import type { ImEvents } from '../../services/contract';
+import { SILENCE } from '@foundation/testing/page-stage';
+import { openLive, OWN_ID, type FakeIm } from '../../testing/open-live';
 import { useChatStore } from './chat-store';
 import { useChatFeed } from './use-chat-feed';
 
@@ -22,19 +18,17 @@ const record = (id: string, more: object = {}) => ({
 });
 const ids = () => useChatStore().rows.map(({ id }) => id);
 
-let im: TinyEventEmitter<ImEvents>;
+let im: FakeIm;
 let view: ReturnType<typeof useChatFeed> & { leave(): void };
 const news = vi.fn();
 
 function open(history: (fields: Asked) => object) {
   vi.useFakeTimers();
   news.mockClear();
-  const stage = setPageStage({ [HISTORY]: history }, { settings: { real_user_id: 'u_me' } });
-  setActivePinia(createPinia());
-  im = new TinyEventEmitter<ImEvents>();
-  const page = createPage({ ipc: publicClassIpc, services: { quorvoTim: im } as never });
-  view = enterView(() => useChatFeed(news), page);
-  return stage;
+  const live = openLive({ answers: { [HISTORY]: history } });
+  im = live.im;
+  view = live.enter(() => useChatFeed(news));
+  return live;
 }
 const settle = () => vi.advanceTimersByTimeAsync(0);
 
@@ -45,18 +39,18 @@ afterEach(() => {
 
 test('what comes while the history is on its way stays behind it, once', async () => {
   open(() => ({ msgs: [record('a'), record('b')], finish: true }));
-  im.emit('get_content_msg', [
+  im.hear('get_content_msg', [
     record('b'),
     record('c'),
     record('hidden', { is_show: 0 }),
     record('forged', { content_type: 13 }),
-  ] as never);
+  ]);
   await settle();
   expect(ids()).toEqual(['a', 'b', 'c']);
   expect(news).toHaveBeenCalledTimes(2);
   // Only an author's messages can be taken back in his name.
-  im.emit('cancel_mine_msg', { user_id: 'u_other', comment_id: 'c' });
-  im.emit('cancel_mine_msg', { user_id: 'u_viewer', comment_id: 'b' });
+  im.hear('cancel_mine_msg', { user_id: 'u_other', comment_id: 'c' });
+  im.hear('cancel_mine_msg', { user_id: 'u_viewer', comment_id: 'b' });
   expect(ids()).toEqual(['a', 'c']);
 });
 
@@ -70,20 +64,20 @@ const pagesOf = (kept: () => { comment_id: string }[]) => (fields: Asked) => {
 
 test('after a break the missed messages come where they belong, and what was taken back goes', async () => {
   let kept = [record('a'), record('b'), record('c')];
-  const stage = open(pagesOf(() => kept));
+  const { asked } = open(pagesOf(() => kept));
   await settle();
-  im.emit('tim_sdk_not_ready');
+  im.hear('tim_sdk_not_ready');
   kept = [record('a'), record('b'), record('missed')];
-  im.emit('get_content_msg', [record('own', { user_id: 'u_me' })] as never);
-  im.emit('txIm-enter-room');
-  im.emit('get_content_msg', [record('new')] as never);
+  im.hear('get_content_msg', [record('own', { user_id: OWN_ID })]);
+  im.hear('txIm-enter-room');
+  im.hear('get_content_msg', [record('new')]);
   await settle();
   expect(ids()).toEqual(['a', 'b', 'missed', 'c', 'own', 'new']);
   // Kept a moment after the first look.
   kept.push(record('late'));
   await vi.advanceTimersByTimeAsync(3000);
   expect(ids()).toEqual(['a', 'b', 'missed', 'late', 'own', 'new']);
-  expect(stage.asked(HISTORY)).toHaveLength(3);
+  expect(asked(HISTORY)).toHaveLength(3);
 });
 
 test('after a break too long to go through, the chat begins anew at its end', async () => {
@@ -91,9 +85,9 @@ test('after a break too long to go through, the chat begins anew at its end', as
   open(pagesOf(() => kept));
   await settle();
   kept = Array.from({ length: 1200 }, (_, index) => record(`m${index}`));
-  im.emit('tim_sdk_not_ready');
-  im.emit('txIm-enter-room');
-  im.emit('get_content_msg', [record('new')] as never);
+  im.hear('tim_sdk_not_ready');
+  im.hear('txIm-enter-room');
+  im.hear('get_content_msg', [record('new')]);
   await vi.advanceTimersByTimeAsync(3000);
   expect([ids()[0], ids().length, ids().at(-1)]).toEqual(['m200', 1001, 'new']);
 });
@@ -107,7 +101,7 @@ test('a failed history is told and comes by itself', async () => {
   await settle();
   expect(view.newest.failure.value).not.toBe('');
   isDown = false;
-  im.emit('txIm-enter-room');
+  im.hear('txIm-enter-room');
   await settle();
   expect(ids()).toEqual(['a']);
   expect(view.newest.failure.value).toBe('');

@@ -1,17 +1,13 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test } from 'vitest';
-import { setPageStage } from '@foundation/testing/page-stage';
+import { openLive } from '../../testing/open-live';
 import { rowOf, webAddress, type ChatRow } from './chat-row';
 import { useChatStore } from './chat-store';
 import { discountOf, thresholdOf, validityOf } from './kinds/coupon';
 import { priceOf } from './kinds/goods';
 import { partsOf } from './text-parts';
 
-beforeEach(() => {
-  setPageStage({}, { settings: { real_user_id: 'u_me' } });
-  setActivePinia(createPinia());
-});
+beforeEach(() => void openLive());
 
 const row = (record: object, isLive = true) =>
   rowOf({ comment_id: 'c1', content_type: 0, ...record }, isLive);

@@ -1,10 +1,8 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, expect, test, vi } from 'vitest';
-import { createPage } from '@foundation/services';
-import { enterView, refusal, setPageStage, SILENCE } from '@foundation/testing/page-stage';
+import { refusal, SILENCE } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
-import { publicClassIpc } from '../../bridge';
+import { openLive } from '../../testing/open-live';
 import { rowOf } from './chat-row';
 import { useChatStore } from './chat-store';
 import { useReservation } from './kinds/use-reservation';
@@ -15,18 +13,15 @@ afterEach(() => {
 });
 
 function open(subscribe: () => unknown, isFollowed = () => false) {
-  setPageStage(
-    {
+  const { enter } = openLive({
+    answers: {
       '/_alive/client/preview/subscribe': subscribe,
       '/_alive/client/get_subscription_state': () => ({ list: [{ is_subscribe: Number(isFollowed()) }] }),
     },
-    { settings: { real_user_id: 'u_me', publicClass: '{"alive_id":"l_1","app_id":"shop"}' } },
-  );
-  setActivePinia(createPinia());
+  });
   const row = rowOf({ comment_id: 'c', content_type: 30, more_info: { preview_id: 'l_2' } }, true)!;
   useChatStore().add([row]);
-  const page = createPage({ ipc: publicClassIpc, services: { sensorsLogService: { click() {} } } });
-  return { row, ...enterView(() => useReservation(() => row), page) };
+  return { row, ...enter(() => useReservation(() => row)) };
 }
 
 test.each([

@@ -1,8 +1,6 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { setPageStage } from '@foundation/testing/page-stage';
-import { useRoomModule } from '../../store';
+import { openLive } from '../../testing/open-live';
 import { rowOf, type ChatRow } from './chat-row';
 import { useChatStore } from './chat-store';
 import { hearVoices, useVoicePlayer } from './voice-player';
@@ -39,9 +37,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   vi.stubGlobal('Audio', FakeAudio);
   FakeAudio.isBroken = false;
-  setPageStage({}, { settings: { real_user_id: 'u_me' } });
-  setActivePinia(createPinia());
-  useRoomModule().setRoomInfo({ current_tab: 1 });
+  openLive({ room: { current_tab: 1 } });
 });
 afterEach(() => {
   vi.useRealTimers();

@@ -1,8 +1,7 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { setPageStage } from '@foundation/testing/page-stage';
 import { BlockedText, type ChatMessage } from '../../services/chat/records';
+import { openLive, OWN_ID } from '../../testing/open-live';
 import { rowOf } from '../chat/chat-row';
 import { useChatStore } from '../chat/chat-store';
 import { partsOfMarkup } from './markup-parts';
@@ -44,22 +43,24 @@ const giveBack = vi.fn();
 let outbox: Outbox;
 
 beforeEach(() => {
-  setPageStage({}, { settings: { real_user_id: 'u_me' } });
-  setActivePinia(createPinia());
   answers = [];
   sent = [];
   giveBack.mockClear();
-  const quorvoTim = {
-    sendFakeMsg({ content, ...message }: ChatMessage) {
-      const row = rowOf({ ...message, user_id: 'u_me', msg_content: content }, true)!;
-      useChatStore().add([row]);
+  const { services } = openLive({
+    services: {
+      quorvoTim: {
+        sendFakeMsg({ content, ...message }) {
+          const row = rowOf({ ...message, user_id: OWN_ID, msg_content: content }, true)!;
+          useChatStore().add([row]);
+        },
+        async sendNormalIm(message) {
+          sent.push(message);
+          await answers.shift()?.();
+        },
+      },
     },
-    async sendNormalIm(message: ChatMessage) {
-      sent.push(message);
-      await answers.shift()?.();
-    },
-  };
-  outbox = new Outbox({ quorvoTim, uploads: {} } as never, giveBack);
+  });
+  outbox = new Outbox(services, giveBack);
 });
 const states = () => useChatStore().rows.map(({ state }) => state);
 

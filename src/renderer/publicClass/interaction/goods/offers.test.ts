@@ -1,10 +1,9 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createPage } from '@foundation/services';
-import { enterView, refusal, setPageStage, type PageStage } from '@foundation/testing/page-stage';
+import { refusal } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
-import { publicClassIpc } from '../../bridge';
+import type { ChatMessage } from '../../services/chat/records';
+import { openLive } from '../../testing/open-live';
 import { OFFERS } from './offers';
 import { useOfferList } from './use-offer-list';
 import { useOfferSending } from './use-offer-sending';
@@ -18,24 +17,27 @@ const [goods, coupons, cards] = OFFERS.offers as [
 const rows = (from: number, count: number, more = {}) =>
   Array.from({ length: count }, (_, index) => ({ id: from + index, ...more }));
 
-let stage: PageStage;
-let isDown = false;
+let live: ReturnType<typeof openLive>;
+let isDown: boolean;
+const sendNormalIm = vi.fn<(message: ChatMessage) => Promise<void>>();
 beforeEach(() => {
   isDown = false;
-  stage = setPageStage({
-    [MARKETING]: (fields) => {
-      if (isDown) throw refusal(500, 'Busy');
-      const page = Number(fields['bizData[page]']);
-      return page === 1 ? rows(1, 6, { pageNum: 3 }) : page === 3 ? rows(13, 1, { pageNum: 3 }) : [];
+  live = openLive({
+    answers: {
+      [MARKETING]: (fields) => {
+        if (isDown) throw refusal(500, 'Busy');
+        const page = Number(fields['bizData[page]']);
+        return page === 1 ? rows(1, 6, { pageNum: 3 }) : page === 3 ? rows(13, 1, { pageNum: 3 }) : [];
+      },
+      '/_alive/client/get_goods_lists': () => rows(1, 8),
     },
-    '/_alive/client/get_goods_lists': () => rows(1, 8),
+    services: { quorvoTim: { sendNormalIm } },
   });
-  setActivePinia(createPinia());
 });
 afterEach(() => toast.closeAll());
 
 test('goods come page by page; a failed page says so, and one that has gone leads to the first', async () => {
-  const { page, items, total, failure, load } = enterView(() => useOfferList(goods));
+  const { page, items, total, failure, load } = live.enter(() => useOfferList(goods));
   await vi.waitFor(() => expect([items.value.length, total.value]).toEqual([6, 18]));
   isDown = true;
   page.value = 3;
@@ -48,19 +50,16 @@ test('goods come page by page; a failed page says so, and one that has gone lead
 });
 
 test('coupons come at once and are paged here', async () => {
-  const { page, items, total } = enterView(() => useOfferList(coupons));
+  const { page, items, total } = live.enter(() => useOfferList(coupons));
   await vi.waitFor(() => expect([items.value.length, total.value]).toEqual([6, 8]));
   page.value = 2;
   expect(items.value.map(({ id }) => id)).toEqual([7, 8]);
-  expect(stage.asked('/_alive/client/get_goods_lists')).toHaveLength(1);
+  expect(live.asked('/_alive/client/get_goods_lists')).toHaveLength(1);
 });
 
 test('one thing is sent at a time, and the teacher learns what became of it', async () => {
-  const answers = [Promise.reject(new Error('offline')), Promise.resolve()];
-  const sendNormalIm = vi.fn(() => answers.shift());
-  const services = { quorvoTim: { sendNormalIm }, sensorsLogService: { click() {} } };
-  const page = createPage({ ipc: publicClassIpc, services });
-  const { send, sending } = enterView(useOfferSending, page);
+  sendNormalIm.mockRejectedValueOnce(new Error('offline')).mockResolvedValue();
+  const { send, sending } = live.enter(useOfferSending);
   const first = send(cards, { id: 'k', name: 'Group', secret: 1 });
   await send(coupons, { id: 'c' });
   await first;

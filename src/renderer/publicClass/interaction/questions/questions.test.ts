@@ -1,12 +1,7 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
-import { beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { ref } from 'vue';
-import { createPage } from '@foundation/services';
-import { enterView, setPageStage } from '@foundation/testing/page-stage';
-import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import { publicClassIpc } from '../../bridge';
-import type { ImEvents } from '../../services/contract';
+import { openLive, type FakeIm } from '../../testing/open-live';
 import { rowOf } from '../chat/chat-row';
 import { useChatStore } from '../chat/chat-store';
 import { QuestionKinds, useQuestions, type QuestionKind } from './use-questions';
@@ -30,20 +25,13 @@ const answerTo = (id: string) =>
     created_at: undefined,
   });
 
-let im: TinyEventEmitter<ImEvents>;
-let isEnd: boolean;
+let im: FakeIm;
 
-beforeEach(() => {
-  isEnd = true;
-  const page = () => ({ questions: [question('1'), question('3')], finish: isEnd });
-  setPageStage({ '/_alive/client/get_questions': page }, { settings: { real_user_id: 'u_me' } });
-  setActivePinia(createPinia());
-  im = new TinyEventEmitter<ImEvents>();
-});
-
-async function open(kind: QuestionKind) {
-  const page = createPage({ ipc: publicClassIpc, services: { quorvoTim: im } as never });
-  const view = enterView(() => useQuestions(ref(kind)), page);
+async function open(kind: QuestionKind, finish = true) {
+  const page = () => ({ questions: [question('1'), question('3')], finish });
+  const live = openLive({ answers: { '/_alive/client/get_questions': page } });
+  im = live.im;
+  const view = live.enter(() => useQuestions(ref(kind)));
   await vi.waitFor(() => expect(view.isLoaded.value).toBe(true));
   return () => view.rows.map(({ id }) => id);
 }
@@ -55,17 +43,16 @@ test.each([
 ])('a new question and an answer in the list of %s ones', async (_name, kind, expected) => {
   const ids = await open(kind);
   const byViewer = { ...answerTo('3'), user_type: 0 };
-  im.emit('get_content_msg', [question('4'), answerTo('1'), answerTo('1'), byViewer] as never);
+  im.hear('get_content_msg', [question('4'), answerTo('1'), answerTo('1'), byViewer]);
   expect(ids()).toEqual(expected);
 });
 
 test('a message that becomes a question stands at its time; later ones wait for their page', async () => {
-  isEnd = false;
-  const ids = await open(QuestionKinds.open);
+  const ids = await open(QuestionKinds.open, false);
   useChatStore().add(['2', '5'].map((id) => rowOf(question(id, { type: 0 }), true)!));
-  for (const comment_id of ['2', '5']) im.emit('update_msg_type', { comment_id, type: 1 });
+  for (const comment_id of ['2', '5']) im.hear('update_msg_type', { comment_id, type: 1 });
   expect(ids()).toEqual(['1', '2', '3']);
-  im.emit('update_msg_type', { comment_id: '2', type: 0 });
-  im.emit('cancel_mine_msg', { user_id: 'u', comment_id: '3' });
+  im.hear('update_msg_type', { comment_id: '2', type: 0 });
+  im.hear('cancel_mine_msg', { user_id: 'u', comment_id: '3' });
   expect(ids()).toEqual(['1']);
 });

@@ -1,34 +1,26 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createPage } from '@foundation/services';
-import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
-import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import { publicClassIpc } from '../../bridge';
-import type { ImEvents } from '../../services/contract';
-import { roomService } from '../../services/room/room-service';
 import { useInteractionModule } from '../../store';
+import { openLive } from '../../testing/open-live';
 import { useSignIn } from './use-sign-in';
 
 const ENDED = '时间到，本次签到已结束';
 
-let im: TinyEventEmitter<ImEvents>;
+let live: ReturnType<typeof openLive>;
 let running: { sign_id: string; type: number; cutdown: number } | undefined;
-let isCutOff: boolean;
 let said: string[];
 
 beforeEach(() => {
   vi.useFakeTimers();
   running = undefined;
-  isCutOff = false;
   said = [];
   vi.spyOn(toast, 'warning').mockImplementation((given) => {
     said.push(typeof given === 'string' ? given : String(given.message));
     return { close() {} } as never;
   });
-  setPageStage(
-    {
+  live = openLive({
+    answers: {
       '/_signin/last': () => ({ state: running ? 1 : 0, is_signed_in: 0, sign: running }),
       '/_signin/publish': () => {
         running = { sign_id: 's', type: 30, cutdown: 30 };
@@ -36,13 +28,6 @@ beforeEach(() => {
       },
       '/_signin/finish': () => void (running = undefined),
       '/_signin/users_count': () => ({ users_count: 7 }),
-    },
-    { settings: { real_user_id: 'u_me', publicClass: '{"alive_id":"l_1","app_id":"shop"}' } },
-  );
-  setActivePinia(createPinia());
-  im = Object.assign(new TinyEventEmitter<ImEvents>(), {
-    async sendSysIm() {
-      if (isCutOff) throw new Error('No line');
     },
   });
 });
@@ -52,11 +37,7 @@ afterEach(() => {
 });
 
 async function open() {
-  const page = createPage({
-    ipc: publicClassIpc,
-    services: { room: roomService, quorvoTim: im } as never,
-  });
-  const view = enterView(useSignIn, page);
+  const view = live.enter(useSignIn);
   await vi.advanceTimersByTimeAsync(10);
   return view;
 }
@@ -81,12 +62,12 @@ test('a running sign-in goes on after a reload, and its end is told when the ser
 
 test('a sign-in of which the viewers hear nothing is none', async () => {
   const view = await open();
-  isCutOff = true;
+  live.im.isCutOff = true;
   await view.start(30);
   expect(running).toBeUndefined();
   expect(useInteractionModule().signCutDown).toBe(0);
   expect(said).toHaveLength(1);
-  isCutOff = false;
+  live.im.isCutOff = false;
   await view.start(30);
   expect(useInteractionModule().signCutDown).toBe(30);
   view.leave();

@@ -1,43 +1,31 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createPage } from '@foundation/services';
-import { enterView, refusal, setPageStage } from '@foundation/testing/page-stage';
+import { refusal } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
-import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import { publicClassIpc } from '../../bridge';
-import type { ImEvents } from '../../services/contract';
-import { roomService } from '../../services/room/room-service';
-import { useForbidListModule, useMeetingListModule, useMulTeachersModule, useRoomModule } from '../../store';
+import { useForbidListModule, useMeetingListModule, useRoomModule } from '../../store';
+import { LIVE, openLive, OWN_ID, teacher } from '../../testing/open-live';
 import { studentItems } from '../student-menu/student-items';
 import { useConnectSwitch } from './use-connect-switch';
 import { useNewestApplicant } from './use-newest-applicant';
 
-const CONNECT = '/_live_client_sever/_live_client/connect/';
-
-let im: TinyEventEmitter<ImEvents>;
+let live: ReturnType<typeof openLive>;
 let asked: string[];
 let isRefused: boolean;
 
 beforeEach(() => {
   asked = [];
   isRefused = false;
-  setPageStage(
-    {
-      [`${CONNECT}set_connect_switch`]: ({ state }) => {
+  live = openLive({
+    users: [teacher(OWN_ID)],
+    answers: {
+      [`${LIVE}connect/set_connect_switch`]: ({ state }) => {
         asked.push(String(state));
         if (isRefused) throw refusal(5, 'Not now');
         return { state };
       },
     },
-    { settings: { real_user_id: 'u_me', publicClass: '{"alive_id":"l_1","app_id":"shop"}' } },
-  );
-  setActivePinia(createPinia());
+  });
   useRoomModule().isStreaming = true;
-  useMulTeachersModule().setOnlineUsers([
-    { user_id: 'u_me', user_type: 0, role_type: 0, on_stage: 1, sort: 0 } as never,
-  ]);
-  im = Object.assign(new TinyEventEmitter<ImEvents>(), { sendNormalIm: async () => {} });
 });
 afterEach(() => {
   toast.closeAll();
@@ -45,16 +33,6 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const page = () =>
-  createPage({
-    ipc: publicClassIpc,
-    services: {
-      room: roomService,
-      quorvoTim: im,
-      quorvoErrorReport: { report() {} },
-      sensorsLogService: { click() {} },
-    } as never,
-  });
 const press = async (text: string) => {
   const find = () => [...document.querySelectorAll('button')].find((one) => one.textContent?.trim() === text);
   await vi.waitFor(() => expect(find()).toBeDefined());
@@ -63,7 +41,7 @@ const press = async (text: string) => {
 
 function openSwitch() {
   useRoomModule().openStuMeeting = true;
-  return enterView(useConnectSwitch, page());
+  return live.enter(useConnectSwitch);
 }
 
 test('two quick presses on the switch are one, and a refusal leaves it as it was', async () => {
@@ -107,22 +85,22 @@ test.each<[string, () => void, string[]]>([
   ['is muted', () => useForbidListModule().setForbid('u_li'), ['解除禁言后即可邀请学员连麦', '解除禁言']],
 ])('the menu of a student who %s', (_what, prepare, labels) => {
   prepare();
-  const items = studentItems({ id: 'u_li', name: 'Li' }, 'list', {} as never);
+  const items = studentItems({ id: 'u_li', name: 'Li' }, 'list', live.services);
   expect(items.map(({ label }) => label)).toEqual(labels);
   useMeetingListModule().updateOnStageList([]);
 });
 
 test('a new applicant is news for 8 s, and stays while the pointer is on him', () => {
   vi.useFakeTimers();
-  const { applicant, point } = enterView(useNewestApplicant, page());
-  const apply = (from_user_id: string) => im.emit('apply_connect', [{ from_user_id }] as never);
-  im.emit('apply_connect', {} as never);
+  const { applicant, point } = live.enter(useNewestApplicant);
+  const apply = (from_user_id: string) => live.im.hear('apply_connect', [{ from_user_id }]);
+  live.im.hear('apply_connect', {});
   expect(applicant.value).toBeUndefined();
   apply('a');
   vi.advanceTimersByTime(5000);
   apply('b');
   vi.advanceTimersByTime(5000);
-  im.emit('cancel_apply', { from_user_id: 'a' } as never);
+  live.im.hear('cancel_apply', { from_user_id: 'a' });
   expect(applicant.value?.from_user_id).toBe('b');
   point(true);
   vi.advanceTimersByTime(10_000);
