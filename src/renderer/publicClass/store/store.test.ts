@@ -1,9 +1,8 @@
-import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { computed } from 'vue';
-import { setPageStage } from '@foundation/testing/page-stage';
 import { MixModes, type MixMode } from '../constants/streams';
-import type { CoursewareInUse, OnlineUser } from '../records';
+import type { CoursewareInUse } from '../records';
+import { openLive, OWN_ID, teacher } from '../testing/open-live';
 import {
   useMeetingListModule,
   useMulTeachersModule,
@@ -13,12 +12,7 @@ import {
   useTimersModule,
 } from '.';
 
-beforeEach(() => {
-  setPageStage({}, { settings: { real_user_id: 'u_me' } });
-  setActivePinia(createPinia());
-});
-
-const user = (record: Partial<OnlineUser>) => ({ user_type: 0, on_stage: 0, ...record }) as OnlineUser;
+beforeEach(() => void openLive());
 
 test('each template places camera and shared stream; the size of a middle one stays for the corners', () => {
   const bar = useStatusBarModule();
@@ -50,7 +44,7 @@ test.each<[MixMode, number, string | null | undefined, MixMode, MixMode]>([
     const bar = useStatusBarModule();
     useMulTeachersModule().$patch({
       boardId: 'tic_1',
-      onlineUsers: [user({ user_id: 'u_other', user_type: 2, on_stage: 1 })],
+      onlineUsers: [teacher('u_other', { user_type: 2 })],
     });
     bar.updateMixin(mode);
     expect(bar.getUpdateTemplateParam).toMatchObject({ appendStream: stream, appendStreamId: id });
@@ -90,14 +84,14 @@ test('heat as it is shown, which never falls', () => {
 test('on stage are teachers, linked students and their streams, each counted where it belongs', () => {
   const teachers = useMulTeachersModule();
   teachers.setOnlineUsers([
-    user({ user_id: 'u_other', role_type: 0, on_stage: 1, sort: 2 }),
-    user({ user_id: 'u_me', role_type: 1, on_stage: '1', sort: 1 }),
-    user({ user_id: 'u_s1', role_type: 2, on_stage: 1, connect_state: 3, sort: 3 }),
-    user({ user_id: 'u_s2', role_type: 2, connect_type: 2 }),
-    user({ user_id: 'u_me', role_type: 1, user_type: 2, on_stage: 1 }),
+    teacher('u_other', { role_type: 0, sort: 2 }),
+    teacher(OWN_ID, { on_stage: '1', sort: 1 }),
+    teacher('u_s1', { role_type: 2, connect_state: 3, sort: 3 }),
+    teacher('u_s2', { role_type: 2, on_stage: 0, connect_type: 2 }),
+    teacher(OWN_ID, { user_type: 2 }),
   ]);
   teachers.setOnlineUsers('nonsense');
-  expect(teachers.getOnStageUserIds).toEqual(['u_me', 'u_other', 'u_s1']);
+  expect(teachers.getOnStageUserIds).toEqual([OWN_ID, 'u_other', 'u_s1']);
   expect([teachers.onStageCount, teachers.getOnSeatCount]).toEqual([2, 4]);
   expect([teachers.onStage, teachers.othersOnStage, teachers.sharingMyScreen]).toEqual([true, true, true]);
 });

@@ -108,6 +108,7 @@ export function openLive(options: LiveOptions = {}) {
     room: { ...roomService },
     quorvoTim: im,
     quorvoTrtc: av,
+    materials: Object.assign(new TinyEventEmitter(), { shown: [] }),
     heat: { count() {} },
     quorvoErrorReport: { report() {} },
     sensorsLogService: { click() {} },

@@ -1,42 +1,41 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { createPage } from '@foundation/services';
-import { enterView, setPageStage } from '@foundation/testing/page-stage';
-import { publicClassIpc } from '../../bridge';
-import { useBeautyModule, useRoomModule, useStatusBarModule } from '../../store';
+import type { RoomInfo } from '../../records';
+import { useBeautyModule, useStatusBarModule } from '../../store';
+import { openLive } from '../../testing/open-live';
 import { openDeviceTest, useDeviceTest } from './use-device-test';
 
 const device = (deviceId: string) => ({ deviceId, deviceName: deviceId && `Name of ${deviceId}` });
 const switchCamera = vi.fn();
 const report = vi.fn();
 
-function enter(camera: string) {
-  const devices = {
-    getCurrentCameraDevice: () => device(camera),
-    getCurrentMicDevice: () => device('m2'),
-    getCurrentSpeakerDevice: () => device('s2'),
-  };
-  const services = {
-    stage: { devices: { switchCamera } },
-    quorvoTrtc: { devices, setLocalRender: vi.fn() },
-    quorvoErrorReport: { report },
-  };
-  return enterView(useDeviceTest, createPage({ ipc: publicClassIpc, services }));
+beforeEach(() => void vi.clearAllMocks());
+
+function open(camera: string, room?: Partial<RoomInfo>) {
+  const live = openLive({
+    room,
+    services: {
+      stage: { devices: { switchCamera } },
+      quorvoTrtc: {
+        devices: {
+          getCurrentCameraDevice: () => device(camera),
+          getCurrentMicDevice: () => device('m2'),
+          getCurrentSpeakerDevice: () => device('s2'),
+        },
+        setLocalRender() {},
+      },
+      quorvoErrorReport: { report },
+    },
+  });
+  return { bar: useStatusBarModule(), ...live.enter(useDeviceTest) };
 }
 
-beforeEach(() => {
-  setPageStage();
-  setActivePinia(createPinia());
-  vi.clearAllMocks();
-});
-
 test('the live goes on with the devices in use at the end of the test', () => {
-  const bar = useStatusBarModule();
+  const { bar, finish } = open('c2');
   bar.updateDeviceId({ camera: 'c1', microphone: 'm1' });
   openDeviceTest();
   expect(bar.showDeviceTest).toBe(true);
-  enter('c2').finish();
+  finish();
   expect(bar.deviceIdMap).toEqual({ camera: 'c2', microphone: 'm2', speaker: 'Name of s2' });
   expect([bar.showDeviceTest, bar.defaultDeviceTestEnd]).toEqual([false, true]);
   expect(switchCamera).not.toHaveBeenCalled();
@@ -44,18 +43,17 @@ test('the live goes on with the devices in use at the end of the test', () => {
 });
 
 test('without a camera it is switched off for everybody, unless it is off already', () => {
-  const { finish } = enter('');
+  const { bar, finish } = open('');
   finish();
   expect(switchCamera.mock.calls).toEqual([[false]]);
-  useStatusBarModule().iscameraOn = false;
+  bar.iscameraOn = false;
   finish();
   expect(switchCamera).toHaveBeenCalledTimes(1);
 });
 
 test('a teacher of a round table sees himself before the others do', () => {
-  useRoomModule().setRoomInfo({ is_round_table_on: 1 });
-  const bar = useStatusBarModule();
-  enter('c2').finish();
+  const { bar, finish } = open('c2', { is_round_table_on: 1 });
+  finish();
   expect([bar.showDeviceTest, bar.defaultDeviceTestEnd]).toEqual([false, false]);
   expect(useBeautyModule().beautyDialogState).toBe(0);
 });

@@ -1,11 +1,8 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
-import { createPage } from '@foundation/services';
 import { LocalStore } from '@foundation/settings';
-import { enterView, setPageStage } from '@foundation/testing/page-stage';
-import { publicClassIpc } from '../../bridge';
-import { useBeautyModule, useRoomModule, useStatusBarModule } from '../../store';
+import { useBeautyModule, useStatusBarModule } from '../../store';
+import { openLive } from '../../testing/open-live';
 import { readCustomNotice } from './custom-notice';
 import { useEntryPrompts } from './use-entry-prompts';
 
@@ -19,15 +16,13 @@ const notice = {
 const leaveRoom = vi.fn();
 
 function enter(settings: object, answers: { notice?: unknown } = {}) {
-  setPageStage({}, { settings });
-  setActivePinia(createPinia());
-  useBeautyModule().adviceFinished = true;
-  useRoomModule().setRoomInfo({ alive_id: 'l_1' });
   const room = {
     getEmergencyUrl: async () => '' as const,
     getCustomWindow: async () => answers.notice ?? [],
   };
-  return enterView(() => useEntryPrompts(leaveRoom), createPage({ ipc: publicClassIpc, services: { room } }));
+  const live = openLive({ services: { room }, shell: { settings } });
+  useBeautyModule().adviceFinished = true;
+  return live.enter(() => useEntryPrompts(leaveRoom));
 }
 
 beforeEach(() => {

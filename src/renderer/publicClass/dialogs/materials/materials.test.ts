@@ -1,14 +1,10 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createPage } from '@foundation/services';
-import { enterView, refusal, setPageStage } from '@foundation/testing/page-stage';
+import { refusal } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
-import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import { publicClassIpc } from '../../bridge';
-import type { ChatMessage, LibraryRecord } from '../../services/chat/records';
-import type { ImEvents } from '../../services/contract';
+import type { ChatMessage } from '../../services/chat/records';
 import type { MaterialKind } from '../../services/uploads/material-kinds';
+import { openLive } from '../../testing/open-live';
 import { useMaterials, type Materials } from './use-materials';
 
 vi.mock('@foundation/ui/overlays/confirm', () => ({ isConfirmed: async () => true }));
@@ -24,29 +20,28 @@ const LISTS: Record<string, object[]> = {
   })),
 };
 
-let im: TinyEventEmitter<ImEvents>;
+let live: ReturnType<typeof openLive>;
 let sent: ChatMessage[];
 let isBroken: boolean;
 let isRefused: boolean;
 
 beforeEach(() => {
   [sent, isBroken, isRefused] = [[], false, false];
-  setPageStage(
-    {
+  live = openLive({
+    answers: {
       '/_alive/client/get_material_list': (fields) => LISTS[fields['bizData[type]']!],
       '/_alive/client/del_material_file': () => {
         if (isRefused) throw refusal(5, 'Not yours');
       },
     },
-    { settings: { real_user_id: 'u_me', publicClass: '{"alive_id":"l_1","app_id":"shop"}' } },
-  );
-  setActivePinia(createPinia());
-  im = Object.assign(new TinyEventEmitter<ImEvents>(), {
-    async sendNormalIm(message: ChatMessage) {
-      if (isBroken && sent.length === 1) throw new Error('No connection');
-      sent.push(message);
+    services: {
+      quorvoTim: {
+        async sendNormalIm(message) {
+          if (isBroken && sent.length === 1) throw new Error('No connection');
+          sent.push(message);
+        },
+      },
     },
-    sendSysIm: async () => {},
   });
 });
 afterEach(() => {
@@ -55,26 +50,13 @@ afterEach(() => {
 });
 
 async function open(kind: MaterialKind): Promise<Materials> {
-  const services = {
-    quorvoTim: im,
-    quorvoErrorReport: { report() {} },
-    sensorsLogService: { click() {} },
-    materials: Object.assign(new TinyEventEmitter(), { shown: [] }),
-  };
-  let materials!: Materials;
-  enterView(
-    () => {
-      materials = useMaterials(kind);
-      return {};
-    },
-    createPage({ ipc: publicClassIpc, services: services as never }),
-  );
+  const { materials } = live.enter(() => ({ materials: useMaterials(kind) }));
   await vi.waitFor(() => expect(materials.isKnown).toBe(true));
   return materials;
 }
 const ids = (materials: Materials) => materials.rows.map(({ id }) => id).join('');
 const tell = (action: string, fields: object) =>
-  im.emit('libraryChanged', { system_type: 2, system_action: action, ...fields } as LibraryRecord);
+  live.im.hear('libraryChanged', { system_type: 2, system_action: action, ...fields });
 
 test('the open list follows other teachers, whatever their clients send', async () => {
   const files = await open('file');

@@ -1,10 +1,8 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, expect, test, vi } from 'vitest';
-import { createPage } from '@foundation/services';
-import { enterView, refusal, setPageStage } from '@foundation/testing/page-stage';
+import { refusal } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
-import { publicClassIpc } from '../../bridge';
+import { openLive } from '../../testing/open-live';
 import type { Preview } from './previews';
 import { usePreviews } from './use-previews';
 
@@ -14,13 +12,12 @@ afterEach(() => toast.closeAll());
 
 function open(answers: Record<string, () => unknown> = {}) {
   const given = Object.entries(answers).map(([name, answer]) => [HOME + name, answer]);
-  const stage = setPageStage(Object.fromEntries(given));
-  setActivePinia(createPinia());
   const order: string[] = [];
-  const sendNormalIm = async () => void order.push('sent');
-  const services = { quorvoTim: { sendNormalIm }, sensorsLogService: { click() {} } };
-  const page = createPage({ ipc: publicClassIpc, services });
-  return { stage, order, ...enterView(() => usePreviews(() => order.push('closed')), page) };
+  const { asked, enter } = openLive({
+    answers: Object.fromEntries(given),
+    services: { quorvoTim: { sendNormalIm: async () => void order.push('sent') } },
+  });
+  return { asked, order, ...enter(() => usePreviews(() => order.push('closed'))) };
 }
 
 test.each([
@@ -28,8 +25,8 @@ test.each([
   [{ is_person_message_push: 0, live_switch_state: 1 }, '服务号'],
   [{ is_person_message_push: 0, live_switch_state: 0 }, '直播通知'],
 ])('reminders that are set up as %j', async (config, text) => {
-  const { warning, stage } = open({ get_config: () => config });
-  await vi.waitFor(() => expect(stage.asked(`${HOME}get_config`)).toHaveLength(1));
+  const { warning, asked } = open({ get_config: () => config });
+  await vi.waitFor(() => expect(asked(`${HOME}get_config`)).toHaveLength(1));
   await vi.waitFor(() => expect(warning.value).toContain(text));
   expect(warning.value === '').toBe(text === '');
 });
@@ -39,7 +36,7 @@ test('lives that could not be added stay chosen; the next try leads back to the 
   const create = () => {
     if (isDown) throw refusal(500, 'Busy');
   };
-  const { show, choose, chosen, add, source, stage } = open({ create });
+  const { show, choose, chosen, add, source, asked } = open({ create });
   show('others');
   for (const alive_id of ['l_2', 'l_3', 'l_3', 'l_2', 'l_2']) choose({ ...preview, alive_id });
   await add();
@@ -47,7 +44,7 @@ test('lives that could not be added stay chosen; the next try leads back to the 
   isDown = false;
   await add();
   expect([source.value, chosen.value.size]).toEqual(['announced', 0]);
-  expect(stage.asked(`${HOME}create`)[1]).toMatchObject({ 'buz_data[preview_ids][0]': 'l_2' });
+  expect(asked(`${HOME}create`)[1]).toMatchObject({ 'buz_data[preview_ids][0]': 'l_2' });
 });
 
 test('the dialog gives way before the message is sent', async () => {
