@@ -131,10 +131,11 @@ export class Camera {
     }
   }
 
-  private loseEffects(reason: string): void {
-    this.failedEffects = JSON.stringify(this.effects);
+  /** Whoever has chosen others meanwhile hears only if these fail, too. */
+  private loseEffects(reason: string, effects: PictureEffects): void {
+    this.failedEffects = JSON.stringify(effects);
     void this.settle();
-    this.options.onEffectsLost(reason);
+    if (this.failedEffects === JSON.stringify(this.effects)) this.options.onEffectsLost(reason);
   }
 
   private applyEffects(): void {
@@ -144,8 +145,8 @@ export class Camera {
     if (!source || !needed) this.changed = undefined;
     else if (this.changed && !this.changed.hasFailed) this.changed.setEffects(effects);
     else {
-      this.changed = this.options.processor.change(source.track, effects, (reason) =>
-        this.loseEffects(reason),
+      this.changed = this.options.processor.change(source.track, effects, (...failure) =>
+        this.loseEffects(...failure),
       );
       this.setBackground(this.background);
     }

@@ -17,6 +17,9 @@ export interface ChangedPicture extends MadePicture {
   setBackground(picture: ImageBitmap | null): void;
 }
 
+/** Hears why nothing comes any more, and of which effects. */
+type OnFailure = (reason: string, effects: PictureEffects) => void;
+
 const wholeAddress = (address: string) => new URL(address, document.baseURI).href;
 const modelFiles = (): ModelFiles => ({
   person: wholeAddress(personAddress),
@@ -28,8 +31,8 @@ const modelFiles = (): ModelFiles => ({
 /** The page's side of the picture worker, which runs only while a picture is processed. */
 export class PictureProcessor {
   private worker: Worker | undefined;
-  /** What to do when a picture fails, by its id. */
-  private readonly running = new Map<number, (reason: string) => void>();
+  /** What to do when a picture fails, by its id. The worker may not have come to name the effects. */
+  private readonly running = new Map<number, (reason: string, effects?: PictureEffects) => void>();
   private lastId = 0;
 
   draw(order: DrawOrder): MadePicture {
@@ -41,15 +44,12 @@ export class PictureProcessor {
     return { track, stop: () => this.end(id, track) };
   }
 
-  change(
-    source: MediaStreamTrack,
-    effects: PictureEffects,
-    onFailure: (reason: string) => void,
-  ): ChangedPicture {
+  change(source: MediaStreamTrack, effects: PictureEffects, onFailure: OnFailure): ChangedPicture {
     let hasFailed = false;
-    const id = this.begin((reason) => {
+    let latest = effects;
+    const id = this.begin((reason, drawn = latest) => {
       hasFailed = true;
-      onFailure(reason);
+      onFailure(reason, drawn);
     });
     const track = new MediaStreamTrackGenerator({ kind: 'video' });
     track.contentHint = source.contentHint;
@@ -63,13 +63,13 @@ export class PictureProcessor {
       get hasFailed() {
         return hasFailed;
       },
-      setEffects: (next) => this.send({ do: 'effects', id, effects: next }),
+      setEffects: (next) => this.send({ do: 'effects', id, effects: (latest = next) }),
       setBackground: (picture) => this.send({ do: 'background', id, picture }, picture ? [picture] : []),
       stop: () => this.end(id, track),
     };
   }
 
-  private begin(onFailure: (reason: string) => void = () => {}): number {
+  private begin(onFailure: (reason: string, effects?: PictureEffects) => void = () => {}): number {
     const id = ++this.lastId;
     this.running.set(id, onFailure);
     return id;
@@ -87,16 +87,17 @@ export class PictureProcessor {
     this.worker = undefined;
   }
 
-  private fail(id: number, reason: string): void {
+  private fail(id: number, reason: string, effects?: PictureEffects): void {
     const onFailure = this.running.get(id);
     this.running.delete(id);
     if (this.running.size === 0) this.endWorker();
-    onFailure?.(reason);
+    onFailure?.(reason, effects);
   }
 
   private createWorker(): Worker {
     const worker = new PictureWorker();
-    worker.onmessage = ({ data }: MessageEvent<PictureFailure>) => this.fail(data.failed, data.reason);
+    worker.onmessage = ({ data: { failed, reason, effects } }: MessageEvent<PictureFailure>) =>
+      this.fail(failed, reason, effects);
     // It could not be loaded, or has lost its way: the next picture gets another one.
     worker.onerror = ({ message }) => {
       this.endWorker();

@@ -43,13 +43,14 @@ function change({ id, readable, writable, effects, files }: Extract<PictureOrder
   const writer = new FrameWriter();
   const task: Task = { effects, painter, stop: () => stopped.abort() };
   const stopped = new AbortController();
+  let current = effects;
   let masks: Promise<PersonMask> | undefined;
   let shaper: Promise<FaceShaper> | undefined;
   tasks.set(id, task);
 
   const changed = new TransformStream<VideoFrame, VideoFrame>({
     async transform(frame, controller) {
-      const current = task.effects ?? effects;
+      current = task.effects ?? effects;
       const pixels = await reader.read(frame, current.mirrored);
       const { timestamp } = frame;
       // The camera has few frames to lend.
@@ -70,8 +71,8 @@ function change({ id, readable, writable, effects, files }: Extract<PictureOrder
     .pipeThrough(changed, { signal: stopped.signal })
     .pipeTo(writable)
     .catch((error) => {
-      if (!stopped.signal.aborted)
-        self.postMessage({ failed: id, reason: String(error) } satisfies PictureFailure);
+      const failure = { failed: id, reason: String(error), effects: current } satisfies PictureFailure;
+      if (!stopped.signal.aborted) self.postMessage(failure);
     })
     .finally(() => tasks.delete(id));
 }

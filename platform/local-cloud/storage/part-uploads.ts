@@ -1,46 +1,70 @@
 import { createReadStream } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { Readable } from 'node:stream';
+import { HOUR } from '../world/clock';
 import { newToken } from '../world/world';
 import { openObjects, type Objects } from './objects';
+
+/** Nobody goes on with an upload after such a pause: its parts are deleted. */
+const LONGEST_PAUSE_MS = HOUR;
+
+interface Upload {
+  parts: Set<number>;
+  clock?: ReturnType<typeof setTimeout>;
+}
 
 /** Files that arrive in parts, as the SDKs of other clouds send large ones. Begun ones end with the server. */
 export function openPartUploads(folder: string, objects: Objects) {
   const parts = openObjects(folder);
-  const uploads = new Map<string, Set<number>>();
+  const uploads = new Map<string, Upload>();
   /** Whoever misses the answer completes an upload again. */
   const completed = new Set<string>();
   const emptied = rm(folder, { recursive: true, force: true });
   // A failure is reported by the first part, which awaits `emptied`.
   emptied.catch(() => {});
-  const nameOf = (id: string, number: number) => `${id}/${number}`;
+
+  const filesOf = (id: string, numbers: Iterable<number>) =>
+    [...numbers].sort((one, other) => one - other).map((number) => parts.path(`${id}/${number}`));
+
+  async function end(id: string): Promise<void> {
+    const upload = uploads.get(id);
+    uploads.delete(id);
+    clearTimeout(upload?.clock);
+    await Promise.all(filesOf(id, upload?.parts ?? []).map((file) => rm(file, { force: true })));
+  }
+
+  /** Undefined for an upload that nobody has begun. */
+  function find(id: string): Upload | undefined {
+    const upload = uploads.get(id);
+    if (!upload) return undefined;
+    clearTimeout(upload.clock);
+    upload.clock = setTimeout(() => void end(id).catch(() => {}), LONGEST_PAUSE_MS).unref();
+    return upload;
+  }
 
   return {
     begin(): string {
       const id = newToken();
-      uploads.set(id, new Set());
+      uploads.set(id, { parts: new Set() });
+      find(id);
       return id;
     },
     /** False for an upload that nobody has begun. */
     async store(id: string, number: number, content: Readable): Promise<boolean> {
       await emptied;
-      const numbers = uploads.get(id);
-      if (numbers) await parts.store(nameOf(id, number), content);
-      return Boolean(numbers?.add(number));
+      const upload = find(id);
+      if (upload) await parts.store(`${id}/${number}`, content);
+      return Boolean(upload?.parts.add(number));
     },
     async complete(id: string, key: string): Promise<boolean> {
-      const numbers = uploads.get(id);
-      if (!numbers) return completed.has(id);
-      const files = [...numbers]
-        .sort((one, other) => one - other)
-        .map((number) => parts.path(nameOf(id, number)));
+      const upload = find(id);
+      if (!upload) return completed.has(id);
       const content = async function* () {
-        for (const file of files) yield* createReadStream(file);
+        for (const file of filesOf(id, upload.parts)) yield* createReadStream(file);
       };
       await objects.store(key, Readable.from(content()));
-      uploads.delete(id);
       completed.add(id);
-      await Promise.all(files.map((file) => rm(file, { force: true })));
+      await end(id);
       return true;
     },
   };

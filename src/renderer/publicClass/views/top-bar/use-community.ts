@@ -1,7 +1,6 @@
 import { computed, onScopeDispose, ref } from 'vue';
 import { t, type TextKey } from '@foundation/language';
-import { toast } from '@foundation/ui';
-import { latestOnly } from '@foundation/utilities/latest-only';
+import { toast, useLoad } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import type { Community } from '../../services/api';
 
@@ -29,33 +28,33 @@ async function withRetries<Answer>(request: () => Promise<Answer>): Promise<Answ
 
 /** The space of the shop that goes with this live; it can change while the live runs. */
 export function useCommunity() {
-  const { services, ipc } = usePublicClass();
-  const { room, quorvoTim } = services;
+  const { room, quorvoTim } = usePublicClass().services;
   const community = ref<Community>();
   /** "" while it loads. */
   const link = ref('');
-  const begin = latestOnly();
 
-  async function load(): Promise<void> {
-    const isLatest = begin();
-    link.value = '';
-    try {
-      const found = await withRetries(() => room.getQuorvoCircleData());
-      if (!isLatest()) return;
-      community.value = found;
-      const id = found.community_item?.community_id;
-      if (!Number(found.is_bind_community) || !id) return;
-      const { jumpUrl } = await withRetries(() => room.getQuorvoCircleUrl(id));
-      if (isLatest()) link.value = jumpUrl;
-    } catch (error) {
-      ipc.consoleLog(error, 'warn');
-    }
-  }
-  void load();
+  const way = useLoad(
+    async () => {
+      const { is_bind_community, community_item } = community.value!;
+      const id = Number(is_bind_community) && community_item?.community_id;
+      return id ? withRetries(() => room.getQuorvoCircleUrl(id)) : undefined;
+    },
+    (answer) => (link.value = answer?.jumpUrl ?? ''),
+  );
+  const record = useLoad(
+    () => withRetries(() => room.getQuorvoCircleData()),
+    (answer) => {
+      community.value = answer;
+      link.value = '';
+      void way.load();
+    },
+  );
+  void record.load();
   onScopeDispose(
     quorvoTim.on('change_quorvo_circle', () => {
       toast.info(t('l_quorvoCircleChangeCircle'));
-      void load();
+      link.value = '';
+      void record.load();
     }),
   );
 
@@ -63,5 +62,12 @@ export function useCommunity() {
     const name = community.value?.community_item?.tag_name ?? '';
     return Object.hasOwn(TAGS, name) ? t(TAGS[name]!) : name;
   });
-  return { isBound: computed(() => Boolean(Number(community.value?.is_bind_community))), tag, link };
+  return {
+    isBound: computed(() => Boolean(Number(community.value?.is_bind_community))),
+    tag,
+    link,
+    failure: computed(() => record.failure.value || way.failure.value),
+    isLoading: computed(() => record.isLoading.value || way.isLoading.value),
+    load: record.load,
+  };
 }

@@ -1,0 +1,33 @@
+import { mkdtemp, readdir, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { Readable } from 'node:stream';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { HOUR } from '../world/clock';
+import { openObjects } from './objects';
+import { openPartUploads } from './part-uploads';
+
+let folder: string;
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'parts-'));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  await rm(folder, { recursive: true });
+});
+
+test('the parts of an upload that nobody goes on with are deleted after a time', async () => {
+  const uploads = openPartUploads(join(folder, 'parts'), openObjects(join(folder, 'whole')));
+  const id = uploads.begin();
+  const send = (number: number) => uploads.store(id, number, Readable.from(['film']));
+  const kept = () => readdir(join(folder, 'parts'));
+  await send(1);
+  vi.advanceTimersByTime(0.9 * HOUR);
+  await send(2);
+  vi.advanceTimersByTime(0.9 * HOUR);
+  expect(await kept()).toHaveLength(2);
+  vi.advanceTimersByTime(0.2 * HOUR);
+  await vi.waitFor(async () => expect(await kept()).toEqual([]));
+  expect(await send(3)).toBe(false);
+});

@@ -1,0 +1,36 @@
+// @vitest-environment happy-dom
+import { createPinia, setActivePinia } from 'pinia';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createPage } from '@foundation/services';
+import { enterView, refusal, setPageStage } from '@foundation/testing/page-stage';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { publicClassIpc } from '../../bridge';
+import { roomService } from '../../services/room/room-service';
+import { useCommunity } from './use-community';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+test('a way into the community that can’t be had is told, and can be asked for again', async () => {
+  let isDown = true;
+  setPageStage({
+    '/_alive/client/community/get_alive_community_info': () => ({
+      is_bind_community: 1,
+      community_item: { community_id: 'c_1' },
+    }),
+    '/_alive/client/alive_jump_community'() {
+      if (isDown) throw refusal(5, 'Not now');
+      return { jumpUrl: 'https://shop.test/c_1' };
+    },
+  });
+  setActivePinia(createPinia());
+  const services = { room: roomService, quorvoTim: new TinyEventEmitter() };
+  const view = enterView(useCommunity, createPage({ ipc: publicClassIpc, services }));
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([view.isBound.value, view.failure.value, view.link.value]).toEqual([true, 'Not now', '']);
+  isDown = false;
+  void view.load();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([view.failure.value, view.link.value]).toEqual(['', 'https://shop.test/c_1']);
+  view.leave();
+});
