@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { lineOf, readRecord } from './lines';
+import { lineOf, readRecord, withKept, type TalkLine } from './lines';
 
 const said = { comment_id: 'a', content_type: 0, wx_nickname: 'Anna', user_type: 0, is_show: 1 };
 const photo = [
@@ -31,4 +31,15 @@ test('a broken picture or a script in its address gives no picture', () => {
   expect(
     lineOf({ ...message, msg_content: [photo[0]!, { DownUrl: 'javascript:alert(1)' }] })?.picture,
   ).toBeUndefined();
+});
+
+test.each([
+  ['that came in meanwhile stay behind', 'abcd', 'bc', '', 'abcd'],
+  ['that were taken back go', 'abcd', 'bd', 'abc', 'abd'],
+  ['from before a long break stay in front', 'abx', 'mno', 'ab', 'abmnox'],
+  ['of a viewer who has just entered follow', 'x', 'mno', '', 'mnox'],
+])('lines %s', (_which, lines, kept, heard, expected) => {
+  const linesOf = (ids: string) => [...ids].map((id) => ({ id }) as TalkLine);
+  const merged = withKept(linesOf(lines), linesOf(kept), new Set(heard), true);
+  expect(merged.map(({ id }) => id).join('')).toBe(expected);
 });

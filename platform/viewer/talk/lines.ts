@@ -18,6 +18,8 @@ export interface Line {
   quote?: { name: string; text: string };
 }
 
+export type TalkLine = Line & { state?: 'sending' | 'failed' };
+
 const WRITTEN_KINDS: readonly number[] = [ChatKind.text, ChatKind.tip, ChatKind.position];
 
 const asText = (value: unknown) => (typeof value === 'string' ? value : '');
@@ -75,4 +77,21 @@ export function readRecord(text: string): Record<string, any> {
     }
   }
   return {};
+}
+
+/**
+ * The newest kept lines among those that stand here; what came in meanwhile stays behind them. `heard` before a
+ * break: only this can have been taken back since, and more may have been missed than is kept here.
+ */
+export function withKept(
+  lines: readonly TalkLine[],
+  kept: readonly TalkLine[],
+  heard: ReadonlySet<string>,
+  isComplete: boolean,
+): TalkLine[] {
+  const ids = new Set(kept.map(({ id }) => id));
+  const known = lines.findIndex(({ id }) => ids.has(id));
+  const start = known >= 0 ? known : lines.findLastIndex(({ id }) => heard.has(id)) + 1;
+  const isGone = ({ id, state }: TalkLine) => ids.has(id) || (isComplete && heard.has(id) && !state);
+  return [...lines.slice(0, start), ...kept, ...lines.slice(start).filter((line) => !isGone(line))];
 }

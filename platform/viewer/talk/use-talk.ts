@@ -10,7 +10,7 @@ import {
 import { createImClient, type ImMessage } from '@platform/im';
 import type { LiveConnection } from '../live-connection';
 import { VIEWER_PICTURES_PATH, VIEWER_TOKEN_HEADER, type KeptRecord, type ViewerEntry } from '../wire';
-import { lineOf, readRecord, type Line } from './lines';
+import { lineOf, readRecord, withKept, type TalkLine } from './lines';
 
 const MOST_LINES = 300;
 const LOGIN_RETRY_MS = 3000;
@@ -18,8 +18,6 @@ const LOGIN_RETRY_MS = 3000;
 const SECOND_LOOK_MS = 3000;
 /** Teachers have a second road for their words: what took only that one is found in what was kept. */
 const NEXT_LOOK_MS = 15_000;
-
-export type TalkLine = Line & { state?: 'sending' | 'failed' };
 
 const newId = () => crypto.randomUUID().replaceAll('-', '');
 
@@ -42,17 +40,11 @@ export function useTalk({ ask }: LiveConnection, { account, viewer, token }: Vie
   /** A history that is on its way may still have these. */
   const takenBack = new Set<string>();
 
-  /** Kept records in their order; what came in meanwhile stays behind them. */
   async function readHistory(isComplete = false): Promise<void> {
     const records = (await ask('history').catch(() => undefined)) as KeptRecord[] | undefined;
     if (!records) return;
     const kept = records.flatMap((record) => lineOf(record) ?? []).filter(({ id }) => !takenBack.has(id));
-    const ids = new Set(kept.map(({ id }) => id));
-    const first = lines.value.findIndex(({ id }) => ids.has(id));
-    const earlier = first > 0 ? lines.value.slice(0, first) : [];
-    const isGone = ({ id, state }: TalkLine) => ids.has(id) || (isComplete && heard.has(id) && !state);
-    const newer = lines.value.slice(earlier.length).filter((line) => !isGone(line));
-    lines.value = [...earlier, ...kept, ...newer];
+    lines.value = withKept(lines.value, kept, heard, isComplete);
   }
 
   function remove({ comment_id = '' }: { comment_id?: string }): void {

@@ -164,6 +164,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     useStatusBarModule().singleTick = true;
     const { inClass } = usePublicClassStore();
     void this.quorvoTim.logout();
+    this.quorvoTrtc.exitRoom();
     if (isHolding) {
       await Promise.allSettled([this.room.deActiveCourseware(), this.room.deActiveUsingWhiteboard()]);
     }

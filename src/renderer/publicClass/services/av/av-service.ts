@@ -46,6 +46,7 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
   private entry: (() => void) | undefined;
   private entryTimer: ReturnType<typeof setTimeout> | undefined;
   private failedEntries = 0;
+  private hasLeft = false;
 
   constructor(readonly rtcCloud: AvEngine) {
     super();
@@ -143,19 +144,22 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
     this.entryTimer = setTimeout(() => this.entry?.(), pause);
   }
 
+  /** For good: whatever the page still shows, camera and microphone stay off. */
   exitRoom(): void {
-    if (!this.entry) return;
-    this.entry = undefined;
+    this.hasLeft = true;
     clearTimeout(this.entryTimer);
     this.screen.stop();
     this.stopLocalPreview();
     this.stopLocalAudio();
-    this.rtcCloud.exitRoom();
+    if (this.entry) this.rtcCloud.exitRoom();
+    else this.emit('on-exit-room', 0);
+    this.entry = undefined;
   }
 
   /* Pictures */
 
   startLocalPreview(view: HTMLElement | null): void {
+    if (this.hasLeft) return;
     this.rtcCloud.startLocalPreview(view);
     this.devices.applyMirror();
   }
@@ -201,6 +205,7 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
 
   /** At the quality for music the sound is left as it is; only the echo is always taken out. */
   private startLocalAudio(): void {
+    if (this.hasLeft) return;
     const stored = LocalStore.getData('musicQualityLocal', 'musicQuality');
     const quality =
       Number(stored.musicQualityLocal || stored.musicQuality) || AudioQuality.TRTCAudioQualityDefault;

@@ -53,6 +53,18 @@ test('a teacher is heard once he is on stage, with his microphone on, also besid
   expect(volume()).toBe(100);
 });
 
+test('whoever has left is neither seen nor heard, whatever his window still shows', async () => {
+  service.exitRoom();
+  service.startLocalPreview(document.createElement('div'));
+  useMulTeachersModule().setOnlineUsers([teacher(OWN_ID)]);
+  await nextTick();
+  expect([calls.stopLocalPreview?.length, calls.startLocalPreview, calls.startLocalAudio]).toEqual([
+    1,
+    undefined,
+    undefined,
+  ]);
+});
+
 test('at a round table the host is always heard, others while their microphone is on', async () => {
   useRoomModule().setRoomInfo({ is_round_table_on: 1, round_table_main_user_id: 'u_host' });
   useMulTeachersModule().setOnlineUsers([
