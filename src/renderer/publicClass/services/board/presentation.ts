@@ -6,6 +6,7 @@ import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
 import { isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
+import { atMost } from '@foundation/utilities/at-most';
 import { publicClassIpc } from '../../bridge';
 import type { MixMode } from '../../constants/streams';
 import type { CoursewareInUse } from '../../records';
@@ -46,7 +47,8 @@ interface Neighbours {
 /** What this teacher shows to the viewers beside the camera: a whiteboard, or a page of courseware. */
 export class LivePresentation implements PresentationService {
   private readonly lists = new InStep(() => this.load());
-  private before: Promise<unknown> = Promise.resolve();
+  /** Commands about what is shown run one after another: an older one must not undo a newer. */
+  private readonly inTurn = atMost(1);
   private isRecordWanted = false;
   private turning: ReturnType<typeof setTimeout> | undefined;
   private lastNotice = 0;
@@ -63,13 +65,6 @@ export class LivePresentation implements PresentationService {
       () => [board.shown.fileId, board.shown.index],
       () => this.record(),
     );
-  }
-
-  /** Commands about what is shown run one after another: an older one must not undo a newer. */
-  private inTurn<Result>(task: () => Promise<Result>): Promise<Result> {
-    const result = this.before.then(task);
-    this.before = result.catch(() => {});
-    return result;
   }
 
   /** Loads what is shown, and by whom. */
