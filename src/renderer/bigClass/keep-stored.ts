@@ -37,3 +37,32 @@ export async function keepStored(
   } while (isWanted());
   return false;
 }
+
+/**
+ * The same for a tool's orders, one after another: the server ends with what the room heard last, and only the latest
+ * is tried again.
+ */
+export class StoredInTurn {
+  private latest = 0;
+  private waiting = 0;
+  private end: Promise<unknown> = Promise.resolve();
+
+  /** An older order may still reach the server. */
+  get isUnderWay(): boolean {
+    return this.waiting > 0;
+  }
+
+  keep(store: () => Promise<unknown>, repeat: () => void): void {
+    const order = ++this.latest;
+    const isWanted = () => order === this.latest;
+    this.waiting += 1;
+    this.end = this.end
+      .then(() => keepStored(store, { isWanted, repeat }))
+      .finally(() => (this.waiting -= 1));
+  }
+
+  /** Somebody else has ordered, and his client stores it. */
+  overtake(): void {
+    this.latest += 1;
+  }
+}

@@ -1,7 +1,7 @@
 import { onScopeDispose } from 'vue';
 import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
 import { useToolsModule } from '@classroom/store';
-import { keepStored } from '../../keep-stored';
+import { StoredInTurn } from '../../keep-stored';
 import { useClassroom } from '../../page';
 import type { CustomMessage } from '../../services/messages/records';
 
@@ -16,16 +16,16 @@ type RankListMessage = CustomMessage<typeof Kinds.RANK_LIST_MSG>;
 export function useStoredRankList() {
   const { quorvoMsg, ToolService } = useClassroom().services;
   const tools = useToolsModule();
+  const orders = new StoredInTurn();
   /** By the latest order, whoever gave it. */
-  let isOpen = false;
-  let isStoring = false;
-  let isGone = false;
+  let latest: 'open' | 'close' = 'close';
+  let token: string | undefined;
   let repeatedId: string | undefined;
-  onScopeDispose(() => (isGone = true));
+  onScopeDispose(() => orders.overtake());
 
-  async function store(isShown: boolean, token: string | undefined): Promise<void> {
+  async function store(action: 'open' | 'close'): Promise<void> {
     let value = '';
-    if (isShown) value = (await ToolService.addTool(Tools.RANK_LIST, 0, token)).unique_key;
+    if (action === 'open') value = (await ToolService.addTool(Tools.RANK_LIST, 0, token)).unique_key;
     else {
       const key = tools.getToolUniquekey(Tools.RANK_LIST);
       await ToolService.updateToolState(Tools.RANK_LIST, CLOSED, key, 0, 0, token);
@@ -33,32 +33,29 @@ export function useStoredRankList() {
     tools.commit('setToolUniqueKey', { key: Tools.RANK_LIST, value });
   }
 
-  function tellAgain(): void {
-    const action = isOpen ? 'open' : 'close';
-    const data = { action, user: tools.getToolUsedKey(Tools.RANK_LIST) } as const;
-    repeatedId = quorvoMsg.sentCustomMsg({ type: Kinds.RANK_LIST_MSG, data })?.id;
+  function keep(action: 'open' | 'close'): void {
+    latest = action;
+    orders.keep(
+      () => store(action),
+      () => {
+        const data = { action, user: tools.getToolUsedKey(Tools.RANK_LIST) };
+        repeatedId = quorvoMsg.sentCustomMsg({ type: Kinds.RANK_LIST_MSG, data })?.id;
+      },
+    );
   }
 
   onScopeDispose(
-    quorvoMsg.on(`getCustomMsg-${Kinds.RANK_LIST_MSG}`, ({ data }) => (isOpen = data.action === 'open')),
+    quorvoMsg.on(`getCustomMsg-${Kinds.RANK_LIST_MSG}`, ({ data: { action } }) => {
+      // The own order could reach the server after this one.
+      if (action !== latest && orders.isUnderWay) keep(action);
+      latest = action;
+    }),
   );
 
   /** After an own order has gone out. */
-  return async function storeRankList({ id, data }: RankListMessage): Promise<void> {
+  return function storeRankList({ id, data }: RankListMessage): void {
     if (id === repeatedId) return;
-    isOpen = data.action === 'open';
-    if (isStoring) return;
-    isStoring = true;
-    let stored: boolean | undefined;
-    let isReached = true;
-    while (isReached && !isGone && stored !== isOpen) {
-      const isShown = isOpen;
-      const isWanted = () => !isGone && isOpen === isShown;
-      isReached = await keepStored(() => store(isShown, data.token), { isWanted, repeat: tellAgain });
-      // A newer order has come: it is stored next.
-      if (!isReached && isOpen !== isShown) isReached = true;
-      else stored = isShown;
-    }
-    isStoring = false;
+    token = data.token;
+    keep(data.action);
   };
 }

@@ -82,7 +82,7 @@ export function useToolMessages(): void {
       const { action } = message.data;
       tools.commit('setRankListShow', action === 'open');
       if (action === 'close') sendCloseToolMessage(Tools.RANK_LIST);
-      void storeRankList(message);
+      storeRankList(message);
     }),
     quorvoMsg.on(`sendCustomFail-${Kinds.RANK_LIST_MSG}`, ({ data }) =>
       ipc.consoleLog(`The rank list could not be told: ${data.action}`, 'warn'),

@@ -1,0 +1,58 @@
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { TimerActions, type LessonTimer } from '@classroom/lesson';
+import { StoredInTurn } from '../../keep-stored';
+import { useClassroom } from '../../page';
+import { repeatToRoom } from '../../services/messages/tell-room';
+import type { CountdownAction } from './use-shown-timer';
+
+const SERVER_ACTIONS: Record<CountdownAction, (typeof TimerActions)[keyof typeof TimerActions]> = {
+  start: TimerActions.START,
+  pause: TimerActions.PAUSE,
+  resume: TimerActions.RESUME,
+  reset: TimerActions.RESET,
+  restart: TimerActions.RESET,
+  stop: TimerActions.STOP,
+};
+
+/** The class counts on without the server; this brings the timer there, so that whoever enters later sees its time. */
+export function useStoredTimer() {
+  const { services } = useClassroom();
+  const { courseManage, user } = services;
+  const orders = new StoredInTurn();
+  let timerId: number | string = 0;
+
+  function follow(timer: LessonTimer | []): void {
+    if ('timer_id' in timer) timerId = timer.timer_id;
+  }
+
+  async function report(actionType: CountdownAction, second: number, token: string): Promise<void> {
+    // Another teacher may have started it.
+    if (actionType !== 'start') follow(await courseManage.getTimer().catch(() => []));
+    const answer = await courseManage.operateTimer(timerId, SERVER_ACTIONS[actionType], second, token);
+    timerId = answer?.timer_id ?? timerId;
+  }
+
+  return {
+    keep(actionType: CountdownAction, second: number, token: string): void {
+      const toldAt = Date.now();
+      const isCounting = actionType === 'start' || actionType === 'resume';
+      const passed = () => (isCounting ? Math.floor((Date.now() - toldAt) / 1000) : 0);
+      const left = () => Math.max(0, second - passed());
+      const repeat = () => {
+        // Another "start" would change the time that a reset goes back to.
+        const repeated: CountdownAction = actionType === 'start' ? 'resume' : actionType;
+        const data = {
+          second: left(),
+          actionType: repeated,
+          user: user.getUserInfo('user_id').user_id ?? '',
+        };
+        void repeatToRoom(services, { type: Kinds.COUNTDOWN_MSG, data });
+      };
+      orders.keep(() => report(actionType, left(), token), repeat);
+    },
+    /** Another member has ordered otherwise. */
+    overtake: () => orders.overtake(),
+    /** The server tells which timer it has. */
+    follow,
+  };
+}
