@@ -8,6 +8,7 @@ import {
   useRootStore,
   type UserListAnswer,
 } from '@classroom/store';
+import { onePerClass } from '../one-per-class';
 import { repeatToRoom } from '../services/messages/tell-room';
 import type { ServicesRoot } from '../services/services-root';
 import { EVERYBODY, ORDERED_FIELDS, RoomWords, type OrderedField, type Word } from './room-words';
@@ -212,10 +213,4 @@ function messageOf(field: OrderedField, userInfo: MemberRecord, list: UserListAn
 const withFlag = ({ type, data }: ClassMessage, flag: Flag): ClassMessage =>
   ({ type, data: { ...data, flag, ...('all' in data && { all: !flag }) } }) as ClassMessage;
 
-const agreements = new WeakMap<object, Agreement>();
-/** One for each class. */
-export function agreementOf(services: Services): Agreement {
-  const own = agreements.get(services.courseManage) ?? new Agreement(services);
-  agreements.set(services.courseManage, own);
-  return own;
-}
+export const agreementOf = onePerClass((services: Services) => new Agreement(services));

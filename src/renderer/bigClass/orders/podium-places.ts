@@ -14,15 +14,9 @@ import { carryOut, failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui/toast/toast';
 import { tellRoom } from '../services/messages/tell-room';
+import { tellSilence } from '../tell-silence';
 import { agreementOf } from './agreement';
-import {
-  isMember,
-  podiumRoleOf,
-  tellSilence,
-  turnsOf,
-  type Member,
-  type PodiumServices,
-} from './podium-services';
+import { isMember, podiumRoleOf, turnsOf, type Member, type PodiumServices } from './podium-services';
 import { podiumText } from './texts';
 
 /** A member goes onto the podium (1) or off it (0). */

@@ -4,6 +4,7 @@ import { findMember } from '@classroom/store/members';
 import { failureText } from '@foundation/http';
 import { t, type TextKey } from '@foundation/language';
 import { toast } from '@foundation/ui';
+import { onePerClass } from '../one-per-class';
 import { useClassroom } from '../page';
 import type { ServicesRoot } from '../services/services-root';
 
@@ -70,13 +71,7 @@ function closeNotice(closerId: string, toolType: ToolKind): string {
   return `${closer} ${action} ${NAMES[toolType] ? t(NAMES[toolType]) : ''}`.trim();
 }
 
-const closings = new WeakMap<ServicesRoot, ToolClosing>();
-
-/** One for the page: each closed tool is told of once, however many tools are open. */
-export function toolClosing(services: ServicesRoot): ToolClosing {
-  const closing = closings.get(services) ?? new ToolClosing(services);
-  closings.set(services, closing);
-  return closing;
-}
+/** Each closed tool is told of once, however many tools are open. */
+const toolClosing = onePerClass((services: ServicesRoot) => new ToolClosing(services));
 
 export const useToolClose = () => toolClosing(useClassroom().services);

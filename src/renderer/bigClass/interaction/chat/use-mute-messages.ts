@@ -15,7 +15,7 @@ import { toast } from '@foundation/ui';
 import { latestOnly } from '@foundation/utilities/latest-only';
 import { agreementOf } from '../../orders/agreement';
 import { EVERYBODY } from '../../orders/room-words';
-import { tellSilence } from '../../orders/podium-services';
+import { tellSilence } from '../../tell-silence';
 import { storeOrders } from '../../orders/stored-orders';
 import { useClassroom } from '../../page';
 import { tellRoom } from '../../services/messages/tell-room';

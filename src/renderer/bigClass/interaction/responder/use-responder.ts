@@ -10,7 +10,7 @@ import { useOperateAuthModule, useToolsModule, useUsersModule } from '@classroom
 import { findMember } from '@classroom/store/members';
 import { carryOut, failureText } from '@foundation/http';
 import { toast } from '@foundation/ui';
-import { tellSilence } from '../../orders/podium-services';
+import { tellSilence } from '../../tell-silence';
 import { useClassroom } from '../../page';
 import { useToolClose } from '../../tool-window/tool-closing';
 import { interactionText } from '../texts';

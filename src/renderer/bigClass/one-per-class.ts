@@ -1,0 +1,14 @@
+/**
+ * What all parts of the page share in a class, made when it is first asked for:
+ * `export const turnsOf = onePerClass(() => new Turns());`
+ */
+export function onePerClass<Services extends { courseManage: object }, One>(
+  create: (services: Services) => One,
+): (services: Services) => One {
+  const made = new WeakMap<object, One>();
+  return (services) => {
+    const one = made.get(services.courseManage) ?? create(services);
+    made.set(services.courseManage, one);
+    return one;
+  };
+}
