@@ -40,15 +40,15 @@ const bench: Bench = async () => {
     await host.context().close();
 
     const members: Page[] = [];
-    for (let seat = 0; seat < FULL_ROOM; seat++) {
-      members.push(await enter(2, `lu_member${seat}`, seat < SPEAKERS ? 100 : 0));
+    for (let member = 0; member < FULL_ROOM; member++) {
+      members.push(await enter(2, `lu_member${member}`, member < SPEAKERS ? 100 : 0));
     }
     await wait(SETTLING_MS);
     const before = await Promise.all(members.map((page) => page.evaluate(countPictures)));
     const cost = await costOfEachMember(room.pages.browser);
     const after = await Promise.all(members.map((page) => page.evaluate(countPictures)));
     const rates = after.map(
-      (count, seat) => (count - before[seat]!) / (FULL_ROOM - 1) / (MEASURED_MS / 1000),
+      (count, member) => (count - before[member]!) / (FULL_ROOM - 1) / (MEASURED_MS / 1000),
     );
     return [
       { what: 'first remote picture after joining', figure: median(firstPictures), unit: 'ms' },

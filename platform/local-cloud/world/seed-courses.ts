@@ -9,7 +9,7 @@ export interface Timetable {
   clock: string;
   minutes: number;
   titles: string[];
-  seats: 0 | 1 | 2 | 3 | 4;
+  places: 0 | 1 | 2 | 3 | 4;
   /** Roles of the first teacher; others fill the rest. */
   roles: RoleCode[];
 }
@@ -65,7 +65,7 @@ export const DEMO_COURSES: CourseRow[] = [
       every: 3,
       clock: '19:00',
       minutes: 90,
-      seats: 2,
+      places: 2,
       roles: [0],
       titles: [
         '描述运动的三个量',
@@ -97,7 +97,7 @@ export const DEMO_COURSES: CourseRow[] = [
       every: 4,
       clock: '20:00',
       minutes: 60,
-      seats: 3,
+      places: 3,
       roles: [0],
       titles: [
         '石猴出世与大闹天宫',
@@ -122,7 +122,7 @@ export const DEMO_COURSES: CourseRow[] = [
       every: 7,
       clock: '10:00',
       minutes: 75,
-      seats: 1,
+      places: 1,
       roles: [0, 1],
       titles: ['让小猫动起来', '会计分的接球游戏', '第一行 Python', '猜数字与 while 循环', '画一片雪花'],
     },
@@ -138,7 +138,7 @@ export const DEMO_COURSES: CourseRow[] = [
       every: 5,
       clock: '15:30',
       minutes: 90,
-      seats: 4,
+      places: 4,
       roles: [1],
       titles: ['好问题长什么样', '白板与互动工具实操', '课堂节奏与留白', '说课展示'],
     },
@@ -154,7 +154,7 @@ export const DEMO_COURSES: CourseRow[] = [
       every: 2,
       clock: '18:00',
       minutes: 45,
-      seats: 1,
+      places: 1,
       roles: [2],
       titles: [
         '短元音 a 和 e',
@@ -187,7 +187,7 @@ const single = (
   title,
   summary,
   subject,
-  timetable: { first, every: 1, clock, minutes, seats: 2, roles, titles: [title] },
+  timetable: { first, every: 1, clock, minutes, places: 2, roles, titles: [title] },
 });
 
 DEMO_COURSES.push(

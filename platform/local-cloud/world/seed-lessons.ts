@@ -16,9 +16,9 @@ export const FULL_CLASS = '50399';
 /** Rooms for trying things out: they begin soon, and teacher, assistant and students may enter now. */
 export const LARGE_CLASS = '51501';
 const LIVE_CLASS = '51502';
-const ONE_SEAT_CLASS = '51503';
+const ONE_PLACE_CLASS = '51503';
 /** Lessons with courseware of every kind. */
-export const EQUIPPED_LESSONS = ['1001', '1002', FULL_CLASS, LARGE_CLASS, LIVE_CLASS, ONE_SEAT_CLASS];
+export const EQUIPPED_LESSONS = ['1001', '1002', FULL_CLASS, LARGE_CLASS, LIVE_CLASS, ONE_PLACE_CLASS];
 
 const CLASS_MATES = ['s1', 's2', 's3', 's4', 's5', 's6', 's7', 's8'];
 
@@ -112,7 +112,7 @@ function practiceLessons({ now, cover }: SeedContext): Lesson[] {
       people: WHOLE_CLASS,
     },
     {
-      ...lesson(ONE_SEAT_CLASS, '一对二辅导：轮流上台', 16),
+      ...lesson(ONE_PLACE_CLASS, '一对二辅导：轮流上台', 16),
       platform_user: 0,
       people: people([0, 't1'], [2, 'a1'], [1, 's1', 's2']),
     },
@@ -136,13 +136,13 @@ export function demoLessons(context: SeedContext): Lesson[] {
   const { now, cover } = context;
   const lessons = DEMO_COURSES.flatMap(({ id: courseId, subject, timetable }) =>
     (timetable?.titles ?? []).map((title, index): Lesson => {
-      const { first, every, clock, minutes, seats, roles } = timetable!;
+      const { first, every, clock, minutes, places, roles } = timetable!;
       const id = `${courseId}${String(index + 1).padStart(2, '0')}`;
       const start = atClock(now, first + every * index, clock);
       return {
         ...base(id, `9${id}1`, courseId, title, cover(subject, id)),
         ...schedule(start, minutes, now, afterwards(start, index, context)),
-        platform_user: seats,
+        platform_user: places,
         people: cast(roles),
       };
     }),

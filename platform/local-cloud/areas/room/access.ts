@@ -9,7 +9,7 @@ import { noRight, notThere } from '../support/refusals';
 import { find } from '../../world/find';
 
 /** Podium sizes by `platform_user`. */
-export const PODIUM_SEATS = [1, 6, 8, 12, 16];
+export const PODIUM_PLACES = [1, 6, 8, 12, 16];
 
 export function roleOf({ role, is_assistant }: Pick<Member, 'role' | 'is_assistant'>): RoleCode {
   return is_assistant ? 2 : role;

@@ -4,7 +4,7 @@ import { SECOND, secondsUntil, timeText } from '../../world/clock';
 import { find } from '../../world/find';
 import type { Lesson } from '../../world/model';
 import { memberId, roomOf } from '../../world/open-room';
-import { PODIUM_SEATS, type Access } from './access';
+import { PODIUM_PLACES, type Access } from './access';
 import type { ClassEnd } from './class-end';
 import { goDown, onPodium } from './podium';
 
@@ -35,16 +35,16 @@ export function administrationHooks(
 
   function editPodium(lesson: Lesson, { platform_user }: LessonEdit): object {
     if (platform_user === undefined) return {};
-    const seats = PODIUM_SEATS[platform_user];
-    if (seats === undefined) throw new Error('platform_user is 0 to 4');
+    const places = PODIUM_PLACES[platform_user];
+    if (places === undefined) throw new Error('platform_user is 0 to 4');
     lesson.platform_user = platform_user;
     const room = roomOf(lesson, world.data.people);
     const online = access.onlineIds({ lesson, room });
-    const seated = onPodium(room);
-    // Whoever has left takes no seat from those who are here.
-    const present = seated.filter(({ user_id }) => online.has(user_id));
-    const absent = seated.filter(({ user_id }) => !online.has(user_id));
-    const tooMany = [...present, ...absent].slice(seats);
+    const there = onPodium(room);
+    // Whoever has left takes no place from those who are here.
+    const present = there.filter(({ user_id }) => online.has(user_id));
+    const absent = there.filter(({ user_id }) => !online.has(user_id));
+    const tooMany = [...present, ...absent].slice(places);
     tooMany.forEach(goDown);
     const isUpdateAutoPlatform = tooMany.length > 0 ? 2 : 1;
     return { isUpdatePlatformUser: 1, currentPlatformUser: platform_user, isUpdateAutoPlatform };

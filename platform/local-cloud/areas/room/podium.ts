@@ -1,7 +1,7 @@
 import { Refusal, type Fields, type Routes } from '../../contract';
 import type { Member, Room } from '../../world/room-model';
 import { badFields, noRight, plainRefusal } from '../support/refusals';
-import { PODIUM_SEATS, type Caller, type Access } from './access';
+import { PODIUM_PLACES, type Caller, type Access } from './access';
 
 const LONGEST_NAME = 32;
 /** Of a new name: with this code the client shows the refusal's own text. */
@@ -44,12 +44,12 @@ export function podiumRoutes(access: Access): Routes {
     return member;
   }
 
-  /** Whoever has left the class keeps the seat until another needs it. */
-  function takeSeat(caller: Caller, member: Member): void {
-    const seated = onPodium(caller.room);
-    if (!member.on_platform && seated.length >= PODIUM_SEATS[caller.lesson.platform_user]!) {
+  /** Whoever has left the class keeps the place until another needs it. */
+  function takePlace(caller: Caller, member: Member): void {
+    const there = onPodium(caller.room);
+    if (!member.on_platform && there.length >= PODIUM_PLACES[caller.lesson.platform_user]!) {
       const online = access.onlineIds(caller);
-      const absent = seated.find(({ user_id }) => !online.has(user_id));
+      const absent = there.find(({ user_id }) => !online.has(user_id));
       if (!absent)
         throw plainRefusal(
           '台上人数已满，请先选择一名成员下台',
@@ -64,7 +64,7 @@ export function podiumRoutes(access: Access): Routes {
     'manage/qv.big_class.student_platform.state': (request) => {
       const caller = access.staff(request);
       const member = candidate(caller, request.text('user_id'));
-      if (request.text('state') === '1') takeSeat(caller, member);
+      if (request.text('state') === '1') takePlace(caller, member);
       else goDown(member);
       return {};
     },
@@ -74,8 +74,8 @@ export function podiumRoutes(access: Access): Routes {
       const before = candidate(caller, request.text('before_user_id'));
       const after = candidate(caller, request.text('after_user_id'));
       goDown(before);
-      // Somebody else may have given the seat away already.
-      takeSeat(caller, after);
+      // Somebody else may have given the place away already.
+      takePlace(caller, after);
       return {};
     },
 

@@ -100,7 +100,7 @@ async function bringIn(...ids: string[]): Promise<void> {
   for (const id of ids) members[id]!.is_online = 1;
 }
 
-test('the podium has as many seats as the class; whoever leaves keeps one until it is needed', async () => {
+test('the podium has as many places as the class; whoever leaves keeps one until it is needed', async () => {
   const move = (id: string, state: number) =>
     ask(teacher, 'manage/qv.big_class.student_platform.state', { user_id: id, state });
   await get(teacher, 'manage/qv.big_class.student.microphone', {
@@ -123,7 +123,7 @@ test('the podium has as many seats as the class; whoever leaves keeps one until 
   expect(user_data[ids[0]!]).toMatchObject({ is_forbid_camera: 1, on_platform: 0 });
 });
 
-test('an only seat that two give away at once has one new owner', async () => {
+test('an only place that two give away at once has one new owner', async () => {
   const swap = async (user: TestUser | undefined, after_user_id: string) => {
     const fields = { before_user_id: STUDENT, after_user_id };
     return (await ask(user, 'manage/qv.big_class.student_platform.one', fields)).code;

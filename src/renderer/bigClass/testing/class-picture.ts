@@ -13,7 +13,7 @@ export type ToolName = (typeof TOOLS)[number];
 /** What everybody must see alike. */
 export interface Picture {
   lesson: number;
-  seats: number;
+  places: number;
   /** The teaching side knows the planned end. */
   end?: string;
   areVideosHidden: boolean;
@@ -59,7 +59,7 @@ function storedTools({ timer, question, tools }: Room): Picture['tools'] {
 /** The class as the server keeps it. */
 export const storedPicture = (lesson: Lesson, list: UserListAnswer): Picture => ({
   lesson: lesson.state,
-  seats: PODIUM_PLACES[lesson.platform_user],
+  places: PODIUM_PLACES[lesson.platform_user],
   end: timeText(lesson.stop_at),
   areVideosHidden: Boolean(lesson.room!.is_hidden_video),
   isTalkOff: Boolean(lesson.room!.global_forbid_words),
@@ -73,7 +73,7 @@ export function seenPicture({ stores, services, tools }: MemberPage): Picture {
   return {
     // Clients count the last half hour before a class apart.
     lesson: root.interactiveStage ? LessonStates.BEFORE_CLASS : Number(root.lessonState),
-    seats: root.platformNum,
+    places: root.platformNum,
     end: self.selfIsStaff ? services.lesson.getLessonData('stopTime').stopTime : undefined,
     areVideosHidden: toolStore.hideVideoArea,
     isTalkOff: room.globalForbidWords,

@@ -35,7 +35,7 @@ function happen(room: WholeClass, chance: Chance): string {
     [1, () => reward()],
     [1, () => hideVideos()],
     [1, () => prolong()],
-    [1, () => editSeats()],
+    [1, () => editPodium()],
     [4, () => pressTool(chance.oneOf(TOOLS))],
     [2, () => breakOff(chance.oneOf(room.present))],
     [2, () => comeOrGo(chance.oneOf([assistant, student, student2]))],
@@ -76,8 +76,8 @@ function happen(room: WholeClass, chance: Chance): string {
     leader?.prolong();
     return `${leader?.name}: half an hour longer`;
   }
-  function editSeats() {
-    room.editSeats(flag);
+  function editPodium() {
+    room.editPodium(flag);
     return `an administrator: podium ${flag}`;
   }
   function pressTool(tool: ToolName) {

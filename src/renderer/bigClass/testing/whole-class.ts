@@ -169,8 +169,8 @@ export class WholeClass {
     return Object.values(lessons).find(({ id }) => id === LESSON_ID)!;
   }
 
-  /** An administrator changes the podium: 0 has one seat, 1 has six. */
-  editSeats(platform_user: 0 | 1): void {
+  /** An administrator changes the podium: 0 has one place, 1 has six. */
+  editPodium(platform_user: 0 | 1): void {
     void this.time.during(this.platform.hook('lesson', { lesson_id: LESSON_ID, platform_user }));
   }
 

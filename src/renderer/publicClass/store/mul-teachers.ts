@@ -64,7 +64,7 @@ export const useMulTeachersModule = defineStore('mulTeachersModule', {
     getOnStageCount(): number {
       return this.getOnStageUsers.length;
     },
-    /** Seats that are taken: invited students hold theirs until they answer. */
+    /** Places on stage that are taken: invited students hold theirs until they answer. */
     getOnSeatCount: (state) =>
       state.onlineUsers.filter(
         (user) =>

@@ -132,7 +132,7 @@ export class LiveStageStudents implements StageStudents {
     }
     if (!hasFreePlace()) return;
     if (useMulTeachersModule().getOnSeatCount >= LARGEST_STAGE) {
-      toast.warning(stageText('seatsTaken'));
+      toast.warning(stageText('placesTaken'));
       return;
     }
     if (applyList.some(isStudent)) return this.agreeAfterQuestion(student, mode);

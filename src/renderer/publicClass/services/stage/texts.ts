@@ -6,7 +6,7 @@ export const stageText = ownTexts({
     en: 'The others were not told of your camera and microphone. Please try again',
   },
   microphoneNotSwitched: { zh: '麦克风开关失败', en: 'The microphone could not be switched' },
-  seatsTaken: {
+  placesTaken: {
     zh: '邀请失败，已达到邀请上限',
     en: 'No more students can be invited: all places are taken',
   },
