@@ -20,6 +20,7 @@ import { GroupService, type BoardRecord } from './group/group-service';
 import { MessageLogService } from './message-log-service';
 import { ClassMessageService } from './messages/class-message-service';
 import { GatewayChannel } from './messages/gateway-channel';
+import { MemberLookUps } from './messages/member-look-ups';
 import { mayDraw } from './messages/message-rights';
 import { createSenderCheck } from './messages/sender-check';
 import { ClassAnalytics } from './reports/class-analytics';
@@ -76,13 +77,11 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
   readonly quorvoTrtc: TrtcService;
   readonly quorvoTim = new GroupService(this.cloud);
   readonly quorvoIm = new GatewayChannel();
+  private readonly lookUps = new MemberLookUps(() => this.user.getOperateAuthUserList());
   readonly quorvoMsg = new ClassMessageService(
     this.quorvoTim,
     this.quorvoIm,
-    createSenderCheck(
-      () => this.user.getOperateAuthUserList(),
-      () => Boolean(this.lesson.getLessonData().global_forbid_microphone),
-    ),
+    createSenderCheck(this.lookUps, () => Boolean(this.lesson.getLessonData().global_forbid_microphone)),
   );
   readonly quorvoCourseWare = new CoursewareService(this.lesson, this.cloud);
   readonly learnReport = new LearnReport(this.lesson);
@@ -123,8 +122,12 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
       this.quorvoBoard?.update();
     });
     this.quorvoTim.on('user-leave-room', ({ userId }) => this.quorvoBoard?.board.memberLeft(userId));
-    this.quorvoTim.on('boardSyncDataReceived', (record) => {
-      if (!this.canSyncData(record)) return;
+    this.quorvoTim.on('boardSyncDataReceived', async (record) => {
+      if (!this.canSyncData(record)) {
+        // The members' list may be older than his right.
+        await (this.lookUps.now(record.value?.operator ?? '') ?? this.lookUps.soon());
+        if (!this.canSyncData(record)) return;
+      }
       this.quorvoBoard?.board.addSyncData(record);
       const { value } = record;
       if (!this.lesson.getBoardSyncStatus(value?.boardId ?? '')) return;

@@ -8,6 +8,7 @@ import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { newInstance } from '@platform/whiteboard/ownership';
 import type { RoomOptions } from '../room-options';
 import { ClassMessageService } from './class-message-service';
+import { MemberLookUps } from './member-look-ups';
 import { mayDraw } from './message-rights';
 import { createSenderCheck } from './sender-check';
 
@@ -66,7 +67,7 @@ beforeEach(() => {
   gateway = new FakeGateway();
   loadMembers = vi.fn(async () => useOperateAuthModule().addNewUser(member('lu_9', { is_forbid_board: 1 })));
   isMuted = false;
-  const check = createSenderCheck(loadMembers, () => isMuted);
+  const check = createSenderCheck(new MemberLookUps(loadMembers), () => isMuted);
   messages = new ClassMessageService(group as never, gateway as never, check);
   messages.enterRoom({ roomId: ROOM } as RoomOptions);
 });
@@ -234,6 +235,30 @@ test('a stranger is looked up; later messages wait; rights that he claims are th
   group.receive(Kinds.STUDENT_INFO, { userInfo: claimed }, 'lu_9');
   expect(heard).toHaveLength(3);
   expect(loadMembers).toHaveBeenCalledTimes(1);
+});
+
+test.each([
+  { server: 'has him on the podium', isOn: 1, answers: true, heard: ['lu_1', 'lu_1', 'la_1'], asked: 1 },
+  { server: 'has him off it, too', isOn: 0, answers: true, heard: ['la_1'], asked: 2 },
+  { server: 'is silent', isOn: 1, answers: false, heard: ['la_1'], asked: 1 },
+] as const)('a microphone that the list keeps shut is looked up: the server $server', async (row) => {
+  vi.useFakeTimers();
+  loadMembers.mockImplementation(async () => {
+    if (!row.answers) await new Promise(() => {});
+    const change = { stateType: 'on_platform', flag: row.isOn } as const;
+    useOperateAuthModule().syncStateNewAction({ userId: 'lu_1', ...change });
+  });
+  const heard: string[] = [];
+  messages.on('getCustomMsg', ({ userId }) => heard.push(userId));
+  group.receive(Kinds.AUTH_MIC_MSG, own('lu_1', 0), 'lu_1');
+  group.receive(Kinds.AUTH_MIC_MSG, own('lu_1', 0), 'lu_1');
+  group.receive(Kinds.HIDE_VIDEO_AREA_MSG, { state: true }, 'la_1');
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(heard).toEqual(row.heard);
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  // What was left out within the pause comes with a later list.
+  expect(loadMembers).toHaveBeenCalledTimes(row.asked);
 });
 
 test('texts bear the name in the list, come from members who may write, and from each under his own ids', async () => {

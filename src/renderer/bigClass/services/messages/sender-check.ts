@@ -3,19 +3,21 @@ import { useClassGlobalModule, useOperateAuthModule, useUsersModule } from '@cla
 import { findMember } from '@classroom/store/members';
 import type { MemberRecord } from '@common/records';
 import type { MessageCheck } from './class-message-service';
+import type { MemberLookUps } from './member-look-ups';
 import { checkedArrival, maySend, tellsNews } from './message-rights';
 import type { CustomMessage, TextMessage } from './records';
 
-/** Later messages wait for a look-up, so nobody causes one after another. */
-const LOOK_UP_PAUSE_MS = 5000;
+/** What the list may not know yet of a student. */
+const EVERY_RIGHT = { on_platform: 1, is_forbid_board: 0, is_forbid_words: 0 } as const;
 
 type Message = TextMessage | CustomMessage;
 
 const listed = (userId: string) => findMember(useUsersModule().users, userId);
 
 const isChat = ({ type }: Message) => type === Kinds.TEXT_MSG || type === Kinds.AT_REPLY_MSG;
+const dataOf = (message: Message) => (message.type === Kinds.TEXT_MSG ? {} : message.data);
 
-function contradictsList(message: Message, sender: MemberRecord): boolean {
+function contradictsList(message: Message, sender: MemberRecord, isMuted: () => boolean): boolean {
   if (message.type === Kinds.STUDENT_INFO) {
     const claimed = message.data.userInfo ?? {};
     // While he was away his video had no place here; the list knows where it stands.
@@ -23,7 +25,8 @@ function contradictsList(message: Message, sender: MemberRecord): boolean {
       claimed.on_board && !useClassGlobalModule().getNewOnBoardIdsList.includes(sender.user_id);
     return isBackOnBoard || tellsNews(claimed, sender);
   }
-  return isChat(message) && !maySend(message.type, {}, sender);
+  const isAllowedTo = (member: MemberRecord) => maySend(message.type, dataOf(message), member, isMuted);
+  return !isAllowedTo(sender) && isAllowedTo({ ...sender, ...EVERY_RIGHT });
 }
 
 /**
@@ -31,23 +34,11 @@ function contradictsList(message: Message, sender: MemberRecord): boolean {
  * isn't there yet, or does what the list doesn't allow, is looked up at the server first. `isMuted`: all students
  * have been muted.
  */
-export function createSenderCheck(loadMembers: () => Promise<unknown>, isMuted: () => boolean): MessageCheck {
-  let loading: Promise<unknown> | undefined;
-  const refresh = () => (loading ??= loadMembers().finally(() => (loading = undefined)));
-  const lookedUpAt = new Map<string, number>();
-
-  function isLookUpDue(userId: string): boolean {
-    const now = Date.now();
-    if (now - (lookedUpAt.get(userId) ?? -Infinity) < LOOK_UP_PAUSE_MS) return false;
-    lookedUpAt.set(userId, now);
-    return true;
-  }
-
+export function createSenderCheck(lookUps: MemberLookUps, isMuted: () => boolean): MessageCheck {
   const judge = (message: Message, sender: MemberRecord | undefined): boolean => {
     // Without the list nothing is obeyed, but words are still read.
     if (!sender) return isChat(message);
-    const data = message.type === Kinds.TEXT_MSG ? {} : message.data;
-    if (!maySend(message.type, data, sender, isMuted)) return false;
+    if (!maySend(message.type, dataOf(message), sender, isMuted)) return false;
     message.nick = sender.user_name;
     message.avatar = sender.avatar;
     if (message.type === Kinds.STUDENT_INFO) {
@@ -62,8 +53,11 @@ export function createSenderCheck(loadMembers: () => Promise<unknown>, isMuted: 
       // He may have left a moment ago, and a list is read with that in mind.
       useOperateAuthModule().syncStateNewAction({ userId: sender.user_id, stateType: 'is_online', flag: 1 });
     }
-    const isDoubtful = !sender || contradictsList(message, sender);
-    if (!isDoubtful || !isLookUpDue(message.userId)) return judge(message, sender);
-    return refresh().then(() => judge(message, listed(message.userId)));
+    if (sender && !contradictsList(message, sender, isMuted)) return judge(message, sender);
+    const lookUp = lookUps.now(message.userId);
+    if (lookUp) return lookUp.then(() => judge(message, listed(message.userId)));
+    // What is left out here in error comes with the list.
+    void lookUps.soon();
+    return judge(message, sender);
   };
 }

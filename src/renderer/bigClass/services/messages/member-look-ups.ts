@@ -1,0 +1,38 @@
+/** Between two questions that the same member causes. */
+const PAUSE_MS = 5000;
+/** Others' messages wait no longer for an answer. */
+const LONGEST_WAIT_MS = 5000;
+
+const wait = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
+
+/** Brings the members' list up to date when a message contradicts it: one question for many messages. */
+export class MemberLookUps {
+  private loading: Promise<unknown> | undefined;
+  private next: Promise<void> | undefined;
+  /** By member, when the answer came or was no longer waited for. */
+  private readonly endedAt = new Map<string, number>();
+
+  constructor(private readonly load: () => Promise<unknown>) {}
+
+  /** Undefined when this member has caused a question a moment ago. */
+  now(userId: string): Promise<void> | undefined {
+    if (Date.now() - (this.endedAt.get(userId) ?? -Infinity) < PAUSE_MS) return undefined;
+    return Promise.race([this.refresh(), wait(LONGEST_WAIT_MS)]).then(
+      () => void this.endedAt.set(userId, Date.now()),
+    );
+  }
+
+  /** After the pause. */
+  soon(): Promise<void> {
+    this.next ??= wait(PAUSE_MS).then(() => {
+      this.next = undefined;
+      return this.refresh();
+    });
+    return this.next;
+  }
+
+  private async refresh(): Promise<void> {
+    this.loading ??= this.load().finally(() => (this.loading = undefined));
+    await this.loading.catch(() => {});
+  }
+}
