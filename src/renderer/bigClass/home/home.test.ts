@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import {
   useAnswerMachineModule,
+  useAuthModule,
   useClassGlobalModule,
   useOperateAuthModule,
   usePersonalInfoModule,
@@ -128,7 +129,7 @@ test('a member is cut off when the room is out of reach for longer than a moment
 test('students who come together share a line; who leaves is off the podium and the board', async () => {
   const { services, enter } = enterClass(0);
   const onDeparture = vi.fn();
-  enter(() => useMemberArrival({ onArrival() {}, onDeparture, onReturn() {} }));
+  enter(() => useMemberArrival({ onArrival() {}, onDeparture, onReturn() {}, onLeftOrders() {} }));
   const arrive = (userInfo: MemberRecord) => services.quorvoMsg.receive(Kinds.STUDENT_INFO, { userInfo });
   arrive(member('Li', { on_platform: 1 }));
   arrive(member('An', { is_assistant: 1 }));
@@ -158,7 +159,7 @@ test.each([
   const { services, messages, enter } = enterClass(1);
   useRootStore().commit('setLessonState', 3);
   const onReturn = vi.fn();
-  enter(() => useMemberArrival({ onArrival() {}, onDeparture() {}, onReturn }));
+  enter(() => useMemberArrival({ onArrival() {}, onDeparture() {}, onReturn, onLeftOrders() {} }));
   enter(useMemberRequests);
   const heard: unknown[] = [];
   for (const type of [6, 8, 12, Kinds.HIDE_VIDEO_AREA_MSG]) {
@@ -188,6 +189,27 @@ test.each([
   expect(useClassGlobalModule().globalForbidWords).toBe(true);
   expect(usePersonalInfoModule().getUserInfo).toMatchObject({ ...times, user_name });
   expect([onReturn.mock.calls.length, messages.sent.length - 1]).toEqual([announcedAgain, announcedAgain]);
+});
+
+test('of what a teacher has ordered before she left, that counts which the server knows', async () => {
+  const { services, messages, enter } = enterClass(2);
+  const [own, teacher] = [member('me', { is_assistant: 1 }), member('t', { role: 0 })];
+  const list = { user_data: { me: own, t: teacher }, online_user_ids: ['me'], online_teacher_ids: ['t'] };
+  services.user.getUserList.mockResolvedValue({ ...list, platform_user_ids: [], board_user_ids: [] });
+  const lesson = { lesson_state: 1, global_forbid_microphone: 0, global_forbid_board: 1 };
+  services.user.getEntryInfo.mockResolvedValue({ self: { ...own, ...lesson } });
+  useOperateAuthModule().addNewUser(teacher);
+  const onLeftOrders = vi.fn();
+  enter(() => useMemberArrival({ onArrival() {}, onDeparture() {}, onReturn() {}, onLeftOrders }));
+
+  const { authObj, commit } = useAuthModule();
+  commit('setAuthObj', { type: Kinds.AUTH_MIC_MSG, status: false });
+  commit('setAuthObj', { type: Kinds.AUTH_BOARD_MSG, status: true });
+  messages.emit('getCustomMsg', { type: Kinds.AUTH_MIC_MSG, userId: 't' });
+  services.quorvoTim.emit('user-leave-room', { userId: 't' });
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect([authObj[Kinds.AUTH_MIC_MSG], authObj[Kinds.AUTH_BOARD_MSG]]).toEqual([true, false]);
+  expect(onLeftOrders).toHaveBeenCalled();
 });
 
 test('a late comer finds the tools as they are; one that is closed meanwhile stays closed', async () => {

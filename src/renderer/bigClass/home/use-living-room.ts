@@ -9,7 +9,6 @@ import { useRightSends } from '../orders/use-right-sends';
 import { useClassroom } from '../page';
 import { useVideoLock } from '../views/board/video/use-video-lock';
 import { useSendToasts } from '../views/room/use-send-toasts';
-import { useLeftOrders } from './members/use-left-orders';
 import { useMemberArrival } from './members/use-member-arrival';
 import { useMemberRequests } from './members/use-member-requests';
 import { usePushStreamTip } from './members/use-push-stream-tip';
@@ -47,11 +46,6 @@ export function useLivingRoom(entered: Promise<void>, { autoStopScreenShare, fol
   useMissedOrders();
   useMemberRequests();
   const { restoreAll, restoreTools } = useToolRestore({ onSharing: endOwnLead });
-  useLeftOrders(() => {
-    void services.user.getOperateAuthUserList();
-    entries.value += 1;
-    restoreTools();
-  });
   useMemberArrival({
     onArrival: _setPushStreamTip,
     onDeparture: followDeparture,
@@ -59,6 +53,10 @@ export function useLivingRoom(entered: Promise<void>, { autoStopScreenShare, fol
       entries.value += 1;
       restoreAll(true);
       services.quorvoBoard?.board.refresh();
+    },
+    onLeftOrders() {
+      entries.value += 1;
+      restoreTools();
     },
   });
 

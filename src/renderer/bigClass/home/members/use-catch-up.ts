@@ -21,6 +21,9 @@ const OWN_RIGHTS = [
 ] as const;
 const ORDERS = [
   ...OWN_RIGHTS.map(({ type }) => type),
+  Kinds.FORBIDDEN_WORD_MSG,
+  Kinds.FORBIDDEN_WORD_ALL_MSG,
+  Kinds.HIDE_VIDEO_AREA_MSG,
   Kinds.UPTO_ON_BOARD_MSG,
   Kinds.BATCH_ON_BOARD_MSG,
   Kinds.LESSON_STATE_MSG,
@@ -28,8 +31,8 @@ const ORDERS = [
 ];
 
 /**
- * Brings this client in step with the server, once it hears the room: what was said before, while it entered or
- * was cut off for long, is passed on as if it came now. `onDone` learns whether it was a return.
+ * Brings this client in step with the server: what was said while it entered or was cut off for long, or what a
+ * member who has left never stored, is passed on as if it came now. `onDone` learns whether it was a return.
  */
 export function useCatchUp(onDone: (isReturn: boolean) => void): (isReturn?: boolean) => Promise<boolean> {
   const { services } = useClassroom();

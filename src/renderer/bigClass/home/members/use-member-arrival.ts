@@ -16,6 +16,7 @@ import { useClassroom } from '../../page';
 import { terminalType } from '../../services/user-service';
 import { useCatchUp } from './use-catch-up';
 import { useEnterTips } from './use-enter-tips';
+import { useLeftOrders } from './use-left-orders';
 
 interface Reactions {
   /** A student is here, perhaps before the class. */
@@ -24,10 +25,12 @@ interface Reactions {
   onDeparture(userId: string): void;
   /** After a long break, once the own rights are known again. */
   onReturn(): void;
+  /** A teacher or assistant may have left orders that only the room has heard: the server decides. */
+  onLeftOrders(): void;
 }
 
 /** Announces the own user to the room, and follows who comes and goes. */
-export function useMemberArrival({ onArrival, onDeparture, onReturn }: Reactions): void {
+export function useMemberArrival({ onArrival, onDeparture, onReturn, onLeftOrders }: Reactions): void {
   const { services } = useClassroom();
   const { quorvoMsg, quorvoTim } = services;
   const classGlobal = useClassGlobalModule();
@@ -38,6 +41,10 @@ export function useMemberArrival({ onArrival, onDeparture, onReturn }: Reactions
     if (!isReturn) return;
     onReturn();
     announce();
+  });
+  useLeftOrders(() => {
+    void catchUp();
+    onLeftOrders();
   });
   let isWelcomed = false;
 
