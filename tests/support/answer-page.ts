@@ -16,6 +16,7 @@ import AnswerMachine from '../../src/renderer/bigClass/interaction/answer-machin
 import { useReceivedAnswers } from '../../src/renderer/bigClass/interaction/answer-machine/use-received-answers';
 import type { ClassroomPage } from '../../src/renderer/bigClass/page';
 import { ClassMessageService } from '../../src/renderer/bigClass/services/messages/class-message-service';
+import { MemberLookUps } from '../../src/renderer/bigClass/services/messages/member-look-ups';
 import { createSenderCheck } from '../../src/renderer/bigClass/services/messages/sender-check';
 
 /** The teacher's answer machine in a page of its own; the test plays the students. */
@@ -47,10 +48,7 @@ export function ask(students: number): void {
   const quorvoMsg = new ClassMessageService(
     group as never,
     gateway as never,
-    createSenderCheck(
-      async () => {},
-      () => false,
-    ),
+    createSenderCheck(new MemberLookUps(async () => {}), () => false),
   );
   const services = { quorvoMsg, user: { isStaff: () => true, isSelf: () => false } };
   const page = { ipc: {}, services } as unknown as ClassroomPage;
