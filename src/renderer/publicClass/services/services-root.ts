@@ -59,7 +59,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   readonly board: LiveBoardService;
   readonly presentation: LivePresentation;
   readonly courseware: CoursewareLibrary;
-  readonly materials = new MaterialUploads(this, createUploadKeeper());
+  readonly materials: MaterialUploads;
   private options: RoomOptions | undefined;
   /** Asked for at once; a take-over would change it. */
   private firstInfo: Promise<RoomInfo> | undefined;
@@ -74,7 +74,9 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     this.stage = new LiveStageService(this);
     this.board = new LiveBoardService(this.cloud, this);
     this.presentation = new LivePresentation(this);
-    this.courseware = new CoursewareLibrary(this);
+    const keeper = createUploadKeeper();
+    this.courseware = new CoursewareLibrary(this, keeper);
+    this.materials = new MaterialUploads(this, keeper);
     reportEvents(this);
     this.quorvoTim.on('remove_user', ({ from_user_id, request_union_id }) => {
       const isThisClient = request_union_id === LocalStore.getData('randomId').randomId;
@@ -131,6 +133,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     LocalStore.setData({ user_name: info.wx_nickname });
     room.roomInfoReady = true;
     void this.materials.resume();
+    void this.courseware.resume();
 
     this.quorvoErrorReport.report({ api_url: 'enter_live_room', api_code: 200 });
     this.quorvoTrtc.enterRoom(options);

@@ -9,11 +9,11 @@ interface Page<Row> {
   total: number;
 }
 
-/** A list that loads its next page when its end comes into view. */
+/** A list that loads its next page when its end comes into view. Without `failure` the view itself tells of one. */
 export function useEndlessPages<Row>(
   body: Ref<HTMLElement | null>,
   ask: (page: number) => Promise<Page<Row>>,
-  failure: () => string,
+  failure?: () => string,
 ) {
   const rows = shallowRef<Row[]>([]);
   const total = ref(0);
@@ -34,7 +34,7 @@ export function useEndlessPages<Row>(
       hasAnswer.value = true;
       hasFailed.value = false;
     } catch (error) {
-      if (!hasFailed.value) toast.error(`${failure()}: ${failureText(error)}`);
+      if (failure && !hasFailed.value) toast.error(`${failure()}: ${failureText(error)}`);
       hasFailed.value = true;
     } finally {
       isLoading.value = false;

@@ -33,7 +33,7 @@ export function usePosition() {
   const { room: server, quorvoTim, sensorsLogService } = usePublicClass().services;
   const room = useRoomModule();
   const positionTxt = ref('');
-  const isBusy = ref(false);
+  let isBusy = false;
   const isAllowed = () => localStorage.getItem(ALLOWED_KEY) !== null;
 
   function log(button: string): void {
@@ -96,13 +96,13 @@ export function usePosition() {
   }, PAUSE_MS);
 
   async function handlePosition(): Promise<void> {
-    if (isBusy.value) return;
-    isBusy.value = true;
+    if (isBusy) return;
+    isBusy = true;
     log('讨论区_观众定位');
     if ((await mayFind()) && (await findOrAsk())) send();
-    isBusy.value = false;
+    isBusy = false;
   }
 
   if (isAllowed()) void find();
-  return { positionTxt, isBusy, handlePosition };
+  return { positionTxt, handlePosition };
 }

@@ -1,30 +1,38 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { FileStates } from '@foundation/courseware';
-import type { PageStage } from '@foundation/testing/page-stage';
+import { SILENCE } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
 import { openLive } from '../../testing/open-live';
+import { keeperOn } from '../../testing/upload-disk';
 import { CoursewareLibrary } from './courseware-library';
+import type { KeptUpload } from './kept-uploads';
 
 vi.mock('@foundation/ui/toast/toast', () => ({ toast: { error: vi.fn(), success: vi.fn() } }));
 
 const MEGABYTE = 1024 * 1024;
 const file = (name: string, size = MEGABYTE) => ({ name, size }) as File;
 
-let stage: PageStage;
+let live: ReturnType<typeof openLive>;
 let library: CoursewareLibrary;
+let disk: Map<string, KeptUpload<string>>;
 let listed: object[];
+let isAnswerLost: boolean;
 /** The end of the upload that runs. */
 let upload: { resolve(address: string): void; reject(error: Error): void };
 
+const openWindow = () => new CoursewareLibrary(live.services, keeperOn(disk));
+
 beforeEach(() => {
   vi.useFakeTimers();
+  [disk, isAnswerLost] = [new Map(), false];
   listed = [{ file_id: 'm_1', file_name: 'Old.pdf', change_to_image_state: 2, page_count: 3 }];
-  const live = openLive({
+  live = openLive({
     answers: {
       '/_alive/client/get_courseware_lists': () => ({ lists: listed }),
       '/_alive/client/upload_file': () => {
         listed.push({ file_id: 'm_2', file_name: 'New.PDF', change_to_image_state: 1 });
+        if (isAnswerLost) throw SILENCE;
         return { file_id: 'm_2', change_to_image_state: 1 };
       },
     },
@@ -32,8 +40,7 @@ beforeEach(() => {
       uploads: { upload: () => new Promise((resolve, reject) => (upload = { resolve, reject })) },
     },
   });
-  stage = live;
-  library = new CoursewareLibrary(live.services);
+  library = openWindow();
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -59,16 +66,44 @@ test('an upload outlives a reload of the list, and is watched until it can be us
   Object.assign(listed[1]!, { change_to_image_state: 2 });
   await vi.advanceTimersByTimeAsync(5000);
   expect(rows()[0]).toEqual(['New.PDF', FileStates.READY]);
-  const asked = stage.asked('/_alive/client/get_courseware_lists').length;
+  const asked = live.asked('/_alive/client/get_courseware_lists').length;
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(stage.asked('/_alive/client/get_courseware_lists')).toHaveLength(asked);
+  expect(live.asked('/_alive/client/get_courseware_lists')).toHaveLength(asked);
 });
 
-test('an upload that the storage refuses is told, and stands there as failed', async () => {
+test('an upload that the storage refuses is told, and stands there until the next try', async () => {
   const end = library.upload(file('New.pdf'));
   upload.reject(new Error('The storage gave no credentials'));
   await end;
-  expect([rows(), texts()]).toEqual([[['New.pdf', FileStates.UPLOAD_FAILED]], ['课件上传失败，请重试']]);
+  await library.load();
+  expect(rows()[0]).toEqual(['New.pdf', FileStates.UPLOAD_FAILED]);
+  expect(texts()).toEqual(['课件上传失败，请重试']);
+
+  const retried = library.retry(library.state.rows[0]!);
+  upload.resolve('http://files/New.pdf');
+  await retried;
+  expect([rows()[0], disk.size]).toEqual([['New.PDF', FileStates.TRANSCODING], 0]);
+});
+
+test('an upload goes on in the next window of the live', async () => {
+  void library.upload(file('New.PDF'));
+  library = openWindow();
+  const end = library.resume();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(rows()).toEqual([['New.PDF', FileStates.UPLOADING]]);
+  upload.resolve('http://files/New.PDF');
+  await end;
+  expect([rows().length, disk.size]).toEqual([2, 0]);
+});
+
+test('a lost answer makes no second document, and an older one of the same name is none', async () => {
+  listed.push({ file_id: 'm_0', file_name: 'New.PDF', change_to_image_state: 2 });
+  isAnswerLost = true;
+  const end = library.upload(file('New.PDF'));
+  upload.resolve('http://files/New.PDF');
+  await end;
+  expect(library.state.rows.map(({ materialId }) => materialId)).toEqual(['m_2', 'm_0', 'm_1']);
+  expect(live.asked('/_alive/client/upload_file')).toHaveLength(1);
 });
 
 test.each([

@@ -1,7 +1,7 @@
 import { shallowReactive } from 'vue';
 import { settlesOnBoard } from '@foundation/board';
 import { FileStates, fileKindOf, MaterialTypes, type FileRow, type FileState } from '@foundation/courseware';
-import { failureText } from '@foundation/http';
+import { carryOut, failureText, untilAnswered } from '@foundation/http';
 import { translator, t } from '@foundation/language';
 import { toast } from '@foundation/ui/toast/toast';
 import { getFileExtension } from '@foundation/utilities';
@@ -11,8 +11,11 @@ import { libraryCommands, type LibraryFile } from '../api';
 import type { BoardService } from '../contract';
 import type { LiveErrorReports } from '../reports/error-reports';
 import type { RoomService } from '../room/room-service';
+import { KeptUploads, uploadOf, type KeptUpload, type UploadKeeper } from './kept-uploads';
+import type { LiveUploads } from './live-uploads';
 import { uploadText } from './texts';
 
+const COURSEWARE = 'courseware';
 const MEGABYTE = 1024 * 1024;
 const LARGEST_BYTES = 200 * MEGABYTE;
 const MOST_IN_USE = 5;
@@ -34,10 +37,10 @@ interface Neighbours {
   room: Pick<RoomService, 'addCourseware'>;
   board: BoardService;
   quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
-  uploads: { upload(file: File, progress?: (fraction: number) => void): Promise<string> };
+  uploads: Pick<LiveUploads, 'upload'>;
 }
 
-/** The live's documents. Uploads go on whether or not anybody looks at the list. */
+/** The live's documents. Uploads go on without the dialog, and after the window was closed. */
 export class CoursewareLibrary {
   readonly state = shallowReactive({
     rows: [] as readonly LibraryRow[],
@@ -48,10 +51,17 @@ export class CoursewareLibrary {
     openedKey: '',
   });
   private watching: ReturnType<typeof setTimeout> | undefined;
-  private uploads = 0;
+  /** By the key of their row. */
+  private readonly uploads = new Map<string, KeptUpload<typeof COURSEWARE>>();
+  private readonly kept: KeptUploads<typeof COURSEWARE>;
   private readonly begin = latestOnly();
 
-  constructor(private readonly services: Neighbours) {}
+  constructor(
+    private readonly services: Neighbours,
+    keeper: UploadKeeper,
+  ) {
+    this.kept = new KeptUploads(keeper, [COURSEWARE]);
+  }
 
   /* List */
 
@@ -63,8 +73,8 @@ export class CoursewareLibrary {
     try {
       const { lists } = await libraryCommands.files();
       if (!isLatest()) return;
-      const running = state.rows.filter((row) => row.state === FileStates.UPLOADING);
-      Object.assign(state, { rows: [...running, ...lists.map(rowOf).reverse()], isKnown: true, failure: '' });
+      const uploads = state.rows.filter(({ fileKey }) => this.uploads.has(fileKey));
+      Object.assign(state, { rows: [...uploads, ...lists.map(rowOf).reverse()], isKnown: true, failure: '' });
     } catch (error) {
       if (!isLatest()) return;
       state.failure = failureText(error, t('l_failToGetList'));
@@ -103,16 +113,40 @@ export class CoursewareLibrary {
       toast.error(refusal);
       return;
     }
-    const fileKey = `upload_${(this.uploads += 1)}`;
-    this.state.rows = [rowOfUpload(fileKey, file), ...this.state.rows];
-    const param = { file_name: file.name, file_size: file.size / MEGABYTE };
+    const upload = uploadOf(COURSEWARE, file);
+    this.kept.put(upload);
+    this.show(upload);
+    await this.bring(upload.key);
+  }
+
+  /** Goes on with what an earlier window of this live has left. */
+  async resume(): Promise<void> {
+    const left = (await this.kept.left()).filter(({ key }) => !this.uploads.has(key));
+    left.forEach((upload) => this.show(upload));
+    for (const { key } of left) await this.bring(key);
+  }
+
+  async retry({ fileKey }: LibraryRow): Promise<void> {
+    if (this.isUploading) toast.error(t('l_waitCoursewareUpload'));
+    else await this.bring(fileKey);
+  }
+
+  private show(upload: KeptUpload<typeof COURSEWARE>): void {
+    this.uploads.set(upload.key, upload);
+    this.state.rows = [rowOfUpload(upload), ...this.state.rows];
+  }
+
+  private async bring(fileKey: string): Promise<void> {
+    const upload = this.uploads.get(fileKey);
+    if (!upload) return;
+    const param = { file_name: upload.name, file_size: upload.bytes / MEGABYTE };
     const report = (api_msg: object) =>
       this.services.quorvoErrorReport.report({ api_url: 'upload_courseware', api_msg });
+    this.change(fileKey, { state: FileStates.UPLOADING, progress: 0 });
     try {
-      const file_url = await this.services.uploads.upload(file, (fraction) =>
-        this.change(fileKey, { progress: Math.trunc(100 * fraction) }),
-      );
-      const res = await libraryCommands.add({ ...param, file_url });
+      const file_url = await this.store(upload);
+      const res = await register({ ...param, file_url });
+      this.forget(fileKey);
       const state = STATES[Number(res.change_to_image_state)] ?? FileStates.TRANSCODING;
       this.change(fileKey, { materialId: res.file_id, state, progress: 100 });
       report({ res, param });
@@ -124,19 +158,38 @@ export class CoursewareLibrary {
     }
   }
 
+  private async store(upload: KeptUpload<typeof COURSEWARE>): Promise<string> {
+    const { key, file, stored } = upload;
+    if (stored) return stored.address;
+    if (!file) throw new Error('The file is no longer there');
+    const progress = (fraction: number) => this.change(key, { progress: Math.trunc(100 * fraction) });
+    const address = await this.services.uploads.upload(file, { progress, isPatient: true });
+    const rest = { ...upload, file: undefined, stored: { address, cover: '', videoId: '', seconds: 0 } };
+    this.uploads.set(key, rest);
+    this.kept.put(rest);
+    return address;
+  }
+
+  private forget(fileKey: string): void {
+    this.uploads.delete(fileKey);
+    this.kept.remove(fileKey);
+  }
+
   isInUse({ materialId }: LibraryRow): boolean {
     return materialId !== undefined && usePublicClassStore().coursewareUsingIds.includes(materialId);
   }
 
   /** One whose upload failed is known here only. */
-  async remove(row: LibraryRow): Promise<void> {
+  async remove({ fileKey, materialId }: LibraryRow): Promise<void> {
+    const isGone = async () => (await listed()).every(({ file_id }) => file_id !== materialId) || undefined;
     try {
-      if (row.materialId) await libraryCommands.remove(row.materialId);
+      if (materialId) await carryOut(() => libraryCommands.remove(materialId), isGone);
+      else this.forget(fileKey);
     } catch {
       toast.error(t('l_deleteCoursewareFailed'));
       return;
     }
-    this.state.rows = this.state.rows.filter(({ fileKey }) => fileKey !== row.fileKey);
+    this.state.rows = this.state.rows.filter((row) => row.fileKey !== fileKey);
     toast.success(t('l_successDeleteCourseware'));
     // A list on its way may still hold it.
     if (this.state.isLoading) void this.load();
@@ -183,6 +236,16 @@ export class CoursewareLibrary {
   }
 }
 
+const listed = async () => (await libraryCommands.files()).lists;
+
+/** Once: a lost answer is looked up in the list, which tells no addresses. An older version may have the same name. */
+async function register(file: Parameters<typeof libraryCommands.add>[0]) {
+  const before = new Set((await untilAnswered(listed)).map(({ file_id }) => file_id));
+  const find = async () =>
+    (await listed()).find(({ file_id, file_name }) => file_name === file.file_name && !before.has(file_id));
+  return untilAnswered(() => carryOut(() => libraryCommands.add(file), find));
+}
+
 function rowOf(file: LibraryFile): LibraryRow {
   const reason = translator.locale === 'zh' ? file.err_msg_zh : file.err_msg_en;
   return {
@@ -201,12 +264,12 @@ function rowOf(file: LibraryFile): LibraryRow {
   };
 }
 
-const rowOfUpload = (fileKey: string, { name, size }: File): LibraryRow => ({
-  fileKey,
+const rowOfUpload = ({ key, name, bytes }: KeptUpload<string>): LibraryRow => ({
+  fileKey: key,
   fileName: name,
   fileUrl: '',
   kind: fileKindOf(name),
-  kilobytes: size / 1024,
+  kilobytes: bytes / 1024,
   state: FileStates.UPLOADING,
   progress: 0,
   pageCount: 0,

@@ -1,3 +1,6 @@
+import { publicClassIpc } from '../../bridge';
+import { ownUserId } from '../../store';
+import { ownLive } from '../api';
 import type { MaterialKind } from './material-kinds';
 
 /** What the storage has already taken of an upload. */
@@ -10,10 +13,10 @@ export interface StoredMaterial {
   seconds: number;
 }
 
-/** An upload that the library doesn't have yet. */
-export interface KeptUpload {
+/** An upload that the live's library doesn't have yet. */
+export interface KeptUpload<Kind extends string = MaterialKind> {
   key: string;
-  kind: MaterialKind;
+  kind: Kind;
   aliveId: string;
   userId: string;
   startedAt: number;
@@ -25,9 +28,54 @@ export interface KeptUpload {
 }
 
 export interface UploadKeeper {
-  all(): Promise<KeptUpload[]>;
-  put(upload: KeptUpload): Promise<void>;
+  all(): Promise<KeptUpload<string>[]>;
+  put(upload: KeptUpload<string>): Promise<void>;
   remove(key: string): Promise<void>;
+}
+
+/** What nobody has come back for. */
+const LONGEST_KEPT_MS = 7 * 24 * 60 * 60_000;
+
+export const uploadOf = <Kind extends string>(kind: Kind, file: File): KeptUpload<Kind> => ({
+  key: crypto.randomUUID(),
+  kind,
+  aliveId: ownLive().alive_id,
+  userId: ownUserId(),
+  startedAt: Date.now(),
+  name: file.name,
+  bytes: file.size,
+  file,
+});
+
+/** The uploads of one service. What the disk refuses goes on all the same, but not in another window. */
+export class KeptUploads<Kind extends string> {
+  constructor(
+    private readonly keeper: UploadKeeper,
+    private readonly kinds: readonly Kind[],
+  ) {}
+
+  /** What earlier windows of this live have left. */
+  async left(): Promise<KeptUpload<Kind>[]> {
+    const all: KeptUpload<string>[] = await this.keeper.all().catch((error) => {
+      publicClassIpc.consoleLog(error, 'warn');
+      return [];
+    });
+    const [aliveId, userId] = [ownLive().alive_id, ownUserId()];
+    return all.filter((upload): upload is KeptUpload<Kind> => {
+      const isOld = Date.now() - upload.startedAt > LONGEST_KEPT_MS;
+      if (isOld) this.remove(upload.key);
+      const isOwn = upload.aliveId === aliveId && upload.userId === userId;
+      return !isOld && isOwn && this.kinds.some((kind) => kind === upload.kind);
+    });
+  }
+
+  put(upload: KeptUpload<Kind>): void {
+    this.keeper.put(upload).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+  }
+
+  remove(key: string): void {
+    this.keeper.remove(key).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+  }
 }
 
 const DATABASE = 'live-uploads';

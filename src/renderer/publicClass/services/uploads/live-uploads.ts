@@ -47,9 +47,12 @@ export class LiveUploads {
     });
   }
 
-  /** Address of the stored file. `progress` runs from 0 to 1. */
-  upload(file: UploadFile, progress?: (fraction: number) => void): Promise<string> {
-    return this.toUsual(file, { progress });
+  /** Address of the stored file. */
+  upload(
+    file: UploadFile,
+    options: Pick<StoreOptions, 'progress'> & { isPatient?: boolean } = {},
+  ): Promise<string> {
+    return this.toUsual(file, options);
   }
 
   /** The same for what belongs to the live, into the storage that the live names. */

@@ -3,8 +3,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { refusal, SILENCE } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
 import { openLive } from '../../testing/open-live';
+import { keeperOn } from '../../testing/upload-disk';
 import type { SystemRecord } from '../chat/records';
-import type { KeptUpload, UploadKeeper } from './kept-uploads';
+import type { KeptUpload } from './kept-uploads';
 import { MaterialUploads } from './material-uploads';
 import type { Material } from './materials';
 
@@ -19,13 +20,12 @@ let library: object[];
 let register: (record: object) => unknown;
 /** Ends of the transfers under way, by the name of the file. */
 let transfers: Record<string, { resolve(address: string): void; reject(error: Error): void }>;
-let disk: Map<string, KeptUpload>;
-let keeper: UploadKeeper;
+let disk: Map<string, KeptUpload<string>>;
 let told: SystemRecord[];
 let added: Material[];
 
 function openWindow(): MaterialUploads {
-  const uploads = new MaterialUploads(live.services, keeper);
+  const uploads = new MaterialUploads(live.services, keeperOn(disk));
   uploads.on('added', (material) => added.push(material));
   return uploads;
 }
@@ -33,11 +33,6 @@ function openWindow(): MaterialUploads {
 beforeEach(() => {
   vi.useFakeTimers();
   [library, transfers, disk, told, added] = [[], {}, new Map(), [], []];
-  keeper = {
-    all: async () => [...disk.values()],
-    put: async (upload) => void disk.set(upload.key, upload),
-    remove: async (key) => void disk.delete(key),
-  };
   register = (record) => {
     library.push({ ...record, file_id: `l_${library.length}` });
     return library.at(-1);
@@ -95,6 +90,12 @@ test.each([
   transfers['notes.pdf']!.resolve('http://files/notes.pdf');
   await vi.advanceTimersByTimeAsync(10_000);
   expect([library.length, added.length, live.asked(UPLOAD).length]).toEqual([1, 1, requests]);
+});
+
+test('all that the library refuses of one choice is told at once, with its names', () => {
+  openWindow().start('file', [file('a.txt'), file('b.gif'), file('big.pdf', 101 * MEGABYTE)]);
+  const [[text]] = vi.mocked(toast.error).mock.calls as [[string]];
+  expect(text).toMatch(/^a.txt、b.gif：仅支持.*; big.pdf：文件大小超过/);
 });
 
 test('a failed upload is told and can be tried again, from where it was', async () => {

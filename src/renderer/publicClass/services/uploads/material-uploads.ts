@@ -5,14 +5,18 @@ import { toast, type Toast } from '@foundation/ui/toast/toast';
 import { atMost } from '@foundation/utilities/at-most';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { publicClassIpc } from '../../bridge';
-import { ownUserId } from '../../store';
-import { ownLive } from '../api';
 import type { ImService } from '../contract';
 import type { LiveErrorReports } from '../reports/error-reports';
-import type { KeptUpload, StoredMaterial, UploadKeeper } from './kept-uploads';
+import {
+  KeptUploads,
+  uploadOf,
+  type KeptUpload,
+  type StoredMaterial,
+  type UploadKeeper,
+} from './kept-uploads';
 import type { LiveUploads } from './live-uploads';
 import { lookIntoFilm } from './look-into-film';
-import { refusalOf, type MaterialKind } from './material-kinds';
+import { MATERIAL_KINDS, refusalOf, type MaterialKind } from './material-kinds';
 import { noticeOf, type Material } from './materials';
 import { register } from './registration';
 
@@ -21,8 +25,6 @@ const MOST_AT_ONCE = 3;
 const METER_MS = 1000;
 /** Seconds over which the speed is levelled: progress comes in leaps. */
 const METER_SPAN = 3;
-/** What nobody has come back for. */
-const LONGEST_KEPT_MS = 7 * 24 * 60 * 60_000;
 const MODULE = 'pcAliveRoomMaterial';
 
 /** An upload as the library shows it. */
@@ -58,12 +60,14 @@ export class MaterialUploads extends TinyEventEmitter<{ added: [material: Materi
   private readonly inTurn = atMost(MOST_AT_ONCE);
   private metering: ReturnType<typeof setInterval> | undefined;
   private notice: Toast | undefined;
+  private readonly kept: KeptUploads<MaterialKind>;
 
   constructor(
     private readonly services: Neighbours,
-    private readonly keeper: UploadKeeper,
+    keeper: UploadKeeper,
   ) {
     super();
+    this.kept = new KeptUploads(keeper, MATERIAL_KINDS);
   }
 
   start(kind: MaterialKind, files: readonly File[]): void {
@@ -73,37 +77,23 @@ export class MaterialUploads extends TinyEventEmitter<{ added: [material: Materi
       if (!refusal) this.begin(kind, file);
       else refused.set(t(refusal), [...(refused.get(t(refusal)) ?? []), file.name]);
     }
-    for (const [reason, names] of refused) {
-      toast.error(files.length > 1 ? `${reason} (${listed(names)})` : reason);
-    }
+    if (refused.size === 0) return;
+    // One notice: a top bar has no room for more, and cuts their ends.
+    const reasons = [...refused].map(([reason, names]) =>
+      files.length > 1 ? `${listed(names)}${t('common.colon')}${reason}` : reason,
+    );
+    toast.error(reasons.join('; '));
   }
 
   private begin(kind: MaterialKind, file: File): void {
-    const upload: KeptUpload = {
-      key: crypto.randomUUID(),
-      kind,
-      aliveId: ownLive().alive_id,
-      userId: ownUserId(),
-      startedAt: Date.now(),
-      name: file.name,
-      bytes: file.size,
-      file,
-    };
-    this.keep(upload);
+    const upload = uploadOf(kind, file);
+    this.kept.put(upload);
     this.show(upload);
   }
 
   /** Goes on with what an earlier window of this live has left. */
   async resume(): Promise<void> {
-    try {
-      for (const upload of await this.keeper.all()) {
-        const isOwn = upload.aliveId === ownLive().alive_id && upload.userId === ownUserId();
-        if (Date.now() - upload.startedAt > LONGEST_KEPT_MS) void this.keeper.remove(upload.key);
-        else if (isOwn && !this.begun.has(upload.key)) this.show(upload);
-      }
-    } catch (error) {
-      publicClassIpc.consoleLog(error, 'warn');
-    }
+    for (const upload of await this.kept.left()) if (!this.begun.has(upload.key)) this.show(upload);
   }
 
   retry(key: string): void {
@@ -129,18 +119,13 @@ export class MaterialUploads extends TinyEventEmitter<{ added: [material: Materi
     void this.run(key);
   }
 
-  /** Without room on the disk an upload goes on all the same, but not in another window. */
-  private keep(upload: KeptUpload): void {
-    this.keeper.put(upload).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
-  }
-
   private drop(key: string): void {
     const place = this.shown.findIndex((upload) => upload.key === key);
     if (place < 0) return;
     const [{ preview }] = this.shown.splice(place, 1) as [ShownUpload];
     URL.revokeObjectURL(preview);
     this.begun.delete(key);
-    this.keeper.remove(key).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+    this.kept.remove(key);
   }
 
   /* One upload */
@@ -171,7 +156,7 @@ export class MaterialUploads extends TinyEventEmitter<{ added: [material: Materi
       shown.state = 'saving';
       const rest = { ...upload, file: undefined, stored };
       this.begun.set(key, { upload: rest, cancelling });
-      this.keep(rest);
+      this.kept.put(rest);
       const material = await register(rest, stored, upload.stored !== undefined);
       this.drop(key);
       this.emit('added', material);
@@ -208,9 +193,9 @@ export class MaterialUploads extends TinyEventEmitter<{ added: [material: Materi
     if (picture) shown.preview = URL.createObjectURL(picture);
     shown.state = 'uploading';
     // A film without a picture of it is still a film.
-    const cover = picture ? await uploads.store(picture, { module: MODULE, signal }).catch(() => '') : '';
+    const cover = picture ? uploads.store(picture, { module: MODULE, signal }).catch(() => '') : '';
     const { videoUrl: address, fileId: videoId } = await uploads.storeFilm(file, options);
-    return { address, cover, videoId, seconds };
+    return { address, cover: await cover, videoId, seconds };
   }
 
   /** Measures the speed, too: a line that is down shows as 0. */
