@@ -168,9 +168,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     const { inClass } = usePublicClassStore();
     void this.quorvoTim.logout();
     this.quorvoTrtc.exitRoom();
-    if (isHolding) {
-      await Promise.allSettled([this.room.deActiveCourseware(), this.room.deActiveUsingWhiteboard()]);
-    }
+    if (isHolding) await this.room.endOwnPages().catch((error) => publicClassIpc.consoleLog(error, 'warn'));
     this.emit('replaced', inClass);
   }
 }

@@ -7,7 +7,8 @@ import { isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { MixModes } from '../../constants/streams';
-import { useMulTeachersModule, usePublicClassStore, useStatusBarModule } from '../../store';
+import { SETTLED_MS } from '../../constants/times';
+import { useMulTeachersModule, usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
 import { LIVE, openLive, OWN_ID, teacher, type FakeIm } from '../../testing/open-live';
 import type { LiveBoardEvents } from '../contract';
 import { LivePresentation } from './presentation';
@@ -140,6 +141,20 @@ test.each([
   im.emit('txIm-enter-room');
   await vi.advanceTimersByTimeAsync(0);
   expect([useStatusBarModule().mixin, done]).toEqual([mixin, told]);
+});
+
+test.each([
+  ['a guest has left whose whiteboard viewers still see', 'u_other', ['server 0', 'picture']],
+  ['somebody on stage shows it', 'u_me', []],
+])('the host of a round table brings the faces back when %s', async (_when, user_id, told) => {
+  open();
+  useRoomModule().setRoomInfo({ user_id: 'u_me', is_round_table_on: 1, round_table_main_user_id: 'u_me' });
+  use = { active: 1, active_page: 1, user_id, username: '' };
+  const teachers = useMulTeachersModule();
+  teachers.boardId = 'board';
+  teachers.setOnlineUsers([me, { user_id: 'board', user_type: 1, role_type: 1, on_stage: 1 }]);
+  await vi.advanceTimersByTimeAsync(SETTLED_MS);
+  expect(done).toEqual(told);
 });
 
 test('slides play their steps before they turn; a step that never ends is over after 3 s', async () => {

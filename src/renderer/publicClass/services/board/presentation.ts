@@ -1,3 +1,4 @@
+import { watchDebounced } from '@vueuse/core';
 import { watch } from 'vue';
 import { DEFAULT_FILE } from '@foundation/board';
 import { carryOut, failureText, InStep, untilAnswered } from '@foundation/http';
@@ -9,6 +10,7 @@ import { toast } from '@foundation/ui/toast/toast';
 import { atMost } from '@foundation/utilities/at-most';
 import { publicClassIpc } from '../../bridge';
 import type { MixMode } from '../../constants/streams';
+import { SETTLED_MS } from '../../constants/times';
 import type { CoursewareInUse } from '../../records';
 import {
   isOwn,
@@ -27,6 +29,7 @@ import type {
   StageService,
 } from '../contract';
 import type { RoomService } from '../room/room-service';
+import { arePagesAbandoned } from './abandoned-pages';
 import { boardServiceText, takeOverQuestion } from './texts';
 
 /** A turn whose end the whiteboard never tells is over after this time. */
@@ -65,6 +68,10 @@ export class LivePresentation implements PresentationService {
       () => [board.shown.fileId, board.shown.index],
       () => this.record(),
     );
+    const abandoned = new InStep(() => this.endAbandoned());
+    watchDebounced(arePagesAbandoned, (isNow) => void (isNow && abandoned.update()), {
+      debounce: SETTLED_MS,
+    });
   }
 
   /** Loads what is shown, and by whom. */
@@ -190,7 +197,7 @@ export class LivePresentation implements PresentationService {
   /** The viewers don't see it, so nobody is told that they do. */
   private async takeBack(mixin: number): Promise<void> {
     useStatusBarModule().updateMixin(mixin);
-    await this.release().catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+    await this.services.room.endOwnPages().catch((error) => publicClassIpc.consoleLog(error, 'warn'));
   }
 
   private layOut(): Promise<void> {
@@ -241,13 +248,22 @@ export class LivePresentation implements PresentationService {
     }
   }
 
+  private async showFaces(): Promise<void> {
+    const bar = useStatusBarModule();
+    await this.release();
+    bar.updateMixin(bar.iscameraOn ? 'camera' : 'empty');
+    await this.layOut();
+  }
+
+  private async endAbandoned(): Promise<void> {
+    await this.load();
+    if (arePagesAbandoned()) await this.inTurn(() => this.showFaces());
+  }
+
   end(): Promise<boolean> {
     return this.inTurn(async () => {
-      const bar = useStatusBarModule();
       try {
-        await this.release();
-        bar.updateMixin(bar.iscameraOn ? 'camera' : 'empty');
-        await this.layOut();
+        await this.showFaces();
         return true;
       } catch (error) {
         toast.error(failureText(error));

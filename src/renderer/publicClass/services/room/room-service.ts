@@ -90,6 +90,14 @@ export const roomService = {
     await this.updateUsingWhiteboard({ active: 0, active_page: 0 });
   },
 
+  /** Ends what this teacher shows, and leaves alone what others show. */
+  async endOwnPages(): Promise<void> {
+    await Promise.all([
+      useMulTeachersModule().useBoardIsMe && this.deActiveUsingWhiteboard(),
+      usePublicClassStore().useCourseIsMe && this.deActiveCourseware(),
+    ]);
+  },
+
   /** Who is in the room and on stage. A late answer takes nothing back from a newer one. */
   async refreshOnlineUsers(): Promise<void> {
     const turn = ++listsAsked;

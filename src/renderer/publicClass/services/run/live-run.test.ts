@@ -102,8 +102,10 @@ test('whoever presents stops the stream with him, a guest of a round table only 
   open();
   useRoomModule().setRoomInfo({ is_round_table_on: 1, user_id: OWN_ID, round_table_main_user_id: 'u_host' });
   useMulTeachersModule().setOnlineUsers([me]);
+  // Another teacher goes on with it.
+  useMulTeachersModule().setUsingWhiteboard({ ...ownWhiteboard, activeUserId: 'u_host' });
   await run.leave();
-  expect([asked('stop_live'), im.told]).toEqual([[0], []]);
+  expect([asked('stop_live', 'whiteboard/update_using_whiteboard'), im.told]).toEqual([[0, 0], []]);
 });
 
 test('whoever leaves while his live starts leaves no live behind', async () => {

@@ -263,7 +263,13 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     const { room } = this.services;
     // Whoever has taken the live over shows something himself by now.
     const isHolding = !useStatusBarModule().beenTicked && !this.isBrokenOff;
-    const requests = isHolding ? [room.deActiveUsingWhiteboard(), room.deActiveCourseware()] : [];
+    const requests: Promise<void>[] = [];
+    if (isHolding) {
+      // With the host everybody leaves the stage of a round table.
+      const isForAll = useRoomModule().isRoundTable && isPresenting;
+      if (isForAll) requests.push(room.deActiveUsingWhiteboard(), room.deActiveCourseware());
+      else requests.push(room.endOwnPages());
+    }
     if (isPresenting) requests.push(room.stopStreamMixin().then(() => {}));
     const failed = (await Promise.allSettled(requests)).find(({ status }) => status === 'rejected');
     if (failed) publicClassIpc.consoleLog((failed as PromiseRejectedResult).reason, 'warn');

@@ -10,7 +10,6 @@ import {
   ownUserId,
   useMeetingListModule,
   useMulTeachersModule,
-  usePublicClassStore,
   useRoomModule,
   useStatusBarModule,
 } from '../../store';
@@ -108,10 +107,7 @@ export class LiveStageService implements StageService {
   private async giveBack(): Promise<void> {
     const { room, quorvoTrtc } = this.services;
     quorvoTrtc.screen.stop();
-    await Promise.allSettled([
-      usePublicClassStore().useCourseIsMe && room.deActiveCourseware(),
-      useMulTeachersModule().useBoardIsMe && room.deActiveUsingWhiteboard(),
-    ]);
+    await room.endOwnPages().catch((error) => publicClassIpc.consoleLog(error, 'warn'));
   }
 
   inviteStudent(student: Person, mode: 1 | 2, source: 1 | '2'): Promise<void> {
