@@ -1,36 +1,13 @@
-import type { DesktopShell } from '@platform/shell/contract';
-import type { ClientFolders } from './files/folders';
+import type { Core } from './core';
 import type { ComposerPictures } from './files/pictures';
-import type { Print } from './logs/logger';
 import type { RecordingUpload } from './recording/recording-upload';
-import type { LocalConfigFile } from './settings/local-config';
-import type { LocalStore } from './settings/local-store';
 import type { SharingMode } from './windows/sharing-mode';
 import type { WindowManager } from './windows/window-manager';
 
-/** How a run of the client ends; all but `quit` are followed by the next one. */
-export type Outcome = 'quit' | 'restart' | 'crashed';
-
 /** What the parts of the main process share. */
-export interface Client {
-  shell: DesktopShell;
+export interface Client extends Core {
   windows: WindowManager;
   sharing: SharingMode;
-  store: LocalStore;
-  config: LocalConfigFile;
   composerPictures: ComposerPictures;
   recordingUpload: RecordingUpload;
-  folders: ClientFolders;
-  /** Where the program lies; static files are below it. */
-  programFolder: string;
-  /** Built pages. */
-  pagesFolder: string;
-  isHeadless: boolean;
-  print: Print;
-  /** Folders whose files pages may read. */
-  readableFolders: string[];
-  /** Runs a promise without awaiting it; a rejection is logged. */
-  follow(work: Promise<unknown> | void): void;
-  /** Ends this run of the client whatever its windows say. */
-  end(how: Outcome): void;
 }

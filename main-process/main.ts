@@ -2,7 +2,7 @@ import { mkdirSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { join } from 'node:path';
 import { claimInstance, createShell, findChromium } from '@platform/shell';
-import type { Outcome } from './client';
+import type { Outcome } from './core';
 import { clientFolders } from './files/folders';
 import { deleteOldLogs } from './logs/log-archive';
 import { createLogger } from './logs/logger';

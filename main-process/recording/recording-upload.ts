@@ -1,5 +1,6 @@
-import type { Client } from '../client';
+import type { Core } from '../core';
 import { wait } from '../wait';
+import type { WindowManager } from '../windows/window-manager';
 
 /** Later starts wait for this client as well, so it can't be much longer. */
 const LONGEST_WAIT_MS = 20_000;
@@ -15,7 +16,7 @@ export class RecordingUpload {
   }
 
   /** Lets the recording page finish while no window is seen any more. */
-  async finish({ windows, print, follow }: Client): Promise<void> {
+  async finish({ windows, print, follow }: Core & { windows: WindowManager }): Promise<void> {
     if (!this.isRunning) return;
     print('info', 'The client ends when the recording has been uploaded');
     follow(windows.get('entrance')?.hide());

@@ -4,6 +4,7 @@ import { createHub } from '../channels/hub';
 import { CHANNEL_PARTS } from '../all-channels';
 import { createPolicy } from '../channels/policy';
 import type { Client } from '../client';
+import type { Core } from '../core';
 import { staticFilePath, type ClientFolders } from '../files/folders';
 import { ComposerPictures } from '../files/pictures';
 import type { Print } from '../logs/logger';
@@ -60,7 +61,7 @@ export async function createClient(options: ClientOptions): Promise<Client> {
   const [shell, platform] = await Promise.all([started, options.platform]);
   config.platform = platform;
 
-  const core = {
+  const core: Core = {
     shell,
     store,
     config,
@@ -72,12 +73,12 @@ export async function createClient(options: ClientOptions): Promise<Client> {
     readableFolders,
     follow: (work: Promise<unknown> | void) => void work?.catch((error) => print('error', error)),
     end,
-    recordingUpload: new RecordingUpload(),
   };
   const windows = new WindowManager(core);
   const client: Client = {
     ...core,
     windows,
+    recordingUpload: new RecordingUpload(),
     sharing: new SharingMode(windows),
     composerPictures: new ComposerPictures(folders.composerImages, readableFolders, pagesFolder),
   };

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { PAGE_NAMES } from '@common/pages';
-import type { Outcome } from '../client';
+import type { Outcome } from '../core';
 import { clientFolders } from '../files/folders';
 import { runClient } from '../start/run-client';
 import { FakeShell } from './fake-shell';

@@ -4,7 +4,7 @@ import { basename, join } from 'node:path';
 import { displayAround, type Bounds, type Placement } from '@common/geometry';
 import { PAGE_NAMES, SubWindowTable, type PageName, type SubWindowName } from '@common/pages';
 import type { ShellWindow, WindowOptions } from '@platform/shell/contract';
-import type { Client } from '../client';
+import type { Core } from '../core';
 import { staticFilePath } from '../files/folders';
 import { endOnScreen, placeOverBigClass, standBelow, standBeside } from './geometry';
 import { PAGES } from './page-table';
@@ -43,7 +43,7 @@ export class WindowManager extends EventEmitter<WindowEvents> {
   /** Where sub-windows were put last, and why there. */
   private readonly places = new Map<PageName, { placement: Placement; bounds: Bounds }>();
 
-  constructor(private readonly client: Omit<Client, 'windows' | 'sharing' | 'composerPictures'>) {
+  constructor(private readonly core: Core) {
     super();
   }
 
@@ -88,14 +88,14 @@ export class WindowManager extends EventEmitter<WindowEvents> {
    */
   async openBeside(page: PageName, own: Partial<WindowOptions>): Promise<ShellWindow | undefined> {
     // Chinese pages stand at the top.
-    const file = this.client.store.getData('language').language === 'en' ? `en/${page}.html` : `${page}.html`;
-    if (!existsSync(join(this.client.pagesFolder, file))) {
-      this.client.print('warn', `This build has no page ${page}`);
+    const file = this.core.store.getData('language').language === 'en' ? `en/${page}.html` : `${page}.html`;
+    if (!existsSync(join(this.core.pagesFolder, file))) {
+      this.core.print('warn', `This build has no page ${page}`);
       return undefined;
     }
     const { title, windowConfig } = PAGES[page];
-    const icon = staticFilePath(this.client.programFolder, 'bigClass.png');
-    return await this.client.shell.openWindow({
+    const icon = staticFilePath(this.core.programFolder, 'bigClass.png');
+    return await this.core.shell.openWindow({
       ...windowConfig,
       title,
       icon,
@@ -136,7 +136,7 @@ export class WindowManager extends EventEmitter<WindowEvents> {
       if (!entry.hide) await window.show();
       return;
     }
-    this.client.print('info', `创建 bigClass 子窗口：${page}`);
+    this.core.print('info', `创建 bigClass 子窗口：${page}`);
     parent.send('bigClassSubWinCreated', page);
     const isKeptHidden = Object.values(SubWindowTable).some(
       (row) => row.name === page && row.isCreatedNotShow,
@@ -158,7 +158,7 @@ export class WindowManager extends EventEmitter<WindowEvents> {
       ...window.getBounds(),
       ...placeOverBigClass(placement, { width, height }, room.getContentBounds()),
     };
-    const { shell } = this.client;
+    const { shell } = this.core;
     const { workArea } = displayAround(shell.displays(), placed) ?? shell.primaryDisplay();
     let bounds = endOnScreen(placed, workArea);
     const beside = NEIGHBOURS[page];
@@ -216,7 +216,7 @@ export class WindowManager extends EventEmitter<WindowEvents> {
       this.emit('closed', page);
     });
     const ids = [...this.slots].map(([name, { contentId }]) => [name, contentId]);
-    this.client.store.setData({ currentWindowIds: Object.fromEntries(ids) });
+    this.core.store.setData({ currentWindowIds: Object.fromEntries(ids) });
     this.emit('opened', page, window);
   }
 }

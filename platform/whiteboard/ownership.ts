@@ -1,4 +1,4 @@
-import type { BoardAction, SyncRecord } from './wire';
+import type { BoardAction, SeenElements, SyncRecord } from './records';
 
 /** Whose a drawing is can be read from its id, so that nobody can change or take the place of another's. */
 
@@ -20,6 +20,12 @@ export const newInstance = (userId: string) => `${crypto.randomUUID().slice(0, 8
 export function splitElementId(id: string): { instance: string; number: number } {
   const dot = id.lastIndexOf('.');
   return { instance: id.slice(0, dot), number: Number(id.slice(dot + 1)) || 0 };
+}
+
+/** Whether a member who cleared the board knew this element. */
+export function covers(seen: SeenElements, id: string): boolean {
+  const { instance, number } = splitElementId(id);
+  return Object.hasOwn(seen, instance) && number <= seen[instance]!;
 }
 
 /** Students draw. Pages, files, music and clearing are the teaching side's. */

@@ -1,4 +1,4 @@
-import type { SyncRecord } from './wire';
+import type { SyncRecord } from './records';
 
 /** Validation of records from other clients. Invalid ones are dropped. */
 

@@ -1,8 +1,11 @@
-import type { GatewaySocket } from './gateway';
-
 const LONGEST_JOURNAL = 20_000;
 /** Key of the actions that name no user. */
 const EVERYBODY = '';
+
+interface Connection {
+  data: { userId: string };
+  conn: { close(discard: boolean): void };
+}
 
 interface JournalEntry {
   userId: string;
@@ -16,7 +19,7 @@ export class GatewayTestHook {
   private readonly refusals = new Map<string, number>();
   private readonly closedUntil = new Map<string, number>();
 
-  constructor(private readonly sockets: () => Promise<Iterable<GatewaySocket>>) {}
+  constructor(private readonly sockets: () => Promise<Iterable<Connection>>) {}
 
   record(entry: JournalEntry): void {
     this.journal.push(entry);

@@ -27,7 +27,7 @@ interface Member {
   room: string;
 }
 type GatewayServer = Server<DefaultEventsMap, DefaultEventsMap, DefaultEventsMap, Member>;
-export type GatewaySocket = Socket<DefaultEventsMap, DefaultEventsMap, DefaultEventsMap, Member>;
+type GatewaySocket = Socket<DefaultEventsMap, DefaultEventsMap, DefaultEventsMap, Member>;
 
 const asText = (value: unknown) =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : '';

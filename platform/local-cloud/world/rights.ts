@@ -1,8 +1,6 @@
 import type { Flag } from '@common/records';
 import { SECOND } from './clock';
-import type { Member } from './room-model';
-
-export type Right = 'is_forbid_camera' | 'is_forbid_microphone' | 'is_forbid_board' | 'is_forbid_words';
+import type { Member, Right } from './room-model';
 
 /** What a member did while he had the right arrives later by up to this time, after a break of his connection. */
 const LATE_MS = 15 * SECOND;

@@ -1,5 +1,6 @@
 import type { Flag, MemberRecord } from '@common/records';
-import type { Right } from './rights';
+
+export type Right = 'is_forbid_camera' | 'is_forbid_microphone' | 'is_forbid_board' | 'is_forbid_words';
 
 /** Persistent state of a big class; reloaded pages restore themselves from it. */
 

@@ -1,7 +1,7 @@
 import type { Flag } from '@common/records';
 import type { CloudRequest, CloudServices, Refusal, Routes } from '../../contract';
-import { changeRight, type Right } from '../../world/rights';
-import type { Member } from '../../world/room-model';
+import { changeRight } from '../../world/rights';
+import type { Member, Right } from '../../world/room-model';
 import { plainRefusal } from '../support/refusals';
 import type { Caller, Access } from './access';
 

@@ -1,5 +1,5 @@
 import type { AvHost } from '@platform/av-engine';
-import type { Cloud } from '.';
+import type { Cloud } from './contract';
 
 /** The services of the platform's own server. */
 export const platformCloud = (server: string, host: AvHost): Cloud => ({

@@ -1,5 +1,5 @@
 import type { AvHost } from '@platform/av-engine';
-import type { Cloud } from '.';
+import type { Cloud } from './contract';
 import { platformCloud } from './platform-cloud';
 
 /** A group there drops messages beyond about 40 a second. */
