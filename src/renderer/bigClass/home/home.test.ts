@@ -13,7 +13,7 @@ import {
   useStudentModule,
   useToolsModule,
 } from '@classroom/store';
-import type { MemberRecord, RoleCode } from '@common/records';
+import type { Flag, MemberRecord, RoleCode } from '@common/records';
 import { FailureCodes, HttpFailure } from '@foundation/http';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { member, openClass } from '../testing/open-class';
@@ -210,6 +210,30 @@ test('of what a teacher has ordered before she left, that counts which the serve
   await vi.advanceTimersByTimeAsync(10_000);
   expect([authObj[Kinds.AUTH_MIC_MSG], authObj[Kinds.AUTH_BOARD_MSG]]).toEqual([true, false]);
   expect(onLeftOrders).toHaveBeenCalled();
+});
+
+test('the last press decides whether nicknames may change, be an answer lost or an earlier press refused', async () => {
+  const { services, shell, enter } = enterClass(0);
+  const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
+  const stored: Flag[] = [];
+  const answers = [() => Promise.reject(silence), () => Promise.reject({ msg: 'Not now' })];
+  const updateAlterNicknameSwitchStatus = async (flag: Flag) => {
+    await new Promise((done) => setTimeout(done, 1000));
+    await answers.shift()?.();
+    stored.push(flag);
+    return {};
+  };
+  Object.assign(services.courseManage, { updateAlterNicknameSwitchStatus });
+  enter(useMemberRequests);
+  const press = (newStatus: Flag) =>
+    shell.receive('global-module-update', [{ type: 'ALLOW_ALTER_NICKNAME', data: { newStatus } }]);
+  press(1);
+  await vi.advanceTimersByTimeAsync(100);
+  press(0);
+  press(1);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(stored).toEqual([1]);
+  expect(usePersonalInfoModule().getIsAllowAlterNickname).toBe(1);
 });
 
 test('a late comer finds the tools as they are; one that is closed meanwhile stays closed', async () => {

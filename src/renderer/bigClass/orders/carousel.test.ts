@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useClassGlobalModule, useOperateAuthModule, useRootStore } from '@classroom/store';
 import type { RoleCode } from '@common/records';
+import { FailureCodes, HttpFailure } from '@foundation/http';
 import { toast } from '@foundation/ui/toast/toast';
 import { member, openClass } from '../testing/open-class';
 import { useCarousel } from './use-carousel';
@@ -83,10 +84,12 @@ test('the turns of the carousel go on when the teacher comes back, in a time tha
   useRootStore().commit('setLessonState', 1);
   useRootStore().commit('setPlatformNum', 1);
   for (const id of ['a', 'b']) useOperateAuthModule().addNewUser(member(id));
-  services.ToolService.getRotationSetting.mockResolvedValue({ is_start: '1', type: '1', each_time: '' });
+  services.ToolService.getRotationSetting
+    .mockRejectedValueOnce(new HttpFailure({ url: '', msg: 'No answer', code: FailureCodes.NO_ANSWER }))
+    .mockResolvedValue({ is_start: '1', type: '1', each_time: '' });
   enter(useCarousel);
   services.quorvoMsg.emit('txim-init', true);
-  await vi.advanceTimersByTimeAsync(20_000);
+  await vi.advanceTimersByTimeAsync(25_000);
   expect(useClassGlobalModule().onPlatformUserIdList).toEqual([]);
   await vi.advanceTimersByTimeAsync(12_000);
   expect(useClassGlobalModule().onPlatformUserIdList).toEqual(['a']);
@@ -97,7 +100,7 @@ test('the turns of the carousel go on when the teacher comes back, in a time tha
   expect(useClassGlobalModule().onPlatformUserIdList).toEqual(['a']);
 });
 
-test('a carousel that is turned off while the server is asked moves nobody', async () => {
+test('a carousel that is turned off while the server is asked moves nobody, and is off there, too', async () => {
   const { services, enter } = enterClass(0);
   useRootStore().commit('setLessonState', 1);
   useRootStore().commit('setPlatformNum', 2);
@@ -108,9 +111,12 @@ test('a carousel that is turned off while the server is asked moves nobody', asy
   const start = changeSettings({ isOpenCarousel: true, carouselMode: 1, seconds: 30 });
   await vi.advanceTimersByTimeAsync(0);
   await changeSettings({ isOpenCarousel: false, carouselMode: 1, seconds: 30 });
+  const stored = () => services.ToolService.setRotationSetting.mock.calls.map(([{ isStart }]) => isStart);
+  expect(stored()).toEqual([1]);
   answer();
   await start;
   await vi.advanceTimersByTimeAsync(60_000);
+  expect(stored()).toEqual([1, 0]);
   expect(services.courseManage.updatePlatformState).not.toHaveBeenCalled();
 });
 

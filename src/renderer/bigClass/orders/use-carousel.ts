@@ -1,14 +1,16 @@
 import { onScopeDispose } from 'vue';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useClassGlobalModule, usePersonalInfoModule, useRootStore, type Carousel } from '@classroom/store';
-import { isUnanswered, untilAnswered } from '@foundation/http';
+import { untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
-import { latestOnly } from '@foundation/utilities';
 import { useClassroom } from '../page';
+import { useEntryQuestion } from '../use-entry-question';
+import { turnsOf } from './podium-services';
 import { useCarouselTurns } from './use-carousel-turns';
 
 const USUAL_SECONDS = 30;
+const LONGEST_WAIT_MS = 3000;
 
 type Setting = { isOpenCarousel: unknown; carouselMode: unknown; seconds: unknown };
 
@@ -27,7 +29,8 @@ export function useCarousel() {
   const classGlobal = useClassGlobalModule();
   const root = useRootStore();
   const self = usePersonalInfoModule();
-  const beginSaving = latestOnly();
+  /** Own changes that the server may not know yet. */
+  let unsaved = 0;
   let isGone = false;
 
   const logFailure = (error: unknown) => ipc.consoleLog(error, 'warn');
@@ -44,33 +47,36 @@ export function useCarousel() {
 
   /** The others hear of the settings once they are stored. The turns don't wait for a lost answer. */
   async function _setRotationSetting(): Promise<void> {
-    const isLatest = beginSaving();
-    const { isOpenCarousel, carouselMode: type, seconds: eachTime } = classGlobal.carousel;
-    const setting = {
-      isStart: isOpenCarousel ? 1 : 0,
-      type,
-      eachTime,
-      teacherId: self.getSelfUserId,
-    } as const;
-    const save = () => ToolService.setRotationSetting(setting);
-    try {
-      await save();
-      _syncCarouselState();
-    } catch (error) {
-      logFailure(error);
-      if (isUnanswered(error)) untilAnswered(save, isLatest).then(() => _syncCarouselState(), logFailure);
-    }
+    unsaved += 1;
+    const save = () => {
+      const { isOpenCarousel, carouselMode: type, seconds: eachTime } = classGlobal.carousel;
+      const isStart = isOpenCarousel ? 1 : 0;
+      return ToolService.setRotationSetting({ isStart, type, eachTime, teacherId: self.getSelfUserId });
+    };
+    const saving = turnsOf(services)
+      .take('carousel', async (isLatest) => {
+        await untilAnswered(save, isLatest);
+        if (isLatest()) _syncCarouselState();
+      })
+      .catch(logFailure)
+      .finally(() => (unsaved -= 1));
+    await Promise.race([saving, new Promise((done) => setTimeout(done, LONGEST_WAIT_MS))]);
   }
 
-  async function readSettings(): Promise<void> {
-    try {
-      const stored = await ToolService.getRotationSetting();
-      if (Array.isArray(stored)) return;
-      keep({ isOpenCarousel: stored.is_start, carouselMode: stored.type, seconds: stored.each_time });
-    } catch (error) {
-      logFailure(error);
-    }
-  }
+  /** This client comes in, or comes back: changes were missed, and the teacher's turns go on. */
+  const resume = useEntryQuestion({
+    ask: () => ToolService.getRotationSetting(),
+    changedBy: [Kinds.CAROUSEL_MSG],
+    show(stored) {
+      if (unsaved > 0) return;
+      if (!Array.isArray(stored)) {
+        keep({ isOpenCarousel: stored.is_start, carouselMode: stored.type, seconds: stored.each_time });
+      }
+      if (!user.isTeacherRole() || isGone) return;
+      if (classGlobal.getIsOpenCarousel) startTurns();
+      else stopCarouse();
+    },
+  });
 
   function receive(action: string, setting: Setting): void {
     if (!self.selfIsStaff) return;
@@ -138,14 +144,9 @@ export function useCarousel() {
     if (!isGone && classGlobal.getIsOpenCarousel) openCarousel();
   }
 
-  /** This client comes in, or comes back: changes were missed, and the teacher's turns go on. */
-  async function resume(): Promise<void> {
-    if (!self.selfIsStaff || !root.inClass) return;
-    await readSettings();
-    if (!user.isTeacherRole() || isGone) return;
-    if (classGlobal.getIsOpenCarousel) startTurns();
-    else stopCarouse();
-  }
+  const enter = () => {
+    if (self.selfIsStaff && root.inClass) void resume();
+  };
 
   const subscriptions = [
     quorvoMsg.on(`getCustomMsg-${Kinds.CAROUSEL_MSG}`, ({ data }) => {
@@ -155,10 +156,11 @@ export function useCarousel() {
       if (data.action !== 'open-carousel' || user.isTeacherRole()) return;
       // The teacher's client has not heard of it; the server knows whether the turns run there.
       keep({ ...classGlobal.carousel, isOpenCarousel: false });
-      void readSettings();
+      void resume();
       toast.error(t('c_networkError'));
     }),
-    quorvoMsg.on('txim-init', () => void resume()),
+    quorvoMsg.on('txim-init', enter),
+    quorvoMsg.on('gateway-alone', enter),
   ];
   onScopeDispose(() => {
     isGone = true;

@@ -2,14 +2,16 @@ import { onScopeDispose } from 'vue';
 import type { ClassRequest, MemberRequest } from '@classroom/bridge/class-page-messages';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { usePodium } from '../../orders/podium';
+import { turnsOf } from '../../orders/podium-services';
 import { usePersonalInfoModule, useUsersModule } from '@classroom/store';
 import type { Flag } from '@common/records';
-import { failureText, HttpFailure } from '@foundation/http';
+import { carryOut, failureText, HttpFailure } from '@foundation/http';
 import { ownTexts, t } from '@foundation/language';
 import { bigClassKpiReport } from '@foundation/reports';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import { useCarousel } from '../../orders/use-carousel';
+import { tellSilence } from '../../tell-silence';
 
 /** With this code the server's own words say what happened to a nickname. */
 const OWN_WORDS = 7;
@@ -66,10 +68,22 @@ export function useMemberRequests(): void {
     }
   }
 
+  /** In the order of the presses; said again without an answer. Undefined: a later press counts. */
+  const store = <Answer>(about: string, send: () => Promise<Answer>): Promise<Answer | undefined> =>
+    turnsOf(services).take(about, (isLatest) =>
+      carryOut(send, send, tellSilence).catch((refusal) => {
+        if (isLatest()) throw refusal;
+        return undefined;
+      }),
+    );
+
   async function updateAlterNicknameSwitchStatus(status: Flag): Promise<void> {
     const text = t(status ? 'c_allowAlterNickname' : 'c_forbitAlterNickname');
     try {
-      await courseManage.updateAlterNicknameSwitchStatus(status);
+      const answer = await store('nickname switch', () =>
+        courseManage.updateAlterNicknameSwitchStatus(status),
+      );
+      if (answer === undefined) return;
       self.commit('setIsAllowAlterNickname', status);
       toast.success(text);
     } catch {
@@ -85,7 +99,8 @@ export function useMemberRequests(): void {
       return;
     }
     try {
-      const answer = await courseManage.updateNickname(change);
+      const answer = await store(`nickname ${change.userId}`, () => courseManage.updateNickname(change));
+      if (answer === undefined) return;
       toast.success((answer.code === OWN_WORDS && answer.msg) || t('c_updateNicknameSuccess'));
     } catch (error) {
       const hasOwnWords = error instanceof HttpFailure && error.code === OWN_WORDS;

@@ -29,9 +29,28 @@ test('a student whom the server does not mute is told that he may write, and so 
   leave();
 });
 
+const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
+
+test('what a colleague has ordered meanwhile is not undone by a repeated order', async () => {
+  vi.useFakeTimers();
+  const loseAnswer = () => new Promise((_done, fail) => setTimeout(() => fail(silence), 10_000));
+  const updateStudentForbidWordsState = vi.fn().mockImplementationOnce(loseAnswer).mockResolvedValue({});
+  const getEntryInfo = async () => ({ self: { global_forbid_words: 0 } });
+  const { enter, messages } = openClass({
+    services: { courseManage: { updateStudentForbidWordsState }, user: { getEntryInfo } },
+  });
+  const { changeForAll, leave } = enter(useMuteMessages);
+  void changeForAll({ flag: true });
+  await vi.advanceTimersByTimeAsync(5000);
+  messages.receive(26, { flag: false }, 'colleague');
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(updateStudentForbidWordsState).toHaveBeenCalledOnce();
+  expect(useClassGlobalModule().getIsGlobalForbidWords).toBe(false);
+  leave();
+});
+
 test('the class is muted though the answer was lost, and is told again until it hears of it', async () => {
   vi.useFakeTimers();
-  const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
   const services = {
     courseManage: {
       updateStudentForbidWordsState: vi.fn().mockRejectedValueOnce(silence).mockResolvedValue({}),

@@ -66,8 +66,8 @@ export function useMuteMessages() {
     const { user_name: userName = '' } = self.getUserInfo;
     const data = { flag, userInfo: { userId: self.getSelfUserId, userName } };
     try {
-      // Nobody has heard of it yet, so without an answer it can be said again.
-      await carryOut(store, store, tellSilence);
+      // Nobody has heard of it yet, so without an answer it can be said again, unless somebody ordered otherwise.
+      await carryOut(store, async () => (isLatest() ? store() : undefined), tellSilence);
     } catch {
       toast.error(chatText('muteFailed'));
       return;
@@ -96,6 +96,7 @@ export function useMuteMessages() {
       void agreement.during('is_forbid_words', data.userId, () => store(data));
     }),
     quorvoMsg.on(`getCustomMsg-${Kinds.FORBIDDEN_WORD_ALL_MSG}`, ({ data, userId, nick }) => {
+      beginOrder();
       const isNews = classGlobal.globalForbidWords !== Boolean(data.flag);
       // A correction by this client comes without a sender.
       const by = userId ? { userId, userName: nick } : data.userInfo;

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useToolsModule } from '@classroom/store';
+import { FailureCodes, HttpFailure } from '@foundation/http';
 import { openClass } from '../../testing/open-class';
 
 const toast = { error: vi.fn(), warning: vi.fn(), success: vi.fn() };
@@ -49,6 +50,25 @@ test('a sign-in of which the class has not heard has neither begun nor ended', a
   expect(teacher.state.value.isEnd).toBe(false);
   await teacher.handleStop();
   expect(teacher.state.value.isEnd).toBe(true);
+});
+
+test('a sign-in whose answer is lost begins and ends all the same', async () => {
+  const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
+  const teacher = room.enter(useTeacherSignIn);
+  teacher.duration.value = 30_000;
+  updateToolState.mockRejectedValueOnce(silence);
+  const steps = [];
+  for (const press of [teacher.handleStart, teacher.handleStop]) {
+    updateToolState.mockRejectedValueOnce(silence);
+    void press();
+    await vi.advanceTimersByTimeAsync(7000);
+    steps.push([teacher.state.value.isStart, teacher.state.value.isEnd]);
+  }
+  expect(steps).toEqual([
+    [true, false],
+    [false, true],
+  ]);
+  expect(toast.error).not.toHaveBeenCalled();
 });
 
 test('a sign-in whose window is closed while it begins is shown again', async () => {

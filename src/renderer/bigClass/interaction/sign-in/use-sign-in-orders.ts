@@ -1,11 +1,12 @@
 import { computed, onScopeDispose, ref } from 'vue';
-import { bigClassIpc } from '@classroom/bridge';
 import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
 import { useToolsModule } from '@classroom/store';
-import { failureText } from '@foundation/http';
+import { carryOut, failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { dismissConfirm, isConfirmed, toast } from '@foundation/ui';
+import { keepStored } from '../../keep-stored';
 import { useClassroom } from '../../page';
+import { tellSilence } from '../../tell-silence';
 import { useToolClose } from '../../tool-window/tool-closing';
 import { beginTool } from '../same-moment';
 
@@ -13,7 +14,8 @@ const IN_USE = 2;
 const ENDED = 3;
 export const END_QUESTION = 'end-sign-in';
 
-const logFailure = (error: unknown) => bigClassIpc.consoleLog(error, 'warn');
+/** A second request changes nothing more. */
+const untilKnown = <Answer>(send: () => Promise<Answer>) => carryOut(send, send, tellSilence);
 
 /** Begins and ends a sign-in, for the server and for the class. */
 export function useSignInOrders() {
@@ -49,20 +51,22 @@ export function useSignInOrders() {
     const token = await checkToolAuth(Tools.ATTENDANCE);
     if (!token) return;
     const seconds = time / 1000;
-    const { unique_key: newKey } = await ToolService.addTool(Tools.ATTENDANCE, seconds, token);
-    await ToolService.updateToolState(Tools.ATTENDANCE, IN_USE, newKey);
+    const { unique_key: newKey } = await untilKnown(() =>
+      ToolService.addTool(Tools.ATTENDANCE, seconds, token),
+    );
+    const setState = (state: typeof IN_USE | typeof ENDED) =>
+      ToolService.updateToolState(Tools.ATTENDANCE, state, newKey);
+    await untilKnown(() => setState(IN_USE));
     const data = { action: 'start', key: newKey, userId: ownId(), duration: seconds } as const;
     if (!(await courseManage.sendLessonParamsByIm({ type: Kinds.ATTENDANCE_MSG, data }))) {
       // The room could not be told, so the sign-in ends at the server as well.
-      await ToolService.updateToolState(Tools.ATTENDANCE, ENDED, newKey);
+      void keepStored(() => setState(ENDED));
       toast.error(t('l_startAttendanceFail'));
       return;
     }
-    const store = (state: typeof IN_USE | typeof ENDED) => () =>
-      void ToolService.updateToolState(Tools.ATTENDANCE, state, newKey).catch(logFailure);
     beginTool(Tools.ATTENDANCE, ownId(), state.value.isStart, {
-      store: store(IN_USE),
-      withdraw: store(ENDED),
+      store: () => void keepStored(() => setState(IN_USE), { isWanted: () => key() === newKey }),
+      withdraw: () => void keepStored(() => setState(ENDED)),
       apply() {
         tools.commit('setToolUniqueKey', { key: Tools.ATTENDANCE, value: newKey });
         tools.commit('setAttendanceState', {
@@ -89,7 +93,7 @@ export function useSignInOrders() {
     try {
       const token = await checkToolAuth(Tools.ATTENDANCE);
       if (!token) return;
-      await ToolService.updateToolState(Tools.ATTENDANCE, ENDED, key());
+      await untilKnown(() => ToolService.updateToolState(Tools.ATTENDANCE, ENDED, key()));
       const data = { action: 'end', userId: ownId(), token, autoEnd } as const;
       const isTold = await courseManage.sendLessonParamsByIm({ type: Kinds.ATTENDANCE_MSG, data });
       // Once the time is over, everybody's window ends by itself; before, the teacher has to try again.

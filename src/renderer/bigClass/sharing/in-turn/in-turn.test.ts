@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { SwitchStatus, type ShareOrder } from '@classroom/constants';
 import { useScreenShareMemberModule, useScreenShareModule } from '@classroom/store';
+import { FailureCodes, HttpFailure } from '@foundation/http';
 import { flush, openShare } from '../testing/open-share';
 
 vi.mock('@foundation/ui', async (original) => ({
@@ -42,6 +43,26 @@ test.each([
   useScreenShareModule().initScreenSharing({ ...stored, ...state });
   await vi.advanceTimersByTimeAsync(3000);
   expect(useScreenShareModule().getIsMultiShare).toBe(isShown);
+});
+
+test('the server learns of a share in order, also when a request is lost, and of nothing after its end', async () => {
+  const { services } = enter('t', 0);
+  const store = services.ToolService.setMultiScreenShareDetail;
+  const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
+  store.mockRejectedValueOnce(silence);
+  const order = (action: ShareOrder['action'], puppetId?: string) =>
+    room.isHeard({ action, content: { controllerId: 't', puppetId }, config: { processor: [] } });
+  order('launch');
+  await flush();
+  order('switch', 's1');
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(store.mock.lastCall).toMatchObject([{ is_multi_share: 2, controller_id: 't', puppet_id: 's1' }]);
+  store.mockRejectedValueOnce(silence);
+  order('switch', 's2');
+  await flush();
+  order('quit');
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(store.mock.lastCall).toEqual([{ is_multi_share: 0, controller_id: 't' }]);
 });
 
 test('only the student whose turn it is can answer', () => {

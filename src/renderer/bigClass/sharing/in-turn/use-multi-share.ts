@@ -3,27 +3,30 @@ import { ImCustomMsgKinds as Kinds, SwitchStatus, type ShareOrder } from '@class
 import { usePersonalInfoModule, useScreenShareModule } from '@classroom/store';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
+import { turnsOf } from '../../orders/podium-services';
 import { useClassroom } from '../../page';
 import { receivedOrders } from './received-orders';
 import { sentOrders } from './sent-orders';
 import type { OrderHandlers } from '../share-messages';
 import { useRecordEnd } from '../use-record-end';
-import { useSharePart, type MultiShareParts } from './use-share-part';
+import { SHARE_RECORD, useSharePart, type MultiShareParts } from './use-share-part';
 
 /**
  * A teacher watches the screens of several students in turn, and everybody watches with him. Each client
  * follows the orders of the one who leads; he himself follows them once they have gone out.
  */
 export function useMultiShare(parts: MultiShareParts) {
-  const { quorvoMsg, ToolService } = useClassroom().services;
+  const { services } = useClassroom();
+  const { quorvoMsg, ToolService } = services;
   const { own, turn } = parts;
   const part = useSharePart(parts);
+  const writeEnd = () =>
+    ToolService.setMultiScreenShareDetail({
+      is_multi_share: 0,
+      controller_id: usePersonalInfoModule().getSelfUserId,
+    });
   const recordEnd = useRecordEnd(
-    () =>
-      ToolService.setMultiScreenShareDetail({
-        is_multi_share: 0,
-        controller_id: usePersonalInfoModule().getSelfUserId,
-      }),
+    () => turnsOf(services).take(SHARE_RECORD, writeEnd),
     () => !useScreenShareModule().getIsMultiShare,
   );
 

@@ -8,6 +8,8 @@ import {
 } from '@classroom/store';
 import { findMember, goesFirst } from '@classroom/store/members';
 import { toast } from '@foundation/ui';
+import { keepStored } from '../../keep-stored';
+import { turnsOf } from '../../orders/podium-services';
 import { useClassroom } from '../../page';
 import type { StoredSharing } from '../../services/tool-service';
 import { sharingText } from '../texts';
@@ -17,6 +19,8 @@ import type { ShareSelection } from './use-share-selection';
 /** When two shares began at once: by then the one that gave way has stored its last record. */
 const CONFIRM_RECORD_MS = 1500;
 const CHECK_RECORD_MS = 3000;
+/** Names the turns in which the server is told of the share. */
+export const SHARE_RECORD = 'share';
 
 export interface MultiShareParts extends TurnParts {
   turn: ReturnType<typeof useOwnTurn>;
@@ -31,8 +35,18 @@ export function useSharePart({ own, turn, selection }: MultiShareParts) {
   const self = usePersonalInfoModule();
   const leads = () => share.getIsMultiShare && share.getControllerId === self.getSelfUserId;
 
+  let unsaved: Partial<StoredSharing> = {};
+
+  /** For whoever enters later: in the order of the changes, and again until it has arrived. */
   function record(fields: Partial<StoredSharing>): void {
-    ToolService.setMultiScreenShareDetail(fields).catch((error) => ipc.consoleLog(error, 'warn'));
+    const changes = { ...unsaved, ...fields };
+    unsaved = changes;
+    const isWanted = () => unsaved === changes;
+    void turnsOf(services).take(SHARE_RECORD, async () => {
+      const isStored =
+        isWanted() && (await keepStored(() => ToolService.setMultiScreenShareDetail(changes), { isWanted }));
+      if (isStored && isWanted()) unsaved = {};
+    });
   }
 
   function setPuppet(userId: string): void {
@@ -44,6 +58,7 @@ export function useSharePart({ own, turn, selection }: MultiShareParts) {
 
   /** This client's part in the share is over, whoever ended it. */
   function leave(): void {
+    unsaved = {};
     turn.endTurn();
     selection.stopWaiting();
     share.commit('resetCurrentScreenSharingUser');
