@@ -23,7 +23,9 @@ export interface VirtualRowsOptions<Row> {
 
 /** Overscan: rows this close to the view are rendered too. */
 const MARGIN_PX = 400;
-/** Assumed height until the view is measured. */
+/** Rendered rows stay until they are this much farther away: most new messages then remove nothing. */
+const SPARE_PX = 400;
+/** Of a list that is hidden when it is made. */
 const LIKELY_VIEW_PX = 800;
 const NEAR_END_PX = 50;
 const MAXIMUM_JUMPS = 5;
@@ -41,7 +43,8 @@ export function useVirtualRows<Row>(
   const heights = new Map<RowKey, number>();
   /** Goes up whenever rows have moved because a height became known. */
   const moves = ref(0);
-  const viewHeight = ref(LIKELY_VIEW_PX);
+  /** Unknown before the first measurement: until then no row is rendered. */
+  const viewHeight = ref(0);
   /** The first picture doesn't wait for rows beside the view. */
   const margin = ref(0);
   const scrollTop = ref(0);
@@ -70,12 +73,21 @@ export function useVirtualRows<Row>(
 
   const shown = computed<{ first: number; end: number }>((before) => {
     void moves.value;
+    if (viewHeight.value === 0) return { first: 0, end: 0 };
     const { keys, height } = places.value;
     const top = followsEnd.value ? height - viewHeight.value : scrollTop.value - lead;
-    const first = places.value.indexAt(top - margin.value);
-    const last = places.value.indexAt(top + viewHeight.value + margin.value);
-    const end = Math.min(last + 1, keys.length);
-    return before?.first === first && before.end === end ? before : { first, end };
+    const around = (pixels: number) => ({
+      first: places.value.indexAt(top - pixels),
+      end: Math.min(places.value.indexAt(top + viewHeight.value + pixels) + 1, keys.length),
+    });
+    const { first, end } = around(margin.value);
+    if (!before) return { first, end };
+    const most = around(margin.value + SPARE_PX);
+    const kept = {
+      first: before.first >= most.first && before.first < first ? before.first : first,
+      end: before.end <= most.end && before.end > end ? before.end : end,
+    };
+    return before.first === kept.first && before.end === kept.end ? before : kept;
   });
   function topOf(index: number): number {
     void moves.value;
@@ -143,6 +155,7 @@ export function useVirtualRows<Row>(
     requestAnimationFrame(measure);
   });
   onMounted(() => {
+    viewHeight.value = frame.value!.clientHeight || LIKELY_VIEW_PX;
     measure();
     observer.observe(frame.value!);
     observer.observe(block.value!);

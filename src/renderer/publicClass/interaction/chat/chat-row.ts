@@ -1,4 +1,3 @@
-import { shallowReactive } from 'vue';
 import { ChatKind, RED_PACKET_NOTICES } from '@common/live-messages';
 import { formatDate } from '@foundation/utilities/time';
 import { asFields, numberIn, textIn, webAddress, type Fields } from '../../received';
@@ -22,7 +21,10 @@ export interface Quote {
   isQuestion: boolean;
 }
 
-/** A message as the live shows it, whether it has just come or was kept. All of it has been checked. */
+/**
+ * A message as the live shows it, whether it has just come or was kept. All of it has been checked. Of the
+ * thousands in a chat only those in view are watched: `useChatStore().find` gives one whose changes are seen.
+ */
 export interface ChatRow {
   id: string;
   /** One of `ChatKind`. */
@@ -121,7 +123,7 @@ export function rowOf(given: object, isLive: boolean): ChatRow | undefined {
   const form = Object.fromEntries(
     FORM_FIELDS.flatMap((name) => (name in record ? [[name, record[name]]] : [])),
   );
-  return shallowReactive({
+  return {
     id,
     kind,
     author,
@@ -141,7 +143,7 @@ export function rowOf(given: object, isLive: boolean): ChatRow | undefined {
     isLive,
     blockedWords: textIn(record, 'sensitive_word'),
     isReserved: false,
-  });
+  };
 }
 
 /** Only the teaching side answers: a viewer's client can quote a question, too. */

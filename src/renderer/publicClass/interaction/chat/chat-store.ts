@@ -15,6 +15,10 @@ export const useChatStore = defineStore('liveChat', () => {
   /** Grows at its end; every other change makes a new list, for one that is watched moves thousands of rows slowly. */
   const rows = shallowRef(shallowReactive<ChatRow[]>([]));
   const byId = new Map<string, ChatRow>();
+  function find(id: string): ChatRow | undefined {
+    const row = byId.get(id);
+    return row && shallowReactive(row);
+  }
   const discussIndex = ref<ChatFilter>(ChatFilters.all);
   /** The message or question that the next text answers. */
   const replyTo = shallowRef<ChatRow>();
@@ -31,7 +35,7 @@ export const useChatStore = defineStore('liveChat', () => {
 
   const keep = (given: readonly ChatRow[]): ChatRow[] =>
     given.filter((row) => {
-      const { id, author } = toRaw(row);
+      const { id, author } = row;
       if (byId.has(id) || takenBack.get(id) === author) return false;
       byId.set(id, row);
       return true;
@@ -80,7 +84,7 @@ export const useChatStore = defineStore('liveChat', () => {
     discussIndex,
     replyTo,
     isReading,
-    find: (id: string) => byId.get(id),
+    find,
     add(given: readonly ChatRow[]): void {
       rows.value.push(...keep(given));
       mostLive += given.length;
@@ -110,7 +114,7 @@ export const useChatStore = defineStore('liveChat', () => {
     },
     /** This teacher is reminded of the live that the message announces. */
     setReserved(id: string, isReserved: boolean): void {
-      const row = byId.get(id);
+      const row = find(id);
       if (row) row.isReserved = isReserved;
     },
     remove(id: string): void {
