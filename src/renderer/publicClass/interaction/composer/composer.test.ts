@@ -4,6 +4,7 @@ import { BlockedText, type ChatMessage } from '../../services/chat/records';
 import { openLive, OWN_ID } from '../../testing/open-live';
 import { rowOf } from '../chat/chat-row';
 import { useChatStore } from '../chat/chat-store';
+import { DraftPictures } from './draft-pictures';
 import { partsOfMarkup } from './markup-parts';
 import { Outbox } from './outbox';
 import { refusalOf, segmentsOf } from './segments';
@@ -41,6 +42,7 @@ let answers: (() => Promise<void>)[];
 let sent: ChatMessage[];
 const giveBack = vi.fn();
 let outbox: Outbox;
+const STORED = 'https://a.example/1.png';
 
 beforeEach(() => {
   answers = [];
@@ -48,6 +50,7 @@ beforeEach(() => {
   giveBack.mockClear();
   const { services } = openLive({
     services: {
+      uploads: { upload: async () => STORED },
       quorvoTim: {
         sendFakeMsg({ content, ...message }) {
           const row = rowOf({ ...message, user_id: OWN_ID, msg_content: content }, true)!;
@@ -74,6 +77,27 @@ test('a text that did not arrive bears a mark and can be sent again', async () =
   outbox.sendAgain(failed!);
   await vi.waitFor(() => expect(states()).toEqual([undefined, undefined]));
   expect(sent.at(-1)).toMatchObject({ comment_id: failed!.id, content: 'a' });
+});
+
+test('the copies of pictures go: of deleted ones with the draft, of sent ones once the stored one is shown', async () => {
+  const released = vi.spyOn(URL, 'revokeObjectURL');
+  const drafted = new DraftPictures();
+  const [kept, deleted] = ['a', 'b'].map((words) => drafted.add(new Blob([words], { type: 'image/png' })));
+  const segments = segmentsOf([picture(kept)]);
+  vi.stubGlobal('fetch', async () => new Response(new Blob(['a'], { type: 'image/png' })));
+  let show = () => {};
+  vi.stubGlobal('Image', function Picture(this: { onload(): void }) {
+    show = () => this.onload();
+  });
+  outbox.send(segments, false, undefined);
+  drafted.leave(segments);
+  expect(released.mock.calls).toEqual([[deleted]]);
+  await vi.waitFor(() => expect(states()).toEqual([undefined]));
+  expect(useChatStore().rows[0]?.picture?.small).toBe(kept);
+  show();
+  await vi.waitFor(() => expect(released.mock.calls).toEqual([[deleted], [kept]]));
+  expect(useChatStore().rows[0]?.picture).toEqual({ small: STORED, full: STORED });
+  vi.unstubAllGlobals();
 });
 
 test('a text that the word check refuses comes back, unless the chat shows what is wrong with it', async () => {

@@ -3,7 +3,7 @@ import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { BlockedText, messageId, type ChatMessage, type ReplySource } from '../../services/chat/records';
 import type { LiveServices } from '../../services/services-root';
-import { isQuestion, type ChatRow } from '../chat/chat-row';
+import { isQuestion, webAddress, type ChatRow } from '../chat/chat-row';
 import { useChatStore } from '../chat/chat-store';
 import type { Segment } from './segments';
 
@@ -15,6 +15,15 @@ const within = <Answer>(milliseconds: number, answer: Promise<Answer>): Promise<
     const timer = setTimeout(() => reject(new Error('The upload takes too long')), milliseconds);
     answer.then(resolve, reject).finally(() => clearTimeout(timer));
   });
+
+function loaded(address: string): Promise<boolean> {
+  const picture = new Image();
+  return new Promise((resolve) => {
+    picture.onload = () => resolve(true);
+    picture.onerror = () => resolve(false);
+    picture.src = address;
+  });
+}
 
 const pictures = (DownUrl: string) => [{ DownUrl }, { DownUrl }, { DownUrl }];
 
@@ -95,10 +104,12 @@ export class Outbox {
     this.unsent.set(id, message);
     setState('sending');
     try {
-      if (local) given.content = pictures(await this.upload(id, local));
+      const stored = local && (await this.upload(id, local));
+      if (stored) given.content = pictures(stored);
       await this.services.quorvoTim.sendNormalIm(given, !local);
       setState(undefined);
       this.unsent.delete(id);
+      if (stored) void this.showStored(id, local, webAddress(stored));
     } catch (error) {
       if (error instanceof BlockedText) this.takeBack(id, message, error);
       else {
@@ -106,6 +117,15 @@ export class Outbox {
         toast.error(t(local ? 'l_err_img_send_tip' : 'l_networkErrorTextFail'));
       }
     }
+  }
+
+  /** Once it can be seen, the chat needs the picture of this computer no more. */
+  private async showStored(id: string, local: string, stored: string): Promise<void> {
+    const isThere = await loaded(stored);
+    const row = this.chat.find(id);
+    if (row && !isThere) return;
+    if (row) row.picture = { small: stored, full: stored };
+    URL.revokeObjectURL(local);
   }
 
   private takeBack(id: string, { content, type, repliesTo }: Unsent, { isShown }: BlockedText): void {

@@ -7,6 +7,7 @@ import { useBoardModule, useRoomModule, useStatusBarModule } from '../../store';
 import type { ChatRow } from '../chat/chat-row';
 import { useChatStore } from '../chat/chat-store';
 import { copyPicture } from './copied-pictures';
+import { DraftPictures } from './draft-pictures';
 import { storeDraft, storedDraft } from './draft-store';
 import { hasPicture, partsOfMarkup } from './markup-parts';
 import { Outbox } from './outbox';
@@ -30,6 +31,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
   const notice = ref('');
   const hiding = useTimeoutFn(() => (notice.value = ''), NOTICE_MS, { immediate: false });
   let field!: DraftField;
+  const pictures = new DraftPictures();
   /** Pictures of pasted pages on their way into the draft. */
   let copying = Promise.resolve();
   const isCopying = ref(false);
@@ -82,6 +84,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
       warn(t('l_networkErrorTextFail'));
       return;
     }
+    pictures.leave(segments);
     services.heat.count('comment_heat');
     chat.replyTo = undefined;
     isAskQuestion.value = false;
@@ -90,15 +93,13 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
   }
 
   function addPictures(files: readonly File[]): void {
-    const pictures = files.filter(isPicture);
-    if (pictures.length < files.length) warn(t('l_supportedPictureFormat'));
-    const small = pictures.filter(({ size }) => size <= LARGEST_PICTURE_BYTES);
-    if (small.length < pictures.length) warn(t('l_pic_max_10M'));
+    const found = files.filter(isPicture);
+    if (found.length < files.length) warn(t('l_supportedPictureFormat'));
+    const small = found.filter(({ size }) => size <= LARGEST_PICTURE_BYTES);
+    if (small.length < found.length) warn(t('l_pic_max_10M'));
     if (small.length === 0) return;
     insert(
-      ...small.map(
-        (file) => ({ kind: 'picture', address: URL.createObjectURL(file), name: file.name }) as const,
-      ),
+      ...small.map((file) => ({ kind: 'picture', address: pictures.add(file), name: file.name }) as const),
     );
   }
 
@@ -109,7 +110,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
         if (part.kind !== 'picture') return part;
         const picture = await copyPicture(part.address).catch(() => undefined);
         const isSmall = picture && picture.size <= LARGEST_PICTURE_BYTES;
-        return isSmall ? { ...part, address: URL.createObjectURL(picture) } : undefined;
+        return isSmall ? { ...part, address: pictures.add(picture) } : undefined;
       }),
     );
     const found = copies.filter((part) => part !== undefined);

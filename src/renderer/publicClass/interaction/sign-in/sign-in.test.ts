@@ -9,11 +9,13 @@ const ENDED = '时间到，本次签到已结束';
 
 let live: ReturnType<typeof openLive>;
 let running: { sign_id: string; type: number; cutdown: number } | undefined;
+let countMs: number;
 let said: string[];
 
 beforeEach(() => {
   vi.useFakeTimers();
   running = undefined;
+  countMs = 0;
   said = [];
   vi.spyOn(toast, 'warning').mockImplementation((given) => {
     said.push(typeof given === 'string' ? given : String(given.message));
@@ -27,7 +29,10 @@ beforeEach(() => {
         return 's';
       },
       '/_signin/finish': () => void (running = undefined),
-      '/_signin/users_count': () => ({ users_count: 7 }),
+      '/_signin/users_count': async () => {
+        await new Promise((resolve) => setTimeout(resolve, countMs));
+        return { users_count: 7 };
+      },
     },
   });
 });
@@ -57,6 +62,17 @@ test('a running sign-in goes on after a reload, and its end is told when the ser
   await vi.advanceTimersByTimeAsync(3000);
   expect(said).toEqual([ENDED]);
   expect(signIn.signCutDown).toBe(0);
+  view.leave();
+});
+
+test('a slow server is asked for one count at a time', async () => {
+  running = { sign_id: 's', type: 30, cutdown: 20 };
+  countMs = 5000;
+  const view = await open();
+  await vi.advanceTimersByTimeAsync(5800);
+  expect(live.asked('/_signin/users_count')).toHaveLength(1);
+  await vi.advanceTimersByTimeAsync(1100);
+  expect(live.asked('/_signin/users_count')).toHaveLength(2);
   view.leave();
 });
 

@@ -1,4 +1,4 @@
-import { useIntervalFn } from '@vueuse/core';
+import { useIntervalFn, useTimeoutPoll } from '@vueuse/core';
 import { onScopeDispose } from 'vue';
 import { carryOut, failureText, untilAnswered } from '@foundation/http';
 import { t, type TextKey } from '@foundation/language';
@@ -8,7 +8,6 @@ import { SIGN_IN_END_SHOWN_MS, SIGNED_COUNT_POLL_MS } from '../../constants/time
 import { usePublicClass } from '../../page';
 import type { RunningSignIn } from '../../services/api';
 import { useInteractionModule } from '../../store';
-import { dataOf } from './answers';
 import { signInText } from './texts';
 
 const IS_RUNNING = 1;
@@ -23,22 +22,24 @@ export function useSignIn() {
   const { quorvoTim, room } = usePublicClass().services;
   const signIn = useInteractionModule();
   const begin = latestOnly();
+  const beginCount = latestOnly();
   let endsAt = 0;
   let endedHere = '';
 
   const readRunning = async (): Promise<RunningSignIn['sign'] | undefined> => {
-    const { state, sign } = await dataOf(room.lastSignIn());
+    const { state, sign } = await room.lastSignIn();
     return Number(state) === IS_RUNNING ? sign : undefined;
   };
 
   async function count(): Promise<void> {
     const { signId } = signIn;
-    // The next look follows at once.
-    const answer = await dataOf(room.getCurrentSignUserCount(signId)).catch(() => undefined);
-    if (answer && signId === signIn.signId) signIn.signedCount = Number(answer.users_count) || 0;
+    const isLatest = beginCount();
+    // The next look follows soon.
+    const answer = await room.getCurrentSignUserCount(signId).catch(() => undefined);
+    if (answer && isLatest() && signId === signIn.signId) signIn.signedCount = Number(answer.users_count) || 0;
   }
 
-  const counting = useIntervalFn(() => void count(), SIGNED_COUNT_POLL_MS, { immediate: false });
+  const counting = useTimeoutPoll(count, SIGNED_COUNT_POLL_MS, { immediate: false });
   const clock = useIntervalFn(
     () => {
       signIn.signCutDown = Math.max(0, Math.ceil((endsAt - Date.now()) / 1000));
@@ -95,7 +96,7 @@ export function useSignIn() {
   async function start(seconds: number): Promise<void> {
     try {
       const sign_id = await carryOut(
-        () => dataOf(room.lanuchSignIn(seconds)),
+        () => room.lanuchSignIn(seconds),
         async () => (await readRunning())?.sign_id,
       );
       await quorvoTim
@@ -118,7 +119,7 @@ export function useSignIn() {
     if (!(await isConfirmed({ title: t('attendance.endMsgEarly') }))) return;
     try {
       await carryOut<unknown>(
-        () => dataOf(room.forceCloseSign(signId)),
+        () => room.forceCloseSign(signId),
         async () => (await readRunning())?.sign_id !== signId || undefined,
       );
     } catch (error) {

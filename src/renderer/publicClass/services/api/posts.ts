@@ -52,6 +52,5 @@ export const postThumbs = <Answer = unknown>(command: string, fields: Fields) =>
 export const getThumbs = <Answer = unknown>(command: string, fields: Fields) =>
   InteractiveHttp.get<Answer>(`_thumbs/${command}`, fields);
 
-/** The codes of sign-ins are results: whoever calls reads them. */
 export const postSignIn = <Answer = unknown>(command: string, buz_data: Fields) =>
-  AliveClientHttp.postForEnvelope<Answer>(`_signin/${command}`, { buz_data });
+  AliveClientHttp.post<Answer>(`_signin/${command}`, { buz_data });

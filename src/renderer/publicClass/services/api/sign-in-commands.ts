@@ -9,9 +9,9 @@ export interface RunningSignIn {
 
 const live = () => ({ alive_id: ownLive().alive_id });
 
-/** Sign-ins of the live. Each answer is the whole envelope, whose code tells the outcome. */
+/** Sign-ins of the live. */
 export const signInCommands = {
-  /** Code 33: one is running already; the data are the id of the new one. */
+  /** Gives its id; fails with code 33 when one is running already. */
   lanuchSignIn: (type: number) => postSignIn<string>('publish', { ...live(), type }),
   lastSignIn: () => postSignIn<RunningSignIn>('last', live()),
   getSignHistoryList: () => postSignIn<object[]>('records', live()),
