@@ -36,7 +36,8 @@ export function useSignIn() {
     const isLatest = beginCount();
     // The next look follows soon.
     const answer = await room.getCurrentSignUserCount(signId).catch(() => undefined);
-    if (answer && isLatest() && signId === signIn.signId) signIn.signedCount = Number(answer.users_count) || 0;
+    if (answer && isLatest() && signId === signIn.signId)
+      signIn.signedCount = Number(answer.users_count) || 0;
   }
 
   const counting = useTimeoutPoll(count, SIGNED_COUNT_POLL_MS, { immediate: false });
