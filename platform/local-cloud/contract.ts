@@ -1,7 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Duplex } from 'node:stream';
 import type { WebSocket } from 'ws';
-import type { Payloads } from '../im/wire';
+import type { WireMessage } from '../im/wire';
 import type { MediaPresence } from './media-presence';
 import type { World } from './world/world';
 
@@ -78,8 +78,6 @@ export interface CloudArea {
   close?(): void;
 }
 
-type CustomPayload = Payloads['TIMCustomElem'];
-
 /**
  * What the back end itself says in IM groups; every member gets it, the asker included. `appId` is the one
  * that login signatures name (`SDKAPPID`), not the shop's.
@@ -98,8 +96,8 @@ export interface RoomMessenger {
   onlineUsers(appId: string, groupId: string): string[];
   /** A member's last IM connection in that group has ended for good. */
   onGone(listener: (appId: string, groupId: string, userId: string) => void): void;
-  /** What members tell a group beside their talk. */
-  onCustom(listener: (appId: string, groupId: string, message: CustomPayload) => void): void;
+  /** What members tell a group, once the others have it. */
+  onMessage(listener: (appId: string, message: WireMessage) => void): void;
 }
 
 export interface Signatures {

@@ -1,13 +1,13 @@
 import type { RoomMessenger } from './contract';
 
 type GoneListener = Parameters<RoomMessenger['onGone']>[0];
-type CustomListener = Parameters<RoomMessenger['onCustom']>[0];
+type MessageListener = Parameters<RoomMessenger['onMessage']>[0];
 
 /** Proxy for the messenger: areas and hubs need one when they are created, the IM hub provides it later. */
 export function createMessengerRelay() {
   let target: RoomMessenger;
   const listeners: GoneListener[] = [];
-  const customListeners: CustomListener[] = [];
+  const messageListeners: MessageListener[] = [];
 
   const relay: RoomMessenger = {
     notice: (...notice) => target.notice(...notice),
@@ -16,7 +16,7 @@ export function createMessengerRelay() {
     joined: (...member) => target.joined(...member),
     onlineUsers: (...group) => target.onlineUsers(...group),
     onGone: (listener) => void listeners.push(listener),
-    onCustom: (listener) => void customListeners.push(listener),
+    onMessage: (listener) => void messageListeners.push(listener),
   };
 
   return {
@@ -24,7 +24,7 @@ export function createMessengerRelay() {
     connect(messenger: RoomMessenger) {
       target = messenger;
       messenger.onGone((...gone) => listeners.forEach((listener) => listener(...gone)));
-      messenger.onCustom((...message) => customListeners.forEach((listener) => listener(...message)));
+      messenger.onMessage((...message) => messageListeners.forEach((listener) => listener(...message)));
     },
   };
 }

@@ -35,7 +35,7 @@ export function mockMessenger() {
     joined: (_appId, groupId, userId) => record(groupId, 'joined', userId),
     onlineUsers: () => [],
     onGone: (listener) => listeners.push(listener),
-    onCustom: () => {},
+    onMessage: () => {},
   };
   const module: AreaFactory = () => ({ messenger });
   return {

@@ -32,7 +32,7 @@ export const createImHub: AreaFactory = (services) => {
   const profiles = new Map<string, ImProfile>();
   const deliveredIds = new Map<string, number>();
   const goneListeners: Parameters<RoomMessenger['onGone']>[0][] = [];
-  const customListeners: Parameters<RoomMessenger['onCustom']>[0][] = [];
+  const messageListeners: Parameters<RoomMessenger['onMessage']>[0][] = [];
   const testHook = new ImTestHook();
   const rates = new MessageRates();
   const checks: Record<string, (message: WireMessage) => WireMessage | undefined> = {
@@ -101,8 +101,7 @@ export const createImHub: AreaFactory = (services) => {
       throw new SignallingRefusal(IM_ERROR_CODES.notInGroup, 'Only members write to a group');
     }
     group.send(message, session);
-    if (message.type !== 'TIMCustomElem') return;
-    for (const listener of customListeners) listener(appId, group.id, message.payload);
+    for (const listener of messageListeners) listener(appId, message);
   }
 
   const hub: SignallingHub<ImMember> = new SignallingHub({
@@ -168,7 +167,7 @@ export const createImHub: AreaFactory = (services) => {
     joined: (appId, groupId, userId) => say(appId, groupId, tip(groupId, GroupTip.joined, userId)),
     onlineUsers: (appId, groupId) => groups.find(appId, groupId)?.userIds() ?? [],
     onGone: (listener) => void goneListeners.push(listener),
-    onCustom: (listener) => void customListeners.push(listener),
+    onMessage: (listener) => void messageListeners.push(listener),
   };
 
   return {

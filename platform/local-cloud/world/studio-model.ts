@@ -124,6 +124,8 @@ export interface Studio {
   slides: Slides[];
   board: { active: Flag; active_page: number; user_id: string; username: string };
   chat: ChatRecord[];
+  /** Messages that nobody may see again, newest last. */
+  taken_back?: string[];
   muted: string[];
   switches: { show_on_wall: number; can_record: number; forbid_talk: number };
   sign_ins: LiveSignIn[];

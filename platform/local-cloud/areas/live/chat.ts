@@ -1,5 +1,6 @@
-import { Refusal, type FieldValue, type Routes } from '../../contract';
+import { Refusal, type Fields, type FieldValue, type Routes } from '../../contract';
 import { timeText } from '../../world/clock';
+import type { Person } from '../../world/model';
 import type { ChatRecord } from '../../world/studio-model';
 import type { World } from '../../world/world';
 import { noRight } from '../support/refusals';
@@ -7,6 +8,7 @@ import { sensitiveWordsIn } from '../support/sensitive-words';
 import { numberOf, textOf, type Caller, type Studios } from './studios';
 
 const MOST_RECORDS = 5000;
+const MOST_TAKEN_BACK = 100;
 const HOME = '_alive/client';
 /** Off, on. Clients tell of these changes, too; one that breaks off after its request can't. */
 const SWITCH_ACTIONS = {
@@ -31,7 +33,9 @@ const contentText = (value: FieldValue | undefined): string =>
 
 export const isAnswer = ({ src_type }: ChatRecord) => src_type === 1 || src_type === 2;
 
+/** Once: its author saves it as well, perhaps after it was taken back. */
 export function addRecord({ studio }: Pick<Caller, 'studio'>, record: ChatRecord): void {
+  if (studio.taken_back?.includes(record.comment_id)) return;
   if (studio.chat.some(({ comment_id }) => comment_id === record.comment_id)) return;
   if (isAnswer(record)) {
     const question = studio.chat.find(({ comment_id }) => comment_id === record.src_comment_id);
@@ -52,6 +56,36 @@ export function pageBeside(rows: ChatRecord[], anchor: string, isNewer: boolean,
   return { rows: fromStart ? found.slice(0, size) : found.slice(-size), finish: found.length <= size };
 }
 
+/** What a teacher has said, be it saved by his client or passed on by the group. */
+export function teacherRecord(fields: Fields, person: Person, now: number): ChatRecord {
+  const { src_comment_id } = fields;
+  return {
+    comment_id: textOf(fields.comment_id),
+    content_type: numberOf(fields.content_type),
+    user_id: person.real_user_id,
+    user_type: 1,
+    wx_avatar: person.headimgurl,
+    wx_nickname: person.nickname,
+    user_title: '讲师',
+    created_at: timeText(now),
+    org_msg_content: contentText(fields.msg_content),
+    more_info: typeof fields.more_info === 'object' ? withNumbers(fields.more_info) : '',
+    type: numberOf(fields.type),
+    is_show: fields.msg_state === '1' ? 0 : 1,
+    show_type: numberOf(fields.show_type),
+    ...(src_comment_id
+      ? {
+          src_comment_id: textOf(src_comment_id),
+          src_user_id: textOf(fields.src_user_id),
+          src_nick_name: textOf(fields.src_nick_name),
+          org_src_msg_content: contentText(fields.src_msg_content),
+          src_content_type: numberOf(fields.src_content_type),
+          src_type: numberOf(fields.src_type),
+        }
+      : {}),
+  };
+}
+
 /** Chat history, questions, muting and switches of a live. */
 export function chatRoutes(
   world: World,
@@ -70,33 +104,8 @@ export function chatRoutes(
   return {
     [`${HOME}/save_msg`]: (request) => {
       const caller = studios.caller(request);
-      const { fields, me, person } = caller;
-      const { src_comment_id } = fields;
-      addRecord(caller, {
-        comment_id: textOf(fields.comment_id) || `c${world.nextId()}`,
-        content_type: numberOf(fields.content_type),
-        user_id: me,
-        user_type: 1,
-        wx_avatar: person.headimgurl,
-        wx_nickname: person.nickname,
-        user_title: '讲师',
-        created_at: timeText(world.now()),
-        org_msg_content: contentText(fields.msg_content),
-        more_info: typeof fields.more_info === 'object' ? withNumbers(fields.more_info) : '',
-        type: numberOf(fields.type),
-        is_show: fields.msg_state === '1' ? 0 : 1,
-        show_type: numberOf(fields.show_type),
-        ...(src_comment_id
-          ? {
-              src_comment_id: textOf(src_comment_id),
-              src_user_id: textOf(fields.src_user_id),
-              src_nick_name: textOf(fields.src_nick_name),
-              org_src_msg_content: contentText(fields.src_msg_content),
-              src_content_type: numberOf(fields.src_content_type),
-              src_type: numberOf(fields.src_type),
-            }
-          : {}),
-      });
+      const record = teacherRecord(caller.fields, caller.person, world.now());
+      addRecord(caller, { ...record, comment_id: record.comment_id || `c${world.nextId()}` });
       return {};
     },
 
@@ -134,7 +143,9 @@ export function chatRoutes(
     },
     [`${HOME}/recall_msg`]: (request) => {
       const { live, studio, fields } = studios.caller(request);
-      const record = studio.chat.find(({ comment_id }) => comment_id === textOf(fields.comment_id));
+      const id = textOf(fields.comment_id);
+      studio.taken_back = [...(studio.taken_back ?? []), id].slice(-MOST_TAKEN_BACK);
+      const record = studio.chat.find(({ comment_id }) => comment_id === id);
       if (!record) return {};
       studio.chat = studio.chat.filter((one) => one !== record);
       const { user_id, comment_id } = record;

@@ -16,6 +16,7 @@ import { slideRoutes } from './slides';
 import { stageRoutes } from './stage';
 import { createStageList } from './stage-list';
 import { createStudios } from './studios';
+import { keepTalk } from './talk';
 import { createForms } from './tools/forms';
 import { createToolPages } from './tools/tool-pages';
 import { createViewerHub } from './viewer-hub';
@@ -32,6 +33,7 @@ export const live: AreaFactory = (services) => {
   const forms = createForms(world, studios);
   const toolPages = createToolPages(services, studios, forms);
   const viewers = createViewers(services, studios, connections);
+  keepTalk(services, studios, viewers);
 
   /** What a client of this teacher has been doing in the live ends. */
   function endPart(live: Live, studio: Studio, userId: string): void {

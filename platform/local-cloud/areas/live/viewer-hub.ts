@@ -23,11 +23,10 @@ import { ANSWER_WITHIN, type Connections } from './connections';
 import { runningSignIn } from './sign-in';
 import type { StageList } from './stage-list';
 import type { Forms } from './tools/forms';
-import type { LivePlace, Viewers } from './viewers';
+import { saidByViewer, type LivePlace, type Viewers } from './viewers';
 
 const NO_LIVE = 404;
 const SENT_RECORDS = 60;
-const LONGEST_TEXT = 1000;
 const USUAL_QUALITY = { width: 1280, height: 720 };
 const USUAL_BACKGROUND = '#18191f';
 const PREVIEW_NAME = '直播预览';
@@ -49,15 +48,6 @@ const numbers = ({ camera_on, mic_on }: Partial<ViewerRequests['switch_device']>
   camera_on: camera_on === 1 ? (1 as const) : (0 as const),
   mic_on: mic_on === 1 ? (1 as const) : (0 as const),
 });
-
-/** Text, or the three addresses of a picture; undefined for anything else. */
-function contentOf({ content_type, msg_content }: Partial<ViewerRequests['save']>): string | undefined {
-  if (content_type === 0 && typeof msg_content === 'string') return msg_content.slice(0, LONGEST_TEXT);
-  if (content_type !== 2 || !Array.isArray(msg_content)) return undefined;
-  const addresses = msg_content.map((entry) => entry?.DownUrl);
-  const isPicture = addresses.length === 3 && addresses.every((url) => /^https?:/.test(String(url)));
-  return isPicture ? JSON.stringify(addresses.map((DownUrl) => ({ DownUrl }))) : undefined;
-}
 
 /** The viewers' pages: who watches, what each of them sees now, and what they do. */
 export function createViewerHub(
@@ -151,8 +141,9 @@ export function createViewerHub(
     }
   });
 
-  messenger.onCustom((appId, groupId, { extension, data }) => {
-    if (appId !== PUBLIC_CLASS_APP_ID || extension !== BOARD_DATA) return;
+  messenger.onMessage((appId, { to: groupId, type, payload }) => {
+    if (appId !== PUBLIC_CLASS_APP_ID || type !== 'TIMCustomElem' || payload.extension !== BOARD_DATA) return;
+    const { data } = payload;
     drawn = [...justDrawn(), { groupId, data, at: Date.now() }];
     const watching = hub.sessions().filter((session) => session.state.seesBoard && isOf(session, groupId));
     pushToAll(watching, BOARD_EVENT, data);
@@ -232,17 +223,9 @@ export function createViewerHub(
           .studio.chat.filter(({ is_show }) => is_show)
           .slice(-SENT_RECORDS),
       save: operation<'save'>((place, person, said) => {
-        const content = contentOf(said);
-        if (!content || !/^\w{1,64}$/.test(String(said.comment_id))) {
-          throw plainRefusal('无法发送这条消息', 'This message cannot be sent');
-        }
-        const { comment_id, content_type } = said;
-        viewers.save(place, person, {
-          comment_id: comment_id!,
-          content_type: content_type!,
-          org_msg_content: content,
-          type: said.type === 1 ? 1 : 0,
-        });
+        const record = saidByViewer(said);
+        if (!record) throw plainRefusal('无法发送这条消息', 'This message cannot be sent');
+        viewers.save(place, person, record);
       }),
     },
     ended(session, reason) {

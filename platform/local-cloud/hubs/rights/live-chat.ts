@@ -28,7 +28,7 @@ export function liveRecord(
   };
 }
 
-function readRecord(text: string): ChatRecord | undefined {
+export function readRecord(text: string): ChatRecord | undefined {
   // Some clients encode the text as if it stood in an address.
   for (const decode of [String, decodeURIComponent]) {
     try {

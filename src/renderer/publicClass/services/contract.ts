@@ -199,6 +199,10 @@ export interface ImService extends TinyEventEmitter<ImEvents> {
   /** Rejects when the word check blocks it, or when no channel took it. */
   sendNormalIm(message: ChatMessage, isChecked?: boolean): Promise<void>;
   sendFakeMsg(message: ChatMessage): void;
+  /** Whoever closes the window then waits for it, within bounds. */
+  untilSent<Result>(sending: Promise<Result>): Promise<Result>;
+  /** Nothing is on its way to the others or into the history any more. */
+  allSent(): Promise<void>;
   sendBoardInfo(record: unknown): Promise<void>;
 }
 

@@ -49,6 +49,10 @@ export class FakeIm extends TinyEventEmitter<ImEvents> {
   async sendNormalIm(message: ChatMessage): Promise<void> {
     this.send(() => this.said.push(message));
   }
+  untilSent<Result>(sending: Promise<Result>): Promise<Result> {
+    return sending;
+  }
+  async allSent(): Promise<void> {}
   async logout(): Promise<void> {}
   quitGroup(): void {}
 

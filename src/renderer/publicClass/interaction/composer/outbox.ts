@@ -68,10 +68,10 @@ export class Outbox {
       const comment_id = messageId();
       if (segment.kind === 'picture') {
         const content_type = ChatKind.picture;
-        this.begin({ comment_id, content_type, content: pictures(segment.address), local: segment.address });
+        this.show({ comment_id, content_type, content: pictures(segment.address), local: segment.address });
         continue;
       }
-      this.begin({
+      this.show({
         comment_id,
         content_type: ChatKind.text,
         content: segment.text,
@@ -87,12 +87,16 @@ export class Outbox {
 
   sendAgain({ id }: ChatRow): void {
     const message = this.unsent.get(id);
-    if (message) void this.deliver(id, message);
+    if (message) this.begin(id, message);
   }
 
-  private begin(message: Unsent): void {
+  private show(message: Unsent): void {
     this.services.quorvoTim.sendFakeMsg(message);
-    void this.deliver(message.comment_id, message);
+    this.begin(message.comment_id, message);
+  }
+
+  private begin(id: string, message: Unsent): void {
+    void this.services.quorvoTim.untilSent(this.deliver(id, message));
   }
 
   private async deliver(id: string, message: Unsent): Promise<void> {

@@ -146,14 +146,15 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
 
   /** For good: whatever the page still shows, camera and microphone stay off. */
   exitRoom(): void {
+    if (this.hasLeft) return this.emit('on-exit-room', 0);
+    if (!this.entry) return;
     this.hasLeft = true;
+    this.entry = undefined;
     clearTimeout(this.entryTimer);
     this.screen.stop();
     this.stopLocalPreview();
     this.stopLocalAudio();
-    if (this.entry) this.rtcCloud.exitRoom();
-    else this.emit('on-exit-room', 0);
-    this.entry = undefined;
+    this.rtcCloud.exitRoom();
   }
 
   /* Pictures */

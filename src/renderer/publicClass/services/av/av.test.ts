@@ -54,6 +54,7 @@ test('a teacher is heard once he is on stage, with his microphone on, also besid
 });
 
 test('whoever has left is neither seen nor heard, whatever his window still shows', async () => {
+  service.enterRoom({ roomId: '1', sdkInfo: {} } as never);
   service.exitRoom();
   service.startLocalPreview(document.createElement('div'));
   useMulTeachersModule().setOnlineUsers([teacher(OWN_ID)]);

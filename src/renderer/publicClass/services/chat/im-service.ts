@@ -46,6 +46,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
   private readonly received = new ReceivedIds();
   private readonly flood = new FloodGate<ReceivedChat>((records) => this.show(records));
   private waiting: (() => void)[] = [];
+  private readonly underWay = new Set<Promise<unknown>>();
 
   /** `loadTeachers` lists anew who teaches here: an order may come from somebody who has just entered. */
   constructor(
@@ -164,7 +165,22 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
     this.takeRecord(sent, ownUserId());
   }
 
-  async sendNormalIm(message: ChatMessage, isChecked = false): Promise<void> {
+  untilSent<Result>(sending: Promise<Result>): Promise<Result> {
+    const end = () => void this.underWay.delete(sending);
+    this.underWay.add(sending);
+    sending.then(end, end);
+    return sending;
+  }
+
+  async allSent(): Promise<void> {
+    while (this.underWay.size > 0) await Promise.allSettled(this.underWay);
+  }
+
+  sendNormalIm(message: ChatMessage, isChecked = false): Promise<void> {
+    return this.untilSent(this.sendChat(message, isChecked));
+  }
+
+  private async sendChat(message: ChatMessage, isChecked: boolean): Promise<void> {
     if (isChecked) await this.checkWords(message);
     const record = toRecord(message, this.room);
     const tellGroup = () => this.sendText(record, 'MSG_PRIORITY_NORMAL');
@@ -179,11 +195,11 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
     publicClassReport({ content: 'send_msg', params: { msgContent: record } });
     this.takeRecord(record, ownUserId());
     // Viewers may hear the group alone.
-    inGroup.catch(() => insist(tellGroup)).catch(() => {});
+    this.untilSent(inGroup.catch(() => insist(tellGroup))).catch(() => {});
     const history = toHistory(record, this.room);
     if (!history) return;
     // Whoever enters later would miss it.
-    insist(() => discussionCommands.saveMsg(history)).catch((error) =>
+    this.untilSent(insist(() => discussionCommands.saveMsg(history))).catch((error) =>
       publicClassReport({ content: 'save_msg_error', error }),
     );
   }

@@ -192,3 +192,14 @@ test('a live that stopped without its teacher waits for his return as it was', a
   expect(asked('whiteboard/update_using_whiteboard', 'v2/leave_room')).toEqual([0, 1]);
   expect(LocalStore.getSingleData('hadStartLive')).toMatchObject({ aliveId: 'l_1' });
 });
+
+test('whoever leaves waits for his last messages, but not for ever', async () => {
+  open();
+  const logout = vi.spyOn(im, 'logout');
+  im.allSent = () => new Promise(() => {});
+  void run.leave();
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(logout).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(logout).toHaveBeenCalledOnce();
+});

@@ -244,7 +244,8 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     if (!bar.singleTick) {
       const isPresenting = this.isPresenting();
       const wasPushed = useRoomModule().streamPushing;
-      await Promise.race([this.release(isPresenting), wait(LONGEST_CLOSE_MS)]);
+      const isDone = Promise.all([this.release(isPresenting), this.services.quorvoTim.allSent()]);
+      await Promise.race([isDone, wait(LONGEST_CLOSE_MS)]);
       if (isPresenting) this.tellOthers(hasEnded, wasPushed);
       await Promise.race([this.services.quorvoTim.logout(), wait(LONGEST_CLOSE_MS / 4)]);
     }

@@ -1,0 +1,54 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { useNodeSockets } from '../../../../tests/support/hub-server';
+import { enterGroups } from '../../../../tests/support/im-member';
+import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
+import { startTestPlatform, type TestPlatform } from '../../test-platform';
+
+const VIEWERS = '921001';
+const LIVE = { alive_id: 'live_1', app_id: 'demoshop', user_id: 'u_t1' };
+
+let platform: TestPlatform;
+beforeAll(async () => {
+  useNodeSockets();
+  platform = await startTestPlatform();
+});
+afterAll(() => platform.close());
+
+test('what the group has passed on is kept once, saved or not, and never again once taken back', async () => {
+  const host = await platform.login('13800000001');
+  const ask = (command: string, buz_data: object = {}) =>
+    host.get(`_alive/client/${command}`, { ...LIVE, buz_data: { ...LIVE, ...buz_data } });
+  const texts = async () =>
+    (await ask('get_history_msg', { loadOrder: 1, size: 50 })).msgs.map(
+      ({ org_msg_content }: { org_msg_content: string }) => org_msg_content,
+    );
+  const before = await texts();
+  const members = await Promise.all(
+    ['u_t1', 'u_s1'].map((userId) =>
+      enterGroups(
+        {
+          server: platform.cloud.origin,
+          appId: PUBLIC_CLASS_APP_ID,
+          userId,
+          userSig: platform.cloud.services.signatures.sign(PUBLIC_CLASS_APP_ID, userId),
+        },
+        VIEWERS,
+      ),
+    ),
+  );
+  const say = (member: number, comment_id: string, fields: object = {}) =>
+    members[member]!.say(
+      VIEWERS,
+      JSON.stringify({ comment_id, content_type: 0, msg_content: comment_id, ...fields }),
+    );
+  await say(0, 'a', { more_info: {}, is_show: 1 });
+  await say(1, 'b');
+  await say(1, 'card', { content_type: 10 });
+  await say(0, 'bubble', { content_type: 21 });
+  await say(0, 'c');
+  await ask('save_msg', { comment_id: 'a', content_type: 0, msg_content: 'a' });
+  await ask('recall_msg', { comment_id: 'c', user_id: 'u_t1' });
+  await ask('save_msg', { comment_id: 'c', content_type: 0, msg_content: 'c' });
+  expect((await texts()).slice(before.length)).toEqual(['a', 'b']);
+  await Promise.all(members.map(({ client }) => client.logout()));
+});
