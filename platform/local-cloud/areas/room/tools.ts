@@ -103,8 +103,9 @@ export function toolRoutes({ world }: CloudServices, access: Access): Routes {
       const key = request.text('unique_key');
       if (!tool || (state === ENDED && key && key !== tool.unique_key)) return {};
       // Of two sign-ins that began at the same moment, this one goes on.
-      const isKnown = caller.room.signIns.some(({ unique_key }) => unique_key === key);
-      if (kind === SIGN_IN && state === IN_USE && isKnown) tool.unique_key = key;
+      if (kind === SIGN_IN && state === IN_USE && key) {
+        Object.assign(tool, { unique_key: key, operate_user_id: caller.me.user_id });
+      }
       tool.state = state;
       tool.should_respond_count = request.number('should_respond_count');
       tool.continue_time = request.number('continue_time') || tool.continue_time;

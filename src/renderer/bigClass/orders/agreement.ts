@@ -42,7 +42,12 @@ const LOOK_AGAIN_MS = 5000;
 /** Whoever entered within this time after an order has heard the order itself. */
 const PROMPT_MS = 1000;
 
+/** Whoever comes back tells the room of it within this time. */
+const ARRIVAL_MS = 5000;
+
 interface OwnOrder {
+  field: OrderedField;
+  userId: string;
   begunAt: number;
   /** Infinity while the server has not answered. */
   endedAt: number;
@@ -64,6 +69,7 @@ export class Agreement {
 
   constructor(private readonly services: Services) {
     this.words = new RoomWords(services);
+    services.quorvoMsg.on(`getCustomMsg-${Kinds.STUDENT_INFO}`, () => this.doubtForNewcomer());
   }
 
   /** An own message that only says what the server holds: it needn't be stored. */
@@ -71,13 +77,13 @@ export class Agreement {
 
   /** `task` brings an order to the server; those about places also to the room. */
   async during<Result>(field: OrderedField, userId: string, task: () => Promise<Result>): Promise<Result> {
-    const order: OwnOrder = { begunAt: Date.now(), endedAt: Infinity, isDoubtful: false };
-    this.orders.set(`${field} ${userId}`, order);
+    const order = this.keep({ field, userId, begunAt: Date.now(), endedAt: Infinity, isDoubtful: false });
     try {
       return await task();
     } finally {
       order.endedAt = Date.now();
-      order.isDoubtful = order.endedAt - order.begunAt > PROMPT_MS && !isStoredFirst(field, userId);
+      const isLate = order.endedAt - order.begunAt > PROMPT_MS && !isStoredFirst(field, userId);
+      order.isDoubtful ||= isLate;
       this.lookAfter(LOOK_AFTER_MS, userId);
     }
   }
@@ -85,8 +91,23 @@ export class Agreement {
   /** A message about it may have got out or not. */
   doubt(field: OrderedField, userId: string): void {
     const now = Date.now();
-    this.orders.set(`${field} ${userId}`, { begunAt: now, endedAt: now, isDoubtful: true });
+    this.keep({ field, userId, begunAt: now, endedAt: now, isDoubtful: true });
     this.lookAfter(LOOK_AFTER_MS, userId);
+  }
+
+  private keep(order: OwnOrder): OwnOrder {
+    this.orders.set(`${order.field} ${order.userId}`, order);
+    return order;
+  }
+
+  /** He may have come after the message, and have read the list before the order was stored. */
+  private doubtForNewcomer(): void {
+    for (const order of this.orders.values()) {
+      const { field, userId, begunAt } = order;
+      if (Date.now() - begunAt > ARRIVAL_MS || isStoredFirst(field, userId)) continue;
+      order.isDoubtful = true;
+      this.lookAfter(LOOK_AFTER_MS, userId);
+    }
   }
 
   private lookAfter(delay: number, userId: string): void {

@@ -7,11 +7,13 @@ import type { Lesson } from '../../../../platform/local-cloud/world/model';
 import type { Room } from '../../../../platform/local-cloud/world/room-model';
 import type { MemberPage } from './member-page';
 
-export const TOOLS = ['timer', 'question', 'rank list', 'random select'] as const;
+export const TOOLS = ['timer', 'question', 'rank list', 'random select', 'sign-in'] as const;
 export type ToolName = (typeof TOOLS)[number];
+/** What runs, in whatever tells one from the next; false without. */
+export type ToolPictures = Partial<Record<ToolName, unknown>>;
 
 /** What everybody must see alike. */
-export interface Picture {
+export interface Picture extends ToolPictures {
   lesson: number;
   places: number;
   /** The teaching side knows the planned end. */
@@ -23,8 +25,9 @@ export interface Picture {
   board: string[];
   rights: Record<string, string>;
   rewards: Record<string, number>;
-  tools: Partial<Record<ToolName, unknown>>;
 }
+
+const isStudentId = (userId: string) => userId.startsWith('lu');
 
 const SEEN_BY_ALL = ['is_forbid_board', 'is_forbid_words'] as const;
 /** Nobody sees or hears whoever is off the podium. */
@@ -46,24 +49,38 @@ function picturePeople(members: MemberRecord[], podium: readonly string[], board
   };
 }
 
-function storedTools({ timer, question, tools }: Room): Picture['tools'] {
+/** Whoever has signed in sees no more of it. */
+function storedSignIn({ tools, signIns }: Room, userId: string): unknown {
+  const tool = tools.find(
+    ({ tools_type, state }) => tools_type === ToolKindConstants.ATTENDANCE && state === 2,
+  );
+  const record = signIns.find(({ unique_key }) => unique_key === tool?.unique_key);
+  if (!record) return false;
+  const { unique_key: key, signed } = record;
+  if (isStudentId(userId)) return !signed.includes(userId) && key;
+  return `${key}, ${signed.length} have signed in`;
+}
+
+function storedTools(room: Room, userId: string): ToolPictures {
+  const { timer, question, tools } = room;
   const isOpen = (kind: number) => tools.some((tool) => tool.tools_type === kind && tool.state > 0);
   return {
     timer: Boolean(timer && (timer.state > 0 || timer.remainder > 0)),
     question: Boolean(question && !question.is_finished) && question!.question_id,
     'rank list': isOpen(ToolKindConstants.RANK_LIST),
     'random select': isOpen(ToolKindConstants.RANDOM_SELECT),
+    'sign-in': storedSignIn(room, userId),
   };
 }
 
-/** The class as the server keeps it. */
-export const storedPicture = (lesson: Lesson, list: UserListAnswer): Picture => ({
+/** The class as the server keeps it for one member. */
+export const storedPicture = (lesson: Lesson, list: UserListAnswer, userId: string): Picture => ({
   lesson: lesson.state,
   places: PODIUM_PLACES[lesson.platform_user],
   end: timeText(lesson.stop_at),
   areVideosHidden: Boolean(lesson.room!.is_hidden_video),
   isTalkOff: Boolean(lesson.room!.global_forbid_words),
-  tools: storedTools(lesson.room!),
+  ...storedTools(lesson.room!, userId),
   ...picturePeople(Object.values(list.user_data), list.platform_user_ids, Object.values(list.board_user_ids)),
 });
 
@@ -77,7 +94,7 @@ export function seenPicture({ stores, services, tools }: MemberPage): Picture {
     end: self.selfIsStaff ? services.lesson.getLessonData('stopTime').stopTime : undefined,
     areVideosHidden: toolStore.hideVideoArea,
     isTalkOff: room.globalForbidWords,
-    tools: tools()?.running.value ?? {},
+    ...tools()?.running.value,
     ...picturePeople(
       Object.values(users.users) as MemberRecord[],
       room.onPlatformUserIdList,

@@ -19,14 +19,24 @@ import { useRoomEvents } from '../home/use-room-events';
 import { useRoomLife } from '../home/use-room-life';
 import { useMuteMessages } from '../interaction/chat/use-mute-messages';
 import { useRewards } from '../interaction/rewards/use-rewards';
+import { END_QUESTION } from '../interaction/sign-in/use-sign-in-orders';
 import { usePodium } from '../orders/podium';
 import type { ClassroomPage } from '../page';
 import { ServicesRoot } from '../services/services-root';
 import { useClassDelay } from '../views/top-bar/use-class-delay';
 import { useMemberTools } from './member-tools';
 
+interface AskedDialog {
+  confirmType?: string;
+  onConfirm?(answer: boolean): void;
+  onHide?(): void;
+}
+
 /** The class window of one member without its views, begun as `main.ts` does it. */
 export function enterClass(options: FakeShellOptions, av: AvPlatform) {
+  const answerDialog = (_view: string, { confirmType, onConfirm, onHide }: AskedDialog) =>
+    confirmType === END_QUESTION ? onConfirm?.(true) : onHide?.();
+  Object.assign(window, { answerDialog });
   const shell = installFakeShell(options);
   const pinia = createPinia();
   setActivePinia(pinia);

@@ -1,60 +1,94 @@
-import { computed, defineComponent, h } from 'vue';
-import { useAnswerMachineModule, useToolsModule } from '@classroom/store';
+import { computed, defineComponent, h, nextTick, type Component } from 'vue';
+import { ToolKindConstants as Kinds } from '@classroom/constants';
+import { useAnswerMachineModule, usePersonalInfoModule, useToolsModule } from '@classroom/store';
 import { useTeacherQuestion } from '../interaction/answer-machine/use-teacher-question';
 import { useCountdown } from '../interaction/countdown/use-countdown';
 import { useRandomSelect } from '../interaction/random-select/use-random-select';
 import { useRankList } from '../interaction/rewards/use-rank-list';
+import { useStudentSignIn } from '../interaction/sign-in/use-student-sign-in';
+import { useTeacherSignIn } from '../interaction/sign-in/use-teacher-sign-in';
 import { useToolsPanel } from '../views/side-bars/use-tools-panel';
-import type { ToolName } from './class-picture';
+import type { ToolName, ToolPictures } from './class-picture';
 
 /** Places in the tools' panel. */
-const [RANDOM_SELECT, RANK_LIST] = [4, 5];
+const [SIGN_IN, RANDOM_SELECT, RANK_LIST] = [3, 4, 5];
 /** So long that no tool ends by itself. */
 const QUESTION = { answerItems: ['A', 'B'], answerRightItems: ['A'], questionType: 0, time: 3600 } as const;
+const SIGN_IN_MS = 3_600_000;
+
+/** A window with nothing but its rules; `rules` has them while it is open. */
+function openWindow<Rules, Props>(use: (props: Props) => Rules) {
+  const opened = { rules: undefined as Rules | undefined };
+  const view = defineComponent({
+    props: { entries: { type: Number, default: 0 } },
+    setup(props) {
+      opened.rules = use(props as Props);
+      return () => null;
+    },
+    unmounted: () => void (opened.rules = undefined),
+  });
+  return Object.assign(opened, { view: view as Component });
+}
 
 /** The interaction tools of one member, each with its rules and without its window. */
 export function useMemberTools() {
   const tools = useToolsModule();
   const answers = useAnswerMachineModule();
+  const self = usePersonalInfoModule();
   const panel = useToolsPanel();
   const rankList = useRankList();
   const question = useTeacherQuestion();
-  let timer: ReturnType<typeof useCountdown> | undefined;
-  let randomSelect: ReturnType<typeof useRandomSelect> | undefined;
+  const timer = openWindow((props: { entries: number }) => useCountdown(() => props.entries));
+  const randomSelect = openWindow(useRandomSelect);
+  const teacherSignIn = openWindow(useTeacherSignIn);
+  const studentSignIn = openWindow(useStudentSignIn);
 
-  const Timer = defineComponent({
-    props: { entries: { type: Number, required: true } },
-    setup(props) {
-      timer = useCountdown(() => props.entries);
-      return () => null;
-    },
-  });
-  const RandomSelect = defineComponent(() => {
-    randomSelect = useRandomSelect();
-    return () => null;
-  });
+  async function pressSignIn(): Promise<void> {
+    if (tools.attendance.isStart) return teacherSignIn.rules?.handleStop();
+    teacherSignIn.rules?.handleCloseOrFold();
+    await panel.switchTool(SIGN_IN);
+    await nextTick();
+    if (!teacherSignIn.rules) return;
+    teacherSignIn.rules.duration.value = SIGN_IN_MS;
+    await teacherSignIn.rules.handleStart();
+  }
 
   /** A press on the tool's button: it begins, or ends when it runs. */
   const presses: Record<ToolName, () => unknown> = {
-    timer: () => timer?.handleTimerAction(timer.state.value === 'INIT' ? 'start' : 'stop'),
+    timer: () => timer.rules?.handleTimerAction(timer.rules.state.value === 'INIT' ? 'start' : 'stop'),
     question: () => (answers.isQuestionRunning ? question.endAnswer() : question.startAnswer(QUESTION)),
     'rank list': () => (tools.isShowRankList ? rankList.hide() : panel.switchTool(RANK_LIST)),
     'random select': () =>
-      tools.randomSelect.isOpen ? randomSelect?.close() : panel.switchTool(RANDOM_SELECT),
+      tools.randomSelect.isOpen ? randomSelect.rules?.close() : panel.switchTool(RANDOM_SELECT),
+    'sign-in': pressSignIn,
   };
-  const running = computed(() => ({
+  /** A student does what the tool asks for. */
+  const replies: Partial<Record<ToolName, () => unknown>> = {
+    'sign-in': () => studentSignIn.rules?.handleSignIn(),
+  };
+
+  function runningSignIn(): unknown {
+    const { isStart, signInCount } = tools.attendance;
+    if (!isStart) return false;
+    const key = tools.getToolUniquekey(Kinds.ATTENDANCE);
+    return self.selfIsStaff ? `${key}, ${signInCount} have signed in` : key;
+  }
+  const running = computed((): ToolPictures => ({
     timer: tools.getShowCountdown,
     question: answers.isQuestionRunning && answers.getCurrentAnswerMachine?.id,
     'rank list': tools.isShowRankList,
     'random select': tools.randomSelect.isOpen,
+    'sign-in': runningSignIn(),
   }));
 
   return {
     press: (tool: ToolName) => presses[tool](),
+    reply: (tool: ToolName) => replies[tool]?.(),
     running,
     render: (entries: number) => [
-      entries > 0 ? h(Timer, { entries }) : null,
-      tools.randomSelect.isOpen ? h(RandomSelect) : null,
+      entries > 0 ? h(timer.view, { entries }) : null,
+      tools.randomSelect.isOpen ? h(randomSelect.view) : null,
+      tools.attendance.isOpen ? h((self.selfIsStaff ? teacherSignIn : studentSignIn).view) : null,
     ],
   };
 }

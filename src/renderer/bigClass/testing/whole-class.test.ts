@@ -36,7 +36,8 @@ function happen(room: WholeClass, chance: Chance): string {
     [1, () => hideVideos()],
     [1, () => prolong()],
     [1, () => editPodium()],
-    [4, () => pressTool(chance.oneOf(TOOLS))],
+    [6, () => pressTool(chance.oneOf(TOOLS))],
+    [3, () => reply(chance.oneOf(TOOLS))],
     [2, () => breakOff(chance.oneOf(room.present))],
     [2, () => comeOrGo(chance.oneOf([assistant, student, student2]))],
   ];
@@ -83,6 +84,11 @@ function happen(room: WholeClass, chance: Chance): string {
   function pressTool(tool: ToolName) {
     void leader?.page!.tools()?.press(tool);
     return `${leader?.name}: ${tool}`;
+  }
+  function reply(tool: ToolName) {
+    if (!someone.page?.tools()?.running.value[tool]) return undefined;
+    someone.reply(tool);
+    return `${someone.name} answers: ${tool}`;
   }
   function breakOff({ name, network }: Member) {
     const ms = chance.between(200, 40_000);

@@ -10,7 +10,7 @@ import {
   type TestUser,
 } from '../../../../platform/local-cloud/test-platform';
 import type { Lesson } from '../../../../platform/local-cloud/world/model';
-import { seenPicture, storedPicture, type Picture } from './class-picture';
+import { seenPicture, storedPicture, type Picture, type ToolName } from './class-picture';
 import type * as MemberPages from './member-page';
 import type { MemberPage } from './member-page';
 
@@ -112,6 +112,11 @@ export class Member {
     this.page!.podium._sendRewardMsg(this.recordOf(name), action);
   }
 
+  /** Does what a tool asks of a student. */
+  reply(tool: ToolName): void {
+    void this.page!.tools()?.reply(tool);
+  }
+
   prolong(): void {
     this.page!.shell.receive('class-delay-callback', [true]);
   }
@@ -190,8 +195,8 @@ export class WholeClass {
   async differences(): Promise<string[]> {
     const ids = { app_id: 'demoshop', lesson_id: LESSON_ID };
     const list = await this.time.during(this.teacher.get('user/qv.big_class.user.list', ids));
-    const stored = storedPicture(this.lesson, list);
     return this.present.flatMap((member) => {
+      const stored = storedPicture(this.lesson, list, member.userId);
       const seen = seenPicture(member.page!);
       // What else there was ends with the class.
       const parts = stored.lesson === LessonStates.AFTER_CLASS ? ['lesson'] : Object.keys(stored);

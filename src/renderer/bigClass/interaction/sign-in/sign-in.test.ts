@@ -13,7 +13,7 @@ vi.mock('../../tool-window/tool-closing', () => ({
   useToolClose: () => ({ checkToolAuth: async () => 'token' }),
 }));
 
-const send = vi.fn(async (_message: object) => true);
+const send = vi.fn(async (_message: { data: { action: string } }) => true);
 const updateToolState = vi.fn(async (..._values: unknown[]) => ({}));
 const services = {
   courseManage: { sendLessonParamsByIm: send },
@@ -36,7 +36,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-test('a sign-in of which the class has not heard has neither begun nor ended', async () => {
+test('a sign-in begins only when the class has heard of it, and the class hears of its end', async () => {
   const teacher = room.enter(useTeacherSignIn);
   teacher.duration.value = 30_000;
   send.mockResolvedValueOnce(false);
@@ -45,11 +45,11 @@ test('a sign-in of which the class has not heard has neither begun nor ended', a
   await teacher.handleStart();
   expect(teacher.state.value).toMatchObject({ isStart: true, leftTime: 30_000 });
 
-  send.mockResolvedValueOnce(false);
+  send.mockClear().mockResolvedValueOnce(false);
   await teacher.handleStop();
-  expect(teacher.state.value.isEnd).toBe(false);
-  await teacher.handleStop();
+  await vi.advanceTimersByTimeAsync(5000);
   expect(teacher.state.value.isEnd).toBe(true);
+  expect(send.mock.calls.map(([{ data }]) => data.action)).toEqual(['end', 'end']);
 });
 
 test('a sign-in whose answer is lost begins and ends all the same', async () => {

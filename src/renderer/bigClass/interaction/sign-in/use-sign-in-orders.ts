@@ -6,6 +6,7 @@ import { t } from '@foundation/language';
 import { dismissConfirm, isConfirmed, toast } from '@foundation/ui';
 import { keepStored } from '../../keep-stored';
 import { useClassroom } from '../../page';
+import { tellRoom } from '../../services/messages/tell-room';
 import { tellSilence } from '../../tell-silence';
 import { useToolClose } from '../../tool-window/tool-closing';
 import { beginTool } from '../same-moment';
@@ -56,13 +57,15 @@ export function useSignInOrders() {
     );
     const setState = (state: typeof IN_USE | typeof ENDED) =>
       ToolService.updateToolState(Tools.ATTENDANCE, state, newKey);
-    await untilKnown(() => setState(IN_USE));
     const data = { action: 'start', key: newKey, userId: ownId(), duration: seconds } as const;
-    if (!(await courseManage.sendLessonParamsByIm({ type: Kinds.ATTENDANCE_MSG, data }))) {
-      // The room could not be told, so the sign-in ends at the server as well.
+    try {
+      await untilKnown(() => setState(IN_USE));
+      const isTold = await courseManage.sendLessonParamsByIm({ type: Kinds.ATTENDANCE_MSG, data });
+      if (!isTold) throw new Error(t('l_startAttendanceFail'));
+    } catch (failure) {
+      // Nobody knows of it, so it must not run at the server either.
       void keepStored(() => setState(ENDED));
-      toast.error(t('l_startAttendanceFail'));
-      return;
+      throw failure;
     }
     beginTool(Tools.ATTENDANCE, ownId(), state.value.isStart, {
       store: () => void keepStored(() => setState(IN_USE), { isWanted: () => key() === newKey }),
@@ -93,12 +96,11 @@ export function useSignInOrders() {
     try {
       const token = await checkToolAuth(Tools.ATTENDANCE);
       if (!token) return;
-      await untilKnown(() => ToolService.updateToolState(Tools.ATTENDANCE, ENDED, key()));
+      const ended = key();
+      await untilKnown(() => ToolService.updateToolState(Tools.ATTENDANCE, ENDED, ended));
+      tools.commit('setAttendanceState', { isEnd: true });
       const data = { action: 'end', userId: ownId(), token, autoEnd } as const;
-      const isTold = await courseManage.sendLessonParamsByIm({ type: Kinds.ATTENDANCE_MSG, data });
-      // Once the time is over, everybody's window ends by itself; before, the teacher has to try again.
-      if (isTold || autoEnd) tools.commit('setAttendanceState', { isEnd: true });
-      else toast.error(t('l_endAttendanceFail'));
+      void tellRoom({ courseManage }, { type: Kinds.ATTENDANCE_MSG, data }, () => key() === ended);
     } catch (refusal) {
       toast.warning(failureText(refusal));
     } finally {

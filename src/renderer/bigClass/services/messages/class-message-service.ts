@@ -221,7 +221,10 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
         .catch(() => false);
     if (toGroup) attempts.push(toGroup);
     if (this.quorvoImCanUse && !isPrivate) {
-      const toGateway = this.quorvoIm.sendMsg(qvMsg);
+      const toGateway = this.quorvoIm.sendMsg(qvMsg).then((isSent) => {
+        if (isSent) this.late.hear(said);
+        return isSent;
+      });
       attempts.push(toGateway);
       if (qvMsg.needResend && !isGatewayOnly) {
         const follow = ([isSent, isKnown]: boolean[]) => isSent && !isKnown && this.late.add(said, txMsg);

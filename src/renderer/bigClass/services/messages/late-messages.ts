@@ -77,6 +77,11 @@ export class LateMessages {
     return said;
   }
 
+  /** The gateway has told the room only now: what was said while it waited for a connection is older. */
+  hear(said: Said): void {
+    said.number = ++this.count;
+  }
+
   /** The room has never heard it. */
   takeBack(said: Said): void {
     this.orders = this.orders.filter((one) => one !== said);
@@ -97,21 +102,26 @@ export class LateMessages {
   }
 
   flush(): Promise<void> {
-    this.sending ??= this.sendAll().finally(() => (this.sending = undefined));
+    this.sending ??= Promise.resolve().then(() => this.sendAll());
     return this.sending;
   }
 
   private async sendAll(): Promise<void> {
     clearTimeout(this.timer);
-    while (this.waiting.length > 0) {
-      const oldest = this.waiting[0]!;
-      const { said, message } = oldest;
-      const isDue = isRecent(said) && !this.isReplaced(said);
-      if (isDue && !(await this.send(message))) {
-        this.timer = setTimeout(() => void this.flush(), TRY_AGAIN_MS);
-        return;
+    try {
+      while (this.waiting.length > 0) {
+        const oldest = this.waiting[0]!;
+        const { said, message } = oldest;
+        const isDue = isRecent(said) && !this.isReplaced(said);
+        if (isDue && !(await this.send(message))) {
+          this.timer = setTimeout(() => void this.flush(), TRY_AGAIN_MS);
+          return;
+        }
+        this.waiting = this.waiting.filter((one) => one !== oldest);
       }
-      this.waiting = this.waiting.filter((one) => one !== oldest);
+    } finally {
+      // In one step with the last look, or what is added in between would wait for good.
+      this.sending = undefined;
     }
   }
 }
