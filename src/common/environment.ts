@@ -98,7 +98,8 @@ export interface ServiceAddresses {
   /** The maker's pages, for the system's browser. */
   website: string;
   helpCenter: string;
-  /** Its pages on beauty and backgrounds without effect, and on sending a meeting into a live. */
+  /** Its pages on documents that can't be shown, on beauty and backgrounds without effect, on meetings in a live. */
+  coursewareHelp: string;
   effectsHelp: string;
   meetingHelp: string;
   /** Articles on the tools of a live; the tool's name goes behind it. */
@@ -138,6 +139,7 @@ export function serviceAddresses(config: Partial<LocalConfig>): ServiceAddresses
       staticGateway: origin,
       website: `${origin}/local/website`,
       helpCenter: `${origin}/local/help`,
+      coursewareHelp: `${origin}/local/help`,
       effectsHelp: `${origin}/local/help`,
       meetingHelp: `${origin}/local/help`,
       toolHelp: `${origin}/local/help/`,
@@ -156,6 +158,7 @@ export function serviceAddresses(config: Partial<LocalConfig>): ServiceAddresses
     staticGateway: `http://static-gateway${suffix}.${DOMAIN}`,
     website: `https://www.${DOMAIN}`,
     helpCenter: `https://help.${DOMAIN}/#/index`,
+    coursewareHelp: `https://help.${DOMAIN}/#/problem/detail?document_id=live-courseware`,
     effectsHelp: `https://help.${DOMAIN}/#/problem/detail?document_id=live-effects`,
     meetingHelp: `https://help.${DOMAIN}/helpCenter/problem?document_id=live-meeting`,
     toolHelp: `https://help.${DOMAIN}/#/live/`,

@@ -1,5 +1,6 @@
 import type { FileStorage, StorageError } from '@platform/storage';
 import type { Cloud } from '../cloud';
+import { patiently } from '../http';
 import { getFileExtension } from '../utilities/text';
 
 /** The platform's answer with temporary credentials. */
@@ -55,9 +56,10 @@ export class ObjectUploads {
   constructor(private readonly source: UploadSource) {}
 
   /** Fresh credentials. A failure leaves what was there. */
-  async renew(): Promise<void> {
+  async renew({ isPatient, signal }: Pick<UploadOptions, 'isPatient' | 'signal'> = {}): Promise<void> {
+    const ask = () => this.source.askToken();
     try {
-      const answer = await this.source.askToken();
+      const answer = await (isPatient ? patiently(ask, signal) : ask());
       const { credentials } = answer;
       if (!credentials) throw new Error('The storage gave no credentials');
       this.storage = await this.source.cloud().createStorage({
@@ -80,7 +82,7 @@ export class ObjectUploads {
 
   async uploadFile(file: UploadFile, options: UploadOptions, attempt = 1): Promise<void> {
     const isExpired = this.expiry - RENEWAL_SECONDS < Date.now() / 1000;
-    if (!this.storage || isExpired) await this.renew();
+    if (!this.storage || isExpired) await this.renew(options);
     if (!this.storage) {
       options.error(new Error('The storage gave no credentials'), false);
       return;
@@ -116,7 +118,7 @@ export class ObjectUploads {
     const isRepeated = error?.Code === 'AccessDenied' && attempt < MOST_ATTEMPTS;
     options.error(error, isRepeated);
     if (!isRepeated) return;
-    await this.renew();
+    await this.renew(options);
     await this.uploadFile(file, options, attempt + 1);
   }
 }

@@ -21,6 +21,15 @@ export async function untilAnswered<Answer>(
   }
 }
 
+/** Whoever teaches from home may lose the line for a minute or two. */
+const PATIENCE_MS = 120_000;
+
+/** For what belongs to long work, such as an upload. */
+export function patiently<Answer>(ask: () => Promise<Answer>, signal?: AbortSignal): Promise<Answer> {
+  const end = Date.now() + PATIENCE_MS;
+  return untilAnswered(ask, () => !signal?.aborted && Date.now() < end);
+}
+
 /**
  * Sends a command whose effect others depend on. Should its answer be lost, `findOut` asks what holds: it
  * gives what the answer would have said, or undefined when the server has not done it. Rejects only when

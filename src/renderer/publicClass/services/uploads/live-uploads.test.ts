@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { SILENCE } from '@foundation/testing/page-stage';
 import type { PutCallback, PutOptions } from '@platform/storage';
 import { useRoomModule } from '../../store';
 import { openLive } from '../../testing/open-live';
@@ -8,6 +9,8 @@ import { LiveUploads } from './live-uploads';
 /** What a storage was told to do: provider, its operation, and the key. */
 let stored: string[];
 let credentials: object;
+/** Requests that find no server. */
+let lost: number;
 
 const second = (operation: string) => async (key: string) => {
   stored.push(`second ${operation} ${key}`);
@@ -25,13 +28,19 @@ const cloud = {
 
 beforeEach(() => {
   [stored, credentials] = [[], { AccessKeyId: 'id', AccessKeySecret: 'key', SecurityToken: 'token' }];
+  lost = 0;
   openLive({
     answers: {
       '/PCAlive/getSTS': () => credentials,
-      '/_alive/client/uploader_file_auth': () => ({ credentials: {}, expiredTime: Date.now() }),
+      '/_alive/client/uploader_file_auth': () => {
+        if (lost-- > 0) throw SILENCE;
+        return { credentials: {}, expiredTime: Date.now() };
+      },
     },
   });
 });
+
+afterEach(() => void vi.useRealTimers());
 
 test.each([
   [0, 'photo.png', 'usual put', 'image', 'png'],
@@ -56,4 +65,12 @@ test('without credentials an upload fails', async () => {
     'credentials',
   );
   expect(stored).toEqual([]);
+});
+
+test('an upload that begins without a line waits for it', async () => {
+  vi.useFakeTimers();
+  lost = 5;
+  const address = new LiveUploads(cloud as never).store(new File(['x'], 'a.pdf'));
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(await address).toMatch(/\.pdf$/);
 });

@@ -1,5 +1,6 @@
 import type { Cloud } from '@foundation/cloud';
 import { ObjectUploads, type UploadFile } from '@foundation/courseware/object-uploads';
+import { patiently } from '@foundation/http';
 import { publicClassIpc } from '../../bridge';
 import { ownUserId, useRoomModule } from '../../store';
 import { ownLive, shopCommands } from '../api';
@@ -63,7 +64,10 @@ export class LiveUploads {
     if (Number(room.storage_switch) !== 1) {
       return this.toUsual(file, { ...options, key, isPatient: true });
     }
-    const { AccessKeyId, AccessKeySecret, SecurityToken } = await shopCommands.getSts();
+    const { AccessKeyId, AccessKeySecret, SecurityToken } = await patiently(
+      () => shopCommands.getSts(),
+      options.signal,
+    );
     if (!SecurityToken) throw new Error('The storage gave no credentials');
     const storage = await this.cloud.createSecondStorage({
       accessKeyId: AccessKeyId,
@@ -84,7 +88,7 @@ export class LiveUploads {
   /** Films have a storage of their own, which makes them playable everywhere. */
   async storeFilm(file: File, { progress, signal }: Omit<StoreOptions, 'module'>) {
     const films = await this.cloud.createVideoUploader();
-    const getSignature = async () => (await shopCommands.getSignature()).signature;
+    const getSignature = async () => (await patiently(() => shopCommands.getSignature(), signal)).signature;
     return films.upload({ file, getSignature, onProgress: progress, signal });
   }
 

@@ -33,6 +33,10 @@ export function useCourseware() {
     live.selectedFileId = last.value.file_id;
   }
   watch(() => live.coursewareActive, readLast);
+  watch(
+    () => live.coursewareActive?.file_id,
+    () => services.sensorsLogService.click('课件'),
+  );
 
   const isShown = ({ file_id }: CoursewareInUse) => live.coursewareActive?.file_id === file_id;
   /** Outside a round table nobody takes away what another teacher shows. */

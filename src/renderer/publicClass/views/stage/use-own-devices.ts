@@ -7,7 +7,7 @@ import { usePublicClass } from '../../page';
 import { useBeautyModule, useStatusBarModule } from '../../store';
 
 /** The own camera and microphone: on and off, which ones, and whether the picture is mirrored. */
-export function useOwnDevices() {
+export function useOwnDevices(isInEffects = false) {
   const { stage, quorvoTrtc, sensorsLogService } = usePublicClass().services;
   const bar = useStatusBarModule();
   const camera = useDevice(quorvoTrtc.devices, 'camera');
@@ -60,6 +60,8 @@ export function useOwnDevices() {
     }));
   }
 
+  const effects: MenuItem = { label: t('l_backgroundAndBeauty'), icon: 'new-beauty', run: openEffects };
+
   function openChoice(event: MouseEvent): void {
     openMenu(
       event.currentTarget as Element,
@@ -70,7 +72,7 @@ export function useOwnDevices() {
           disabled: item.disabled || !bar.micOn,
         })),
         { label: t('l_mirrorMode'), icon: bar.mirror ? 'correct' : 'mirror', run: toggleMirror },
-        { label: t('l_backgroundAndBeauty'), icon: 'new-beauty', run: openEffects },
+        ...(isInEffects ? [] : [effects]),
       ],
       'top-start',
     );
