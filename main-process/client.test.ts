@@ -259,7 +259,7 @@ test('sharing the screen frees the status bar and gives the class back afterward
   expect([room.isMaximized(), room.resizable, room.leastSize]).toEqual([
     false,
     false,
-    { width: 256, height: 90 },
+    { width: 120, height: 90 },
   ]);
   expect([bar.parent === room, bar.isAlwaysOnTop()]).toEqual([false, true]);
   await room.setBounds({ x: 1500, y: 30, width: 368, height: 247 });

@@ -1,5 +1,9 @@
 import type { Bounds, Placement, Size } from '@common/geometry';
-import { WINDOW_SIZES } from '@common/window-sizes';
+import {
+  LEAST_SUB_WINDOW_HEIGHT as LEAST_HEIGHT,
+  WINDOW_GAP as GAP,
+  WINDOW_SIZES,
+} from '@common/window-sizes';
 
 /** Where windows go and how large they are. Pure: the shell's figures come in, new ones go out. */
 
@@ -12,11 +16,6 @@ function along(start: number, length: number, own: number, edge: number, place: 
   const whole = Math.trunc(place);
   return Math.trunc(whole > 0 ? start + whole + edge : start + length - own - edge + whole);
 }
-
-/** A sub-window that reaches beyond the screen is cut there, down to this height. */
-const LEAST_HEIGHT = 360;
-/** Between two sub-windows side by side. */
-const GAP = 8;
 
 /** Bounds of a sub-window over the 16:9 picture in the big class's content area. */
 export function placeOverBigClass(placement: Placement, usual: Size, area: Bounds): Partial<Bounds> {
@@ -38,7 +37,10 @@ export function placeOverBigClass(placement: Placement, usual: Size, area: Bound
   };
 }
 
-/** Ends with the screen: what is written at the window's lower end would lie out of reach. */
+/**
+ * Ends with the screen, as far as its least height allows: what is written at the window's lower end would lie out
+ * of reach.
+ */
 export function endOnScreen(bounds: Bounds, screen: Bounds): Bounds {
   const end = screen.y + screen.height;
   const height = Math.min(bounds.height, Math.max(end - bounds.y, LEAST_HEIGHT));
@@ -60,12 +62,14 @@ export function standBeside(bounds: Bounds, other: Bounds, screen: Bounds): Boun
   return right + bounds.width <= screen.x + screen.width ? { ...bounds, x: right } : bounds;
 }
 
-/** Below another window that it would cover, or beside it where the screen is too low for that. */
+/** Below another window that it would cover. On a screen too low for that: beside it, where there is room. */
 export function standBelow(bounds: Bounds, other: Bounds, screen: Bounds): Bounds {
   if (isClearOf(bounds, other)) return bounds;
   const y = other.y + other.height + GAP;
-  const height = Math.min(bounds.height, screen.y + screen.height - y);
-  return height < LEAST_HEIGHT ? standBeside(bounds, other, screen) : { ...bounds, y, height };
+  const below = { ...bounds, y, height: Math.min(bounds.height, screen.y + screen.height - y) };
+  if (below.height >= LEAST_HEIGHT) return below;
+  const beside = standBeside(bounds, other, screen);
+  return isClearOf(beside, other) ? beside : below;
 }
 
 /** The largest 16:9 size within the given one. */

@@ -22,6 +22,11 @@ export const WINDOW_SIZES = {
   h5PreviewLeast: size(375, 568),
 } as const;
 
+/** Between windows side by side. */
+export const WINDOW_GAP = 8;
+/** Discussion and members are of use down to this height. */
+export const LEAST_SUB_WINDOW_HEIGHT = 360;
+
 /** The big class while its user shares the screen, by rows "x" videos in a row. */
 export const FOLDED_BIG_CLASS_SIZES: Readonly<Record<string, Size>> = {
   '0x0': size(360, 90),

@@ -30,6 +30,12 @@ test('the room shows itself only in a window of the right size', async () => {
   expect(isChanging.value).toBe(true);
   resize(90);
   expect(isChanging.value).toBe(false);
+  // Another source is being chosen.
+  resize(630);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(isChanging.value).toBe(true);
+  resize(90);
+  expect(isChanging.value).toBe(false);
 
   shell.receive('sizeChanges');
   await share(false);

@@ -7,8 +7,8 @@ import { useClassroom } from '../page';
 const LONGEST_MS = 3000;
 
 /**
- * True while the room of a share that begins or ends is laid out for another size than its window has: it shows
- * nothing then.
+ * True while the room of a share that begins, ends or gets another source is laid out for another size than its
+ * window has: it shows nothing then.
  */
 export function useSizeChange() {
   const { ipc } = useClassroom();
@@ -29,8 +29,10 @@ export function useSizeChange() {
 
   watch(() => share.getIsSelfScreenSharing, begin);
   useEventListener(window, 'resize', () => {
-    const isStrip = innerHeight < WINDOW_SIZES.bigClassLeast.height / 2;
-    if (share.getIsSelfScreenSharing && isStrip) finish();
+    if (!share.getIsSelfScreenSharing) return;
+    if (innerHeight < WINDOW_SIZES.bigClassLeast.height / 2) finish();
+    // The browser asks for another source, as long as the user likes.
+    else if (!isChanging.value) isChanging.value = true;
   });
   const stops = [
     ipc.registerIpcEvent('sizeChanges', begin),

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useClassGlobalModule, useScreenShareModule, useUsersModule } from '@classroom/store';
 import { member } from '../testing/open-class';
 import { flush, openShare } from './testing/open-share';
-import { loudest, stripKey } from './own-screen/use-operate-bar';
+import { loudest, stripKey, stripSize } from './own-screen/use-operate-bar';
 import { pictureBox, positionIn } from './use-remote-help';
 
 let room: ReturnType<typeof openShare>;
@@ -204,4 +204,12 @@ test('the strip of videos and the names of those who talk', () => {
   const volumes = [10, 0, 50, 20].map((volume, index) => ({ userId: index ? `u${index}` : '', volume }));
   expect(loudest(volumes, 'me')).toEqual(['u2', 'u3']);
   expect(loudest([{ userId: '', volume: 0 }], 'me')).toEqual(['me']);
+});
+
+test.each([
+  ['768 pixels high', 768, '1x4', { width: 1024, height: 184 }],
+  ['614 pixels high', 614, '1x4', { width: 768, height: 138 }],
+  ['far too low', 400, '1x1', { width: 134, height: 90 }],
+])('faces on a screen %s leave room for the discussion', (_what, screenHeight, key, size) => {
+  expect(stripSize(key, screenHeight - 108)).toEqual(size);
 });

@@ -10,7 +10,13 @@ import {
   type OperateBarStatus,
 } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
-import { FOLDED_BIG_CLASS_SIZES, WINDOW_SIZES } from '@common/window-sizes';
+import type { Size } from '@common/geometry';
+import {
+  FOLDED_BIG_CLASS_SIZES,
+  LEAST_SUB_WINDOW_HEIGHT,
+  WINDOW_GAP,
+  WINDOW_SIZES,
+} from '@common/window-sizes';
 import { SystemInfo } from '@foundation/settings';
 import type { UserVolume } from '@platform/av-engine';
 import { useClassroom } from '../../page';
@@ -28,6 +34,15 @@ const MOST_NAMED = 2;
 /** Rows "x" videos in a row. */
 export function stripKey(videos: number): string {
   return videos <= MOST_IN_A_ROW ? `1x${videos}` : `2x${Math.ceil(videos / 2)}`;
+}
+
+/** On a low screen the strip shrinks in its shape: discussion and members find room between it and the end. */
+export function stripSize(key: string, room: number): Size | undefined {
+  const size = FOLDED_BIG_CLASS_SIZES[key];
+  if (!size) return undefined;
+  const most = Math.max(room - WINDOW_GAP - LEAST_SUB_WINDOW_HEIGHT, FOLDED_BIG_CLASS_SIZES['0x0']!.height);
+  const scale = Math.min(1, most / size.height);
+  return { width: Math.round(size.width * scale), height: Math.round(size.height * scale) };
 }
 
 /** The loudest users, at most two; a single user counts whatever his volume is. */
@@ -65,13 +80,13 @@ export function useOperateBar() {
   function setSize(): void {
     // Another source is being chosen, in the window's full size.
     if (services.quorvoTrtc.screens.isChoosingScreen) return;
-    const size = FOLDED_BIG_CLASS_SIZES[sizeKey()];
+    const y = WINDOW_SIZES.statusBar.height + (SystemInfo.isMac() ? GAP.mac : GAP.other);
+    const size = stripSize(sizeKey(), screen.availHeight - y);
     if (!size) {
       ipc.setDisplayWindow('bigClass', isDisplayed);
       return;
     }
     const x = Math.max(0, screen.width - size.width);
-    const y = WINDOW_SIZES.statusBar.height + (SystemInfo.isMac() ? GAP.mac : GAP.other);
     ipc.setDisplayWindow('bigClass', isDisplayed, { ...size, x, y });
   }
 
@@ -86,12 +101,16 @@ export function useOperateBar() {
     setSize();
   }
 
-  watch(isShown, (isSharing) => {
-    isDisplayed = true;
+  const sourceKind = () => share.getCurrentSharingUserDetail.selectTabType;
+  watch([isShown, sourceKind], ([isSharing, kind], [wasSharing]) => {
+    if (!isSharing || !wasSharing) isDisplayed = true;
     if (!isSharing) return;
     // The class sees a whole screen with this window on it.
-    const isOnPicture = share.getCurrentSharingUserDetail.selectTabType === 'screen';
-    if (isOnPicture) share.commit('setOperateBarStatus', operateBar.minimize);
+    if (kind === 'screen') share.commit('setOperateBarStatus', operateBar.minimize);
+    if (wasSharing) {
+      setSize();
+      return;
+    }
     // The room shows nothing by then: its window would shrink around an old picture.
     void painted().then(() => {
       if (!isShown.value) return;

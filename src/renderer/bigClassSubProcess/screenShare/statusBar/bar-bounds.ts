@@ -1,5 +1,5 @@
-import type { Bounds, Size } from '@common/geometry';
-import { WINDOW_SIZES } from '@common/window-sizes';
+import type { Bounds } from '@common/geometry';
+import { WINDOW_GAP, WINDOW_SIZES } from '@common/window-sizes';
 
 const TOAST_LINE = 48;
 /** Icon and margins of a toast. */
@@ -37,7 +37,11 @@ export function barBounds({ isUnfolded, toast, longToasts }: BarContent, screenW
   };
 }
 
-export const centred = ({ width, height }: Size) => ({
-  x: Math.round((screen.width - width) / 2),
-  y: Math.round((screen.height - height) / 2),
-});
+/** The choice of another source: in the middle of the screen, as far as the bar leaves room for it. */
+export function pickerPlace(): { x: number; y: number } {
+  const { width, height } = WINDOW_SIZES.windowSelect;
+  return {
+    x: Math.round((screen.width - width) / 2),
+    y: Math.max(Math.round((screen.height - height) / 2), WINDOW_SIZES.statusBar.height + WINDOW_GAP),
+  };
+}

@@ -5,7 +5,7 @@ import { usePersonalInfoModule } from '@classroom/store';
 import type { MemberRecord } from '@common/records';
 import { WINDOW_SIZES } from '@common/window-sizes';
 import { t } from '@foundation/language';
-import { centred } from './bar-bounds';
+import { pickerPlace } from './bar-bounds';
 import type { Operation } from './operations';
 import type { BarNotices } from './use-bar-notices';
 
@@ -60,7 +60,7 @@ export function useBarButtons({ showToast }: Pick<BarNotices, 'showToast'>) {
   }
 
   function togglePicker(isOpen: boolean): void {
-    const place = { bounds: centred(WINDOW_SIZES.windowSelect), boundsFollowBigClass: false };
+    const place = { bounds: pickerPlace(), boundsFollowBigClass: false };
     const request = { ...place, from: 'StatusBar' } as const;
     if (isOpen) ipc.sendToTargetWindow(PICKER, 'window-select-show', { ...request, mode: 'single' });
     else ipc.sendToTargetWindow(PICKER, 'window-select-hide', request);
