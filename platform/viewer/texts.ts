@@ -19,6 +19,7 @@ const TEXTS = {
 
   discussion: ['讨论', 'Chat'],
   goods: ['商品', 'Shop'],
+  displayed: ['老师推荐', 'Recommended by the teacher'],
   nobodySpoke: ['还没有人发言', 'Nobody has written yet'],
   newMessages: ['新消息', 'New messages'],
   teacher: ['讲师', 'Teacher'],

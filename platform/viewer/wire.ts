@@ -97,6 +97,8 @@ export interface ViewerState {
   sign_in?: { until: number; signed: boolean };
   forms: ViewerForm[];
   goods: Goods[];
+  /** `resource_id` of those that a teacher shows to everybody; empty while there are none. */
+  displayed_goods: string;
   views: number;
   likes: number;
 }

@@ -132,6 +132,8 @@ export interface Studio {
   library: LibraryItem[];
   /** By the id of the form; absent until the first is sent. */
   forms?: Record<string, SentForm>;
+  /** `resource_id` of the goods that stand over the viewers' page; absent while there are none. */
+  displayed_goods?: string;
   /** Other lives that are announced in this one. */
   previews: string[];
   /** Who wants to be reminded of this live. */

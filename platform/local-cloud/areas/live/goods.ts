@@ -1,6 +1,7 @@
 import type { CloudRequest, CloudServices, Routes } from '../../contract';
 import { seedCards, seedCoupons, seedGoods, sellsIn } from '../../world/seed-goods';
 import { pageOf } from '../support/paging';
+import { notThere } from '../support/refusals';
 import { numberOf, textOf, type Studios } from './studios';
 
 const HOME = '_alive/client';
@@ -8,20 +9,37 @@ const HOME = '_alive/client';
 /** Goods, coupons, cards and the figures around them. */
 export function goodsRoutes({ world, origin }: CloudServices, studios: Studios): Routes {
   function list(request: CloudRequest): object[] {
-    const { live, fields } = studios.caller(request);
+    const { live, studio, fields } = studios.caller(request);
     if (!sellsIn(live.alive_id)) return [];
     if (textOf(fields.type) === '2') return seedCoupons(world.now());
     if (textOf(fields.type) === '3') return seedCards(origin());
     const goods = seedGoods(origin());
     const size = numberOf(fields.pageSize, numberOf(fields.page_size, 6));
     const extra = { total: goods.length, pageNum: Math.ceil(goods.length / size) };
-    return pageOf(goods, numberOf(fields.page, 1), size).map((item) => ({ ...item, ...extra }));
+    const isDisplayed = (id: string) => ({ is_display: id === studio.displayed_goods ? 1 : 0 });
+    return pageOf(goods, numberOf(fields.page, 1), size).map((item) => ({
+      ...item,
+      ...extra,
+      ...isDisplayed(item.resource_id),
+    }));
+  }
+
+  /** One at a time: the next takes the place of the one before. */
+  function display(request: CloudRequest): object {
+    const { live, studio, fields } = studios.caller(request);
+    const id = textOf(fields.resource_id);
+    const isSold =
+      sellsIn(live.alive_id) && seedGoods(origin()).some(({ resource_id }) => resource_id === id);
+    if (!isSold) throw notThere('商品不存在', 'There are no such goods');
+    if (numberOf(fields.is_display) === 1) studio.displayed_goods = id;
+    else if (studio.displayed_goods === id) delete studio.displayed_goods;
+    return {};
   }
 
   return {
     '_live_client_sever/qv.ecommerce.alive_goods_system.marketing.list.get/1.0.0': list,
     [`${HOME}/get_goods_lists`]: list,
-    [`${HOME}/qv.user.display_package.edit`]: () => ({}),
+    [`${HOME}/qv.user.display_package.edit`]: display,
     [`${HOME}/community/get_alive_community_info`]: (request) => {
       studios.caller(request);
       return { is_bind_community: 0, community_item: { community_id: '', tag_name: '' } };

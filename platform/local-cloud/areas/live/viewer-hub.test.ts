@@ -57,6 +57,25 @@ test('each browser is a student of its own and stays the same one', async () => 
   expect(list).toContainEqual(anna.viewer);
 });
 
+test('a teacher shows one thing of the shop to everybody until he hides it', async () => {
+  const anna = await watch();
+  const display = (resource_id: string, is_display: 0 | 1) =>
+    host.ask('_alive/client/qv.user.display_package.edit', { ...LIVE, resource_id, is_display });
+  const shown = () => anna.now().displayed_goods;
+  await display('g_1', 1);
+  await display('g_3', 1);
+  await vi.waitFor(() => expect(shown()).toBe('g_3'));
+  expect((await display('g_none', 1)).code).not.toBe(0);
+  // A late order about the one before.
+  await display('g_1', 0);
+  const list = await host.get('_alive/client/get_goods_lists', { ...LIVE, type: 1 });
+  expect(list.filter(({ is_display }: { is_display: number }) => is_display)).toMatchObject([
+    { resource_id: 'g_3' },
+  ]);
+  await display('g_3', 0);
+  await vi.waitFor(() => expect(shown()).toBe(''));
+});
+
 test('nobody comes on stage without the teacher', async () => {
   const student = await watch();
   await expect(student.ask('apply', { mode: 1 })).rejects.toThrow('takes no applications');

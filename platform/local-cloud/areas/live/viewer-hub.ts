@@ -107,6 +107,7 @@ export function createViewerHub(
       ...(signIn && { sign_in: { until: signIn.until, signed: signIn.record.signed.includes(userId) } }),
       forms: forms.seenBy(studio, userId),
       goods: sellsIn(live.alive_id) ? seedGoods(origin()) : [],
+      displayed_goods: studio.displayed_goods ?? '',
       views: studio.views,
       likes: studio.likes,
     };

@@ -1,33 +1,49 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { refusal } from '@foundation/testing/page-stage';
+import { refusal, SILENCE } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
 import type { ChatMessage } from '../../services/chat/records';
 import { openLive } from '../../testing/open-live';
 import { OFFERS } from './offers';
+import { useDisplayedGoods } from './use-displayed-goods';
 import { useOfferList } from './use-offer-list';
 import { useOfferSending } from './use-offer-sending';
 
 const MARKETING = '/_live_client_sever/qv.ecommerce.alive_goods_system.marketing.list.get/1.0.0';
+const DISPLAY = '/_alive/client/qv.user.display_package.edit';
 const [goods, coupons, cards] = OFFERS.offers as [
   NonNullable<typeof OFFERS.offers>[0],
   NonNullable<typeof OFFERS.offers>[0],
   NonNullable<typeof OFFERS.offers>[0],
 ];
+const REFUSAL = refusal(5, 'Not yours');
 const rows = (from: number, count: number, more = {}) =>
-  Array.from({ length: count }, (_, index) => ({ id: from + index, ...more }));
+  Array.from({ length: count }, (_, index) => {
+    const id = from + index;
+    return { id, resource_id: `g${id}`, is_display: `g${id}` === displayed ? 1 : 0, ...more };
+  });
 
 let live: ReturnType<typeof openLive>;
 let isDown: boolean;
+/** `resource_id` of what the viewers see. */
+let displayed: string;
+let displayFailure: unknown;
 const sendNormalIm = vi.fn<(message: ChatMessage) => Promise<void>>();
 beforeEach(() => {
   isDown = false;
+  displayed = 'g1';
+  displayFailure = undefined;
   live = openLive({
     answers: {
       [MARKETING]: (fields) => {
         if (isDown) throw refusal(500, 'Busy');
         const page = Number(fields['bizData[page]']);
         return page === 1 ? rows(1, 6, { pageNum: 3 }) : page === 3 ? rows(13, 1, { pageNum: 3 }) : [];
+      },
+      [DISPLAY](fields) {
+        if (displayFailure === REFUSAL) throw REFUSAL;
+        displayed = fields['bizData[is_display]'] === '1' ? fields['bizData[resource_id]']! : '';
+        if (displayFailure) throw displayFailure;
       },
       '/_alive/client/get_goods_lists': () => rows(1, 8),
     },
@@ -47,6 +63,23 @@ test('goods come page by page; a failed page says so, and one that has gone lead
   expect(items.value).toMatchObject([{ id: 13 }]);
   page.value = 2;
   await vi.waitFor(() => expect([page.value, items.value.length]).toEqual([1, 6]));
+});
+
+test.each([
+  ['done', undefined, ['g2'], ''],
+  ['done although its answer is lost', SILENCE, ['g2'], ''],
+  ['told when the shop refuses it', REFUSAL, ['g1'], 'Not yours'],
+])('showing goods to the viewers in place of others is %s', async (_what, failure, shown, said) => {
+  const list = live.enter(() => {
+    const { page, items } = useOfferList(goods);
+    return { items, ...useDisplayedGoods(goods, page, items) };
+  });
+  const shownIds = () => list.items.value.filter(list.isDisplayed).map((item) => item.resource_id);
+  await vi.waitFor(() => expect(shownIds()).toEqual(['g1']));
+  displayFailure = failure;
+  await list.toggle(list.items.value[1]!);
+  expect(shownIds()).toEqual(shown);
+  expect(document.body.textContent).toContain(said);
 });
 
 test('coupons come at once and are paged here', async () => {

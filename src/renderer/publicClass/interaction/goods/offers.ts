@@ -23,6 +23,8 @@ export interface Offer {
   /** The server sends page by page; else everything at once. */
   isPaged: boolean;
   load(page: number): Promise<OfferPage>;
+  /** Shows it on the viewers' page, or no longer; only where the shop can. */
+  display?(item: Fields, isShown: boolean): Promise<unknown>;
   /** What the message carries of it. */
   messageOf(item: Fields): object;
   /** Name of the button in the statistics. */
@@ -49,6 +51,13 @@ const SHOP_GOODS: Offer = {
     const items = itemsOf(await discussionCommands.getMarketingGoodsList(fields));
     return { items, total: PAGE_SIZE * numberIn(items[0] ?? {}, 'pageNum') };
   },
+  display: ({ resource_id, resource_type }, isShown) =>
+    discussionCommands.changeMarketingGoods({
+      ...ownLive(),
+      resource_id,
+      resource_type,
+      is_display: isShown ? 1 : 0,
+    }),
 };
 
 const ENTERPRISE_GOODS: Offer = {

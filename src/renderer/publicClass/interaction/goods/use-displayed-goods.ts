@@ -1,0 +1,48 @@
+import { ref, watch, type Ref } from 'vue';
+import { carryOut, failureText } from '@foundation/http';
+import { toast } from '@foundation/ui';
+import { numberIn, textIn, type Fields } from '../../received';
+import type { Offer } from './offers';
+
+const idOf = (item: Fields) => textIn(item, 'resource_id');
+const isMarked = (item: Fields) => numberIn(item, 'is_display') === 1;
+
+/** The goods that every viewer sees beside the live: one at a time, whichever teacher has chosen them. */
+export function useDisplayedGoods(offer: Offer, page: Readonly<Ref<number>>, items: Readonly<Ref<Fields[]>>) {
+  const displayed = ref('');
+  /** Id of the goods whose change is on its way. */
+  const changing = ref('');
+
+  watch(items, (list) => {
+    const marked = list.find(isMarked);
+    // The other pages say nothing about these.
+    if (marked || list.some((item) => idOf(item) === displayed.value))
+      displayed.value = marked ? idOf(marked) : '';
+  });
+
+  async function toggle(item: Fields): Promise<void> {
+    if (changing.value) return;
+    const id = idOf(item);
+    const isShown = displayed.value !== id;
+    const asked = page.value;
+    changing.value = id;
+    try {
+      await carryOut(
+        async () => {
+          await offer.display!(item, isShown);
+          return true;
+        },
+        async () => {
+          const { items: now } = await offer.load(asked);
+          return now.some((one) => idOf(one) === id && isMarked(one) === isShown) || undefined;
+        },
+      );
+      displayed.value = isShown ? id : '';
+    } catch (error) {
+      toast.error(failureText(error));
+    }
+    changing.value = '';
+  }
+
+  return { isDisplayed: (item: Fields) => displayed.value === idOf(item), changing, toggle };
+}
