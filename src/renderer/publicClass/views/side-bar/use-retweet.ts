@@ -1,3 +1,4 @@
+import { whenever } from '@vueuse/core';
 import { computed, onScopeDispose, ref, watch } from 'vue';
 import { t } from '@foundation/language';
 import { LocalStore } from '@foundation/settings';
@@ -17,8 +18,6 @@ export function useRetweet() {
   const room = useRoomModule();
   const showWebView = ref(false);
   const errorTip = ref(false);
-  const isGuideRead = ref(LocalStore.getData(GUIDE_KEY)[GUIDE_KEY] === true);
-  const retweetGuide = computed(() => !isGuideRead.value && useStatusBarModule().defaultDeviceTestEnd);
   let notice: Toast | undefined;
 
   const url = computed(() => {
@@ -27,10 +26,18 @@ export function useRetweet() {
     return webAddress(`${liveComponent}/retweetVideo?app_id=${id}`);
   });
 
-  function closeGuide(): void {
-    LocalStore.setData({ [GUIDE_KEY]: true });
-    isGuideRead.value = true;
-  }
+  // Beside its entry it would lie on the own picture and its buttons.
+  whenever(
+    () => url.value && useStatusBarModule().defaultDeviceTestEnd,
+    () => {
+      if (LocalStore.getData(GUIDE_KEY)[GUIDE_KEY] === true) return;
+      toast.info(sideBarText('retweetGuide'), {
+        button: t('c_iKnow'),
+        onClose: () => LocalStore.setData({ [GUIDE_KEY]: true }),
+      });
+    },
+    { immediate: true, once: true },
+  );
 
   function openWebView(): void {
     notice?.close();
@@ -68,5 +75,5 @@ export function useRetweet() {
     }),
   );
 
-  return { url, showWebView, errorTip, retweetGuide, closeGuide, openWebView };
+  return { url, showWebView, errorTip, openWebView };
 }
