@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, ref } from 'vue';
+import { computed, onScopeDispose, ref, watch } from 'vue';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { isConfirmed, toast, type Toast } from '@foundation/ui';
@@ -49,7 +49,9 @@ export function useLiveButton(stop: () => void) {
     btnLoading.value = true;
     try {
       await (isFree ? services.run.start() : services.run.takeOver());
-      if (!bar.micOn) quietMicrophone ??= toast.warning(t('closeMicTip'), { stay: true });
+      if (bar.micOn) return;
+      quietMicrophone?.close();
+      quietMicrophone = toast.warning(t('closeMicTip'), { stay: true });
     } catch (error) {
       toast.error(isFree ? failureText(error, t('l_justFailedStartLive')) : onAirText('takeOverFailed'));
     } finally {
@@ -63,6 +65,10 @@ export function useLiveButton(stop: () => void) {
     else void start();
   }
 
+  watch(
+    () => bar.micOn,
+    (isOn) => isOn && quietMicrophone?.close(),
+  );
   const subscriptions = [
     services.run.on('confirmed', (byThisTeacher) => {
       if (byThisTeacher || room.isRoundTable) toast.success(t('l_startClassSuccess'));

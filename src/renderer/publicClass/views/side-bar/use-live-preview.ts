@@ -1,8 +1,8 @@
-import { onScopeDispose, ref } from 'vue';
+import { onScopeDispose } from 'vue';
 import { t } from '@foundation/language';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
-import { toast } from '@foundation/ui';
+import { toast, type Toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import { ownUserId, useRoomModule } from '../../store';
 import { sharedKind } from './shared-kind';
@@ -12,7 +12,7 @@ const REPORT = { topic: 'startLive:h5Preview' };
 /** The live as its viewers see it, in a small window of its own. */
 export function useLivePreview() {
   const { services, ipc } = usePublicClass();
-  const showLivePreviewTip = ref(false);
+  let tip: Toast | undefined;
   const tipKey = `h5TipHasShown_${ownUserId()}` as const;
   let isOpening = false;
 
@@ -20,14 +20,17 @@ export function useLivePreview() {
   const { screen } = services.quorvoTrtc;
   const subscriptions = [
     screen.on('started', () => {
-      showLivePreviewTip.value = LocalStore.getData(tipKey)[tipKey] !== true;
+      tip?.close();
+      if (LocalStore.getData(tipKey)[tipKey] === true) return;
+      const button = t('l_h5Preview');
+      tip = toast.info(t('l_h5PreviewTip'), { button, onOptionClick: () => void h5Preview() });
     }),
-    screen.on('stopped', () => (showLivePreviewTip.value = false)),
+    screen.on('stopped', () => tip?.close()),
   ];
   onScopeDispose(() => subscriptions.forEach((end) => end()));
 
   async function h5Preview(): Promise<void> {
-    showLivePreviewTip.value = false;
+    tip?.close();
     if (isOpening) return;
     isOpening = true;
     if (ipc.getWindowInfo('publicClass', 'isAlwaysOnTop')) {
@@ -50,5 +53,5 @@ export function useLivePreview() {
     }
   }
 
-  return { showLivePreviewTip, h5Preview };
+  return { h5Preview };
 }
