@@ -9,3 +9,20 @@ export function latestOnly(): () => () => boolean {
     return () => own === latest;
   };
 }
+
+/**
+ * For lists that are loaded again and again: a late answer doesn't take the place of a newer one, but while the
+ * newer question has none it counts. `const isNews = begin(); const list = await ask(); if (isNews()) show(list);`
+ */
+export function newestAnswer(): () => () => boolean {
+  let asked = 0;
+  let shown = 0;
+  return () => {
+    const own = ++asked;
+    return () => {
+      if (own < shown) return false;
+      shown = own;
+      return true;
+    };
+  };
+}

@@ -1,5 +1,4 @@
 import { openCloud } from '@foundation/cloud';
-import { publicClassReport } from '@foundation/reports';
 import { LocalStore, SystemInfo } from '@foundation/settings';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { AvPlatform } from '@platform/av-engine';
@@ -24,6 +23,7 @@ import { LiveErrorReports } from './reports/error-reports';
 import { reportEvents } from './reports/event-reports';
 import { HeatReports } from './reports/heat-reports';
 import { LiveAnalytics } from './reports/live-analytics';
+import { reportedStep } from './reports/reported-step';
 import { roomOptionsOf } from './room-options';
 import { roomService } from './room/room-service';
 import { LiveRun } from './run/live-run';
@@ -129,6 +129,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     await new Promise((resolve) => setTimeout(resolve));
     room.setRoomInfo(record);
     room.originRoomInfo = { ...record };
+    useStatusBarModule().updateMixinPosition();
     usePublicClassStore().isEnterprise = room.isEnterprise;
     LocalStore.setData({ user_name: info.wx_nickname });
     room.roomInfoReady = true;
@@ -142,16 +143,8 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     await this.quorvoTim.initTim(options);
   }
 
-  private async loadRoom(): Promise<RoomInfo> {
-    const report = { topic: 'startLive:coreAPI' };
-    try {
-      const info = await this.room.getRoundTableData();
-      publicClassReport({ ...report, key: 'room_info_success', content: info });
-      return info;
-    } catch (error) {
-      publicClassReport({ ...report, key: 'room_info_failure', error });
-      throw error;
-    }
+  private loadRoom(): Promise<RoomInfo> {
+    return reportedStep('room_info', this.room.getRoundTableData());
   }
 
   /** With a fresh signature: the old one may be what was refused. */

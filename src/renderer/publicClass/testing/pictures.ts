@@ -1,5 +1,6 @@
 import { DEFAULT_FILE } from '@foundation/board';
-import type { LiveSignIn, Slides } from '../../../../platform/local-cloud/world/studio-model';
+import { isQuestion } from '../interaction/chat/chat-row';
+import type { ChatRecord, LiveSignIn, Slides } from '../../../../platform/local-cloud/world/studio-model';
 import type { Live } from '../../../../platform/local-cloud/world/model';
 import type { Studio } from '../../../../platform/local-cloud/world/studio-model';
 import type { TeacherPage } from './teacher-page';
@@ -101,6 +102,7 @@ export function pictureOfTeacher(
   const use = teachers.getActiveUsingWhiteboard;
   const isOwn = live.useCourseIsMe || teachers.useBoardIsMe;
   const isOnStage = teachers.getOnStageUserIds.includes(userId);
+  const said = tools()?.chat.rows.filter(({ state }) => !state) ?? [];
   return {
     hasEnded: room.roomEnd,
     onAir: room.streamPushing ? roomInfo.main_user_id : '',
@@ -121,7 +123,10 @@ export function pictureOfTeacher(
     ),
     takesApplications: room.openStuMeeting,
     signIn: interaction.signCutDown > 0 ? interaction.signId : '',
-    talk: talkOf(studio, tools()?.chat.rows.filter(({ state }) => !state) ?? []),
+    talk: talkOf(
+      studio,
+      said.map((row) => ({ ...row, isQuestion: isQuestion(row) })),
+    ),
   } satisfies ReturnType<typeof pictureForTeacher> | Picture;
 }
 
@@ -160,16 +165,27 @@ export function pictureOfViewer({ live, talk }: ViewerPage, { studio }: { studio
   } satisfies Picture;
 }
 
-/** Messages that somebody lacks, or has alone. */
-function talkOf({ chat }: Studio, rows: readonly { id: string }[]): string[] {
+interface TalkRow {
+  id: string;
+  text?: string;
+  isQuestion: boolean;
+}
+
+/** Messages that somebody lacks, has alone, or takes for something else. */
+function talkOf({ chat }: Studio, rows: readonly TalkRow[]): string[] {
   const kept = chat.filter(({ is_show }) => is_show);
   const newest = kept.slice(-COMPARED_MESSAGES);
   const lacking = newest.filter(({ comment_id }) => !rows.some(({ id }) => id === comment_id));
   const surplus = rows
     .slice(-COMPARED_MESSAGES)
     .filter(({ id }) => !kept.some(({ comment_id }) => comment_id === id));
+  const isOther = ({ comment_id, type }: ChatRecord) =>
+    rows.some(({ id, isQuestion }) => id === comment_id && isQuestion !== type > 0);
   return [
+    ...newest
+      .filter(isOther)
+      .map(({ org_msg_content, type }) => `doesn’t know ${org_msg_content} as ${type}`),
     ...lacking.map(({ org_msg_content }) => `lacks ${org_msg_content}`),
-    ...surplus.map((row) => `alone has ${(row as { text?: string }).text}`),
+    ...surplus.map(({ text }) => `alone has ${text}`),
   ];
 }

@@ -1,5 +1,7 @@
+import { ChatKind } from '@common/live-messages';
 import { isSystemNotice } from '@foundation/language/system-notices';
 import type { Chance } from '@foundation/testing/seeded';
+import { isQuestion } from '../interaction/chat/chat-row';
 import type { Act } from './happenings';
 import type { Teacher, Viewer } from './people';
 
@@ -86,14 +88,23 @@ function aboutStudent({ page }: Teacher, viewer: Viewer): Act[] {
 
 function aboutTalk({ page }: Teacher, text: string, chance: Chance): Act[] {
   const { services, stores } = page!;
-  const { chat, say, signIn, switches } = page!.tools()!;
+  const { chat, say, offer, signIn, switches } = page!.tools()!;
   const row = chat.rows.at(-chance.between(1, 5));
   const mayTakeBack = row && !row.state && (row.isOwn || !row.isTeacher) && !isSystemNotice(row.text);
+  const isSaid = row && !row.state && !row.isTeacher && row.kind === ChatKind.text;
+  const { moderation } = services;
   const isSignIn = stores.interaction.signCutDown > 0;
   const isSilent = Number(stores.room.roomInfo.forbid_talk) === 1;
   return [
     [3, `writes “${text}”`, () => say(text)],
-    [mayTakeBack && 1, `takes “${row?.text}” back`, () => services.moderation.recall(row!.id, row!.author)],
+    [1, `offers “${text}”`, () => offer(text)],
+    [
+      isSaid && row.type === 0 && 1,
+      `makes “${row?.text}” a question`,
+      () => moderation.markAsQuestion(row!.id),
+    ],
+    [isSaid && isQuestion(row) && 6, `answers “${row?.text}” by “${text}”`, () => say(text, row)],
+    [mayTakeBack && 1, `takes “${row?.text}” back`, () => moderation.recall(row!.id, row!.author)],
     [
       isSilent ? 3 : 1,
       isSilent ? 'lets everybody write' : 'mutes everybody',

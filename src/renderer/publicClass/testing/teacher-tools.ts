@@ -1,3 +1,5 @@
+import { ChatKind } from '@common/live-messages';
+import type { ChatRow } from '../interaction/chat/chat-row';
 import { useChatStore } from '../interaction/chat/chat-store';
 import { useChatFeed } from '../interaction/chat/use-chat-feed';
 import { Outbox } from '../interaction/composer/outbox';
@@ -7,6 +9,7 @@ import { useConnectionNotices } from '../interaction/students/use-connection-not
 import { useConnectSwitch } from '../interaction/students/use-connect-switch';
 import { useLayout } from '../dialogs/layout/use-layout';
 import { usePublicClass } from '../page';
+import { sendCard } from '../services/chat/cards';
 import { usePublicClassStore } from '../store';
 import { useGuestButtons } from '../views/on-air/use-guest-buttons';
 import { useLiveButton } from '../views/on-air/use-live-button';
@@ -52,7 +55,8 @@ export function useTeacherTools(stop: () => void) {
     switches: useChatSwitches(),
     connecting: useConnectSwitch(),
     chat,
-    say: (text: string) => outbox.send([{ kind: 'text', text }], false, undefined),
+    say: (text: string, repliesTo?: ChatRow) => outbox.send([{ kind: 'text', text }], false, repliesTo),
+    offer: (name: string) => sendCard(services.quorvoTim, ChatKind.goods, { name }),
     /** False: there is nothing to send. */
     sendFailedAgain(): boolean {
       const failed = chat.rows.filter(({ state }) => state === 'failed');

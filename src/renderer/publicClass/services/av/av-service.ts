@@ -34,6 +34,12 @@ const LOOPBACK_REASONS: Record<number, string> = {
   [-1332]: '安装音频驱动插件失败',
 };
 
+const CONNECTION_REPORTS = [
+  ['onConnectionLost', 'trtc_connection_lost'],
+  ['onTryToReconnect', 'trtc_reconnect'],
+  ['onConnectionRecovery', 'trtc_connection_recovery'],
+] as const;
+
 const isBoard = (userId: string) => userId.startsWith(BOARD_MARK);
 
 /** `quorvoTrtc`: sound, pictures and the shared screen of the live. */
@@ -115,8 +121,11 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
     engine.on('onSystemAudioLoopbackError', (errCode) =>
       this.emit('onSystemAudioLoopbackError', { errCode, reason: LOOPBACK_REASONS[errCode] }),
     );
-    for (const name of ['onConnectionLost', 'onTryToReconnect', 'onConnectionRecovery'] as const) {
-      engine.on(name, () => this.emit(name));
+    for (const [name, key] of CONNECTION_REPORTS) {
+      engine.on(name, () => {
+        tell(key, '');
+        this.emit(name);
+      });
     }
   }
 

@@ -59,10 +59,11 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
     this.groups.on('replaced', () => this.emit('tim_sdk_kicked_out'));
     this.groups.on('messages', (messages) => messages.forEach((message) => this.take(message)));
     this.groups.on('joined', () => {
-      this.emit('txIm-enter-room');
+      // What was said before comes before what the entry brings about.
       const queued = this.waiting;
       this.waiting = [];
       for (const send of queued) send();
+      this.emit('txIm-enter-room');
     });
   }
 

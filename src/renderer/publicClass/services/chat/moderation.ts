@@ -141,7 +141,7 @@ export class LiveModeration {
 
   async markAsQuestion(comment_id: string): Promise<void> {
     try {
-      await discussionCommands.updateMsgType(comment_id, 1);
+      await untilAnswered(() => discussionCommands.updateMsgType(comment_id, 1));
       toast.success(t('l_addQueSucc'));
     } catch {
       toast.warning(t('l_operationFail'));

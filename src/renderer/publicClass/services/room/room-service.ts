@@ -1,4 +1,5 @@
 import { carryOut } from '@foundation/http';
+import { newestAnswer } from '@foundation/utilities/latest-only';
 import type { CoursewareInUse, WhiteboardUse } from '../../records';
 import { ownUserId, useMulTeachersModule, usePublicClassStore, useRoomModule } from '../../store';
 import {
@@ -26,8 +27,9 @@ const findOnStage = (userId: string, isThere: boolean) => async () => {
   return useMulTeachersModule().getOnStageUserIds.includes(userId) === isThere || undefined;
 };
 
-let listsAsked = 0;
-let listShown = 0;
+const askTeachers = newestAnswer();
+const askCourseware = newestAnswer();
+const askWhiteboard = newestAnswer();
 
 /**
  * What the live room asks of its server. A command that changes what the room shares (documents, whiteboard,
@@ -49,9 +51,10 @@ export const roomService = {
   },
 
   async getCourseware(): Promise<CoursewareInUse[]> {
+    const isNews = askCourseware();
     const { data = [] } = await coursewareCommands.list();
     const list = data.map((entry) => ({ ...entry, imgList: thumbnailsOf(entry) }));
-    usePublicClassStore().syncUsingCourseware(list);
+    if (isNews()) usePublicClassStore().syncUsingCourseware(list);
     return list;
   },
   async addCourseware(record: Parameters<typeof coursewareCommands.create>[0]) {
@@ -75,9 +78,10 @@ export const roomService = {
   },
 
   async getUsingWhiteboard(): Promise<WhiteboardUse> {
+    const isNews = askWhiteboard();
     const { active, username, active_page, user_id } = await coursewareCommands.whiteboardUse();
     const use = { active, activeUserName: username, activePage: active_page, activeUserId: user_id };
-    useMulTeachersModule().setUsingWhiteboard(use);
+    if (isNews()) useMulTeachersModule().setUsingWhiteboard(use);
     return use;
   },
   async updateUsingWhiteboard(use: { active: 0 | 1; active_page: number }): Promise<WhiteboardUse> {
@@ -98,12 +102,11 @@ export const roomService = {
     ]);
   },
 
-  /** Who is in the room and on stage. A late answer takes nothing back from a newer one. */
+  /** Who is in the room and on stage. */
   async refreshOnlineUsers(): Promise<void> {
-    const turn = ++listsAsked;
+    const isNews = askTeachers();
     const list = await liveCommands.getOnlineTeacherList();
-    if (turn < listShown) return;
-    listShown = turn;
+    if (!isNews()) return;
     const teachers = useMulTeachersModule();
     teachers.isReadyOnlineList = true;
     teachers.setOnlineUsers(list);

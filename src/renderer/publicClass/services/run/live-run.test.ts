@@ -203,3 +203,19 @@ test('whoever leaves waits for his last messages, but not for ever', async () =>
   await vi.advanceTimersByTimeAsync(1000);
   expect(logout).toHaveBeenCalledOnce();
 });
+
+test('a layout that the server refuses is sent again later, as it is by then', async () => {
+  let isRefused = true;
+  const refuse = () => {
+    if (isRefused) throw refusal(1, 'Not now');
+  };
+  open({ [`${LIVE}v2/update_template`]: refuse });
+  const bar = useStatusBarModule();
+  bar.updateMixin('board');
+  await expect(run.updateTemplate()).rejects.toThrow('Not now');
+  bar.updateMixin('camera');
+  isRefused = false;
+  await vi.advanceTimersByTimeAsync(3000);
+  const sent = live.asked(`${LIVE}v2/update_template`).map(({ append_stream }) => append_stream);
+  expect(sent).toEqual(['1', '0']);
+});

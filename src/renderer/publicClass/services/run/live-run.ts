@@ -7,6 +7,7 @@ import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { Turns } from '@foundation/utilities/turns';
 import { publicClassIpc } from '../../bridge';
 import { StreamKinds } from '../../constants/streams';
+import { SETTLED_MS } from '../../constants/times';
 import type { RoomInfo } from '../../records';
 import {
   isOwn,
@@ -18,6 +19,7 @@ import {
   type MixTemplate,
 } from '../../store';
 import type { AvService, ImService, RunEvents, RunService } from '../contract';
+import { reportedStep } from '../reports/reported-step';
 import type { RoomService } from '../room/room-service';
 
 /** Waits between two looks whether the stream has reached the viewers. */
@@ -32,7 +34,7 @@ const wait = (milliseconds: number) => new Promise<void>((resolve) => setTimeout
 interface Neighbours {
   room: RoomService;
   quorvoTim: ImService;
-  quorvoTrtc: Pick<AvService, 'exitRoom'>;
+  quorvoTrtc: Pick<AvService, 'exitRoom' | 'on'>;
 }
 
 /** Start, pause and end of the live, and its hand-over from one teacher to another. */
@@ -44,16 +46,20 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   /** The live stopped without its teacher: what he showed waits for his return. */
   private isBrokenOff = false;
   private readonly templates = new Turns();
+  /** The viewers' picture, once the server has refused it. */
+  private readonly layout = new InStep(() => this.layOut());
   private readonly record: InStep;
 
   constructor(private readonly services: Neighbours) {
     super();
-    const { room, quorvoTim } = services;
+    const { room, quorvoTim, quorvoTrtc } = services;
     this.record = new InStep(async () => this.follow(await room.getRoundTableData()));
     // What a teacher says of the live may be late, and what was said while this client entered is lost.
     for (const kind of ['txIm-enter-room', 'startLive', 'pauseStreaming', 'pauseLive', 'endLive'] as const) {
       quorvoTim.on(kind, () => void this.record.update());
     }
+    // The server may have given up the stream of whoever was away.
+    quorvoTrtc.on('onConnectionRecovery', () => void this.record.update());
     quorvoTim.on('startLive', () => (useRoomModule().hasStartLive = true));
     quorvoTim.on('tickTeacher', (notice) => this.giveUp(notice));
   }
@@ -98,19 +104,14 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     const { room, quorvoTim } = this.services;
     const { isRoundTable } = useRoomModule();
     const { iscameraOn, micOn } = useStatusBarModule();
-    try {
-      if (!isRoundTable) await room.userJoinLive(iscameraOn, micOn);
-      await room.updateTemplate(template);
-      if (this.hasLeft) throw new Error('The teacher has left before the start');
-      await carryOut<unknown>(
-        () => room.startStreamMixin(),
-        async () => (await this.isOnAir()) || undefined,
-      );
-    } catch (error) {
-      publicClassReport({ key: 'start_live_failure', topic: 'startLive:coreAPI', error });
-      throw error;
-    }
-    publicClassReport({ key: 'start_live_success', topic: 'startLive:coreAPI' });
+    if (!isRoundTable) await reportedStep('join_live', room.userJoinLive(iscameraOn, micOn));
+    await reportedStep('update_template', room.updateTemplate(template));
+    if (this.hasLeft) throw new Error('The teacher has left before the start');
+    const isOnAir = async () => (await this.isOnAir()) || undefined;
+    await reportedStep(
+      'start_live',
+      carryOut<unknown>(() => room.startStreamMixin(), isOnAir),
+    );
     usePublicClassStore().lessonState = LessonStates.IN_CLASS;
     useRoomModule().theirLive = true;
     LocalStore.setData({
@@ -146,6 +147,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
       if (state === 1 || !usePublicClassStore().inClass) break;
     }
     this.isComing = false;
+    if (state === 1) publicClassReport({ key: 'stream_push_success', topic: 'startLive:coreAPI' });
     if (state === undefined || ![1, ...NOT_PUSHED].includes(state)) {
       publicClassReport({ key: 'stream_push_failure', topic: 'startLive:coreAPI', content: state });
       this.emit('pushUnknown');
@@ -159,14 +161,29 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     this.emit('notPushed');
   }
 
-  /** What viewers see follows the layout of whoever presents. Rejects when the server keeps the old one. */
+  /**
+   * What viewers see follows the layout of whoever presents. Rejects when the server refuses it; whatever is in
+   * force here by then is sent again later.
+   */
   async updateTemplate(): Promise<void> {
+    try {
+      await this.layOut();
+    } catch (error) {
+      setTimeout(() => void this.layout.update(), SETTLED_MS);
+      throw error;
+    }
+  }
+
+  private async layOut(): Promise<void> {
     const { isRoundTable } = useRoomModule();
     const teachers = useMulTeachersModule();
     const mayLayOut = teachers.onStage || (!isRoundTable && !teachers.othersOnStage);
-    if (!mayLayOut) return;
+    if (!mayLayOut || this.hasLeft) return;
     // A lost answer is no refusal, and the same layout may arrive twice. The latest one is what counts.
-    const send = () => this.services.room.updateTemplate(useStatusBarModule().getUpdateTemplateParam);
+    const send = () => {
+      const template = useStatusBarModule().getUpdateTemplateParam;
+      return reportedStep('update_template', this.services.room.updateTemplate(template));
+    };
     await this.templates.take('template', (isLatest) => untilAnswered(send, isLatest));
   }
 
