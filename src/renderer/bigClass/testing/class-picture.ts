@@ -7,7 +7,7 @@ import type { Lesson } from '../../../../platform/local-cloud/world/model';
 import type { Room } from '../../../../platform/local-cloud/world/room-model';
 import type { MemberPage } from './member-page';
 
-export const TOOLS = ['timer', 'question', 'rank list', 'random select', 'sign-in'] as const;
+export const TOOLS = ['timer', 'question', 'rank list', 'random select', 'sign-in', 'responder'] as const;
 export type ToolName = (typeof TOOLS)[number];
 /** What runs, in whatever tells one from the next; false without. */
 export type ToolPictures = Partial<Record<ToolName, unknown>>;
@@ -61,6 +61,12 @@ function storedSignIn({ tools, signIns }: Room, userId: string): unknown {
   return `${key}, ${signed.length} have signed in`;
 }
 
+/** In a pause every race is over. Until it begins only its opener has the window. */
+function storedRace({ tools }: Room): unknown {
+  const race = tools.find(({ tools_type }) => tools_type === ToolKindConstants.RESPONDER);
+  return race && race.state > 1 ? `won by ${race.winner?.lesson_user_id ?? 'nobody'}` : false;
+}
+
 function storedTools(room: Room, userId: string): ToolPictures {
   const { timer, question, tools } = room;
   const isOpen = (kind: number) => tools.some((tool) => tool.tools_type === kind && tool.state > 0);
@@ -70,6 +76,7 @@ function storedTools(room: Room, userId: string): ToolPictures {
     'rank list': isOpen(ToolKindConstants.RANK_LIST),
     'random select': isOpen(ToolKindConstants.RANDOM_SELECT),
     'sign-in': storedSignIn(room, userId),
+    responder: storedRace(room),
   };
 }
 

@@ -4,6 +4,7 @@ import { useAnswerMachineModule, usePersonalInfoModule, useToolsModule } from '@
 import { useTeacherQuestion } from '../interaction/answer-machine/use-teacher-question';
 import { useCountdown } from '../interaction/countdown/use-countdown';
 import { useRandomSelect } from '../interaction/random-select/use-random-select';
+import { useStudentResponder, useTeacherResponder } from '../interaction/responder/use-responder';
 import { useRankList } from '../interaction/rewards/use-rank-list';
 import { useStudentSignIn } from '../interaction/sign-in/use-student-sign-in';
 import { useTeacherSignIn } from '../interaction/sign-in/use-teacher-sign-in';
@@ -11,7 +12,7 @@ import { useToolsPanel } from '../views/side-bars/use-tools-panel';
 import type { ToolName, ToolPictures } from './class-picture';
 
 /** Places in the tools' panel. */
-const [SIGN_IN, RANDOM_SELECT, RANK_LIST] = [3, 4, 5];
+const [RESPONDER, SIGN_IN, RANDOM_SELECT, RANK_LIST] = [2, 3, 4, 5];
 /** So long that no tool ends by itself. */
 const QUESTION = { answerItems: ['A', 'B'], answerRightItems: ['A'], questionType: 0, time: 3600 } as const;
 const SIGN_IN_MS = 3_600_000;
@@ -42,6 +43,8 @@ export function useMemberTools() {
   const randomSelect = openWindow(useRandomSelect);
   const teacherSignIn = openWindow(useTeacherSignIn);
   const studentSignIn = openWindow(useStudentSignIn);
+  const teacherResponder = openWindow(useTeacherResponder);
+  const studentResponder = openWindow(useStudentResponder);
 
   async function pressSignIn(): Promise<void> {
     if (tools.attendance.isStart) return teacherSignIn.rules?.handleStop();
@@ -53,6 +56,15 @@ export function useMemberTools() {
     await teacherSignIn.rules.handleStart();
   }
 
+  async function pressResponder(): Promise<void> {
+    const { isOpen, isEnd, isStart, resultUserId } = tools.responder;
+    if (isEnd && resultUserId) return teacherResponder.rules?.restart();
+    if (isStart || isEnd) return teacherResponder.rules?.close();
+    if (!isOpen) await panel.switchTool(RESPONDER);
+    await nextTick();
+    await teacherResponder.rules?.startResponder();
+  }
+
   /** A press on the tool's button: it begins, or ends when it runs. */
   const presses: Record<ToolName, () => unknown> = {
     timer: () => timer.rules?.handleTimerAction(timer.rules.state.value === 'INIT' ? 'start' : 'stop'),
@@ -61,10 +73,12 @@ export function useMemberTools() {
     'random select': () =>
       tools.randomSelect.isOpen ? randomSelect.rules?.close() : panel.switchTool(RANDOM_SELECT),
     'sign-in': pressSignIn,
+    responder: pressResponder,
   };
   /** A student does what the tool asks for. */
   const replies: Partial<Record<ToolName, () => unknown>> = {
     'sign-in': () => studentSignIn.rules?.handleSignIn(),
+    responder: () => studentResponder.rules?.responderByStudent(),
   };
 
   function runningSignIn(): unknown {
@@ -73,12 +87,17 @@ export function useMemberTools() {
     const key = tools.getToolUniquekey(Kinds.ATTENDANCE);
     return self.selfIsStaff ? `${key}, ${signInCount} have signed in` : key;
   }
+  function race(): unknown {
+    const { isEnd, isStart, resultUserId } = tools.responder;
+    return isEnd ? `won by ${resultUserId || 'nobody'}` : isStart && 'runs';
+  }
   const running = computed((): ToolPictures => ({
     timer: tools.getShowCountdown,
     question: answers.isQuestionRunning && answers.getCurrentAnswerMachine?.id,
     'rank list': tools.isShowRankList,
     'random select': tools.randomSelect.isOpen,
     'sign-in': runningSignIn(),
+    responder: race(),
   }));
 
   return {
@@ -88,6 +107,7 @@ export function useMemberTools() {
     render: (entries: number) => [
       entries > 0 ? h(timer.view, { entries }) : null,
       tools.randomSelect.isOpen ? h(randomSelect.view) : null,
+      tools.responder.isOpen ? h((self.selfIsStaff ? teacherResponder : studentResponder).view) : null,
       tools.attendance.isOpen ? h((self.selfIsStaff ? teacherSignIn : studentSignIn).view) : null,
     ],
   };

@@ -70,7 +70,11 @@ export function useTeacherQuestion() {
     await order('startFailed', release, (token) => {
       const isRunning = () =>
         machine.isQuestionRunning && machine.getCurrentAnswerMachine?.id === question.id;
-      const start = () => ToolService.startAnswerQuestion(question, token);
+      const start = async () => {
+        await ToolService.startAnswerQuestion(question, token);
+        // Whoever ended it meanwhile may have been faster at the server.
+        if (!isRunning()) endAtServer(question.id, token);
+      };
       const startedAt = Date.now();
       const repeat = () => {
         const left = question.time - Math.round((Date.now() - startedAt) / 1000);
@@ -106,6 +110,12 @@ export function useTeacherQuestion() {
       const repeat = () => void repeatToRoom(services, toMessage(end(token)));
       void keepStored(() => ToolService.finishAnswerQuestion({ id }, token), { repeat });
     });
+  }
+
+  function endAtServer(id: string, token: string): void {
+    if (machine.getCurrentAnswerMachine?.id === id) {
+      void keepStored(() => ToolService.finishAnswerQuestion({ id }, token));
+    } else forget(id);
   }
 
   const forget = (id: string) => void keepStored(() => ToolService.closeAnswerQuestion(id));

@@ -3,7 +3,7 @@ import type { Flag, MemberRecord } from '@common/records';
 import { bigClassIpc } from '@classroom/bridge';
 import { ImCustomMsgKinds as Kinds, type ClassMessage, type ClassMessageKind } from '@classroom/constants';
 import type { LessonDataService } from '@classroom/lesson';
-import { useOperateAuthModule, usePersonalInfoModule, useRootStore } from '@classroom/store';
+import { useOperateAuthModule, usePersonalInfoModule, useRootStore, useToolsModule } from '@classroom/store';
 import { LessonStates, PODIUM_PLACES } from '@foundation/constants';
 import { untilAnswered } from '@foundation/http';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
@@ -113,6 +113,7 @@ export class ClassData<
   /** True once it is stored and everybody was told, or once a newer order has taken its place. */
   async hideVideoArea(isHidden: boolean): Promise<boolean> {
     const isLatest = this.beginHiding();
+    const before = useToolsModule().hideVideoArea;
     const store = (isStored: boolean) =>
       untilAnswered(() => classCommands.setVideoPlace(isStored ? 1 : 0), isLatest);
     const messageOf = (state: boolean) => ({ type: Kinds.HIDE_VIDEO_AREA_MSG, data: { state } });
@@ -123,8 +124,8 @@ export class ClassData<
       // A newer order decides.
       if (!isLatest()) return true;
       // Whoever enters later must find what the others see, and some may have heard it all the same.
-      await store(!isHidden);
-      void tellRoom({ courseManage: this }, messageOf(!isHidden), isLatest);
+      await store(before);
+      void tellRoom({ courseManage: this }, messageOf(before), isLatest);
     } catch (error) {
       logFailure(error);
     }
