@@ -2,6 +2,7 @@ import { onScopeDispose, watch } from 'vue';
 import { SwitchStatus } from '@classroom/constants';
 import { usePersonalInfoModule, useScreenShareModule, useUsersModule } from '@classroom/store';
 import { findMember, isStudentMember } from '@classroom/store/members';
+import { insist } from '@foundation/http';
 import { useClassroom } from '../page';
 import type { TurnParts, useOwnTurn } from './own-screen/use-own-turn';
 
@@ -49,7 +50,7 @@ export function useRestoredShare({ own, turn, leave }: Parts): void {
       if (!controller?.is_online || isStudentMember(controller)) return leave();
       answer();
       clearTimeout(timer);
-      timer = setTimeout(() => check().catch((error) => ipc.consoleLog(error, 'warn')), CHECK_MS);
+      timer = setTimeout(() => insist(check).catch((error) => ipc.consoleLog(error, 'warn')), CHECK_MS);
     },
   );
   onScopeDispose(() => clearTimeout(timer));

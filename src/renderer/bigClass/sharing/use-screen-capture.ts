@@ -10,7 +10,7 @@ import {
   useUsersModule,
 } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
-import { failureText } from '@foundation/http';
+import { failureText, insist } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
@@ -82,7 +82,7 @@ export function useScreenCapture(picture: Ref<HTMLElement | null>, events: Captu
     const { controller_id: holder } = await services.ToolService.getSingleScreenShareDetail();
     if (holder === self.getSelfUserId) await own.recordSingleEnd();
   }
-  if (self.selfIsStaff) forgetOldShare().catch((error) => ipc.consoleLog(error, 'warn'));
+  if (self.selfIsStaff) insist(forgetOldShare).catch((error) => ipc.consoleLog(error, 'warn'));
 
   let isStarting = false;
 

@@ -7,6 +7,7 @@ import {
   useUsersModule,
 } from '@classroom/store';
 import { findMember, goesFirst } from '@classroom/store/members';
+import { insist } from '@foundation/http';
 import { toast } from '@foundation/ui';
 import { keepStored } from '../../keep-stored';
 import { turnsOf } from '../../orders/podium-services';
@@ -110,7 +111,7 @@ export function useSharePart({ own, turn, selection }: MultiShareParts) {
     if (leads()) timer = setTimeout(confirmRecord, CONFIRM_RECORD_MS);
     else {
       timer = setTimeout(() => {
-        const asking = ToolService.getMultiScreenShareDetail().then((stored) => {
+        const asking = insist(() => ToolService.getMultiScreenShareDetail()).then((stored) => {
           const isOther = Number(stored.is_multi_share) && stored.controller_id !== share.getControllerId;
           if (isOther && !leads()) follows(stored);
         });

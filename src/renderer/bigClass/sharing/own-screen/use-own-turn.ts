@@ -1,6 +1,7 @@
 import { onScopeDispose } from 'vue';
 import { SwitchStatus } from '@classroom/constants';
 import { usePersonalInfoModule, useScreenShareModule, type SourceKind } from '@classroom/store';
+import { insist } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
@@ -96,7 +97,7 @@ export function useOwnTurn({ picker, own }: TurnParts) {
     else if (status === SwitchStatus.pending && hasAgreed === false) refuse();
   }
   const stopListening = services.quorvoTim.on('connection', (isConnected) => {
-    if (isConnected) repeatAnswer().catch((error) => ipc.consoleLog(error, 'warn'));
+    if (isConnected) insist(repeatAnswer).catch((error) => ipc.consoleLog(error, 'warn'));
   });
   onScopeDispose(stopListening);
 

@@ -198,6 +198,19 @@ test('who was cut off while the teacher gave the pages free may turn them, and s
   expect([view.hasOwnPage.value, state.page]).toEqual([true, 3]);
 });
 
+test('whoever enters later turns pages as the others do, though the first request was lost', async () => {
+  vi.useFakeTimers();
+  const { view, courseManage } = enterPages(0);
+  courseManage.updateBoardSyncStatus.mockRejectedValueOnce(new Error('No answer'));
+  void view.toggleIndependentPage();
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  expect(courseManage.updateBoardSyncStatus.mock.calls).toEqual([
+    [FILE, false, 0],
+    [FILE, false, 0],
+  ]);
+});
+
 test('a message that comes late is about the file that it was sent for', async () => {
   const { view, others, courseManage } = enterPages(0);
   others(false, 2, 'other');

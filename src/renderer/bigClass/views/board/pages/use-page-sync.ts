@@ -5,6 +5,7 @@ import { usePersonalInfoModule } from '@classroom/store';
 import { followBoard, onBoardEvent } from '@foundation/board';
 import { t } from '@foundation/language';
 import { toast, useLoad } from '@foundation/ui';
+import { keepStored } from '../../../keep-stored';
 import { useClassroom } from '../../../page';
 import type { BoardService } from '../../../services/board/board-service';
 import { changePageRecord, isIndependent, pageRecordOf } from './page-records';
@@ -63,7 +64,9 @@ export function usePageSync(list: PageList) {
       const { boardSyncStatus, fileId = list.fileId } = data;
       const page = services.quorvoBoard?.getFileInfo(fileId)?.currentPageIndex ?? 0;
       changePageRecord(fileId, { boardSyncStatus });
-      courseManage.updateBoardSyncStatus(fileId, boardSyncStatus, page).catch(() => {});
+      void keepStored(() => courseManage.updateBoardSyncStatus(fileId, boardSyncStatus, page), {
+        isWanted: () => isIndependent(fileId) !== boardSyncStatus,
+      });
       if (boardSyncStatus === wasSynced) return;
       wasSynced = boardSyncStatus;
       if (!boardSyncStatus) return keepOwnPage();

@@ -5,6 +5,7 @@ import { usePersonalInfoModule, useScreenShareModule } from '@classroom/store';
 import { followBoard } from '@foundation/board';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
+import { keepStored } from '../../../keep-stored';
 import { useClassroom } from '../../../page';
 import type { BoardService } from '../../../services/board/board-service';
 import type { BoardRecord } from '../../../services/group/group-service';
@@ -102,7 +103,9 @@ export function usePageTurns(list: PageList, isLocked: () => boolean) {
     if (page <= pageRecordOf(fileId).boardMaxPage) return;
     changePageRecord(fileId, { boardMaxPage: page });
     if (!isOwn || !self.selfIsStaff) return;
-    courseManage.updateBoardMaxPage(fileId, page).catch(() => {});
+    void keepStored(() => courseManage.updateBoardMaxPage(fileId, page), {
+      isWanted: () => pageRecordOf(fileId).boardMaxPage === page,
+    });
     tellState();
   }
 
