@@ -40,9 +40,9 @@ export function useBackgrounds() {
 
   async function add(file: File): Promise<void> {
     if (isAdding.value) return;
+    if (effects.account.isFull) return void toast.error(t('l_virtualImageLimit'));
     if (!KIND.test(file.type)) return void toast.error(t('l_onlyImage'));
     if (file.size > LARGEST_BYTES) return void toast.error(t('l_imageMax10'));
-    if (effects.account.isFull) return void toast.error(t('l_virtualImageLimit'));
     isAdding.value = true;
     try {
       const key = await addBackground(file);
