@@ -4,6 +4,7 @@ import { median, type Bench, type BenchRow } from '../support/bench';
 import { openLive, passDeviceTest } from '../support/classroom';
 import { Audience } from '../support/live/audience';
 import type * as ChatPage from '../support/live/chat-page';
+import { HOST } from '../support/live/selectors';
 import { press, timeShown } from '../support/page-times';
 import { startTestPages } from '../support/pages';
 import { bundleViews } from '../support/views';
@@ -74,7 +75,7 @@ async function measureFlood(): Promise<BenchRow[]> {
   try {
     const host = await live.page('host', 'publicClass');
     await passDeviceTest(host);
-    await press(host, '.live-button button');
+    await press(host, HOST.start);
     const audience = await Audience.enter(platform.cloud, 'live_1', WRITERS);
     await host.waitForTimeout(QUIET_MS / 2);
     const [quiet] = await watchFrames(host, host.waitForTimeout(QUIET_MS));

@@ -3,6 +3,7 @@ import { startTestPlatform } from '../../platform/local-cloud/test-platform';
 import { median, type Bench, type BenchRow } from '../support/bench';
 import { openLive, passDeviceTest, type Live } from '../support/classroom';
 import { Audience } from '../support/live/audience';
+import { HOST } from '../support/live/selectors';
 import { press } from '../support/page-times';
 import { until } from '../support/until';
 
@@ -13,9 +14,6 @@ const LOOKS = 12;
 /** By then the chat is as long as it gets. */
 const FIRST_LOOKS = 2;
 const WRITERS = 6;
-const CAMERA_MODE = '.side-bar > .entry:nth-child(1)';
-const BOARD_MODE = '.side-bar > .entry:nth-child(3)';
-const FIRST_PAGE = '.page-tile .page';
 
 interface Use {
   megabytes: number;
@@ -50,11 +48,11 @@ async function measure(session: CDPSession): Promise<Use> {
 
 /** The host shows the whiteboard, and goes back to the camera. */
 async function teach(room: Page): Promise<void> {
-  await press(room, BOARD_MODE);
-  await room.locator(FIRST_PAGE).first().waitFor();
-  await press(room, FIRST_PAGE);
+  await press(room, HOST.board);
+  await room.locator(HOST.firstPage).first().waitFor();
+  await press(room, HOST.firstPage);
   await room.waitForTimeout(1000);
-  await press(room, CAMERA_MODE);
+  await press(room, HOST.camera);
 }
 
 /** What an hour leaves behind in the host's room, while viewers come, write and go. */
@@ -64,7 +62,7 @@ const bench: Bench = async () => {
   try {
     const room = await enterHastily(live);
     await passDeviceTest(room);
-    await press(room, '.live-button button');
+    await press(room, HOST.start);
     const session = await room.context().newCDPSession(room);
     await session.send('Performance.enable');
 

@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { median, type Bench, type BenchRow } from '../support/bench';
 import { openLive, passDeviceTest } from '../support/classroom';
+import { HOST } from '../support/live/selectors';
 import { press, timeMoved, timePicture, timeShown } from '../support/page-times';
 import { LIVE_ROAD, timeBarePicture, timeEntries } from '../support/room-entry';
 
@@ -14,9 +15,6 @@ const ROUNDS = 5;
 const PAUSE_MS = 800;
 const CAMERA = '[data-stream^="camera"]';
 const BOARD = '[data-stream^="board"]';
-const CAMERA_MODE = '.side-bar > .entry:nth-child(1)';
-const BOARD_MODE = '.side-bar > .entry:nth-child(3)';
-const FIRST_PAGE = '.page-tile .page';
 const SAVE = '.dialog-frame footer .primary';
 
 /** From the host's press until the viewer's next picture shows its effect. */
@@ -30,9 +28,9 @@ async function measureSwitches(host: Page, viewer: Page): Promise<BenchRow[]> {
   const modes: number[] = [];
   const layouts: number[] = [];
   for (let round = 0; round < ROUNDS; round += 1) {
-    await press(host, BOARD_MODE);
-    await host.locator(FIRST_PAGE).first().waitFor();
-    modes.push(await time(host, FIRST_PAGE, timeShown(viewer, BOARD)));
+    await press(host, HOST.board);
+    await host.locator(HOST.firstPage).first().waitFor();
+    modes.push(await time(host, HOST.firstPage, timeShown(viewer, BOARD)));
 
     await host.getByRole('button', { name: '背景与布局' }).click();
     await host.getByRole('tab').nth(-1).click();
@@ -42,7 +40,7 @@ async function measureSwitches(host: Page, viewer: Page): Promise<BenchRow[]> {
       .click();
     layouts.push(await time(host, SAVE, timeMoved(viewer, CAMERA)));
 
-    modes.push(await time(host, CAMERA_MODE, timeShown(viewer, BOARD, false)));
+    modes.push(await time(host, HOST.camera, timeShown(viewer, BOARD, false)));
   }
   const row = (what: string, times: number[]): BenchRow => ({
     what: `${what}: from the press to the viewer's changed picture`,
@@ -63,7 +61,7 @@ const bench: Bench = async () => {
     const [viewer] = live.viewers;
     await passDeviceTest(host);
     await host.waitForTimeout(PAUSE_MS);
-    const first = await time(host, '.live-button button', timePicture(viewer!, CAMERA));
+    const first = await time(host, HOST.start, timePicture(viewer!, CAMERA));
     return [
       {
         what: `from "enter the live" to the usable room, beyond ${ENTRANCE_MS} ms of the entrance`,

@@ -5,6 +5,7 @@ import type { Page } from 'playwright-core';
 import type { PageName } from '@common/pages';
 import { passWelcome } from './classroom';
 import { pageOf, startClient } from './client';
+import { HOST } from './live/selectors';
 import { press, timePicture, timeShown } from './page-times';
 import { startTestPages } from './pages';
 import { until } from './until';
@@ -31,7 +32,7 @@ export const LIVE_ROAD: Road = {
   title: '期末复习直播',
   button: '期末复习直播',
   room: 'publicClass',
-  sign: '.live-button button:not(:disabled)',
+  sign: `${HOST.start}:not(:disabled)`,
 };
 const BARE_PICTURE = `<!doctype html><body><video autoplay muted></video><script>
   navigator.mediaDevices.getUserMedia({ video: true }).then((stream) => {
