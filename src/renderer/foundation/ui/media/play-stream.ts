@@ -1,14 +1,14 @@
+import { BridgeBase } from '../../bridge/bridge-base';
+
+const ipc = new BridgeBase();
+
 /** A stream gives up at the first request that a broken connection loses. */
 const RETRY_MS = 3000;
 
 export const isStream = (address: string) => address.includes('m3u8');
 
 /** For streams, which the browser itself doesn't play. The returned function ends it. */
-export function playStream(
-  video: HTMLVideoElement,
-  address: string,
-  log: (line: string) => void,
-): () => void {
+export function playStream(video: HTMLVideoElement, address: string): () => void {
   let isGone = false;
   let stop = () => {};
 
@@ -23,7 +23,7 @@ export function playStream(
     };
     stream.on(Hls.Events.ERROR, (_event, { fatal, type, details, response }) => {
       if (!fatal) return;
-      log(`A stream can't be played: ${type}, ${details}`);
+      ipc.consoleLog(`A stream can't be played: ${type}, ${details}`, 'warn');
       const hasNoAnswer = type === Hls.ErrorTypes.NETWORK_ERROR && !response?.code;
       if (hasNoAnswer && video.readyState > 0) {
         retry = setTimeout(() => stream.startLoad(), RETRY_MS);
