@@ -7,7 +7,7 @@ const TIMEOUT_MS = 10_000;
 type Fields = Record<string, unknown>;
 
 /** Form encoding as the report service reads it: an empty text is written as two quotes. */
-export function encodeReport(fields: Fields): string {
+function encodeReport(fields: Fields): string {
   return Object.entries(fields)
     .filter(([, value]) => value !== undefined && value !== null)
     .map(

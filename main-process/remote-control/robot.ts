@@ -13,7 +13,7 @@ const CLICKS: Record<number, MouseButton> = {
 };
 
 /** The screen fills the watched picture's height and stands in its middle, between black edges. */
-export function screenPoint(
+function screenPoint(
   { clientX, clientY, video }: RemotePosition,
   screen: Size,
 ): [x: number, y: number] {

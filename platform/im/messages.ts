@@ -5,7 +5,7 @@ const IDENTITY_LENGTH = 16;
 const IDENTITY_SIGNS = 'abcdefghijklmnopqrstuvwxyz0123456789';
 
 /** Three parts joined by "-", as the contract says; the random third one identifies the message. */
-export function newMessageId(userId: string, now = Date.now()): string {
+function newMessageId(userId: string, now = Date.now()): string {
   const random = crypto.getRandomValues(new Uint32Array(IDENTITY_LENGTH));
   const identity = Array.from(random, (value) => IDENTITY_SIGNS[value % IDENTITY_SIGNS.length]).join('');
   return `${userId}-${now}-${identity}`;

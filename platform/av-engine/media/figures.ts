@@ -12,7 +12,7 @@ const QUALITY_LIMITS: [quality: NetworkQuality, roundTrip: number, loss: number]
   [NetworkQuality.Bad, 600, 20],
 ];
 
-export function qualityOf(roundTrip: number, loss: number): NetworkQuality {
+function qualityOf(roundTrip: number, loss: number): NetworkQuality {
   const fitting = QUALITY_LIMITS.find(([, most, mostLoss]) => roundTrip <= most && loss <= mostLoss);
   return fitting?.[0] ?? NetworkQuality.VeryBad;
 }

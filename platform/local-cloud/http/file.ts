@@ -38,7 +38,7 @@ export const mediaType = (name: string) =>
   MEDIA_TYPES[extname(name).toLowerCase()] ?? 'application/octet-stream';
 
 /** First and last byte that a Range header asks for; undefined = all, null = outside the file. */
-export function readRange(header: string | undefined, size: number): [number, number] | null | undefined {
+function readRange(header: string | undefined, size: number): [number, number] | null | undefined {
   const [, from = '', to = ''] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
   if (!from && !to) return undefined;
   const first = from ? Number(from) : Math.max(0, size - Number(to));

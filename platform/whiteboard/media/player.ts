@@ -2,7 +2,7 @@ import type { MediaCommand } from '../wire';
 import type { MediaState } from '../model/outline';
 import type { FailureReports } from './failures';
 
-export const MediaStatus = {
+const MediaStatus = {
   error: 1,
   loading: 2,
   loaded: 3,

@@ -4,7 +4,7 @@ import type { RecordingAnswer, RecordingAnswers } from '@common/recording-messag
 import { BridgeBase, type ReceivedMessages } from '@foundation/bridge';
 import { LocalStore } from '@foundation/settings';
 
-export class ShareRecordBridge extends BridgeBase {
+class ShareRecordBridge extends BridgeBase {
   getLessonData(): Partial<LessonRecord> {
     return LocalStore.getRecord<LessonRecord>('bigClass') ?? {};
   }

@@ -18,7 +18,7 @@ const SWITCH_ACTIONS = {
 } as const;
 
 /** Forms carry text only; converts the numbers of cards back. */
-export function withNumbers(value: FieldValue, name = ''): unknown {
+function withNumbers(value: FieldValue, name = ''): unknown {
   if (Array.isArray(value)) return value.map((entry) => withNumbers(entry, name));
   if (typeof value === 'object') {
     return Object.fromEntries(Object.entries(value).map(([key, entry]) => [key, withNumbers(entry, key)]));
@@ -46,7 +46,7 @@ export function addRecord({ studio }: Pick<Caller, 'studio'>, record: ChatRecord
 }
 
 /** Up to `size` rows beside the anchor, oldest first; `finish` = there are no more that way. */
-export function pageBeside(rows: ChatRecord[], anchor: string, isNewer: boolean, size: number) {
+function pageBeside(rows: ChatRecord[], anchor: string, isNewer: boolean, size: number) {
   const index = rows.findIndex(({ comment_id }) => comment_id === anchor);
   // An unknown anchor was sent a moment ago and is not stored yet: everything here is older.
   const place = anchor && index < 0 ? rows.length : index;

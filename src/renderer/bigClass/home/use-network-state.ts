@@ -5,7 +5,7 @@ import { dismissConfirm, isConfirmed, toast, useWindowEvent } from '@foundation/
 import type { AvEngineEvents } from '@platform/av-engine';
 import { useClassroom } from '../page';
 
-export const OFFLINE_CONFIRM = 'offlineConfirm';
+const OFFLINE_CONFIRM = 'offlineConfirm';
 const SHARING_NOTICE_MS = 10_000;
 const CONFIRM_DELAY_MS = 2000;
 /** Nobody notices a shorter break. */

@@ -5,7 +5,7 @@ import type { FileRow } from '../courseware';
 export const DEFAULT_FILE = '#DEFAULT';
 
 /** The same file may be known by its plain and by its secure address. */
-export function addressKey(address: string): string | undefined {
+function addressKey(address: string): string | undefined {
   return /^https?:\/\/(.+)$/is.exec(address)?.[1];
 }
 

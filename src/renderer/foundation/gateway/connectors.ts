@@ -45,7 +45,7 @@ const LONGEST_DELAY_MS = 10_000;
  * Asks a gateway for an entry server, enters the room there, and enters again after every reconnection.
  * After a refusal it keeps the connection and waits for the next reconnection.
  */
-export abstract class GatewayConnector {
+abstract class GatewayConnector {
   /** Id that the server has given to this connection; "" until the room is entered. */
   connectorId = '';
   socket: GatewaySocket | undefined;

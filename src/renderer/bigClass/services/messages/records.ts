@@ -57,7 +57,7 @@ export interface OutgoingMessage {
 /** Extension of the class's own messages at the IM service. */
 export const SYSTEM_MESSAGE = 'custom-system-message';
 
-export function realIdOf(id: string): string {
+function realIdOf(id: string): string {
   const parts = id.split('-');
   return (parts.length === 3 ? parts[2] : parts.at(-2)) ?? id;
 }

@@ -9,7 +9,7 @@ import { CAPTURED } from '@platform/av-engine/constants';
 import { member, openClass } from '../../testing/open-class';
 import { useScreenCapture } from '../use-screen-capture';
 
-export const SHARE = Kinds.SCREEN_SHARE_MSG;
+const SHARE = Kinds.SCREEN_SHARE_MSG;
 export const flush = () => vi.advanceTimersByTimeAsync(0);
 
 /** Two teachers and three students, the last one with a phone. */

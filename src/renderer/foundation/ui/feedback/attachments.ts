@@ -18,7 +18,7 @@ export interface Attachment {
   realUrl: string;
 }
 
-export const MOST_ATTACHMENTS = 5;
+const MOST_ATTACHMENTS = 5;
 const MEGABYTE = 1024 * 1024;
 
 const KINDS = {

@@ -1,7 +1,7 @@
 import type { GuideStep } from '@foundation/ui';
 
 /** In this order; what isn't in the room right now is passed over. */
-export const LIVE_STEPS: readonly GuideStep[] = [
+const LIVE_STEPS: readonly GuideStep[] = [
   {
     area: '.own-preview',
     msg: 'l_rookieDavivStep1',

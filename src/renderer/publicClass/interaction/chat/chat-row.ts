@@ -77,7 +77,7 @@ function parsed(value: unknown): unknown {
   }
 }
 
-export function pictureIn(content: unknown): Picture | undefined {
+function pictureIn(content: unknown): Picture | undefined {
   const list = parsed(content);
   if (!Array.isArray(list)) return undefined;
   const [first, second] = list.map((entry) => webAddress(asFields(entry).DownUrl));

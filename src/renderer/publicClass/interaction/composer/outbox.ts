@@ -28,7 +28,7 @@ function loaded(address: string): Promise<boolean> {
 const pictures = (DownUrl: string) => [{ DownUrl }, { DownUrl }, { DownUrl }];
 
 /** An answer to an answer belongs to the message that began it. */
-export function replySourceOf(row: ChatRow): ReplySource {
+function replySourceOf(row: ChatRow): ReplySource {
   const { id, author, avatar } = (!isQuestion(row) && row.quote) || row;
   return {
     src_msg_content: row.picture ? JSON.stringify(pictures(row.picture.full)) : row.text,

@@ -10,7 +10,7 @@ const STILL_FINE = 3;
 const LARGEST_SCORE = 5;
 
 /** How bad a run of measured qualities was. */
-export const scoreOf = (qualities: readonly number[]): number =>
+const scoreOf = (qualities: readonly number[]): number =>
   qualities.reduce((sum, quality) => sum + Math.max(0, quality - STILL_FINE), 0);
 
 /** On a network that stays weak the live goes on with a smaller picture. Once: the teacher may choose again. */
