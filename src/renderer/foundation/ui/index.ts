@@ -13,6 +13,8 @@ export { default as UiInput } from './controls/UiInput.vue';
 export { default as UiTextarea } from './controls/UiTextarea.vue';
 export { default as UiCheckbox } from './controls/UiCheckbox.vue';
 export { default as UiRadioGroup } from './controls/UiRadioGroup.vue';
+export { default as ValueButtons } from './controls/ValueButtons.vue';
+export { default as FileChooser } from './controls/FileChooser.vue';
 export { default as UiSelect } from './controls/UiSelect.vue';
 export { default as UiSlider } from './controls/UiSlider.vue';
 export { default as SwitchBtn } from './controls/SwitchBtn.vue';
@@ -48,6 +50,7 @@ export { default as DialogFrame } from './overlays/DialogFrame.vue';
 export { default as UiPopover } from './overlays/UiPopover.vue';
 export { openMenu, type MenuItem } from './overlays/menu';
 export { default as UiMenuEntry } from './overlays/UiMenuEntry.vue';
+export { default as SettingsPopover } from './overlays/SettingsPopover.vue';
 export { stepThrough } from './overlays/focus';
 export { useModalFocus } from './overlays/modal-focus';
 
