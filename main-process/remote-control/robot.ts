@@ -13,10 +13,7 @@ const CLICKS: Record<number, MouseButton> = {
 };
 
 /** The screen fills the watched picture's height and stands in its middle, between black edges. */
-function screenPoint(
-  { clientX, clientY, video }: RemotePosition,
-  screen: Size,
-): [x: number, y: number] {
+function screenPoint({ clientX, clientY, video }: RemotePosition, screen: Size): [x: number, y: number] {
   const pictureWidth = (video.height * screen.width) / screen.height;
   const blackEdge = Math.max(0, (video.width - pictureWidth) / 2);
   const x = (screen.width / pictureWidth) * (clientX - blackEdge);
