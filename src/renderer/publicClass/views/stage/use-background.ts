@@ -3,7 +3,7 @@ import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import type { StoredBackground } from '../../services/api';
-import { isOwn, useRoomModule } from '../../store';
+import { isOwn, usePublicClassStore, useRoomModule } from '../../store';
 
 const IN_FORCE = 2;
 const OF_NO_CONCERN = 2;
@@ -45,6 +45,10 @@ export function useBackground() {
         toast.info((isAdministrator ? t('l_pic_admin') : change.from_user_name) + t('l_change_toast'));
       }
       void load();
+      // The mixed picture takes it over with the next layout.
+      if (usePublicClassStore().inClass) {
+        services.run.updateTemplate().catch((error) => ipc.consoleLog(error, 'warn'));
+      }
     }),
   );
 

@@ -2,7 +2,7 @@ import { onScopeDispose } from 'vue';
 import { t } from '@foundation/language';
 import { isConfirmed } from '@foundation/ui';
 import { usePublicClass } from '../../page';
-import { usePublicClassStore } from '../../store';
+import { usePublicClassStore, useStatusBarModule } from '../../store';
 
 const SAMPLES = 5;
 /** Percent of all cores. */
@@ -17,6 +17,8 @@ export function useProcessorLoad(): void {
 
   onScopeDispose(
     quorvoTrtc.on('onStatistics', ({ systemCpu }) => {
+      // Entering takes all of it, and the teacher is being asked already.
+      if (!useStatusBarModule().defaultDeviceTestEnd) return;
       loads = [...loads.slice(-SAMPLES), systemCpu];
       const latest = loads.slice(1);
       const average = latest.reduce((sum, load) => sum + load, 0) / SAMPLES;
