@@ -3,6 +3,7 @@ import {
   AppScene,
   createLocalAvPlatform,
   RoleType,
+  VideoMirrorType,
   VideoResolution,
   type VideoEncoderParams,
 } from '@platform/av-engine';
@@ -39,6 +40,8 @@ export function useMedia({ state, ask }: LiveConnection, { account, viewer }: Vi
   const isBroken = ref(false);
   const devices = reactive({ camera: true, microphone: true });
   const problem = ref(false);
+  /** Where the own picture stands in the live's. */
+  let ownView: HTMLElement | null = null;
   let again: ReturnType<typeof setTimeout> | undefined;
 
   function enter(): void {
@@ -105,7 +108,7 @@ export function useMedia({ state, ask }: LiveConnection, { account, viewer }: Vi
     engine.setVideoEncoderParam(OWN_CAMERA);
     engine.startLocalAudio();
     engine.setAudioCaptureVolume(100);
-    if (sendsCamera.value) engine.startLocalPreview(null);
+    if (sendsCamera.value) engine.startLocalPreview(ownView);
     await ask('connected').catch(() => {});
   }
   watch(isOnStage, () => void followStage());
@@ -136,9 +139,16 @@ export function useMedia({ state, ask }: LiveConnection, { account, viewer }: Vi
     problem,
     /** Without sound nothing of it is received. */
     setSound: (isOn: boolean) => engine.setDefaultStreamRecvMode(isOn, true),
+    /** Null: it is out of sight, and whoever is on stage is still seen by the others. */
+    showOwn(view: HTMLElement | null): void {
+      ownView = view;
+      if (!view) return;
+      engine.setLocalRenderParams({ mirrorType: VideoMirrorType.TRTCVideoMirrorType_Enable });
+      engine.startLocalPreview(view);
+    },
     switchCamera(): void {
       devices.camera = !devices.camera;
-      if (devices.camera) engine.startLocalPreview(null);
+      if (devices.camera) engine.startLocalPreview(ownView);
       else engine.stopLocalPreview();
       tellDevices();
     },

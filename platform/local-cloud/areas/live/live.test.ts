@@ -184,6 +184,8 @@ test('a student applies, is agreed on, comes on stage and is muted', async () =>
   await get(host, `${HOME}/update_sort`, { user_ids: ['u_s1', 'u_t1'] });
   expect(await onStage()).toMatchObject([{ sort: 1 }]);
 
+  const applicants = async () =>
+    (await get(host, `${HOME}/connect/user_list`, { page: 1, page_size: 9 })).list;
   await host.get('_alive/client/forbid_user', {
     app_id: 'demoshop',
     buz_data: { user_id: 'u_s1', room_id: VIEWERS },
@@ -199,6 +201,11 @@ test('a student applies, is agreed on, comes on stage and is muted', async () =>
     'updateOnlineList',
     'text',
   ]);
+
+  await act('apply');
+  expect(await applicants()).toHaveLength(1);
+  await get(host, '_alive/client/manual_stop');
+  expect(await applicants()).toHaveLength(0);
   await act('leave');
   const invitation = { ...LIVE, invite_user_id: 'u_s1', connect_mode: 1 };
   expect((await host.ask(`${HOME}/connect/invite_connect`, invitation)).code).toBe(3);

@@ -28,7 +28,7 @@ export const live: AreaFactory = (services) => {
   const { world, messenger, media } = services;
   const studios = createStudios(services);
   const connections = createConnections(services, studios);
-  const push = createPush(services, studios);
+  const push = createPush(services, studios, connections);
   const stageList = createStageList(services, studios, connections);
   const forms = createForms(world, studios);
   const toolPages = createToolPages(services, studios, forms);

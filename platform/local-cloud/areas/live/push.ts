@@ -4,6 +4,7 @@ import { durationText, SECOND } from '../../world/clock';
 import type { Live } from '../../world/model';
 import type { Studio } from '../../world/studio-model';
 import { badFields, noRight, plainRefusal } from '../support/refusals';
+import type { Connections } from './connections';
 import { numberOf, textOf, type Caller, type Studios } from './studios';
 
 /** Simulated delay of a stream's start. */
@@ -28,7 +29,11 @@ export function dropStream(studio: Studio, userId: string): void {
 }
 
 /** Start, layout, pause and end of a live. */
-export function createPush({ world, messenger }: CloudServices, studios: Studios) {
+export function createPush(
+  { world, messenger }: CloudServices,
+  studios: Studios,
+  connections: Pick<Connections, 'end'>,
+) {
   /** Starts under way, by live. */
   const starting = new Map<string, { userId: string; callOff: () => void }>();
   world.onReset(() => starting.clear());
@@ -130,6 +135,7 @@ export function createPush({ world, messenger }: CloudServices, studios: Studios
       dropStart(live);
       endPush(live, studio, world.now());
       live.state = 2;
+      for (const userId of Object.keys(studio.connections)) connections.end({ live, studio }, userId);
       studios.sync(live, 'endLive');
       studios.notice(live, '3');
       return { state: 1 };

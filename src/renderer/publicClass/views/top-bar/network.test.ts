@@ -82,6 +82,7 @@ test.each([
   [[91, 92, 93, 94, 95, 96], false, 0],
 ])('processor at %j per cent, effects in use %s: %i questions', async (loads, isUsed, questions) => {
   effects.isUsed = isUsed;
+  useStatusBarModule().defaultDeviceTestEnd = true;
   enter(useProcessorLoad);
   for (const systemCpu of loads) live.av.emit('onStatistics', { systemCpu } as EngineStatistics);
   await vi.advanceTimersByTimeAsync(0);
