@@ -1,4 +1,5 @@
 import { ChatKind, type LiveChatRecord } from '@common/live-messages';
+import { parsedJson } from '@common/parsed-json';
 import type { KeptRecord } from '../wire';
 
 /** One message as the page shows it, whether it has just come or was kept. */
@@ -26,17 +27,8 @@ const asText = (value: unknown) => (typeof value === 'string' ? value : '');
 const asRecord = (value: unknown) =>
   (typeof value === 'object' && value !== null ? value : {}) as Record<string, any>;
 
-function parsed(value: unknown): unknown {
-  if (typeof value !== 'string') return value;
-  try {
-    return JSON.parse(value);
-  } catch {
-    return undefined;
-  }
-}
-
 function pictureOf(content: unknown): Line['picture'] {
-  const list = parsed(content);
+  const list = parsedJson(content);
   if (!Array.isArray(list)) return undefined;
   const [small = '', full = small] = list.map((entry) => asText(asRecord(entry).DownUrl));
   return [small, full].every((url) => /^https?:/.test(url)) ? { small, full } : undefined;
@@ -48,7 +40,7 @@ export function lineOf(record: Partial<LiveChatRecord & KeptRecord>): Line | und
   if (!comment_id || typeof content_type !== 'number' || record.is_show === 0) return undefined;
   const content = record.msg_content || record.org_msg_content;
   const quoted = asText(record.src_msg_content) || asText(record.org_src_msg_content);
-  const more = { ...asRecord(parsed(record.org_msg_content ?? content)), ...asRecord(record.more_info) };
+  const more = { ...asRecord(parsedJson(record.org_msg_content ?? content)), ...asRecord(record.more_info) };
   return {
     id: comment_id,
     kind: content_type,

@@ -1,4 +1,5 @@
 import { bigClassIpc } from '@classroom/bridge';
+import { parsedJson } from '@common/parsed-json';
 import type { DragPosition } from './dragger';
 
 const KEY = 'draggers_position_storage';
@@ -10,12 +11,8 @@ interface LessonPlaces {
 }
 
 function read(): LessonPlaces[] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(KEY) ?? '[]');
-    return Array.isArray(stored) ? stored.filter((lesson) => Array.isArray(lesson?.draggerList)) : [];
-  } catch {
-    return [];
-  }
+  const stored = parsedJson(localStorage.getItem(KEY));
+  return Array.isArray(stored) ? stored.filter((lesson) => Array.isArray(lesson?.draggerList)) : [];
 }
 
 const lessonId = () => String(bigClassIpc.getLessonData().id);

@@ -1,3 +1,4 @@
+import { parsedJson } from '@common/parsed-json';
 import type { SettingsRecord } from '@common/settings';
 import { mainCopy } from './main-copies';
 
@@ -27,12 +28,8 @@ export const LocalStore = {
 
   /** Parses a value that is stored as JSON text; undefined when it is missing or invalid. */
   getRecord<Stored extends object>(key: SettingKey): Stored | undefined {
-    try {
-      const record: unknown = JSON.parse(String(LocalStore.getSingleData(key) ?? 'null'));
-      return typeof record === 'object' && record !== null ? (record as Stored) : undefined;
-    } catch {
-      return undefined;
-    }
+    const record = parsedJson(String(LocalStore.getSingleData(key) ?? ''));
+    return typeof record === 'object' && record !== null ? (record as Stored) : undefined;
   },
 
   has(key: SettingKey): boolean {

@@ -1,4 +1,5 @@
 import { useOperateAuthModule, usePersonalInfoModule, useRootStore } from '@classroom/store';
+import { parsedJson } from '@common/parsed-json';
 import { isOwnRoleTeacher } from '@foundation/constants';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
@@ -27,10 +28,6 @@ export function usePushStreamTip(): () => void {
 }
 
 function toldLessons(): string[] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(STORAGE_KEY) || '[]');
-    return Array.isArray(stored) ? stored : [];
-  } catch {
-    return [];
-  }
+  const stored = parsedJson(localStorage.getItem(STORAGE_KEY));
+  return Array.isArray(stored) ? stored : [];
 }

@@ -1,3 +1,5 @@
+import { parsedJson } from '@common/parsed-json';
+
 /** Choices of the camera views, kept by the page. */
 
 const MIRROR_KEY = 'checkStat';
@@ -17,14 +19,10 @@ export const isMirrored = (): boolean => localStorage.getItem(MIRROR_KEY) === 't
 export const setMirrored = (isOn: boolean): void => localStorage.setItem(MIRROR_KEY, String(isOn));
 
 export function readBeauty(): BeautySetting | undefined {
-  try {
-    const stored: Partial<BeautySetting> | null = JSON.parse(localStorage.getItem(BEAUTY_KEY) ?? 'null');
-    if (typeof stored?.openBeauty !== 'boolean') return undefined;
-    const { openBeauty, beautyStyle = 'TRTCBeautyStyleNature' } = stored;
-    return { openBeauty, beautyStyle, beauty: Number(stored.beauty) || 0, white: Number(stored.white) || 0 };
-  } catch {
-    return undefined;
-  }
+  const stored = parsedJson<BeautySetting>(localStorage.getItem(BEAUTY_KEY));
+  if (typeof stored?.openBeauty !== 'boolean') return undefined;
+  const { openBeauty, beautyStyle = 'TRTCBeautyStyleNature' } = stored;
+  return { openBeauty, beautyStyle, beauty: Number(stored.beauty) || 0, white: Number(stored.white) || 0 };
 }
 
 export function storeBeauty(setting: BeautySetting): void {

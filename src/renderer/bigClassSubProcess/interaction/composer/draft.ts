@@ -1,4 +1,5 @@
 import { ContentKinds, escapeText, type ContentItem, type OutgoingChat, type Quote } from '@classroom/chat';
+import { parsedJson } from '@common/parsed-json';
 import { LocalStore } from '@foundation/settings';
 import type { DraftPart } from '@foundation/chat';
 
@@ -73,9 +74,10 @@ export function storeDraft({ parts, quote }: Draft): void {
 }
 
 export function storedDraft(): Draft | undefined {
-  const draft = JSON.parse(localStorage.getItem(DRAFT_KEY) ?? 'null') as StoredDraft | null;
-  if (!draft || draft.lessonId !== lessonId()) return undefined;
-  const addresses = JSON.parse(localStorage.getItem(PICTURES_KEY) ?? '[]') as string[];
+  const draft = parsedJson<StoredDraft>(localStorage.getItem(DRAFT_KEY));
+  if (!Array.isArray(draft?.parts) || draft.lessonId !== lessonId()) return undefined;
+  const stored = parsedJson<string[]>(localStorage.getItem(PICTURES_KEY));
+  const addresses = Array.isArray(stored) ? stored : [];
   const parts = draft.parts.flatMap((part) => {
     if (part.kind !== 'picture') return part;
     const address = addresses.shift();

@@ -1,3 +1,4 @@
+import { parsedJson } from '@common/parsed-json';
 import { bigClassIpc } from '../../bridge/big-class-ipc';
 
 /* Side areas that a lesson opens again: each keeps the ids of the last lessons in which it was open. */
@@ -21,10 +22,6 @@ export function saveOpenedAreas(studentList: readonly string[], discussion: read
 /** The members' list alone is opened again. */
 export function readOpenedStudentList(): string[] {
   if (typeof localStorage === 'undefined') return [];
-  try {
-    const { studentList } = JSON.parse(localStorage.getItem(STORAGE_KEY) ?? '{}');
-    return Array.isArray(studentList) ? studentList : [];
-  } catch {
-    return [];
-  }
+  const { studentList } = parsedJson<{ studentList: string[] }>(localStorage.getItem(STORAGE_KEY)) ?? {};
+  return Array.isArray(studentList) ? studentList : [];
 }

@@ -1,4 +1,5 @@
 import { ref } from 'vue';
+import { parsedJson } from '@common/parsed-json';
 import { useEntrance } from '../../page';
 
 const LONGEST = 10;
@@ -24,10 +25,6 @@ export function useSearchHistory() {
 }
 
 function stored(key: string): string[] {
-  try {
-    const texts: unknown = JSON.parse(localStorage.getItem(key) ?? '[]');
-    return Array.isArray(texts) ? texts.filter((text) => typeof text === 'string') : [];
-  } catch {
-    return [];
-  }
+  const texts = parsedJson(localStorage.getItem(key));
+  return Array.isArray(texts) ? texts.filter((text) => typeof text === 'string') : [];
 }

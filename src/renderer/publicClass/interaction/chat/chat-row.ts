@@ -1,4 +1,5 @@
 import { ChatKind, RED_PACKET_NOTICES } from '@common/live-messages';
+import { parsedJson } from '@common/parsed-json';
 import { formatDate } from '@foundation/utilities/time';
 import { asFields, numberIn, textIn, webAddress, type Fields } from '../../received';
 import { isOwn, useRoomModule } from '../../store';
@@ -68,17 +69,8 @@ const PLAIN_KINDS: readonly number[] = [ChatKind.text, ChatKind.tip, ChatKind.po
 const QUESTION_TYPES = [1, 2];
 const FORM_FIELDS = ['form_id', 'form_title', 'form_option', 'form_desc', 'winner_name'];
 
-function parsed(value: unknown): unknown {
-  if (typeof value !== 'string') return value;
-  try {
-    return JSON.parse(value);
-  } catch {
-    return undefined;
-  }
-}
-
 function pictureIn(content: unknown): Picture | undefined {
-  const list = parsed(content);
+  const list = parsedJson(content);
   if (!Array.isArray(list)) return undefined;
   const [first, second] = list.map((entry) => webAddress(asFields(entry).DownUrl));
   const full = second || first;
@@ -138,7 +130,9 @@ export function rowOf(given: object, isLive: boolean): ChatRow | undefined {
     isShown: numberIn(record, 'is_show') !== 0 || record.is_show === true,
     text: isPlain && typeof content === 'string' ? content : '',
     picture: kind === ChatKind.picture ? (pictureIn(record.more_info) ?? pictureIn(content)) : undefined,
-    more: isPlain ? {} : { ...form, ...asFields(parsed(content)), ...asFields(parsed(record.more_info)) },
+    more: isPlain
+      ? {}
+      : { ...form, ...asFields(parsedJson(content)), ...asFields(parsedJson(record.more_info)) },
     quote: quoteIn(record),
     isLive,
     blockedWords: textIn(record, 'sensitive_word'),

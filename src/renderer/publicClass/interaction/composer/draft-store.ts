@@ -1,3 +1,4 @@
+import { parsedJson } from '@common/parsed-json';
 import type { DraftPart } from '@foundation/chat';
 import { ownLive } from '../../services/api';
 
@@ -11,11 +12,6 @@ export function storeDraft(parts: readonly DraftPart[]): void {
 }
 
 export function storedDraft(): DraftPart[] {
-  try {
-    const { live, text } = JSON.parse(localStorage.getItem(KEY) ?? '{}') as { live?: string; text?: string };
-    if (text && live === ownLive().alive_id) return [{ kind: 'text', text: String(text) }];
-  } catch {
-    // As if nothing were stored.
-  }
-  return [];
+  const { live, text } = parsedJson<{ live: string; text: string }>(localStorage.getItem(KEY)) ?? {};
+  return text && live === ownLive().alive_id ? [{ kind: 'text', text: String(text) }] : [];
 }

@@ -1,5 +1,6 @@
 import { ref } from 'vue';
 import { ChatKind } from '@common/live-messages';
+import { parsedJson } from '@common/parsed-json';
 import { t, translator } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
 import { immediateDebounce } from '@foundation/utilities/rate-limits';
@@ -18,12 +19,10 @@ interface Position {
 
 /** Undefined once it is out of date, or when something else stands there. */
 function storedPosition(): Position | undefined {
-  try {
-    const { data, time, expire } = JSON.parse(localStorage.getItem(POSITION_KEY) ?? '{}');
-    if (data && Date.now() - time <= expire) return data;
-  } catch {
-    // As if nothing were stored.
-  }
+  const stored = parsedJson<{ data: Position; time: number; expire: number }>(
+    localStorage.getItem(POSITION_KEY),
+  );
+  if (stored?.data && Date.now() - Number(stored.time) <= Number(stored.expire)) return stored.data;
   localStorage.removeItem(POSITION_KEY);
   return undefined;
 }

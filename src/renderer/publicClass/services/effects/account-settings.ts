@@ -1,3 +1,4 @@
+import { parsedJson } from '@common/parsed-json';
 import { untilAnswered } from '@foundation/http';
 import { LocalStore } from '@foundation/settings';
 import { Turns } from '@foundation/utilities/turns';
@@ -20,12 +21,8 @@ const KEY = /^\d+$/;
 
 /** A record, or its JSON text. */
 function recordOf(value: unknown): Fields | undefined {
-  try {
-    const record: unknown = typeof value === 'string' ? JSON.parse(value) : value;
-    return typeof record === 'object' && record !== null ? (record as Fields) : undefined;
-  } catch {
-    return undefined;
-  }
+  const record = parsedJson(value);
+  return typeof record === 'object' && record !== null ? (record as Fields) : undefined;
 }
 
 /** Beauty and backgrounds that follow a teacher to another computer, where the shop has that. */

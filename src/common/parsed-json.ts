@@ -1,0 +1,12 @@
+/**
+ * What a JSON text says, undefined when it is none; anything but a text stands for itself. What comes from outside or
+ * from an older version can be of another type than `Expected`.
+ */
+export function parsedJson<Expected>(text: unknown): Partial<Expected> | null | undefined {
+  if (typeof text !== 'string') return text as Partial<Expected> | null | undefined;
+  try {
+    return JSON.parse(text) as Partial<Expected> | null;
+  } catch {
+    return undefined;
+  }
+}
