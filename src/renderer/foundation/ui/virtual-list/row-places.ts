@@ -22,8 +22,9 @@ export class RowPlaces {
       if (before) this.tops.set(before.tops);
     }
     let top = this.topOf(known);
+    const isMeasured = heights.size > 0;
     for (let index = known; index < keys.length; index += 1) {
-      top += this.heightOf(index);
+      top += isMeasured ? this.heightOf(index) : usualHeight;
       this.tops[index + 1] = top;
     }
   }
