@@ -145,6 +145,9 @@ test('who is on stage lays out the picture, or takes the live over; devices can 
   expect((await get(host, `${HOME}/online_teacher_list`))[0]).toMatchObject({ on_stage: 0, camera_on: 1 });
   await get(host, `${HOME}/v2/join_live`, { camera_on: 1, mic_on: 1, user_type: 0 });
   expect([await layout(host), await layout(guest)]).toEqual([0, 403]);
+  await get(host, `${HOME}/start_live`);
+  await get(guest, `${HOME}/v2/join_live`);
+  expect([await layout(host), await layout(guest)]).toEqual([0, 1]);
   await get(guest, '_alive/client/to_rush_start_live');
   expect(await layout(guest)).toBe(0);
 });

@@ -52,13 +52,18 @@ export function createPush(
     studios.sync(live, 'pauseStreaming');
   }
 
-  function start({ live, studio, me }: Caller): object {
-    if (live.state === 2) throw plainRefusal('直播已结束', 'This live is over');
+  /** Outside a round table one teacher presents, until another takes the live over. */
+  function checkIsFree({ live, studio, me }: Caller): void {
     const other = presenter(live, studio);
-    if (other && other !== me && studio.rushed_by !== me) {
-      const name = studios.teacherOf(other)?.nickname ?? '';
-      throw plainRefusal(`${name}正在直播中`, `${name} is live now`);
-    }
+    if (!other || other === me || studio.rushed_by === me) return;
+    const name = studios.teacherOf(other)?.nickname ?? '';
+    throw plainRefusal(`${name}正在直播中`, `${name} is live now`);
+  }
+
+  function start(caller: Caller): object {
+    const { live, studio, me } = caller;
+    if (live.state === 2) throw plainRefusal('直播已结束', 'This live is over');
+    checkIsFree(caller);
     dropStart(live);
     const callOff = world.later(PUSH_STARTS_AFTER, () => {
       starting.delete(live.alive_id);
@@ -95,6 +100,7 @@ export function createPush(
       const { live, studio, me } = caller;
       if (!laysOut(caller))
         throw noRight('你不在台上，不能修改画面', 'Only teachers on stage lay out the picture');
+      if (!live.is_round_table) checkIsFree(caller);
       const before = studio.template;
       const template = Object.fromEntries(
         Object.entries(request.body).flatMap(([name, value]) =>

@@ -107,8 +107,11 @@ export const useChatStore = defineStore('liveChat', () => {
         for (const row of list.slice(first).filter(isGone)) removeFrom(list, row);
         let place = first - 1;
         for (const row of stored) {
-          if (byId.has(row.id)) place = list.findIndex(({ id }) => id === row.id);
-          else list.splice(++place, 0, ...keep([row]));
+          const known = find(row.id);
+          if (known) {
+            known.type = row.type;
+            place = list.findIndex(({ id }) => id === row.id);
+          } else list.splice(++place, 0, ...keep([row]));
         }
       });
     },

@@ -176,17 +176,20 @@ export class LivePresentation implements PresentationService {
       const bar = useStatusBarModule();
       const before = bar.mixin;
       const wasMine = this.isMine(kind);
+      // Whoever only turns its page leaves the picture to what is shown by then.
+      const wasShown = wasMine && bar.getCurrentMode.endsWith(kind);
       try {
         await this.comeOnStage(isInterrupting);
         await begin();
+        if (wasShown) return true;
         bar.setCombineMixinMode(kind);
-        if (wasMine && bar.mixin === before) return true;
         // A share that ends leaves the picture alone once it is this one's.
         this.stopSharing();
         await this.layOut();
         return true;
       } catch (error) {
         toast.error(failureText(error));
+        if (wasShown) return false;
         if (wasMine) bar.updateMixin(before);
         else await this.takeBack(before);
         return false;

@@ -142,6 +142,8 @@ export class LiveModeration {
   async markAsQuestion(comment_id: string): Promise<void> {
     try {
       await untilAnswered(() => discussionCommands.updateMsgType(comment_id, 1));
+      // The server tells everybody; this teacher may be out of the group just then.
+      this.quorvoTim.emit('update_msg_type', { comment_id, type: 1 });
       toast.success(t('l_addQueSucc'));
     } catch {
       toast.warning(t('l_operationFail'));

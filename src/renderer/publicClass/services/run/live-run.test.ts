@@ -13,12 +13,14 @@ let live: ReturnType<typeof openLive>;
 let im: FakeIm;
 let run: LiveRun;
 const exitRoom = vi.fn();
+const quitStage = vi.fn(async () => {});
 /** What the server holds. */
 let record: Partial<RoomInfo>;
 
 function open(answers: Answers = {}): void {
   record = { push_state: 1, main_teacher: 'Me', main_user_id: OWN_ID };
   exitRoom.mockClear();
+  quitStage.mockClear();
   live = openLive({
     room: { push_state: 0 },
     answers: {
@@ -27,7 +29,7 @@ function open(answers: Answers = {}): void {
       [`${LIVE}v2/room_info`]: () => record,
       ...answers,
     },
-    services: { quorvoTrtc: { exitRoom } },
+    services: { quorvoTrtc: { exitRoom }, stage: { quit: quitStage } },
   });
   im = live.im;
   run = new LiveRun(live.services);
@@ -53,7 +55,7 @@ test('a live starts once, however often it is pressed, and is confirmed when vie
 });
 
 test.each(['v2/join_live', 'v2/update_template', 'start_live'])(
-  'a refused %s ends the start',
+  'a refused %s ends the start, and leaves the stage to others',
   async (step) => {
     open({
       [LIVE + step]: () => {
@@ -61,7 +63,7 @@ test.each(['v2/join_live', 'v2/update_template', 'start_live'])(
       },
     });
     await expect(run.start()).rejects.toMatchObject({ msg: 'Not now' });
-    expect(usePublicClassStore().inClass).toBe(false);
+    expect([usePublicClassStore().inClass, quitStage.mock.calls.length]).toEqual([false, 1]);
   },
 );
 

@@ -18,7 +18,7 @@ import {
   useStatusBarModule,
   type MixTemplate,
 } from '../../store';
-import type { AvService, ImService, RunEvents, RunService } from '../contract';
+import type { AvService, ImService, RunEvents, RunService, StageService } from '../contract';
 import { reportedStep } from '../reports/reported-step';
 import type { RoomService } from '../room/room-service';
 
@@ -26,15 +26,18 @@ import type { RoomService } from '../room/room-service';
 const PUSH_CHECKS_MS = [600, 1200, 2400, 4800, 5000];
 /** Whoever closes the window waits no longer for the server. */
 const LONGEST_CLOSE_MS = 4000;
+const LONGEST_END_MS = 5000;
 const STOPPED = 1;
 const NOT_PUSHED = [0, 2];
 
+const log = (error: unknown) => publicClassIpc.consoleLog(error, 'warn');
 const wait = (milliseconds: number) => new Promise<void>((resolve) => setTimeout(resolve, milliseconds));
 
 interface Neighbours {
   room: RoomService;
   quorvoTim: ImService;
   quorvoTrtc: Pick<AvService, 'exitRoom' | 'on'>;
+  readonly stage: Pick<StageService, 'quit'>;
 }
 
 /** Start, pause and end of the live, and its hand-over from one teacher to another. */
@@ -104,20 +107,26 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     const { room, quorvoTim } = this.services;
     const { isRoundTable } = useRoomModule();
     const { iscameraOn, micOn } = useStatusBarModule();
-    if (!isRoundTable) await reportedStep('join_live', room.userJoinLive(iscameraOn, micOn));
-    await reportedStep('update_template', room.updateTemplate(template));
-    if (this.hasLeft) throw new Error('The teacher has left before the start');
+    const isNewOnStage = !isRoundTable && !useMulTeachersModule().onStage;
     const isOnAir = async () => (await this.isOnAir()) || undefined;
-    await reportedStep(
-      'start_live',
-      carryOut<unknown>(() => room.startStreamMixin(), isOnAir),
-    );
+    try {
+      if (!isRoundTable) await reportedStep('join_live', room.userJoinLive(iscameraOn, micOn));
+      await reportedStep('update_template', room.updateTemplate(template));
+      if (this.hasLeft) throw new Error('The teacher has left before the start');
+      await reportedStep(
+        'start_live',
+        carryOut<unknown>(() => room.startStreamMixin(), isOnAir),
+      );
+    } catch (error) {
+      // Another teacher was quicker: the stage is his.
+      if (isNewOnStage && !this.hasLeft) await this.services.stage.quit().catch(log);
+      throw error;
+    }
     usePublicClassStore().lessonState = LessonStates.IN_CLASS;
     useRoomModule().theirLive = true;
     LocalStore.setData({
       hadStartLive: { aliveId: useRoomModule().roomInfo.alive_id, liveStartTime: Date.now() },
     });
-    const log = (error: unknown) => publicClassIpc.consoleLog(error, 'warn');
     if (!isRoundTable) room.changeLecture().catch(log);
     // Nothing of an earlier run is shown any more, but what this teacher has opened for this one.
     if (!usePublicClassStore().useCourseIsMe) {
@@ -234,9 +243,13 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
 
   /* Pause, end, leave */
 
-  /** Ends the live for good. False: the server keeps it, and it can only be paused. */
-  async endForGood(): Promise<boolean> {
+  /** Ends the live for good. False: the server keeps it or says nothing, and it can only be paused. */
+  endForGood(): Promise<boolean> {
     this.hasLeft = true;
+    return Promise.race([this.askForEnd(), wait(LONGEST_END_MS).then(() => false)]);
+  }
+
+  private async askForEnd(): Promise<boolean> {
     const { room } = this.services;
     const { roomInfo } = useRoomModule();
     try {
