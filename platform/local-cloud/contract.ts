@@ -94,8 +94,8 @@ export interface RoomMessenger {
   joined(appId: string, groupId: string, userId: string): void;
   /** Members whose IM connection stands now. */
   onlineUsers(appId: string, groupId: string): string[];
-  /** A member's last IM connection in that group has ended for good. */
-  onGone(listener: (appId: string, groupId: string, userId: string) => void): void;
+  /** A member's last IM connection in that group has ended for good; `hasLeft`: on purpose. */
+  onGone(listener: (appId: string, groupId: string, userId: string, hasLeft: boolean) => void): void;
   /** What members tell a group, once the others have it. */
   onMessage(listener: (appId: string, message: WireMessage) => void): void;
 }

@@ -42,8 +42,8 @@ export function mockMessenger() {
     module,
     sent,
     kinds: () => sent.splice(0).map(({ kind }) => kind),
-    gone: (appId: string, groupId: string, userId: string) =>
-      listeners.forEach((listener) => listener(appId, groupId, userId)),
+    gone: (appId: string, groupId: string, userId: string, hasLeft = true) =>
+      listeners.forEach((listener) => listener(appId, groupId, userId, hasLeft)),
   };
 }
 

@@ -37,8 +37,8 @@ export class ImGroup {
 
 export interface GroupListener {
   joined(group: ImGroup, userId: string): void;
-  /** The user's last connection in the group has ended for good. */
-  gone(appId: string, groupId: string, userId: string): void;
+  /** The user's last connection in the group has ended for good; `hasLeft`: on purpose. */
+  gone(appId: string, groupId: string, userId: string, hasLeft: boolean): void;
 }
 
 /** Group membership. A group is created with its first member and deleted with its last. */
@@ -80,7 +80,8 @@ export class ImGroups {
     clearTimeout(this.departures.get(key));
     const settle = () => {
       this.departures.delete(key);
-      if (!this.find(appId, group.id)?.has(userId)) this.listener.gone(appId, group.id, userId);
+      if (this.find(appId, group.id)?.has(userId)) return;
+      this.listener.gone(appId, group.id, userId, reason === 'left');
     };
     if (reason === 'replaced') this.departures.set(key, setTimeout(settle, GRACE_MS));
     else settle();

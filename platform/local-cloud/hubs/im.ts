@@ -42,11 +42,11 @@ export const createImHub: AreaFactory = (services) => {
 
   const groups = new ImGroups({
     joined: (group, userId) => group.send(tip(group.id, GroupTip.joined, userId)),
-    gone(appId, groupId, userId) {
+    gone(appId, groupId, userId, hasLeft) {
       groups.find(appId, groupId)?.send(tip(groupId, GroupTip.left, userId));
       for (const listener of goneListeners) {
         try {
-          listener(appId, groupId, userId);
+          listener(appId, groupId, userId, hasLeft);
         } catch (error) {
           log('error', `After ${userId} left: ${error instanceof Error ? error.stack : error}`);
         }

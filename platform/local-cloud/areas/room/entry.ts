@@ -18,6 +18,7 @@ export function entryRoutes(services: CloudServices, access: Access): Routes {
 
   function appear({ lesson, me, role }: Caller, terminal: number): void {
     if (lesson.state === 1 && role !== 1) lesson.begun_by ||= me.user_id;
+    access.appearedAt.set(me, Date.now());
     me.is_online = 1;
     me.enter_state = 1;
     me.terminal_type = terminal === 2 ? 2 : 1;

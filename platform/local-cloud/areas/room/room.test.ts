@@ -47,6 +47,9 @@ test('whoever enters gets an own record with a good signature, and counts as pre
   expect(signatures.verify(String(self.SDKAPPID), self.user_id, self.sign)).toBe(true);
 
   expect(await users()).toMatchObject({ online_user_ids: [ASSISTANT], online_teacher_ids: [TEACHER] });
+  // His last page, which lost its connection before he came.
+  messenger.gone('1400100001', '901001', ASSISTANT!, false);
+  expect((await users()).online_user_ids).toEqual([ASSISTANT]);
   messenger.gone('1400100001', '901001', ASSISTANT!);
   expect((await users()).online_user_ids).toEqual([]);
   expect(messenger.sent).toEqual([

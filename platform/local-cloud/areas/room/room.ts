@@ -1,3 +1,4 @@
+import { GRACE_MS } from '../../../signalling/wire';
 import type { AreaFactory } from '../../contract';
 import { BIG_CLASS_APP_ID } from '../../app-ids';
 import { createRecordings } from '../../recording/recordings';
@@ -24,11 +25,14 @@ export const room: AreaFactory = (services) => {
   const recordings = createRecordings(services);
   const classEnd = createClassEnd(services, access, recordings);
 
-  messenger.onGone((appId, groupId, userId) => {
+  messenger.onGone((appId, groupId, userId, hasLeft) => {
     if (appId !== BIG_CLASS_APP_ID) return;
     const lesson = Object.values(world.data.lessons).find(({ room_id }) => room_id === groupId);
     const member = lesson?.room?.members[userId];
     if (!lesson?.room || !member) return;
+    // Since that connection broke, his page has been opened anew: it goes on without messages.
+    const isBack = Date.now() - (access.appearedAt.get(member) ?? -Infinity) < GRACE_MS;
+    if (!hasLeft && isBack) return;
     member.is_online = 0;
     if (lesson.room.sharer === userId) lesson.room.sharer = '';
     void world.changed();

@@ -91,11 +91,12 @@ export function usePodiumPlaces(services: PodiumServices) {
     return true;
   }
 
-  /** When no answer comes, the server's list says whether the member is there now. */
+  /** When no answer comes and the server's list has not changed, it may still do so: it is told once more. */
   function change(send: () => Promise<unknown>, userId: string, flag: Flag): Promise<unknown> {
     const findOut = async () => {
       const { platform_user_ids: podiumIds } = await courseManage.getUserList();
-      return podiumIds.includes(userId) === Boolean(flag) || undefined;
+      if (podiumIds.includes(userId) !== Boolean(flag)) await send();
+      return true;
     };
     return carryOut(send, findOut, tellSilence);
   }

@@ -105,16 +105,17 @@ test('the class hears of a move as soon as messages get out again', async () => 
 });
 
 test.each([
-  ['has moved him', ['s1'], true],
-  ['has not', [], false],
-])('a lost answer: the server %s, and so everybody sees it', async (_what, platform_user_ids, hasMoved) => {
+  ['has moved him', ['s1'], 1],
+  ['has not yet, and is told again', [], 2],
+])('a lost answer: the server %s, and so everybody sees it', async (_what, platform_user_ids, requests) => {
   fillPodium(6, []);
   const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
-  courseManage.updatePlatformState.mockRejectedValue(silence);
+  courseManage.updatePlatformState.mockRejectedValueOnce(silence);
   courseManage.getUserList.mockResolvedValue({ platform_user_ids });
-  expect(await podium._changePodiumStatus(useUsersModule().users.s1, 1)).toBe(hasMoved);
-  expect(onPodium()).toEqual(platform_user_ids);
-  expect(sent()).toHaveLength(hasMoved ? 1 : 0);
+  expect(await podium._changePodiumStatus(useUsersModule().users.s1, 1)).toBe(true);
+  expect(onPodium()).toEqual(['s1']);
+  expect(sent()).toHaveLength(1);
+  expect(courseManage.updatePlatformState).toHaveBeenCalledTimes(requests);
   expect(toast.warning).toHaveBeenCalledOnce();
 });
 
