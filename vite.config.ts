@@ -22,7 +22,8 @@ const SHARED_CHUNKS = {
   vue: /\/node_modules\/(@vue|vue|pinia)\/|plugin-vue/,
   basis:
     /vite\/(preload|modulepreload)|\/src\/common\/|\/foundation\/(bridge|constants|http|language(?!\/(system|..\/live)-notices)|reports|settings)\//,
-  ui: /\/node_modules\/lucide\/|\/foundation\/(icons|theme|ui\/(controls|display|loading|toast))\//,
+  // With all that it needs: a chunk that imports it back would load with every page.
+  ui: /\/node_modules\/(lucide|@floating-ui|@vueuse)\/|\/foundation\/(icons|theme|ui\/(controls|countdown|display|loading|overlays|toast))\/|\/foundation\/(services\/page|ui\/(layers|texts|window-event)|utilities\/(latest-only|rate-limits|time))\.ts$/,
 };
 
 function sharedChunk(module: string): string | undefined {
