@@ -169,9 +169,15 @@ export class Frame {
     if (target.x === before.x && target.y === before.y && isSameSize(target, before)) return;
     await this.setState('normal');
     const seen = this.changesSeen;
-    const { x: left, y: top, ...size } = target;
+    // Only what was asked for: another move can be under way, and the rest would take it back.
+    const bounds = definedOnly({
+      left: wanted.x === undefined ? undefined : target.x,
+      top: wanted.y === undefined ? undefined : target.y,
+      width: wanted.width === undefined ? undefined : target.width,
+      height: wanted.height === undefined ? undefined : target.height,
+    });
     // Any change counts as done: systems may clamp a window to the screen.
-    await this.change({ left, top, ...size }, () => this.changesSeen !== seen);
+    await this.change(bounds, () => this.changesSeen !== seen);
   }
 
   private async change(bounds: object, isFollowed: () => boolean): Promise<void> {

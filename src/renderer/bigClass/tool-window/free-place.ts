@@ -11,26 +11,34 @@ const TITLE_PX = 44;
 const ASIDE = { left: 24, top: 48 };
 const GAP_PX = 8;
 
-const hidesTitle = (upper: Box, lower: Box): boolean =>
+/** `height` of the lower one that must stay in sight. */
+const covers = (upper: Box, lower: Box, height: number): boolean =>
   upper.left < lower.left + lower.width &&
   lower.left < upper.left + upper.width &&
-  upper.top < lower.top + TITLE_PX &&
+  upper.top < lower.top + height &&
   lower.top < upper.top + upper.height;
 
-/** Where a window opens without hiding another one's title: a little aside, or beside it where the room is low. */
+/** Where a window opens: beside the others, or a little aside, where it hides no title. */
 export function freePlace(wanted: Box, others: readonly Box[], room: Box): Pick<Box, 'left' | 'top'> {
-  const isFree = (place: Box) =>
-    place.left >= room.left &&
-    place.left + place.width <= room.left + room.width &&
-    place.top + place.height <= room.top + room.height &&
-    !others.some((other) => hidesTitle(place, other));
-  const places = [wanted];
-  for (let step = 1; step <= others.length; step += 1) {
-    places.push({ ...wanted, left: wanted.left + step * ASIDE.left, top: wanted.top + step * ASIDE.top });
-  }
-  for (const other of others) {
-    places.push({ ...wanted, left: other.left + other.width + GAP_PX });
-    places.push({ ...wanted, left: other.left - wanted.width - GAP_PX });
-  }
-  return places.find(isFree) ?? places[Math.min(1, others.length)]!;
+  const isInRoom = ({ left, top, width, height }: Box) =>
+    left >= room.left &&
+    top >= room.top &&
+    left + width <= room.left + room.width &&
+    top + height <= room.top + room.height;
+  const beside = others.flatMap((other) => [
+    { ...wanted, left: other.left + other.width + GAP_PX },
+    { ...wanted, left: other.left - wanted.width - GAP_PX },
+  ]);
+  const aside = others.map((_other, index) => ({
+    ...wanted,
+    left: wanted.left + (index + 1) * ASIDE.left,
+    top: wanted.top + (index + 1) * ASIDE.top,
+  }));
+  const places = [wanted, ...beside, ...aside].filter(isInRoom);
+  return (
+    places.find((place) => !others.some((other) => covers(place, other, other.height))) ??
+    places.find((place) => !others.some((other) => covers(place, other, TITLE_PX))) ??
+    aside[0] ??
+    wanted
+  );
 }

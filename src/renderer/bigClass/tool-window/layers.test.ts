@@ -21,13 +21,16 @@ test('the last touched window stands in front, but none above what waits for an 
 
 const box = (left: number, top: number, width = 300, height = 300): Box => ({ left, top, width, height });
 
+const LARGE = box(0, 0, 1100, 800);
+const NARROW = box(100, 0, 680, 800);
 test.each([
-  { room: 'large', others: [], height: 800, place: [400, 100] },
-  { room: 'large', others: [box(400, 100)], height: 800, place: [424, 148] },
-  { room: 'large', others: [box(400, 100), box(424, 148)], height: 800, place: [448, 196] },
-  { room: 'low', others: [box(400, 100)], height: 420, place: [708, 100] },
-  { room: 'large, with one elsewhere', others: [box(0, 100)], height: 800, place: [400, 100] },
-])('in a $room room, beside $others.length others, a window opens at $place', (row) => {
-  const { left, top } = freePlace(box(400, 100), row.others, box(0, 0, 1100, row.height));
-  expect([left, top]).toEqual(row.place);
+  { what: 'alone', others: [], room: LARGE, place: [400, 100] },
+  { what: 'far from the other', others: [box(0, 100)], room: LARGE, place: [400, 100] },
+  { what: 'beside the other', others: [box(400, 100)], room: LARGE, place: [708, 100] },
+  { what: 'beside two', others: [box(400, 100), box(708, 100)], room: LARGE, place: [92, 100] },
+  { what: 'a little aside', others: [box(400, 100)], room: NARROW, place: [424, 148] },
+  { what: 'aside of two', others: [box(400, 100), box(424, 148)], room: NARROW, place: [448, 196] },
+])('a window opens $what', ({ others, room, place }) => {
+  const { left, top } = freePlace(box(400, 100), others, room);
+  expect([left, top]).toEqual(place);
 });

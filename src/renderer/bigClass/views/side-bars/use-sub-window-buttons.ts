@@ -5,10 +5,12 @@ import type { Placement } from '@common/geometry';
 import type { SubWindowName } from '@common/pages';
 import { WINDOW_SIZES } from '@common/window-sizes';
 import { useClassroom } from '../../page';
+import { BAR_SPACE_PX } from '../../tool-window/bar-space';
 
 /** Presses within this time act once. */
 const BURST_MS = 100;
-const OFFSET = { x: -56, y: -8 };
+/** At the board's edge, beside the bar with these buttons. */
+const OFFSET = { x: -BAR_SPACE_PX, y: -8 };
 const MOST_SHOWN = 99;
 
 /** Within the room's body, at its upper or its lower end. */
