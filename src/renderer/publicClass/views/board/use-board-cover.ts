@@ -16,8 +16,11 @@ import { boardText } from './texts';
 export interface BoardCover {
   text: string;
   kind: 'waiting' | 'failed' | 'empty';
+  icon: IconName;
   action?: { text: string; run: () => void };
 }
+
+type Cover = Omit<BoardCover, 'icon'>;
 
 /** What stands in the board's place while there is nothing of it to see, and the way out of it. */
 export function useBoardCover(addCourseware: () => void) {
@@ -30,7 +33,7 @@ export function useBoardCover(addCourseware: () => void) {
   const isCourse = computed(() => bar.uiMode === 'course');
   const service = computed(() => t(isCourse.value ? 'l_courseService' : 'l_boardService'));
 
-  function whileNotReady(): BoardCover | undefined {
+  function whileNotReady(): Cover | undefined {
     if (bar.boardState === BoardStates.success) return undefined;
     if (bar.boardState === BoardStates.fail) {
       const text = boardText('boardFailed', { service: service.value });
@@ -40,7 +43,7 @@ export function useBoardCover(addCourseware: () => void) {
     return { kind: 'waiting', text: service.value + t(isRetry ? 'l_courseRetry' : 'l_serviceRetrying') };
   }
 
-  function whileNothingIsShown(): BoardCover | undefined {
+  function whileNothingIsShown(): Cover | undefined {
     if (!isCourse.value) {
       const isShown = room.isRoundTable ? teachers.whiteboardActive : teachers.useBoardIsMe;
       return isShown ? undefined : { kind: 'empty', text: t('l_noDemonstratingDrawBoard') };
@@ -57,7 +60,7 @@ export function useBoardCover(addCourseware: () => void) {
   }
 
   const reload = () => services.board.refresh('on_page_reload');
-  function whilePageFails(): BoardCover | undefined {
+  function whilePageFails(): Cover | undefined {
     if (shown.state !== 'failed') return undefined;
     return { kind: 'failed', text: boardText('pageFailed'), action: { text: t('retry'), run: reload } };
   }
@@ -74,5 +77,9 @@ export function useBoardCover(addCourseware: () => void) {
     },
   );
 
-  return computed(() => whileNotReady() ?? whileNothingIsShown() ?? whilePageFails());
+  return computed((): BoardCover | undefined => {
+    const cover = whileNotReady() ?? whileNothingIsShown() ?? whilePageFails();
+    const icon = isCourse.value ? 'courseware' : 'board';
+    return cover && { ...cover, icon: cover.kind === 'failed' ? 'warning' : icon };
+  });
 }

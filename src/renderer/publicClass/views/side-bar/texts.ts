@@ -9,8 +9,8 @@ export const sideBarText = ownTexts({
   },
   retweet: { zh: '视频号推流', en: 'WeChat Channels' },
   retweetGuide: {
-    zh: '直播可以同步推流到微信视频号，请在左侧“视频号推流”中设置',
-    en: 'This live can be shown on WeChat Channels, too: set it up in the bar on the left',
+    zh: '直播可同步到微信视频号，在左侧设置',
+    en: 'WeChat Channels can show this live, too: see the bar on the left',
   },
   retweetReady: {
     zh: '本场直播已就绪，请前往视频号确认开播',
