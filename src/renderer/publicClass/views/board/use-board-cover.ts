@@ -1,5 +1,6 @@
 import { useEventListener } from '@vueuse/core';
 import { computed, watch } from 'vue';
+import type { IconName } from '@foundation/icons';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { BoardStates } from '../../constants/streams';
@@ -13,14 +14,11 @@ import {
 } from '../../store';
 import { boardText } from './texts';
 
-export interface BoardCover {
+interface Cover {
   text: string;
   kind: 'waiting' | 'failed' | 'empty';
-  icon: IconName;
   action?: { text: string; run: () => void };
 }
-
-type Cover = Omit<BoardCover, 'icon'>;
 
 /** What stands in the board's place while there is nothing of it to see, and the way out of it. */
 export function useBoardCover(addCourseware: () => void) {
@@ -77,9 +75,9 @@ export function useBoardCover(addCourseware: () => void) {
     },
   );
 
-  return computed((): BoardCover | undefined => {
+  return computed(() => {
     const cover = whileNotReady() ?? whileNothingIsShown() ?? whilePageFails();
-    const icon = isCourse.value ? 'courseware' : 'board';
+    const icon: IconName = isCourse.value ? 'courseware' : 'board';
     return cover && { ...cover, icon: cover.kind === 'failed' ? 'warning' : icon };
   });
 }
