@@ -35,6 +35,7 @@ test('a broken picture or a script in its address gives no picture', () => {
 
 test.each([
   ['that came in meanwhile stay behind', 'abcd', 'bc', '', 'abcd'],
+  ['that are not kept stay where they were said', 'axbc', 'abcd', '', 'axbcd'],
   ['that were taken back go', 'abcd', 'bd', 'abc', 'abd'],
   ['from before a long break stay in front', 'abx', 'mno', 'ab', 'abmnox'],
   ['of a viewer who has just entered follow', 'x', 'mno', '', 'mnox'],

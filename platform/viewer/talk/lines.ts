@@ -84,6 +84,14 @@ export function withKept(
   const ids = new Set(kept.map(({ id }) => id));
   const known = lines.findIndex(({ id }) => ids.has(id));
   const start = known >= 0 ? known : lines.findLastIndex(({ id }) => heard.has(id)) + 1;
-  const isGone = ({ id, state }: TalkLine) => ids.has(id) || (isComplete && heard.has(id) && !state);
-  return [...lines.slice(0, start), ...kept, ...lines.slice(start).filter((line) => !isGone(line))];
+  const isGone = ({ id, state }: TalkLine) => isComplete && heard.has(id) && !ids.has(id) && !state;
+  const merged = [...lines.slice(0, start), ...lines.slice(start).filter((line) => !isGone(line))];
+  // What the server does not keep stands where it was said.
+  let place = start - 1;
+  for (const line of kept) {
+    const own = merged.findIndex(({ id }) => id === line.id);
+    if (own >= 0) merged[(place = own)] = line;
+    else merged.splice(++place, 0, line);
+  }
+  return merged;
 }
