@@ -34,7 +34,9 @@ export const room: AreaFactory = (services) => {
     const isBack = Date.now() - (access.appearedAt.get(member) ?? -Infinity) < GRACE_MS;
     if (!hasLeft && isBack) return;
     member.is_online = 0;
+    // Everybody has left his share by this notice.
     if (lesson.room.sharer === userId) lesson.room.sharer = '';
+    if (lesson.room.multiShare.controller_id === userId) lesson.room.multiShare = {};
     void world.changed();
     access.notice({ lesson }, { stateType: 'is_online', userId });
   });

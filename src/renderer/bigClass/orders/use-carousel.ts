@@ -1,9 +1,9 @@
 import { onScopeDispose } from 'vue';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useClassGlobalModule, usePersonalInfoModule, useRootStore, type Carousel } from '@classroom/store';
-import { untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
+import { keepStored } from '../keep-stored';
 import { useClassroom } from '../page';
 import { useEntryQuestion } from '../use-entry-question';
 import { turnsOf } from './podium-services';
@@ -55,8 +55,7 @@ export function useCarousel() {
     };
     const saving = turnsOf(services)
       .take('carousel', async (isLatest) => {
-        await untilAnswered(save, isLatest);
-        if (isLatest()) _syncCarouselState();
+        if ((await keepStored(save, { isWanted: isLatest })) && isLatest()) _syncCarouselState();
       })
       .catch(logFailure)
       .finally(() => (unsaved -= 1));

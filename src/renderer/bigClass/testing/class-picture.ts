@@ -1,3 +1,4 @@
+import { SwitchStatus } from '@classroom/constants/screen-share';
 import { ToolKindConstants } from '@classroom/constants/tools';
 import type { UserListAnswer } from '@classroom/store';
 import type { MemberRecord } from '@common/records';
@@ -7,7 +8,15 @@ import type { Lesson } from '../../../../platform/local-cloud/world/model';
 import type { Room } from '../../../../platform/local-cloud/world/room-model';
 import type { MemberPage } from './member-page';
 
-export const TOOLS = ['timer', 'question', 'rank list', 'random select', 'sign-in', 'responder'] as const;
+export const TOOLS = [
+  'timer',
+  'question',
+  'rank list',
+  'random select',
+  'sign-in',
+  'responder',
+  'share',
+] as const;
 export type ToolName = (typeof TOOLS)[number];
 /** What runs, in whatever tells one from the next; false without. */
 export type ToolPictures = Partial<Record<ToolName, unknown>>;
@@ -18,6 +27,8 @@ export interface Picture extends ToolPictures {
   places: number;
   /** The teaching side knows the planned end. */
   end?: string;
+  /** The teaching side again. */
+  isCarouselOn?: boolean;
   areVideosHidden: boolean;
   isTalkOff: boolean;
   present: string[];
@@ -67,6 +78,12 @@ function storedRace({ tools }: Room): unknown {
   return race && race.state > 1 ? `won by ${race.winner?.lesson_user_id ?? 'nobody'}` : false;
 }
 
+function storedShare({ multiShare: share }: Room): unknown {
+  if (!Number(share.is_multi_share)) return false;
+  const status = SwitchStatus[Number(share.current_switch_status)];
+  return `${share.controller_id} watches ${share.puppet_id}: ${status}`;
+}
+
 function storedTools(room: Room, userId: string): ToolPictures {
   const { timer, question, tools } = room;
   const isOpen = (kind: number) => tools.some((tool) => tool.tools_type === kind && tool.state > 0);
@@ -77,6 +94,7 @@ function storedTools(room: Room, userId: string): ToolPictures {
     'random select': isOpen(ToolKindConstants.RANDOM_SELECT),
     'sign-in': storedSignIn(room, userId),
     responder: storedRace(room),
+    share: storedShare(room),
   };
 }
 
@@ -85,6 +103,7 @@ export const storedPicture = (lesson: Lesson, list: UserListAnswer, userId: stri
   lesson: lesson.state,
   places: PODIUM_PLACES[lesson.platform_user],
   end: timeText(lesson.stop_at),
+  isCarouselOn: Boolean(lesson.room!.carousel?.is_start),
   areVideosHidden: Boolean(lesson.room!.is_hidden_video),
   isTalkOff: Boolean(lesson.room!.global_forbid_words),
   ...storedTools(lesson.room!, userId),
@@ -99,6 +118,7 @@ export function seenPicture({ stores, services, tools }: MemberPage): Picture {
     lesson: root.interactiveStage ? LessonStates.BEFORE_CLASS : Number(root.lessonState),
     places: root.platformNum,
     end: self.selfIsStaff ? services.lesson.getLessonData('stopTime').stopTime : undefined,
+    isCarouselOn: self.selfIsStaff ? room.carousel.isOpenCarousel : undefined,
     areVideosHidden: toolStore.hideVideoArea,
     isTalkOff: room.globalForbidWords,
     ...tools()?.running.value,

@@ -24,6 +24,7 @@ import { usePodium } from '../orders/podium';
 import type { ClassroomPage } from '../page';
 import { ServicesRoot } from '../services/services-root';
 import { useClassDelay } from '../views/top-bar/use-class-delay';
+import { useMemberShare } from './member-share';
 import { useMemberTools } from './member-tools';
 
 interface AskedDialog {
@@ -49,11 +50,13 @@ export function enterClass(options: FakeShellOptions, av: AvPlatform) {
   const Room = {
     props: ['entered'],
     setup({ entered }: { entered: Promise<void> }) {
-      const { entries } = useLivingRoom(entered, { autoStopScreenShare() {}, followDeparture() {} });
+      const share = useMemberShare(shell);
+      const { entries } = useLivingRoom(entered, share.relays);
+      share.open();
       useRewards();
       useClassDelay();
       muteAll = useMuteMessages().changeForAll;
-      tools = useMemberTools();
+      tools = useMemberTools(share);
       return () => tools!.render(entries.value);
     },
   };

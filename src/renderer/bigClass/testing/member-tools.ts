@@ -9,6 +9,7 @@ import { useRankList } from '../interaction/rewards/use-rank-list';
 import { useStudentSignIn } from '../interaction/sign-in/use-student-sign-in';
 import { useTeacherSignIn } from '../interaction/sign-in/use-teacher-sign-in';
 import { useToolsPanel } from '../views/side-bars/use-tools-panel';
+import type { useMemberShare } from './member-share';
 import type { ToolName, ToolPictures } from './class-picture';
 
 /** Places in the tools' panel. */
@@ -32,7 +33,7 @@ function openWindow<Rules, Props>(use: (props: Props) => Rules) {
 }
 
 /** The interaction tools of one member, each with its rules and without its window. */
-export function useMemberTools() {
+export function useMemberTools(share: ReturnType<typeof useMemberShare>) {
   const tools = useToolsModule();
   const answers = useAnswerMachineModule();
   const self = usePersonalInfoModule();
@@ -74,11 +75,13 @@ export function useMemberTools() {
       tools.randomSelect.isOpen ? randomSelect.rules?.close() : panel.switchTool(RANDOM_SELECT),
     'sign-in': pressSignIn,
     responder: pressResponder,
+    share: share.press,
   };
   /** A student does what the tool asks for. */
   const replies: Partial<Record<ToolName, () => unknown>> = {
     'sign-in': () => studentSignIn.rules?.handleSignIn(),
     responder: () => studentResponder.rules?.responderByStudent(),
+    share: share.reply,
   };
 
   function runningSignIn(): unknown {
@@ -98,6 +101,7 @@ export function useMemberTools() {
     'random select': tools.randomSelect.isOpen,
     'sign-in': runningSignIn(),
     responder: race(),
+    share: share.seen(),
   }));
 
   return {

@@ -35,9 +35,10 @@ function happen(room: WholeClass, chance: Chance): string {
     [1, () => reward()],
     [1, () => hideVideos()],
     [1, () => prolong()],
+    [1, () => switchCarousel()],
     [1, () => editPodium()],
     [6, () => pressTool(chance.oneOf(TOOLS))],
-    [3, () => reply(chance.oneOf(TOOLS))],
+    [4, () => reply(chance.oneOf(TOOLS), chance.oneOf(room.present))],
     [2, () => breakOff(chance.oneOf(room.present))],
     [2, () => comeOrGo(chance.oneOf([assistant, student, student2]))],
   ];
@@ -77,6 +78,10 @@ function happen(room: WholeClass, chance: Chance): string {
     leader?.prolong();
     return `${leader?.name}: half an hour longer`;
   }
+  function switchCarousel() {
+    leader?.switchCarousel();
+    return `${leader?.name}: carousel`;
+  }
   function editPodium() {
     room.editPodium(flag);
     return `an administrator: podium ${flag}`;
@@ -85,10 +90,10 @@ function happen(room: WholeClass, chance: Chance): string {
     void leader?.page!.tools()?.press(tool);
     return `${leader?.name}: ${tool}`;
   }
-  function reply(tool: ToolName) {
-    if (!someone.page?.tools()?.running.value[tool]) return undefined;
-    someone.reply(tool);
-    return `${someone.name} answers: ${tool}`;
+  function reply(tool: ToolName, member: Member) {
+    if (!member.page!.tools()?.running.value[tool]) return undefined;
+    member.reply(tool);
+    return `${member.name} answers: ${tool}`;
   }
   function breakOff({ name, network }: Member) {
     const ms = chance.between(200, 40_000);

@@ -19,11 +19,13 @@ const REPORTS = /^(report|log|local)\//;
 /** Whoever has gone without a word counts as present for five minutes. */
 const LONGEST_CALM_MS = 6 * 60_000;
 const LOOK_MS = 30_000;
+/** Not in step with the looks. */
+const TURN_S = 37;
 const LESSON_ID = '1001';
 const ENTRY = 'src/renderer/bigClass/testing/member-page.ts';
 
 type LoadMember = Awaited<ReturnType<typeof loadMember>>;
-export const loadMember = () => loadPages<typeof MemberPages>(ENTRY, ['@platform/im']);
+export const loadMember = () => loadPages<typeof MemberPages>(ENTRY, ['@platform/im', 'pinyin-pro']);
 
 const PEOPLE = {
   teacher: { phone: '13800000001', role: 0, userId: 'lt_1001_t1' },
@@ -119,6 +121,13 @@ export class Member {
 
   prolong(): void {
     this.page!.shell.receive('class-delay-callback', [true]);
+  }
+
+  /** Students take turns on the podium, or no more. */
+  switchCarousel(): void {
+    const { isOpenCarousel } = this.page!.stores.room.carousel;
+    const data = { isOpenCarousel: !isOpenCarousel, carouselMode: 1, seconds: TURN_S };
+    this.page!.shell.receive('global-module-update', [{ type: 'SYNC_CAROUSEL_STATE', data }]);
   }
 
   /** Presses something in the members' list. */

@@ -1,4 +1,3 @@
-import timers from 'node:timers';
 import { vi } from 'vitest';
 
 /** Turns of the event loop in which nothing happened: what was sent over this machine's sockets has arrived. */
@@ -22,8 +21,6 @@ export class QuickTime {
       'performance',
     ] as const;
     vi.useFakeTimers({ toFake: [...toFake], now: start });
-    // The message gateway takes its timers from there.
-    Object.assign(timers, { setTimeout, clearTimeout });
   }
 
   /** Time stands until the work is done. */
@@ -48,7 +45,6 @@ export class QuickTime {
 
   end(): void {
     vi.useRealTimers();
-    Object.assign(timers, { setTimeout, clearTimeout });
   }
 
   private async settle(): Promise<void> {

@@ -14,6 +14,10 @@ import { useAnswerRestore } from './use-answer-restore';
 import { useEntryQuestion } from '../../use-entry-question';
 import { useToolMessages } from './use-tool-messages';
 
+/** A share that began just before this client came has reached the server by then, also when a request was lost. */
+const LATE_SHARE_MS = 15_000;
+/** Random, so that not all members ask at the same moment. */
+const ASK_SPREAD_MS = 5000;
 /** Delay before a restored random choice is animated, so that the room is loaded first. */
 const RANDOM_SELECT_DELAY_MS = 2000;
 
@@ -145,8 +149,14 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
     },
   });
 
+  let lateShare: ReturnType<typeof setTimeout> | undefined;
+  onScopeDispose(() => clearTimeout(lateShare));
+
   function restoreClassTools(isReturn = false): void {
     for (const restore of [restoreAnswer, restoreOpenTools, restoreSharing]) void restore(isReturn);
+    clearTimeout(lateShare);
+    const look = () => root.inClass && !useScreenShareModule().getIsMultiShare && void restoreSharing();
+    lateShare = setTimeout(look, LATE_SHARE_MS + Math.random() * ASK_SPREAD_MS);
   }
   watch(
     () => root.lessonState,
