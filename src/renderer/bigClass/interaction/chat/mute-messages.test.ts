@@ -31,10 +31,13 @@ test('a student whom the server does not mute is told that he may write, and so 
 
 const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
 
-test('what a colleague has ordered meanwhile is not undone by a repeated order', async () => {
+test.each([
+  ['is lost', () => Promise.reject(silence)],
+  ['comes late', async () => ({})],
+])('what a colleague has ordered meanwhile stays when the own answer %s', async (_what, answer) => {
   vi.useFakeTimers();
-  const loseAnswer = () => new Promise((_done, fail) => setTimeout(() => fail(silence), 10_000));
-  const updateStudentForbidWordsState = vi.fn().mockImplementationOnce(loseAnswer).mockResolvedValue({});
+  const answerLate = () => new Promise((done) => setTimeout(done, 10_000)).then(answer);
+  const updateStudentForbidWordsState = vi.fn().mockImplementationOnce(answerLate).mockResolvedValue({});
   const getEntryInfo = async () => ({ self: { global_forbid_words: 0 } });
   const { enter, messages } = openClass({
     services: { courseManage: { updateStudentForbidWordsState }, user: { getEntryInfo } },

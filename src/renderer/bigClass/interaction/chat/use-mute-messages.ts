@@ -74,6 +74,8 @@ export function useMuteMessages() {
     } finally {
       classGlobal.commit('setIsHttp', false);
     }
+    // The room has heard another order since, and this client follows that one.
+    if (!isLatest()) return;
     classGlobal.commit('setGlobalForbidWords', flag);
     toast.success(chatText(flag ? 'mutedAll' : 'unmutedAll'));
     await tellRoom(services, { type: Kinds.FORBIDDEN_WORD_ALL_MSG, data }, isLatest);
