@@ -116,7 +116,8 @@ export function podiumRoutes(access: Access): Routes {
         // Two may reward at the same moment, and neither total counts the other's.
         if (!id) member.reward = reward;
         else if (!isKnown) member.reward = Math.max(0, member.reward + difference);
-        access.notice(caller, { stateType: 'reward', userId: member.user_id, reward: member.reward });
+        const { user_id: userId, reward: total } = member;
+        access.notice(caller, { stateType: 'reward', userId, reward: total, changeId: id });
       }
       return {};
     },

@@ -1,12 +1,14 @@
 import { onScopeDispose, ref } from 'vue';
-import { ImCustomMsgKinds as Kinds, type ClassMessages } from '@classroom/constants';
+import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useOperateAuthModule, useToolsModule, useUsersModule } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
 import { insist, untilAnswered } from '@foundation/http';
+import { ReceivedIds } from '@foundation/utilities/received-ids';
 import { useClassroom } from '../../page';
+import type { CustomMessage } from '../../services/messages/records';
 import { playReward } from './reward-sound';
 
-type RewardMessage = ClassMessages[typeof Kinds.REWARD_MSG];
+type RewardMessage = CustomMessage<typeof Kinds.REWARD_MSG>;
 
 export interface RewardFlight {
   id: number;
@@ -24,15 +26,21 @@ function centreOf(userId: string): RewardFlight['target'] {
   return { x: Math.round(box.left + box.width / 2), y: Math.round(box.top + box.height / 2) };
 }
 
+/** The same at every client. */
+const changeIdOf = ({ userId, realId }: RewardMessage): string => `${userId} ${realId}`;
+
 /** Rewards that are given and taken: everybody sees them, and the giver's client stores the new count. */
 export function useRewards() {
   const { services, ipc } = useClassroom();
   const { quorvoMsg, quorvoTim, user } = services;
   const flights = ref<RewardFlight[]>([]);
   const timers = new Set<ReturnType<typeof setTimeout>>();
+  /** Changes that the totals here count already: the server's total can come before the message. */
+  const counted = new ReceivedIds();
   let lastId = 0;
 
-  function show({ action, userId }: RewardMessage): void {
+  function show(message: RewardMessage): void {
+    const { action, userId } = message.data;
     useToolsModule().commit('setRewardTip', { action, userId });
     const flight = { id: ++lastId, action, target: centreOf(userId) };
     flights.value.push(flight);
@@ -41,13 +49,15 @@ export function useRewards() {
       flights.value = flights.value.filter(({ id }) => id !== flight.id);
     }, FLIGHT_MS);
     timers.add(timer);
+    playReward(action);
+    if (!counted.isNew(changeIdOf(message))) return;
     const { addReward, reduceReward } = useOperateAuthModule();
     if (action === 'add') addReward(userId);
     else reduceReward(userId);
-    playReward(action);
   }
 
-  async function store({ userId, action }: RewardMessage, changeId: string): Promise<void> {
+  async function store(message: RewardMessage): Promise<void> {
+    const { userId, action } = message.data;
     const member = findMember(useUsersModule().users, userId);
     if (!member) return;
     const difference = action === 'add' ? 1 : -1;
@@ -55,20 +65,21 @@ export function useRewards() {
       rewardNum: member.reward || 0,
       realUserId: member.real_user_id,
       difference,
-      changeId,
+      changeId: changeIdOf(message),
     } as const;
     await insist(() => untilAnswered(() => user.userReward(change)));
   }
 
   const stops = [
-    quorvoMsg.on(`getCustomMsg-${Kinds.REWARD_MSG}`, ({ data }) => show(data)),
-    quorvoMsg.on(`sendCustomSuccess-${Kinds.REWARD_MSG}`, ({ data, id }) => {
-      show(data);
-      void store(data, id).catch((error) => ipc.consoleLog(error, 'warn'));
+    quorvoMsg.on(`getCustomMsg-${Kinds.REWARD_MSG}`, show),
+    quorvoMsg.on(`sendCustomSuccess-${Kinds.REWARD_MSG}`, (message) => {
+      show(message);
+      void store(message).catch((error) => ipc.consoleLog(error, 'warn'));
     }),
-    quorvoTim.on('reward-stored', ({ userId, reward }) =>
-      useOperateAuthModule().syncStateNewAction({ userId, stateType: 'reward', flag: reward }),
-    ),
+    quorvoTim.on('reward-stored', ({ userId, reward, changeId }) => {
+      counted.isNew(changeId);
+      useOperateAuthModule().syncStateNewAction({ userId, stateType: 'reward', flag: reward });
+    }),
   ];
   onScopeDispose(() => {
     stops.forEach((stop) => stop());

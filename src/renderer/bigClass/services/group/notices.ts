@@ -14,8 +14,8 @@ export interface LessonEdit {
 /** Events by which the back end tells the room what happened; by their `stateType`. */
 export interface NoticeEvents {
   'user-leave-room': [notice: { userId: string }];
-  /** A member's total has changed. */
-  'reward-stored': [notice: { userId: string; reward: number }];
+  /** A member's new total, and the change that it counts last. */
+  'reward-stored': [notice: { userId: string; reward: number; changeId: string }];
   'handle-update-nickname': [notice: { lesson_user_id: string; new_nickname: string }];
   'handle-update-nickname-switch': [status: number];
   /** Extensions left. */
@@ -33,7 +33,10 @@ type Told = { [Name in keyof NoticeEvents]: [name: Name, ...values: NoticeEvents
 
 const EVENTS: Record<string, (notice: Notice, ownRealId: string) => Told | undefined> = {
   is_online: (notice) => ['user-leave-room', notice as { userId: string }],
-  reward: ({ userId, reward }) => ['reward-stored', { userId: String(userId), reward: Number(reward) || 0 }],
+  reward: ({ userId, reward, changeId }) => [
+    'reward-stored',
+    { userId: String(userId), reward: Number(reward) || 0, changeId: String(changeId) },
+  ],
   update_nickname: (notice) => [
     'handle-update-nickname',
     notice as { lesson_user_id: string; new_nickname: string },
