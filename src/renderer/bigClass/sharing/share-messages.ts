@@ -5,9 +5,9 @@ import type { ServicesRoot } from '../services/services-root';
 /** Fits into one message with room to spare. */
 const MOST_IDS = 200;
 
-type Content = NonNullable<ShareOrder['content']>;
+export type ShareContent = NonNullable<ShareOrder['content']>;
 export type OrderHandlers = Partial<
-  Record<ShareOrder['action'], (content: Content, config: ShareOrder['config']) => void>
+  Record<ShareOrder['action'], (content: ShareContent, config: ShareOrder['config']) => void>
 >;
 
 export const sourceKindOf = (text?: string): SourceKind => (text === 'window' ? 'window' : 'screen');

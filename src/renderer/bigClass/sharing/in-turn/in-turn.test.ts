@@ -45,10 +45,11 @@ test.each([
   expect(useScreenShareModule().getIsMultiShare).toBe(isShown);
 });
 
+const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
+
 test('the server learns of a share in order, also when a request is lost, and of nothing after its end', async () => {
   const { services } = enter('t', 0);
   const store = services.ToolService.setMultiScreenShareDetail;
-  const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
   store.mockRejectedValueOnce(silence);
   const order = (action: ShareOrder['action'], puppetId?: string) =>
     room.isHeard({ action, content: { controllerId: 't', puppetId }, config: { processor: [] } });
@@ -63,6 +64,29 @@ test('the server learns of a share in order, also when a request is lost, and of
   order('quit');
   await vi.advanceTimersByTimeAsync(10_000);
   expect(store.mock.lastCall).toEqual([{ is_multi_share: 0, controller_id: 't' }]);
+});
+
+test("a lost record of the turn does not take back the student's answer, nor his answer the next turn", async () => {
+  const answer = { puppetId: 's1', currentSwitchStatus: SwitchStatus.fulfilled };
+  const turnOf = (puppetId: string) => ({ controllerId: 't', puppetId });
+  const teachersStore = enter('t', 0).services.ToolService.setMultiScreenShareDetail;
+  teachersStore.mockRejectedValueOnce(silence);
+  room.isHeard({ action: 'switch', content: turnOf('s1') });
+  await flush();
+  room.hear('response', answer);
+  await vi.advanceTimersByTimeAsync(10_000);
+  const stored = { puppet_id: 's1', current_switch_status: SwitchStatus.fulfilled };
+  expect(teachersStore.mock.lastCall).toMatchObject([stored]);
+  room.leave();
+
+  const studentsStore = enter('s1', 1).services.ToolService.setMultiScreenShareDetail;
+  studentsStore.mockRejectedValueOnce(silence);
+  room.hear('switch', turnOf('s1'));
+  room.isHeard({ action: 'response', content: answer });
+  await flush();
+  room.hear('switch', turnOf('s2'));
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(studentsStore).toHaveBeenCalledOnce();
 });
 
 test('only the student whose turn it is can answer', () => {

@@ -54,7 +54,9 @@ export function receivedOrders({ picker, turn, selection }: MultiShareParts, par
       } else if (isOwn(before) && !self.selfIsStaff) endTurn();
     },
 
-    response({ puppetId = '', selectTabType, isAllowControl, currentSwitchStatus, newCurrentSwitchStatus }) {
+    response(answer) {
+      const { puppetId = '', selectTabType, isAllowControl } = answer;
+      const { currentSwitchStatus, newCurrentSwitchStatus } = answer;
       const status = newCurrentSwitchStatus ?? currentSwitchStatus ?? SwitchStatus.pending;
       const sharerId = share.getCurrentSharingUserId;
       if (!share.getIsMultiShare || (sharerId && sharerId !== puppetId)) return;
@@ -62,6 +64,7 @@ export function receivedOrders({ picker, turn, selection }: MultiShareParts, par
       share.commit('setCurrentSwitchStatus', status);
       share.commit('updateCurrentSharingUserSelectTabType', sourceKindOf(selectTabType));
       share.commit('updateCurrentSharingUserIsAllowControl', Boolean(isAllowControl));
+      part.recordAnswer(answer);
       if (status === SwitchStatus.fulfilled && self.selfIsStaff) {
         if (sourceKindOf(selectTabType) === 'window') toast.warning(t('c_sharingAndDisOperate'));
         else if (isAllowControl) toast.info(t('c_shareingAndOperate'));

@@ -50,7 +50,8 @@ export function sentOrders(
       });
     },
 
-    response({ puppetId, selectTabType, isAllowControl, currentSwitchStatus, newCurrentSwitchStatus }) {
+    response(answer) {
+      const { puppetId, selectTabType, isAllowControl, newCurrentSwitchStatus } = answer;
       const status = newCurrentSwitchStatus ?? SwitchStatus.fulfilled;
       const isCurrent = share.getIsMultiShare && puppetId === share.getCurrentSharingUserId;
       if (!isCurrent) {
@@ -60,14 +61,7 @@ export function sentOrders(
       const kind = sourceKindOf(selectTabType);
       share.commit('setCurrentSwitchStatus', status);
       share.commit('updateCurrentSharingUserIsAllowControl', Boolean(isAllowControl));
-      record({
-        puppet_id: puppetId,
-        is_allow_control: isAllowControl ? 1 : 0,
-        current_switch_status: currentSwitchStatus,
-        is_multi_share: 2,
-        controller_id: share.getControllerId,
-        screen_type: kind === 'window' ? 1 : 0,
-      });
+      part.recordAnswer(answer);
       if (status !== SwitchStatus.fulfilled) return;
       if (own.isCaptured()) own.begin('multi', kind);
       else turn.quitTurn();

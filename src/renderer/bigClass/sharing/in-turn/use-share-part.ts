@@ -13,6 +13,7 @@ import { keepStored } from '../../keep-stored';
 import { turnsOf } from '../../orders/podium-services';
 import { useClassroom } from '../../page';
 import type { StoredSharing } from '../../services/tool-service';
+import { sourceKindOf, type ShareContent } from '../share-messages';
 import { sharingText } from '../texts';
 import type { TurnParts, useOwnTurn } from '../own-screen/use-own-turn';
 import type { ShareSelection } from './use-share-selection';
@@ -50,7 +51,23 @@ export function useSharePart({ own, turn, selection }: MultiShareParts) {
     });
   }
 
+  /** The student's client stores his answer; the leader's, too, when a change of its own would arrive after it. */
+  function recordAnswer(answer: ShareContent): void {
+    const isOwn = answer.puppetId === self.getSelfUserId;
+    if (!isOwn && !(leads() && Object.keys(unsaved).length > 0)) return;
+    record({
+      puppet_id: answer.puppetId,
+      is_allow_control: answer.isAllowControl ? 1 : 0,
+      current_switch_status: answer.currentSwitchStatus,
+      is_multi_share: 2,
+      controller_id: share.getControllerId,
+      screen_type: sourceKindOf(answer.selectTabType) === 'window' ? 1 : 0,
+    });
+  }
+
   function setPuppet(userId: string): void {
+    // The leader's client stores whose turn it is: an own answer that hasn't arrived is out of date.
+    if (!leads()) unsaved = {};
     share.commit('updateCurrentSharingUserId', userId);
     share.commit('setCurrentSwitchStatus', SwitchStatus.pending);
     share.commit('updateCurrentSharingUserIsAllowControl', false);
@@ -133,7 +150,7 @@ export function useSharePart({ own, turn, selection }: MultiShareParts) {
   }
   onScopeDispose(() => clearTimeout(timer));
 
-  return { record, setPuppet, follow, leave, isOutranked, tellPrecedence, settle };
+  return { record, recordAnswer, setPuppet, follow, leave, isOutranked, tellPrecedence, settle };
 }
 
 export type SharePart = ReturnType<typeof useSharePart>;
