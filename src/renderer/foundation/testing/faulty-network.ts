@@ -50,6 +50,10 @@ export class FaultyNetwork {
     for (const socket of this.sockets) socket.close(1001);
   }
 
+  get isDown(): boolean {
+    return this.isCut;
+  }
+
   /** A request is on its way, or its answer. */
   get isBusy(): boolean {
     return this.requests > 0;

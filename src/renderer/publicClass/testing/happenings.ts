@@ -12,11 +12,12 @@ export function happen(live: WholeLive, chance: Chance): string {
   const teachers = live.teachers.filter(({ canPress }) => canPress);
   const viewers = live.viewers.filter(({ page }) => page?.live.state.value);
   const doers = [...teachers, ...teachers, ...viewers];
+  const isPresenterAway = teachers.some(({ network, page }) => network?.isDown && page?.stores.live.inClass);
   const doer = doers.length > 0 && !chance.isHit(0.15) ? chance.oneOf(doers) : undefined;
   if (!doer) return choose(fates(live, chance), live, chance);
   const acts =
     'canPress' in doer
-      ? teacherActs(doer, chance.oneOf(live.viewers), text, chance)
+      ? teacherActs(doer, chance.oneOf(live.viewers), text, chance, isPresenterAway)
       : viewerActs(doer, text, chance);
   return `${doer.name} ${choose(acts, live, chance)}`;
 }

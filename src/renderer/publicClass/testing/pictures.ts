@@ -16,6 +16,7 @@ interface StageRow {
   camera_on?: unknown;
   mic_on?: unknown;
   connect_state?: unknown;
+  sort: number;
 }
 
 /** What everybody must see alike, in words. */
@@ -23,8 +24,8 @@ export type Picture = Record<string, unknown>;
 
 const onStage = (rows: readonly StageRow[]) =>
   rows.map(
-    ({ user_id, user_type, on_stage, camera_on, mic_on, connect_state }) =>
-      `${user_id} ${user_type} stage ${on_stage} camera ${camera_on} mic ${mic_on} link ${connect_state}`,
+    ({ user_id, user_type, on_stage, sort, camera_on, mic_on, connect_state }) =>
+      `${user_id} ${user_type} stage ${on_stage} ${sort} camera ${camera_on} mic ${mic_on} link ${connect_state}`,
   );
 
 const pageOf = (slides: Slides | undefined, board: Studio['board']) =>

@@ -7,9 +7,15 @@ import type { Teacher, Viewer } from './people';
 
 const SIGN_IN_S = 60;
 
-export function teacherActs(teacher: Teacher, viewer: Viewer, text: string, chance: Chance): Act[] {
+export function teacherActs(
+  teacher: Teacher,
+  viewer: Viewer,
+  text: string,
+  chance: Chance,
+  isPresenterAway: boolean,
+): Act[] {
   return [
-    ...aboutLive(teacher),
+    ...aboutLive(teacher, isPresenterAway),
     ...aboutTeachers(teacher, chance),
     ...aboutStudent(teacher, viewer),
     ...aboutTalk(teacher, text, chance),
@@ -17,14 +23,14 @@ export function teacherActs(teacher: Teacher, viewer: Viewer, text: string, chan
   ];
 }
 
-function aboutLive({ page }: Teacher): Act[] {
+function aboutLive({ page }: Teacher, isPresenterAway: boolean): Act[] {
   const { stores, home } = page!;
   const { press } = page!.tools()!.live;
   const { inClass } = stores.live;
   const { room } = stores;
   const mayStart = !room.isRoundTable || room.isHost;
-  // Somebody else’s live is taken over now and then.
-  const weight = room.streamPushing ? 1 : 20;
+  // Somebody else’s live is taken over now and then, above all when he has lost the network.
+  const weight = room.streamPushing && !isPresenterAway ? 1 : 20;
   return [
     [mayStart && !inClass && weight, 'starts the live', press],
     [mayStart && inClass && 1, 'pauses the live', press],
@@ -50,10 +56,12 @@ function aboutTeachers({ page, userId }: Teacher, chance: Chance): Act[] {
   const other = others.length > 0 ? chance.oneOf(others) : undefined;
   const guest = { id: other?.user_id ?? '', name: other?.user_name ?? '' };
   const isOn = Number(other?.on_stage) === 1;
+  const isInvited = Boolean(stores.timers.timers[guest.id]?.left.inviting);
   const hasApplied = teachers.applyUsers.some(({ teacherId }) => teacherId === guest.id);
   return [
     [hasApplied && 30, 'answers the guest', () => stage.host[chance.isHit(0.8) ? 'agree' : 'refuse'](guest)],
     [other && !isOn && 6, 'invites the guest', () => stage.host.invite(guest)],
+    [isInvited && 3, 'calls the guest off', () => stage.host.cancelInvite(guest)],
     [isOn && 1, 'ends the guest’s link', () => stage.host.endLink(guest)],
   ];
 }
@@ -152,6 +160,11 @@ function aboutPicture({ page }: Teacher, chance: Chance): Act[] {
     [(isBoard || isCourse) && 4, 'turns the page', () => presentation.turn(chance.oneOf([1, -1] as const))],
     [mayShow && !isSharing && 2, 'shares the screen', shareScreen],
     [isSharing && 2, 'ends the share', sharing.stopScreenCapture],
+    [
+      teachers.getOnStageCount > 1 && teachers.onStage && 2,
+      'orders the pictures anew',
+      () => stage.order([...teachers.getOnStageUserIds].reverse()),
+    ],
     [!room.isRoundTable && teachers.onStage && 2, `chooses layout ${place}`, () => layOut(place)],
   ];
 }

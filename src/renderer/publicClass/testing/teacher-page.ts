@@ -17,6 +17,7 @@ import {
   usePublicClassStore,
   useRoomModule,
   useStatusBarModule,
+  useTimersModule,
 } from '../store';
 import { useTeacherTools } from './teacher-tools';
 
@@ -83,6 +84,7 @@ export function enterLive({ shell: options, av, answer, onClosed }: Given) {
       students: useMeetingListModule(),
       muted: useForbidListModule(),
       interaction: useInteractionModule(),
+      timers: useTimersModule(),
     },
   };
 }
