@@ -143,18 +143,34 @@ test.each([
   expect([useStatusBarModule().mixin, done]).toEqual([mixin, told]);
 });
 
-test.each([
-  ['a guest has left whose whiteboard viewers still see', 'u_other', ['server 0', 'picture']],
-  ['somebody on stage shows it', 'u_me', []],
-])('the host of a round table brings the faces back when %s', async (_when, user_id, told) => {
-  open();
-  useRoomModule().setRoomInfo({ user_id: 'u_me', is_round_table_on: 1, round_table_main_user_id: 'u_me' });
+/** The host of a round table is alone on stage while viewers see the whiteboard of `user_id`. */
+function openRoundTable(user_id: string, answers?: Answers): void {
+  open({ answers });
+  useRoomModule().setRoomInfo({ user_id: OWN_ID, is_round_table_on: 1, round_table_main_user_id: OWN_ID });
   use = { active: 1, active_page: 1, user_id, username: '' };
   const teachers = useMulTeachersModule();
   teachers.boardId = 'board';
   teachers.setOnlineUsers([me, { user_id: 'board', user_type: 1, role_type: 1, on_stage: 1 }]);
+}
+
+test.each([
+  ['a guest has left whose whiteboard viewers still see', 'u_other', ['server 0', 'picture']],
+  ['somebody on stage shows it', OWN_ID, []],
+])('the host of a round table brings the faces back when %s', async (_when, user_id, told) => {
+  openRoundTable(user_id);
   await vi.advanceTimersByTimeAsync(SETTLED_MS);
   expect(done).toEqual(told);
+});
+
+test('a page that the host shows just then stays', async () => {
+  const answer: Answers[string] = async ({ active, active_page }) => {
+    await new Promise((resolve) => setTimeout(resolve, 2 * SETTLED_MS));
+    use = { active: Number(active), active_page: Number(active_page), user_id: OWN_ID, username: '' };
+  };
+  openRoundTable('u_other', { [USE]: answer });
+  void presentation.showWhiteboard(1);
+  await vi.advanceTimersByTimeAsync(10 * SETTLED_MS);
+  expect(use).toMatchObject({ active: 1, active_page: 2, user_id: OWN_ID });
 });
 
 test('slides play their steps before they turn; a step that never ends is over after 3 s', async () => {

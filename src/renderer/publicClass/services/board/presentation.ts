@@ -260,7 +260,10 @@ export class LivePresentation implements PresentationService {
 
   private async endAbandoned(): Promise<void> {
     await this.load();
-    if (arePagesAbandoned()) await this.inTurn(() => this.showFaces());
+    // The host may be showing something of his own by then.
+    await this.inTurn(async () => {
+      if (arePagesAbandoned()) await this.showFaces();
+    });
   }
 
   end(): Promise<boolean> {

@@ -1,11 +1,7 @@
 // @vitest-environment happy-dom
-import { createPinia, setActivePinia } from 'pinia';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createPage } from '@foundation/services';
-import { enterView, refusal, setPageStage } from '@foundation/testing/page-stage';
-import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import { publicClassIpc } from '../../bridge';
-import { roomService } from '../../services/room/room-service';
+import { refusal } from '@foundation/testing/page-stage';
+import { openLive } from '../../testing/open-live';
 import { useCommunity } from './use-community';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -13,7 +9,7 @@ afterEach(() => void vi.useRealTimers());
 
 test('a way into the community that can’t be had is told, and can be asked for again', async () => {
   let isDown = true;
-  setPageStage({
+  const answers = {
     '/_alive/client/community/get_alive_community_info': () => ({
       is_bind_community: 1,
       community_item: { community_id: 'c_1' },
@@ -22,10 +18,8 @@ test('a way into the community that can’t be had is told, and can be asked for
       if (isDown) throw refusal(5, 'Not now');
       return { jumpUrl: 'https://shop.test/c_1' };
     },
-  });
-  setActivePinia(createPinia());
-  const services = { room: roomService, quorvoTim: new TinyEventEmitter() };
-  const view = enterView(useCommunity, createPage({ ipc: publicClassIpc, services }));
+  };
+  const view = openLive({ answers }).enter(useCommunity);
   await vi.advanceTimersByTimeAsync(5000);
   expect([view.isBound.value, view.failure.value, view.link.value]).toEqual([true, 'Not now', '']);
   isDown = false;
