@@ -1,5 +1,7 @@
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import type { CloudServices, Routes } from '../../contract';
+import { readRecord } from '../../hubs/rights/live-chat';
+import { liveAt, teachesIn } from '../../hubs/rights/may-enter';
 import { durationText, SECOND } from '../../world/clock';
 import type { Live } from '../../world/model';
 import type { Studio } from '../../world/studio-model';
@@ -37,6 +39,14 @@ export function createPush(
   /** Starts under way, by live. */
   const starting = new Map<string, { userId: string; callOff: () => void }>();
   world.onReset(() => starting.clear());
+
+  // The former presenter leaves when he hears it; the picture is the new one's before that.
+  messenger.onMessage((appId, { type, to, from, payload }) => {
+    if (appId !== PUBLIC_CLASS_APP_ID || type !== 'TIMTextElem') return;
+    const live = liveAt(world, to);
+    if (!live?.studio || !teachesIn(world, live, from)) return;
+    if (readRecord(payload.text)?.system_action === 'tickTeacher') live.studio.rushed_by = from;
+  });
 
   function dropStart(live: Live): void {
     starting.get(live.alive_id)?.callOff();
