@@ -61,8 +61,8 @@ export class StoredInTurn {
       .finally(() => (this.waiting -= 1));
   }
 
-  /** Somebody else has ordered, and his client stores it. */
-  overtake(): void {
+  /** What has failed is tried no more. */
+  giveUp(): void {
     this.latest += 1;
   }
 }

@@ -21,7 +21,7 @@ export function useStoredRankList() {
   let latest: 'open' | 'close' = 'close';
   let token: string | undefined;
   let repeatedId: string | undefined;
-  onScopeDispose(() => orders.overtake());
+  onScopeDispose(() => orders.giveUp());
 
   async function store(action: 'open' | 'close'): Promise<void> {
     let value = '';

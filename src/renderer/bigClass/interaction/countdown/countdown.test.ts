@@ -52,6 +52,18 @@ test('the class counts on while the server is out of reach, and can be paused', 
   expect([timer.state.value, timer.countdown.value]).toEqual(['PAUSED', 237]);
 });
 
+test("an own order that is under way does not undo a colleague's at the server", async () => {
+  operateTimer.mockReturnValueOnce(new Promise((done) => setTimeout(() => done({ timer_id: 7 }), 3000)));
+  const timer = open();
+  await timer.handleTimerAction('start');
+  timer.hear('stop', 0);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(operateTimer.mock.calls.map(([, action]) => action)).toEqual([0, 4]);
+  timer.hear('start', 60);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(operateTimer).toHaveBeenCalledTimes(2);
+});
+
 test('a double click on "start" does not press the buttons that take its place', async () => {
   const { plugins } = enterClass();
   useToolsModule().commit('setCountdownShow', true);

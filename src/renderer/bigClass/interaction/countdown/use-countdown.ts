@@ -76,8 +76,11 @@ export function useCountdown(entries = () => 1) {
 
   onScopeDispose(
     quorvoMsg.on(`getCustomMsg-${Kinds.COUNTDOWN_MSG}`, ({ data, userId }) => {
-      stored.overtake();
-      const follow = () => shown.apply(data.actionType, data.second, userId);
+      const follow = () => {
+        shown.apply(data.actionType, data.second, userId);
+        // Without a sender it is an own order that was told again.
+        if (userId) stored.keepOthers(data.actionType, data.second);
+      };
       if (data.actionType !== 'start') follow();
       else beginTool(Tools.COUNTDOWN, userId, isRunning(), { apply: follow });
     }),

@@ -20,6 +20,7 @@ export function useStoredTimer() {
   const { courseManage, user } = services;
   const orders = new StoredInTurn();
   let timerId: number | string = 0;
+  let latestToken = '';
 
   function follow(timer: LessonTimer | []): void {
     if ('timer_id' in timer) timerId = timer.timer_id;
@@ -32,26 +33,27 @@ export function useStoredTimer() {
     timerId = answer?.timer_id ?? timerId;
   }
 
+  function keep(actionType: CountdownAction, second: number, token: string): void {
+    latestToken = token;
+    const toldAt = Date.now();
+    const isCounting = actionType === 'start' || actionType === 'resume';
+    const passed = () => (isCounting ? Math.floor((Date.now() - toldAt) / 1000) : 0);
+    const left = () => Math.max(0, second - passed());
+    const repeat = () => {
+      // Another "start" would change the time that a reset goes back to.
+      const repeated: CountdownAction = actionType === 'start' ? 'resume' : actionType;
+      const data = { second: left(), actionType: repeated, user: user.getUserInfo('user_id').user_id ?? '' };
+      void repeatToRoom(services, { type: Kinds.COUNTDOWN_MSG, data });
+    };
+    orders.keep(() => report(actionType, left(), token), repeat);
+  }
+
   return {
-    keep(actionType: CountdownAction, second: number, token: string): void {
-      const toldAt = Date.now();
-      const isCounting = actionType === 'start' || actionType === 'resume';
-      const passed = () => (isCounting ? Math.floor((Date.now() - toldAt) / 1000) : 0);
-      const left = () => Math.max(0, second - passed());
-      const repeat = () => {
-        // Another "start" would change the time that a reset goes back to.
-        const repeated: CountdownAction = actionType === 'start' ? 'resume' : actionType;
-        const data = {
-          second: left(),
-          actionType: repeated,
-          user: user.getUserInfo('user_id').user_id ?? '',
-        };
-        void repeatToRoom(services, { type: Kinds.COUNTDOWN_MSG, data });
-      };
-      orders.keep(() => report(actionType, left(), token), repeat);
+    keep,
+    /** Another member's client stores his order, but an own one that is under way could arrive after it. */
+    keepOthers(actionType: CountdownAction, second: number): void {
+      if (orders.isUnderWay) keep(actionType, second, latestToken);
     },
-    /** Another member has ordered otherwise. */
-    overtake: () => orders.overtake(),
     /** The server tells which timer it has. */
     follow,
   };
