@@ -11,6 +11,8 @@ import { useCarouselTurns } from './use-carousel-turns';
 
 const USUAL_SECONDS = 30;
 const LONGEST_WAIT_MS = 3000;
+/** The teacher's client has stored what an assistant asked for, also when a request was lost. */
+const LONGEST_ANSWER_MS = 15_000;
 
 type Setting = { isOpenCarousel: unknown; carouselMode: unknown; seconds: unknown };
 
@@ -68,17 +70,31 @@ export function useCarousel() {
     changedBy: [Kinds.CAROUSEL_MSG],
     show(stored) {
       if (unsaved > 0) return;
-      if (!Array.isArray(stored)) {
-        keep({ isOpenCarousel: stored.is_start, carouselMode: stored.type, seconds: stored.each_time });
-      }
+      // Empty as long as nobody has turned it on.
+      if (Array.isArray(stored)) keep({ ...classGlobal.carousel, isOpenCarousel: false });
+      else keep({ isOpenCarousel: stored.is_start, carouselMode: stored.type, seconds: stored.each_time });
       if (!user.isTeacherRole() || isGone) return;
       if (classGlobal.getIsOpenCarousel) startTurns();
       else stopCarouse();
     },
   });
 
+  let answer: ReturnType<typeof setTimeout> | undefined;
+
+  /** His client does it and tells so, unless a break has kept the order from it: then the server knows what holds. */
+  function askTeacher(): void {
+    const isWanted = classGlobal.getIsOpenCarousel;
+    _syncCarouselState('open-carousel');
+    clearTimeout(answer);
+    answer = setTimeout(async () => {
+      await resume();
+      if (classGlobal.getIsOpenCarousel !== isWanted) toast.error(t('c_networkError'));
+    }, LONGEST_ANSWER_MS);
+  }
+
   function receive(action: string, setting: Setting): void {
     if (!self.selfIsStaff) return;
+    clearTimeout(answer);
     const { seconds } = classGlobal.carousel;
     keep(setting);
     if (!user.isTeacherRole()) return;
@@ -107,7 +123,7 @@ export function useCarousel() {
   async function changeCarouselState(): Promise<void> {
     if (classGlobal.carousel.isOpenCarousel) await turnOn();
     else if (!user.isTeacherRole()) {
-      if (isTeacherOnline()) _syncCarouselState('open-carousel');
+      if (isTeacherOnline()) askTeacher();
       // Whoever comes back goes on with the turns that the server knows.
       else await _setRotationSetting();
     } else {
@@ -128,7 +144,7 @@ export function useCarousel() {
       _resetNextOnPlatformIdsList();
       begin();
       sendLog();
-    } else if (isTeacherOnline()) _syncCarouselState('open-carousel');
+    } else if (isTeacherOnline()) askTeacher();
     else {
       keep({ ...classGlobal.carousel, isOpenCarousel: false });
       toast.error(t('c_waitTutorInClassToOpen'));
@@ -163,6 +179,7 @@ export function useCarousel() {
   ];
   onScopeDispose(() => {
     isGone = true;
+    clearTimeout(answer);
     subscriptions.forEach((stop) => stop());
   });
 

@@ -40,7 +40,7 @@ export function useRewards() {
   let lastId = 0;
 
   function show(message: RewardMessage): void {
-    const { action, userId } = message.data;
+    const { action, userId, rewardNum } = message.data;
     useToolsModule().commit('setRewardTip', { action, userId });
     const flight = { id: ++lastId, action, target: centreOf(userId) };
     flights.value.push(flight);
@@ -52,8 +52,10 @@ export function useRewards() {
     playReward(action);
     if (!counted.isNew(changeIdOf(message))) return;
     const { addReward, reduceReward } = useOperateAuthModule();
-    if (action === 'add') addReward(userId);
-    else reduceReward(userId);
+    const known = findMember(useUsersModule().users, userId)?.reward || 0;
+    // A message that comes late may be in the members' list already; the server tells the total in any case.
+    if (action === 'add' && !(known >= rewardNum)) addReward(userId);
+    else if (action !== 'add' && !(known <= rewardNum)) reduceReward(userId);
   }
 
   async function store(message: RewardMessage): Promise<void> {

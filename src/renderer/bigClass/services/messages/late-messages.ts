@@ -90,8 +90,6 @@ export class LateMessages {
   isReplaced = (said: Said): boolean => this.orders.some((newer) => newer !== said && replaces(newer, said));
 
   add(said: Said, message: ImMessage): void {
-    // Whoever has missed it hears the new total from the server, and would count it twice.
-    if (said.type === Kinds.REWARD_MSG) return;
     this.waiting.push({ said, message });
     this.waiting.sort((one, other) => one.said.number - other.said.number);
     void this.flush();
