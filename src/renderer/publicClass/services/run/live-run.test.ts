@@ -67,13 +67,19 @@ test.each(['v2/join_live', 'v2/update_template', 'start_live'])(
   },
 );
 
-test('a lost answer is no refusal: the server is asked what holds', async () => {
+test('a lost answer is no refusal: the layout is sent again, and the server is asked what holds', async () => {
+  let lost = 1;
   open({
+    [`${LIVE}v2/update_template`]: () => {
+      if (lost-- > 0) throw SILENCE;
+    },
     [`${LIVE}start_live`]: () => {
       throw SILENCE;
     },
   });
-  await run.start();
+  const start = run.start();
+  await vi.advanceTimersByTimeAsync(3000);
+  await start;
   expect(usePublicClassStore().inClass).toBe(true);
 });
 

@@ -111,7 +111,11 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     const isOnAir = async () => (await this.isOnAir()) || undefined;
     try {
       if (!isRoundTable) await reportedStep('join_live', room.userJoinLive(iscameraOn, micOn));
-      await reportedStep('update_template', room.updateTemplate(template));
+      const layOut = untilAnswered(
+        () => room.updateTemplate(template),
+        () => !this.hasLeft,
+      );
+      await reportedStep('update_template', layOut);
       if (this.hasLeft) throw new Error('The teacher has left before the start');
       await reportedStep(
         'start_live',
