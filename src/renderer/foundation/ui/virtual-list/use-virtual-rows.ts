@@ -15,7 +15,7 @@ export interface VirtualRowsOptions<Row> {
   /** May grow and shrink in place; a change that keeps its length needs a new list. */
   rows: readonly Row[];
   keyOf: (row: Row) => RowKey;
-  /** Pixels that a row counts with until it is shown. Rather too many: what is then missing is added at once. */
+  /** Pixels that a row counts with until it is shown. Too many is better than too few: missing rows follow at once. */
   usualHeight?: number;
   /** For chats: begins at the end, and whoever reads there sees new rows come. */
   staysAtEnd?: boolean;

@@ -15,7 +15,7 @@ export function useDisplayedGoods(offer: Offer, page: Readonly<Ref<number>>, ite
 
   watch(items, (list) => {
     const marked = list.find(isMarked);
-    // The other pages say nothing about these.
+    // Without either the displayed goods stand on another page.
     if (marked || list.some((item) => idOf(item) === displayed.value))
       displayed.value = marked ? idOf(marked) : '';
   });

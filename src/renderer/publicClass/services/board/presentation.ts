@@ -176,7 +176,7 @@ export class LivePresentation implements PresentationService {
       const bar = useStatusBarModule();
       const before = bar.mixin;
       const wasMine = this.isMine(kind);
-      // Whoever only turns its page leaves the picture to what is shown by then.
+      // A turned page needs no new picture, and another mode may have been chosen meanwhile.
       const wasShown = wasMine && bar.getCurrentMode.endsWith(kind);
       try {
         await this.comeOnStage(isInterrupting);

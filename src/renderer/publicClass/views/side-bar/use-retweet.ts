@@ -26,7 +26,7 @@ export function useRetweet() {
     return webAddress(`${liveComponent}/retweetVideo?app_id=${id}`);
   });
 
-  // Beside its entry it would lie on the own picture and its buttons.
+  // A notice, for a popup beside the entry would cover the own picture and its buttons.
   whenever(
     () => url.value && useStatusBarModule().defaultDeviceTestEnd,
     () => {

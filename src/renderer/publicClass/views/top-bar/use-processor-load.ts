@@ -17,7 +17,7 @@ export function useProcessorLoad(): void {
 
   onScopeDispose(
     quorvoTrtc.on('onStatistics', ({ systemCpu }) => {
-      // Entering takes all of it, and the teacher is being asked already.
+      // The entry itself is a heavy load, and the device test stands open.
       if (!useStatusBarModule().defaultDeviceTestEnd) return;
       loads = [...loads.slice(-SAMPLES), systemCpu];
       const latest = loads.slice(1);
