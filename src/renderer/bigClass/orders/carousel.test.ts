@@ -153,7 +153,8 @@ test('turns that an assistant could not order are off again, unless they run', a
     queueMicrotask(() => services.quorvoMsg.emit(`sendCustomFail-${message.type}`, message));
     return { ...message, id: 'm', userId: 'me' };
   };
-  const { changeSettings } = enter(useCarousel);
+  const { changeSettings, leave } = enter(useCarousel);
+  const error = vi.spyOn(toast, 'error').mockReset();
   const classGlobal = useClassGlobalModule();
   for (const isRunning of [false, true]) {
     services.ToolService.getRotationSetting.mockResolvedValue({
@@ -163,7 +164,10 @@ test('turns that an assistant could not order are off again, unless they run', a
     });
     classGlobal.commit('setIsOpenCarousel', isRunning);
     await changeSettings({ isOpenCarousel: !isRunning, carouselMode: 1, seconds: 30 });
-    await vi.advanceTimersByTimeAsync(0);
+    await vi.advanceTimersByTimeAsync(20_000);
     expect(classGlobal.getIsOpenCarousel).toBe(isRunning);
   }
+  // Each failure is told once.
+  expect(error).toHaveBeenCalledTimes(2);
+  leave();
 });

@@ -109,6 +109,7 @@ export function useCarousel() {
 
   /** From the window of the members' list. */
   async function changeSettings(setting: Setting): Promise<void> {
+    clearTimeout(answer);
     const wasOpen = classGlobal.carousel.isOpenCarousel;
     keep(setting);
     const { isOpenCarousel } = classGlobal.carousel;
@@ -169,6 +170,7 @@ export function useCarousel() {
     }),
     quorvoMsg.on(`sendCustomFail-${Kinds.CAROUSEL_MSG}`, ({ data }) => {
       if (data.action !== 'open-carousel' || user.isTeacherRole()) return;
+      clearTimeout(answer);
       // The teacher's client has not heard of it; the server knows whether the turns run there.
       keep({ ...classGlobal.carousel, isOpenCarousel: false });
       void resume();
