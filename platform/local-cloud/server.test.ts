@@ -179,3 +179,15 @@ test('what was answered is stored already, and there after a restart, under the 
     await platform.close();
   }
 });
+
+test('the server ends though a WebSocket is still opening', async () => {
+  let asked = () => {};
+  const hasAsked = new Promise<void>((resolve) => (asked = resolve));
+  const slow: AreaFactory = () => ({ hubs: [{ path: '/slow', upgrade: () => asked(), close: () => {} }] });
+  const platform = await startTestPlatform({ extraModules: [slow] });
+  const socket = new WebSocket(`${platform.cloud.origin.replace('http', 'ws')}/slow`);
+  const isOver = new Promise((resolve) => socket.on('error', resolve));
+  await hasAsked;
+  await platform.close();
+  await isOver;
+});

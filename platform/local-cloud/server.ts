@@ -1,4 +1,5 @@
 import { createServer, type RequestListener } from 'node:http';
+import type { Socket } from 'node:net';
 import type { AreaFactory, CloudServices } from './contract';
 import { createDispatcher } from './http/dispatcher';
 import { TestHooks } from './http/test-hooks';
@@ -51,6 +52,11 @@ export async function startLocalCloud(options: LocalCloudOptions): Promise<Local
   const server = createServer((request, response) => {
     void listener.then((answer) => answer(request, response));
   });
+  const connections = new Set<Socket>();
+  server.on('connection', (connection) => {
+    connections.add(connection);
+    connection.once('close', () => connections.delete(connection));
+  });
   const port = await listen(server, options.port, dataFolder);
   const origin = `http://127.0.0.1:${port}`;
 
@@ -94,7 +100,8 @@ export async function startLocalCloud(options: LocalCloudOptions): Promise<Local
       sockets.close();
       modules.forEach((module) => module.close?.());
       const closed = new Promise<void>((resolve) => server.close(() => resolve()));
-      server.closeAllConnections();
+      // WebSockets as well, also one that is just opening: the server ends with its last connection.
+      connections.forEach((connection) => connection.destroy());
       await closed;
       await world.close();
     },
