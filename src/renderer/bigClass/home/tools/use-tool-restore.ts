@@ -188,6 +188,7 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
     restoreAll,
     /** A share goes on undisturbed. */
     restoreTools(): void {
+      void restoreSignIn(true);
       if (!self.selfIsStaff && !root.inClass) return;
       void restoreAnswer(true);
       void restoreOpenTools(true);
