@@ -1,5 +1,6 @@
 import { bigClassIpc } from '@classroom/bridge';
 import { isUnanswered } from '@foundation/http';
+import { atMost } from '@foundation/utilities/at-most';
 
 const STORE_AGAIN_MS = 3000;
 const MOST_REFUSALS = 10;
@@ -43,9 +44,9 @@ export async function keepStored(
  * is tried again.
  */
 export class StoredInTurn {
+  private readonly inTurn = atMost(1);
   private latest = 0;
   private waiting = 0;
-  private end: Promise<unknown> = Promise.resolve();
 
   /** An older order may still reach the server. */
   get isUnderWay(): boolean {
@@ -56,9 +57,7 @@ export class StoredInTurn {
     const order = ++this.latest;
     const isWanted = () => order === this.latest;
     this.waiting += 1;
-    this.end = this.end
-      .then(() => keepStored(store, { isWanted, repeat }))
-      .finally(() => (this.waiting -= 1));
+    void this.inTurn(() => keepStored(store, { isWanted, repeat })).finally(() => (this.waiting -= 1));
   }
 
   /** What has failed is tried no more. */

@@ -22,11 +22,13 @@ const asFields = (record: object): Fields =>
  */
 export function keepTalk({ world, messenger }: CloudServices, studios: Studios, viewers: Viewers): void {
   messenger.onMessage((appId, { type, to, from, payload }) => {
-    const live = appId === PUBLIC_CLASS_APP_ID && type === 'TIMTextElem' ? liveAt(world, to) : undefined;
+    if (appId !== PUBLIC_CLASS_APP_ID || type !== 'TIMTextElem') return;
+    const live = liveAt(world, to);
     const place = live?.group_id === to ? viewers.place(live.alive_id) : undefined;
     const author = studios.teacherOf(from);
-    const said = type === 'TIMTextElem' ? readRecord(payload.text) : undefined;
-    if (!place || !author || !said?.comment_id || typeof said.content_type !== 'number') return;
+    if (!place || !author) return;
+    const said = readRecord(payload.text);
+    if (!said?.comment_id || typeof said.content_type !== 'number') return;
     if (BUBBLE_KINDS.includes(said.content_type)) return;
     if (teachesIn(world, place.live, from)) {
       const msg_state = said.is_show === 0 ? 1 : 0;
