@@ -17,6 +17,9 @@ const FILE_TYPES: Record<string, number> = { pdf: 1, ppt: 2, pptx: 2, doc: 3, do
 export function libraryRoutes(services: CloudServices, studios: Studios): Routes {
   const { world } = services;
 
+  const ADDRESSES = ['file_url', 'pic_url', 'audio_url', 'video_url'];
+
+  /** Each stored file once, however often it is sent. */
   function add(
     { studio }: Caller,
     kind: number,
@@ -24,6 +27,10 @@ export function libraryRoutes(services: CloudServices, studios: Studios): Routes
     address: string,
   ): LibraryItem {
     if (!WEB_ADDRESS.test(address)) throw badFields('文件地址无效', 'The file has no valid address');
+    const isSame = (item: LibraryItem) =>
+      item.kind === kind && ADDRESSES.some((field) => item.fields[field] === address);
+    const known = studio.library.find(isSame);
+    if (known) return known;
     const item = { id: `l${world.nextId()}`, kind, created_at: world.now(), fields };
     studio.library.push(item);
     return item;

@@ -263,6 +263,21 @@ test('an answer turns its question into an answered one', async () => {
   expect((await questions(2)).questions).toMatchObject([{ comment_id: 'a1' }]);
 });
 
+test.each([1, 2])(
+  'a stored file comes into a library once, however often it is sent (%i)',
+  async (function_type) => {
+    const file = {
+      file_url: 'http://files/1/notes.pdf',
+      file_name: 'notes.pdf',
+      file_size: 1,
+      function_type,
+    };
+    const [kind, fields] = [function_type === 1 ? 'bizData' : 'buz_data', { alive_id: 'live_1', ...file }];
+    const send = () => get(host, '_alive/client/upload_file', { [kind]: fields });
+    expect((await send()).file_id).toBe((await send()).file_id);
+  },
+);
+
 test('one sign-in at a time, with its own codes', async () => {
   const ask = (name: string, fields = {}) =>
     host.ask(`_signin/${name}`, { buz_data: { alive_id: 'live_1', ...fields } });

@@ -134,15 +134,16 @@ export function slideRoutes(services: CloudServices, studios: Studios): Routes {
   };
 }
 
-/** One command uploads for this library and for the material library. */
+/** One command uploads for this library and for the material library. Each stored file is added once. */
 export function addCourseware(services: CloudServices, { live, fields }: Caller) {
-  const material = newMaterial(services.world, {
-    unionid: '',
-    live_id: live.alive_id,
-    name: textOf(fields.file_name),
-    url: textOf(fields.file_url),
-    size_bytes: Math.round(numberOf(fields.file_size) * MEGABYTE),
-  });
-  transcoderOf(services).start(material);
-  return { file_id: material.id, change_to_image_state: material.ready_at ? 1 : 2 };
+  const { world } = services;
+  const [live_id, url] = [live.alive_id, textOf(fields.file_url)];
+  const isSame = (material: Material) => material.live_id === live_id && material.url === url;
+  let material = Object.values(world.data.materials).find(isSame);
+  if (!material) {
+    const size_bytes = Math.round(numberOf(fields.file_size) * MEGABYTE);
+    material = newMaterial(world, { unionid: '', live_id, name: textOf(fields.file_name), url, size_bytes });
+    transcoderOf(services).start(material);
+  }
+  return { file_id: material.id, change_to_image_state: Math.max(1, dealState(material, world.now())) };
 }

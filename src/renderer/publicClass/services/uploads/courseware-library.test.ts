@@ -17,7 +17,8 @@ let live: ReturnType<typeof openLive>;
 let library: CoursewareLibrary;
 let disk: Map<string, KeptUpload<string>>;
 let listed: object[];
-let isAnswerLost: boolean;
+/** What becomes of a registration that the server has taken. */
+let answer: () => unknown;
 /** The end of the upload that runs. */
 let upload: { resolve(address: string): void; reject(error: Error): void };
 
@@ -25,15 +26,15 @@ const openWindow = () => new CoursewareLibrary(live.services, keeperOn(disk));
 
 beforeEach(() => {
   vi.useFakeTimers();
-  [disk, isAnswerLost] = [new Map(), false];
+  disk = new Map();
+  answer = () => ({ file_id: 'm_2', change_to_image_state: 1 });
   listed = [{ file_id: 'm_1', file_name: 'Old.pdf', change_to_image_state: 2, page_count: 3 }];
   live = openLive({
     answers: {
       '/_alive/client/get_courseware_lists': () => ({ lists: listed }),
       '/_alive/client/upload_file': () => {
         listed.push({ file_id: 'm_2', file_name: 'New.PDF', change_to_image_state: 1 });
-        if (isAnswerLost) throw SILENCE;
-        return { file_id: 'm_2', change_to_image_state: 1 };
+        return answer();
       },
     },
     services: {
@@ -98,12 +99,25 @@ test('an upload goes on in the next window of the live', async () => {
 
 test('a lost answer makes no second document, and an older one of the same name is none', async () => {
   listed.push({ file_id: 'm_0', file_name: 'New.PDF', change_to_image_state: 2 });
-  isAnswerLost = true;
+  answer = () => {
+    throw SILENCE;
+  };
   const end = library.upload(file('New.PDF'));
   upload.resolve('http://files/New.PDF');
   await end;
   expect(library.state.rows.map(({ materialId }) => materialId)).toEqual(['m_2', 'm_0', 'm_1']);
   expect(live.asked('/_alive/client/upload_file')).toHaveLength(1);
+});
+
+test('a window that closes while the library takes the document leaves no second one', async () => {
+  answer = () => new Promise(() => {});
+  void library.upload(file('New.PDF'));
+  upload.resolve('http://files/New.PDF');
+  await vi.advanceTimersByTimeAsync(0);
+  library = openWindow();
+  await library.resume();
+  expect(library.state.rows.map(({ materialId }) => materialId)).toEqual(['m_2', 'm_1']);
+  expect([live.asked('/_alive/client/upload_file').length, disk.size]).toEqual([1, 0]);
 });
 
 test.each([

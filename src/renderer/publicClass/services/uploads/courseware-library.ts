@@ -114,7 +114,7 @@ export class CoursewareLibrary {
       return;
     }
     const upload = uploadOf(COURSEWARE, file);
-    this.kept.put(upload);
+    void this.kept.put(upload);
     this.show(upload);
     await this.bring(upload.key);
   }
@@ -144,8 +144,7 @@ export class CoursewareLibrary {
       this.services.quorvoErrorReport.report({ api_url: 'upload_courseware', api_msg });
     this.change(fileKey, { state: FileStates.UPLOADING, progress: 0 });
     try {
-      const file_url = await this.store(upload);
-      const res = await register({ ...param, file_url });
+      const res = await this.register(await this.store(upload), param);
       this.forget(fileKey);
       const state = STATES[Number(res.change_to_image_state)] ?? FileStates.TRANSCODING;
       this.change(fileKey, { materialId: res.file_id, state, progress: 100 });
@@ -158,16 +157,38 @@ export class CoursewareLibrary {
     }
   }
 
-  private async store(upload: KeptUpload<typeof COURSEWARE>): Promise<string> {
+  private async store(upload: KeptUpload<typeof COURSEWARE>): Promise<KeptUpload<typeof COURSEWARE>> {
     const { key, file, stored } = upload;
-    if (stored) return stored.address;
+    if (stored) return upload;
     if (!file) throw new Error('The file is no longer there');
     const progress = (fraction: number) => this.change(key, { progress: Math.trunc(100 * fraction) });
     const address = await this.services.uploads.upload(file, { progress, isPatient: true });
     const rest = { ...upload, file: undefined, stored: { address, cover: '', videoId: '', seconds: 0 } };
-    this.uploads.set(key, rest);
-    this.kept.put(rest);
-    return address;
+    await this.keep(rest);
+    return rest;
+  }
+
+  /** Once, also when the answer is lost or the window closes meanwhile: an entry that is new in the list is it. */
+  private async register(
+    upload: KeptUpload<typeof COURSEWARE>,
+    file: { file_name: string; file_size: number },
+  ) {
+    const { listedBefore } = upload;
+    const before = listedBefore ?? (await untilAnswered(listed)).map(({ file_id }) => file_id);
+    const find = async () =>
+      (await listed()).find(
+        ({ file_id, file_name }) => file_name === upload.name && !before.includes(file_id),
+      );
+    const found = listedBefore && (await untilAnswered(find));
+    if (found) return found;
+    if (!listedBefore) await this.keep({ ...upload, listedBefore: before });
+    const file_url = upload.stored!.address;
+    return untilAnswered(() => carryOut(() => libraryCommands.add({ ...file, file_url }), find));
+  }
+
+  private async keep(upload: KeptUpload<typeof COURSEWARE>): Promise<void> {
+    this.uploads.set(upload.key, upload);
+    await this.kept.put(upload);
   }
 
   private forget(fileKey: string): void {
@@ -237,14 +258,6 @@ export class CoursewareLibrary {
 }
 
 const listed = async () => (await libraryCommands.files()).lists;
-
-/** Once: a lost answer is looked up in the list, which tells no addresses. An older version may have the same name. */
-async function register(file: Parameters<typeof libraryCommands.add>[0]) {
-  const before = new Set((await untilAnswered(listed)).map(({ file_id }) => file_id));
-  const find = async () =>
-    (await listed()).find(({ file_id, file_name }) => file_name === file.file_name && !before.has(file_id));
-  return untilAnswered(() => carryOut(() => libraryCommands.add(file), find));
-}
 
 function rowOf(file: LibraryFile): LibraryRow {
   const reason = translator.locale === 'zh' ? file.err_msg_zh : file.err_msg_en;

@@ -25,6 +25,8 @@ export interface KeptUpload<Kind extends string = MaterialKind> {
   /** Until the storage has it. */
   file?: File;
   stored?: StoredMaterial;
+  /** What the library had before this upload was first registered there, where its list tells no addresses. */
+  listedBefore?: string[];
 }
 
 export interface UploadKeeper {
@@ -69,8 +71,9 @@ export class KeptUploads<Kind extends string> {
     });
   }
 
-  put(upload: KeptUpload<Kind>): void {
-    this.keeper.put(upload).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+  /** Settled once the disk has it. */
+  put(upload: KeptUpload<Kind>): Promise<void> {
+    return this.keeper.put(upload).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
   }
 
   remove(key: string): void {
@@ -101,7 +104,12 @@ export function createUploadKeeper(): UploadKeeper {
     action: (uploads: IDBObjectStore) => IDBRequest<Answer>,
   ): Promise<Answer> {
     const transaction = (await (database ??= openDatabase())).transaction(UPLOADS, mode);
-    return answerOf(action(transaction.objectStore(UPLOADS)));
+    const end = new Promise((resolve, reject) => {
+      transaction.oncomplete = resolve;
+      transaction.onabort = () => reject(transaction.error);
+    });
+    const [answer] = await Promise.all([answerOf(action(transaction.objectStore(UPLOADS))), end]);
+    return answer;
   }
   return {
     all: () => ask('readonly', (uploads) => uploads.getAll()),

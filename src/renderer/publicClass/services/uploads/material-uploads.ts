@@ -87,7 +87,7 @@ export class MaterialUploads extends TinyEventEmitter<{ added: [material: Materi
 
   private begin(kind: MaterialKind, file: File): void {
     const upload = uploadOf(kind, file);
-    this.kept.put(upload);
+    void this.kept.put(upload);
     this.show(upload);
   }
 
@@ -156,7 +156,7 @@ export class MaterialUploads extends TinyEventEmitter<{ added: [material: Materi
       shown.state = 'saving';
       const rest = { ...upload, file: undefined, stored };
       this.begun.set(key, { upload: rest, cancelling });
-      this.kept.put(rest);
+      await this.kept.put(rest);
       const material = await register(rest, stored, upload.stored !== undefined);
       this.drop(key);
       this.emit('added', material);
