@@ -96,7 +96,13 @@ export interface RoomMessenger {
   onlineUsers(appId: string, groupId: string): string[];
   /** A member's last IM connection in that group has ended for good; `hasLeft`: on purpose. */
   onGone(listener: (appId: string, groupId: string, userId: string, hasLeft: boolean) => void): void;
-  /** What members tell a group, once the others have it. */
+}
+
+/** What members tell a group, over IM or the gateway. */
+export interface GroupTalk {
+  /** For the hubs, once the others have the message. */
+  passedOn(appId: string, message: WireMessage): void;
+  /** A message that goes over both has two copies. */
   onMessage(listener: (appId: string, message: WireMessage) => void): void;
 }
 
@@ -110,7 +116,7 @@ export interface Signatures {
 export interface CloudServices {
   world: World;
   signatures: Signatures;
-  messenger: RoomMessenger;
+  messenger: RoomMessenger & GroupTalk;
   media: MediaPresence;
   /** Address under which clients reach the server: "http://127.0.0.1:1234". */
   origin(): string;

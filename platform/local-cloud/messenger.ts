@@ -1,7 +1,7 @@
-import type { RoomMessenger } from './contract';
+import type { GroupTalk, RoomMessenger } from './contract';
 
 type GoneListener = Parameters<RoomMessenger['onGone']>[0];
-type MessageListener = Parameters<RoomMessenger['onMessage']>[0];
+type MessageListener = Parameters<GroupTalk['onMessage']>[0];
 
 /** Proxy for the messenger: areas and hubs need one when they are created, the IM hub provides it later. */
 export function createMessengerRelay() {
@@ -9,13 +9,14 @@ export function createMessengerRelay() {
   const listeners: GoneListener[] = [];
   const messageListeners: MessageListener[] = [];
 
-  const relay: RoomMessenger = {
+  const relay: RoomMessenger & GroupTalk = {
     notice: (...notice) => target.notice(...notice),
     custom: (...message) => target.custom(...message),
     text: (...message) => target.text(...message),
     joined: (...member) => target.joined(...member),
     onlineUsers: (...group) => target.onlineUsers(...group),
     onGone: (listener) => void listeners.push(listener),
+    passedOn: (...message) => messageListeners.forEach((listener) => listener(...message)),
     onMessage: (listener) => void messageListeners.push(listener),
   };
 
@@ -24,7 +25,6 @@ export function createMessengerRelay() {
     connect(messenger: RoomMessenger) {
       target = messenger;
       messenger.onGone((...gone) => listeners.forEach((listener) => listener(...gone)));
-      messenger.onMessage((...message) => messageListeners.forEach((listener) => listener(...message)));
     },
   };
 }

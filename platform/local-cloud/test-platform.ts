@@ -35,7 +35,6 @@ export function mockMessenger() {
     joined: (_appId, groupId, userId) => record(groupId, 'joined', userId),
     onlineUsers: () => [],
     onGone: (listener) => listeners.push(listener),
-    onMessage: () => {},
   };
   const module: AreaFactory = () => ({ messenger });
   return {

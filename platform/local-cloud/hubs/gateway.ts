@@ -6,6 +6,7 @@ import { LARGEST_MESSAGE_BYTES } from '../../im/wire';
 import { BIG_CLASS_APP_ID, PUBLIC_CLASS_APP_ID } from '../app-ids';
 import type { AreaFactory } from '../contract';
 import { GatewayTestHook } from './gateway-test-hook';
+import { serverMessage } from './im-messages';
 import { MessageRates } from '../message-rates';
 import { classRecord } from './rights/class-chat';
 import { studentOf } from './rights/class-members';
@@ -33,7 +34,7 @@ const asText = (value: unknown) =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 
 /** Broadcasts each chat record to its room, the sender included: some clients rely on their own copy. */
-export const createGatewayHub: AreaFactory = ({ origin, testMode, signatures, world }) => {
+export const createGatewayHub: AreaFactory = ({ origin, testMode, signatures, world, messenger }) => {
   let opening: Promise<GatewayServer> | undefined;
   const testHook = new GatewayTestHook(async () => (await opening)?.sockets.sockets.values() ?? []);
 
@@ -75,12 +76,16 @@ export const createGatewayHub: AreaFactory = ({ origin, testMode, signatures, wo
       if (author !== userId || asText(rid) !== room) return { code: FORBIDDEN };
       if (JSON.stringify(content).length > LONGEST_RECORD) return { code: FAILED };
       if (!rates.take(`${room} ${userId}`, paceOf(room, userId))) return { code: TOO_MANY };
-      const msg = liveAt(world, room)
-        ? liveRecord(world, room, userId, content)
-        : classRecord(world, userId, content);
+      const isLive = liveAt(world, room) !== undefined;
+      const msg = isLive ? liveRecord(world, room, userId, content) : classRecord(world, userId, content);
       if (!msg) return { code: FORBIDDEN };
       if (testMode) testHook.record({ userId, room, content });
       nsp.to(room).emit('message', { route: 'onChat', body: { msg } });
+      // Its own client may end before the message group has it.
+      if (isLive) {
+        const copy = serverMessage('TIMTextElem', room, { text: JSON.stringify(msg) }, userId);
+        messenger.passedOn(PUBLIC_CLASS_APP_ID, copy);
+      }
       return { code: OK };
     },
   };

@@ -32,7 +32,6 @@ export const createImHub: AreaFactory = (services) => {
   const profiles = new Map<string, ImProfile>();
   const deliveredIds = new Map<string, number>();
   const goneListeners: Parameters<RoomMessenger['onGone']>[0][] = [];
-  const messageListeners: Parameters<RoomMessenger['onMessage']>[0][] = [];
   const testHook = new ImTestHook();
   const rates = new MessageRates();
   const checks: Record<string, (message: WireMessage) => WireMessage | undefined> = {
@@ -101,7 +100,7 @@ export const createImHub: AreaFactory = (services) => {
       throw new SignallingRefusal(IM_ERROR_CODES.notInGroup, 'Only members write to a group');
     }
     group.send(message, session);
-    for (const listener of messageListeners) listener(appId, message);
+    services.messenger.passedOn(appId, message);
   }
 
   const hub: SignallingHub<ImMember> = new SignallingHub({
@@ -167,7 +166,6 @@ export const createImHub: AreaFactory = (services) => {
     joined: (appId, groupId, userId) => say(appId, groupId, tip(groupId, GroupTip.joined, userId)),
     onlineUsers: (appId, groupId) => groups.find(appId, groupId)?.userIds() ?? [],
     onGone: (listener) => void goneListeners.push(listener),
-    onMessage: (listener) => void messageListeners.push(listener),
   };
 
   return {

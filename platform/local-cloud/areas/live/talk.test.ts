@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { useNodeSockets } from '../../../../tests/support/hub-server';
 import { enterGroups } from '../../../../tests/support/im-member';
+import { enterGateway } from '../../../../tests/support/signalling-members';
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import { startTestPlatform, type TestPlatform, type TestUser } from '../../test-platform';
 
@@ -14,18 +15,15 @@ beforeAll(async () => {
 });
 afterAll(() => platform.close());
 
-const enter = (userId: string) =>
-  enterGroups(
-    {
-      server: platform.cloud.origin,
-      appId: PUBLIC_CLASS_APP_ID,
-      userId,
-      userSig: platform.cloud.services.signatures.sign(PUBLIC_CLASS_APP_ID, userId),
-    },
-    VIEWERS,
-  );
+const account = (userId: string) => ({
+  server: platform.cloud.origin,
+  appId: PUBLIC_CLASS_APP_ID,
+  userId,
+  userSig: platform.cloud.services.signatures.sign(PUBLIC_CLASS_APP_ID, userId),
+});
+const enter = (userId: string) => enterGroups(account(userId), VIEWERS);
 
-test('what the group has passed on is kept once, saved or not, and never again once taken back', async () => {
+test('what group or gateway has passed on is kept once, saved or not, and never again once taken back', async () => {
   const host = await platform.login('13800000001');
   const ask = (command: string, buz_data: object = {}) =>
     host.get(`_alive/client/${command}`, { ...LIVE, buz_data: { ...LIVE, ...buz_data } });
@@ -45,10 +43,14 @@ test('what the group has passed on is kept once, saved or not, and never again o
   await say(1, 'card', { content_type: 10 });
   await say(0, 'bubble', { content_type: 21 });
   await say(0, 'c');
+  const gateway = await enterGateway(account('u_t1'), VIEWERS);
+  for (const comment_id of ['a', 'd'])
+    await gateway.send({ user_id: 'u_t1', comment_id, content_type: 0, msg_content: comment_id });
+  gateway.close();
   await ask('save_msg', { comment_id: 'a', content_type: 0, msg_content: 'a' });
   await ask('recall_msg', { comment_id: 'c', user_id: 'u_t1' });
   await ask('save_msg', { comment_id: 'c', content_type: 0, msg_content: 'c' });
-  expect((await texts()).slice(before.length)).toEqual(['a', 'b']);
+  expect((await texts()).slice(before.length)).toEqual(['a', 'b', 'd']);
   await Promise.all(members.map(({ client }) => client.logout()));
 });
 

@@ -17,8 +17,8 @@ const asFields = (record: object): Fields =>
   Object.fromEntries(Object.entries(record).map(([name, value]) => [name, asField(value)]));
 
 /**
- * Keeps the talk that the viewers' group passes on. Its authors save it as well, but one whose window closes
- * just then can't, and whoever enters later would miss what all others have read.
+ * Keeps the talk that the viewers' group or the gateway has passed on. Its authors save it as well, but one whose
+ * window closes just then can't, and whoever enters later would miss what all others have read.
  */
 export function keepTalk({ world, messenger }: CloudServices, studios: Studios, viewers: Viewers): void {
   messenger.onMessage((appId, { type, to, from, payload }) => {

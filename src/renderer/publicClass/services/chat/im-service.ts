@@ -33,7 +33,6 @@ const BLOCKED = 1;
 /** The check explains itself in words for the user. */
 const EXPLAINED = 110;
 const ACCEPTED = 200;
-const GATEWAY_WAIT_MS = 10_000;
 
 type SyncKind = keyof LiveSyncMessages;
 
@@ -91,7 +90,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
     };
     this.gateway = new SocketImConnector(data);
     this.gateway.onChat<ReceivedChat>(({ msg }) => this.takeCopy(msg));
-    this.presence = new StaticSocketImConnector({ ...data });
+    this.presence = new StaticSocketImConnector(data);
   }
 
   reLogin(userSig: string): Promise<void> {
@@ -240,12 +239,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
 
   private async sendOverGateway(record: object): Promise<void> {
     if (!this.gateway) throw new Error('The message gateway is not connected');
-    const answer = await Promise.race([
-      this.gateway.send(record),
-      new Promise<never>((_, reject) =>
-        setTimeout(() => reject(new Error('The message gateway does not answer')), GATEWAY_WAIT_MS),
-      ),
-    ]);
+    const answer = await this.gateway.send(record);
     if ((answer?.code ?? ACCEPTED) !== ACCEPTED) throw new Error('The message gateway refused the message');
   }
 
