@@ -10,8 +10,12 @@ test('the last touched window stands in front, but none above what waits for an 
     [...document.querySelectorAll<HTMLElement>('div')]
       .toSorted((one, other) => Number(one.style.zIndex) - Number(other.style.zIndex))
       .map(({ id }) => id);
-  registerLayer('#question', 305, () => !isAnswered);
-  for (const id of ['#list', '#timer']) registerLayer(id, 301);
+  registerLayer(
+    '#question',
+    () => 305,
+    () => !isAnswered,
+  );
+  for (const id of ['#list', '#timer']) registerLayer(id, () => 301);
   for (const id of ['#question', '#timer', '#list']) bringToFront(id);
   expect(order()).toEqual(['timer', 'list', 'question']);
   isAnswered = true;

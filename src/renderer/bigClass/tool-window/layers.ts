@@ -2,8 +2,8 @@ import { resolveElement } from '@foundation/utilities/dom-metrics';
 
 interface Layer {
   selector: string;
-  /** As the element's style has it. Each full hundred is a layer of the page, which the element never leaves. */
-  zIndex: number;
+  /** Each full hundred is a layer of the page: the element stands above everything else in it. */
+  zIndex: () => number;
   /** It waits for this user's answer: no other window stands above it. */
   asks: () => boolean;
 }
@@ -16,7 +16,7 @@ let layers: Layer[] = [];
 
 let isGuarded = false;
 
-export function registerLayer(selector: string, zIndex: number, asks = () => false): void {
+export function registerLayer(selector: string, zIndex: () => number, asks = () => false): void {
   removeLayer(selector);
   layers.push({ selector, zIndex, asks });
   if (isGuarded) return;
@@ -35,7 +35,7 @@ export function bringToFront(selector: string): void {
   layers = [...layers.filter((layer) => layer !== chosen), chosen];
   const upwards = layers.toSorted((one, other) => Number(one.asks()) - Number(other.asks()));
   upwards.forEach((layer, place) => {
-    const hundred = Math.floor(layer.zIndex / 100) * 100;
+    const hundred = Math.floor(layer.zIndex() / 100) * 100;
     resolveElement(layer.selector)?.style.setProperty('z-index', String(hundred + FIRST_PLACE + place));
   });
 }

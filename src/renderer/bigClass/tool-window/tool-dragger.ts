@@ -8,6 +8,8 @@ export interface ToolDraggerOptions extends DraggerOptions {
   isRememberLocation?: boolean;
   /** It waits for this user's answer: no other window stands above it. */
   asks?: () => boolean;
+  /** Another layer than its own, for as long as there is a value. */
+  raisedTo?: () => number | undefined;
 }
 
 /** A floating window of the class: above the others once touched, and never outside of its container. */
@@ -19,7 +21,8 @@ export class ToolDragger extends Dragger {
     super(target, options);
     const { isRememberLocation = true } = options;
     const { element, elementIdentify } = this;
-    registerLayer(elementIdentify, Number(getComputedStyle(element).zIndex) || 0, options.asks);
+    const ownLayer = Number(getComputedStyle(element).zIndex) || 0;
+    registerLayer(elementIdentify, () => options.raisedTo?.() ?? ownLayer, options.asks);
     const stored = isRememberLocation ? positionStorage.find(elementIdentify) : undefined;
     if (stored) this.setRightTop(stored.right, stored.top);
     else this.stepAside();

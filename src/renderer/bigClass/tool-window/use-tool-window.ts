@@ -1,5 +1,7 @@
-import { onMounted, onScopeDispose, type Ref } from 'vue';
+import { onMounted, onScopeDispose, watch, type Ref } from 'vue';
 import type { ToolKind } from '@classroom/constants';
+import { usePersonalInfoModule, useRootStore } from '@classroom/store';
+import { zIndexOf } from '@foundation/ui/layers';
 import { useClassroom } from '../page';
 import { BAR_SPACE_PX } from './bar-space';
 import type { Margins } from './dragger';
@@ -29,7 +31,14 @@ export interface ToolWindowOptions {
 export function useToolWindow(element: Ref<HTMLElement | null>, options: ToolWindowOptions = {}) {
   const { services } = useClassroom();
   const { toolKind, margins, handle, isRememberLocation = false, asks } = options;
+  const root = useRootStore();
+  const self = usePersonalInfoModule();
   let dragger: ToolDragger | undefined;
+
+  /** A newcomer's tour and the device test cover the room, while the time to answer runs. */
+  const isRoomCovered = () => root.isShowDeviceTest || (self.getGuidanceShow && !self.getGuidanceStatus);
+  const raisedTo = () => (asks?.() && isRoomCovered() ? zIndexOf('global') : undefined);
+  watch(raisedTo, () => dragger?.fixZIndex());
 
   onMounted(() => {
     if (!element.value) return;
@@ -39,6 +48,7 @@ export function useToolWindow(element: Ref<HTMLElement | null>, options: ToolWin
       handle,
       isRememberLocation,
       asks,
+      raisedTo,
     });
     if (toolKind) toolPositions(services).add(toolKind, dragger);
   });
