@@ -1,13 +1,12 @@
 import { onScopeDispose, watch } from 'vue';
-import { SwitchStatus } from '@classroom/constants';
+import { ImCustomMsgKinds as Kinds, SwitchStatus } from '@classroom/constants';
 import { usePersonalInfoModule, useScreenShareModule, useUsersModule } from '@classroom/store';
 import { findMember, isStudentMember } from '@classroom/store/members';
-import { insist } from '@foundation/http';
 import { useClassroom } from '../page';
 import type { TurnParts, useOwnTurn } from './own-screen/use-own-turn';
 
-/** The end of a share is stored a moment after the class has heard of it. */
-const CHECK_MS = 3000;
+/** The end of a share is stored a moment after the class has heard of it, and much later when requests are lost. */
+const FIRST_LOOK_MS = 3000;
 
 interface Parts extends Pick<TurnParts, 'own'> {
   turn: ReturnType<typeof useOwnTurn>;
@@ -16,7 +15,7 @@ interface Parts extends Pick<TurnParts, 'own'> {
 
 /** This page came in, or came back, while a share of several was running. */
 export function useRestoredShare({ own, turn, leave }: Parts): void {
-  const { services, ipc } = useClassroom();
+  const { services } = useClassroom();
   const share = useScreenShareModule();
 
   function answer(): void {
@@ -25,13 +24,26 @@ export function useRestoredShare({ own, turn, leave }: Parts): void {
     else if (share.getCurrentSwitchStatus === SwitchStatus.fulfilled) turn.quitTurn();
   }
 
-  /** Whoever enters while the share ends has missed the message, and still finds the share at the server. */
-  async function check(): Promise<void> {
-    const { is_multi_share: isRunning } = await services.ToolService.getMultiScreenShareDetail();
-    if (share.getIsMultiShare && !Number(isRunning)) leave();
+  /**
+   * Whoever enters while the share ends has missed the message, and still finds the share at the server. It is asked
+   * ever more rarely until its leader is heard: from then on the end will be heard as well.
+   */
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  function lookAfter(pause: number): void {
+    clearTimeout(timer);
+    const look = setTimeout(async () => {
+      const stored = await services.ToolService.getMultiScreenShareDetail().catch(() => undefined);
+      if (timer !== look || !share.getIsMultiShare) return;
+      if (!stored || Number(stored.is_multi_share)) lookAfter(2 * pause);
+      else leave();
+    }, pause);
+    timer = look;
+  }
+  function stopLooking(): void {
+    clearTimeout(timer);
+    timer = undefined;
   }
 
-  let timer: ReturnType<typeof setTimeout> | undefined;
   watch(
     () => share.getIsInit,
     (isInit) => {
@@ -49,9 +61,14 @@ export function useRestoredShare({ own, turn, leave }: Parts): void {
       const controller = findMember(useUsersModule().users, controllerId);
       if (!controller?.is_online || isStudentMember(controller)) return leave();
       answer();
-      clearTimeout(timer);
-      timer = setTimeout(() => insist(check).catch((error) => ipc.consoleLog(error, 'warn')), CHECK_MS);
+      lookAfter(FIRST_LOOK_MS);
     },
   );
-  onScopeDispose(() => clearTimeout(timer));
+  const stopListening = services.quorvoMsg.on(`getCustomMsg-${Kinds.SCREEN_SHARE_MSG}`, ({ userId }) => {
+    if (userId === share.getControllerId) stopLooking();
+  });
+  onScopeDispose(() => {
+    stopListening();
+    stopLooking();
+  });
 }

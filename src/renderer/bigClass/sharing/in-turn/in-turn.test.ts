@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { SwitchStatus, type ShareOrder } from '@classroom/constants';
+import { ImCustomMsgKinds as Kinds, SwitchStatus, type ShareOrder } from '@classroom/constants';
 import { useScreenShareMemberModule, useScreenShareModule } from '@classroom/store';
 import { FailureCodes, HttpFailure } from '@foundation/http';
 import { flush, openShare } from '../testing/open-share';
@@ -33,15 +33,21 @@ test('only the controller of the running share ends it', () => {
 });
 
 test.each([
-  ['has ended meanwhile', 0, false],
-  ['goes on', 2, true],
-] as const)('who enters a share that %s', async (_what, is_multi_share, isShown) => {
+  ['has ended meanwhile', [0], false, false],
+  ['goes on', [2, 2, 2], false, true],
+  ['has ended, of which the server learns late', [2, 2, 0], false, false],
+  ['has ended and begins anew, of which the server learns late', [0], true, true],
+] as const)('who enters a share that %s', async (_what, answers, isHeard, isShown) => {
   const { services } = enter('s1', 1);
-  services.ToolService.getMultiScreenShareDetail.mockResolvedValue({ is_multi_share });
+  const ask = services.ToolService.getMultiScreenShareDetail;
+  for (const is_multi_share of answers) ask.mockResolvedValueOnce({ is_multi_share });
   const stored = { isMultiShare: true, controllerId: 't', puppetId: 's2', isAllowControl: false } as const;
   const state = { screenType: 'screen', switchStatus: 'fulfilled', perspectiveFollow: true } as const;
   useScreenShareModule().initScreenSharing({ ...stored, ...state });
-  await vi.advanceTimersByTimeAsync(3000);
+  await flush();
+  const launch = { action: 'launch', content: { controllerId: 't' }, config: { processor: [] } };
+  if (isHeard) room.messages.receive(Kinds.SCREEN_SHARE_MSG, launch, 't');
+  await vi.advanceTimersByTimeAsync(21_000);
   expect(useScreenShareModule().getIsMultiShare).toBe(isShown);
 });
 
