@@ -63,6 +63,8 @@ test('applicants are not ignored without a question', async () => {
   await cancelled;
   expect(asked).toEqual([]);
   const confirmed = toggle();
+  // Another teacher is quicker.
+  useRoomModule().openStuMeeting = false;
   await press('确定');
   await confirmed;
   expect(asked).toEqual(['0']);

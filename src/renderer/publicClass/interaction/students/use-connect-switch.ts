@@ -19,8 +19,7 @@ export function useConnectSwitch() {
   const readState = async () => Number((await server.getConnectSwitch()).state) !== 0;
 
   /** The teacher is told why not. */
-  async function mayChange(): Promise<boolean> {
-    const isOpen = room.openStuMeeting;
+  async function mayChange(isOpen: boolean): Promise<boolean> {
     if (!isOpen && !room.isStreaming) {
       void isConfirmed({ title: t('l_wheatAfterBroadcasting'), confirmText: t('c_iKnow'), cancelText: '' });
       return false;
@@ -38,6 +37,7 @@ export function useConnectSwitch() {
       () => server.setConnectSwitch(state),
       async () => ((await readState()) === Boolean(state) ? { state } : undefined),
     );
+    quorvoErrorReport.report({ api_url: 'setConnectSwitch', api_msg: { res: answer, type: 'meeting' } });
     const isOpen = Number(answer.state) !== 0;
     room.openStuMeeting = isOpen;
     if (isOpen) toast.success(t('l_studentOpen'));
@@ -52,9 +52,11 @@ export function useConnectSwitch() {
     if (isBusy.value) return;
     isBusy.value = true;
     try {
-      if (await mayChange()) await change(room.openStuMeeting ? 0 : 1);
+      // Another teacher may switch it while this one is being asked.
+      const isOpen = room.openStuMeeting;
+      if (await mayChange(isOpen)) await change(isOpen ? 0 : 1);
     } catch (error) {
-      quorvoErrorReport.report({ api_url: 'setConnectSwitch', api_msg: String(error) });
+      quorvoErrorReport.report({ api_url: 'setConnectSwitch', api_msg: { err: String(error), type: 'meeting' } });
       toast.error(studentText('notSwitched', { reason: failureText(error) }));
     } finally {
       isBusy.value = false;

@@ -36,7 +36,7 @@ export function readBeauty(): Strengths | undefined {
   for (const { key, items } of BEAUTY_GROUPS) {
     const group = fieldsOf(fieldsOf(stored)[key]);
     for (const item of items) {
-      const { data, lutImg } = fieldsOf(group[storedKey(item)]);
+      const { data, lutImg = items[0]?.lutImg } = fieldsOf(group[storedKey(item)]);
       if (lutImg === item.lutImg && strengthOf(data)) strengths[item.id] = strengthOf(data);
     }
   }

@@ -14,6 +14,7 @@ import {
   useStatusBarModule,
 } from '../../store';
 import type { AvService, ImService, Person, StageService } from '../contract';
+import type { LiveErrorReports } from '../reports/error-reports';
 import type { HeatReports } from '../reports/heat-reports';
 import type { LiveAnalytics } from '../reports/live-analytics';
 import type { RoomService } from '../room/room-service';
@@ -30,6 +31,7 @@ interface Neighbours {
   quorvoTim: ImService;
   quorvoTrtc: AvService;
   heat: HeatReports;
+  quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
   sensorsLogService: Pick<LiveAnalytics, 'click'>;
 }
 

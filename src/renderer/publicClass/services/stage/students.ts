@@ -10,6 +10,7 @@ import { CONNECTIONS_POLL_MS } from '../../constants/times';
 import { ownUserId, useMeetingListModule, useMulTeachersModule, useRoomModule } from '../../store';
 import type { ImService, Person, StageStudents } from '../contract';
 import type { LiveAnalytics } from '../reports/live-analytics';
+import type { LiveErrorReports } from '../reports/error-reports';
 import type { RoomService } from '../room/room-service';
 import { hasFreePlace, isNetworkGood, tellNotOnStage } from './rules';
 import { stageText } from './texts';
@@ -32,6 +33,7 @@ const PLACES = { 1: '在线学员列表', 2: '讨论/问答区' } as const;
 interface Neighbours {
   room: RoomService;
   quorvoTim: ImService;
+  quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
   sensorsLogService: Pick<LiveAnalytics, 'click'>;
 }
 
@@ -139,12 +141,15 @@ export class LiveStageStudents implements StageStudents {
     const { wx_nickname = '', wx_avatar = '' } = useRoomModule().roomInfo;
     const teacher = { id: ownUserId(), name: wx_nickname, avatar: wx_avatar };
     const { room } = this.services;
+    const type = source === 1 ? 'online_list' : 'discuss';
     const invite = () => room.inviteConnect(source, teacher, { avatar: '', ...student }, mode);
     try {
       await this.carryOut(student.id, invite, (state) => !isFree(state));
       toast.success(t(mode === 1 ? 'l_sentVideoInvition' : 'l_sentVoiceInvition'));
       report(mode === 1 ? '邀请视频连麦' : '邀请语音连麦');
+      this.report('inviteConnect', { type });
     } catch (error) {
+      this.report('inviteConnect', { err: String(error), type });
       toast.warning(whyNot(error));
     }
     void this.refreshConnecting();
@@ -167,11 +172,13 @@ export class LiveStageStudents implements StageStudents {
     try {
       await this.carryOut(id, () => this.services.room.agreeApplyConnect(id), isAccepted);
     } catch (error) {
+      this.report('agree_applied', { err: String(error), type: 'meeting' });
       toast.warning(whyNot(error));
       throw error;
     } finally {
       void this.refresh();
     }
+    this.report('agree_applied', { type: 'meeting' });
     toast.success(t('l_acceptedApplyAndWait', { x: shortened(name) }));
     this.services.sensorsLogService.click('接通申请-连麦管理列表内');
   }
@@ -189,6 +196,10 @@ export class LiveStageStudents implements StageStudents {
     if (!(await isConfirmed({ title }))) return;
     const isDone = await this.tell(this.services.room.quitLive(id));
     if (isDone) toast.success(stageText('linkEnded', { name }));
+  }
+
+  private report(api_url: string, api_msg: object): void {
+    this.services.quorvoErrorReport.report({ api_url, api_msg });
   }
 
   /** A lost answer is no refusal: the student's state tells whether the order is carried out. */
