@@ -56,7 +56,10 @@ export function useConnectSwitch() {
       const isOpen = room.openStuMeeting;
       if (await mayChange(isOpen)) await change(isOpen ? 0 : 1);
     } catch (error) {
-      quorvoErrorReport.report({ api_url: 'setConnectSwitch', api_msg: { err: String(error), type: 'meeting' } });
+      quorvoErrorReport.report({
+        api_url: 'setConnectSwitch',
+        api_msg: { err: String(error), type: 'meeting' },
+      });
       toast.error(studentText('notSwitched', { reason: failureText(error) }));
     } finally {
       isBusy.value = false;
