@@ -47,6 +47,14 @@ test('a document that waits for a busy machine is read in the end', async () => 
   usage.mockRestore();
 });
 
+test('a document that can’t be read says why', async () => {
+  const program = join(folder, 'failing.mjs');
+  await writeFile(program, `throw { message: 'Invalid PDF structure.' };`);
+  await expect(readPagesApart(program, { suffix: 'pdf', bytes: new Uint8Array() })).rejects.toThrow(
+    'Invalid PDF',
+  );
+});
+
 test('a small file that claims to hold more than the memory takes is not unpacked', async () => {
   const file = Buffer.from(zipSync({ 'word/media/picture.png': randomBytes(700_000) }));
   const SIZE_IN_DIRECTORY = 24;

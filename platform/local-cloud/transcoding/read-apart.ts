@@ -26,7 +26,8 @@ export async function readPagesApart(
   }, limitMs);
   return new Promise<PageSet>((done, fail) => {
     reader.on('message', done);
-    reader.on('error', fail);
+    // What the reader of PDF files throws arrives as a plain record.
+    reader.on('error', (error) => fail(new Error(error.message)));
     reader.on('exit', () => fail(new Error('reading it took too long')));
   }).finally(() => clearInterval(timer));
 }

@@ -18,11 +18,19 @@ export function useOwnPicture(
 ) {
   const { services, ipc } = usePublicClass();
   const isUploading = ref(false);
+  let isTaking = false;
+
+  /** A second press while a picture is loaded would open a second dialog. */
+  async function alone(task: () => Promise<void>): Promise<void> {
+    if (isTaking) return;
+    isTaking = true;
+    await task().finally(() => (isTaking = false));
+  }
 
   async function take(file: File): Promise<void> {
     if (!KINDS.includes(getFileExtension(file.name).toLowerCase())) toast.error(layoutText('wrongKind'));
     else if (file.size >= LARGEST_BYTES) toast.error(layoutText('tooLarge'));
-    else await cut(file);
+    else await alone(() => cut(file));
   }
 
   async function cut(source: Blob): Promise<void> {
@@ -68,5 +76,5 @@ export function useOwnPicture(
     change({ backgroundVal: '', ...(isShown ? { type: 'color', colorVal: USUAL_COLOUR } : {}) });
   }
 
-  return { isUploading, take, cutAgain, remove };
+  return { isUploading, take, cutAgain: () => alone(cutAgain), remove };
 }

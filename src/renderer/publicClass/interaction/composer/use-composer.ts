@@ -128,6 +128,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
       isCopying.value = true;
       const task: Promise<void> = copying
         .then(() => copy(parts))
+        .catch(() => warn(composerText('notCopied')))
         .finally(() => {
           // Another paste may have followed.
           if (copying === task) isCopying.value = false;

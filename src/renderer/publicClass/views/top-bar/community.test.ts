@@ -21,10 +21,10 @@ test('a way into the community that can’t be had is told, and can be asked for
   };
   const view = openLive({ answers }).enter(useCommunity);
   await vi.advanceTimersByTimeAsync(5000);
-  expect([view.isBound.value, view.failure.value, view.link.value]).toEqual([true, 'Not now', '']);
+  expect([view.isBound.value, view.hasFailed.value, view.link.value]).toEqual([true, true, '']);
   isDown = false;
   void view.load();
   await vi.advanceTimersByTimeAsync(0);
-  expect([view.failure.value, view.link.value]).toEqual(['', 'https://shop.test/c_1']);
+  expect([view.hasFailed.value, view.link.value]).toEqual([false, 'https://shop.test/c_1']);
   view.leave();
 });

@@ -66,7 +66,7 @@ export function useCommunity() {
     isBound: computed(() => Boolean(Number(community.value?.is_bind_community))),
     tag,
     link,
-    failure: computed(() => record.failure.value || way.failure.value),
+    hasFailed: computed(() => Boolean(record.failure.value || way.failure.value)),
     isLoading: computed(() => record.isLoading.value || way.isLoading.value),
     load: record.load,
   };
