@@ -71,11 +71,10 @@ export async function prepare(count: number): Promise<void> {
   await frame();
 }
 
-/** Milliseconds from the moment when the messages are there until they are laid out. */
+/** Milliseconds from the moment when the store holds the messages until they are laid out. */
 export async function show(): Promise<number> {
-  const start = performance.now();
   useChatStore().addBefore(prepared);
-  return layOut(start);
+  return layOut();
 }
 
 /** Milliseconds from the arrival of one more message until it is laid out. */

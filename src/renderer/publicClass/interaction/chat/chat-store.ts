@@ -33,13 +33,16 @@ export const useChatStore = defineStore('liveChat', () => {
   /** Id → who has written it. A history that is on its way may still have these. */
   const takenBack = new Map<string, string>();
 
-  const keep = (given: readonly ChatRow[]): ChatRow[] =>
-    given.filter((row) => {
+  function keep(given: readonly ChatRow[]): ChatRow[] {
+    const kept: ChatRow[] = [];
+    for (const row of given) {
       const { id, author } = row;
-      if (byId.has(id) || takenBack.get(id) === author) return false;
+      if (byId.has(id) || (takenBack.size > 0 && takenBack.get(id) === author)) continue;
       byId.set(id, row);
-      return true;
-    });
+      kept.push(row);
+    }
+    return kept;
+  }
 
   function change(edit: (list: ChatRow[]) => void): void {
     const list = [...toRaw(rows.value)];
