@@ -1,7 +1,11 @@
-import { ref } from 'vue';
+import { computed, ref, type Ref } from 'vue';
 
 /** How many `<ToastPlace>` the page has; two while one view takes over from another. */
 export const toastPlaces = ref(0);
 
-/** Where the longest toast in a place ends, in pixels from the window's left; 0 without one. */
-export const toastEnd = ref(0);
+/** Where the longest toast in a place begins, in pixels from the window's left; endless without one. */
+export const toastStart = ref(Infinity);
+
+/** Whether a toast stands over what is left of its place: half a title reads worse than none. */
+export const useCoveredByToast = (element: Readonly<Ref<HTMLElement | null>>) =>
+  computed(() => toastStart.value < (element.value?.getBoundingClientRect().right ?? 0));
