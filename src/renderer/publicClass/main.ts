@@ -9,15 +9,15 @@ import type { AvPlatform } from '@platform/av-engine';
 import { publicClassIpc } from './bridge';
 import LiveRoom from './home/LiveRoom.vue';
 import type { PublicClassPage } from './page';
+import { describeRoom } from './services/reports/describe-room';
 import { LiveServices } from './services/services-root';
 import { usePublicClassStore } from './store';
 
-const app = createApp(LiveRoom);
-startErrorMonitor(app);
-installAnalytics();
-
 const pinia = createPinia();
 setActivePinia(pinia);
+const app = createApp(LiveRoom);
+startErrorMonitor(app, () => describeRoom(pinia.state.value));
+installAnalytics();
 usePublicClassStore().isDaviv = publicClassIpc.getShopType() === 1;
 
 const services = new LiveServices(await openRooms());

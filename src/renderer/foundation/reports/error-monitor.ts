@@ -2,10 +2,12 @@ import type { App, ComponentPublicInstance } from 'vue';
 import { maskSecrets } from '@common/masking';
 import { BridgeBase } from '../bridge/bridge-base';
 
+type Fields = Record<string, unknown>;
+
 export interface CaptureOptions {
   /** Who caught it: "manual exception", "manual data" … */
   logger?: string;
-  extra?: Record<string, unknown>;
+  extra?: Fields | (() => Fields);
 }
 
 const MINUTE_MS = 60_000;
@@ -16,7 +18,7 @@ const ipc = new BridgeBase();
 let sentTimes: number[] = [];
 
 /** Replaces nested values by their size: components can reference whole stores and lists. */
-function outline(record: Record<string, unknown>): Record<string, unknown> {
+function outline(record: Fields): Fields {
   return Object.fromEntries(
     Object.entries(record).map(([name, value]) => {
       if (Array.isArray(value)) return [name, `list of ${value.length}`];
@@ -35,7 +37,8 @@ export function captureException(error: unknown, { logger = 'page', extra = {} }
   sentTimes.push(now);
   try {
     const { name, message, stack } = error instanceof Error ? error : new Error(textOf(error));
-    const report = { name, message, stack, page: location.pathname, logger, extra: outline(extra) };
+    const fields = outline(typeof extra === 'function' ? extra() : extra);
+    const report = { name, message, stack, page: location.pathname, logger, extra: fields };
     fetch(ipc.getServiceAddress('errorMonitor'), {
       method: 'POST',
       body: JSON.stringify(maskSecrets(report)),
@@ -53,19 +56,23 @@ function textOf(value: unknown): string {
   return typeof value === 'object' && value !== null ? JSON.stringify(maskSecrets(value)) : String(value);
 }
 
-function componentOf(instance: ComponentPublicInstance | null): Record<string, unknown> {
+function componentOf(instance: ComponentPublicInstance | null): Fields {
   return { component: instance?.$options.name ?? instance?.$options.__name ?? '', ...instance?.$props };
 }
 
 let reportViewError: App['config']['errorHandler'];
 
-/** Global error handler: reports uncaught errors, those of views with their component. */
-export function startErrorMonitor(app: App): void {
+/**
+ * Global error handler: reports uncaught errors, those of views with their component and with what `describe` tells
+ * of the page.
+ */
+export function startErrorMonitor(app: App, describe = (): Fields => ({})): void {
   window.addEventListener('error', (event) => captureException(event.error ?? event.message));
   window.addEventListener('unhandledrejection', (event) => captureException(event.reason));
   reportViewError = (error, instance, place) => {
     console.error(error);
-    captureException(error, { logger: 'view', extra: { place, ...componentOf(instance) } });
+    const extra = () => ({ ...describe(), place, ...componentOf(instance) });
+    captureException(error, { logger: 'view', extra });
   };
   monitorViews(app);
 }
