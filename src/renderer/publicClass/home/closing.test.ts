@@ -2,8 +2,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { RunEvents } from '../services/contract';
-import { usePublicClassStore } from '../store';
-import { openLive } from '../testing/open-live';
+import { useMulTeachersModule, usePublicClassStore, useRoomModule } from '../store';
+import { openLive, OWN_ID, teacher } from '../testing/open-live';
 import { useClosing } from './use-closing';
 
 const LIVE = 1;
@@ -65,4 +65,18 @@ test('a live that the server doesn’t end is paused, and the teacher hears of i
   expect([document.body.textContent.includes('结束直播失败'), sent('hidePublicClass')]).toEqual([true, 0]);
   await press('确');
   expect([run.leave.mock.lastCall, sent('hidePublicClass')]).toEqual([[false], 1]);
+});
+
+test.each([
+  ['a host who is alone leaves', { round_table_main_user_id: OWN_ID, push_state: 0 }, 0, true],
+  ['a host whom viewers see is asked', { round_table_main_user_id: OWN_ID, push_state: 1 }, 0, false],
+  ['a guest who looks on leaves', { round_table_main_user_id: 'u_host' }, 0, true],
+  ['a guest on stage is asked', { round_table_main_user_id: 'u_host' }, 1, false],
+])('when the system closes the window of a round table, %s', async (_who, info, on_stage, isOut) => {
+  Object.assign(useRoomModule().roomInfo, { is_round_table_on: 1, ...info });
+  useMulTeachersModule().setOnlineUsers([teacher(OWN_ID, { on_stage })]);
+  enter();
+  live.shell.receive('publicClassClose');
+  await settle();
+  expect([run.leave.mock.calls.length > 0, document.body.textContent === '']).toEqual([isOut, isOut]);
 });

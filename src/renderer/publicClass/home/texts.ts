@@ -5,6 +5,14 @@ export const homeText = ownTexts({
     zh: '结束直播失败，直播将先暂停',
     en: 'The live could not be ended. It is paused instead',
   },
+  notOpened: {
+    zh: '直播间初始化失败，请检查网络或者稍后再试。',
+    en: 'The live could not be opened. Please check the network or try again later',
+  },
+  notPushed: {
+    zh: '查询当前直播推流状态异常，请退出直播间重试',
+    en: 'The live does not reach the viewers. Please leave the room and try again',
+  },
   notInside: {
     zh: '进房服务异常，请尝试关闭直播间重新进入。',
     en: 'The room could not be entered again. Please close it and come back',

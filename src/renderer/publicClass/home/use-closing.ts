@@ -1,8 +1,9 @@
 import { onScopeDispose } from 'vue';
 import { LessonStates } from '@foundation/constants';
 import { t } from '@foundation/language';
+import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
-import { answerOf, isConfirmed, toast } from '@foundation/ui';
+import { answerOf, isConfirmed } from '@foundation/ui';
 import FinishLive from '../dialogs/settings/FinishLive.vue';
 import LiveEndPanel from '../dialogs/settings/LiveEndPanel.vue';
 import { usePublicClass } from '../page';
@@ -71,8 +72,16 @@ export function useClosing() {
     if (!question || (await isConfirmed(question))) await handleCloseAction();
   }
 
+  /** The system closes the window: a round table is asked about only where somebody would lose something. */
+  async function leaveBySystem(): Promise<void> {
+    const isMissed = room.isHost ? room.streamPushing || teachers.onStageCount > 1 : teachers.onStage;
+    if (room.isRoundTable && !isMissed && !isOver) await handleCloseAction();
+    else await leave();
+  }
+
   /** Pause or end: two choices whose consequences differ. */
   async function stop(): Promise<void> {
+    publicClassReport({ content: '结束直播' });
     const choice = await answerOf<'pause' | 'end' | undefined>(FinishLive, () => ({}));
     services.sensorsLogService.click('取消');
     if (!choice) return;
@@ -98,12 +107,14 @@ export function useClosing() {
       void beSentOut(title, t('l_user_remove_self_desc'), t('l_back_list'));
     }),
     run.on('lostLive', ({ teacherName, beforeClass }) => {
-      const who = teacherName ? teacherNamed(teacherName) : t('l_otherTeacher');
+      const who = teacherName
+        ? teacherNamed(teacherName)
+        : t(live.isDaviv ? 'l_otherAnchor' : 'l_otherTeacher');
       const what = t(beforeClass ? 'l_beenSwitchConfirm' : 'l_switchConfirm');
       void beSentOut(t('inform'), who + what + t(room.theirLive ? 'l_liveSuspend' : 'l_previewSuspend'));
     }),
     run.on('stopped', () => void beSentOut(t('inform'), t('l_leaveTooLong'))),
-    run.on('notPushed', () => toast.error(t('l_justFailedStartLive'))),
+    run.on('notPushed', () => void beSentOut(t('inform'), homeText('notPushed'), t('sure'))),
     quorvoTim.on('liveStopped', () => {
       if (isClosing) return;
       const { alive_id = '', app_id = '' } = room.roomInfo;
@@ -112,7 +123,7 @@ export function useClosing() {
     }),
   ];
   onScopeDispose(() => subscriptions.forEach((end) => end()));
-  ipc.registerIpcEvent('publicClassClose', () => void leave());
+  ipc.registerIpcEvent('publicClassClose', () => void leaveBySystem());
 
   return { leave, stop, handleCloseAction };
 }

@@ -3,7 +3,7 @@ import { computed, onScopeDispose, reactive, ref, watchEffect } from 'vue';
 import { t } from '@foundation/language';
 import { failureText, untilAnswered } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
-import { isConfirmed, toast } from '@foundation/ui';
+import { isConfirmed, toast, type Toast } from '@foundation/ui';
 import { usePublicClass } from '../page';
 import { isOwn, useMulTeachersModule, useRoomModule, useStatusBarModule } from '../store';
 import { homeText } from './texts';
@@ -20,6 +20,7 @@ export function useRoomEntry() {
   const { quorvoTim, quorvoTrtc, room, run } = services;
   const status = reactive<Record<'trtc' | 'im', Status>>({ trtc: 'init', im: 'init' });
   const isInitTimeOver = ref(false);
+  let notOpened: Toast | undefined;
   const isRetrying = computed(() => status.trtc === 'reInit' || status.im === 'reInit');
   const serviceNotReadyFlag = computed(
     () => isInitTimeOver.value && (status.trtc !== 'ready' || status.im !== 'ready'),
@@ -98,6 +99,12 @@ export function useRoomEntry() {
     }
   }
 
+  async function begin(): Promise<void> {
+    await services.enter();
+    notOpened?.close();
+    services.heat.count('teacher_in_heat');
+  }
+
   /** False: the teacher stays out. */
   async function enter(): Promise<boolean> {
     publicClassReport({ key: 'enter_live_renderer', topic: 'startLive:crash' });
@@ -109,13 +116,13 @@ export function useRoomEntry() {
       { once: true },
     );
     try {
-      await services.enter();
-      services.heat.count('teacher_in_heat');
+      await begin();
     } catch (error) {
       services.quorvoErrorReport.report({ api_url: 'init_options', api_msg: String(error) });
       isInitTimeOver.value = true;
       if (status.im === 'init') status.im = 'notReady';
-      if (!useRoomModule().roomInfoReady) toast.error(failureText(error), { stay: true });
+      if (!useRoomModule().roomInfoReady)
+        notOpened = toast.error(failureText(error, homeText('notOpened')), { stay: true });
     }
     return true;
   }
@@ -129,7 +136,7 @@ export function useRoomEntry() {
     if (wasOut.im) status.im = 'reInit';
     if (wasOut.trtc) status.trtc = 'reInit';
     try {
-      if (!useRoomModule().roomInfoReady) return await services.enter();
+      if (!useRoomModule().roomInfoReady) return await begin();
       if (wasOut.trtc) services.quorvoTrtc.enterRoom(services.roomOptions);
       if (wasOut.im) await services.retryInitIm();
     } catch (error) {

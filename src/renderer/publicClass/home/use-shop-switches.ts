@@ -1,5 +1,5 @@
 import { t } from '@foundation/language';
-import { LocalStore } from '@foundation/settings';
+import { LocalStore, SystemInfo } from '@foundation/settings';
 import { toast } from '@foundation/ui';
 import { AudioQuality } from '@platform/av-engine/constants';
 import { usePublicClass } from '../page';
@@ -47,5 +47,7 @@ export async function loadShopSwitches(): Promise<void> {
     ipc.consoleLog(error, 'warn');
     report({ err: String(error) });
   }
+  // The plug-in doesn't know these processors.
+  if (SystemInfo.isAppleSilicon()) beauty.disabledAdvancedBeauty();
   if (!(await services.effects.start())) toast.warning(t('l_fileLost'));
 }

@@ -358,10 +358,9 @@ export interface RunEvents {
   pushUnknown: [];
   /** The server has ended the stream, as after a long break. */
   stopped: [];
-  /** This teacher has taken the live over, lost it, or hears that somebody else presents. */
+  /** This teacher has taken the live over, or lost it. */
   gotLive: [];
   lostLive: [by: LiveSystemRecords['tickTeacher']];
-  presenterChanged: [by: LiveSystemRecords['tickTeacher']];
   /** This teacher presents, but the others could not be told. */
   takeOverUntold: [];
 }

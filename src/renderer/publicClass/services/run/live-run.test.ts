@@ -139,22 +139,29 @@ test.each([
   expect(await run.endForGood()).toBe(hasEnded);
 });
 
-test('a take-over puts the former presenter out, and tells whoever looks on', async () => {
+const takeOver = { teacherId: 'u_new', teacherName: 'New', teacherImg: '' };
+
+test('a take-over puts the former presenter out', async () => {
   open();
-  const [lost, changed] = [vi.fn(), vi.fn()];
+  const lost = vi.fn();
   run.on('lostLive', lost);
-  run.on('presenterChanged', changed);
-  const notice = { teacherId: 'u_new', teacherName: 'New', teacherImg: '' };
-  im.hear('tickTeacher', notice);
   useMulTeachersModule().setOnlineUsers([me]);
-  im.hear('tickTeacher', notice);
-  expect([changed.mock.calls.length, lost.mock.calls.length, exitRoom.mock.calls.length]).toEqual([1, 1, 1]);
+  im.hear('tickTeacher', takeOver);
+  expect([lost.mock.calls.length, exitRoom.mock.calls.length]).toEqual([1, 1]);
   expect(useStatusBarModule().beenTicked).toBe(true);
 
   // By now the whiteboard may be in the new presenter's hands.
   useMulTeachersModule().setUsingWhiteboard(ownWhiteboard);
   await run.leave();
   expect(asked('whiteboard/update_using_whiteboard')).toEqual([0]);
+});
+
+test('whoever looked on at a take-over can present later, and then his live ends with him', async () => {
+  open();
+  im.hear('tickTeacher', takeOver);
+  await run.start();
+  await run.leave();
+  expect([exitRoom.mock.calls.length, asked('stop_live')]).toEqual([1, [1]]);
 });
 
 test('once the presenter has paused, nobody has to be asked for the live', async () => {

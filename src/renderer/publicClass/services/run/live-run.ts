@@ -19,6 +19,7 @@ import {
   type MixTemplate,
 } from '../../store';
 import type { AvService, ImService, RunEvents, RunService, StageService } from '../contract';
+import type { LiveErrorReports } from '../reports/error-reports';
 import { reportedStep } from '../reports/reported-step';
 import type { RoomService } from '../room/room-service';
 
@@ -37,6 +38,7 @@ interface Neighbours {
   room: RoomService;
   quorvoTim: ImService;
   quorvoTrtc: Pick<AvService, 'exitRoom' | 'on'>;
+  quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
   readonly stage: Pick<StageService, 'quit'>;
 }
 
@@ -104,11 +106,13 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   }
 
   private async runStart(template: MixTemplate): Promise<void> {
-    const { room, quorvoTim } = this.services;
+    const { room, quorvoTim, quorvoErrorReport } = this.services;
     const { isRoundTable } = useRoomModule();
     const { iscameraOn, micOn } = useStatusBarModule();
     const isNewOnStage = !isRoundTable && !useMulTeachersModule().onStage;
     const isOnAir = async () => (await this.isOnAir()) || undefined;
+    const api_msg = isRoundTable ? 'roundTable' : 'default';
+    quorvoErrorReport.report({ api_url: 'start_live', api_code: 200, api_msg });
     try {
       if (!isRoundTable) await reportedStep('join_live', room.userJoinLive(iscameraOn, micOn));
       const layOut = untilAnswered(
@@ -122,6 +126,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
         carryOut<unknown>(() => room.startStreamMixin(), isOnAir),
       );
     } catch (error) {
+      quorvoErrorReport.report({ api_url: 'start_live_incomplete', api_code: 500, api_msg: error });
       // Another teacher was quicker: the stage is his.
       if (isNewOnStage && !this.hasLeft) await this.services.stage.quit().catch(log);
       throw error;
@@ -171,6 +176,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   private takeStartBack(): void {
     void this.services.room.stopStreamMixin().catch(() => {});
     usePublicClassStore().lessonState = LessonStates.BEFORE_CLASS;
+    publicClassReport({ key: 'stream_push_failure', content: '圆桌会议推流失败' });
     this.emit('notPushed');
   }
 
@@ -225,19 +231,11 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     const room = useRoomModule();
     if (room.isRoundTable) return;
     room.setTeacherInfo({ main_teacher: notice.teacherName, main_user_id: notice.teacherId });
-    if (isOwn(notice.teacherId)) {
-      useStatusBarModule().beenTicked = false;
-      this.emit('gotLive');
-      return;
-    }
-    const bar = useStatusBarModule();
+    if (isOwn(notice.teacherId)) return this.emit('gotLive');
     const live = usePublicClassStore();
-    if (live.afterClass) return;
-    bar.beenTicked = true;
-    if (!useMulTeachersModule().onStage && !live.inClass) {
-      this.emit('presenterChanged', notice);
-      return;
-    }
+    const isPresenting = useMulTeachersModule().onStage || live.inClass;
+    if (live.afterClass || !isPresenting) return;
+    useStatusBarModule().beenTicked = true;
     live.lessonState = LessonStates.AFTER_CLASS;
     this.services.quorvoTim.quitGroup();
     this.services.quorvoTrtc.exitRoom();

@@ -1,6 +1,7 @@
 import { computed, onScopeDispose, ref, watch } from 'vue';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
+import { publicClassReport } from '@foundation/reports';
 import { isConfirmed, toast, type Toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import { teacherNamed } from '../../services/stage/between-teachers';
@@ -21,20 +22,22 @@ export function useLiveButton(stop: () => void) {
   const whyNot = computed(() => (bar.serviceNotReady && !live.inClass ? t('l_serviceFailToStartlive') : ''));
 
   function obstacle(): string | undefined {
-    const hasDevice = bar.iscameraOn || bar.deviceIdMap.microphone || bar.micOn;
-    if (bar.getCurrentMode === 'camera' && !hasDevice) return onAirText('noDevice');
+    const { deviceId } = services.quorvoTrtc.devices.getCurrentMicDevice();
+    if (bar.getCurrentMode === 'empty' && !deviceId) return onAirText('noDevice');
     if (bar.isUnusualNetwork) return t('l_networkIsUnusual');
     return room.roomEnd ? onAirText('hasEnded') : undefined;
   }
 
   /** Somebody else presents: he would lose the live. */
-  function isTakeOverWanted(): Promise<boolean> {
+  async function isTakeOverWanted(): Promise<boolean> {
     const { main_teacher } = room.roomInfo;
     const presenter = main_teacher ? teacherNamed(main_teacher) : t('l_OtherPresenter');
-    return isConfirmed({
+    const isWanted = await isConfirmed({
       title: t(live.isDaviv ? 'davivConfirm' : 'liveConfirm'),
       message: presenter + t('l_beNewPresenterConfirm'),
     });
+    if (isWanted) services.sensorsLogService.click('确认');
+    return isWanted;
   }
 
   async function start(): Promise<void> {
@@ -46,6 +49,7 @@ export function useLiveButton(stop: () => void) {
     services.sensorsLogService.click('开始上课');
     const isFree = room.isRoundTable || (room.isMainTeacher && !teachers.othersOnStage);
     if (!isFree && !(await isTakeOverWanted())) return;
+    if (isFree && !room.isRoundTable) publicClassReport({ content: '开始直播' });
     btnLoading.value = true;
     try {
       await (isFree ? services.run.start() : services.run.takeOver());

@@ -41,7 +41,7 @@ export function uploadSpeed({
 
 /** How well this client reaches the live. */
 export function useNetwork() {
-  const { quorvoTrtc } = usePublicClass().services;
+  const { quorvoTrtc, quorvoErrorReport } = usePublicClass().services;
   const bar = useStatusBarModule();
   const isOnline = useOnline();
   /** The machine can be online and the room out of reach. */
@@ -75,8 +75,9 @@ export function useNetwork() {
   }
   watch(
     () => isOnline.value && isConnected.value,
-    (isReached) => {
+    (isReached, wasReached) => {
       bar.online = isReached;
+      if (isReached && wasReached === false) quorvoErrorReport.report({ api_url: 'network-reconnect' });
       clearTimeout(patience);
       if (isReached) dismissConfirm(QUESTION);
       else patience = setTimeout(tellOffline, PATIENCE_MS);
