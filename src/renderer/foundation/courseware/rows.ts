@@ -1,17 +1,7 @@
 import type { TextKey } from '../language';
-import { fileKindOf, MaterialTypes, type FileKind } from './kinds';
+import { fileKindOf, FileStates, MaterialTypes, type FileKind, type FileState } from './kinds';
 import type { ListedFile } from './records';
 import type { UploadRecord } from './upload-records';
-
-/** States of a file in a list; upload records use the same codes. */
-export const FileStates = {
-  READY: 0,
-  TRANSCODING: 4,
-  UPLOADING: 7,
-  UPLOAD_FAILED: 8,
-  TRANSCODING_FAILED: 9,
-} as const;
-export type FileState = (typeof FileStates)[keyof typeof FileStates];
 
 export const STATE_TEXTS: Readonly<Record<FileState, TextKey>> = {
   [FileStates.READY]: 'transcodeComplete',

@@ -1,5 +1,5 @@
 import { LocalStore } from '../settings';
-import type { FileStates } from './rows';
+import type { FileStates } from './kinds';
 
 /** An unfinished upload of the drive, readable by all windows under its own key. */
 export interface UploadRecord {

@@ -1,10 +1,8 @@
 import type { Chance } from '@foundation/testing/seeded';
+import type { Act } from './people';
 import type { WholeLive } from './whole-live';
 import { teacherActs } from './teacher-acts';
 import { viewerActs } from './viewer-acts';
-
-/** What somebody can do now: how often beside other things, what it is, and how it is done. */
-export type Act = [weight: number | false | undefined, what: string, run: () => unknown];
 
 /** Something that happens in a live; told as a line of its journal. */
 export function happen(live: WholeLive, chance: Chance): string {

@@ -7,6 +7,9 @@ import type { WholeLive } from './whole-live';
 
 const RECONNECTION_MS = 700;
 
+/** What somebody can do now: how often beside other things, what it is, and how it is done. */
+export type Act = [weight: number | false | undefined, what: string, run: () => unknown];
+
 abstract class Person {
   network: FaultyNetwork | undefined;
   protected closePage = () => {};

@@ -2,8 +2,7 @@ import { ChatKind } from '@common/live-messages';
 import { isSystemNotice } from '@foundation/language/system-notices';
 import type { Chance } from '@foundation/testing/seeded';
 import { isQuestion } from '../interaction/chat/chat-row';
-import type { Act } from './happenings';
-import type { Teacher, Viewer } from './people';
+import type { Act, Teacher, Viewer } from './people';
 
 const SIGN_IN_S = 60;
 

@@ -1,6 +1,5 @@
 import type { Chance } from '@foundation/testing/seeded';
-import type { Act } from './happenings';
-import type { Viewer } from './people';
+import type { Act, Viewer } from './people';
 
 const Types = { applied: 1, invited: 2 } as const;
 const States = { waiting: 1, linked: 3 } as const;

@@ -1,7 +1,8 @@
 import { computed, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue';
 import { useLoad } from '../../ui';
 import type { ListedFile, ListedFiles } from '../records';
-import { FileStates, rowOfListed, rowOfUpload, type FileRow } from '../rows';
+import { FileStates } from '../kinds';
+import { rowOfListed, rowOfUpload, type FileRow } from '../rows';
 import type { UploadRecord } from '../upload-records';
 
 const WATCH_MS = 10_000;

@@ -5,7 +5,7 @@ import { fileKindOf, MaterialTypes } from '../kinds';
 import { measureFile } from '../measures';
 import type { UploadFile } from '../object-uploads';
 import type { MaterialRecord } from '../records';
-import { FileStates } from '../rows';
+import { FileStates } from '../kinds';
 import type { UploadRecord, UploadRecordList } from '../upload-records';
 
 /** Browsers limit the connections to one server; requests of the lists need some too. */
