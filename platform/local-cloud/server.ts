@@ -70,7 +70,7 @@ export async function startLocalCloud(options: LocalCloudOptions): Promise<Local
     server.close();
     throw error;
   });
-  const messenger = createMessengerRelay();
+  const messenger = createMessengerRelay(log);
   const services: CloudServices = {
     world,
     signatures: createSignatures(world.now),

@@ -43,13 +43,7 @@ export const createImHub: AreaFactory = (services) => {
     joined: (group, userId) => group.send(tip(group.id, GroupTip.joined, userId)),
     gone(appId, groupId, userId, hasLeft) {
       groups.find(appId, groupId)?.send(tip(groupId, GroupTip.left, userId));
-      for (const listener of goneListeners) {
-        try {
-          listener(appId, groupId, userId, hasLeft);
-        } catch (error) {
-          log('error', `After ${userId} left: ${error instanceof Error ? error.stack : error}`);
-        }
-      }
+      for (const listener of goneListeners) listener(appId, groupId, userId, hasLeft);
       void world.changed();
     },
   });
