@@ -2,7 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Duplex } from 'node:stream';
 import type { WebSocket } from 'ws';
 import type { WireMessage } from '../im/wire';
-import type { MediaPresence } from './media-presence';
+import type { RoomPresence } from './room-presence';
 import type { World } from './world/world';
 
 /** Interfaces between the server and its modules (areas of the HTTP interface, real-time hubs). */
@@ -117,7 +117,10 @@ export interface CloudServices {
   world: World;
   signatures: Signatures;
   messenger: RoomMessenger & GroupTalk;
-  media: MediaPresence;
+  /** By audio and video. */
+  media: RoomPresence;
+  /** By the message gateway. */
+  gateway: RoomPresence;
   /** Address under which clients reach the server: "http://127.0.0.1:1234". */
   origin(): string;
   dataFolder: string;

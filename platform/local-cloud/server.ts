@@ -4,9 +4,9 @@ import type { AreaFactory, CloudServices } from './contract';
 import { createDispatcher } from './http/dispatcher';
 import { TestHooks } from './http/test-hooks';
 import { listen } from './listen';
-import { MediaPresence } from './media-presence';
 import { createMessengerRelay } from './messenger';
 import { AREAS, HUBS } from './modules';
+import { RoomPresence } from './room-presence';
 import { createSignatures } from './signatures';
 import { acceptSockets } from './sockets';
 import { findOffice } from './transcoding/office';
@@ -75,7 +75,8 @@ export async function startLocalCloud(options: LocalCloudOptions): Promise<Local
     world,
     signatures: createSignatures(world.now),
     messenger: messenger.relay,
-    media: new MediaPresence(),
+    media: new RoomPresence(),
+    gateway: new RoomPresence(),
     origin: () => origin,
     dataFolder,
     documentReader: options.documentReader,

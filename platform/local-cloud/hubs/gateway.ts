@@ -3,6 +3,7 @@ import { createServer } from 'node:http';
 import type { DefaultEventsMap, Server, Socket } from 'socket.io';
 import { SocketPacketCodec, type SocketPacket } from '@common/socket-packet-codec';
 import { LARGEST_MESSAGE_BYTES } from '../../im/wire';
+import { SILENCE_MS, TICK_MS } from '../../signalling/wire';
 import { BIG_CLASS_APP_ID, PUBLIC_CLASS_APP_ID } from '../app-ids';
 import type { AreaFactory } from '../contract';
 import { GatewayTestHook } from './gateway-test-hook';
@@ -34,7 +35,14 @@ const asText = (value: unknown) =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : '';
 
 /** Broadcasts each chat record to its room, the sender included: some clients rely on their own copy. */
-export const createGatewayHub: AreaFactory = ({ origin, testMode, signatures, world, messenger }) => {
+export const createGatewayHub: AreaFactory = ({
+  origin,
+  testMode,
+  signatures,
+  world,
+  messenger,
+  gateway,
+}) => {
   let opening: Promise<GatewayServer> | undefined;
   const testHook = new GatewayTestHook(async () => (await opening)?.sockets.sockets.values() ?? []);
 
@@ -53,6 +61,13 @@ export const createGatewayHub: AreaFactory = ({ origin, testMode, signatures, wo
     return signatures.verify(appId, userId, sign) && mayEnter(world, appId, room, userId, 'group');
   }
 
+  /** A client that reconnects can be there twice for a moment. */
+  function leave({ id, nsp, data: { userId, room } }: GatewaySocket): void {
+    const others = [...nsp.sockets.values()].filter((socket) => socket.id !== id);
+    const isThere = others.some(({ data }) => data.userId === userId && data.room === room);
+    if (!isThere) gateway.leave(appOf(room) ?? '', room, userId);
+  }
+
   const paceOf = (room: string, userId: string) =>
     appOf(room) === BIG_CLASS_APP_ID && !studentOf(world, userId) ? 'flow' : 'message';
 
@@ -65,8 +80,12 @@ export const createGatewayHub: AreaFactory = ({ origin, testMode, signatures, wo
       if (!asText(username) || !asText(rid)) return { code: FAILED };
       if (!isMember(asText(username), asText(rid), asText(sign))) return { code: FORBIDDEN };
       void socket.leave(socket.data.room);
+      leave(socket);
       socket.data = { userId: asText(username), room: asText(rid) };
-      if (source !== SILENT_SOURCE) void socket.join(socket.data.room);
+      if (source !== SILENT_SOURCE) {
+        void socket.join(socket.data.room);
+        gateway.enter(appOf(socket.data.room) ?? '', socket.data.room, socket.data.userId);
+      }
       return { code: OK, user: randomBytes(8).toString('hex') };
     },
     'chat.chatHandler.send'({ nsp, data: { userId, room } }, { rid, content }) {
@@ -109,9 +128,15 @@ export const createGatewayHub: AreaFactory = ({ origin, testMode, signatures, wo
   async function open(): Promise<GatewayServer> {
     const { Server } = await import('socket.io');
     // This HTTP server never listens: the platform's own one hands its upgrades over.
-    const io: GatewayServer = new Server(createServer(), { transports: ['websocket'], serveClient: false });
+    const io: GatewayServer = new Server(createServer(), {
+      transports: ['websocket'],
+      serveClient: false,
+      pingInterval: TICK_MS,
+      pingTimeout: SILENCE_MS - TICK_MS,
+    });
     io.on('connection', (socket) => {
       socket.data = { userId: '', room: '' };
+      socket.on('disconnect', () => leave(socket));
       socket.on('message', (message) => {
         const packet = SocketPacketCodec.decode(asText(message));
         socket.emit('message', { id: packet.id, body: answer(socket, packet) });

@@ -40,8 +40,6 @@ export function createAccess({ world, messenger }: CloudServices) {
 
   return {
     caller,
-    /** When each member's page has last asked who it is. */
-    appearedAt: new WeakMap<Member, number>(),
     /** Teacher and assistants only. */
     staff(request: CloudRequest): Caller {
       const asking = caller(request);

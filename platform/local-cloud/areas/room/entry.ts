@@ -1,34 +1,26 @@
 import type { CloudRequest, CloudServices, Routes } from '../../contract';
 import { BIG_CLASS_APP_ID } from '../../app-ids';
 import { channelId, recordingRoomId } from '../../recording/ids';
-import { MINUTE, secondsUntil, timeText } from '../../world/clock';
+import { secondsUntil, timeText } from '../../world/clock';
 import { recorderId } from '../../world/open-room';
 import type { Member } from '../../world/room-model';
 import { memberRecord, type Access, type Caller } from './access';
 import { onPodium } from './podium';
+import type { Presence } from './presence';
 
-/** Members without an IM connection after this time count as offline. */
-const PRESENCE_WITHOUT_CONNECTION = 5 * MINUTE;
 /** Clients show these only where the operator has them switched on. */
 const OPEN_FEATURES = ['is_member_list_export', 'is_hidden_video'];
 
 /** What the classroom page asks for when it opens. */
-export function entryRoutes(services: CloudServices, access: Access): Routes {
-  const { world, signatures, messenger } = services;
+export function entryRoutes(services: CloudServices, access: Access, presence: Presence): Routes {
+  const { world, signatures } = services;
 
   function appear({ lesson, me, role }: Caller, terminal: number): void {
     if (lesson.state === 1 && role !== 1) lesson.begun_by ||= me.user_id;
-    access.appearedAt.set(me, Date.now());
-    me.is_online = 1;
+    presence.appear(lesson, me);
     me.enter_state = 1;
     me.terminal_type = terminal === 2 ? 2 : 1;
     world.data.unseen.lessons = world.data.unseen.lessons.filter((unionid) => unionid !== me.unionid);
-    world.later(PRESENCE_WITHOUT_CONNECTION, () => {
-      const connected = messenger.onlineUsers(BIG_CLASS_APP_ID, lesson.room_id);
-      if (!me.is_online || connected.includes(me.user_id)) return;
-      me.is_online = 0;
-      access.notice({ lesson }, { stateType: 'is_online', userId: me.user_id });
-    });
   }
 
   function selfRecord({ lesson, room, me, role }: Caller) {

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
+import { enterGateway } from '../../../../tests/support/signalling-members';
 import { startTestPlatform, type TestPlatform } from '../../test-platform';
 
 let platform: TestPlatform;
@@ -51,6 +52,32 @@ test('a member who logs out of the messages leaves the class for everybody', asy
   expect(online_user_ids).toEqual([]);
   teacher.connection.socket.close();
   student.connection.socket.close();
+});
+
+test('a member without IM is there as long as the gateway reaches him', async () => {
+  const student = await platform.login('13800000012');
+  const { self } = await student.get('base/qv.big_class.initialize', { lesson_id: '1001' });
+  const account = {
+    server: platform.cloud.origin,
+    appId: String(self.SDKAPPID),
+    userId: self.user_id,
+    userSig: self.sign,
+  };
+  const isThere = async (afterSeconds: number) => {
+    platform.cloud.services.world.moveClock(afterSeconds * 1000);
+    const { online_user_ids } = await student.get('user/qv.big_class.user.list', { lesson_id: '1001' });
+    return online_user_ids.includes(self.user_id);
+  };
+  const isUnreachable = () => !platform.cloud.services.gateway.has(account.appId, '901001', self.user_id);
+
+  const first = await enterGateway(account, '901001');
+  expect(await isThere(600)).toBe(true);
+  const second = await enterGateway(account, '901001');
+  first.close();
+  expect(await isThere(20)).toBe(true);
+  second.close();
+  await vi.waitUntil(isUnreachable);
+  expect([await isThere(5), await isThere(20)]).toEqual([true, false]);
 });
 
 test('a pupil of one class gets neither messages nor pictures nor boards of another', async () => {

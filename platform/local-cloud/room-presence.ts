@@ -1,7 +1,7 @@
 type LeftListener = (appId: string, roomId: string, userId: string) => void;
 
-/** Who is in which audio/video room; kept by their hub, for areas that go by it. */
-export class MediaPresence {
+/** Who is in which room of a hub, which keeps this for areas that go by it. */
+export class RoomPresence {
   private readonly present = new Set<string>();
   private readonly listeners: LeftListener[] = [];
 
