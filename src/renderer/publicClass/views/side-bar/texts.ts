@@ -3,10 +3,6 @@ import { ownTexts } from '@foundation/language';
 export const sideBarText = ownTexts({
   new: { zh: '新', en: 'New' },
   off: { zh: '未开启', en: 'Off' },
-  screenPermission: {
-    zh: '未开启该权限将无法正常使用“屏幕共享”功能。请打开“系统偏好设置>安全性与隐私>隐私>屏幕录制”，勾选“Brinvo助手”，授权该功能。',
-    en: 'Without this permission your screen can’t be shared. Open “System Preferences > Security & Privacy > Privacy > Screen Recording” and tick “Brinvo Assistant”.',
-  },
   retweet: { zh: '视频号推流', en: 'WeChat Channels' },
   retweetGuide: {
     zh: '直播可同步到微信视频号，在左侧设置',
