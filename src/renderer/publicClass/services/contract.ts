@@ -277,6 +277,8 @@ export interface Person {
 /** Cameras and microphones. What goes wrong is told to the teacher: nothing of this rejects. */
 export interface StageDevices {
   switchCamera(isOn: boolean): Promise<void>;
+  /** The picture goes with the last camera, and comes back with the next one. */
+  followCamera(isThere: boolean): Promise<void>;
   switchMicrophone(isOn: boolean): Promise<void>;
   /** Whether this teacher may switch the devices of that member. */
   mayOperate(user: OnlineUser): boolean;

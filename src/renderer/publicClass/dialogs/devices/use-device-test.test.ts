@@ -6,7 +6,7 @@ import { openLive } from '../../testing/open-live';
 import { openDeviceTest, useDeviceTest } from './use-device-test';
 
 const device = (deviceId: string) => ({ deviceId, deviceName: deviceId && `Name of ${deviceId}` });
-const switchCamera = vi.fn();
+const followCamera = vi.fn();
 const report = vi.fn();
 
 beforeEach(() => void vi.clearAllMocks());
@@ -15,7 +15,7 @@ function open(camera: string, room?: Partial<RoomInfo>) {
   const live = openLive({
     room,
     services: {
-      stage: { devices: { switchCamera } },
+      stage: { devices: { followCamera } },
       quorvoTrtc: {
         devices: {
           getCurrentCameraDevice: () => device(camera),
@@ -38,17 +38,13 @@ test('the live goes on with the devices in use at the end of the test', () => {
   finish();
   expect(bar.deviceIdMap).toEqual({ camera: 'c2', microphone: 'm2', speaker: 'Name of s2' });
   expect([bar.showDeviceTest, bar.defaultDeviceTestEnd]).toEqual([false, true]);
-  expect(switchCamera).not.toHaveBeenCalled();
+  expect(followCamera.mock.calls).toEqual([[true]]);
   expect(report.mock.lastCall).toMatchObject([{ api_url: 'device_test_end', api_msg: { camera: 'c2' } }]);
 });
 
-test('without a camera it is switched off for everybody, unless it is off already', () => {
-  const { bar, finish } = open('');
-  finish();
-  expect(switchCamera.mock.calls).toEqual([[false]]);
-  bar.iscameraOn = false;
-  finish();
-  expect(switchCamera).toHaveBeenCalledTimes(1);
+test('without a camera there is no picture', () => {
+  open('').finish();
+  expect(followCamera.mock.calls).toEqual([[false]]);
 });
 
 test('a teacher of a round table sees himself before the others do', () => {

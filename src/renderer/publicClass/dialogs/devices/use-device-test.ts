@@ -35,7 +35,7 @@ export function useDeviceTest() {
       api_msg: { ...chosen, macAddr: SystemInfo.getDeviceMac() },
     });
     bar.updateDeviceId(chosen);
-    if (!chosen.camera && bar.iscameraOn) void stage.devices.switchCamera(false);
+    void stage.devices.followCamera(chosen.camera !== '');
     bar.showDeviceTest = false;
     // At a round table the others see the picture at once: the teacher looks at it first.
     if (useRoomModule().isRoundTable) openEffects();

@@ -1,6 +1,7 @@
 import { watch } from 'vue';
 import { carryOut, untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
+import { publicClassReport } from '@foundation/reports';
 import { isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
 import { Turns } from '@foundation/utilities/turns';
@@ -13,6 +14,12 @@ import { stageText } from './texts';
 
 const devicesOf = (camera: unknown, microphone: unknown) => `${Number(camera)} ${Number(microphone)}`;
 
+function tellSwitched(device: 'l_CameraAlready' | 'l_MicAlready', isOn: boolean): void {
+  const state = t(isOn ? 'l_MicOn' : 'l_MicOff');
+  publicClassReport({ content: `${t(device)} ${state}` });
+  toast.success(t(device) + state);
+}
+
 interface Neighbours {
   room: Pick<RoomService, 'switchDevice' | 'refreshOnlineUsers'>;
   quorvoTim: ImService;
@@ -23,6 +30,8 @@ export class LiveStageDevices implements StageDevices {
   private readonly turns = new Turns();
   /** The server has refused to take the last state. */
   private isUntold = false;
+  /** The picture went with the last camera: nobody has turned it off. */
+  private isCameraMissed = false;
 
   constructor(
     private readonly services: Neighbours,
@@ -46,13 +55,23 @@ export class LiveStageDevices implements StageDevices {
   }
 
   async switchCamera(isOn: boolean): Promise<void> {
-    if (this.setCamera(isOn)) toast.success(t('l_CameraAlready') + t(isOn ? 'l_MicOn' : 'l_MicOff'));
+    // The next camera turns it on.
+    if (isOn && this.isCameraMissed) return;
+    if (this.setCamera(isOn)) tellSwitched('l_CameraAlready', isOn);
     await this.report();
+  }
+
+  async followCamera(isThere: boolean): Promise<void> {
+    if (isThere ? !this.isCameraMissed : !useStatusBarModule().iscameraOn) return;
+    this.isCameraMissed = false;
+    const switching = this.switchCamera(isThere);
+    this.isCameraMissed = !isThere;
+    await switching;
   }
 
   async switchMicrophone(isOn: boolean): Promise<void> {
     useStatusBarModule().micOn = isOn;
-    toast.success(t('l_MicAlready') + t(isOn ? 'l_MicOn' : 'l_MicOff'));
+    tellSwitched('l_MicAlready', isOn);
     await this.report();
   }
 
@@ -77,6 +96,7 @@ export class LiveStageDevices implements StageDevices {
   private setCamera(isOn: boolean): boolean {
     const bar = useStatusBarModule();
     const isChange = bar.iscameraOn !== isOn;
+    this.isCameraMissed = false;
     bar.iscameraOn = isOn;
     if (bar.getCurrentMode.startsWith('camera') !== isOn) bar.toggleCameraMode();
     return isChange;

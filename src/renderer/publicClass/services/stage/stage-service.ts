@@ -2,6 +2,7 @@ import { useThrottleFn } from '@vueuse/core';
 import { watch } from 'vue';
 import { failureText, untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
+import { publicClassReport } from '@foundation/reports';
 import { toast } from '@foundation/ui/toast/toast';
 import { Turns } from '@foundation/utilities/turns';
 import { publicClassIpc } from '../../bridge';
@@ -119,6 +120,7 @@ export class LiveStageService implements StageService {
   async order(userIds: string[]): Promise<void> {
     try {
       await this.services.room.updateSort(userIds);
+      publicClassReport({ content: '修改摄像头排序' });
     } catch (error) {
       toast.error(failureText(error));
     }

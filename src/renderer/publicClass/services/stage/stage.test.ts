@@ -151,6 +151,25 @@ test('the server hears of the latest devices once the network is back', async ()
   expect(im.told.at(-1)).toBe('updateOnlineList');
 });
 
+test('the picture goes with the last camera and comes back with the next one, unless nobody wants it', async () => {
+  await open(GUEST);
+  const bar = useStatusBarModule();
+  const isOnAfter = async (act: () => Promise<void>) => {
+    void act();
+    await later(0);
+    return bar.iscameraOn;
+  };
+  const lose = () => stage.devices.followCamera(false);
+  const find = () => stage.devices.followCamera(true);
+  expect(await isOnAfter(lose)).toBe(false);
+  // There is none that could be turned on.
+  expect(await isOnAfter(() => stage.devices.switchCamera(true))).toBe(false);
+  expect(await isOnAfter(find)).toBe(true);
+  expect(await isOnAfter(() => stage.devices.switchCamera(false))).toBe(false);
+  await isOnAfter(lose);
+  expect(await isOnAfter(find)).toBe(false);
+});
+
 test('the camera stays on while its picture moves to another place, and goes back to the one before', async () => {
   await open(GUEST);
   const view = (id: string) => Object.assign(document.createElement('div'), { id });

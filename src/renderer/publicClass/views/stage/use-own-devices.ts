@@ -18,7 +18,11 @@ export function useOwnDevices(isInEffects = false) {
     else toast.warning(t('l_noCamera'));
   }
 
-  const toggleMicrophone = () => void stage.devices.switchMicrophone(!bar.micOn);
+  const hasMicrophone = computed(() => microphone.options.value.length > 0);
+  function toggleMicrophone(): void {
+    if (hasMicrophone.value) void stage.devices.switchMicrophone(!bar.micOn);
+    else toast.warning(t('l_noDevice'));
+  }
 
   function toggleMirror(): void {
     bar.mirror = !bar.mirror;
@@ -33,12 +37,14 @@ export function useOwnDevices(isInEffects = false) {
     bar.updateDeviceId({ camera: id });
     if (!bar.iscameraOn) void stage.devices.switchCamera(true);
     toast.success(t('l_switchCamera') + name);
+    publicClassReport({ content: '切换摄像头' });
   }
 
   function chooseMicrophone(id: string, name: string): void {
     microphone.chosen.value = id;
     bar.updateDeviceId({ microphone: id });
     toast.success(t('l_microSwitched') + name);
+    publicClassReport({ content: '切换麦克风' });
   }
 
   function openEffects(): void {
@@ -87,5 +93,5 @@ export function useOwnDevices(isInEffects = false) {
     return undefined;
   });
 
-  return { bar, toggleCamera, toggleMicrophone, openChoice, problem };
+  return { bar, hasMicrophone, toggleCamera, toggleMicrophone, openChoice, problem };
 }

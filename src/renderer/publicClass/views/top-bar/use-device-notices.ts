@@ -21,8 +21,7 @@ export function useDeviceNotices(): void {
       }
       const current = isCamera ? devices.getCurrentCameraDevice() : devices.getCurrentMicDevice();
       if (change !== 'added' || !bar.deviceIdMap[kind]) bar.deviceIdMap[kind] = current.deviceId;
-      const hasNone = isCamera && devices.getCameraDevicesList().length === 0;
-      if (hasNone && bar.iscameraOn) void stage.devices.switchCamera(false);
+      if (isCamera) void stage.devices.followCamera(devices.getCameraDevicesList().length > 0);
     }),
   );
 }
