@@ -69,14 +69,12 @@ export function useBoardTools() {
 
   async function choose(index: number): Promise<void> {
     const { value } = BOARD_TOOLS[index]!;
+    if (value === 'clear' && !(await isConfirmed({ title: t('l_clearWhiteboard') }))) return;
+    sensorsLogService.click('画笔');
     if (typeof value === 'number') {
       activeItem.value = lastItem = index;
       apply();
-      sensorsLogService.click('画笔');
-      return;
-    }
-    if (value === 'clear' && !(await isConfirmed({ title: t('l_clearWhiteboard') }))) return;
-    if (board.board) chooseTool(board.board, value);
+    } else if (board.board) chooseTool(board.board, value);
   }
 
   function changeStyle(index: number, style: PenStyle): void {

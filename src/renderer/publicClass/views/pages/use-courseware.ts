@@ -1,3 +1,4 @@
+import { whenever } from '@vueuse/core';
 import { computed, ref, watch } from 'vue';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
@@ -29,9 +30,11 @@ export function useCourseware() {
     last.value = stored?.alive_id === room.roomInfo.alive_id ? stored : undefined;
   }
   readLast();
-  if (last.value && live.coursewareUsingIds.includes(last.value.file_id)) {
-    live.selectedFileId = last.value.file_id;
-  }
+  whenever(
+    () => last.value && live.coursewareUsingIds.includes(last.value.file_id),
+    () => (live.selectedFileId = last.value!.file_id),
+    { immediate: true, once: true },
+  );
   watch(() => live.coursewareActive, readLast);
   watch(
     () => live.coursewareActive?.file_id,

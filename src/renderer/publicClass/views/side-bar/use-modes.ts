@@ -42,15 +42,17 @@ export function useModes() {
   const room = useRoomModule();
   const bar = useStatusBarModule();
   const teachers = useMulTeachersModule();
-  const streamedMode = useStreamedMode();
+  const { listedMode, streamedMode } = useStreamedMode();
   useModeNotices();
 
   const modes = computed(() => (live.isDaviv ? ENTERPRISE_MODES : MODES));
 
   /** What the viewers see; a screen is shared before the live begins, too. */
   const seenMode = computed(() => {
-    const isSeen = room.streamPushing || bar.selectedScreenId !== null;
-    return isSeen ? (streamedMode.value ?? sharedKind() ?? 'camera') : undefined;
+    if (!room.streamPushing && bar.selectedScreenId === null) return undefined;
+    // The own layout is only that of the viewers while this teacher presents.
+    const isOwn = !room.isRoundTable && teachers.onStage;
+    return (isOwn ? sharedKind() : listedMode.value) ?? 'camera';
   });
 
   function choose(mode: UiMode): void {
@@ -68,9 +70,11 @@ export function useModes() {
       return;
     }
     bar.uiMode = mode;
-    if (mode === 'course' && live.coursewareActive && (room.isRoundTable || live.useCourseIsMe)) {
-      setShared('course');
+    if (mode === 'course' && live.coursewareActive) {
+      if (room.isRoundTable || live.useCourseIsMe) setShared('course');
+      services.board.refresh('on_switch_course_bar');
     }
+    if (mode === 'board' && teachers.whiteboardActive) services.board.refresh('on_switch_board_bar');
   }
 
   async function showCamera(): Promise<void> {

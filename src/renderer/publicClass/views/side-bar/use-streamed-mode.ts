@@ -11,7 +11,7 @@ import {
 import { setShared } from './shared-kind';
 import { streamedModeOf } from './streamed-mode';
 
-/** At a round table whoever is not on stage sees what the viewers see. */
+/** What the viewers see, as the server lists it. At a round table whoever is not on stage sees it, too. */
 export function useStreamedMode() {
   const live = usePublicClassStore();
   const room = useRoomModule();
@@ -19,8 +19,7 @@ export function useStreamedMode() {
   const teachers = useMulTeachersModule();
   const before = ref<UiMode>();
 
-  const streamedMode = computed(() => {
-    if (!room.isRoundTable) return undefined;
+  const listedMode = computed(() => {
     // The own share may have ended before the list tells of it.
     const isOver = ({ user_id, user_type }: OnlineUser) =>
       bar.selectedScreenId === null && isOwn(user_id) && Number(user_type) === StreamKinds.screen;
@@ -31,6 +30,7 @@ export function useStreamedMode() {
       before: before.value,
     });
   });
+  const streamedMode = computed(() => (room.isRoundTable ? listedMode.value : undefined));
 
   watch(
     streamedMode,
@@ -48,5 +48,5 @@ export function useStreamedMode() {
       if (!onStage && room.isRoundTable) bar.uiMode = streamedMode.value ?? 'camera';
     },
   );
-  return streamedMode;
+  return { listedMode, streamedMode };
 }

@@ -1,5 +1,6 @@
 import { onScopeDispose } from 'vue';
 import { t } from '@foundation/language';
+import { SystemInfo } from '@foundation/settings';
 import { isConfirmed } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import { usePublicClassStore, useStatusBarModule } from '../../store';
@@ -12,6 +13,8 @@ const HIGHEST_LOAD = 80;
 export function useProcessorLoad(): void {
   const { quorvoTrtc, effects } = usePublicClass().services;
   const live = usePublicClassStore();
+  // These carry the effects beside the processor.
+  if (SystemInfo.isAppleSilicon()) return;
   /** The first one still counts the entry into the room. */
   let loads: number[] = [];
 
