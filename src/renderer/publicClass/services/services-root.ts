@@ -82,6 +82,9 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
       const isThisClient = request_union_id === LocalStore.getData('randomId').randomId;
       if (String(from_user_id) === ownUserId() && !isThisClient) void this.giveWay(true);
     });
+    // What refuses this client may want a fresh signature: the server knows its own for a day, or until it restarts.
+    this.quorvoTrtc.on('enterRoomFail', () => this.renew(this.renewSignature()));
+    this.quorvoTim.on('tim_sdk_not_ready', () => this.renew(this.retryInitIm()));
     // Not heard of in time, as after a break: by now the other one may show something itself.
     this.quorvoTim.on('tim_sdk_kicked_out', () => void this.giveWay(false));
   }
@@ -147,10 +150,18 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     return reportedStep('room_info', this.room.getRoundTableData());
   }
 
-  /** With a fresh signature: the old one may be what was refused. */
-  async retryInitIm(): Promise<void> {
+  private async renewSignature(): Promise<string> {
     const { trtc_pc_sign } = await this.loadRoom();
-    await this.quorvoTim.reLogin(trtc_pc_sign);
+    this.roomOptions.sdkInfo.userSig = trtc_pc_sign;
+    return trtc_pc_sign;
+  }
+
+  private renew(task: Promise<unknown>): void {
+    task.catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+  }
+
+  async retryInitIm(): Promise<void> {
+    await this.quorvoTim.reLogin(await this.renewSignature());
   }
 
   /** The other client goes on with the live; only what this one held is free again. */

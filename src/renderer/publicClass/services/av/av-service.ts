@@ -12,6 +12,7 @@ import {
   VideoRotation,
   VideoStreamType,
 } from '@platform/av-engine/constants';
+import { ENGINE_ERRORS } from '@platform/av-engine/errors';
 import { USUAL_DEFINITION } from '../../constants/definitions';
 import { MixModes } from '../../constants/streams';
 import { useStatusBarModule } from '../../store';
@@ -52,6 +53,8 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
   private entry: (() => void) | undefined;
   private entryTimer: ReturnType<typeof setTimeout> | undefined;
   private failedEntries = 0;
+  /** The engine has been refused its way back into the room. */
+  private isRefused = false;
   private hasLeft = false;
 
   constructor(readonly rtcCloud: AvEngine) {
@@ -78,15 +81,15 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
   private followEngine(): void {
     const engine = this.rtcCloud;
     engine.on('onEnterRoom', (result) => {
-      if (result > 0) {
-        this.failedEntries = 0;
-        this.emit('enterRoomSuccess', result);
-      } else {
-        this.emit('enterRoomFail', result);
-        this.enterAgain();
-      }
+      this.isRefused = false;
+      if (result <= 0) return this.failEntry(result);
+      this.failedEntries = 0;
+      this.emit('enterRoomSuccess', result);
     });
-    engine.on('onExitRoom', (reason) => this.emit('on-exit-room', reason));
+    engine.on('onExitRoom', (reason) => {
+      if (this.isRefused && !this.hasLeft) this.failEntry(ENGINE_ERRORS.enterRoom);
+      else this.emit('on-exit-room', reason);
+    });
     engine.on('onRemoteUserEnterRoom', (userId) => {
       if (!isBoard(userId)) return this.emit('onRemoteUserEnterRoom', userId);
       this.emit('onRemoteBoardEnterRoom', userId);
@@ -116,7 +119,10 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
     engine.on('onDeviceChange', (msg, type, state) => tell('trtc_device_change', { msg, type, state }));
     engine.on('onNetworkQuality', ({ quality }) => this.emit('onNetworkQuality', quality));
     engine.on('onStatistics', (statistics) => this.emit('onStatistics', statistics));
-    engine.on('onError', (errcode, errmsg) => this.emit('onError', { errcode, errmsg }));
+    engine.on('onError', (errcode, errmsg) => {
+      this.isRefused ||= errcode === ENGINE_ERRORS.enterRoom;
+      this.emit('onError', { errcode, errmsg });
+    });
     engine.on('onWarning', (warningCode, warningMsg) => this.emit('onWarning', { warningCode, warningMsg }));
     engine.on('onSystemAudioLoopbackError', (errCode) =>
       this.emit('onSystemAudioLoopbackError', { errCode, reason: LOOPBACK_REASONS[errCode] }),
@@ -131,9 +137,9 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
 
   /* Room */
 
-  enterRoom({ userId, roomId, sdkInfo, streamId }: RoomOptions): void {
+  enterRoom(options: RoomOptions): void {
+    const { userId, roomId, streamId } = options;
     const params = {
-      ...sdkInfo,
       userId,
       roomId: Number.parseInt(roomId),
       role: RoleType.TRTCRoleAnchor,
@@ -142,11 +148,13 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
       streamId,
     };
     clearTimeout(this.entryTimer);
-    this.entry = () => this.rtcCloud.enterRoom(params, AppScene.TRTCAppSceneLIVE);
+    // The signature may be another one by the next try.
+    this.entry = () => this.rtcCloud.enterRoom({ ...params, ...options.sdkInfo }, AppScene.TRTCAppSceneLIVE);
     this.entry();
   }
 
-  private enterAgain(): void {
+  private failEntry(result: number): void {
+    this.emit('enterRoomFail', result);
     this.failedEntries += 1;
     const pause = Math.min(LONGEST_ENTRY_PAUSE_MS, this.failedEntries * ENTRY_PAUSE_MS);
     clearTimeout(this.entryTimer);

@@ -4,6 +4,7 @@ import { nextTick } from 'vue';
 import type { AvEngine, ScreenSource } from '@platform/av-engine';
 import { useMulTeachersModule, useRoomModule, useStatusBarModule } from '../../store';
 import { openLive, OWN_ID, teacher } from '../../testing/open-live';
+import type { RoomOptions } from '../contract';
 import { LiveAvService } from './av-service';
 
 type Calls = Record<string, unknown[][]>;
@@ -66,6 +67,22 @@ test('whoever has left is neither seen nor heard, whatever his window still show
   ]);
 });
 
+test('whoever is refused the way back into the room comes with the signature of that time', () => {
+  vi.useFakeTimers();
+  const options = { roomId: '1', sdkInfo: { userSig: 'old' } } as RoomOptions;
+  service.enterRoom(options);
+  tell('onEnterRoom', 5);
+  tell('onExitRoom', 2);
+  vi.advanceTimersByTime(60_000);
+  expect(calls.enterRoom).toHaveLength(1);
+  tell('onError', -3301, '');
+  tell('onExitRoom', 2);
+  options.sdkInfo.userSig = 'new';
+  vi.advanceTimersByTime(60_000);
+  vi.useRealTimers();
+  expect(calls.enterRoom?.map(([params]) => params)).toMatchObject([{ userSig: 'old' }, { userSig: 'new' }]);
+});
+
 test('at a round table the host is always heard, others while their microphone is on', async () => {
   useRoomModule().setRoomInfo({ is_round_table_on: 1, round_table_main_user_id: 'u_host' });
   useMulTeachersModule().setOnlineUsers([
@@ -79,6 +96,17 @@ test('at a round table the host is always heard, others while their microphone i
     ['u_guest', true],
     ['u_student', false],
   ]);
+});
+
+test('beside a second teacher a student is still heard as soon as he speaks', async () => {
+  for (const mic_on of [0, 1]) {
+    const student = teacher('u_student', { role_type: 2, connect_state: 3, mic_on });
+    useMulTeachersModule().setOnlineUsers([teacher(OWN_ID), teacher('u_other', { on_stage: 0 }), student]);
+    await nextTick();
+  }
+  const once = [['u_other', true], expect.arrayContaining(['u_student'])];
+  expect(calls.muteRemoteAudio).toEqual([...once, ...once]);
+  expect(calls.muteRemoteAudio?.at(-1)).toEqual(['u_student', false]);
 });
 
 test('a chosen screen is shared once the browser has asked, and never the own window', () => {

@@ -2,7 +2,6 @@ import { ref, watch, watchEffect } from 'vue';
 import type { AvEngine } from '@platform/av-engine';
 import { isOwn, useMulTeachersModule, useRoomModule, useStatusBarModule } from '../../store';
 
-const LINKED = 3;
 const STUDENT = 2;
 
 /** Who is heard: the one place that derives it from the stage and from who has switched his microphone on. */
@@ -32,24 +31,19 @@ export class SoundRules {
   }
 
   private hear(): void {
-    const teachers = useMulTeachersModule();
+    const { getOnlineUsers, getConnectedUsers, getScreenSharingUser } = useMulTeachersModule();
     const { isRoundTable, roomInfo } = useRoomModule();
-    const others = (userId: string) => !isOwn(userId);
+    const mute = (userId: string, isMuted: boolean) => {
+      if (!isOwn(userId)) this.engine.muteRemoteAudio(userId, isMuted);
+    };
     // One presents: who looks on hears the live by its stream, if at all.
-    if (!isRoundTable && teachers.getOnlineUsers.length >= 2) {
-      for (const { user_id } of teachers.getOnlineUsers) {
-        if (others(user_id)) this.engine.muteRemoteAudio(user_id, true);
-      }
-      return;
-    }
-    for (const user of teachers.getConnectedUsers) {
-      const { user_id, mic_on, on_stage, role_type, connect_state } = user;
-      if (!others(user_id)) continue;
-      const isThere =
-        Number(role_type) === STUDENT ? Number(connect_state) === LINKED : Number(on_stage) === 1;
+    const areTeachersHeard = isRoundTable || getOnlineUsers.length < 2;
+    if (!areTeachersHeard) for (const { user_id } of getOnlineUsers) mute(user_id, true);
+    for (const { user_id, mic_on, role_type } of getConnectedUsers) {
+      if (!areTeachersHeard && Number(role_type) !== STUDENT) continue;
       const isAlwaysHeard =
-        user_id === roomInfo.round_table_main_user_id || user_id === teachers.getScreenSharingUser?.user_id;
-      this.engine.muteRemoteAudio(user_id, !isAlwaysHeard && !(isThere && Number(mic_on) === 1));
+        user_id === roomInfo.round_table_main_user_id || user_id === getScreenSharingUser?.user_id;
+      mute(user_id, !isAlwaysHeard && Number(mic_on) !== 1);
     }
   }
 }
