@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia';
 import type { Applicant, CoHost } from '../records';
 import { useMulTeachersModule } from './mul-teachers';
+import { useRoomModule } from './room';
 
 const LINKED = 3;
 const ACCEPTED = 2;
@@ -24,7 +25,9 @@ interface MeetingListState {
 }
 
 const timeOf = (text: string | undefined) => (text ? Date.parse(text.replace(' ', 'T')) : Number.NaN);
-const secondsSince = (time: number) => Math.trunc((Date.now() - time) / 1000) || 0;
+/** The lists carry the server's times. */
+const serverNow = () => Date.now() - useRoomModule().clockLead;
+const secondsSince = (time: number) => Math.trunc((serverNow() - time) / 1000) || 0;
 const pickKeys = (record: Record<string, number>, ids: string[]) =>
   Object.fromEntries(Object.entries(record).filter(([id]) => ids.includes(id)));
 
@@ -87,7 +90,7 @@ export const useMeetingListModule = defineStore('meetingList', {
         const end = endOf(entry, isRestart, windowMs!);
         if (Number.isNaN(end)) continue;
         ends.set(id, end);
-        countdownTimers[id] = Math.trunc((end - Date.now()) / 1000);
+        countdownTimers[id] = Math.trunc((end - serverNow()) / 1000);
       }
 
       this.$patch((state) =>
@@ -100,7 +103,7 @@ export const useMeetingListModule = defineStore('meetingList', {
     updateTimer() {
       for (const id of Object.keys(this.stageTimers)) this.stageTimers[id]! += 1;
       for (const id of Object.keys(this.countdownTimers)) {
-        const left = Math.trunc(((ends.get(id) ?? 0) - Date.now()) / 1000);
+        const left = Math.trunc(((ends.get(id) ?? 0) - serverNow()) / 1000);
         this.countdownTimers[id] = Math.max(0, left);
         if (left <= 0) ends.delete(id);
       }

@@ -17,6 +17,9 @@ export interface MixBackground {
   backgroundVal: string;
 }
 
+/** Less is the time that the server's answer takes. */
+const LEAST_LEAD_MS = 3000;
+
 const DEFAULT_BACKGROUND: MixBackground = { type: 'color', colorVal: '#18191f', backgroundVal: '' };
 
 interface RoomState {
@@ -24,6 +27,8 @@ interface RoomState {
   /** As it was first loaded: views compare switches with it. */
   originRoomInfo: Partial<RoomInfo>;
   roomInfoReady: boolean;
+  /** Milliseconds by which this computer's clock is ahead of the server's. */
+  clockLead: number;
   liveHot: number;
   messageTabIndex: number;
   /** Students may apply to come on stage. */
@@ -57,6 +62,7 @@ export const useRoomModule = defineStore('room', {
     roomInfo: {},
     originRoomInfo: {},
     roomInfoReady: false,
+    clockLead: 0,
     liveHot: 0,
     messageTabIndex: 0,
     openStuMeeting: false,
@@ -101,6 +107,8 @@ export const useRoomModule = defineStore('room', {
     setRoomInfo(record: Partial<RoomInfo>) {
       this.roomInfo = record;
       this.isStreaming = this.streamPushing;
+      const lead = Date.now() - Number(record.now_at) * 1000;
+      this.clockLead = Math.abs(lead) >= LEAST_LEAD_MS ? lead : 0;
     },
     /** Whoever presents now. */
     setTeacherInfo({ main_teacher, main_user_id }: Partial<RoomInfo>) {

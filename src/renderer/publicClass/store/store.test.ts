@@ -109,7 +109,9 @@ test('a selected document that was closed gives way to the first one', () => {
 });
 
 test('linked students have a clock, waiting ones a countdown that a poll never starts', () => {
-  vi.useFakeTimers({ now: new Date(2027, 0, 1, 12, 0, 0) });
+  // This computer is an hour ahead of the server.
+  vi.useFakeTimers({ now: new Date(2027, 0, 1, 13, 0, 0) });
+  useRoomModule().setRoomInfo({ now_at: new Date(2027, 0, 1, 12, 0, 0).getTime() / 1000 });
   const list = useMeetingListModule();
   const entries = [
     { user_id: 'linked', connect_state: 3, connect_type: 1, connected_at: '2027-01-01 11:58:30' },

@@ -26,9 +26,26 @@ const ZOOM_STEP = 20;
 const PageStates = { loading: 1, loaded: 2 } as const;
 /** How its states are reported; slides and pictures count them differently. */
 const PAGE_REPORTS: Record<'ppt' | 'pdf', Record<number, string>> = {
-  ppt: { 1: 'ppt_start_load', 2: 'ppt_load_finished', 4: 'ppt_load_timeout', 5: 'ppt_load_error' },
-  pdf: { 1: 'pdf_start_load', 2: 'pdf_load_finished', 4: 'pdf_load_error', 5: 'pdf_load_timeout' },
+  ppt: {
+    1: 'ppt_start_load',
+    2: 'ppt_load_finished',
+    3: 'ppt_load_cancel',
+    4: 'ppt_load_timeout',
+    5: 'ppt_load_error',
+    6: 'ppt_runtime_error',
+    7: 'ppt_transcode_timeout',
+  },
+  pdf: {
+    1: 'pdf_start_load',
+    2: 'pdf_load_finished',
+    3: 'pdf_load_abort',
+    4: 'pdf_load_error',
+    5: 'pdf_load_timeout',
+    6: 'pdf_load_cancel',
+  },
 };
+/** What another try may mend; the others are no failures of the page. */
+const PAGE_FAILURES = { ppt: [4, 5, 6], pdf: [4, 5] };
 const REPORTED_EVENTS = [
   'TEB_GOTOBOARD',
   'TEB_SWITCHFILE',
@@ -211,7 +228,7 @@ export class LiveBoardService extends TinyEventEmitter<LiveBoardEvents> implemen
     else if (status === PageStates.loaded) {
       this.shown.state = 'loaded';
       this.failures = 0;
-    } else {
+    } else if (PAGE_FAILURES[kind].includes(status)) {
       this.failures += 1;
       if (this.failures <= MOST_REPEATS) this.refresh(`on_${kind}_error`);
       else this.shown.state = 'failed';

@@ -12,7 +12,6 @@ export function useLiveClock() {
   const room = useRoomModule();
   const now = ref(Date.now());
   const startedAt = ref(0);
-  let serverLead = 0;
   useIntervalFn(() => (now.value = Date.now()), 1000);
 
   // A pause in between doesn't set the clock back.
@@ -24,18 +23,11 @@ export function useLiveClock() {
     },
     { immediate: true },
   );
-  watch(
-    () => room.roomInfoReady,
-    () => {
-      const lead = Date.now() - Number(room.roomInfo.now_at) * 1000;
-      serverLead = lead >= LARGEST_LEAD_MS ? lead : 0;
-    },
-    { immediate: true },
-  );
 
   /** Undefined without a plan, and once the live has begun; below 0 it should have. */
   const secondsToStart = computed(() => {
     const { zb_start_at, alive_state_num } = room.roomInfo;
+    const serverLead = room.clockLead >= LARGEST_LEAD_MS ? room.clockLead : 0;
     const isPlanned = Number(alive_state_num) === 0 && !room.hasStartLive && Number(zb_start_at) > 0;
     return isPlanned ? Number(zb_start_at) - Math.floor((now.value - serverLead) / 1000) : undefined;
   });
