@@ -1,11 +1,10 @@
 import { reactive } from 'vue';
 import { atMost, fileMd5, randomId } from '../../utilities';
 import type { DriveService } from '../drive-service';
-import { fileKindOf, MaterialTypes } from '../kinds';
+import { fileKindOf, FileStates, MaterialTypes } from '../kinds';
 import { measureFile } from '../measures';
 import type { UploadFile } from '../object-uploads';
 import type { MaterialRecord } from '../records';
-import { FileStates } from '../kinds';
 import type { UploadRecord, UploadRecordList } from '../upload-records';
 
 /** Browsers limit the connections to one server; requests of the lists need some too. */
