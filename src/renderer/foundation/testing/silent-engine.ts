@@ -31,6 +31,7 @@ export function createSilentEngine(onPresence: (isInside: boolean) => void = () 
     else setTimeout(() => emit('onScreenCaptureStopped', CAPTURE_STOPPED.byClient), 100);
   };
   Object.assign(known, {
+    getCurrentMicDevice: () => ({ deviceId: 'microphone', deviceName: 'Microphone' }),
     getScreenCaptureSources: () => [SCREEN],
     startScreenCapture: share(true),
     stopScreenCapture: share(false),

@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue';
+import { onScopeDispose, ref } from 'vue';
 import { LessonStates } from '@foundation/constants';
 import { t } from '@foundation/language';
 import { publicClassReport } from '@foundation/reports';
@@ -21,6 +21,8 @@ export function useClosing() {
   const live = usePublicClassStore();
   const teachers = useMulTeachersModule();
   let isClosing = false;
+  /** The server is asked to end the live. */
+  const isEnding = ref(false);
   /** Nothing is left but the summary of the live. */
   let isOver = false;
 
@@ -36,9 +38,12 @@ export function useClosing() {
     isClosing = true;
     let hasEnded = false;
     if (isEnd) {
+      isEnding.value = true;
       hasEnded = await services.run.endForGood();
-      if (!hasEnded)
-        await isConfirmed({ title: t('inform'), message: homeText('endFailed'), cancelText: '' });
+    }
+    if (isEnd && !hasEnded) {
+      isEnding.value = false;
+      await isConfirmed({ title: t('inform'), message: homeText('endFailed'), cancelText: '' });
     }
     const { alive_id = '', app_id = '' } = room.roomInfo;
     if (hasEnded) ipc.sendToTargetWindow('entrance', 'publicClassOver', { alive_id, app_id });
@@ -46,6 +51,7 @@ export function useClosing() {
       isOver = true;
       await services.run.leave(hasEnded);
       live.lessonState = LessonStates.AFTER_CLASS;
+      isEnding.value = false;
       await answerOf(LiveEndPanel, () => ({ ask: () => services.room.getEndAliveMsg() }));
       finishWindowClose();
       return;
@@ -125,5 +131,5 @@ export function useClosing() {
   onScopeDispose(() => subscriptions.forEach((end) => end()));
   ipc.registerIpcEvent('publicClassClose', () => void leaveBySystem());
 
-  return { leave, stop, handleCloseAction };
+  return { leave, stop, handleCloseAction, isEnding };
 }

@@ -1,9 +1,12 @@
 import { computed, onScopeDispose, watch } from 'vue';
+import { insist } from '@foundation/http';
 import { usePublicClass } from '../../page';
 import { useRoomModule } from '../../store';
 
 const LIKES = 104;
 const LIKES_UNIT = 10_000;
+
+const isOn = (value: unknown) => Number(value) > 0;
 
 /** Heat, views and likes: asked once, then told by messages. */
 export function useAudience() {
@@ -34,18 +37,25 @@ export function useAudience() {
   ];
   onScopeDispose(() => subscriptions.forEach((end) => end()));
 
-  async function load(): Promise<void> {
-    const { thumb_switch, thumb_count } = await server.getThumbCount();
-    room.likeInfo = { isShow: Number(thumb_switch) === 1, totalLike: Number(thumb_count) || 0 };
-    if (Number(room.roomInfo.is_heat_on)) room.setLiveHot(Number(await server.getLiveHeat()) || 0);
+  async function loadLikes(): Promise<void> {
+    const { thumb_switch, thumb_count } = await insist(() => server.getThumbCount());
+    const totalLike = Math.max(room.likeInfo.totalLike, Number(thumb_count) || 0);
+    room.likeInfo = { isShow: Number(thumb_switch) === 1, totalLike };
+  }
+  async function loadHeat(): Promise<void> {
+    if (isOn(room.roomInfo.is_heat_on))
+      room.setLiveHot(Number(await insist(() => server.getLiveHeat())) || 0);
   }
   watch(
     () => room.roomInfoReady,
-    (isReady) => isReady && void load().catch(log),
+    (isReady) => {
+      if (!isReady) return;
+      loadLikes().catch(log);
+      loadHeat().catch(log);
+    },
     { immediate: true },
   );
 
-  const isOn = (value: unknown) => Number(value) > 0;
   return {
     /** Each is undefined while the shop doesn't show it. */
     heat: computed(() => (isOn(room.roomInfo.is_heat_on) ? room.getLiveHot : undefined)),
