@@ -92,6 +92,8 @@ export interface RoomMessenger {
   text(appId: string, groupId: string, text: string): void;
   /** Announces a member without an IM connection. */
   joined(appId: string, groupId: string, userId: string): void;
+  /** What a member has said on another way: to those of the group whom it hasn't reached. */
+  complete(appId: string, message: WireMessage, isReached: (userId: string) => boolean): void;
   /** Members whose IM connection stands now. */
   onlineUsers(appId: string, groupId: string): string[];
   /** A member's last IM connection in that group has ended for good; `hasLeft`: on purpose. */

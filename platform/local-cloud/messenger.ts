@@ -24,6 +24,7 @@ export function createMessengerRelay(log: CloudServices['log']) {
     notice: (...notice) => target.notice(...notice),
     custom: (...message) => target.custom(...message),
     text: (...message) => target.text(...message),
+    complete: (...message) => target.complete(...message),
     joined: (...member) => target.joined(...member),
     onlineUsers: (...group) => target.onlineUsers(...group),
     onGone: (listener) => void listeners.push(listener),

@@ -33,6 +33,7 @@ export function mockMessenger() {
     custom: (_appId, groupId, message) => record(groupId, message.description, message.data),
     text: (_appId, groupId, text) => record(groupId, 'text', text),
     joined: (_appId, groupId, userId) => record(groupId, 'joined', userId),
+    complete() {},
     onlineUsers: () => [],
     onGone: (listener) => listeners.push(listener),
   };

@@ -6,6 +6,7 @@ import { LARGEST_MESSAGE_BYTES } from '../../im/wire';
 import { SILENCE_MS, TICK_MS } from '../../signalling/wire';
 import { BIG_CLASS_APP_ID, PUBLIC_CLASS_APP_ID } from '../app-ids';
 import type { AreaFactory } from '../contract';
+import { copyForGateway, copyForGroup } from './class-copies';
 import { GatewayTestHook } from './gateway-test-hook';
 import { serverMessage } from './im-messages';
 import { MessageRates } from '../message-rates';
@@ -104,10 +105,25 @@ export const createGatewayHub: AreaFactory = ({
       if (isLive) {
         const copy = serverMessage('TIMTextElem', room, { text: JSON.stringify(msg) }, userId);
         messenger.passedOn(PUBLIC_CLASS_APP_ID, copy);
+      } else if (appOf(room)) {
+        const isReached = (id: string) => gateway.has(BIG_CLASS_APP_ID, room, id);
+        messenger.complete(BIG_CLASS_APP_ID, copyForGroup(room, msg), isReached);
       }
       return { code: OK };
     },
   };
+
+  messenger.onMessage((appId, message) => {
+    const msg = appId === BIG_CLASS_APP_ID && copyForGateway(message);
+    if (!msg) return;
+    const reached = new Set(messenger.onlineUsers(appId, message.to));
+    void opening?.then(({ sockets }) => {
+      for (const socket of sockets.sockets.values()) {
+        if (!socket.rooms.has(message.to) || reached.has(socket.data.userId)) continue;
+        socket.emit('message', { route: 'onChat', body: { msg } });
+      }
+    });
+  });
 
   function answer(socket: GatewaySocket, { route, body }: SocketPacket): object {
     try {

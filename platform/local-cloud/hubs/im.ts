@@ -158,6 +158,11 @@ export const createImHub: AreaFactory = (services) => {
       say(appId, groupId, serverMessage('TIMCustomElem', groupId, payload, from)),
     text: (appId, groupId, text) => say(appId, groupId, serverMessage('TIMTextElem', groupId, { text })),
     joined: (appId, groupId, userId) => say(appId, groupId, tip(groupId, GroupTip.joined, userId)),
+    complete(appId, message, isReached) {
+      for (const member of groups.find(appId, message.to)?.members ?? []) {
+        if (!isReached(member.state.userId)) push(member, message);
+      }
+    },
     onlineUsers: (appId, groupId) => groups.find(appId, groupId)?.userIds() ?? [],
     onGone: (listener) => void goneListeners.push(listener),
   };

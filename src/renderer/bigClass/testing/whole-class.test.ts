@@ -9,6 +9,8 @@ const { seeds, faults: faultRate } = trialsOf('CLASS');
 const STORMS = 3;
 const STEPS = 12;
 const LONGEST_ORDER_MS = 20_000;
+/** Either carries the room's messages alone. */
+const CHANNELS = ['/local/im', '/socket.io'] as const;
 
 let load: Awaited<ReturnType<typeof loadMember>>;
 beforeAll(async () => void (load = await loadMember()));
@@ -40,6 +42,7 @@ function happen(room: WholeClass, chance: Chance): string {
     [6, () => pressTool(chance.oneOf(TOOLS))],
     [4, () => reply(chance.oneOf(TOOLS), chance.oneOf(room.present))],
     [2, () => breakOff(chance.oneOf(room.present))],
+    [2, () => lose(chance.oneOf(room.present), chance.oneOf(CHANNELS))],
     [2, () => comeOrGo(chance.oneOf([assistant, student, student2]))],
   ];
   function order(kind: number, what: string) {
@@ -100,6 +103,12 @@ function happen(room: WholeClass, chance: Chance): string {
     network!.cut();
     setTimeout(() => network!.mend(), ms);
     return `${name} is cut off for ${ms} ms`;
+  }
+  function lose({ name, network }: Member, channel: string) {
+    const ms = chance.between(200, 90_000);
+    network!.lose(channel);
+    setTimeout(() => network!.mend(), ms);
+    return `${name} is without ${channel} for ${ms} ms`;
   }
   function comeOrGo(member: Member) {
     if (member.page) member.leave();

@@ -25,6 +25,7 @@ export function anyFault(chance: Chance): Fault {
 export class FaultyNetwork {
   private isCut = false;
   private isClosed = false;
+  private lostService = '';
   private requests = 0;
   private readonly sockets = new Set<NodeSocket>();
 
@@ -40,8 +41,19 @@ export class FaultyNetwork {
     for (const socket of this.sockets) socket.terminate();
   }
 
+  /** The same for one service alone, by its path: "/local/im". */
+  lose(service: string): void {
+    this.lostService = service;
+    for (const socket of this.sockets) if (this.isLost(socket)) socket.terminate();
+  }
+
   mend(): void {
     this.isCut = false;
+    this.lostService = '';
+  }
+
+  private isLost({ url }: NodeSocket): boolean {
+    return this.isCut || (this.lostService !== '' && url.includes(this.lostService));
   }
 
   /** The page is gone: its connections end in good order, its requests are never answered. */
@@ -102,7 +114,7 @@ export class FaultyNetwork {
     // Told by the "close" that follows.
     socket.on('error', () => {});
     void this.time.during(new Promise((done) => socket.once('open', done).once('close', done)));
-    if (this.isCut || this.isClosed) socket.terminate();
+    if (this.isClosed || this.isLost(socket)) socket.terminate();
   }
 
   private async nothing(after: number): Promise<never> {

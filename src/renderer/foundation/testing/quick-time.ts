@@ -1,3 +1,4 @@
+import timers from 'node:timers';
 import { vi } from 'vitest';
 
 /** Turns of the event loop in which nothing happened: what was sent over this machine's sockets has arrived. */
@@ -21,6 +22,7 @@ export class QuickTime {
       'performance',
     ] as const;
     vi.useFakeTimers({ toFake: [...toFake], now: start });
+    this.renewModule();
   }
 
   /** Time stands until the work is done. */
@@ -45,6 +47,12 @@ export class QuickTime {
 
   end(): void {
     vi.useRealTimers();
+    this.renewModule();
+  }
+
+  /** The server's libraries take their timers from it: connections would end for want of a heartbeat. */
+  private renewModule(): void {
+    Object.assign(timers, { setTimeout, clearTimeout, setInterval, clearInterval });
   }
 
   private async settle(): Promise<void> {

@@ -5,6 +5,7 @@ import {
   MAXIMUM_SENDS,
   type ChatMessageState,
 } from '@classroom/constants/im-messages';
+import { realIdOf } from '@common/message-id';
 import type { ImMessage } from '@platform/im/contract';
 
 interface MessageBase {
@@ -56,11 +57,6 @@ export interface OutgoingMessage {
 
 /** Extension of the class's own messages at the IM service. */
 export const SYSTEM_MESSAGE = 'custom-system-message';
-
-function realIdOf(id: string): string {
-  const parts = id.split('-');
-  return (parts.length === 3 ? parts[2] : parts.at(-2)) ?? id;
-}
 
 export function toWireRecord(message: ImMessage, type: number): WireRecord {
   const isText = type === Kinds.TEXT_MSG;

@@ -1,0 +1,42 @@
+import { realIdOf } from '@common/message-id';
+import type { WireMessage } from '../../im/wire';
+import { serverMessage } from './im-messages';
+
+/** What a class says travels by IM and by the gateway; whoever has lost one of them gets the other's copy. */
+
+const TEXT = 1;
+const RAISED_HAND = 5;
+/** Board records have another one, and never leave IM. */
+const EXTENSION = 'custom-system-message';
+
+const asText = (value: unknown) => (typeof value === 'string' ? value : '');
+
+/** The gateway's record as an IM message. */
+export function copyForGroup(groupId: string, record: Record<string, any>): WireMessage {
+  const { id, userId, nick, avatar, type, content, payload } = record;
+  const message =
+    Number(type) === TEXT
+      ? serverMessage('TIMTextElem', groupId, { text: asText(content) }, userId)
+      : serverMessage(
+          'TIMCustomElem',
+          groupId,
+          { data: asText(payload?.data), description: String(type), extension: EXTENSION },
+          userId,
+        );
+  return { ...message, ID: asText(id), nick: asText(nick), avatar: asText(avatar) };
+}
+
+/** An IM message as the gateway's record; undefined for what isn't said by members. */
+export function copyForGateway({ ID: id, from, to, nick, avatar, ...message }: WireMessage) {
+  const isText = message.type === 'TIMTextElem';
+  const isOrder = message.type === 'TIMCustomElem' && message.payload.extension === EXTENSION;
+  if (!isText && !isOrder) return undefined;
+  const type = message.type === 'TIMCustomElem' ? Number(message.payload.description) : TEXT;
+  return {
+    ...{ id, realId: realIdOf(id), userId: from, toId: to, nick, avatar, type },
+    ...{ state: 0, sendConut: 0, maxSendCount: 2, isRevoked: false },
+    needResend: type !== RAISED_HAND,
+    isSystemMessage: !isText,
+    ...(message.type === 'TIMTextElem' ? { content: message.payload.text } : { payload: message.payload }),
+  };
+}
