@@ -150,7 +150,7 @@ export function useVirtualRows<Row>(
       frame.value.scrollTop = frame.value.scrollHeight;
       // Else the scroll event of a higher list would look like the user's way up.
       scrollTop.value = frame.value.scrollTop;
-    }
+    } else readScroll(); // A higher list may show its end now, without a scroll event.
     // Deferred: changing rows here would trigger the resize observer again.
     requestAnimationFrame(measure);
   });

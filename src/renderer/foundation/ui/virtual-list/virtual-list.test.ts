@@ -94,3 +94,21 @@ test('a hidden list that is sent to its end stands there when it is shown', asyn
   });
   expect(rest).toBe(0);
 });
+
+test('a short list that was read from its start stays at its end once all of it was seen', async () => {
+  const rest = await page.evaluate(async () => {
+    const { chatList, frame, open, restBelow } = listPage;
+    await open(12);
+    await frame();
+    await chatList().scrollToStart();
+    await frame();
+    const { style } = chatList().element;
+    for (const height of ['2000px', '600px']) {
+      style.height = height;
+      await frame();
+      await frame();
+    }
+    return restBelow();
+  });
+  expect(rest).toBe(0);
+});

@@ -5,6 +5,9 @@ export interface CustomNotice {
   buttons: { id: string; text: string; event: string; url: string }[];
 }
 
+/** Events of buttons that end the notice; a link leaves it open. */
+export const WAYS_OUT = ['cancelBtnEvent', 'closeBtnEvent', 'goUpdate'];
+
 type Fields = Record<string, unknown>;
 const isRecord = (value: unknown): value is Fields => typeof value === 'object' && value !== null;
 const textOf = (value: unknown) => (value === undefined || value === null ? '' : String(value));
@@ -23,8 +26,8 @@ export function readCustomNotice(answer: unknown): CustomNotice | undefined {
       url: textOf(url),
     }));
   const text = textOf(content.maintext);
+  if (!text && buttons.length === 0) return undefined;
   // A notice without a way out would lock the room.
-  return text || buttons.length
-    ? { text, buttons, canClose: Number(answer.can_close) === 1 || buttons.length === 0 }
-    : undefined;
+  const hasWayOut = buttons.some(({ event }) => WAYS_OUT.includes(event));
+  return { text, buttons, canClose: Number(answer.can_close) === 1 || !hasWayOut };
 }

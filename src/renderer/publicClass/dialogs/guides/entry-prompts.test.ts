@@ -43,7 +43,7 @@ test('a link leaves the notice open; the update leaves the room and is remembere
   const { notice: shown, answerNotice } = enter(SEEN, { notice });
   await vi.waitFor(() => expect(shown.value).toBeDefined());
   const [update, link] = shown.value!.buttons;
-  answerNotice(link);
+  for (const other of [link, button('unknown')]) answerNotice(other);
   expect([shown.value?.text, leaveRoom.mock.calls.length]).toEqual(['New', 0]);
   answerNotice(update);
   expect([shown.value, leaveRoom.mock.calls.length]).toEqual([undefined, 1]);
@@ -67,7 +67,10 @@ test.each([
   ['no record', { ...notice, content: '"text"' }],
 ])('%s shows nothing', (_what, answer) => expect(readCustomNotice(answer)).toBeUndefined());
 
-test('a notice without buttons can always be put away', () => {
-  const content = JSON.stringify({ maintext: 'New', buttonItems: null });
-  expect(readCustomNotice({ ...notice, content })).toMatchObject({ canClose: true, buttons: [] });
-});
+test.each([[null], [[button('goBtnEvent')]]])(
+  'a notice that no button ends can be put away: %o',
+  (buttonItems) => {
+    const content = JSON.stringify({ maintext: 'New', buttonItems });
+    expect(readCustomNotice({ ...notice, content })).toMatchObject({ canClose: true });
+  },
+);

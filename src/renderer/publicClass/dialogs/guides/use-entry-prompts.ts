@@ -6,7 +6,7 @@ import { isConfirmed, type GuideStep } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import { useBeautyModule, usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
 import { openDeviceTest } from '../devices/use-device-test';
-import { readCustomNotice, type CustomNotice } from './custom-notice';
+import { readCustomNotice, WAYS_OUT, type CustomNotice } from './custom-notice';
 import { stepsInRoom } from './guide-steps';
 import { guideText } from './texts';
 
@@ -99,12 +99,13 @@ export function useEntryPrompts(leave: () => void) {
     else openDeviceTest();
   }
 
-  function answerNotice(button?: CustomNotice['buttons'][number]): void {
-    // A link leaves the notice open: its other buttons still count.
-    if (button?.event === 'goBtnEvent') return ipc.openExternal(button.url);
+  /** A link leaves the notice open: its other buttons still count. */
+  function answerNotice({ event, url }: Partial<CustomNotice['buttons'][number]> = {}): void {
+    if (event === 'goBtnEvent') ipc.openExternal(url!);
+    if (event && !WAYS_OUT.includes(event)) return;
     notice.value = undefined;
-    if (button?.event === 'goUpdate') LocalStore.setData({ updateEvent: true });
-    if (button?.event === 'goUpdate' || button?.event === 'closeBtnEvent') leave();
+    if (event === 'goUpdate') LocalStore.setData({ updateEvent: true });
+    if (event === 'goUpdate' || event === 'closeBtnEvent') leave();
     else testDevices();
   }
 

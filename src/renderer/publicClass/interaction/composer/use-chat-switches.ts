@@ -92,6 +92,11 @@ export function useChatSwitches() {
     );
   };
 
+  function report(name: SwitchName, api_code: 0 | 1, msg = ''): void {
+    const { wy_roomid, user_id } = room.roomInfo;
+    quorvoErrorReport.report({ api_url: `change_${name}`, api_msg: { wy_roomid, user_id, msg }, api_code });
+  }
+
   async function toggle(name: SwitchName): Promise<void> {
     if (busy.value) return;
     busy.value = name;
@@ -100,12 +105,13 @@ export function useChatSwitches() {
     try {
       await change(name, state);
       toast.info(t(done[state]));
+      if (name === 'forbid_talk') report(name, state);
       sensorsLogService.click(log, { open_state: state ? '开' : '关' });
       const message = { content: t(notice[state]), content_type: ChatKind.text, send_area: 0 };
       // Only a courtesy: the switch itself has reached everybody.
       quorvoTim.sendNormalIm(message).catch(() => {});
     } catch (error) {
-      quorvoErrorReport.report({ api_url: `change_${name}`, api_msg: String(error) });
+      report(name, state ? 0 : 1, String(error));
       toast.error(composerText('notSwitched', { name: t(SWITCHES[name].title), reason: failureText(error) }));
     } finally {
       busy.value = undefined;
