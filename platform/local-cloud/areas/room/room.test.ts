@@ -181,9 +181,9 @@ test('the first answer wins the race, and the others see who it was', async () =
   expect(await press(student)).toBe(0);
   await get(teacher, 'tools/qv.big_class.tools.update_state', { tools_type: 2, state: 2, unique_key: key });
   expect([await press(other), await press(student)]).toEqual([1, 0]);
-  expect(await get(assistant, 'tools/qv.big_class.tools.rob_pub_answer', { key })).toMatchObject({
-    lesson_user_id: OTHER,
-  });
+  const resultOf = (race: string) => ask(assistant, 'tools/qv.big_class.tools.rob_pub_answer', { key: race });
+  expect(await resultOf(key)).toMatchObject({ data: { lesson_user_id: OTHER } });
+  expect((await resultOf('closed')).code).not.toBe(0);
   const { list } = await get(student, 'tools/qv.big_class.tools.select');
   expect(list).toMatchObject([{ tools_type: 2, state: '3', extra_data: { lesson_user_id: OTHER } }]);
 });

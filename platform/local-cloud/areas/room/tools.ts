@@ -21,6 +21,8 @@ const stateOf = ({ tools_type, state, started_at }: OpenTool, now: number) =>
 const isSameRace = (tool: OpenTool | undefined, now: number): tool is OpenTool =>
   tool?.tools_type === RESPONDER && [OPEN, IN_USE].includes(stateOf(tool, now));
 
+const closed = () => notThere('工具已关闭，请重新打开', 'This tool was closed; open it again');
+
 function extraData(tool: OpenTool, now: number): object {
   if (tool.tools_type === RESPONDER) {
     const left = Math.max(0, Math.ceil((tool.started_at + RACE_MS - now) / SECOND));
@@ -97,8 +99,7 @@ export function toolRoutes({ world }: CloudServices, access: Access): Routes {
         close(caller, kind);
         return {};
       }
-      if (!tool && state !== ENDED)
-        throw notThere('工具已关闭，请重新打开', 'This tool was closed; open it again');
+      if (!tool && state !== ENDED) throw closed();
       // A late end of a replaced tool must not end its successor.
       const key = request.text('unique_key');
       if (!tool || (state === ENDED && key && key !== tool.unique_key)) return {};
@@ -144,8 +145,9 @@ export function toolRoutes({ world }: CloudServices, access: Access): Routes {
 
     'tools/qv.big_class.tools.rob_pub_answer': (request) => {
       const tool = toolOf(access.caller(request), RESPONDER);
-      const winner = tool?.unique_key === request.text('key') ? tool.winner : undefined;
-      return { lesson_user_id: winner?.lesson_user_id ?? '', username: winner?.username ?? '' };
+      // "Nobody was first" would end the next race for everybody.
+      if (tool?.unique_key !== request.text('key')) throw closed();
+      return { lesson_user_id: tool.winner?.lesson_user_id ?? '', username: tool.winner?.username ?? '' };
     },
 
     'tools/qv.big_class.tools.choose_rand_user': (request) => {

@@ -13,13 +13,16 @@ vi.mock('../../tool-window/tool-closing', () => ({
   useToolClose: () => ({ checkToolAuth: async () => 'token' }),
 }));
 
+const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
 const send = vi.fn(async (_message: { data: { action: string } }) => true);
 const updateToolState = vi.fn(async (..._values: unknown[]) => ({}));
+const signAttendance = vi.fn(async () => ({}));
 const services = {
   courseManage: { sendLessonParamsByIm: send },
   ToolService: {
     addTool: async () => ({ unique_key: 'k1' }),
     updateToolState,
+    signAttendance,
     getAttendanceInit: async () => ({}),
   },
 };
@@ -53,7 +56,6 @@ test('a sign-in begins only when the class has heard of it, and the class hears 
 });
 
 test('a sign-in whose answer is lost begins and ends all the same', async () => {
-  const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
   const teacher = room.enter(useTeacherSignIn);
   teacher.duration.value = 30_000;
   updateToolState.mockRejectedValueOnce(silence);
@@ -110,4 +112,12 @@ test('a student who missed an end has the whole time of the next sign-in, then t
   expect(student.state.value).toMatchObject({ isOpen: true, isEnd: true, isAutoEnd: true });
   await vi.advanceTimersByTimeAsync(4000);
   expect(student.state.value.isOpen).toBe(false);
+});
+
+test('a student whose answer is lost has signed in all the same', async () => {
+  const student = room.enter(useStudentSignIn);
+  signAttendance.mockRejectedValueOnce(silence);
+  void student.handleSignIn();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([toast.success.mock.calls.length, student.state.value.isOpen]).toEqual([1, false]);
 });

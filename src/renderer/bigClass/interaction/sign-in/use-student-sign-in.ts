@@ -1,10 +1,11 @@
 import { computed, onScopeDispose, ref, watch } from 'vue';
 import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
 import { useToolsModule } from '@classroom/store';
-import { failureText } from '@foundation/http';
+import { carryOut, failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
+import { tellSilence } from '../../tell-silence';
 import { interactionText } from '../texts';
 import { useTimeLeft } from './use-time-left';
 
@@ -48,12 +49,12 @@ export function useStudentSignIn() {
     if (isSigning.value || state.value.isEnd) return;
     isSigning.value = true;
     const { user_id: userId = '' } = user.getUserInfo('user_id');
+    const key = tools.getToolUniquekey(Tools.ATTENDANCE);
+    const { createUserId } = state.value;
+    const sign = () => ToolService.signAttendance(key, userId, createUserId);
     try {
-      await ToolService.signAttendance(
-        tools.getToolUniquekey(Tools.ATTENDANCE),
-        userId,
-        state.value.createUserId,
-      );
+      // It counts once, however often it is sent.
+      await carryOut(sign, sign, tellSilence);
       toast.success(t('l_attendanceSuccess'));
       quorvoMsg.sentCustomMsg({ type: Kinds.STUDENT_SIGN_IN_MSG, data: { action: 'sign', userId } });
       close();
