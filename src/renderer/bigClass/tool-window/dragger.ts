@@ -21,6 +21,9 @@ export interface Margins {
   bottom: number;
 }
 
+/** As styles, those that an element is held by. */
+export type Edges = Partial<Record<keyof Margins, string>>;
+
 export interface DraggerOptions {
   /** Bounds the drag, and positions are measured in it; the page's body by default. */
   containment?: HTMLElement | string;
@@ -136,7 +139,7 @@ export class Dragger extends TinyEventEmitter<DraggerEvents> {
     this.place({ left: toPx(left), bottom: toPx(bottom) });
   }
 
-  private place(edges: Partial<Record<keyof Margins, string>>): void {
+  protected place(edges: Edges): void {
     const cleared = { left: 'auto', right: 'auto', top: 'auto', bottom: 'auto', transform: '' };
     Object.assign(this.element.style, cleared, edges);
     this.position = this.measure();

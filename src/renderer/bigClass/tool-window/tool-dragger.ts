@@ -1,6 +1,6 @@
 import { freePlace, type Box } from './free-place';
 import { bringToFront, registeredElements, registerLayer, removeLayer } from './layers';
-import { Dragger, type DraggerOptions } from './dragger';
+import { Dragger, type DraggerOptions, type Edges } from './dragger';
 import { positionStorage } from './position-storage';
 
 export interface ToolDraggerOptions extends DraggerOptions {
@@ -16,6 +16,8 @@ export interface ToolDraggerOptions extends DraggerOptions {
 export class ToolDragger extends Dragger {
   private readonly resizing = new ResizeObserver(() => requestAnimationFrame(() => this.stayInside()));
   private readonly touching = new AbortController();
+  /** Where it stood before a small room pushed it aside: it goes back there as the room grows. */
+  private before: Edges | undefined;
 
   constructor(target: HTMLElement | string, options: ToolDraggerOptions = {}) {
     super(target, options);
@@ -54,6 +56,11 @@ export class ToolDragger extends Dragger {
     if (place.left !== left || place.top !== top) this.setLeftTop(place.left, place.top);
   }
 
+  protected override place(edges: Edges): void {
+    this.before = undefined;
+    super.place(edges);
+  }
+
   fixZIndex(): void {
     bringToFront(this.elementIdentify);
   }
@@ -72,6 +79,9 @@ export class ToolDragger extends Dragger {
   stayInside(): void {
     const { element, container } = this;
     if (this.isDragging || element.offsetWidth === 0 || container.offsetWidth === 0) return;
+    const { left: fromLeft, right: fromRight, top: fromTop, bottom: fromBottom } = element.style;
+    const before = this.before ?? { left: fromLeft, right: fromRight, top: fromTop, bottom: fromBottom };
+    Object.assign(element.style, before);
     const { right: marginRight, top, left, bottom } = this.margins;
     const place = this.distances();
     const bounds = container.getBoundingClientRect();
@@ -84,6 +94,8 @@ export class ToolDragger extends Dragger {
       top: Math.max(top, Math.min(place.top, most.top)),
     };
     const isOutside = Math.abs(inside.right - place.right) >= 1 || Math.abs(inside.top - place.top) >= 1;
-    if (isOutside) this.setRightTop(Math.round(inside.right), Math.round(inside.top));
+    if (!isOutside) return;
+    this.setRightTop(Math.round(inside.right), Math.round(inside.top));
+    this.before = before;
   }
 }

@@ -75,6 +75,27 @@ test('a high window stands inside the room, also when it is measured while it op
   expect([tool!.style.top, tool!.style.right]).toEqual(['95px', '400px']);
 });
 
+test('a window that a small room has pushed aside goes back as the room grows', () => {
+  const [body, tool] = ['#body', '#tool'].map((selector) => document.querySelector<HTMLElement>(selector)!);
+  let height = 600;
+  Object.defineProperties(body!, { offsetWidth: { value: 1000 } });
+  Object.defineProperties(tool!, { offsetWidth: { value: 200 }, offsetHeight: { value: 100 } });
+  body!.getBoundingClientRect = () => box(0, 0, 1000, height);
+  tool!.getBoundingClientRect = () => box(16, parseInt(tool!.style.top), 200, 100);
+  const dragger = new ToolDragger(tool!, { containment: body, isRememberLocation: false });
+  dragger.setLeftTop(16, 300);
+  const places = [200, 150, 600].map((next) => {
+    height = next;
+    dragger.stayInside();
+    return [tool!.style.left, tool!.style.top];
+  });
+  expect(places).toEqual([
+    ['auto', '100px'],
+    ['auto', '50px'],
+    ['16px', '300px'],
+  ]);
+});
+
 test('the last five lessons remember where their tools stood; broken storage is empty', () => {
   const shell = installFakeShell();
   const place = { right: 1, top: 2, left: 3 };
