@@ -1,4 +1,5 @@
 import { openCloud } from '@foundation/cloud';
+import { untilAnswered } from '@foundation/http';
 import { LocalStore, SystemInfo } from '@foundation/settings';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { AvPlatform } from '@platform/av-engine';
@@ -63,6 +64,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   private options: RoomOptions | undefined;
   /** Asked for at once; a take-over would change it. */
   private firstInfo: Promise<RoomInfo> | undefined;
+  private renewal: Promise<void> | undefined;
   private hasGivenWay = false;
 
   constructor(av: AvPlatform) {
@@ -150,10 +152,16 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     return reportedStep('room_info', this.room.getRoundTableData());
   }
 
-  private async renewSignature(): Promise<string> {
-    const { trtc_pc_sign } = await this.loadRoom();
-    this.roomOptions.sdkInfo.userSig = trtc_pc_sign;
-    return trtc_pc_sign;
+  /** As soon as the server answers. */
+  private renewSignature(): Promise<void> {
+    const ask = async () => {
+      const { trtc_pc_sign } = await this.room.getRoundTableData();
+      this.roomOptions.sdkInfo.userSig = trtc_pc_sign;
+    };
+    this.renewal ??= untilAnswered(ask, () => this.quorvoTim.status !== 'logout').finally(
+      () => (this.renewal = undefined),
+    );
+    return this.renewal;
   }
 
   private renew(task: Promise<unknown>): void {
@@ -161,7 +169,10 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   }
 
   async retryInitIm(): Promise<void> {
-    await this.quorvoTim.reLogin(await this.renewSignature());
+    await this.renewSignature();
+    // It may have come back by itself.
+    if (this.quorvoTim.status === 'joined' || this.quorvoTim.status === 'logout') return;
+    await this.quorvoTim.reLogin(this.roomOptions.sdkInfo.userSig);
   }
 
   /** The other client goes on with the live; only what this one held is free again. */

@@ -55,6 +55,7 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
   private failedEntries = 0;
   /** The engine has been refused its way back into the room. */
   private isRefused = false;
+  private isCutOff = false;
   private hasLeft = false;
 
   constructor(readonly rtcCloud: AvEngine) {
@@ -85,6 +86,9 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
       if (result <= 0) return this.failEntry(result);
       this.failedEntries = 0;
       this.emit('enterRoomSuccess', result);
+      if (!this.isCutOff) return;
+      this.isCutOff = false;
+      this.emit('onConnectionRecovery');
     });
     engine.on('onExitRoom', (reason) => {
       if (this.isRefused && !this.hasLeft) this.failEntry(ENGINE_ERRORS.enterRoom);
@@ -130,6 +134,7 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
     for (const [name, key] of CONNECTION_REPORTS) {
       engine.on(name, () => {
         tell(key, '');
+        this.isCutOff = name !== 'onConnectionRecovery';
         this.emit(name);
       });
     }

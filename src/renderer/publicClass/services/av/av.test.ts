@@ -75,11 +75,17 @@ test('whoever is refused the way back into the room comes with the signature of 
   tell('onExitRoom', 2);
   vi.advanceTimersByTime(60_000);
   expect(calls.enterRoom).toHaveLength(1);
+  const recovered = vi.fn();
+  service.on('onConnectionRecovery', recovered);
+  tell('onConnectionLost');
   tell('onError', -3301, '');
   tell('onExitRoom', 2);
   options.sdkInfo.userSig = 'new';
   vi.advanceTimersByTime(60_000);
   vi.useRealTimers();
+  expect(recovered).not.toHaveBeenCalled();
+  tell('onEnterRoom', 5);
+  expect(recovered).toHaveBeenCalledOnce();
   expect(calls.enterRoom?.map(([params]) => params)).toMatchObject([{ userSig: 'old' }, { userSig: 'new' }]);
 });
 
