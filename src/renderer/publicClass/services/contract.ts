@@ -245,8 +245,8 @@ export interface BoardService extends TinyEventEmitter<LiveBoardEvents> {
   /** Waits for a file that another teacher has just opened. False: it doesn't come. */
   has(fileId: string): Promise<boolean>;
   showPage(fileId: string, index: number): void;
-  /** Adds a blank page and gives its place. */
-  addPage(): number;
+  /** Adds a blank page and shows it. */
+  addPage(): void;
   setScale(percent: number): void;
 }
 

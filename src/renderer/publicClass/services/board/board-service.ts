@@ -253,13 +253,10 @@ export class LiveBoardService extends TinyEventEmitter<LiveBoardEvents> implemen
     else board.switchFile(fileId, page);
   }
 
-  addPage(): number {
-    const { board } = this;
-    if (!board) return 0;
+  addPage(): void {
     // A new page belongs to the file that is shown.
-    if (board.getCurrentFile() !== DEFAULT_FILE) board.switchFile(DEFAULT_FILE);
-    const id = board.addBoard();
-    return board.getFileBoardList(DEFAULT_FILE).indexOf(id);
+    if (this.board?.getCurrentFile() !== DEFAULT_FILE) this.board?.switchFile(DEFAULT_FILE);
+    this.board?.addBoard();
   }
 
   setScale(percent: number): void {

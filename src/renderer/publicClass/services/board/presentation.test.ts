@@ -192,17 +192,33 @@ test('slides play their steps before they turn; a step that never ends is over a
   expect(toast.info).toHaveBeenCalledOnce();
 });
 
-test.each([
-  ['the presenter', OWN_ID, ['server 1']],
-  ['nobody else', 'u_other', []],
-])('when a page before the shown one is deleted, %s corrects its number', async (_who, user_id, told) => {
-  open();
+/** As the server has it, and this client. */
+function showsSecondPage(user_id: string): void {
+  use = { active: 1, active_page: 2, user_id, username: '' };
   useMulTeachersModule().setUsingWhiteboard({
     active: 1,
     activePage: 2,
     activeUserId: user_id,
     activeUserName: '',
   });
+}
+
+test('whoever turns to a page of his own at a round table takes the whiteboard over for good', async () => {
+  open();
+  showsSecondPage(OWN_ID);
+  use = { active: 1, active_page: 3, user_id: 'u_other', username: 'Li' };
+  // The page is here before the news of who shows it.
+  board.shown.index = 2;
+  await vi.advanceTimersByTimeAsync(0);
+  expect([done, use.user_id]).toEqual([[], 'u_other']);
+});
+
+test.each([
+  ['the presenter', OWN_ID, ['server 1']],
+  ['nobody else', 'u_other', []],
+])('when a page before the shown one is deleted, %s corrects its number', async (_who, user_id, told) => {
+  open();
+  showsSecondPage(user_id);
   board.shown.index = 1;
   await nextTick();
   await vi.advanceTimersByTimeAsync(0);

@@ -114,7 +114,7 @@ export class LivePresentation implements PresentationService {
     let index = 0;
     const isShown = await this.show('board', question, async () => {
       isNew = !this.isMine('board');
-      index = page === 'new' ? board.addPage() : page;
+      index = page === 'new' ? board.shown.whiteboards.length : page;
       await carryOut<unknown>(
         () => room.updateUsingWhiteboard({ active: 1, active_page: index + 1 }),
         async () => {
@@ -122,7 +122,8 @@ export class LivePresentation implements PresentationService {
           return (isOwn(activeUserId) && Number(activePage) === index + 1) || undefined;
         },
       );
-      board.showPage(DEFAULT_FILE, index);
+      if (page === 'new') board.addPage();
+      else board.showPage(DEFAULT_FILE, index);
       await room.deActiveCourseware();
     });
     if (!isShown) return;
@@ -304,19 +305,35 @@ export class LivePresentation implements PresentationService {
   private record(): void {
     if (this.isRecordWanted) return;
     this.isRecordWanted = true;
+    const { room, board } = this.services;
     this.inTurn(async () => {
       this.isRecordWanted = false;
-      const { fileId, index } = this.services.board.shown;
-      const { useBoardIsMe, usingWhiteboard } = useMulTeachersModule();
-      const { useCourseIsMe, coursewareActive } = usePublicClassStore();
-      if (useBoardIsMe && fileId === DEFAULT_FILE && Number(usingWhiteboard.activePage) !== index + 1) {
-        await this.services.room.updateUsingWhiteboard({ active: 1, active_page: index + 1 });
-      } else if (useCourseIsMe && coursewareActive?.fid === fileId) {
-        if (Number(coursewareActive.active_page) === index + 1) return;
+      if (!this.isPageNew()) return;
+      // Whoever has just taken over has told the server before he turned the page.
+      await (board.shown.fileId === DEFAULT_FILE ? room.getUsingWhiteboard() : room.getCourseware());
+      if (!this.isPageNew()) return;
+      const { fileId, index } = board.shown;
+      const { coursewareActive } = usePublicClassStore();
+      if (fileId === DEFAULT_FILE) {
+        await room.updateUsingWhiteboard({ active: 1, active_page: index + 1 });
+      } else if (coursewareActive) {
         this.remember(coursewareActive.file_id, index);
         await this.recordCourseware(coursewareActive.file_id, index);
       }
     }).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+  }
+
+  /** This teacher presents, and the server has another page. */
+  private isPageNew(): boolean {
+    const { fileId, index } = this.services.board.shown;
+    if (fileId === DEFAULT_FILE) {
+      const { useBoardIsMe, usingWhiteboard } = useMulTeachersModule();
+      return useBoardIsMe && Number(usingWhiteboard.activePage) !== index + 1;
+    }
+    const { useCourseIsMe, coursewareActive } = usePublicClassStore();
+    return (
+      useCourseIsMe && coursewareActive?.fid === fileId && Number(coursewareActive.active_page) !== index + 1
+    );
   }
 
   turn(by: 1 | -1): void {

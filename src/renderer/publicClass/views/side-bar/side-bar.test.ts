@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import type { OnlineUser } from '../../records';
-import { openLive } from '../../testing/open-live';
+import { useMulTeachersModule, usePublicClassStore, useStatusBarModule } from '../../store';
+import { openLive, OWN_ID, teacher } from '../../testing/open-live';
 import { streamedModeOf } from './streamed-mode';
+import { useModes } from './use-modes';
 import { createWebViewAnswers, sizeOf, webAddress } from './web-view';
 
 const onStage = (...kinds: number[]) =>
@@ -21,6 +23,20 @@ test.each([
     streamedModeOf(onStage(...kinds), { isCourseware: false, isBoard: false, before: undefined, ...shown }),
   ).toBe(mode),
 );
+
+test('whoever looks on sees marked what the other teacher shows, whatever he prepares himself', () => {
+  const { enter } = openLive({
+    room: { push_state: 1 },
+    users: [teacher(OWN_ID, { on_stage: 0 }), teacher('u_other')],
+  });
+  const { seenMode } = enter(useModes);
+  useStatusBarModule().updateMixin('camera_board');
+  expect(seenMode.value).toBe('camera');
+  useMulTeachersModule().usingWhiteboard.active = 1;
+  expect(seenMode.value).toBe('board');
+  usePublicClassStore().coursewareListUsing = [{ file_id: 'm_1', active_user_id: 'u_other' }] as never;
+  expect(seenMode.value).toBe('course');
+});
 
 test('a framed page sets lengths only, and opens only web pages', () => {
   openLive({ shell: { settings: { token: 'T' } } });

@@ -42,17 +42,19 @@ export function useModes() {
   const room = useRoomModule();
   const bar = useStatusBarModule();
   const teachers = useMulTeachersModule();
-  const { listedMode, streamedMode } = useStreamedMode();
+  const streamedMode = useStreamedMode();
   useModeNotices();
 
   const modes = computed(() => (live.isDaviv ? ENTERPRISE_MODES : MODES));
 
   /** What the viewers see; a screen is shared before the live begins, too. */
-  const seenMode = computed(() => {
+  const seenMode = computed((): UiMode | undefined => {
     if (!room.streamPushing && bar.selectedScreenId === null) return undefined;
-    // The own layout is only that of the viewers while this teacher presents.
-    const isOwn = !room.isRoundTable && teachers.onStage;
-    return (isOwn ? sharedKind() : listedMode.value) ?? 'camera';
+    if (room.isRoundTable || teachers.onStage) return streamedMode.value ?? sharedKind() ?? 'camera';
+    // Another teacher presents: nobody sees the own layout.
+    if (live.coursewareActive) return 'course';
+    if (teachers.whiteboardActive) return 'board';
+    return bar.remoteSubId ? 'screen' : 'camera';
   });
 
   function choose(mode: UiMode): void {

@@ -11,7 +11,7 @@ import {
 import { setShared } from './shared-kind';
 import { streamedModeOf } from './streamed-mode';
 
-/** What the viewers see, as the server lists it. At a round table whoever is not on stage sees it, too. */
+/** At a round table whoever is not on stage sees what the viewers see. */
 export function useStreamedMode() {
   const live = usePublicClassStore();
   const room = useRoomModule();
@@ -19,7 +19,8 @@ export function useStreamedMode() {
   const teachers = useMulTeachersModule();
   const before = ref<UiMode>();
 
-  const listedMode = computed(() => {
+  const streamedMode = computed(() => {
+    if (!room.isRoundTable) return undefined;
     // The own share may have ended before the list tells of it.
     const isOver = ({ user_id, user_type }: OnlineUser) =>
       bar.selectedScreenId === null && isOwn(user_id) && Number(user_type) === StreamKinds.screen;
@@ -30,7 +31,6 @@ export function useStreamedMode() {
       before: before.value,
     });
   });
-  const streamedMode = computed(() => (room.isRoundTable ? listedMode.value : undefined));
 
   watch(
     streamedMode,
@@ -48,5 +48,5 @@ export function useStreamedMode() {
       if (!onStage && room.isRoundTable) bar.uiMode = streamedMode.value ?? 'camera';
     },
   );
-  return { listedMode, streamedMode };
+  return streamedMode;
 }
