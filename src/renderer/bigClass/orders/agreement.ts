@@ -55,6 +55,11 @@ interface OwnOrder {
   isDoubtful: boolean;
 }
 
+interface Stored {
+  flag: Flag;
+  askedAt: number;
+}
+
 /**
  * Whoever gives an order sees to it that room and server hold the same afterwards: he reads the members' list, and
  * tells the room where it was told otherwise.
@@ -135,28 +140,32 @@ export class Agreement {
   }
 
   private async look(ids: readonly string[]): Promise<void> {
+    const askedAt = Date.now();
     const list = await this.services.courseManage.getUserList();
     const isAboutAll = ids.includes(EVERYBODY);
     if (isAboutAll) await this.compareSwitches();
-    for (const id of isAboutAll ? Object.keys(list.user_data) : ids) await this.compare(id, list);
+    for (const id of isAboutAll ? Object.keys(list.user_data) : ids) await this.compare(id, list, askedAt);
   }
 
   /** What is allowed to all, also to those who come later. */
   private async compareSwitches(): Promise<void> {
     if (!usePersonalInfoModule().selfIsStaff) return;
+    const askedAt = Date.now();
     const { self } = await this.services.user.getEntryInfo();
     for (const [field, name] of FOR_ALL) {
       const flag = self[name];
-      await this.settle(field, EVERYBODY, flag, this.words.about(field), messageToAll(field, flag));
+      const word = this.words.about(field);
+      await this.settle(field, EVERYBODY, { flag, askedAt }, word, messageToAll(field, flag));
     }
   }
 
-  private async compare(userId: string, list: UserListAnswer): Promise<void> {
+  private async compare(userId: string, list: UserListAnswer, askedAt: number): Promise<void> {
     const member = findMember(list.user_data, userId);
     if (!member?.is_online) return;
     for (const field of comparedFields(member)) {
       const flag = member[field];
-      await this.settle(field, userId, flag, this.words.about(field, member), messageOf(field, member, list));
+      const word = this.words.about(field, member);
+      await this.settle(field, userId, { flag, askedAt }, word, messageOf(field, member, list));
     }
   }
 
@@ -164,7 +173,7 @@ export class Agreement {
   private async settle(
     field: OrderedField,
     userId: string,
-    stored: Flag,
+    { flag: stored, askedAt }: Stored,
     word: Word | undefined,
     message: ClassMessage,
   ): Promise<void> {
@@ -172,6 +181,11 @@ export class Agreement {
     const writes = [order, this.orders.get(`${field} ${EVERYBODY}`)].filter((one) => one !== undefined);
     // Its end brings another look.
     if (writes.some(({ endedAt }) => endedAt === Infinity)) return;
+    // A slow answer knows nothing of what was ordered since.
+    if (word && word.at > askedAt) {
+      this.lookAfter(LOOK_AFTER_MS, userId);
+      return;
+    }
     const isSame = !word || Boolean(word.flag) === Boolean(stored);
     if (isSame && !order?.isDoubtful) return;
     if (isOwnDeviceOff(field, userId) && !stored) {

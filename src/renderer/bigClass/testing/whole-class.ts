@@ -170,8 +170,9 @@ export class WholeClass {
   async close(): Promise<void> {
     for (const member of Object.values(this.members)) member.leave();
     await this.time.pass(1000);
-    await this.platform.close();
+    // Its files can take several tries to delete, with pauses.
     this.time.end();
+    await this.platform.close();
   }
 
   get present(): Member[] {

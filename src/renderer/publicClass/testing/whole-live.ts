@@ -106,8 +106,9 @@ export class WholeLive {
   async close(): Promise<void> {
     for (const person of [...this.teachers, ...this.viewers]) person.vanish();
     await this.time.pass(1000);
-    await this.platform.close();
+    // Its files can take several tries to delete, with pauses.
     this.time.end();
+    await this.platform.close();
   }
 
   /** Time passes until everybody and the server hold the same; what is left of the differences. */

@@ -116,8 +116,11 @@ export function useTeacherResponder() {
   async function endResponder(): Promise<void> {
     if (isFetching || step.value !== 'running') return;
     isFetching = true;
+    const race = key();
     try {
       const { lesson_user_id: userId, username: userName } = await ToolService.getResponderResult();
+      // Somebody has closed it meanwhile, or begun anew.
+      if (step.value !== 'running' || key() !== race) return;
       if (await tell({ type: Kinds.SHOW_RESPONDER_MSG, data: { action: 'end', userId, userName } })) {
         tools.commit('updateResponder', { isEnd: true, resultUserId: userId, resultUserName: userName });
       }
