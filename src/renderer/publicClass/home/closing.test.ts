@@ -67,16 +67,20 @@ test('a live that the server doesn’t end is paused, and the teacher hears of i
   expect([run.leave.mock.lastCall, sent('hidePublicClass')]).toEqual([[false], 1]);
 });
 
+const HOST = { round_table_main_user_id: OWN_ID };
+const GUEST = { round_table_main_user_id: 'u_host' };
 test.each([
-  ['a host who is alone leaves', { round_table_main_user_id: OWN_ID, push_state: 0 }, 0, true],
-  ['a host whom viewers see is asked', { round_table_main_user_id: OWN_ID, push_state: 1 }, 0, false],
-  ['a guest who looks on leaves', { round_table_main_user_id: 'u_host' }, 0, true],
-  ['a guest on stage is asked', { round_table_main_user_id: 'u_host' }, 1, false],
-])('when the system closes the window of a round table, %s', async (_who, info, on_stage, isOut) => {
+  ['a host who is alone', { ...HOST, push_state: 0 }, 0, ''],
+  ['a host whom viewers see', { ...HOST, push_state: 1 }, 0, '直播将会中止'],
+  ['a guest who looks on', GUEST, 0, ''],
+  ['a guest on stage', GUEST, 1, '将结束当前连麦'],
+])('a round table whose window the system closes, with %s', async (_who, info, on_stage, asked) => {
+  usePublicClassStore().lessonState = 0;
   Object.assign(useRoomModule().roomInfo, { is_round_table_on: 1, ...info });
   useMulTeachersModule().setOnlineUsers([teacher(OWN_ID, { on_stage })]);
   enter();
   live.shell.receive('publicClassClose');
   await settle();
-  expect([run.leave.mock.calls.length > 0, document.body.textContent === '']).toEqual([isOut, isOut]);
+  expect(document.body.textContent).toContain(asked);
+  expect(run.leave.mock.calls.length).toBe(asked ? 0 : 1);
 });

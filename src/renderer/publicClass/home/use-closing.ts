@@ -62,14 +62,18 @@ export function useClosing() {
     await services.run.leave(hasEnded);
   }
 
+  /** The live: also that of a host who has come back and not started it again. */
+  const endsWithHim = () => live.inClass || (room.isRoundTable && room.isHost && room.streamPushing);
+
   /** What leaving costs, or nothing to ask. */
   function leaveQuestion(): { title: string; message?: string } | undefined {
     if (room.isRoundTable && !room.isHost) {
       const message = teachers.onStage ? t('l_leaveRemind') : undefined;
       return { title: t('l_temporarilyLeaveRemind'), message };
     }
-    if (room.isRoundTable) return { title: t('l_confirmLeave'), message: t('l_leaveRoomTeacherBreak') };
-    return live.inClass ? { title: t('l_exitConfirm'), message: t('l_liveExitRemind') } : undefined;
+    if (endsWithHim()) return { title: t('l_exitConfirm'), message: t('l_liveExitRemind') };
+    if (!room.isRoundTable) return undefined;
+    return { title: t('l_confirmLeave'), message: t('l_leaveRoomTeacherBreak') };
   }
 
   async function leave(): Promise<void> {
@@ -80,7 +84,7 @@ export function useClosing() {
 
   /** The system closes the window: a round table is asked about only where somebody would lose something. */
   async function leaveBySystem(): Promise<void> {
-    const isMissed = room.isHost ? room.streamPushing || teachers.onStageCount > 1 : teachers.onStage;
+    const isMissed = room.isHost ? endsWithHim() || teachers.onStageCount > 1 : teachers.onStage;
     if (room.isRoundTable && !isMissed && !isOver) await handleCloseAction();
     else await leave();
   }

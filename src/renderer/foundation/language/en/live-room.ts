@@ -61,7 +61,7 @@ export default {
   l_send: 'Send',
   l_sending: 'Sending',
   l_leaveRoom: 'Leave the live room',
-  l_leaveRoomTeacherBreak: 'All guests will be disconnected after you exit, the live goes on',
+  l_leaveRoomTeacherBreak: 'All guests will be disconnected after you exit. The live stays as it is',
   l_sureExit: 'Exit the live room?',
   l_goToOldVersion:
     'The live client is not working properly and is being fixed. If needed, please download the old version first',

@@ -6,7 +6,7 @@ export const sideBarText = ownTexts({
   retweet: { zh: '视频号推流', en: 'WeChat Channels' },
   retweetGuide: {
     zh: '直播可同步到微信视频号，在左侧设置',
-    en: 'WeChat Channels can show this live, too: see the bar on the left',
+    en: 'This live can go to WeChat Channels, too',
   },
   retweetReady: {
     zh: '本场直播已就绪，请前往视频号确认开播',
