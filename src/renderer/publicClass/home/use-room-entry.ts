@@ -21,6 +21,7 @@ export function useRoomEntry() {
   const status = reactive<Record<'trtc' | 'im', Status>>({ trtc: 'init', im: 'init' });
   const isInitTimeOver = ref(false);
   let notOpened: Toast | undefined;
+  let patience: ReturnType<typeof setTimeout> | undefined;
   const isRetrying = computed(() => status.trtc === 'reInit' || status.im === 'reInit');
   const serviceNotReadyFlag = computed(
     () => isInitTimeOver.value && (status.trtc !== 'ready' || status.im !== 'ready'),
@@ -129,7 +130,8 @@ export function useRoomEntry() {
 
   async function retry(): Promise<void> {
     if (isRetrying.value) return;
-    setTimeout(() => {
+    clearTimeout(patience);
+    patience = setTimeout(() => {
       for (const name of ['im', 'trtc'] as const) if (status[name] === 'reInit') status[name] = 'notReady';
     }, RETRY_MS);
     const wasOut = { im: status.im !== 'ready', trtc: status.trtc !== 'ready' };

@@ -27,6 +27,8 @@ import type { RoomService } from '../room/room-service';
 const PUSH_CHECKS_MS = [600, 1200, 2400, 4800, 5000];
 /** Whoever closes the window waits no longer for the server. */
 const LONGEST_CLOSE_MS = 4000;
+/** For each of his last words: to the others, and to the messaging service. */
+const LONGEST_GOODBYE_MS = 500;
 const LONGEST_END_MS = 5000;
 const STOPPED = 1;
 const NOT_PUSHED = [0, 2];
@@ -278,8 +280,8 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
       const wasPushed = useRoomModule().streamPushing;
       const isDone = Promise.all([this.release(isPresenting), this.services.quorvoTim.allSent()]);
       await Promise.race([isDone, wait(LONGEST_CLOSE_MS)]);
-      if (isPresenting) this.tellOthers(hasEnded, wasPushed);
-      await Promise.race([this.services.quorvoTim.logout(), wait(LONGEST_CLOSE_MS / 4)]);
+      if (isPresenting) await Promise.race([this.tellOthers(hasEnded, wasPushed), wait(LONGEST_GOODBYE_MS)]);
+      await Promise.race([this.services.quorvoTim.logout(), wait(LONGEST_GOODBYE_MS)]);
     }
     this.services.quorvoTrtc.exitRoom();
   }
@@ -315,15 +317,13 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     await this.services.room.leaveRoom().catch((error) => publicClassIpc.consoleLog(error, 'warn'));
   }
 
-  private tellOthers(hasEnded: boolean, wasPushed: boolean): void {
+  private async tellOthers(hasEnded: boolean, wasPushed: boolean): Promise<void> {
     const { quorvoTim } = this.services;
-    const tell = (sent: Promise<unknown>) => void sent.catch(() => {});
-    if (hasEnded) tell(quorvoTim.sendStatusSyncMsg('endLive'));
-    else if (wasPushed) tell(quorvoTim.sendStatusSyncMsg('pauseStreaming'));
-    else tell(quorvoTim.sendStatusSyncMsg('pauseLive'));
-    if (!hasEnded) {
-      tell(quorvoTim.sendSysIm({ system_type: 0, system_action: 'pauseLive', ...this.ownName() }));
-    }
-    tell(quorvoTim.sendStatusSyncMsg('updateOnlineList'));
+    const pause = wasPushed ? 'pauseStreaming' : 'pauseLive';
+    await Promise.allSettled([
+      quorvoTim.sendStatusSyncMsg(hasEnded ? 'endLive' : pause),
+      !hasEnded && quorvoTim.sendSysIm({ system_type: 0, system_action: 'pauseLive', ...this.ownName() }),
+      quorvoTim.sendStatusSyncMsg('updateOnlineList'),
+    ]);
   }
 }
