@@ -16,7 +16,7 @@ export function discountOf(coupon: Fields, isMessage = true): [large: string, sm
   if (numberIn(coupon, 'discount_way') !== AMOUNT) {
     const rate = formatDiscount(numberIn(coupon, 'discount_percent'), translator.locale);
     const [large, small] = splitDiscount(rate);
-    return [large, `${small}${t('l_countOff')}`];
+    return [large, small + (translator.locale === 'en' ? ' ' : '') + t('l_countOff')];
   }
   const price = numberIn(coupon, 'price') / 100;
   const hasCents = isMessage ? String(price).length > 1 : !Number.isInteger(price);
