@@ -85,6 +85,7 @@ const PAGE_RIGHTS: Record<PageName, Rights> = {
       'createBigClassInteraction',
       'createBigClassScreenShareWindowSelect',
       'big-class-screen-share-start',
+      'windowsAbove',
       'openExternal',
       'open',
       'capture',

@@ -122,6 +122,15 @@ export function windowChannels(client: Client): ChannelPart {
       windowInfo(_sender, page, question) {
         return QUESTIONS.includes(question) ? windows.get(page)?.[question]() : undefined;
       },
+      windowsAbove(sender) {
+        const { x, y } = sender.getContentBounds();
+        return BIG_CLASS_CHILDREN.flatMap((page) => {
+          const window = windows.get(page);
+          if (!window?.isVisible()) return [];
+          const bounds = window.getBounds();
+          return { ...bounds, x: bounds.x - x, y: bounds.y - y };
+        });
+      },
     },
   };
 }

@@ -119,6 +119,8 @@ export interface RequestsToMain {
   getUserDir: { values: [kind?: number]; answer: string };
   customVirtualPath: { values: []; answer: string };
   windowInfo: { values: [page: PageName, question: WindowQuestion]; answer: boolean | undefined };
+  /** The sender's visible sub-windows, in pixels of its page. */
+  windowsAbove: { values: []; answer: Bounds[] };
   AskScreenAccess: { values: []; answer: boolean };
   AskCameraAccess: { values: []; answer: boolean };
   AskSystemVersion: { values: []; answer: { version: string } | '' };

@@ -1,6 +1,7 @@
 import { onScopeDispose, watch } from 'vue';
 import { useRootStore, useScreenShareModule, useToolsModule } from '@classroom/store';
 import type { SubWindowName } from '@common/pages';
+import { setWindowsAbove } from '@foundation/ui';
 import { useClassroom } from '../page';
 
 /** Delay before the second sub-window is created, so that the room loads first. */
@@ -18,6 +19,7 @@ export function useSubWindows(): void {
     ipc.createSubModule(name);
   }
   create('bigClassMemberList');
+  setWindowsAbove(() => ipc.request('windowsAbove'));
   const timer = setTimeout(() => create('bigClassInteraction'), SECOND_WINDOW_MS);
 
   function closeSubwindow(): void {

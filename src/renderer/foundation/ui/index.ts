@@ -47,6 +47,7 @@ export { answerOf } from './overlays/answer-of';
 export { confirm, dismissConfirm, isConfirmed } from './overlays/confirm';
 export { default as CustomDialog } from './overlays/CustomDialog.vue';
 export { default as DialogFrame } from './overlays/DialogFrame.vue';
+export { setWindowsAbove } from './overlays/free-sides';
 export { default as UiPopover } from './overlays/UiPopover.vue';
 export { openMenu, type MenuItem } from './overlays/menu';
 export { default as UiMenuEntry } from './overlays/UiMenuEntry.vue';
