@@ -6,7 +6,7 @@ export { useInteractionModule, type ToolDialog, type ToolPage } from './interact
 export { layoutOf, type Layout } from './layout';
 export { useMeetingListModule } from './meeting-list';
 export { useMulTeachersModule } from './mul-teachers';
-export { useRoomModule, type MixBackground } from './room';
+export { DEFAULT_BACKGROUND, useRoomModule, type MixBackground } from './room';
 export { usePublicClassStore } from './root';
 export { useStatusBarModule, type MixPositions, type MixTemplate } from './status-bar';
 export { useTimersModule, type TeacherResult, type TeacherStatus } from './timers';

@@ -20,7 +20,7 @@ export interface MixBackground {
 /** Less is the time that the server's answer takes. */
 const LEAST_LEAD_MS = 3000;
 
-const DEFAULT_BACKGROUND: MixBackground = { type: 'color', colorVal: '#18191f', backgroundVal: '' };
+export const DEFAULT_BACKGROUND: MixBackground = { type: 'color', colorVal: '#18191f', backgroundVal: '' };
 
 interface RoomState {
   roomInfo: Partial<RoomInfo>;

@@ -11,7 +11,7 @@ import {
   type MixBackground,
 } from '../../store';
 import { backgroundOf } from '../../views/stage/use-background';
-import { numberOfColour, USUAL_COLOUR } from './palette';
+import { numberOfColour } from './palette';
 import { layoutText } from './texts';
 
 const PICTURE = 1;
@@ -44,7 +44,7 @@ export function useLayout(close: () => void) {
       const stored = backgroundOf(await services.room.getMixinBackground());
       // What the teacher has chosen meanwhile stays.
       if (isTouched) return;
-      background.value = { ...stored, colorVal: stored.colorVal ?? USUAL_COLOUR };
+      background.value = stored;
     } catch (error) {
       ipc.consoleLog(error, 'warn');
     }

@@ -308,10 +308,7 @@ export class LivePresentation implements PresentationService {
     const { room, board } = this.services;
     this.inTurn(async () => {
       this.isRecordWanted = false;
-      if (!this.isPageNew()) return;
-      // Whoever has just taken over has told the server before he turned the page.
-      await (board.shown.fileId === DEFAULT_FILE ? room.getUsingWhiteboard() : room.getCourseware());
-      if (!this.isPageNew()) return;
+      if (!this.isPageNew() || !(await this.isStillMine())) return;
       const { fileId, index } = board.shown;
       const { coursewareActive } = usePublicClassStore();
       if (fileId === DEFAULT_FILE) {
@@ -321,6 +318,15 @@ export class LivePresentation implements PresentationService {
         await this.recordCourseware(coursewareActive.file_id, index);
       }
     }).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+  }
+
+  /** Another teacher who takes over tells the server before he turns the page. */
+  private async isStillMine(): Promise<boolean> {
+    const { room, board } = this.services;
+    const { fileId } = board.shown;
+    if (fileId === DEFAULT_FILE) return isOwn((await room.getUsingWhiteboard()).activeUserId);
+    const files = await room.getCourseware();
+    return files.some(({ fid, active_user_id }) => fid === fileId && isOwn(active_user_id));
   }
 
   /** This teacher presents, and the server has another page. */

@@ -1,6 +1,6 @@
 import { whenever } from '@vueuse/core';
 import { computed, ref, watch } from 'vue';
-import { failureText } from '@foundation/http';
+import { carryOut, failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
@@ -53,7 +53,10 @@ export function useCourseware() {
     // What is shown stays as it is when an idle document is closed.
     if (wasShown && !(await presentation.end())) return;
     try {
-      await server.deselectCourseware(courseware);
+      await carryOut<unknown>(
+        () => server.deselectCourseware(courseware),
+        async () => (await server.getCourseware()).every((open) => open.file_id !== file_id) || undefined,
+      );
     } catch (error) {
       toast.error(failureText(error));
       return;

@@ -1,9 +1,10 @@
 import { computed, onScopeDispose } from 'vue';
+import { InStep } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import type { StoredBackground } from '../../services/api';
-import { isOwn, usePublicClassStore, useRoomModule } from '../../store';
+import { DEFAULT_BACKGROUND, isOwn, usePublicClassStore, useRoomModule } from '../../store';
 
 const IN_FORCE = 2;
 const OF_NO_CONCERN = 2;
@@ -19,7 +20,7 @@ export function backgroundOf(stored: Record<'background_color' | 'background_ima
   const isImage = Number(image?.state) === IN_FORCE;
   return {
     type: isImage ? ('background' as const) : ('color' as const),
-    colorVal: colour?.background_value ? colourOf(colour.background_value) : undefined,
+    colorVal: colour?.background_value ? colourOf(colour.background_value) : DEFAULT_BACKGROUND.colorVal,
     backgroundVal: String(image?.background_value ?? ''),
   };
 }
@@ -29,14 +30,10 @@ export function useBackground() {
   const { services, ipc } = usePublicClass();
   const room = useRoomModule();
 
-  async function load(): Promise<void> {
-    try {
-      room.setFinalType(backgroundOf(await services.room.getMixinBackground()));
-    } catch (error) {
-      ipc.consoleLog(error, 'warn');
-    }
-  }
-  void load();
+  const background = new InStep(async () =>
+    room.setFinalType(backgroundOf(await services.room.getMixinBackground())),
+  );
+  void background.update();
   onScopeDispose(
     services.quorvoTim.on('background_change', (change) => {
       if (Number(change.operation_type) === OF_NO_CONCERN) return;
@@ -44,7 +41,7 @@ export function useBackground() {
         const isAdministrator = Number(change.source_type) === ADMINISTRATOR;
         toast.info((isAdministrator ? t('l_pic_admin') : change.from_user_name) + t('l_change_toast'));
       }
-      void load();
+      void background.update();
       // The mixed picture takes it over with the next layout.
       if (usePublicClassStore().inClass) {
         services.run.updateTemplate().catch((error) => ipc.consoleLog(error, 'warn'));
