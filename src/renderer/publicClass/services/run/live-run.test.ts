@@ -54,6 +54,16 @@ test('a live starts once, however often it is pressed, and is confirmed when vie
   expect(useRoomModule().roomInfo).toMatchObject({ push_state: 1, main_teacher: 'Me', main_user_id: OWN_ID });
 });
 
+test('viewers get what the teacher shows by the time of the start, not what he showed when he pressed', async () => {
+  open({ [`${LIVE}v2/join_live`]: () => new Promise((resolve) => setTimeout(() => resolve({}), 1000)) });
+  const bar = useStatusBarModule();
+  const started = run.start();
+  bar.updateMixin('camera_board');
+  await vi.advanceTimersByTimeAsync(1000);
+  await started;
+  expect(live.asked(`${LIVE}v2/update_template`).map(({ append_stream }) => append_stream)).toEqual(['1']);
+});
+
 test.each(['v2/join_live', 'v2/update_template', 'start_live'])(
   'a refused %s ends the start, and leaves the stage to others',
   async (step) => {

@@ -99,15 +99,16 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
 
   /** Resolves when the server has taken the live; "confirmed" follows when viewers get it. */
   start(): Promise<void> {
-    return this.startOnce(useStatusBarModule().getUpdateTemplateParam);
+    return this.startOnce(() => useStatusBarModule().getUpdateTemplateParam);
   }
 
-  private startOnce(template: MixTemplate): Promise<void> {
-    this.starting ??= this.runStart(template).finally(() => (this.starting = undefined));
+  /** `layout` is asked when it is sent: the teacher may show something else by then. */
+  private startOnce(layout: () => MixTemplate): Promise<void> {
+    this.starting ??= this.runStart(layout).finally(() => (this.starting = undefined));
     return this.starting;
   }
 
-  private async runStart(template: MixTemplate): Promise<void> {
+  private async runStart(layout: () => MixTemplate): Promise<void> {
     const { room, quorvoTim, quorvoErrorReport } = this.services;
     const { isRoundTable } = useRoomModule();
     const { iscameraOn, micOn } = useStatusBarModule();
@@ -117,10 +118,8 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     quorvoErrorReport.report({ api_url: 'start_live', api_code: 200, api_msg });
     try {
       if (!isRoundTable) await reportedStep('join_live', room.userJoinLive(iscameraOn, micOn));
-      const layOut = untilAnswered(
-        () => room.updateTemplate(template),
-        () => !this.hasLeft,
-      );
+      const send = () => room.updateTemplate(layout());
+      const layOut = this.templates.take('template', () => untilAnswered(send, () => !this.hasLeft));
       await reportedStep('update_template', layOut);
       if (this.hasLeft) throw new Error('The teacher has left before the start');
       await reportedStep(
@@ -214,9 +213,11 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     const { room, quorvoTim } = this.services;
     const { is_successful } = await room.isRushToBroadcast();
     if (!Number(is_successful)) throw new Error('The live can not be taken over now');
-    const template = useStatusBarModule().getUpdateTemplateParam;
-    const isScreen = template.appendStream === StreamKinds.screen;
-    await this.startOnce(isScreen ? { ...template, appendStreamId: ownUserId() } : template);
+    await this.startOnce(() => {
+      const template = useStatusBarModule().getUpdateTemplateParam;
+      const isScreen = template.appendStream === StreamKinds.screen;
+      return isScreen ? { ...template, appendStreamId: ownUserId() } : template;
+    });
     // The live is taken over by now, whether or not the others can be told.
     await quorvoTim
       .sendSysIm({ system_type: 0, system_action: 'tickTeacher', ...this.ownName() })

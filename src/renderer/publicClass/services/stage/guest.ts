@@ -33,7 +33,8 @@ export class LiveStageGuest implements StageGuest {
   }
 
   async apply(): Promise<void> {
-    const { hostEnter, onStage } = useMulTeachersModule();
+    const { hostEnter, onStage, invitation } = useMulTeachersModule();
+    if (invitation) return this.accept();
     if (!hostEnter || onStage || !isNetworkGood() || !hasFreePlace()) return;
     const countdown = answerTime(useRoomModule().roomInfo.round_table_main_apply_time);
     const me = ownUserId();

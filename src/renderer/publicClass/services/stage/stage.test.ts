@@ -190,10 +190,14 @@ test('the camera stays on while its picture moves to another place, and goes bac
   expect(camera.slice(4)).toEqual(['off', 'column', 'off']);
 });
 
-test('an application that crosses the invitation is its answer', async () => {
+test.each([
+  ['application', 'invitation'],
+  ['invitation', 'application'],
+])('an %s and the %s that crosses it are an agreement', async (first) => {
   await open(GUEST);
-  await stage.guest.apply();
+  if (first === 'application') await stage.guest.apply();
   hear('inviteJoinLive', HOST, { countdown: 20 });
+  if (first === 'invitation') await stage.guest.apply();
   await later(0);
   expect([useMulTeachersModule().invitation, asked('v2/join_live')]).toEqual([undefined, 1]);
   expect(im.told.at(-1)).toBe(`agreeJoinLive ${GUEST}`);
