@@ -1,7 +1,7 @@
-import { computed, ref } from 'vue';
+import { computed, ref, shallowRef } from 'vue';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
-import { isConfirmed, toast } from '@foundation/ui';
+import { isConfirmed, toast, useLoad } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import {
   useMeetingListModule,
@@ -21,34 +21,31 @@ const TOO_LARGE = '图片大小最大只支持2MB';
 
 /** Background and layout of the viewers' picture. Nothing holds before it is saved. */
 export function useLayout(close: () => void) {
-  const { services, ipc } = usePublicClass();
+  const { services } = usePublicClass();
   const room = useRoomModule();
   const bar = useStatusBarModule();
 
-  const background = ref<MixBackground>({ ...room.finalType });
+  /** What the server holds, and what the teacher has changed of it. */
+  const stored = shallowRef<MixBackground>(room.finalType);
+  const changes = shallowRef<Partial<MixBackground>>({});
+  const background = computed<MixBackground>(() => ({ ...stored.value, ...changes.value }));
   const template = ref(bar.positionTemplate);
   const cameraSize = ref({ width: bar.cameraWidth, height: bar.cameraHeight });
   const isSaving = ref(false);
-  let isTouched = false;
 
   /** With several people on stage the picture has a row of faces, and no place to choose. */
   const hasPositions = computed(() => !room.isRoundTable && useMeetingListModule().onStageList.length === 0);
 
-  function change(part: Partial<MixBackground>): void {
-    isTouched = true;
-    background.value = { ...background.value, ...part };
-  }
+  const change = (part: Partial<MixBackground>) => (changes.value = { ...changes.value, ...part });
 
-  async function load(): Promise<void> {
-    try {
-      const stored = backgroundOf(await services.room.getMixinBackground());
-      // What the teacher has chosen meanwhile stays.
-      if (isTouched) return;
-      background.value = stored;
-    } catch (error) {
-      ipc.consoleLog(error, 'warn');
-    }
-  }
+  let isKnown = false;
+  const { load, failure } = useLoad(
+    () => services.room.getMixinBackground(),
+    (answer) => {
+      stored.value = backgroundOf(answer);
+      isKnown = true;
+    },
+  );
   void load();
 
   /** Before the own live begins another teacher may be sending. */
@@ -83,18 +80,26 @@ export function useLayout(close: () => void) {
     }
   }
 
+  /** Only with a change: it would undo another teacher's. */
+  async function saveBackground(): Promise<void> {
+    if (Object.keys(changes.value).length === 0) return;
+    // Colour and picture are stored together: one that isn't known here would be lost.
+    if (!isKnown && !(await load())) throw new Error(failure.value);
+    const { type, colorVal, backgroundVal } = background.value;
+    await services.room.saveBackground(type === 'color' ? COLOUR : PICTURE, {
+      background_color: numberOfColour(colorVal),
+      background_image: backgroundVal,
+    });
+    room.setFinalType(background.value);
+  }
+
   async function save(): Promise<void> {
     if (isSaving.value) return;
     isSaving.value = true;
-    const { type, colorVal, backgroundVal } = background.value;
     try {
       if (!(await mayChange())) return;
       await saveLayout();
-      await services.room.saveBackground(type === 'color' ? COLOUR : PICTURE, {
-        background_color: numberOfColour(colorVal),
-        background_image: backgroundVal,
-      });
-      room.setFinalType(background.value);
+      await saveBackground();
       toast.success(t('l_set_success'));
       close();
     } catch (error) {

@@ -1,0 +1,48 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, test, vi } from 'vitest';
+import { SILENCE } from '@foundation/testing/page-stage';
+import { toast } from '@foundation/ui/toast/toast';
+import { usePublicClassStore, useStatusBarModule } from '../../store';
+import { LIVE, openLive } from '../../testing/open-live';
+import { useLayout } from './use-layout';
+
+const PICTURE = 'https://shop.test/1.jpg';
+const close = vi.fn();
+let isDown: boolean;
+
+function open() {
+  const answers = {
+    [`${LIVE}background_info`]() {
+      if (isDown) throw SILENCE;
+      return { background_color: [], background_image: { background_value: PICTURE, state: 2 } };
+    },
+  };
+  const live = openLive({ answers, services: { run: { updateTemplate: async () => {} } } });
+  usePublicClassStore().lessonState = 1;
+  return { ...live.enter(() => useLayout(close)), saved: () => live.asked(`${LIVE}background_save`) };
+}
+afterEach(() => {
+  toast.closeAll();
+  close.mockClear();
+});
+
+test('a new layout leaves the background alone, which another teacher may have changed', async () => {
+  isDown = false;
+  const { template, save, saved } = open();
+  template.value = 3;
+  await save();
+  expect([useStatusBarModule().positionTemplate, saved(), close.mock.calls.length]).toEqual([3, [], 1]);
+});
+
+test('a colour is saved once the stored picture is known, which would be lost otherwise', async () => {
+  isDown = true;
+  const { change, save, saved } = open();
+  change({ type: 'color', colorVal: '#ffffff' });
+  await save();
+  expect([saved(), close.mock.calls.length]).toEqual([[], 0]);
+  isDown = false;
+  await save();
+  expect(saved()).toMatchObject([
+    { 'background_value[background_color]': '16777215', 'background_value[background_image]': PICTURE },
+  ]);
+});
