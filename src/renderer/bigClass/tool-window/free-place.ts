@@ -18,8 +18,18 @@ const covers = (upper: Box, lower: Box, height: number): boolean =>
   upper.top < lower.top + height &&
   lower.top < upper.top + upper.height;
 
-/** Where a window opens: beside the others, or a little aside, where it hides no title. */
-export function freePlace(wanted: Box, others: readonly Box[], room: Box): Pick<Box, 'left' | 'top'> {
+/** Pixels of the others' titles that it hides. */
+function hiddenTitles(upper: Box, others: readonly Box[]): number {
+  const hidden = others
+    .filter((other) => covers(upper, other, TITLE_PX))
+    .map(({ left, width }) => Math.min(left + width, upper.left + upper.width) - Math.max(left, upper.left));
+  return hidden.reduce((sum, width) => sum + width, 0);
+}
+
+/** Where a window opens: beside the others, or a little aside, where it hides no title, or as little as it can. */
+export function freePlace(usual: Box, others: readonly Box[], room: Box): Pick<Box, 'left' | 'top'> {
+  const lowest = room.top + room.height - usual.height;
+  const wanted = { ...usual, top: Math.max(room.top, Math.min(usual.top, lowest)) };
   const isInRoom = ({ left, top, width, height }: Box) =>
     left >= room.left &&
     top >= room.top &&
@@ -34,11 +44,11 @@ export function freePlace(wanted: Box, others: readonly Box[], room: Box): Pick<
     left: wanted.left + (index + 1) * ASIDE.left,
     top: wanted.top + (index + 1) * ASIDE.top,
   }));
-  const places = [wanted, ...beside, ...aside].filter(isInRoom);
+  const atEdge = [room.left + room.width - wanted.width, room.left].map((left) => ({ ...wanted, left }));
+  const places = [wanted, ...beside, ...aside, ...atEdge].filter(isInRoom);
   return (
     places.find((place) => !others.some((other) => covers(place, other, other.height))) ??
-    places.find((place) => !others.some((other) => covers(place, other, TITLE_PX))) ??
-    aside[0] ??
+    places.toSorted((one, other) => hiddenTitles(one, others) - hiddenTitles(other, others))[0] ??
     wanted
   );
 }

@@ -26,7 +26,7 @@ test('the last touched window stands in front, but none above what waits for an 
 const box = (left: number, top: number, width = 300, height = 300): Box => ({ left, top, width, height });
 
 const LARGE = box(0, 0, 1100, 800);
-const NARROW = box(100, 0, 680, 800);
+const NARROW = box(150, 0, 600, 800);
 test.each([
   { what: 'alone', others: [], room: LARGE, place: [400, 100] },
   { what: 'far from the other', others: [box(0, 100)], room: LARGE, place: [400, 100] },
@@ -34,6 +34,12 @@ test.each([
   { what: 'beside two', others: [box(400, 100), box(708, 100)], room: LARGE, place: [92, 100] },
   { what: 'a little aside', others: [box(400, 100)], room: NARROW, place: [424, 148] },
   { what: 'aside of two', others: [box(400, 100), box(424, 148)], room: NARROW, place: [448, 196] },
+  {
+    what: 'over the least of a title',
+    others: [box(380, 20)],
+    room: box(150, 0, 750, 330),
+    place: [600, 30],
+  },
 ])('a window opens $what', ({ others, room, place }) => {
   const { left, top } = freePlace(box(400, 100), others, room);
   expect([left, top]).toEqual(place);
