@@ -36,7 +36,7 @@ test.each([
   { what: 'aside of two', others: [box(400, 100), box(424, 148)], room: NARROW, place: [448, 196] },
   {
     what: 'over the least of a title',
-    others: [box(380, 20)],
+    others: [box(350, 20)],
     room: box(150, 0, 750, 330),
     place: [600, 30],
   },
