@@ -39,6 +39,11 @@ test.each<[boolean, string, LongToast[], [number, number]]>([
   expect([width, height, x]).toEqual([...size, (1920 - size[0]) / 2]);
 });
 
+test('on a small screen the bar leaves room for a face', () => {
+  const content = { isUnfolded: true, toast: '', longToasts: [] };
+  expect([1366, 1280].map((width) => barBounds(content, width).x)).toEqual([368, 282]);
+});
+
 test('a share that ends while a question is open hands it back, and ends once', async () => {
   usePersonalInfoModule().initUserInfo({ role: 0 });
   const view = enterView(() => useStatusBar(copy));

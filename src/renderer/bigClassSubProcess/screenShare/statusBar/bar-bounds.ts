@@ -1,5 +1,5 @@
 import type { Bounds } from '@common/geometry';
-import { WINDOW_GAP, WINDOW_SIZES } from '@common/window-sizes';
+import { FOLDED_BIG_CLASS_SIZES, WINDOW_GAP, WINDOW_SIZES } from '@common/window-sizes';
 
 const TOAST_LINE = 48;
 /** Icon and margins of a toast. */
@@ -24,13 +24,16 @@ function toastHeight(text: string, width: number): number {
   return TOAST_LINE * Math.ceil(length / (width - TOAST_EDGES));
 }
 
-/** At the middle of the screen's upper edge, as high as what it shows. */
+/** A face stands at the screen's right edge, as high as a question in the bar. */
+const FACE_SPACE = FOLDED_BIG_CLASS_SIZES['1x1']!.width + WINDOW_GAP;
+
+/** At the middle of the screen's upper edge, or as near to it as a face allows, and as high as what it shows. */
 export function barBounds({ isUnfolded, toast, longToasts }: BarContent, screenWidth: number): Bounds {
   const { width, height } = isUnfolded ? WINDOW_SIZES.statusBar : WINDOW_SIZES.statusBarFolded;
   const base = longToasts.length > 0 ? WINDOW_SIZES.statusBarDialog.height : height;
   const below = longToasts.reduce((sum, name) => sum + LONG_TOASTS[name], 0);
   return {
-    x: Math.round((screenWidth - width) / 2),
+    x: Math.min(Math.round((screenWidth - width) / 2), screenWidth - FACE_SPACE - width),
     y: 0,
     width,
     height: base + toastHeight(toast, width) + below,
