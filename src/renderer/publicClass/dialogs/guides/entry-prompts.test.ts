@@ -17,7 +17,9 @@ const leaveRoom = vi.fn();
 
 function enter(settings: object, answers: { notice?: unknown } = {}) {
   const room = {
-    getEmergencyUrl: async () => '' as const,
+    async getEmergencyUrl(): Promise<''> {
+      throw new Error('No network');
+    },
     getCustomWindow: async () => answers.notice ?? [],
   };
   const live = openLive({ services: { room }, shell: { settings } });

@@ -28,7 +28,8 @@ export function useEntryPrompts(leave: () => void) {
 
   /** True: the teacher goes over to another client. */
   async function isSentElsewhere(): Promise<boolean> {
-    const answer = await services.room.getEmergencyUrl();
+    // Without an answer this client is the right one, and everything else is still to be told.
+    const answer = await services.room.getEmergencyUrl().catch((error) => void ipc.consoleLog(error, 'warn'));
     const url = answer ? answer.url : undefined;
     if (!url) return false;
     const message = t('l_goToOldVersion');
