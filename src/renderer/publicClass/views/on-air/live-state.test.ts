@@ -33,8 +33,12 @@ test.each<[string, Partial<RoomInfo>, string]>([
   ],
   ['begun before', { zb_start_at: NOW_S + 180, alive_state_num: 1 }, 'calm 未在直播'],
   ['given by somebody else', { push_state: '1', main_teacher: '王老师' }, 'live “王老师”正在直播'],
-  // The computer's clock runs a minute ahead of the server.
-  ['by the server’s clock', { now_at: NOW_S - 60, zb_start_at: NOW_S }, 'calm 距开播 00:01:00'],
+  ['of a server whose clock is behind', { now_at: NOW_S - 60, zb_start_at: NOW_S }, 'calm 距开播 00:01:00'],
+  [
+    'of one whose clock is ahead',
+    { now_at: NOW_S + 60, zb_start_at: NOW_S },
+    'late 直播时间已到，请及时开播',
+  ],
 ])('a live %s', (_when, info, shown) => {
   const { state } = enter(info);
   expect(`${state.value.tone} ${state.value.text}`).toBe(shown);

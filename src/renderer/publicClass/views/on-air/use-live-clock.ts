@@ -3,9 +3,6 @@ import { computed, ref, watch } from 'vue';
 import { formatDuration } from '@foundation/utilities/time';
 import { usePublicClassStore, useRoomModule } from '../../store';
 
-/** A computer whose clock runs so far ahead of the server is not believed. */
-const LARGEST_LEAD_MS = 10_000;
-
 /** Until the live begins the time to its planned start, then how long it runs. */
 export function useLiveClock() {
   const live = usePublicClassStore();
@@ -27,9 +24,8 @@ export function useLiveClock() {
   /** Undefined without a plan, and once the live has begun; below 0 it should have. */
   const secondsToStart = computed(() => {
     const { zb_start_at, alive_state_num } = room.roomInfo;
-    const serverLead = room.clockLead >= LARGEST_LEAD_MS ? room.clockLead : 0;
     const isPlanned = Number(alive_state_num) === 0 && !room.hasStartLive && Number(zb_start_at) > 0;
-    return isPlanned ? Number(zb_start_at) - Math.floor((now.value - serverLead) / 1000) : undefined;
+    return isPlanned ? Number(zb_start_at) - Math.floor((now.value - room.clockLead) / 1000) : undefined;
   });
   const timeText = computed(() =>
     formatDuration(Math.max(0, Math.floor((now.value - startedAt.value) / 1000)), 'hh:mm:ss'),
