@@ -1,6 +1,6 @@
 import { ref } from 'vue';
 import type { PageName } from '@common/pages';
-import { t } from '../../language';
+import { t, type TextKey } from '../../language';
 import { usePage } from '../../services';
 import { LocalStore } from '../../settings';
 import { toast } from '../toast/toast';
@@ -8,14 +8,20 @@ import { toast } from '../toast/toast';
 /** Of the page: its title bar may be made anew. */
 const isTack = ref(false);
 
+const WORDS = { pinned: 'c_stickyTopSucceed', free: 'c_stickyTopCancelled' } as const;
+
 /** Whether the window stays above all others; each room remembers it. */
-export function useWindowPin(name: PageName, roomId: string) {
+export function useWindowPin(
+  name: PageName,
+  roomId: string,
+  words: Record<keyof typeof WORDS, TextKey> = WORDS,
+) {
   const { ipc } = usePage();
   const key = `isAlwaysOnTop-${roomId}` as const;
 
   function setTack(): void {
     isTack.value = !isTack.value;
-    toast.info(t(isTack.value ? 'c_stickyTopSucceed' : 'c_stickyTopCancelled'));
+    toast.info(t(isTack.value ? words.pinned : words.free));
     ipc.setWindow('setAlwaysOnTop', { name, args: [isTack.value] });
     LocalStore.setData({ [key]: isTack.value });
   }

@@ -38,6 +38,11 @@ export function useSettings(leave: () => void) {
     services.sensorsLogService.click('设置-选择虚拟背景和美颜');
   }
 
+  function exit(): void {
+    publicClassReport({ content: '设置-退出' });
+    leave();
+  }
+
   const isOffered = room.qualitySwitch;
   const items: Setting[] = [
     { text: 'l_setting', icon: 'video-map', isOffered, run: () => (dialog.value = 'video') },
@@ -56,7 +61,7 @@ export function useSettings(leave: () => void) {
       run: () => ipc.openExternal(ipc.getServiceAddress('website')),
     },
     { text: 'l_feedback', icon: 'chat', run: () => (dialog.value = 'feedback') },
-    { text: 'l_exit', icon: 'leave-room', run: leave },
+    { text: 'l_exit', icon: 'leave-room', run: exit },
   ];
   return { items, dialog };
 }
