@@ -2,7 +2,7 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { expect, test, vi } from 'vitest';
 import { LessonDataService } from '@classroom/lesson';
-import { usePersonalInfoModule, useRootStore } from '@classroom/store';
+import { usePersonalInfoModule, useRootStore, useUsersModule, type UserListAnswer } from '@classroom/store';
 import { setPageStage } from '@foundation/testing/page-stage';
 import { RELOADED_KEY, UserService } from './user-service';
 
@@ -37,4 +37,19 @@ test('an answer that comes late does not bring back what a later one has changed
   await later;
   answers[0]!({ self: { stop_time: '10:40' } });
   expect((await earlier).self.stop_time).toBe('11:10');
+});
+
+test('a members’ list that comes late undoes nothing of a later one', () => {
+  setPageStage({});
+  setActivePinia(createPinia());
+  const user = new UserService(new LessonDataService());
+  const listOf = (name: string) =>
+    ({
+      user_data: { lu_1: { user_id: 'lu_1', role: 1, user_name: name } },
+      ...{ online_user_ids: [], online_teacher_ids: [], platform_user_ids: [], board_user_ids: [] },
+      on_board_detail: {},
+    }) as unknown as UserListAnswer;
+  user.showUserList(listOf('new'), 2);
+  user.showUserList(listOf('old'), 1);
+  expect(useUsersModule().users.lu_1!.user_name).toBe('new');
 });

@@ -66,7 +66,10 @@ export class UserService {
   private credentials: Credentials | undefined;
   private questions = 0;
   private latest: { question: number; answer: EntryAnswer } | undefined;
-  private isFinalListDue = false;
+  /** When the members' list that is shown was asked for. */
+  private shownList = 0;
+  /** The first list asked for from then on knows better than the last orders. */
+  private finalFrom = Infinity;
   private nextList: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly lesson: LessonDataService) {}
@@ -189,8 +192,8 @@ export class UserService {
    */
   async getOperateAuthUserList(isFinal = false): Promise<boolean> {
     if (useRootStore().afterClass) return true;
-    this.isFinalListDue ||= isFinal;
     const askedAt = Date.now();
+    if (isFinal) this.finalFrom = askedAt;
     try {
       this.showUserList(await this.getUserList(), askedAt);
       return true;
@@ -203,11 +206,15 @@ export class UserService {
 
   /** Where the list contradicts what the room has just heard, a later one decides. */
   showUserList(list: UserListAnswer, askedAt: number): void {
+    // A slow answer: the members stand as a later one had them.
+    if (askedAt < this.shownList) return;
+    this.shownList = askedAt;
     const { initUserList, initFinalUserList } = useOperateAuthModule();
     clearTimeout(this.nextList);
-    const isCertain = this.isFinalListDue ? initFinalUserList(list, askedAt) : initUserList(list);
+    const isFinal = askedAt >= this.finalFrom;
+    if (isFinal) this.finalFrom = Infinity;
+    const isCertain = isFinal ? initFinalUserList(list, askedAt) : initUserList(list);
     if (!isCertain) this.askAgain(STORED_MS);
-    this.isFinalListDue = false;
   }
 
   private askAgain(delay: number): void {

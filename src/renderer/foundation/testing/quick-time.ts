@@ -5,6 +5,16 @@ import { vi } from 'vitest';
 const CALM_TURNS = 6;
 
 /**
+ * Libraries of the server take their timers from Node's module, some for good: without a heartbeat in the page's time
+ * connections would end.
+ */
+for (const name of ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] as const) {
+  Object.assign(timers, {
+    [name]: (...values: unknown[]) => Reflect.apply(globalThis[name], undefined, values),
+  });
+}
+
+/**
  * Time of a test whose pages and server run in this process: it stands while somebody works, and otherwise
  * leaps from one timer to the next.
  */
@@ -22,7 +32,6 @@ export class QuickTime {
       'performance',
     ] as const;
     vi.useFakeTimers({ toFake: [...toFake], now: start });
-    this.renewModule();
   }
 
   /** Time stands until the work is done. */
@@ -47,12 +56,6 @@ export class QuickTime {
 
   end(): void {
     vi.useRealTimers();
-    this.renewModule();
-  }
-
-  /** The server's libraries take their timers from it: connections would end for want of a heartbeat. */
-  private renewModule(): void {
-    Object.assign(timers, { setTimeout, clearTimeout, setInterval, clearInterval });
   }
 
   private async settle(): Promise<void> {
