@@ -4,6 +4,7 @@ import { MixModes, type MixMode } from '../constants/streams';
 import type { CoursewareInUse } from '../records';
 import { openLive, OWN_ID, teacher } from '../testing/open-live';
 import {
+  filterDaviv,
   useMeetingListModule,
   useMulTeachersModule,
   usePublicClassStore,
@@ -106,6 +107,13 @@ test('a selected document that was closed gives way to the first one', () => {
   expect([store.selectedFileId, store.coursewareSelected?.file_id]).toEqual(['a', 'a']);
   store.syncUsingCourseware();
   expect(store.coursewareSelected).toBeUndefined();
+});
+
+test('an enterprise live speaks of files all through a sentence', () => {
+  const text = '请选中课件或上传课件';
+  expect(filterDaviv(text)).toBe(text);
+  usePublicClassStore().isDaviv = true;
+  expect(filterDaviv(text)).toBe('请选中文件或上传文件');
 });
 
 test('linked students have a clock, waiting ones a countdown that a poll never starts', () => {

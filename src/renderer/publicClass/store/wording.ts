@@ -12,5 +12,5 @@ const WORDS: readonly [school: string, enterprise: string][] = [
 /** An enterprise live has viewers and files where a school has students and courseware. */
 export function filterDaviv(text: string): string {
   if (!usePublicClassStore().isDaviv) return text;
-  return WORDS.reduce((changed, [school, enterprise]) => changed.replace(school, enterprise), text);
+  return WORDS.reduce((changed, [school, enterprise]) => changed.replaceAll(school, enterprise), text);
 }

@@ -13,6 +13,7 @@ import type { MixMode } from '../../constants/streams';
 import { SETTLED_MS } from '../../constants/times';
 import type { CoursewareInUse } from '../../records';
 import {
+  filterDaviv,
   isOwn,
   ownUserId,
   useMulTeachersModule,
@@ -138,7 +139,7 @@ export class LivePresentation implements PresentationService {
     let isNew = false;
     const isShown = await this.show('course', takeOverQuestion(), async () => {
       isNew = !this.isMine('course');
-      if (!(await board.has(fid))) throw new Error(boardServiceText('noFile'));
+      if (!(await board.has(fid))) throw new Error(filterDaviv(boardServiceText('noFile')));
       await carryOut<unknown>(
         () => this.recordCourseware(file_id, index),
         async () => {
@@ -153,7 +154,7 @@ export class LivePresentation implements PresentationService {
     publicClassReport({ content: `课件切换至第${index}页` });
     this.remember(file_id, index);
     if (!isNew) return;
-    toast.success(t('l_demonstratingCourseware'));
+    toast.success(filterDaviv(t('l_demonstratingCourseware')));
     this.tell(quorvoTim.sendStatusSyncMsg('switchToCourse'));
   }
 

@@ -29,7 +29,7 @@ export function useBoardCover(addCourseware: () => void) {
   const teachers = useMulTeachersModule();
   const { shown } = services.board;
   const isCourse = computed(() => bar.uiMode === 'course');
-  const service = computed(() => t(isCourse.value ? 'l_courseService' : 'l_boardService'));
+  const service = computed(() => filterDaviv(t(isCourse.value ? 'l_courseService' : 'l_boardService')));
 
   function whileNotReady(): Cover | undefined {
     if (bar.boardState === BoardStates.success) return undefined;
@@ -60,7 +60,11 @@ export function useBoardCover(addCourseware: () => void) {
   const reload = () => services.board.refresh('on_page_reload');
   function whilePageFails(): Cover | undefined {
     if (shown.state !== 'failed') return undefined;
-    return { kind: 'failed', text: boardText('pageFailed'), action: { text: t('retry'), run: reload } };
+    return {
+      kind: 'failed',
+      text: filterDaviv(boardText('pageFailed')),
+      action: { text: t('retry'), run: reload },
+    };
   }
   useEventListener(window, 'online', () => {
     if (bar.boardState === BoardStates.fail) void services.board.retry();

@@ -8,7 +8,7 @@ import { isConfirmed, toast } from '@foundation/ui';
 import { publicClassIpc } from '../../bridge';
 import { usePublicClass } from '../../page';
 import type { CoursewareInUse } from '../../records';
-import { usePublicClassStore, useRoomModule } from '../../store';
+import { filterDaviv, usePublicClassStore, useRoomModule } from '../../store';
 
 /** The page that this teacher has shown last; kept until the room is left in good order. */
 interface LastShown {
@@ -48,7 +48,7 @@ export function useCourseware() {
 
   async function close(courseware: CoursewareInUse): Promise<void> {
     const { file_id, file_name, file_type, fid } = courseware;
-    if (!(await isConfirmed({ title: t('l_closeCourseware') })) || !mayClose(courseware)) return;
+    if (!(await isConfirmed({ title: filterDaviv(t('l_closeCourseware')) })) || !mayClose(courseware)) return;
     const wasShown = isShown(courseware);
     // What is shown stays as it is when an idle document is closed.
     if (wasShown && !(await presentation.end())) return;

@@ -4,7 +4,7 @@ import { t, type TextKey } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import type { Received } from '../../services/contract';
-import { isOwn, useMulTeachersModule, useRoomModule } from '../../store';
+import { filterDaviv, isOwn, useMulTeachersModule, useRoomModule } from '../../store';
 import { setShared } from './shared-kind';
 
 /** What other teachers of a round table switch to. They have told the server themselves. */
@@ -21,7 +21,7 @@ export function useModeNotices(): void {
     const stop = quorvoTim.on(kind, ((message: Received<TeacherMessages[Kind]>) => {
       if (!useRoomModule().isRoundTable || isOwn(message.teacherId)) return;
       if (follow(message) === false) return;
-      toast.warning(`“${message.teacherName}” ${t(text)}`);
+      toast.warning(`“${message.teacherName}” ${filterDaviv(t(text))}`);
     }) as never);
     onScopeDispose(stop);
   }
