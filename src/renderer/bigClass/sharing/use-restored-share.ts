@@ -1,11 +1,17 @@
 import { onScopeDispose, watch } from 'vue';
 import { ImCustomMsgKinds as Kinds, SwitchStatus } from '@classroom/constants';
-import { usePersonalInfoModule, useScreenShareModule, useUsersModule } from '@classroom/store';
+import {
+  usePersonalInfoModule,
+  useScreenShareModule,
+  useUsersModule,
+  type StoredMultiShare,
+} from '@classroom/store';
 import { findMember, isStudentMember } from '@classroom/store/members';
 import { useClassroom } from '../page';
+import { hearOfSharing, toMultiShare } from './stored-share';
 import type { TurnParts, useOwnTurn } from './own-screen/use-own-turn';
 
-/** The end of a share is stored a moment after the class has heard of it, and much later when requests are lost. */
+/** Changes of a share are stored a moment after the class has heard of them, and much later when requests are lost. */
 const FIRST_LOOK_MS = 3000;
 
 interface Parts extends Pick<TurnParts, 'own'> {
@@ -24,18 +30,26 @@ export function useRestoredShare({ own, turn, leave }: Parts): void {
     else if (share.getCurrentSwitchStatus === SwitchStatus.fulfilled) turn.quitTurn();
   }
 
+  let isAnswerHeard = false;
+  function isShown({ isMultiShare, puppetId, switchStatus }: StoredMultiShare): boolean {
+    const isSameStatus = isAnswerHeard || SwitchStatus[switchStatus] === share.getCurrentSwitchStatus;
+    return isMultiShare && puppetId === share.getCurrentSharingUserId && isSameStatus;
+  }
+
   /**
-   * Whoever enters while the share ends has missed the message, and still finds the share at the server. It is asked
-   * ever more rarely until its leader is heard: from then on the end will be heard as well.
+   * Whoever enters while the share ends or goes on to the next student has missed the message, and still finds the
+   * old state at the server. It is asked ever more rarely until the leader is heard: from then on nothing is missed.
    */
   let timer: ReturnType<typeof setTimeout> | undefined;
   function lookAfter(pause: number): void {
     clearTimeout(timer);
     const look = setTimeout(async () => {
-      const stored = await services.ToolService.getMultiScreenShareDetail().catch(() => undefined);
+      const answer = await services.ToolService.getMultiScreenShareDetail().catch(() => undefined);
       if (timer !== look || !share.getIsMultiShare) return;
-      if (!stored || Number(stored.is_multi_share)) lookAfter(2 * pause);
-      else leave();
+      const stored = answer && toMultiShare(answer);
+      if (!stored || isShown(stored)) return lookAfter(2 * pause);
+      hearOfSharing(services, stored);
+      share.initScreenSharing(stored);
     }, pause);
     timer = look;
   }
@@ -61,11 +75,13 @@ export function useRestoredShare({ own, turn, leave }: Parts): void {
       const controller = findMember(useUsersModule().users, controllerId);
       if (!controller?.is_online || isStudentMember(controller)) return leave();
       answer();
+      isAnswerHeard = false;
       lookAfter(FIRST_LOOK_MS);
     },
   );
   const stopListening = services.quorvoMsg.on(`getCustomMsg-${Kinds.SCREEN_SHARE_MSG}`, ({ userId }) => {
     if (userId === share.getControllerId) stopLooking();
+    else isAnswerHeard = true;
   });
   onScopeDispose(() => {
     stopListening();

@@ -1,15 +1,10 @@
 import { onScopeDispose, watch } from 'vue';
-import { ImCustomMsgKinds as Kinds, SwitchStatus, ToolKindConstants as Tools } from '@classroom/constants';
-import {
-  usePersonalInfoModule,
-  useRootStore,
-  useScreenShareModule,
-  useToolsModule,
-  type StoredMultiShare,
-} from '@classroom/store';
+import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroom/constants';
+import { usePersonalInfoModule, useRootStore, useScreenShareModule, useToolsModule } from '@classroom/store';
 import { LessonStates } from '@foundation/constants';
 import { useClassroom } from '../../page';
-import type { StoredSharing, StoredTool } from '../../services/tool-service';
+import { hearOfSharing, toMultiShare } from '../../sharing/stored-share';
+import type { StoredTool } from '../../services/tool-service';
 import { useAnswerRestore } from './use-answer-restore';
 import { useEntryQuestion } from '../../use-entry-question';
 import { useToolMessages } from './use-tool-messages';
@@ -108,22 +103,11 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
       const stored = toMultiShare(answer);
       // What the user agreed to before the break may have been another share.
       if (isReturn) share.commit('setFirstConfirm', null);
-      if (isReturn && share.getIsMultiShare) hearOfSharing(stored, share.getCurrentSharingUserId);
+      if (isReturn && share.getIsMultiShare) hearOfSharing(services, stored);
       share.initScreenSharing(stored);
       onSharing();
     },
   });
-
-  /** The end or the next turn of a share that went on without this client. */
-  function hearOfSharing({ isMultiShare, controllerId, puppetId }: StoredMultiShare, before: string): void {
-    if (isMultiShare && puppetId === before) return;
-    const data = isMultiShare
-      ? ({ action: 'switch', content: { controllerId, puppetId, prePuppetId: before } } as const)
-      : ({ action: 'quit', content: { prePuppetId: before } } as const);
-    // The server's record decides who leads, not what this client knew before the break.
-    useScreenShareModule().commit('setControllerId', controllerId);
-    quorvoMsg.hear({ type: Kinds.SCREEN_SHARE_MSG, data, userId: controllerId });
-  }
 
   const restoreSignIn = useEntryQuestion({
     ask: () => ToolService.getAttendanceInit(self.getSelfUserId),
@@ -193,18 +177,5 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
       void restoreAnswer(true);
       void restoreOpenTools(true);
     },
-  };
-}
-
-function toMultiShare(stored: Partial<StoredSharing>): StoredMultiShare {
-  const status = SwitchStatus[Number(stored.current_switch_status)];
-  return {
-    isMultiShare: Boolean(stored.is_multi_share),
-    controllerId: stored.controller_id || '',
-    puppetId: stored.puppet_id || '',
-    isAllowControl: Boolean(Number(stored.is_allow_control)),
-    screenType: Number(stored.screen_type) ? 'window' : 'screen',
-    switchStatus: (status ?? 'fulfilled') as StoredMultiShare['switchStatus'],
-    perspectiveFollow: true,
   };
 }

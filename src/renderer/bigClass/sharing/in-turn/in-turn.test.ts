@@ -32,23 +32,32 @@ test('only the controller of the running share ends it', () => {
   expect(share.getIsSingleShare).toBe(true);
 });
 
+/** `puppets`: whom the server has as watched, each time it is asked; "": the share is over. */
 test.each([
-  ['has ended meanwhile', [0], false, false],
-  ['goes on', [2, 2, 2], false, true],
-  ['has ended, of which the server learns late', [2, 2, 0], false, false],
-  ['has ended and begins anew, of which the server learns late', [0], true, true],
-] as const)('who enters a share that %s', async (_what, answers, isHeard, isShown) => {
+  ['has ended meanwhile', [''], false, undefined],
+  ['goes on', ['s2', 's2', 's2'], false, 's2'],
+  ['has ended, of which the server learns late', ['s2', 's2', ''], false, undefined],
+  ['has gone on to the next student, of which the server learns late', ['s2', 's3'], false, 's3'],
+  ['has ended and begins anew, of which the server learns late', [''], true, 's2'],
+] as const)('who enters a share that %s', async (_what, puppets, isHeard, shown) => {
   const { services } = enter('s1', 1);
   const ask = services.ToolService.getMultiScreenShareDetail;
-  for (const is_multi_share of answers) ask.mockResolvedValueOnce({ is_multi_share });
+  const answerOf = (puppet_id: string) => ({
+    is_multi_share: puppet_id ? 2 : 0,
+    controller_id: 't',
+    puppet_id,
+  });
+  puppets.forEach((id) => ask.mockResolvedValueOnce(answerOf(id)));
+  ask.mockResolvedValue(answerOf(puppets.at(-1)!));
   const stored = { isMultiShare: true, controllerId: 't', puppetId: 's2', isAllowControl: false } as const;
   const state = { screenType: 'screen', switchStatus: 'fulfilled', perspectiveFollow: true } as const;
-  useScreenShareModule().initScreenSharing({ ...stored, ...state });
+  const share = useScreenShareModule();
+  share.initScreenSharing({ ...stored, ...state });
   await flush();
   const launch = { action: 'launch', content: { controllerId: 't' }, config: { processor: [] } };
   if (isHeard) room.messages.receive(Kinds.SCREEN_SHARE_MSG, launch, 't');
   await vi.advanceTimersByTimeAsync(21_000);
-  expect(useScreenShareModule().getIsMultiShare).toBe(isShown);
+  expect(share.getIsMultiShare ? share.getCurrentSharingUserId : undefined).toBe(shown);
 });
 
 const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });

@@ -1,0 +1,35 @@
+import { ImCustomMsgKinds as Kinds, SwitchStatus } from '@classroom/constants';
+import { useScreenShareModule, type StoredMultiShare } from '@classroom/store';
+import type { ServicesRoot } from '../services/services-root';
+import type { StoredSharing } from '../services/tool-service';
+
+/** A share of several as the server keeps it. */
+export function toMultiShare(stored: Partial<StoredSharing>): StoredMultiShare {
+  const status = SwitchStatus[Number(stored.current_switch_status)];
+  return {
+    isMultiShare: Boolean(stored.is_multi_share),
+    controllerId: stored.controller_id || '',
+    puppetId: stored.puppet_id || '',
+    isAllowControl: Boolean(Number(stored.is_allow_control)),
+    screenType: Number(stored.screen_type) ? 'window' : 'screen',
+    switchStatus: (status ?? 'fulfilled') as StoredMultiShare['switchStatus'],
+    perspectiveFollow: true,
+  };
+}
+
+/** The end or the next turn of a share that went on without this client. */
+export function hearOfSharing(
+  { quorvoMsg }: Pick<ServicesRoot, 'quorvoMsg'>,
+  stored: StoredMultiShare,
+): void {
+  const share = useScreenShareModule();
+  const { isMultiShare, controllerId, puppetId } = stored;
+  const before = share.getCurrentSharingUserId;
+  if (isMultiShare && puppetId === before) return;
+  const data = isMultiShare
+    ? ({ action: 'switch', content: { controllerId, puppetId, prePuppetId: before } } as const)
+    : ({ action: 'quit', content: { prePuppetId: before } } as const);
+  // The server's record decides who leads, not what this client knew before.
+  share.commit('setControllerId', controllerId);
+  quorvoMsg.hear({ type: Kinds.SCREEN_SHARE_MSG, data, userId: controllerId });
+}
