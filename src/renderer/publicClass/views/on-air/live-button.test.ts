@@ -1,0 +1,66 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { toast } from '@foundation/ui';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import type { RunEvents } from '../../services/contract';
+import { useRoomModule, useStatusBarModule } from '../../store';
+import { openLive } from '../../testing/open-live';
+import { useLiveButton } from './use-live-button';
+
+const run = Object.assign(new TinyEventEmitter<RunEvents>(), {
+  start: vi.fn(async () => {}),
+  takeOver: vi.fn(async () => {}),
+});
+const refuse = vi.spyOn(toast, 'error');
+let microphone: string;
+let leave = () => {};
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.clearAllMocks();
+  microphone = 'built-in';
+});
+afterEach(() => {
+  leave();
+  document.body.innerHTML = '';
+  vi.useRealTimers();
+});
+
+/** How often a press has the live started, and taken over. */
+async function press(prepare: () => void = () => {}) {
+  const devices = { getCurrentMicDevice: () => ({ deviceId: microphone, deviceName: '' }) };
+  const view = openLive({ services: { run, quorvoTrtc: { devices } } }).enter(() => useLiveButton(() => {}));
+  leave = view.leave;
+  prepare();
+  view.press();
+  await vi.advanceTimersByTimeAsync(400);
+  return asked();
+}
+const asked = () => [run.start, run.takeOver].map(({ mock }) => mock.calls.length);
+
+const turnCameraOff = () => {
+  Object.assign(useStatusBarModule(), { iscameraOn: false });
+  useStatusBarModule().toggleCameraMode();
+};
+
+test.each<[string, string, () => void]>([
+  ['neither camera nor microphone', '请检查摄像头或麦克风', () => (turnCameraOff(), (microphone = ''))],
+  ['a network that is down', '网络不稳定', () => (useStatusBarModule().isUnusualNetwork = true)],
+  ['a live that has ended', '该直播已被结束', () => (useRoomModule().roomEnd = true)],
+])('a start with %s is refused', async (_what, reason, prepare) => {
+  expect(await press(prepare)).toEqual([0, 0]);
+  expect(refuse).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(reason));
+});
+
+test('sound alone is enough', async () => {
+  expect(await press(turnCameraOff)).toEqual([1, 0]);
+});
+
+test('whoever would take the live from somebody is asked first', async () => {
+  const toLi = () => useRoomModule().setTeacherInfo({ main_user_id: 'u_li', main_teacher: 'Li' });
+  expect(await press(toLi)).toEqual([0, 0]);
+  expect(document.body.textContent).toContain('“Li”正在直播');
+  [...document.querySelectorAll('button')].find(({ textContent }) => textContent.includes('确'))!.click();
+  await vi.advanceTimersByTimeAsync(400);
+  expect(asked()).toEqual([0, 1]);
+});
