@@ -10,7 +10,7 @@ import { MixModes } from '../../constants/streams';
 import { SETTLED_MS } from '../../constants/times';
 import { useMulTeachersModule, usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
 import { LIVE, openLive, OWN_ID, teacher, type FakeIm } from '../../testing/open-live';
-import type { LiveBoardEvents } from '../contract';
+import type { LiveBoardEvents, ScreenShareState } from '../contract';
 import { LivePresentation } from './presentation';
 
 vi.mock('@foundation/ui/overlays/confirm', () => ({ isConfirmed: vi.fn() }));
@@ -48,8 +48,11 @@ function fakeBoard() {
   });
 }
 
+const screen: ScreenShareState = { state: 'started' };
+
 function open({ users = [me], answers = {} }: { users?: object[]; answers?: Answers } = {}): void {
   use = { active: 0, active_page: 0, user_id: '', username: '' };
+  screen.state = 'started';
   board = fakeBoard();
   const live = openLive({
     users,
@@ -65,7 +68,7 @@ function open({ users = [me], answers = {} }: { users?: object[]; answers?: Answ
       board,
       quorvoTrtc: {
         screen: {
-          current: { state: 'started' },
+          current: screen,
           stop: () => done.push(`share ends in ${useStatusBarModule().mixin}`),
         },
       },
@@ -114,6 +117,31 @@ test('a refused page leaves picture and share as they are', async () => {
   await presentation.showWhiteboard(1);
   expect([done, useStatusBarModule().mixin]).toEqual([['join'], MixModes.camera]);
   expect(toast.error).toHaveBeenCalledExactlyOnceWith('Not now');
+});
+
+test.each([
+  ['refused', [], 'Not now'],
+  ['told', ['server 0'], undefined],
+])('a page that is %s late leaves the screen that was shared meanwhile', async (_what, expected, failure) => {
+  open({
+    answers: {
+      [USE]: async ({ active, active_page }) => {
+        if (Number(active) === 0) return void done.push(`server ${active_page}`);
+        await new Promise((resolve) => setTimeout(resolve, 1000));
+        if (failure) throw refusal(5, failure);
+        use = { active: 1, active_page: Number(active_page), user_id: OWN_ID, username: '' };
+      },
+    },
+  });
+  screen.state = 'none';
+  const showing = presentation.showWhiteboard(1);
+  await vi.advanceTimersByTimeAsync(500);
+  screen.state = 'started';
+  useStatusBarModule().setCombineMixinMode('screen');
+  await vi.advanceTimersByTimeAsync(500);
+  await showing;
+  expect(useStatusBarModule().mixin).toBe(MixModes.camera_screen);
+  expect(done.filter((step) => /server|share|picture/.test(step))).toEqual(expected);
 });
 
 test('another teacher is interrupted only when that is wanted, and only when he is told', async () => {

@@ -176,14 +176,21 @@ export class LivePresentation implements PresentationService {
     if (isInterrupting && !(await isConfirmed({ title: t('inform'), message: question }))) return false;
     return this.inTurn(async () => {
       const bar = useStatusBarModule();
-      const before = bar.mixin;
+      let before: number | undefined;
       const wasMine = this.isMine(kind);
+      const wasSharing = this.isSharing();
       // A turned page needs no new picture, and another mode may have been chosen meanwhile.
       const wasShown = wasMine && bar.getCurrentMode.endsWith(kind);
       try {
         await this.comeOnStage(isInterrupting);
         await begin();
         if (wasShown) return true;
+        // Slow answers: by now this teacher has chosen his screen instead.
+        if (!wasSharing && this.isSharing()) {
+          await this.endOwnPages();
+          return false;
+        }
+        before = bar.mixin;
         bar.setCombineMixinMode(kind);
         // A share that ends leaves the picture alone once it is this one's.
         this.stopSharing();
@@ -192,17 +199,21 @@ export class LivePresentation implements PresentationService {
       } catch (error) {
         toast.error(failureText(error));
         if (wasShown) return false;
-        if (wasMine) bar.updateMixin(before);
-        else await this.takeBack(before);
+        if (before !== undefined && bar.getCurrentMode.endsWith(kind)) bar.updateMixin(before);
+        // The viewers don't see it, so nobody is told that they do.
+        if (!wasMine) await this.endOwnPages();
         return false;
       }
     });
   }
 
-  /** The viewers don't see it, so nobody is told that they do. */
-  private async takeBack(mixin: number): Promise<void> {
-    useStatusBarModule().updateMixin(mixin);
+  private async endOwnPages(): Promise<void> {
     await this.services.room.endOwnPages().catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+  }
+
+  private isSharing(): boolean {
+    const { state } = this.services.quorvoTrtc.screen.current;
+    return state === 'started' || state === 'paused';
   }
 
   private layOut(): Promise<void> {

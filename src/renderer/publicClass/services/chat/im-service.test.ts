@@ -145,8 +145,17 @@ test('a message that comes on two channels shows once, under the name of who sen
   const record = { content_type: 0, msg_content: 'Hello', msg_tag: 't1', user_id: 'u_teacher', user_type: 1 };
   SocketImConnector.last.chat({ msg: { ...record, msg_tag: 'forged' } });
   tell('u_viewer', record);
-  SocketImConnector.last.chat({ msg: { ...record, user_id: 'u_viewer' } });
-  expect(rows).toMatchObject([{ user_id: 'u_viewer', user_type: 0 }]);
+  await vi.waitFor(() => expect(rows).toMatchObject([{ user_id: 'u_viewer', user_type: 0 }]));
+  SocketImConnector.last.chat({ msg: { ...record, user_id: 'u_viewer', user_type: 0 } });
+  expect(rows).toHaveLength(1);
+});
+
+test('what a teacher says who has just entered is not taken for a viewer’s', async () => {
+  const rows: object[] = [];
+  service.on('get_content_msg', (records) => void rows.push(...records));
+  loadTeachers.mockImplementationOnce(async () => useMulTeachersModule().setOnlineUsers([teacher('u_new')]));
+  tell('u_new', { content_type: 30, msg_tag: 't2', user_id: 'u_new', user_type: 1 });
+  await vi.waitFor(() => expect(rows).toMatchObject([{ user_id: 'u_new', user_type: 1 }]));
 });
 
 test('a flood is read at a pace, and at once when too many wait', () => {

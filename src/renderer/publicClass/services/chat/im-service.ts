@@ -30,6 +30,8 @@ import { LIBRARY_ACTIONS, SYSTEM_EVENTS } from './system-events';
 /** Extension of the whiteboard's records, and name of the files that carry large ones. */
 const BOARD_RECORD = 'TXWhiteBoardExt';
 const BLOCKED = 1;
+/** `user_type` of the teaching side; a viewer's client may claim it, too. */
+const TEACHER = 1;
 /** The check explains itself in words for the user. */
 const EXPLAINED = 110;
 const ACCEPTED = 200;
@@ -332,7 +334,8 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
   private takeCopy(record: ReceivedChat): void {
     if (!record || typeof record !== 'object' || !('content_type' in record)) return;
     const author = String(record.user_id);
-    if (isTeacher(author) && !this.gateway?.provesSenders) return;
+    const isTeachers = isTeacher(author) || Number(record.user_type) === TEACHER;
+    if (isTeachers && !this.gateway?.provesSenders) return;
     this.takeRecord(record, author);
   }
 
@@ -341,7 +344,13 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
     else if ('system_type' in record) this.takeSystemRecord(record as SystemRecord, from);
   }
 
-  private takeChat(given: ReceivedChat, from: string): void {
+  private takeChat(given: ReceivedChat, from: string, isListNew = false): void {
+    if (Number(given.user_type) === TEACHER && !isListNew && !isTeacher(from)) {
+      // Perhaps one who has just entered: what viewers may not send would be lost.
+      const take = () => this.takeChat(given, from, true);
+      void this.loadTeachers().then(take, take);
+      return;
+    }
     if (given.msg_tag && !this.received.isNew(given.msg_tag)) return;
     // The platform passes on what somebody has written or begun on a page of the shop.
     const author = from === ADMINISTRATOR ? String(given.user_id) : from;
