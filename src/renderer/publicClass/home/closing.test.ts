@@ -67,6 +67,20 @@ test('a live that the server doesn’t end is paused, and the teacher hears of i
   expect([run.leave.mock.lastCall, sent('hidePublicClass')]).toEqual([[false], 1]);
 });
 
+test('whoever has to leave reads one reason, and is asked nothing', async () => {
+  enter();
+  live.shell.receive('publicClassClose');
+  await settle();
+  useRoomModule().roomEnd = true;
+  run.emit('stopped');
+  live.im.hear('liveStopped');
+  await settle();
+  const dialogs = [...document.querySelectorAll('.dialog-frame')].map(({ textContent }) => textContent);
+  expect(dialogs).toEqual([expect.stringContaining('该直播已手动结束')]);
+  live.shell.receive('publicClassClose');
+  expect(run.leave).toHaveBeenCalledOnce();
+});
+
 const HOST = { round_table_main_user_id: OWN_ID };
 const GUEST = { round_table_main_user_id: 'u_host' };
 test.each([

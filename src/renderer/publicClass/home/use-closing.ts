@@ -3,16 +3,17 @@ import { LessonStates } from '@foundation/constants';
 import { t } from '@foundation/language';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
-import { answerOf, isConfirmed } from '@foundation/ui';
+import { answerOf, dismissConfirm, isConfirmed } from '@foundation/ui';
 import FinishLive from '../dialogs/settings/FinishLive.vue';
 import LiveEndPanel from '../dialogs/settings/LiveEndPanel.vue';
 import { usePublicClass } from '../page';
 import { teacherNamed } from '../services/stage/between-teachers';
 import { homeText } from './texts';
-import { useMulTeachersModule, usePublicClassStore, useRoomModule, useStatusBarModule } from '../store';
+import { useMulTeachersModule, usePublicClassStore, useRoomModule } from '../store';
 
 /** The window goes at the latest this long after it was hidden. */
 const LONGEST_EXIT_MS = 5000;
+const LEAVING = 'leave-live';
 
 /** Every way out of the room: asked where something would be lost, and never waited for without an end. */
 export function useClosing() {
@@ -21,6 +22,8 @@ export function useClosing() {
   const live = usePublicClassStore();
   const teachers = useMulTeachersModule();
   let isClosing = false;
+  /** He has to leave, and reads why. */
+  let isSentOut = false;
   /** The server is asked to end the live. */
   const isEnding = ref(false);
   /** Nothing is left but the summary of the live. */
@@ -78,8 +81,10 @@ export function useClosing() {
 
   async function leave(): Promise<void> {
     if (isOver) return finishWindowClose();
-    const question = useStatusBarModule().beenTicked ? undefined : leaveQuestion();
-    if (!question || (await isConfirmed(question))) await handleCloseAction();
+    const question = isSentOut ? undefined : leaveQuestion();
+    // The window can be closed from outside while the question stands.
+    dismissConfirm(LEAVING);
+    if (!question || (await isConfirmed({ ...question, confirmType: LEAVING }))) await handleCloseAction();
   }
 
   /** The system closes the window: a round table is asked about only where somebody would lose something. */
@@ -104,7 +109,9 @@ export function useClosing() {
 
   /** There is nothing left to decide: the reason is told, then the window closes. */
   async function beSentOut(title: string, message: string, confirmText = t('c_iKnow')): Promise<void> {
-    if (isClosing) return;
+    if (isClosing || isSentOut) return;
+    isSentOut = true;
+    dismissConfirm(LEAVING);
     await isConfirmed({ title, message, confirmText, cancelText: '' });
     await handleCloseAction();
   }
@@ -123,7 +130,10 @@ export function useClosing() {
       const what = t(beforeClass ? 'l_beenSwitchConfirm' : 'l_switchConfirm');
       void beSentOut(t('inform'), who + what + t(room.theirLive ? 'l_liveSuspend' : 'l_previewSuspend'));
     }),
-    run.on('stopped', () => void beSentOut(t('inform'), t('l_leaveTooLong'))),
+    run.on(
+      'stopped',
+      () => void beSentOut(t('inform'), t(room.roomEnd ? 'l_liveEndManually' : 'l_leaveTooLong')),
+    ),
     run.on('notPushed', () => void beSentOut(t('inform'), homeText('notPushed'), t('sure'))),
     quorvoTim.on('liveStopped', () => {
       if (isClosing) return;
