@@ -314,7 +314,8 @@ export interface StageStudents {
   refuse(applicant: Person): Promise<void>;
   cancelInvite(student: Person): Promise<void>;
   /** Asks first. */
-  end(student: Person): Promise<void>;
+  /** Asks first. */
+  end(student: Person): Promise<boolean>;
 }
 
 /** Teachers and students who come onto the stage and leave it; the one place that knows who may. */

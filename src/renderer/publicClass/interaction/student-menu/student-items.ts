@@ -1,6 +1,6 @@
 import { t } from '@foundation/language';
 import type { MenuItem } from '@foundation/ui';
-import type { Person, StageService } from '../../services/contract';
+import type { Person } from '../../services/contract';
 import type { LiveServices } from '../../services/services-root';
 import { tellNotOnStage } from '../../services/stage/rules';
 import {
@@ -22,10 +22,11 @@ const PLACES = {
   chat: { source: '2', log: '讨论/问答区' },
 } as const;
 
-/** Asks first. */
-export async function endConnection(stage: StageService, student: Person): Promise<void> {
-  if (useMulTeachersModule().onStage) await stage.students.end(student);
-  else tellNotOnStage();
+/** Only who is on stage decides about connections; anybody else is told why not. */
+export function mayConnect(): boolean {
+  if (useMulTeachersModule().onStage) return true;
+  tellNotOnStage();
+  return false;
 }
 
 function connectionItems(
@@ -41,7 +42,7 @@ function connectionItems(
   if (onStageList.some(isHe)) {
     const run = () => {
       sensorsLogService.click(`${log}-结束连麦`);
-      void endConnection(stage, student);
+      if (mayConnect()) void stage.students.end(student);
     };
     return [{ label: t('l_endedLink'), icon: 'iconlianmai_guaduan', danger: true, run }];
   }

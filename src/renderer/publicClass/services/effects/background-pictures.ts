@@ -6,6 +6,8 @@ export interface BackgroundPicture {
   key: string;
   path: string;
   isOwn: boolean;
+  /** Its file is not on this computer: it may be removed, and is never applied. */
+  isLost?: boolean;
 }
 
 const KINDS = ['jpeg', 'jpg', 'png'];
@@ -28,8 +30,9 @@ export const hasAccountPicture = (key: string) => publicClassIpc.request('fileEx
 function ownPictures(): BackgroundPicture[] {
   const { abvbUserConfig, uploadBgMap } = useBeautyModule();
   if (abvbUserConfig) {
-    const keys = Object.keys(uploadBgMap).filter(hasAccountPicture);
-    return keys.map((key) => ({ key, path: accountPath(key), isOwn: true }));
+    return Object.keys(uploadBgMap).map((key) => {
+      return { key, path: accountPath(key), isOwn: true, isLost: !hasAccountPicture(key) };
+    });
   }
   const folder = publicClassIpc.request('getStaticImg', '', 2);
   if (typeof folder === 'string') return [];
@@ -39,7 +42,7 @@ function ownPictures(): BackgroundPicture[] {
     .map((key) => ({ key, path: folder.filePath + key, isOwn: true }));
 }
 
-/** Those that are there, the program's own first. */
+/** The program's own first. */
 export const backgroundPictures = (): BackgroundPicture[] => [...usualPictures(), ...ownPictures()];
 
 /** The middle of a picture in the shape of the camera's. */

@@ -7,6 +7,7 @@ import { publicClassIpc } from '../../bridge';
 import { useBeautyModule } from '../../store';
 import { openLive } from '../../testing/open-live';
 import type { LiveServices } from '../services-root';
+import { backgroundPictures } from './background-pictures';
 import { parametersOf, readBeauty, storeBeauty } from './beauty-config';
 import { LiveEffects } from './live-effects';
 
@@ -85,6 +86,13 @@ test('a lost picture is told, and never applied', async () => {
   effects.setBackground('falsification');
   expect(effects.setBackground('18_upload.png')).toBe(false);
   expect([effects.background, picture['segmentation.virtualbackground']]).toEqual(['falsification', true]);
+});
+
+test('a picture of the account that is not on this computer can be removed, not chosen', () => {
+  Object.assign(useBeautyModule(), { abvbUserConfig: true, uploadBgMap: { 17: {} } });
+  vi.mocked(publicClassIpc.request).mockReturnValue(false);
+  expect(backgroundPictures().at(-1)).toMatchObject({ key: '17', isOwn: true, isLost: true });
+  expect(createEffects().setBackground('17')).toBe(false);
 });
 
 test('effects that break off in the live are told, and the basic beauty takes their place', async () => {

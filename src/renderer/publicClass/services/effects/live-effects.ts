@@ -133,7 +133,9 @@ export class LiveEffects {
 
   private showBackground(choice: string): boolean {
     const isPicture = choice !== '' && choice !== BLURRED;
-    const picture = isPicture ? backgroundPictures().find(({ key }) => key === choice) : undefined;
+    const picture = isPicture
+      ? backgroundPictures().find(({ key, isLost }) => key === choice && !isLost)
+      : undefined;
     if (isPicture && !picture) return false;
     this.apply({
       'segmentation.enable': choice ? 1 : 0,

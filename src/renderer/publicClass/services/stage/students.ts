@@ -27,6 +27,14 @@ const shortened = (name: string) => (name.length > SHORT_NAME ? `${name.slice(0,
 const whyNot = (error: unknown) =>
   error instanceof HttpFailure && error.code === HAS_LEFT ? t('l_studentHasLeft') : failureText(error);
 
+/** Whoever is invited holds a place until he answers; the teacher is told when none is left. */
+function hasFreeSeat(): boolean {
+  if (!hasFreePlace()) return false;
+  if (useMulTeachersModule().getOnSeatCount < LARGEST_STAGE) return true;
+  toast.warning(stageText('placesTaken'));
+  return false;
+}
+
 /** Where an invitation comes from: the list of students, or the chat. */
 const PLACES = { 1: '在线学员列表', 2: '讨论/问答区' } as const;
 
@@ -130,13 +138,10 @@ export class LiveStageStudents implements StageStudents {
     const report = (what: string) => this.services.sensorsLogService.click(`${PLACES[source]} - ${what}`);
     if (onStageList.some(isStudent)) {
       report('结束连麦');
-      return this.end(student);
-    }
-    if (!hasFreePlace()) return;
-    if (useMulTeachersModule().getOnSeatCount >= LARGEST_STAGE) {
-      toast.warning(stageText('placesTaken'));
+      await this.end(student);
       return;
     }
+    if (!hasFreeSeat()) return;
     if (applyList.some(isStudent)) return this.agreeAfterQuestion(student, mode);
     const { wx_nickname = '', wx_avatar = '' } = useRoomModule().roomInfo;
     const teacher = { id: ownUserId(), name: wx_nickname, avatar: wx_avatar };
@@ -145,7 +150,7 @@ export class LiveStageStudents implements StageStudents {
     const invite = () => room.inviteConnect(source, teacher, { avatar: '', ...student }, mode);
     try {
       await this.carryOut(student.id, invite, (state) => !isFree(state));
-      toast.success(t(mode === 1 ? 'l_sentVideoInvition' : 'l_sentVoiceInvition'));
+      toast.success(t(mode === 1 ? 'l_hasSentVideoInvition' : 'l_hasSentVoiceInvition'));
       report(mode === 1 ? '邀请视频连麦' : '邀请语音连麦');
       this.report('inviteConnect', { type });
     } catch (error) {
@@ -168,7 +173,7 @@ export class LiveStageStudents implements StageStudents {
       tellNotOnStage();
       throw new Error('Only who is on stage in a running live can link students');
     }
-    if (!hasFreePlace()) throw new Error('The stage is full');
+    if (!hasFreeSeat()) throw new Error('The stage is full');
     try {
       await this.carryOut(id, () => this.services.room.agreeApplyConnect(id), isAccepted);
     } catch (error) {
@@ -180,7 +185,6 @@ export class LiveStageStudents implements StageStudents {
     }
     this.report('agree_applied', { type: 'meeting' });
     toast.success(t('l_acceptedApplyAndWait', { x: shortened(name) }));
-    this.services.sensorsLogService.click('接通申请-连麦管理列表内');
   }
 
   async refuse({ id }: Person): Promise<void> {
@@ -191,11 +195,12 @@ export class LiveStageStudents implements StageStudents {
     await this.tell(this.carryOut(id, () => this.services.room.cancelInviteConnect(id), isFree));
   }
 
-  async end({ id, name }: Person): Promise<void> {
+  async end({ id, name }: Person): Promise<boolean> {
     const title = t('l_confirmEndConnection', { x: name });
-    if (!(await isConfirmed({ title }))) return;
+    if (!(await isConfirmed({ title }))) return false;
     const isDone = await this.tell(this.services.room.quitLive(id));
     if (isDone) toast.success(stageText('linkEnded', { name }));
+    return isDone;
   }
 
   private report(api_url: string, api_msg: object): void {
