@@ -19,6 +19,7 @@ test.each<[string, ToastOptions, number]>([
   ['one with its own time', { duration: 500 }, 500],
   ['one whose work is done', { progress: 100 }, 3000],
   ['one with a button', { button: 'Retry' }, Infinity],
+  ['one whose button is an offer', { button: 'OK', duration: 9000 }, 9000],
   ['one that shows progress', { progress: 99 }, Infinity],
   ['one that stays', { stay: true }, Infinity],
 ])('%s closes in time', (_name, options, closesAfterMs) => {

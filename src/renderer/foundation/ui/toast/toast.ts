@@ -12,7 +12,7 @@ export interface ToastOptions {
   progress?: number | null;
   /** Milliseconds; 0 stays. */
   duration?: number;
-  /** Text of an option button. The toast stays until an answer. */
+  /** Text of an option button. The toast stays until an answer, unless it has a `duration`. */
   button?: string;
   stay?: boolean;
   /** Element that the toast appears in, instead of the window. */
@@ -98,7 +98,8 @@ export class Toast {
     this.stopTimer();
     const { duration = DEFAULT_DURATION_MS, button, stay } = this.options;
     const isDone = this.progress === 100;
-    const waits = !isDone && (button || stay || this.progress !== null);
+    const asks = button && this.options.duration === undefined;
+    const waits = !isDone && (asks || stay || this.progress !== null);
     if (!waits && duration > 0) this.timer = setTimeout(() => this.close(), duration);
   }
 }

@@ -9,6 +9,8 @@ import { sideBarText } from './texts';
 import { webAddress } from './web-view';
 
 const GUIDE_KEY = 'liveroom_show_retweetGuide';
+/** On a small screen it stands over the live's title. */
+const GUIDE_MS = 10_000;
 /** Tasks that wait for the other side, or run there. */
 const WAITING_TASKS = [0, 1];
 
@@ -33,6 +35,7 @@ export function useRetweet() {
       if (LocalStore.getData(GUIDE_KEY)[GUIDE_KEY] === true) return;
       toast.info(sideBarText('retweetGuide'), {
         button: t('c_iKnow'),
+        duration: GUIDE_MS,
         onClose: () => LocalStore.setData({ [GUIDE_KEY]: true }),
       });
     },
