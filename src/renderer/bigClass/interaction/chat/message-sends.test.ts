@@ -98,7 +98,8 @@ test('whoever was muted meanwhile cannot send a failed message again', async () 
 
 test('a large picture can be quoted, a long text cannot', async () => {
   // The upload goes on.
-  vi.stubGlobal('createImageBitmap', () => new Promise(() => {}));
+  const measure = vi.fn(() => new Promise(() => {}));
+  vi.stubGlobal('createImageBitmap', measure);
   const { send, answers } = enterChat();
   const quoteOf = (type: number, content: string) => ({
     ...{ srcId: 'a-b-9', srcUserId: 'lu_1', srcUserName: 'Li' },
@@ -110,6 +111,8 @@ test('a large picture can be quoted, a long text cannot', async () => {
     ['afterSubmitted', 1],
     ['sendMsgFail', { sendId: 2, type: 'tooLong' }],
   ]);
+  // Until then the upload needs the page, which goes with the test.
+  await vi.waitFor(() => expect(measure).toHaveBeenCalled(), 10_000);
 });
 
 test('a text that its writer has back does not go out late', async () => {
