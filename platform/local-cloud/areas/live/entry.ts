@@ -7,7 +7,7 @@ import type { Studio } from '../../world/studio-model';
 import { dropStream } from './push';
 import type { Caller, Studios } from './studios';
 
-/** Teachers without an IM connection after this time count as offline. */
+/** Teachers who have neither messages nor sound and picture after this time count as offline. */
 const PRESENCE_WITHOUT_CONNECTION = 5 * MINUTE;
 
 const SECOND_BUCKET = 'files-2';
@@ -19,7 +19,7 @@ export function entryRoutes(
   studios: Studios,
   endPart: (live: Live, studio: Studio, userId: string) => void,
 ): Routes {
-  const { world, signatures, messenger, origin } = services;
+  const { world, signatures, messenger, media, origin } = services;
 
   /** Files are read at "<bucket>.<endpoint>/<key>"; names below "localhost" are this machine. */
   const secondStorage = () => ({
@@ -120,7 +120,9 @@ export function entryRoutes(
       studio.presences[me] = presence;
       studio.clients[me] = client;
       world.later(PRESENCE_WITHOUT_CONNECTION, () => {
-        const isConnected = messenger.onlineUsers(PUBLIC_CLASS_APP_ID, live.room_id).includes(me);
+        const isConnected =
+          media.has(PUBLIC_CLASS_APP_ID, live.room_id, me) ||
+          messenger.onlineUsers(PUBLIC_CLASS_APP_ID, live.room_id).includes(me);
         if (!isConnected && studio.presences[me] === presence) delete studio.presences[me];
       });
       return {};
