@@ -145,6 +145,10 @@ export class LiveStageDevices implements StageDevices {
   private async obeyCamera(isOn: boolean): Promise<void> {
     const question = { title: t('l_invite_camera'), confirmText: t('c_openCamera'), confirmType: 'camera' };
     if (isOn && !(await isConfirmed(question))) return;
+    if (isOn && this.isCameraMissed) {
+      toast.warning(t('l_noCamera'));
+      return;
+    }
     this.setCamera(isOn);
     if (isOn) toast.success(t('c_camera') + t('l_cameraOpen'));
     else toast.warning(`${t('l_roundHost')} ${t('l_close')}${t('l_yourCamera')}`);
