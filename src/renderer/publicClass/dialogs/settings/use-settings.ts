@@ -46,9 +46,9 @@ export function useSettings(leave: () => void) {
   const isOffered = room.qualitySwitch;
   const items: Setting[] = [
     { text: 'l_setting', icon: 'video-map', isOffered, run: () => (dialog.value = 'video') },
-    { text: 'l_windowLayout', icon: 'mixin', isOffered, run: () => (dialog.value = 'layout') },
     { text: 'l_audioSetting', icon: 'mic-volume', isOffered, run: () => (dialog.value = 'audio') },
     { text: 'l_backgroundAndBeauty', icon: 'new-beauty', run: showEffects },
+    { text: 'l_windowLayout', icon: 'mixin', isOffered, run: () => (dialog.value = 'layout') },
     { text: 'l_deviceTesting', icon: 'test-result', run: openDeviceTest },
     {
       text: 'l_helpDoc',
