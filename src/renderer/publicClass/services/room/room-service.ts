@@ -27,6 +27,9 @@ const findOnStage = (userId: string, isThere: boolean) => async () => {
   return useMulTeachersModule().getOnStageUserIds.includes(userId) === isThere || undefined;
 };
 
+/** After a command: it is carried out, and one look that fails doesn't make a failure of it. */
+const look = <Answer>(load: () => Promise<Answer>) => load().catch(() => load());
+
 const askTeachers = newestAnswer();
 const askCourseware = newestAnswer();
 const askWhiteboard = newestAnswer();
@@ -59,22 +62,22 @@ export const roomService = {
   },
   async addCourseware(record: Parameters<typeof coursewareCommands.create>[0]) {
     await coursewareCommands.create(record);
-    return this.getCourseware();
+    return look(() => this.getCourseware());
   },
   async updateCourseware(record: Parameters<typeof coursewareCommands.update>[0]) {
     await coursewareCommands.update(record);
-    return this.getCourseware();
+    return look(() => this.getCourseware());
   },
   async deselectCourseware({ file_id }: Pick<CoursewareInUse, 'file_id'>) {
     await coursewareCommands.remove(file_id);
-    return this.getCourseware();
+    return look(() => this.getCourseware());
   },
   /** Nobody shows the document any more. Outside a round table only its presenter ends that. */
   async deActiveCourseware(): Promise<void> {
     const { coursewareActive, useCourseIsMe } = usePublicClassStore();
     if (!coursewareActive || !(useRoomModule().isRoundTable || useCourseIsMe)) return;
     await coursewareCommands.setNoUse(coursewareActive.file_id);
-    await this.getCourseware();
+    await look(() => this.getCourseware());
   },
 
   async getUsingWhiteboard(): Promise<WhiteboardUse> {
@@ -86,7 +89,7 @@ export const roomService = {
   },
   async updateUsingWhiteboard(use: { active: 0 | 1; active_page: number }): Promise<WhiteboardUse> {
     await coursewareCommands.updateWhiteboardUse(use);
-    return this.getUsingWhiteboard();
+    return look(() => this.getUsingWhiteboard());
   },
   async deActiveUsingWhiteboard(): Promise<void> {
     const { whiteboardActive, useBoardIsMe } = useMulTeachersModule();
@@ -115,7 +118,7 @@ export const roomService = {
   async userJoinLive(cameraOn: boolean, micOn: boolean): Promise<void> {
     const join = async () => {
       await liveCommands.joinLive(cameraOn, micOn, 'user');
-      await this.refreshOnlineUsers();
+      await look(() => this.refreshOnlineUsers());
     };
     await carryOut<unknown>(join, findOnStage(ownUserId(), true));
   },

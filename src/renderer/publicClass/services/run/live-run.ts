@@ -222,6 +222,8 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     await quorvoTim
       .sendSysIm({ system_type: 0, system_action: 'tickTeacher', ...this.ownName() })
       .catch(() => this.emit('takeOverUntold'));
+    // Until he heard of it, the other teacher laid out the picture, too.
+    void this.layout.update();
   }
 
   private ownName() {
