@@ -41,6 +41,7 @@ export function useOwnDevices(isInEffects = false) {
   }
 
   function chooseMicrophone(id: string, name: string): void {
+    if (!bar.micOn) return void toast.info(t('l_micOnMute'));
     microphone.chosen.value = id;
     bar.updateDeviceId({ microphone: id });
     toast.success(t('l_microSwitched') + name);
@@ -73,10 +74,7 @@ export function useOwnDevices(isInEffects = false) {
       event.currentTarget as Element,
       [
         ...rows(camera, 'camera', chooseCamera),
-        ...rows(microphone, 'mic', chooseMicrophone).map((item) => ({
-          ...item,
-          disabled: item.disabled || !bar.micOn,
-        })),
+        ...rows(microphone, 'mic', chooseMicrophone),
         { label: t('l_mirrorMode'), icon: bar.mirror ? 'correct' : 'mirror', run: toggleMirror },
         ...(isInEffects ? [] : [effects]),
       ],
