@@ -12,12 +12,12 @@ interface Box extends Size {
 
 const GAP = 8;
 const MARGIN = 4;
-/** Closer to the window's left edge than this, a tip stands at the right of its element. */
+/** Closer to the window's left edge than this, even a short tip stands at the right of its element. */
 const EDGE_WIDTH = 100;
 
 const between = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most));
 
-/** Where a tip stands beside its element; always whole inside the window. */
+/** Where a tip stands beside its element; always whole inside the window, and never on the element. */
 export function popperPlace(
   placement: PopperPlacement | undefined,
   element: Box,
@@ -26,17 +26,21 @@ export function popperPlace(
 ): { left: number; top: number } {
   const { left, top, width, height } = element;
   const right = left + width;
+  const above = top - tip.height - GAP;
   const below = top + height + GAP;
+  const over = above < MARGIN ? below : above;
+  const under = below + tip.height + MARGIN > page.height ? above : below;
   const centred = left + (width - tip.width) / 2;
-  const beside = left < EDGE_WIDTH ? right + GAP : left - tip.width - GAP;
+  const isAtEdge = left < Math.max(EDGE_WIDTH, tip.width + GAP + MARGIN);
+  const beside = isAtEdge ? right + GAP : left - tip.width - GAP;
 
   const places = {
-    top: [centred, top - tip.height - GAP],
-    bottom: [centred, below],
+    top: [centred, over],
+    bottom: [centred, under],
     // No gap, so that the pointer can move onto the tooltip.
     username: [right - 12, top + height - 3],
-    bottomright: [left - 2, below],
-    bottomleft: [right + 2 - tip.width, below],
+    bottomright: [left - 2, under],
+    bottomleft: [right + 2 - tip.width, under],
     beside: [beside, top + (height - tip.height) / 2],
   } as const;
   const [x, y] = places[placement ?? 'beside'];
