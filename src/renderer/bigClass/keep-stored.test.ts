@@ -25,3 +25,12 @@ test('the server ends with the latest order, and only that is tried again', asyn
   expect([asked, orders.isUnderWay]).toEqual([['open', 'close', 'close'], false]);
   expect(repeat).toHaveBeenCalledOnce();
 });
+
+test('an order that has waited for its turn is said again, since somebody may have entered meanwhile', async () => {
+  const orders = new StoredInTurn();
+  const repeat = vi.fn();
+  orders.keep(() => new Promise((done) => setTimeout(done, 5000)), vi.fn());
+  orders.keep(async () => {}, repeat);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(repeat).toHaveBeenCalledOnce();
+});

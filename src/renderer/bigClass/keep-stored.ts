@@ -12,6 +12,8 @@ interface Rules {
   isWanted?(): boolean;
   /** Says it once more, for those who entered between the word and its storing. */
   repeat?(): void;
+  /** When the room heard it, unless that is now. */
+  toldAt?: number;
 }
 
 /**
@@ -20,9 +22,8 @@ interface Rules {
  */
 export async function keepStored(
   store: () => Promise<unknown>,
-  { isWanted = () => true, repeat = () => {} }: Rules = {},
+  { isWanted = () => true, repeat = () => {}, toldAt = Date.now() }: Rules = {},
 ): Promise<boolean> {
-  const toldAt = Date.now();
   let refusals = 0;
   do {
     try {
@@ -55,9 +56,9 @@ export class StoredInTurn {
 
   keep(store: () => Promise<unknown>, repeat: () => void): void {
     const order = ++this.latest;
-    const isWanted = () => order === this.latest;
+    const rules = { isWanted: () => order === this.latest, repeat, toldAt: Date.now() };
     this.waiting += 1;
-    void this.inTurn(() => keepStored(store, { isWanted, repeat })).finally(() => (this.waiting -= 1));
+    void this.inTurn(() => keepStored(store, rules)).finally(() => (this.waiting -= 1));
   }
 
   /** What has failed is tried no more. */
