@@ -256,6 +256,22 @@ test.each([
   expect(done).toEqual(told);
 });
 
+test('the server hears of a turned page also when it could not be asked at first', async () => {
+  let looks = 0;
+  open({
+    answers: {
+      [`${LIVE}whiteboard/using_whiteboard`]: () => {
+        if ((looks += 1) === 1) throw refusal(5, 'Not now');
+        return use;
+      },
+    },
+  });
+  showsSecondPage(OWN_ID);
+  board.shown.index = 2;
+  await vi.advanceTimersByTimeAsync(SETTLED_MS);
+  expect(done).toEqual(['server 3']);
+});
+
 test('who presents nothing turns no pages', () => {
   open();
   usePublicClassStore().coursewareListUsing = [];

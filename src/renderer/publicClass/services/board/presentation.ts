@@ -53,7 +53,7 @@ export class LivePresentation implements PresentationService {
   private readonly lists = new InStep(() => this.load());
   /** Commands about what is shown run one after another: an older one must not undo a newer. */
   private readonly inTurn = atMost(1);
-  private isRecordWanted = false;
+  private readonly page = new InStep(() => this.tellPage());
   private turning: ReturnType<typeof setTimeout> | undefined;
   private lastNotice = 0;
   private isNew = true;
@@ -67,7 +67,7 @@ export class LivePresentation implements PresentationService {
     board.on('stepChanged', () => this.endTurn());
     watch(
       () => [board.shown.fileId, board.shown.index],
-      () => this.record(),
+      () => void this.page.update(),
     );
     const abandoned = new InStep(() => this.endAbandoned());
     watchDebounced(arePagesAbandoned, (isNow) => void (isNow && abandoned.update()), {
@@ -81,7 +81,7 @@ export class LivePresentation implements PresentationService {
     await Promise.all([room.getCourseware(), room.getUsingWhiteboard()]);
     if (this.isNew) this.goOn();
     this.isNew = false;
-    this.record();
+    void this.page.update();
   }
 
   /** What this teacher showed when his last client broke off stands in the picture again, once he is live. */
@@ -314,12 +314,9 @@ export class LivePresentation implements PresentationService {
    * The presenter's client tells the server which page is shown, however it came there: pages are turned, and
    * one before it may be deleted by somebody else.
    */
-  private record(): void {
-    if (this.isRecordWanted) return;
-    this.isRecordWanted = true;
+  private tellPage(): Promise<void> {
     const { room, board } = this.services;
-    this.inTurn(async () => {
-      this.isRecordWanted = false;
+    return this.inTurn(async () => {
       if (!this.isPageNew() || !(await this.isStillMine())) return;
       const { fileId, index } = board.shown;
       const { coursewareActive } = usePublicClassStore();
@@ -329,7 +326,7 @@ export class LivePresentation implements PresentationService {
         this.remember(coursewareActive.file_id, index);
         await this.recordCourseware(coursewareActive.file_id, index);
       }
-    }).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+    });
   }
 
   /** Another teacher who takes over tells the server before he turns the page. */
