@@ -228,6 +228,24 @@ test('of two sign-ins that begin at the same moment, the one that is stored agai
   expect(running).toMatchObject({ exist: 1, unique_key: first });
 });
 
+test('a sign-in counts once, also when it is sent again after the end', async () => {
+  const { unique_key } = await get(teacher, 'tools/qv.big_class.tools.add', { tools_type: 9 });
+  const update = (state: number) =>
+    get(teacher, 'tools/qv.big_class.tools.update_state', {
+      ...{ tools_type: 9, continue_time: 60 },
+      ...{ state, unique_key },
+    });
+  const sign = (user?: TestUser) => ask(user, 'course/qv.big_class.lesson_signin.signin', { unique_key });
+  await update(2);
+  await sign(student);
+  await sign(student);
+  await update(3);
+  expect((await sign(student)).code).toBe(0);
+  expect((await sign(other)).code).not.toBe(0);
+  const count = await get(teacher, 'course/qv.big_class.lesson_signin.getSignInUserCount', { unique_key });
+  expect(count).toEqual({ count: 1 });
+});
+
 test('whoever enters after a random choice is shown it', async () => {
   const { unique_key } = await get(teacher, 'tools/qv.big_class.tools.add', { tools_type: 3 });
   const user_list = [{ userId: STUDENT!, userName: '王子涵' }];

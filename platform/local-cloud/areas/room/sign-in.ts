@@ -24,8 +24,6 @@ export function signInRoutes({ world }: CloudServices, access: Access): Routes {
   return {
     'course/qv.big_class.lesson_signin.signinInit': (request) => {
       const caller = access.caller(request);
-      // Sent once more, perhaps after the end, by somebody who got no answer.
-      if (signedIn(request).includes(caller.me.user_id)) return {};
       const record = running(caller);
       if (!record || record.signed.includes(caller.me.user_id)) return { exist: 0 };
       return {
@@ -39,6 +37,8 @@ export function signInRoutes({ world }: CloudServices, access: Access): Routes {
 
     'course/qv.big_class.lesson_signin.signin': (request) => {
       const caller = access.caller(request);
+      // Sent once more, perhaps after the end, by somebody who got no answer.
+      if (signedIn(request).includes(caller.me.user_id)) return {};
       const record = running(caller);
       if (!record || record.unique_key !== request.text('unique_key')) {
         throw badFields('签到已结束', 'The sign-in is over');
