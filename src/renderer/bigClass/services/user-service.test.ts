@@ -39,17 +39,39 @@ test('an answer that comes late does not bring back what a later one has changed
   expect((await earlier).self.stop_time).toBe('11:10');
 });
 
+const listOf = (name: string) =>
+  ({
+    user_data: { lu_1: { user_id: 'lu_1', role: 1, user_name: name } },
+    ...{ online_user_ids: [], online_teacher_ids: [], platform_user_ids: [], board_user_ids: [] },
+    on_board_detail: {},
+  }) as unknown as UserListAnswer;
+
 test('a members’ list that comes late undoes nothing of a later one', () => {
   setPageStage({});
   setActivePinia(createPinia());
   const user = new UserService(new LessonDataService());
-  const listOf = (name: string) =>
-    ({
-      user_data: { lu_1: { user_id: 'lu_1', role: 1, user_name: name } },
-      ...{ online_user_ids: [], online_teacher_ids: [], platform_user_ids: [], board_user_ids: [] },
-      on_board_detail: {},
-    }) as unknown as UserListAnswer;
   user.showUserList(listOf('new'), 2);
   user.showUserList(listOf('old'), 1);
+  expect(useUsersModule().users.lu_1!.user_name).toBe('new');
+});
+
+test('a members’ list that has failed is asked for again, also when an older one still comes', async () => {
+  vi.useFakeTimers();
+  let answerFirst: (list: UserListAnswer) => void = () => {};
+  const answers = [
+    () => new Promise<UserListAnswer>((resolve) => (answerFirst = resolve)),
+    () => Promise.reject(new Error('no answer')),
+    () => listOf('new'),
+  ];
+  setPageStage({ 'user.list': () => answers.shift()?.() });
+  setActivePinia(createPinia());
+  const user = new UserService(new LessonDataService());
+  const first = user.getOperateAuthUserList();
+  await vi.advanceTimersByTimeAsync(100);
+  await user.getOperateAuthUserList(true);
+  answerFirst(listOf('old'));
+  await first;
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
   expect(useUsersModule().users.lu_1!.user_name).toBe('new');
 });

@@ -210,7 +210,6 @@ export class UserService {
     if (askedAt < this.shownList) return;
     this.shownList = askedAt;
     const { initUserList, initFinalUserList } = useOperateAuthModule();
-    clearTimeout(this.nextList);
     const isFinal = askedAt >= this.finalFrom;
     if (isFinal) this.finalFrom = Infinity;
     const isCertain = isFinal ? initFinalUserList(list, askedAt) : initUserList(list);
