@@ -93,6 +93,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
     this.gateway = new SocketImConnector(data);
     this.gateway.onChat<ReceivedChat>(({ msg }) => this.takeCopy(msg));
     this.presence = new StaticSocketImConnector(data);
+    publicClassReport({ content: 'quorvoTim_init_success', params: options });
   }
 
   reLogin(userSig: string): Promise<void> {
