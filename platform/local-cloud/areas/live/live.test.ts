@@ -152,6 +152,23 @@ test('who is on stage lays out the picture, or takes the live over; devices can 
   expect(await layout(guest)).toBe(0);
 });
 
+test('viewers keep the presenter’s layout until a take-over has begun', async () => {
+  for (const [user, client] of [
+    [host, 'pc1'],
+    [guest, 'pc2'],
+  ] as const)
+    await enter(user, client);
+  await start(host);
+  await get(host, `${HOME}/v2/update_template`, { append_stream: 1, append_stream_id: 'board' });
+  await get(guest, '_alive/client/to_rush_start_live');
+  await get(guest, `${HOME}/v2/join_live`, { camera_on: 1, mic_on: 1 });
+  await get(guest, `${HOME}/v2/update_template`, { append_stream: 2 });
+  const stream = () => platform.cloud.services.world.data.lives.live_1!.studio!.template.append_stream_id;
+  expect(stream()).toBe('board');
+  await get(guest, `${HOME}/start_live`);
+  expect(stream()).toBe('u_t2');
+});
+
 test('at a round table only the host takes others off the stage, all of them when he leaves', async () => {
   const table = { alive_id: 'live_2' };
   const onStage = async () =>

@@ -9,6 +9,8 @@ import { badFields, noRight, plainRefusal } from '../support/refusals';
 import type { Connections } from './connections';
 import { numberOf, textOf, type Caller, type Studios } from './studios';
 
+type Template = Studio['template'];
+
 /** Simulated delay of a stream's start. */
 const PUSH_STARTS_AFTER = 1.2 * SECOND;
 const TEMPLATE_FIELDS = /^(is_round_table|camera_(x|y|width|height)|append_stream(_(id|x|y|width|height))?)$/;
@@ -38,15 +40,38 @@ export function createPush(
 ) {
   /** Starts under way, by live. */
   const starting = new Map<string, { userId: string; callOff: () => void }>();
-  world.onReset(() => starting.clear());
+  /** Layouts of teachers who take a live over, by live: viewers get them once the take-over has begun. */
+  const takeOvers = new Map<string, { userId: string; template?: Template }>();
+  world.onReset(() => {
+    starting.clear();
+    takeOvers.clear();
+  });
 
   // The former presenter leaves when he hears it; the picture is the new one's before that.
   messenger.onMessage((appId, { type, to, from, payload }) => {
     if (appId !== PUBLIC_CLASS_APP_ID || type !== 'TIMTextElem') return;
     const live = liveAt(world, to);
     if (!live?.studio || !teachesIn(world, live, from)) return;
-    if (readRecord(payload.text)?.system_action === 'tickTeacher') live.studio.rushed_by = from;
+    if (readRecord(payload.text)?.system_action !== 'tickTeacher') return;
+    live.studio.rushed_by = from;
+    endTakeOver(live, live.studio, from);
   });
+
+  function layOut(live: Live, studio: Studio, template: Template): void {
+    const stream = ({ append_stream = '0', append_stream_id = '' }: Template) =>
+      append_stream === '0' ? '' : `${append_stream} ${append_stream_id}`;
+    const isNewStream = stream(studio.template) !== stream(template);
+    studio.template = template;
+    if (isNewStream) studios.sync(live, 'updateOnlineList');
+  }
+
+  /** The former presenter has to give way by now. */
+  function endTakeOver(live: Live, studio: Studio, userId: string): void {
+    const takeOver = takeOvers.get(live.alive_id);
+    if (takeOver?.userId !== userId) return;
+    takeOvers.delete(live.alive_id);
+    if (takeOver.template) layOut(live, studio, takeOver.template);
+  }
 
   function dropStart(live: Live): void {
     starting.get(live.alive_id)?.callOff();
@@ -85,6 +110,7 @@ export function createPush(
       studios.sync(live, 'startLive', { from_user_id: me });
     });
     starting.set(live.alive_id, { userId: me, callOff });
+    endTakeOver(live, studio, me);
     return {};
   }
 
@@ -111,8 +137,10 @@ export function createPush(
       if (!laysOut(caller))
         throw noRight('你不在台上，不能修改画面', 'Only teachers on stage lay out the picture');
       if (!live.is_round_table) checkIsFree(caller);
-      const before = studio.template;
-      const template = Object.fromEntries(
+      const takeOver = takeOvers.get(live.alive_id);
+      const isEarly = takeOver?.userId === me && ![me, ''].includes(presenter(live, studio));
+      const before = isEarly ? {} : studio.template;
+      const template: Template = Object.fromEntries(
         Object.entries(request.body).flatMap(([name, value]) =>
           TEMPLATE_FIELDS.test(name) && typeof value === 'string' ? [[name, value]] : [],
         ),
@@ -120,10 +148,12 @@ export function createPush(
       if (template.append_stream === '2') {
         template.append_stream_id ||= (before.append_stream === '2' && before.append_stream_id) || me;
       }
-      studio.template = template;
-      const stream = ({ append_stream = '0', append_stream_id = '' }: Record<string, string>) =>
-        append_stream === '0' ? '' : `${append_stream} ${append_stream_id}`;
-      if (stream(before) !== stream(template)) studios.sync(live, 'updateOnlineList');
+      if (isEarly) {
+        takeOver.template = template;
+        return {};
+      }
+      if (takeOver?.userId === me) takeOvers.delete(live.alive_id);
+      layOut(live, studio, template);
       return {};
     },
     '_live_client_sever/_live_client/start_live': (request) => start(studios.caller(request)),
@@ -138,8 +168,9 @@ export function createPush(
       return {};
     },
     '_alive/client/to_rush_start_live': (request) => {
-      const { studio, me } = studios.caller(request);
+      const { live, studio, me } = studios.caller(request);
       studio.rushed_by = me;
+      takeOvers.set(live.alive_id, { userId: me });
       return { is_successful: 1 };
     },
 
