@@ -4,6 +4,8 @@ import type { WholeLive } from './whole-live';
 import { teacherActs } from './teacher-acts';
 import { viewerActs } from './viewer-acts';
 
+const SERVICES = ['/local/im', '/socket.io', '/local/av'] as const;
+
 /** Something that happens in a live; told as a line of its journal. */
 export function happen(live: WholeLive, chance: Chance): string {
   const text = `message ${live.journal.length}`;
@@ -32,9 +34,15 @@ function fates({ teachers, viewers }: WholeLive, chance: Chance): Act[] {
   const present = everybody.filter(({ page }) => page);
   const [somebody, guest] = [chance.oneOf(present), chance.oneOf(absent)];
   const ms = chance.isHit(0.7) ? chance.between(200, 9000) : chance.between(9000, 40_000);
+  const service = chance.oneOf(SERVICES);
   return [
     [4, 'nobody does anything', () => {}],
     [somebody && 6, `${somebody?.name} is cut off for ${ms} ms`, () => somebody!.breakOff(ms)],
+    [
+      somebody && 3,
+      `${somebody?.name} is without ${service} for ${ms} ms`,
+      () => somebody!.lose(service, ms),
+    ],
     [guest && 6, `${guest?.name} enters`, () => guest!.enter()],
     // An order that is still on its way ends with its window.
     [

@@ -30,6 +30,13 @@ abstract class Person {
     setTimeout(() => network?.mend(), ms);
   }
 
+  /** Only one service is lost. */
+  lose(service: string, ms: number): void {
+    const { network } = this;
+    network?.lose(service);
+    setTimeout(() => network?.mend(), ms);
+  }
+
   /** The window goes without a word. */
   vanish(): void {
     this.closePage();
