@@ -71,6 +71,18 @@ test('a start whose answer is lost is asked for again, and then told', async () 
   expect([actions(), teacher.step.value, toast.error.mock.calls]).toEqual([['start'], 'running', []]);
 });
 
+test('a start that is refused after a silence leaves no race at the server', async () => {
+  const teacher = room.enter(useTeacherResponder);
+  const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
+  const refusal = new HttpFailure({ url: '', msg: 'Not now', code: 500 });
+  ToolService.updateToolState.mockRejectedValueOnce(silence).mockRejectedValueOnce(refusal);
+  void teacher.startResponder();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([actions(), teacher.step.value]).toEqual([[], 'before']);
+  const states = ToolService.updateToolState.mock.calls as unknown as [kind: number, state: number][];
+  expect(states.map(([, state]) => state)).toEqual([2, 2, 1]);
+});
+
 test('the window stays open as long as nobody has heard of its end', async () => {
   const teacher = room.enter(useTeacherResponder);
   send.mockResolvedValueOnce(false);

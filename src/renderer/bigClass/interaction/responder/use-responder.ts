@@ -10,6 +10,7 @@ import { useOperateAuthModule, useToolsModule, useUsersModule } from '@classroom
 import { findMember } from '@classroom/store/members';
 import { carryOut, failureText } from '@foundation/http';
 import { toast } from '@foundation/ui';
+import { keepStored } from '../../keep-stored';
 import { tellSilence } from '../../tell-silence';
 import { useClassroom } from '../../page';
 import { useToolClose } from '../../tool-window/tool-closing';
@@ -68,11 +69,24 @@ export function useTeacherResponder() {
     }
   }
   /** Nobody else has heard of it yet, so without an answer it can be said again. */
-  function setState(state: 0 | 1 | 2, token?: string): Promise<unknown> {
+  async function setState(state: 0 | 1 | 2, token?: string): Promise<void> {
     const count = canResponseCount.value;
-    const store = () =>
-      ToolService.updateToolState(Tools.RESPONDER, state, key(), count, RESPONDER_SECONDS, token);
-    return carryOut(store, store, tellSilence);
+    const store = (next: 0 | 1 | 2) =>
+      ToolService.updateToolState(Tools.RESPONDER, next, key(), count, RESPONDER_SECONDS, token);
+    let hasStarted = false;
+    const onSilence = (failure: unknown) => {
+      hasStarted = state === IN_USE;
+      tellSilence(failure);
+    };
+    try {
+      const send = () => store(state);
+      await carryOut(send, send, onSilence);
+    } catch (refusal) {
+      // The first try may have begun a race of which nobody hears.
+      const isWanted = () => responder.value.isOpen && step.value === 'before' && !isBusy.value;
+      if (hasStarted) void keepStored(() => store(OPEN), { isWanted });
+      throw refusal;
+    }
   }
   const key = () => tools.getToolUniquekey(Tools.RESPONDER) ?? '';
   const tell = courseManage.sendLessonParamsByIm.bind(courseManage);
