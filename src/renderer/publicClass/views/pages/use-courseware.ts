@@ -61,6 +61,8 @@ export function useCourseware() {
       toast.error(failureText(error));
       return;
     }
+    // It was opened again while a slow server closed it.
+    if (live.coursewareUsingIds.includes(file_id)) return;
     if (last.value?.file_id === file_id) LocalStore.clearData('courseUsingConfig');
     readLast();
     board.board?.deleteFile(fid);
