@@ -241,6 +241,17 @@ test('whoever turns to a page of his own at a round table takes the whiteboard o
   expect([done, use.user_id]).toEqual([[], 'u_other']);
 });
 
+test('a document that the whiteboard has missed, as when the window closed offline, comes back', async () => {
+  const document = { file_id: 'm_1', fid: 'f_1', active_page: 2, active_user_id: OWN_ID };
+  open({ answers: { [`${LIVE}coursewares/list`]: () => ({ data: [document] }) } });
+  im.hear('updateCoursewareList');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(board.shown.fileId).toBe(DEFAULT_FILE);
+  useStatusBarModule().setBoardState('success');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(board.shown).toMatchObject({ fileId: 'f_1', index: 1 });
+});
+
 test.each([
   ['the presenter', OWN_ID, ['server 1']],
   ['nobody else', 'u_other', []],

@@ -9,7 +9,7 @@ import { isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
 import { atMost } from '@foundation/utilities/at-most';
 import { publicClassIpc } from '../../bridge';
-import type { MixMode } from '../../constants/streams';
+import { BoardStates, type MixMode } from '../../constants/streams';
 import { SETTLED_MS } from '../../constants/times';
 import type { CoursewareInUse } from '../../records';
 import {
@@ -66,7 +66,7 @@ export class LivePresentation implements PresentationService {
     board.on('gotoBoard', () => this.endTurn());
     board.on('stepChanged', () => this.endTurn());
     watch(
-      () => [board.shown.fileId, board.shown.index],
+      () => [board.shown.fileId, board.shown.index, useStatusBarModule().boardState],
       () => void this.page.update(),
     );
     const abandoned = new InStep(() => this.endAbandoned());
@@ -317,8 +317,11 @@ export class LivePresentation implements PresentationService {
   private tellPage(): Promise<void> {
     const { room, board } = this.services;
     return this.inTurn(async () => {
-      if (!this.isPageNew() || !(await this.isStillMine())) return;
       const { fileId, index } = board.shown;
+      const own = this.ownPages();
+      const page = own.find((one) => one.fileId === fileId);
+      if (!page) return this.returnTo(own[0]);
+      if (page.index === index || !(await this.isStillMine(fileId))) return;
       const { coursewareActive } = usePublicClassStore();
       if (fileId === DEFAULT_FILE) {
         await room.updateUsingWhiteboard({ active: 1, active_page: index + 1 });
@@ -329,26 +332,31 @@ export class LivePresentation implements PresentationService {
     });
   }
 
+  /** His last client may have closed before the whiteboard's server heard of the page. */
+  private async returnTo(page: { fileId: string; index: number } | undefined): Promise<void> {
+    if (!page || useStatusBarModule().boardState !== BoardStates.success) return;
+    if (await this.isStillMine(page.fileId)) this.services.board.showPage(page.fileId, page.index);
+  }
+
   /** Another teacher who takes over tells the server before he turns the page. */
-  private async isStillMine(): Promise<boolean> {
-    const { room, board } = this.services;
-    const { fileId } = board.shown;
+  private async isStillMine(fileId: string): Promise<boolean> {
+    const { room } = this.services;
     if (fileId === DEFAULT_FILE) return isOwn((await room.getUsingWhiteboard()).activeUserId);
     const files = await room.getCourseware();
     return files.some(({ fid, active_user_id }) => fid === fileId && isOwn(active_user_id));
   }
 
-  /** This teacher presents, and the server has another page. */
-  private isPageNew(): boolean {
-    const { fileId, index } = this.services.board.shown;
-    if (fileId === DEFAULT_FILE) {
-      const { useBoardIsMe, usingWhiteboard } = useMulTeachersModule();
-      return useBoardIsMe && Number(usingWhiteboard.activePage) !== index + 1;
-    }
+  /** What this teacher shows, as the server has it. */
+  private ownPages(): { fileId: string; index: number }[] {
+    const { useBoardIsMe, usingWhiteboard } = useMulTeachersModule();
     const { useCourseIsMe, coursewareActive } = usePublicClassStore();
-    return (
-      useCourseIsMe && coursewareActive?.fid === fileId && Number(coursewareActive.active_page) !== index + 1
-    );
+    const pageOf = (fileId: string, page: unknown) => ({ fileId, index: Number(page) - 1 });
+    return [
+      ...(useCourseIsMe && coursewareActive
+        ? [pageOf(coursewareActive.fid, coursewareActive.active_page)]
+        : []),
+      ...(useBoardIsMe ? [pageOf(DEFAULT_FILE, usingWhiteboard.activePage)] : []),
+    ];
   }
 
   turn(by: 1 | -1): void {
