@@ -81,6 +81,15 @@ test('whoever has to leave reads one reason, and is asked nothing', async () => 
   expect(run.leave).toHaveBeenCalledOnce();
 });
 
+test('whoever has lost the live while he chooses how to end it ends nothing', async () => {
+  void enter().stop();
+  await settle();
+  run.emit('lostLive', { teacherId: 'u_li', teacherName: 'Li', teacherImg: '' });
+  await settle();
+  await press('直播无法再次开启');
+  expect(run.endForGood).not.toHaveBeenCalled();
+});
+
 const HOST = { round_table_main_user_id: OWN_ID };
 const GUEST = { round_table_main_user_id: 'u_host' };
 test.each([

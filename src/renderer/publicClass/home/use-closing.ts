@@ -99,7 +99,8 @@ export function useClosing() {
     publicClassReport({ content: '结束直播' });
     const choice = await answerOf<'pause' | 'end' | undefined>(FinishLive, () => ({}));
     services.sensorsLogService.click('取消');
-    if (!choice) return;
+    // The live may be another teacher's by now.
+    if (!choice || isSentOut) return;
     services.quorvoErrorReport.report({
       api_url: choice === 'end' ? 'end_live' : 'pause_live',
       api_code: 200,
