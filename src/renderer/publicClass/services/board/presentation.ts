@@ -317,6 +317,8 @@ export class LivePresentation implements PresentationService {
   private tellPage(): Promise<void> {
     const { room, board } = this.services;
     return this.inTurn(async () => {
+      // Another client of this teacher goes on.
+      if (useStatusBarModule().singleTick) return;
       const { fileId, index } = board.shown;
       const own = this.ownPages();
       const page = own.find((one) => one.fileId === fileId);

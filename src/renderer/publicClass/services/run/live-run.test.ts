@@ -64,6 +64,18 @@ test('viewers get what the teacher shows by the time of the start, not what he s
   expect(live.asked(`${LIVE}v2/update_template`).map(({ append_stream }) => append_stream)).toEqual(['1']);
 });
 
+test('a client that has given way to another of its teacher starts nothing any more', async () => {
+  open({
+    [`${LIVE}v2/update_template`]: () => {
+      useStatusBarModule().singleTick = true;
+      throw SILENCE;
+    },
+  });
+  await expect(run.start()).rejects.toThrow();
+  await run.updateTemplate();
+  expect([asked('v2/update_template', 'start_live'), quitStage.mock.calls]).toEqual([[1, 0], []]);
+});
+
 test.each(['v2/join_live', 'v2/update_template', 'start_live'])(
   'a refused %s ends the start, and leaves the stage to others',
   async (step) => {

@@ -71,6 +71,11 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     quorvoTim.on('tickTeacher', (notice) => this.giveUp(notice));
   }
 
+  /** The teacher has left, or goes on with another client. */
+  private get isOut(): boolean {
+    return this.hasLeft || useStatusBarModule().singleTick;
+  }
+
   /** The server's word: whether the viewers get the live, and from whom. */
   private follow({ push_state, main_teacher, main_user_id, alive_state_num }: RoomInfo): void {
     const room = useRoomModule();
@@ -84,8 +89,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     Object.assign(room.roomInfo, { push_state, alive_state_num, ...presenter });
     if (isNews) this.emit('confirmed', isOwn(main_user_id));
 
-    const isOut = this.hasLeft || useStatusBarModule().singleTick;
-    if (!usePublicClassStore().inClass || this.starting || this.isComing || isOut) return;
+    if (!usePublicClassStore().inClass || this.starting || this.isComing || this.isOut) return;
     if (!isPushed && wasPushed) {
       this.isBrokenOff = true;
       this.emit('stopped');
@@ -119,9 +123,9 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     try {
       if (!isRoundTable) await reportedStep('join_live', room.userJoinLive(iscameraOn, micOn));
       const send = () => room.updateTemplate(layout());
-      const layOut = this.templates.take('template', () => untilAnswered(send, () => !this.hasLeft));
+      const layOut = this.templates.take('template', () => untilAnswered(send, () => !this.isOut));
       await reportedStep('update_template', layOut);
-      if (this.hasLeft) throw new Error('The teacher has left before the start');
+      if (this.isOut) throw new Error('The teacher has left before the start');
       await reportedStep(
         'start_live',
         carryOut<unknown>(() => room.startStreamMixin(), isOnAir),
@@ -129,7 +133,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     } catch (error) {
       quorvoErrorReport.report({ api_url: 'start_live_incomplete', api_code: 500, api_msg: error });
       // Another teacher was quicker: the stage is his.
-      if (isNewOnStage && !this.hasLeft) await this.services.stage.quit().catch(log);
+      if (isNewOnStage && !this.isOut) await this.services.stage.quit().catch(log);
       throw error;
     }
     usePublicClassStore().lessonState = LessonStates.IN_CLASS;
@@ -198,7 +202,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     const { isRoundTable } = useRoomModule();
     const teachers = useMulTeachersModule();
     const mayLayOut = teachers.onStage || (!isRoundTable && !teachers.othersOnStage);
-    if (!mayLayOut || this.hasLeft) return;
+    if (!mayLayOut || this.isOut) return;
     // A lost answer is no refusal, and the same layout may arrive twice. The latest one is what counts.
     const send = () => {
       const template = useStatusBarModule().getUpdateTemplateParam;
