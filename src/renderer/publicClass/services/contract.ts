@@ -313,8 +313,7 @@ export interface StageStudents {
   agree(applicant: Person): Promise<void>;
   refuse(applicant: Person): Promise<void>;
   cancelInvite(student: Person): Promise<void>;
-  /** Asks first. */
-  /** Asks first. */
+  /** Asks first. False: he stays linked. */
   end(student: Person): Promise<boolean>;
 }
 

@@ -158,6 +158,19 @@ test('what a teacher says who has just entered is not taken for a viewer’s', a
   await vi.waitFor(() => expect(rows).toMatchObject([{ user_id: 'u_new', user_type: 1 }]));
 });
 
+test('a viewer who claims to teach in every message doesn’t have the teachers loaded for each', async () => {
+  vi.useFakeTimers();
+  loadTeachers.mockClear();
+  const rows: object[] = [];
+  service.on('get_content_msg', (records) => void rows.push(...records));
+  for (const msg_tag of ['c1', 'c2', 'c3']) {
+    tell('u_viewer', { content_type: 0, msg_tag, user_id: 'u_viewer', user_type: 1 });
+  }
+  await vi.advanceTimersByTimeAsync(3000);
+  expect([rows.length, loadTeachers.mock.calls.length]).toEqual([3, 1]);
+  vi.useRealTimers();
+});
+
 test('a flood is read at a pace, and at once when too many wait', () => {
   vi.useFakeTimers();
   const shown: number[] = [];

@@ -35,6 +35,8 @@ const TEACHER = 1;
 /** The check explains itself in words for the user. */
 const EXPLAINED = 110;
 const ACCEPTED = 200;
+/** A viewer who claims to teach has the list of teachers loaded no more often. */
+const LOOK_PAUSE_MS = 3000;
 
 type SyncKind = keyof LiveSyncMessages;
 
@@ -48,8 +50,9 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
   private readonly flood = new FloodGate<ReceivedChat>((records) => this.show(records));
   private waiting: (() => void)[] = [];
   private readonly underWay = new Set<Promise<unknown>>();
+  /** By the id of whoever claims to teach. */
+  private readonly looks = new Map<string, Promise<unknown>>();
 
-  /** `loadTeachers` lists anew who teaches here: an order may come from somebody who has just entered. */
   constructor(
     cloud: Pick<Cloud, 'createImClient'>,
     private readonly loadTeachers: () => Promise<unknown>,
@@ -258,6 +261,16 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
     }
   }
 
+  /** Loads anew who teaches here: somebody may have just entered. */
+  private lookUp(userId: string): Promise<unknown> {
+    const known = this.looks.get(userId);
+    if (known) return known;
+    const look = this.loadTeachers();
+    this.looks.set(userId, look);
+    setTimeout(() => this.looks.delete(userId), LOOK_PAUSE_MS);
+    return look;
+  }
+
   private takeFromTeachers(message: ImMessage): void {
     if (message.type === 'TIMFileElem' && message.payload.fileName === BOARD_RECORD) {
       void this.loadBoardRecord(message.payload.fileUrl, message.from);
@@ -309,7 +322,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
       (this.emit as (name: string, value: object) => void).call(this, kind, message);
       return true;
     };
-    if (!obey() && !isTeacher(from)) void this.loadTeachers().then(obey, () => {});
+    if (!obey() && !isTeacher(from)) void this.lookUp(from).then(obey, () => {});
   }
 
   private takeBoardRecord(text: string, operator: string): void {
@@ -349,7 +362,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
     if (Number(given.user_type) === TEACHER && !isListNew && !isTeacher(from)) {
       // Perhaps one who has just entered: what viewers may not send would be lost.
       const take = () => this.takeChat(given, from, true);
-      void this.loadTeachers().then(take, take);
+      void this.lookUp(from).then(take, take);
       return;
     }
     if (given.msg_tag && !this.received.isNew(given.msg_tag)) return;
@@ -373,7 +386,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
     const { system_action: action, msg_tag } = record as { system_action: string; msg_tag?: string };
     if (!mayTell(action, from, record)) {
       if (isListNew || isTeacher(from)) return;
-      void this.loadTeachers().then(
+      void this.lookUp(from).then(
         () => this.takeSystemRecord(record, from, true),
         () => {},
       );
