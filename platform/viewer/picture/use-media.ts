@@ -38,6 +38,8 @@ export function useMedia({ state, ask }: LiveConnection, { account, viewer }: Vi
   const engine = platform.createEngine();
   const isInRoom = ref(false);
   const isBroken = ref(false);
+  /** The server is out of reach; pictures that come from teachers directly go on. */
+  const isLost = ref(false);
   const devices = reactive({ camera: true, microphone: true });
   const problem = ref(false);
   /** Where the own picture stands in the live's. */
@@ -61,11 +63,16 @@ export function useMedia({ state, ask }: LiveConnection, { account, viewer }: Vi
   engine.on('onEnterRoom', (result) => {
     isInRoom.value = result > 0;
     isBroken.value = result <= 0;
+    isLost.value = false;
     if (result <= 0) again = setTimeout(enter, ENTER_AGAIN_MS);
   });
-  engine.on('onConnectionLost', () => (isBroken.value = true));
-  engine.on('onConnectionRecovery', () => (isBroken.value = false));
-  engine.on('onExitRoom', () => (isInRoom.value = false));
+  engine.on('onConnectionLost', () => (isLost.value = true));
+  engine.on('onConnectionRecovery', () => (isLost.value = false));
+  engine.on('onExitRoom', () => {
+    isInRoom.value = false;
+    isBroken.value = isLost.value;
+    isLost.value = false;
+  });
   watch(
     () => state.value?.on_air === true,
     (isOnAir) => {
@@ -133,6 +140,7 @@ export function useMedia({ state, ask }: LiveConnection, { account, viewer }: Vi
   return {
     engine,
     isBroken,
+    isLost,
     isOnStage,
     sendsCamera,
     devices,
