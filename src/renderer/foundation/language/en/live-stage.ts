@@ -216,7 +216,7 @@ export default {
   l_waitingConnect: 'Waiting for connection {x} people',
   l_joinedCount: 'Joined {x} people',
   l_applyingCount: 'Applying {x} people',
-  l_show: 'show',
+  l_show: 'Show',
   l_sentInvition: 'Invitation sent',
   l_hasSentVideoInvition: 'The invitation to a video connection has been sent',
   l_hasSentVoiceInvition: 'The invitation to a voice connection has been sent',
