@@ -1,5 +1,5 @@
 import { refAutoReset } from '@vueuse/core';
-import { computed, onScopeDispose, shallowRef } from 'vue';
+import { computed, onScopeDispose } from 'vue';
 import { usePublicClass } from '../../page';
 import { isOwn, ownUserId } from '../../store';
 
@@ -7,6 +7,8 @@ import { isOwn, ownUserId } from '../../store';
 const SPEAKING_LEVEL = 20;
 /** Levels come five times a second; the frame moves more calmly. */
 const REPORTS_A_CHANGE = 5;
+/** Nobody reports any more where the live goes on without this teacher. */
+const CHANGE_PATIENCE_MS = 2500;
 
 /** Steps of the level that can be seen. */
 const LEVEL_STEP = 10;
@@ -27,7 +29,7 @@ export function useVoiceLevel(userId: string) {
 
 /** Who speaks loudest, while several could. */
 export function useSpeaker() {
-  const levels = shallowRef<ReadonlyMap<string, number>>(new Map());
+  const levels = refAutoReset<ReadonlyMap<string, number>>(new Map(), CHANGE_PATIENCE_MS);
   let reports = 0;
   onScopeDispose(
     usePublicClass().services.quorvoTrtc.on('volumes', (now) => {
