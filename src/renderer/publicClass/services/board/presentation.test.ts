@@ -49,6 +49,7 @@ function fakeBoard() {
 }
 
 const screen: ScreenShareState = { state: 'started' };
+const updateTemplate = vi.fn(async () => void done.push('picture'));
 
 function open({ users = [me], answers = {} }: { users?: object[]; answers?: Answers } = {}): void {
   use = { active: 0, active_page: 0, user_id: '', username: '' };
@@ -69,10 +70,13 @@ function open({ users = [me], answers = {} }: { users?: object[]; answers?: Answ
       quorvoTrtc: {
         screen: {
           current: screen,
-          stop: () => done.push(`share ends in ${useStatusBarModule().mixin}`),
+          stop() {
+            screen.state = 'none';
+            done.push(`share ends in ${useStatusBarModule().mixin}`);
+          },
         },
       },
-      run: { updateTemplate: async () => void done.push('picture') },
+      run: { updateTemplate },
       stage: {
         join: async () => void done.push('join'),
         quit: async () => void done.push('quit'),
@@ -117,6 +121,14 @@ test('a refused page leaves picture and share as they are', async () => {
   await presentation.showWhiteboard(1);
   expect([done, useStatusBarModule().mixin]).toEqual([['join'], MixModes.camera]);
   expect(toast.error).toHaveBeenCalledExactlyOnceWith('Not now');
+});
+
+test('a picture that is refused after the share has ended doesn’t show the screen again', async () => {
+  open();
+  useStatusBarModule().setCombineMixinMode('screen');
+  updateTemplate.mockRejectedValueOnce(refusal(5, 'Not now'));
+  await presentation.showWhiteboard(1);
+  expect([screen.state, useStatusBarModule().mixin]).toEqual(['none', MixModes.camera]);
 });
 
 test.each([

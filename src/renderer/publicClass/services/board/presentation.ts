@@ -31,6 +31,7 @@ import type {
 } from '../contract';
 import type { RoomService } from '../room/room-service';
 import { arePagesAbandoned } from './abandoned-pages';
+import { ownPages, type OwnPage } from './own-pages';
 import { boardServiceText, takeOverQuestion } from './texts';
 
 /** A turn whose end the whiteboard never tells is over after this time. */
@@ -199,7 +200,11 @@ export class LivePresentation implements PresentationService {
       } catch (error) {
         toast.error(failureText(error));
         if (wasShown) return false;
-        if (before !== undefined && bar.getCurrentMode.endsWith(kind)) bar.updateMixin(before);
+        if (before !== undefined && bar.getCurrentMode.endsWith(kind)) {
+          bar.updateMixin(before);
+          // The share has ended for this page.
+          if (bar.getCurrentMode.endsWith('screen') && !this.isSharing()) this.showCamera();
+        }
         // The viewers don't see it, so nobody is told that they do.
         if (!wasMine) await this.endOwnPages();
         return false;
@@ -264,10 +269,15 @@ export class LivePresentation implements PresentationService {
     }
   }
 
-  private async showFaces(): Promise<void> {
+  /** Alone; nothing while it is off. */
+  private showCamera(): void {
     const bar = useStatusBarModule();
-    await this.release();
     bar.updateMixin(bar.iscameraOn ? 'camera' : 'empty');
+  }
+
+  private async showFaces(): Promise<void> {
+    await this.release();
+    this.showCamera();
     await this.layOut();
   }
 
@@ -320,7 +330,7 @@ export class LivePresentation implements PresentationService {
       // Another client of this teacher goes on.
       if (useStatusBarModule().singleTick) return;
       const { fileId, index } = board.shown;
-      const own = this.ownPages();
+      const own = ownPages();
       const page = own.find((one) => one.fileId === fileId);
       if (!page) return this.returnTo(own[0]);
       if (page.index === index || !(await this.isStillMine(fileId))) return;
@@ -335,7 +345,7 @@ export class LivePresentation implements PresentationService {
   }
 
   /** His last client may have closed before the whiteboard's server heard of the page. */
-  private async returnTo(page: { fileId: string; index: number } | undefined): Promise<void> {
+  private async returnTo(page: OwnPage | undefined): Promise<void> {
     if (!page || useStatusBarModule().boardState !== BoardStates.success) return;
     if (await this.isStillMine(page.fileId)) this.services.board.showPage(page.fileId, page.index);
   }
@@ -346,19 +356,6 @@ export class LivePresentation implements PresentationService {
     if (fileId === DEFAULT_FILE) return isOwn((await room.getUsingWhiteboard()).activeUserId);
     const files = await room.getCourseware();
     return files.some(({ fid, active_user_id }) => fid === fileId && isOwn(active_user_id));
-  }
-
-  /** What this teacher shows, as the server has it. */
-  private ownPages(): { fileId: string; index: number }[] {
-    const { useBoardIsMe, usingWhiteboard } = useMulTeachersModule();
-    const { useCourseIsMe, coursewareActive } = usePublicClassStore();
-    const pageOf = (fileId: string, page: unknown) => ({ fileId, index: Number(page) - 1 });
-    return [
-      ...(useCourseIsMe && coursewareActive
-        ? [pageOf(coursewareActive.fid, coursewareActive.active_page)]
-        : []),
-      ...(useBoardIsMe ? [pageOf(DEFAULT_FILE, usingWhiteboard.activePage)] : []),
-    ];
   }
 
   turn(by: 1 | -1): void {
