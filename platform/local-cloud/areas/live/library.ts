@@ -11,13 +11,12 @@ const TRANSCODING_TAKES = 5 * SECOND;
 const [PICTURE, FILE, AUDIO, VIDEO] = [0, 1, 2, 3];
 const COURSEWARE = 2;
 const WEB_ADDRESS = /^https?:\/\//;
+const ADDRESSES = ['file_url', 'pic_url', 'audio_url', 'video_url'];
 const FILE_TYPES: Record<string, number> = { pdf: 1, ppt: 2, pptx: 2, doc: 3, docx: 3, xls: 4, xlsx: 4 };
 
 /** Material library of a live: files, pictures, sounds and videos. */
 export function libraryRoutes(services: CloudServices, studios: Studios): Routes {
   const { world } = services;
-
-  const ADDRESSES = ['file_url', 'pic_url', 'audio_url', 'video_url'];
 
   /** Each stored file once, however often it is sent. */
   function add(
