@@ -72,6 +72,8 @@ const TEXTS = {
   refuse: ['拒绝', 'Decline'],
   connecting: ['正在接通…', 'Connecting…'],
   onStage: ['你正在连麦', 'You are on stage'],
+  askedForCamera: ['老师邀请你打开摄像头', 'The teacher asks you to turn on your camera'],
+  askedForMicrophone: ['老师邀请你打开麦克风', 'The teacher asks you to turn on your microphone'],
   leaveStage: ['结束连麦', 'Leave the stage'],
   microphone: ['麦克风', 'Microphone'],
   camera: ['摄像头', 'Camera'],

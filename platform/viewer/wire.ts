@@ -1,5 +1,5 @@
 import type { Size } from '@common/geometry';
-import type { ConnectMode, ConnectState, ConnectType } from '@common/live-messages';
+import type { ConnectMode, ConnectState, ConnectType, StudentDevice } from '@common/live-messages';
 import type { StageEntry } from '@common/live-picture';
 
 /** Protocol between the viewers' page of a live and the platform; `signalling` transports it. */
@@ -25,6 +25,8 @@ export interface Viewer {
 export interface StageMember extends StageEntry {
   user_name: string;
   avatar: string;
+  /** 2: a student. */
+  role_type: number;
   mic_on: number;
 }
 
@@ -93,7 +95,14 @@ export interface ViewerState {
   silenced: boolean;
   /** Students may ask to come on stage. */
   takes_applications: boolean;
-  connection?: { state: ConnectState; type: ConnectType; mode: ConnectMode; until: number };
+  connection?: {
+    state: ConnectState;
+    type: ConnectType;
+    mode: ConnectMode;
+    until: number;
+    /** The teacher would like to see or hear this viewer. */
+    asked_for?: StudentDevice;
+  };
   sign_in?: { until: number; signed: boolean };
   forms: ViewerForm[];
   goods: Goods[];
@@ -128,7 +137,8 @@ export interface ViewerRequests {
   refuse: undefined;
   connected: undefined;
   interrupt: undefined;
-  switch_device: { camera_on: number; mic_on: number };
+  /** What is left out stays as it is. */
+  switch_device: { [Device in StudentDevice]?: number };
   sign: undefined;
   /** The number of the chosen option of each question; none for a red packet. */
   answer_form: { form_id: string; choices: number[] };

@@ -100,6 +100,8 @@ export interface ServerMessages {
 
 /** 1 picture and sound, 2 sound alone. */
 export type ConnectMode = 1 | 2;
+/** Of a student on stage, by the field that says whether it is on. */
+export type StudentDevice = 'camera_on' | 'mic_on';
 /** 0 none, 1 waiting for an answer, 2 agreed and connecting, 3 linked. */
 export type ConnectState = 0 | 1 | 2 | 3;
 /** Who began it: 1 the student, 2 a teacher. */

@@ -1,4 +1,5 @@
 import type { Size } from '@common/geometry';
+import type { StudentDevice } from '@common/live-messages';
 import type { Flag } from '@common/records';
 
 /** What a public class keeps while teachers prepare and run it. */
@@ -31,6 +32,8 @@ export interface Connection {
   connected_at: number;
   camera_on: Flag;
   mic_on: Flag;
+  /** What a teacher asks the student to turn on. */
+  asked_for?: StudentDevice;
   sort: number;
 }
 

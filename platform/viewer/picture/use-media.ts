@@ -30,7 +30,11 @@ const DEVICE_ERRORS: number[] = [
   ENGINE_ERRORS.microphoneCannotOpen,
 ];
 const AGREED = 2;
-const VIDEO = 1;
+const STUDENT = 2;
+const FIELDS = { camera: 'camera_on', microphone: 'mic_on' } as const;
+
+type Device = keyof typeof FIELDS;
+const DEVICES = Object.keys(FIELDS) as Device[];
 
 /** Sound and pictures: received as long as somebody streams, sent while this student is on stage. */
 export function useMedia({ state, ask }: LiveConnection, { account, viewer }: ViewerEntry) {
@@ -83,12 +87,13 @@ export function useMedia({ state, ask }: LiveConnection, { account, viewer }: Vi
     { immediate: true },
   );
 
-  /** Only who stands on stage is heard. */
+  /** Only who stands on stage is heard, and no student whom a teacher has silenced. */
   watch(
     () =>
-      (state.value?.stage ?? []).flatMap(({ user_id, user_type, on_stage }) =>
-        user_type === 0 && user_id !== viewer.user_id ? [`${on_stage} ${user_id}`] : [],
-      ),
+      (state.value?.stage ?? []).flatMap(({ user_id, user_type, on_stage, role_type, mic_on }) => {
+        const isHeard = on_stage && (role_type !== STUDENT || mic_on);
+        return user_type === 0 && user_id !== viewer.user_id ? [`${isHeard ? 1 : 0} ${user_id}`] : [];
+      }),
     (members) => {
       for (const member of members) engine.muteRemoteAudio(member.slice(2), !member.startsWith('1'));
     },
@@ -97,7 +102,10 @@ export function useMedia({ state, ask }: LiveConnection, { account, viewer }: Vi
 
   const connection = computed(() => state.value?.connection);
   const isOnStage = computed(() => isInRoom.value && (connection.value?.state ?? 0) >= AGREED);
-  const sendsCamera = computed(() => isOnStage.value && connection.value?.mode === VIDEO);
+  /** As the server has it. */
+  const own = computed(() =>
+    state.value?.stage.find(({ user_id, user_type }) => user_type === 0 && user_id === viewer.user_id),
+  );
 
   async function followStage(): Promise<void> {
     if (!isOnStage.value) {
@@ -110,12 +118,13 @@ export function useMedia({ state, ask }: LiveConnection, { account, viewer }: Vi
     await platform.prepare();
     if (!isOnStage.value) return;
     problem.value = false;
-    Object.assign(devices, { camera: sendsCamera.value, microphone: true });
     engine.switchRole(RoleType.TRTCRoleAnchor);
     engine.setVideoEncoderParam(OWN_CAMERA);
     engine.startLocalAudio();
-    engine.setAudioCaptureVolume(100);
-    if (sendsCamera.value) engine.startLocalPreview(ownView);
+    // Also after a break: whoever has been silent stays so.
+    for (const device of DEVICES) {
+      set(device, untold[device] ? devices[device] : own.value?.[FIELDS[device]] === 1);
+    }
     await ask('connected').catch(() => {});
   }
   watch(isOnStage, () => void followStage());
@@ -125,12 +134,31 @@ export function useMedia({ state, ask }: LiveConnection, { account, viewer }: Vi
   engine.on('onError', noticeProblem);
   engine.on('onWarning', noticeProblem);
 
-  function tellDevices(): void {
-    void ask('switch_device', {
-      camera_on: devices.camera ? 1 : 0,
-      mic_on: devices.microphone ? 1 : 0,
-    }).catch(() => {});
+  function set(device: Device, isOn: boolean): void {
+    devices[device] = isOn;
+    if (device === 'microphone') engine.setAudioCaptureVolume(isOn ? 100 : 0);
+    else if (isOn) engine.startLocalPreview(ownView);
+    else engine.stopLocalPreview();
   }
+
+  /** Switches that are on their way: what the server says of these is older. */
+  const untold = { camera: 0, microphone: 0 };
+  async function change(device: Device): Promise<void> {
+    set(device, !devices[device]);
+    untold[device] += 1;
+    await ask('switch_device', { [FIELDS[device]]: devices[device] ? 1 : 0 }).catch(() => {});
+    untold[device] -= 1;
+    obey();
+  }
+
+  /** Teachers turn devices off, but never on. */
+  function obey(): void {
+    for (const device of DEVICES) {
+      const isOff = own.value?.[FIELDS[device]] === 0 && !untold[device];
+      if (isOnStage.value && isOff && devices[device]) set(device, false);
+    }
+  }
+  watch(own, obey);
 
   onScopeDispose(() => {
     clearTimeout(again);
@@ -142,7 +170,6 @@ export function useMedia({ state, ask }: LiveConnection, { account, viewer }: Vi
     isBroken,
     isLost,
     isOnStage,
-    sendsCamera,
     devices,
     problem,
     /** Without sound nothing of it is received. */
@@ -154,17 +181,8 @@ export function useMedia({ state, ask }: LiveConnection, { account, viewer }: Vi
       engine.setLocalRenderParams({ mirrorType: VideoMirrorType.TRTCVideoMirrorType_Enable });
       engine.startLocalPreview(view);
     },
-    switchCamera(): void {
-      devices.camera = !devices.camera;
-      if (devices.camera) engine.startLocalPreview(ownView);
-      else engine.stopLocalPreview();
-      tellDevices();
-    },
-    switchMicrophone(): void {
-      devices.microphone = !devices.microphone;
-      engine.setAudioCaptureVolume(devices.microphone ? 100 : 0);
-      tellDevices();
-    },
+    switchCamera: () => change('camera'),
+    switchMicrophone: () => change('microphone'),
   };
 }
 

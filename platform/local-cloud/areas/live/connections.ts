@@ -1,5 +1,7 @@
+import type { StudentDevice } from '@common/live-messages';
 import { Refusal, type CloudServices, type FieldValue } from '../../contract';
 import { SECOND, timeText } from '../../world/clock';
+import { find } from '../../world/find';
 import type { Live } from '../../world/model';
 import type { Connection } from '../../world/studio-model';
 import { plainRefusal } from '../support/refusals';
@@ -135,6 +137,13 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       const isInvitation = connection.state === WAITING && connection.type === INVITED;
       studios.sync(place.live, isInvitation ? 'cancel_invite' : 'updateOnlineList');
     },
+    /** A teacher turns a device off; nobody is seen or heard without his own word. */
+    orderDevice(place: Place, userId: string, device: StudentDevice, isOn: boolean): void {
+      const connection = find(place.studio.connections, userId);
+      if (connection?.state !== LINKED) return;
+      if (isOn && !connection[device]) connection.asked_for = device;
+      else if (!isOn) this.switchDevices(place, userId, { [device]: 0 });
+    },
     /** Muting ends whatever there is. */
     mute(place: Place, userId: string): void {
       if (remove(place, userId)) studios.sync(place.live, 'updateOnlineList');
@@ -187,10 +196,11 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       studios.sync(place.live, 'updateOnlineList', fields);
     },
     /** A linked student's own camera and microphone. */
-    switchDevices(place: Place, userId: string, devices: Pick<Connection, 'camera_on' | 'mic_on'>): void {
+    switchDevices(place: Place, userId: string, devices: Partial<Pick<Connection, StudentDevice>>): void {
       const connection = place.studio.connections[userId];
       if (!connection) return;
       Object.assign(connection, devices);
+      if (connection.asked_for && connection[connection.asked_for]) delete connection.asked_for;
       studios.sync(place.live, 'updateOnlineList', { action: 'switch_device' });
     },
     interrupt(place: Place, userId: string): void {

@@ -7,6 +7,7 @@ import { clientSettingsRoutes } from './client-settings';
 import { connectionRoutes } from './connection-routes';
 import { createConnections } from './connections';
 import { entryRoutes } from './entry';
+import { passDeviceOrders } from './device-orders';
 import { goodsRoutes } from './goods';
 import { libraryRoutes } from './library';
 import { previewRoutes } from './previews';
@@ -34,6 +35,7 @@ export const live: AreaFactory = (services) => {
   const toolPages = createToolPages(services, studios, forms);
   const viewers = createViewers(services, studios, connections);
   keepTalk(services, studios, viewers);
+  passDeviceOrders(services, connections);
 
   /** What a client of this teacher has been doing in the live ends. */
   function endPart(live: Live, studio: Studio, userId: string): void {

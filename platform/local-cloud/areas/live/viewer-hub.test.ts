@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { BOARD_DATA } from '@common/live-messages';
+import { BOARD_DATA, LIVE_SYNC } from '@common/live-messages';
 import { useNodeSockets } from '../../../../tests/support/hub-server';
 import { IM_PATH } from '../../../im/wire';
 import { SignallingClient } from '../../../signalling/client';
@@ -76,6 +76,29 @@ test('a teacher shows one thing of the shop to everybody until he hides it', asy
   await vi.waitFor(() => expect(shown()).toBe(''));
 });
 
+/** Sends custom messages to the teachers' group. */
+async function openTeachersGroup() {
+  const userSig = platform.cloud.services.signatures.sign(PUBLIC_CLASS_APP_ID, 'u_t1');
+  const teacher = new SignallingClient({
+    address: platform.cloud.origin.replace('http', 'ws') + IM_PATH,
+    greeting: () => ({ op: 'login', data: { appId: PUBLIC_CLASS_APP_ID, userId: 'u_t1', userSig } }),
+    onPush() {},
+  });
+  clients.push(teacher);
+  await teacher.open();
+  await teacher.request('join', { groupId: '911001' });
+  return (extension: string, description: string, data: string) =>
+    teacher.request('send', {
+      message: {
+        ID: data,
+        to: '911001',
+        type: 'TIMCustomElem',
+        conversationType: 'CONV_GROUP',
+        payload: { extension, description, data },
+      },
+    });
+}
+
 test('nobody comes on stage without the teacher', async () => {
   const student = await watch();
   await expect(student.ask('apply', { mode: 1 })).rejects.toThrow('takes no applications');
@@ -92,6 +115,33 @@ test('nobody comes on stage without the teacher', async () => {
   );
   student.client.close();
   await vi.waitFor(async () => expect(await order('online_teacher_list')).toEqual([]));
+});
+
+test('a teacher turns the camera of a student off, and can only ask for it to be on', async () => {
+  const student = await watch();
+  const { user_id } = student.viewer;
+  const send = await openTeachersGroup();
+  const orderCamera = (cameraOn: boolean) =>
+    send(LIVE_SYNC, 'switchOthersCamera', JSON.stringify({ targetTeacherId: user_id, cameraOn }));
+  await order('connect/set_connect_switch', { state: 1 });
+  await student.ask('apply', { mode: 1 });
+  await order('connect/agree-applied', { to_user_id: user_id });
+  await student.ask('connected');
+  const expectSeen = (camera_on: number, asked_for?: string) =>
+    vi.waitFor(() => {
+      const { connection, stage } = student.now();
+      expect({ asked_for: connection?.asked_for, stage }).toMatchObject({
+        asked_for,
+        stage: [{ camera_on, mic_on: 1 }],
+      });
+    });
+  await expectSeen(1);
+  await orderCamera(false);
+  await expectSeen(0);
+  await orderCamera(true);
+  await expectSeen(0, 'camera_on');
+  await student.ask('switch_device', { camera_on: 1 });
+  await expectSeen(1);
 });
 
 test('what a viewer says is kept under the own name, as long as the viewer may speak', async () => {
@@ -143,25 +193,8 @@ test('viewers see layout, quality and sign-ins as they change', async () => {
 test('a page that the teacher turned to just before the board is shown reaches viewers with the board', async () => {
   const student = await watch();
   await order('set_current_teacher');
-  const userSig = platform.cloud.services.signatures.sign(PUBLIC_CLASS_APP_ID, 'u_t1');
-  const teacher = new SignallingClient({
-    address: platform.cloud.origin.replace('http', 'ws') + IM_PATH,
-    greeting: () => ({ op: 'login', data: { appId: PUBLIC_CLASS_APP_ID, userId: 'u_t1', userSig } }),
-    onPush() {},
-  });
-  clients.push(teacher);
-  await teacher.open();
-  await teacher.request('join', { groupId: '911001' });
-  const draw = (data: string) =>
-    teacher.request('send', {
-      message: {
-        ID: data,
-        to: '911001',
-        type: 'TIMCustomElem',
-        conversationType: 'CONV_GROUP',
-        payload: { extension: BOARD_DATA, description: '', data },
-      },
-    });
+  const send = await openTeachersGroup();
+  const draw = (data: string) => send(BOARD_DATA, '', data);
   await draw('page 2');
   await order('v2/update_template', { append_stream: 1, append_stream_id: 'board' });
   await draw('line');

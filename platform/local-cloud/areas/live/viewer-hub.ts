@@ -1,5 +1,6 @@
 import { BOARD_DATA } from '@common/live-messages';
 import { AppendedStream, readLiveTemplate } from '@common/live-picture';
+import type { Flag } from '@common/records';
 import {
   BOARD_EVENT,
   REPLACED_EVENT,
@@ -44,9 +45,10 @@ interface Member {
 }
 type ViewerSession = Session<Member>;
 
-const numbers = ({ camera_on, mic_on }: Partial<ViewerRequests['switch_device']>) => ({
-  camera_on: camera_on === 1 ? (1 as const) : (0 as const),
-  mic_on: mic_on === 1 ? (1 as const) : (0 as const),
+const flag = (value: unknown): Flag => (value === 1 ? 1 : 0);
+const switched = ({ camera_on, mic_on }: ViewerRequests['switch_device']) => ({
+  ...(camera_on !== undefined && { camera_on: flag(camera_on) }),
+  ...(mic_on !== undefined && { mic_on: flag(mic_on) }),
 });
 
 /** The viewers' pages: who watches, what each of them sees now, and what they do. */
@@ -102,6 +104,7 @@ export function createViewerHub(
           mode: connection.mode,
           until:
             Math.max(connection.invited_at, connection.agreed_at, connection.accepted_at) + ANSWER_WITHIN,
+          asked_for: connection.asked_for,
         },
       }),
       ...(signIn && { sign_in: { until: signIn.until, signed: signIn.record.signed.includes(userId) } }),
@@ -212,7 +215,7 @@ export function createViewerHub(
       connected: operation((place, { real_user_id }) => connections.connected(place, real_user_id)),
       interrupt: operation((place, { real_user_id }) => connections.interrupt(place, real_user_id)),
       switch_device: operation<'switch_device'>((place, { real_user_id }, devices) =>
-        connections.switchDevices(place, real_user_id, numbers(devices)),
+        connections.switchDevices(place, real_user_id, switched(devices)),
       ),
       sign: operation((place, { real_user_id }) => viewers.sign(place, real_user_id)),
       answer_form: operation<'answer_form'>(({ studio }, { real_user_id }, { form_id = '', choices }) =>
