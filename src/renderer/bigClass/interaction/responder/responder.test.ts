@@ -46,17 +46,27 @@ test('a race ends when all have answered; its result is asked for until it comes
   expect(actions()).toEqual(['start', 'end']);
 });
 
-test('a race that somebody closes while its result is on the way ends unheard', async () => {
+test.each([
+  ['closes', 'before', () => useToolsModule().initResponder()],
+  [
+    'begins anew',
+    'running',
+    () => {
+      useToolsModule().initResponder({ restart: true });
+      useToolsModule().commit('updateResponder', { isStart: true });
+    },
+  ],
+])('a race that somebody %s while its result is on the way ends unheard', async (_what, step, change) => {
   const teacher = room.enter(useTeacherResponder);
   await teacher.startResponder();
   let answer = (_result: { lesson_user_id: string; username: string }) => {};
   ToolService.getResponderResult.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
   useToolsModule().commit('updateResponder', { responsedCount: 2 });
   await vi.advanceTimersByTimeAsync(100);
-  useToolsModule().initResponder();
+  change();
   answer({ lesson_user_id: '', username: '' });
   await vi.advanceTimersByTimeAsync(100);
-  expect([actions(), teacher.step.value]).toEqual([['start'], 'before']);
+  expect([actions(), teacher.step.value]).toEqual([['start'], step]);
 });
 
 test('a start whose answer is lost is asked for again, and then told', async () => {

@@ -133,8 +133,8 @@ export function useTeacherResponder() {
     const race = key();
     try {
       const { lesson_user_id: userId, username: userName } = await ToolService.getResponderResult();
-      // Somebody has closed it meanwhile, or begun anew.
-      if (step.value !== 'running' || key() !== race) return;
+      // Somebody has closed it meanwhile, or begun anew, perhaps under the same key.
+      if (!isOver.value || key() !== race) return;
       if (await tell({ type: Kinds.SHOW_RESPONDER_MSG, data: { action: 'end', userId, userName } })) {
         tools.commit('updateResponder', { isEnd: true, resultUserId: userId, resultUserName: userName });
       }
