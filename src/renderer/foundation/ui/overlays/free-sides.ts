@@ -15,7 +15,8 @@ export interface FreeSides {
 export function freeSides(dialog: Size, page: Size, above: readonly Bounds[]): FreeSides | undefined {
   const left = (page.width - dialog.width) / 2;
   const top = (page.height - dialog.height) / 2;
-  const beside = above.filter(({ y, height }) => y < top + dialog.height && y + height > top);
+  const onPage = above.filter(({ x, width }) => x < page.width && x + width > 0);
+  const beside = onPage.filter(({ y, height }) => y < top + dialog.height && y + height > top);
   if (beside.every(({ x, width }) => x >= left + dialog.width || x + width <= left)) return undefined;
   const start = Math.min(...beside.map(({ x }) => x));
   const end = Math.max(...beside.map(({ x, width }) => x + width));
