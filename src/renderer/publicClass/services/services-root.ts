@@ -64,6 +64,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   private options: RoomOptions | undefined;
   /** Asked for at once; a take-over would change it. */
   private firstInfo: Promise<RoomInfo> | undefined;
+  private infoAnsweredAt = 0;
   private renewal: Promise<void> | undefined;
   private hasGivenWay = false;
 
@@ -132,7 +133,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     this.stage.ownPicture.open();
     // Drawing the room keeps the page busy: the camera's order has to be out before.
     await new Promise((resolve) => setTimeout(resolve));
-    room.setRoomInfo(record);
+    room.setRoomInfo(record, this.infoAnsweredAt);
     room.originRoomInfo = { ...record };
     useStatusBarModule().updateMixinPosition();
     usePublicClassStore().isEnterprise = room.isEnterprise;
@@ -148,8 +149,10 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     await this.quorvoTim.initTim(options);
   }
 
-  private loadRoom(): Promise<RoomInfo> {
-    return reportedStep('room_info', this.room.getRoundTableData());
+  private async loadRoom(): Promise<RoomInfo> {
+    const info = await reportedStep('room_info', this.room.getRoundTableData());
+    this.infoAnsweredAt = Date.now();
+    return info;
   }
 
   /** As soon as the server answers. */

@@ -17,7 +17,7 @@ export interface MixBackground {
   backgroundVal: string;
 }
 
-/** Less is the time that the server's answer takes. */
+/** A smaller difference is only the time that the answer has taken. */
 const LEAST_LEAD_MS = 3000;
 
 export const DEFAULT_BACKGROUND: MixBackground = { type: 'color', colorVal: '#18191f', backgroundVal: '' };
@@ -104,10 +104,11 @@ export const useRoomModule = defineStore('room', {
         : (ANALYTICS_TYPES[String(roomInfo.alive_type)] ?? OTHER_ANALYTICS_TYPE),
   },
   actions: {
-    setRoomInfo(record: Partial<RoomInfo>) {
+    /** `answeredAt`: when the server's answer came, by this computer's clock. */
+    setRoomInfo(record: Partial<RoomInfo>, answeredAt = Date.now()) {
       this.roomInfo = record;
       this.isStreaming = this.streamPushing;
-      const lead = Date.now() - Number(record.now_at) * 1000;
+      const lead = answeredAt - Number(record.now_at) * 1000;
       this.clockLead = Math.abs(lead) >= LEAST_LEAD_MS ? lead : 0;
     },
     /** Whoever presents now. */

@@ -116,6 +116,13 @@ test('an enterprise live speaks of files all through a sentence', () => {
   expect(filterDaviv(text)).toBe('请选中文件或上传文件');
 });
 
+test('an answer that had to wait for the entry makes the clock of this computer no faster', () => {
+  const room = useRoomModule();
+  const answeredAt = Date.now() - 10_000;
+  room.setRoomInfo({ now_at: Math.floor(answeredAt / 1000) }, answeredAt);
+  expect(room.clockLead).toBe(0);
+});
+
 test('linked students have a clock, waiting ones a countdown that a poll never starts', () => {
   // This computer is an hour ahead of the server.
   vi.useFakeTimers({ now: new Date(2027, 0, 1, 13, 0, 0) });

@@ -269,7 +269,7 @@ export class LivePresentation implements PresentationService {
     }
   }
 
-  /** Alone; nothing while it is off. */
+  /** The camera alone, or nothing while it is off. */
   private showCamera(): void {
     const bar = useStatusBarModule();
     bar.updateMixin(bar.iscameraOn ? 'camera' : 'empty');
