@@ -16,6 +16,8 @@ const isOnStage = ({ on_stage }: OnlineUser) => Number(on_stage) === 1;
 const isLinked = ({ connect_state }: OnlineUser) => Number(connect_state) === LINKED;
 
 interface MulTeachersState {
+  /** Ids of all whom the list has ever held as teachers. */
+  seenTeachers: ReadonlySet<string>;
   /** User id of the whiteboard's stream. */
   boardId: string;
   onlineUsers: OnlineUser[];
@@ -32,6 +34,7 @@ interface MulTeachersState {
 /** Who is in the room and on stage, as the server lists them. */
 export const useMulTeachersModule = defineStore('mulTeachersModule', {
   state: (): MulTeachersState => ({
+    seenTeachers: new Set(),
     boardId: '',
     onlineUsers: [],
     applyUsers: [],
@@ -100,7 +103,12 @@ export const useMulTeachersModule = defineStore('mulTeachersModule', {
   actions: {
     /** Anything but a list leaves what is there. */
     setOnlineUsers(list: unknown) {
-      if (Array.isArray(list)) this.onlineUsers = list;
+      if (!Array.isArray(list)) return;
+      this.onlineUsers = list;
+      this.seenTeachers = new Set([
+        ...this.seenTeachers,
+        ...this.getOnlineUsers.map(({ user_id }) => user_id),
+      ]);
     },
     addApplyUsers(application: TeacherApplication) {
       const isKnown = this.applyUsers.some(({ teacherId }) => teacherId === application.teacherId);

@@ -158,6 +158,14 @@ test('what a teacher says who has just entered is not taken for a viewer’s', a
   await vi.waitFor(() => expect(rows).toMatchObject([{ user_id: 'u_new', user_type: 1 }]));
 });
 
+test('the last words of a teacher stay a teacher’s when they arrive after he has left', async () => {
+  const rows: object[] = [];
+  service.on('get_content_msg', (records) => void rows.push(...records));
+  useMulTeachersModule().setOnlineUsers([]);
+  tell('u_teacher', { content_type: 30, msg_tag: 't3', user_id: 'u_teacher', user_type: 1 });
+  await vi.waitFor(() => expect(rows).toMatchObject([{ user_id: 'u_teacher', user_type: 1 }]));
+});
+
 test('a viewer who claims to teach in every message doesn’t have the teachers loaded for each', async () => {
   vi.useFakeTimers();
   loadTeachers.mockClear();

@@ -24,7 +24,7 @@ import {
   type ReceivedChat,
   type SystemRecord,
 } from './records';
-import { isTeacher, mayOrder, mayTell } from './rights';
+import { hasTaught, isTeacher, mayOrder, mayTell } from './rights';
 import { LIBRARY_ACTIONS, SYSTEM_EVENTS } from './system-events';
 
 /** Extension of the whiteboard's records, and name of the files that carry large ones. */
@@ -348,7 +348,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
   private takeCopy(record: ReceivedChat): void {
     if (!record || typeof record !== 'object' || !('content_type' in record)) return;
     const author = String(record.user_id);
-    const isTeachers = isTeacher(author) || Number(record.user_type) === TEACHER;
+    const isTeachers = hasTaught(author) || Number(record.user_type) === TEACHER;
     if (isTeachers && !this.gateway?.provesSenders) return;
     this.takeRecord(record, author);
   }
@@ -359,7 +359,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
   }
 
   private takeChat(given: ReceivedChat, from: string, isListNew = false): void {
-    if (Number(given.user_type) === TEACHER && !isListNew && !isTeacher(from)) {
+    if (Number(given.user_type) === TEACHER && !isListNew && !hasTaught(from)) {
       // Perhaps one who has just entered: what viewers may not send would be lost.
       const take = () => this.takeChat(given, from, true);
       void this.lookUp(from).then(take, take);
@@ -368,7 +368,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
     if (given.msg_tag && !this.received.isNew(given.msg_tag)) return;
     // The platform passes on what somebody has written or begun on a page of the shop.
     const author = from === ADMINISTRATOR ? String(given.user_id) : from;
-    const record = { ...given, user_id: author, user_type: isTeacher(from) ? given.user_type : 0 };
+    const record = { ...given, user_id: author, user_type: hasTaught(from) ? given.user_type : 0 };
     if (useForbidListModule().getIfForbid(author)) return;
     if (isOwn(author)) this.show([record]);
     else this.flood.add(record);

@@ -68,6 +68,10 @@ function roleOf(sender: string): Role {
 
 export const isTeacher = (sender: string) => roleOf(sender) !== 'viewer';
 
+/** Of what he has said: over a bad line it may arrive after he has left. */
+export const hasTaught = (sender: string) =>
+  isTeacher(sender) || useMulTeachersModule().seenTeachers.has(sender);
+
 const judge = (rule: Rule, sender: string, data: object) =>
   rule(roleOf(sender), sender, data as Record<string, unknown>);
 
