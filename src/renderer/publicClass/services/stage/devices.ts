@@ -1,12 +1,13 @@
-import { watch } from 'vue';
+import { useThrottleFn } from '@vueuse/core';
 import { carryOut, untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
 import { publicClassReport } from '@foundation/reports';
 import { isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
 import { Turns } from '@foundation/utilities/turns';
+import { SETTLED_MS } from '../../constants/times';
 import type { OnlineUser } from '../../records';
-import { isOwn, ownUserId, useMulTeachersModule, useRoomModule, useStatusBarModule } from '../../store';
+import { ownUserId, useMulTeachersModule, useRoomModule, useStatusBarModule } from '../../store';
 import type { ImService, StageDevices } from '../contract';
 import type { RoomService } from '../room/room-service';
 import { isForMe, isSent, LINKED, STUDENT, tellNotOnStage } from './rules';
@@ -38,14 +39,6 @@ export class LiveStageDevices implements StageDevices {
     private readonly refresh: () => Promise<void>,
   ) {
     const { quorvoTim } = services;
-    // Another computer of this teacher may have told the server something else.
-    watch(
-      () => this.storedDevices(),
-      (stored) => {
-        const { iscameraOn, micOn } = useStatusBarModule();
-        if (stored && stored !== devicesOf(iscameraOn, micOn)) void this.report();
-      },
-    );
     quorvoTim.on('switchOthersMic', (order) => {
       if (isForMe(order)) void this.obeyMicrophone(Boolean(Number(order.micOn)));
     });
@@ -81,16 +74,18 @@ export class LiveStageDevices implements StageDevices {
     this.setCamera(Number(camera_on) === 1);
   }
 
-  /** They may have been switched while this teacher was on his way onto the stage. */
-  compare({ camera_on, mic_on }: OnlineUser): void {
-    const { iscameraOn, micOn } = useStatusBarModule();
-    if (iscameraOn !== (Number(camera_on) === 1) || micOn !== (Number(mic_on) === 1)) void this.report();
+  /**
+   * With each list of the server; `own` is missing while this teacher is not on stage. He may have switched them on
+   * his way there, another computer of his may have told something else, and he would believe to be heard.
+   */
+  compare(own: OnlineUser | undefined): void {
+    const { iscameraOn, micOn, singleTick } = useStatusBarModule();
+    const isOther = own && devicesOf(own.camera_on, own.mic_on) !== devicesOf(iscameraOn, micOn);
+    if ((isOther || this.isUntold) && !singleTick) void this.correct();
   }
 
-  /** Otherwise somebody would believe to be heard. */
-  tellAgain(): void {
-    if (this.isUntold) void this.report();
-  }
+  /** Two computers of one teacher don't correct each other without a pause. */
+  private readonly correct = useThrottleFn(() => this.report(), SETTLED_MS);
 
   /** The picture that viewers get has a place for the camera as long as it is on. */
   private setCamera(isOn: boolean): boolean {
@@ -120,12 +115,6 @@ export class LiveStageDevices implements StageDevices {
     }
     this.isUntold = false;
     this.tellOthers();
-  }
-
-  /** Undefined while this teacher is not on stage. */
-  private storedDevices(): string | undefined {
-    const own = useMulTeachersModule().getOnStageUsers.find(({ user_id }) => isOwn(user_id));
-    return own && devicesOf(own.camera_on, own.mic_on);
   }
 
   private tellOthers(): void {

@@ -49,9 +49,9 @@ export function followTeachers(stage: Stage, im: ImService): void {
 
       // The first list is no news, but may hold a place from before this client began.
       const isFirst = before.length === 0;
-      const me = linked.find(isMe);
-      if (me) stage.devices[isFirst ? 'adopt' : 'compare'](me);
-      else stage.devices.tellAgain();
+      const me = onStage.find(isMe);
+      if (me && isFirst) stage.devices.adopt(me);
+      else stage.devices.compare(me);
       if (room.isRoundTable && !isFirst) tellNews(now, before, linked);
     },
   );

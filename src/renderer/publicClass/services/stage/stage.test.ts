@@ -151,6 +151,19 @@ test('the server hears of the latest devices once the network is back', async ()
   expect(im.told.at(-1)).toBe('updateOnlineList');
 });
 
+test('devices that another computer of the teacher has told otherwise are told again, not without a pause', async () => {
+  await open(HOST);
+  const told = () => asked('v2/switch_device');
+  // The server’s list goes on to say that the camera is on.
+  void stage.devices.switchCamera(false);
+  await later(1);
+  expect(told()).toBe(2);
+  await later(3);
+  await stage.refresh();
+  await later(0);
+  expect(told()).toBe(3);
+});
+
 test('the picture goes with the last camera and comes back with the next one, unless nobody wants it', async () => {
   await open(GUEST);
   const bar = useStatusBarModule();
