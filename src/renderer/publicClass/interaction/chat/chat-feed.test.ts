@@ -63,7 +63,7 @@ const pagesOf = (kept: () => { comment_id: string }[]) => (fields: Asked) => {
 };
 
 test('after a break the missed messages come where they belong, and what was taken back goes', async () => {
-  let kept = [record('a'), record('b'), record('c')];
+  let kept = [record('first'), record('a'), record('b'), record('c')];
   const { asked } = open(pagesOf(() => kept));
   await settle();
   im.hear('tim_sdk_not_ready');
@@ -72,7 +72,7 @@ test('after a break the missed messages come where they belong, and what was tak
   im.hear('txIm-enter-room');
   im.hear('get_content_msg', [record('new')]);
   await settle();
-  expect(ids()).toEqual(['a', 'b', 'missed', 'c', 'own', 'new']);
+  expect(ids()).toEqual(['first', 'a', 'b', 'missed', 'c', 'own', 'new']);
   // Kept a moment after the first look.
   kept.push(record('late'));
   await vi.advanceTimersByTimeAsync(3000);

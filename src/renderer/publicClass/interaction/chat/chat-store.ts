@@ -97,18 +97,21 @@ export const useChatStore = defineStore('liveChat', () => {
     addBefore(given: readonly ChatRow[]): void {
       change((list) => list.unshift(...keep(given)));
     },
-    /** The newest part of the history: what is missing comes in, and what the server has no more goes. */
-    renew(stored: readonly ChatRow[], mayBeGone: ReadonlySet<string>): void {
+    /**
+     * The newest part of the history, or all of it: what is missing comes in, and what the server has no more goes.
+     */
+    renew(stored: readonly ChatRow[], mayBeGone: ReadonlySet<string>, isAll = false): void {
       const ids = new Set(stored.map(({ id }) => id));
       const isGone = ({ id, kind, state, blockedWords }: ChatRow) =>
         mayBeGone.has(id) && !ids.has(id) && !state && !blockedWords && !NOTICE_KINDS.includes(kind);
       change((list) => {
-        const first = Math.max(
-          0,
-          list.findIndex(({ id }) => ids.has(id)),
-        );
-        for (const row of list.slice(first).filter(isGone)) removeFrom(list, row);
-        let place = first - 1;
+        const first = () =>
+          Math.max(
+            0,
+            list.findIndex(({ id }) => ids.has(id)),
+          );
+        for (const row of list.slice(isAll ? 0 : first()).filter(isGone)) removeFrom(list, row);
+        let place = first() - 1;
         for (const row of stored) {
           const known = find(row.id);
           if (known) {

@@ -139,14 +139,16 @@ export function useChatFeed(onNews: (row: ChatRow) => void) {
   /** The newest part of the history, back to something that was heard before. */
   async function loadMissed(before: ReadonlySet<string>, isStored: boolean): Promise<void> {
     const missed: ChatRow[] = [];
+    let isAll = false;
     for (let page = 0; page < MOST_MISSED_PAGES; page += 1) {
       const anchor = missed.find(isAnchor) ?? missed[0];
       const order = anchor ? Order.older : Order.newer;
       const { rows, isEnd } = await askPage(order, anchor?.id ?? '', MISSED_PAGE_SIZE);
       missed.unshift(...rows);
+      isAll = isEnd;
       if (isEnd || rows.some(({ id }) => before.has(id))) break;
     }
-    chat.renew(missed, isStored ? before : new Set());
+    chat.renew(missed, isStored ? before : new Set(), isAll);
   }
 
   const timers = new Set<ReturnType<typeof setTimeout>>();
