@@ -23,6 +23,11 @@ export class FloodGate<Item> {
     }, PACE_MS);
   }
 
+  /** Without a pace. */
+  releaseAll(): void {
+    if (this.waiting.length > 0) this.take(this.waiting.splice(0));
+  }
+
   private release(count: number): void {
     const { length } = this.waiting;
     this.isFlood = length > (this.isFlood ? RECORDS_A_TICK : MOST_WAITING);

@@ -2,7 +2,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { PageStage } from '@foundation/testing/page-stage';
 import type { ImClient, ImMessage } from '@platform/im/contract';
-import { useMulTeachersModule } from '../../store';
+import { useForbidListModule, useMulTeachersModule } from '../../store';
 import { openLive, OWN_ID, teacher } from '../../testing/open-live';
 import type { RoomOptions } from '../contract';
 import { LiveImService } from './im-service';
@@ -198,6 +198,17 @@ test('a flood is read at a pace, and at once when too many wait', () => {
   vi.advanceTimersByTime(500);
   expect(shown.slice(6)).toEqual([30]);
   vi.useRealTimers();
+});
+
+test('what somebody said before he was muted is shown, and nothing later', () => {
+  const shown: string[] = [];
+  service.on('get_content_msg', (records) => void shown.push(...records.map(({ msg_tag }) => msg_tag!)));
+  const say = (msg_tag: string) => tell('u_viewer', { content_type: 0, msg_tag });
+  service.on('forbid_user_info', ({ user_id }) => useForbidListModule().setForbid(user_id));
+  for (const tag of ['m1', 'm2', 'm3']) say(tag);
+  tell('u_teacher', { system_type: 0, system_action: 'forbidUserInfo', user_id: 'u_viewer' });
+  say('m4');
+  expect(shown).toEqual(['m1', 'm2', 'm3']);
 });
 
 test('a message has failed when every channel refused it, and is kept once when one took it', async () => {

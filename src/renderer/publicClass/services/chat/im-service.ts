@@ -59,6 +59,8 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
   ) {
     super();
     this.groups = new LiveGroups(cloud);
+    // Viewers have read what somebody said before he was muted, and it may have to be taken back.
+    this.on('forbid_user_info', () => this.flood.releaseAll());
     this.groups.on('lost', () => this.emit('tim_sdk_not_ready'));
     this.groups.on('replaced', () => this.emit('tim_sdk_kicked_out'));
     this.groups.on('messages', (messages) => messages.forEach((message) => this.take(message)));
@@ -377,8 +379,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
   private show(records: ReceivedChat[]): void {
     const isBubble = ({ content_type }: ReceivedChat) => BUBBLE_KINDS.includes(Number(content_type));
     for (const record of records.filter(isBubble)) this.emit('bubble_event', record);
-    const isMuted = useForbidListModule().getIfForbid;
-    const rows = records.filter((record) => !isBubble(record) && !isMuted(record.user_id));
+    const rows = records.filter((record) => !isBubble(record));
     if (rows.length > 0) this.emit('get_content_msg', rows);
   }
 
