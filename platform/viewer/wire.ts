@@ -11,6 +11,9 @@ export const VIEWER_TOKEN_HEADER = 'x-viewer-token';
 /** The page's own scripts, styles and fonts. */
 export const VIEWER_FILES_PATH = '/local/viewer-page/';
 
+/** Messages that `history` answers at the most. */
+export const MOST_KEPT_RECORDS = 60;
+
 export const STATE_EVENT = 'state';
 /** A record of the teachers' whiteboard as JSON text, while it is shown. */
 export const BOARD_EVENT = 'board';

@@ -37,10 +37,11 @@ test.each([
   ['that came in meanwhile stay behind', 'abcd', 'bc', '', 'abcd'],
   ['that are not kept stay where they were said', 'axbc', 'abcd', '', 'axbcd'],
   ['that were taken back go', 'abcd', 'bd', 'abc', 'abd'],
+  ['that were taken back go, the oldest too', 'abcd', 'bd', 'abc', 'bd', true],
   ['from before a long break stay in front', 'abx', 'mno', 'ab', 'abmnox'],
   ['of a viewer who has just entered follow', 'x', 'mno', '', 'mnox'],
-])('lines %s', (_which, lines, kept, heard, expected) => {
+])('lines %s', (_which, lines, kept, heard, expected, isAll = false) => {
   const linesOf = (ids: string) => [...ids].map((id) => ({ id }) as TalkLine);
-  const merged = withKept(linesOf(lines), linesOf(kept), new Set(heard), true);
+  const merged = withKept(linesOf(lines), linesOf(kept), new Set(heard), true, isAll);
   expect(merged.map(({ id }) => id).join('')).toBe(expected);
 });

@@ -73,21 +73,24 @@ export function readRecord(text: string): Record<string, any> {
 
 /**
  * The newest kept lines among those that stand here; what came in meanwhile stays behind them. `heard` before a
- * break: only this can have been taken back since, and more may have been missed than is kept here.
+ * break: only this can have been taken back since, and more may have been missed than is kept here, unless it
+ * `isAll` that the server has.
  */
 export function withKept(
   lines: readonly TalkLine[],
   kept: readonly TalkLine[],
   heard: ReadonlySet<string>,
   isComplete: boolean,
+  isAll = false,
 ): TalkLine[] {
   const ids = new Set(kept.map(({ id }) => id));
   const known = lines.findIndex(({ id }) => ids.has(id));
   const start = known >= 0 ? known : lines.findLastIndex(({ id }) => heard.has(id)) + 1;
   const isGone = ({ id, state }: TalkLine) => isComplete && heard.has(id) && !ids.has(id) && !state;
-  const merged = [...lines.slice(0, start), ...lines.slice(start).filter((line) => !isGone(line))];
+  const before = lines.slice(0, start).filter((line) => !(isAll && isGone(line)));
+  const merged = [...before, ...lines.slice(start).filter((line) => !isGone(line))];
   // What the server does not keep stands where it was said.
-  let place = start - 1;
+  let place = before.length - 1;
   for (const line of kept) {
     const own = merged.findIndex(({ id }) => id === line.id);
     if (own >= 0) merged[(place = own)] = line;

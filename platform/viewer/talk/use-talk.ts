@@ -9,7 +9,13 @@ import {
 } from '@common/live-messages';
 import { createImClient, type ImMessage } from '@platform/im';
 import type { LiveConnection } from '../live-connection';
-import { VIEWER_PICTURES_PATH, VIEWER_TOKEN_HEADER, type KeptRecord, type ViewerEntry } from '../wire';
+import {
+  MOST_KEPT_RECORDS,
+  VIEWER_PICTURES_PATH,
+  VIEWER_TOKEN_HEADER,
+  type KeptRecord,
+  type ViewerEntry,
+} from '../wire';
 import { lineOf, readRecord, withKept, type TalkLine } from './lines';
 
 const MOST_LINES = 300;
@@ -44,7 +50,8 @@ export function useTalk({ ask }: LiveConnection, { account, viewer, token }: Vie
     const records = (await ask('history').catch(() => undefined)) as KeptRecord[] | undefined;
     if (!records) return;
     const kept = records.flatMap((record) => lineOf(record) ?? []).filter(({ id }) => !takenBack.has(id));
-    lines.value = withKept(lines.value, kept, heard, isComplete);
+    const isAll = records.length < MOST_KEPT_RECORDS;
+    lines.value = withKept(lines.value, kept, heard, isComplete, isAll);
   }
 
   function remove({ comment_id = '' }: { comment_id?: string }): void {

@@ -3,6 +3,7 @@ import { AppendedStream, readLiveTemplate } from '@common/live-picture';
 import type { Flag } from '@common/records';
 import {
   BOARD_EVENT,
+  MOST_KEPT_RECORDS,
   REPLACED_EVENT,
   STATE_EVENT,
   VIEWER_PATH,
@@ -27,7 +28,6 @@ import type { Forms } from './tools/forms';
 import { saidByViewer, type LivePlace, type Viewers } from './viewers';
 
 const NO_LIVE = 404;
-const SENT_RECORDS = 60;
 const USUAL_QUALITY = { width: 1280, height: 720 };
 const USUAL_BACKGROUND = '#18191f';
 const PREVIEW_NAME = '直播预览';
@@ -225,7 +225,7 @@ export function createViewerHub(
       history: (session): KeptRecord[] =>
         placeOf(session)
           .studio.chat.filter(({ is_show }) => is_show)
-          .slice(-SENT_RECORDS),
+          .slice(-MOST_KEPT_RECORDS),
       save: operation<'save'>((place, person, said) => {
         const record = saidByViewer(said);
         if (!record) throw plainRefusal('无法发送这条消息', 'This message cannot be sent');
