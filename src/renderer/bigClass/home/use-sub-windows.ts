@@ -19,7 +19,7 @@ export function useSubWindows(): void {
     ipc.createSubModule(name);
   }
   create('bigClassMemberList');
-  setWindowsAbove(() => ipc.request('windowsAbove'));
+  setWindowsAbove(() => ipc.ask('windowsAbove'));
   const timer = setTimeout(() => create('bigClassInteraction'), SECOND_WINDOW_MS);
 
   function closeSubwindow(): void {

@@ -29,14 +29,16 @@ export function freeSides(dialog: Size, page: Size, above: readonly Bounds[]): F
   };
 }
 
-let askAbove: () => readonly Bounds[] = () => [];
+let askAbove: (() => Promise<readonly Bounds[]>) | undefined;
 
 /** For pages with windows of their own above them: where these lie, in the page's pixels. */
-export function setWindowsAbove(ask: () => readonly Bounds[]): void {
+export function setWindowsAbove(ask: () => Promise<readonly Bounds[]>): void {
   askAbove = ask;
 }
 
-/** Looked up whenever the dialog opens. */
+const painted = () => new Promise((done) => requestAnimationFrame(() => setTimeout(done)));
+
+/** Looked up whenever the dialog opens, but after its first frame: it fades in meanwhile. */
 export function useFreeSides(
   box: Readonly<Ref<HTMLElement | null>>,
   isOpen: () => boolean,
@@ -44,10 +46,13 @@ export function useFreeSides(
   const sides = ref<FreeSides>();
   watch(
     () => (isOpen() ? box.value : null),
-    (element) => {
-      if (!element) return;
+    async (element) => {
+      if (!element || !askAbove) return;
+      const [above] = await Promise.all([askAbove(), painted()]);
       const { offsetWidth: width, offsetHeight: height } = element;
-      sides.value = freeSides({ width, height }, { width: innerWidth, height: innerHeight }, askAbove());
+      if (element === box.value && isOpen()) {
+        sides.value = freeSides({ width, height }, { width: innerWidth, height: innerHeight }, above);
+      }
     },
     { immediate: true, flush: 'post' },
   );
