@@ -6,7 +6,7 @@ import type { Flag } from './records';
  */
 
 export const LIVE_SYNC = 'sync-operation';
-/** `extension` of the whiteboard's records in the teachers' group. */
+/** `extension` of the whiteboard's records, and name of the files that carry large ones; in classes, too. */
 export const BOARD_DATA = 'TXWhiteBoardExt';
 
 /** The server adds none of these. */

@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { BOARD_DATA } from '@common/live-messages';
 import {
   ADMINISTRATOR,
   IM_ERROR_CODES,
@@ -30,10 +31,9 @@ function asShortText(value: unknown, most: number): string {
 export const asName = (value: unknown) => asShortText(value, LONGEST_NAME);
 export const asAddress = (value: unknown) => asShortText(value, LONGEST_ADDRESS);
 
-const BOARD_RECORD = 'TXWhiteBoardExt';
 export const isBoardRecord = ({ type, payload }: WireMessage) =>
-  (type === 'TIMCustomElem' && payload.extension === BOARD_RECORD) ||
-  (type === 'TIMFileElem' && payload.fileName === BOARD_RECORD);
+  (type === 'TIMCustomElem' && payload.extension === BOARD_DATA) ||
+  (type === 'TIMFileElem' && payload.fileName === BOARD_DATA);
 
 const nowInSeconds = () => Math.floor(Date.now() / 1000);
 

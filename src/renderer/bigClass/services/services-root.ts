@@ -5,6 +5,7 @@ import { LessonDataService, type ClassroomSkin, type GrayConfig } from '@classro
 import { usePersonalInfoModule, useUsersModule } from '@classroom/store';
 import { findMember } from '@classroom/store/members';
 import { openCloud } from '@foundation/cloud';
+import type { BoardRecord } from '@foundation/board';
 import { isOwnRoleTeacher } from '@foundation/constants';
 import { bigClassKpiReport } from '@foundation/reports';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
@@ -16,7 +17,7 @@ import { BOARD_RATIO, BoardService } from './board/board-service';
 import { ClassController } from './class/class-controller';
 import type { ClassBackground } from './class/class-data';
 import { CoursewareService } from './courseware/courseware-service';
-import { GroupService, type BoardRecord } from './group/group-service';
+import { GroupService } from './group/group-service';
 import { MessageLogService } from './message-log-service';
 import { ClassMessageService } from './messages/class-message-service';
 import { GatewayChannel } from './messages/gateway-channel';

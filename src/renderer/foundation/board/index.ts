@@ -1,4 +1,5 @@
 export * from './board-files';
+export * from './board-messages';
 export * from './cursors';
 export * from './drawing';
 export * from './follow-board';

@@ -9,6 +9,7 @@ import {
   ZOOM_IN,
   ZOOM_OUT,
   type BoardCommand,
+  type BoardRecord,
 } from '@foundation/board';
 import type { PenStyle, PenType } from '@foundation/board/pen-style';
 import { ErrorTypes, reportError } from '@foundation/reports';
@@ -16,7 +17,6 @@ import { PEN_COLOURS } from '@foundation/utilities/colours';
 import { isOwnRoleStaff } from '@foundation/constants';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { BoardEvents, FileInfo, TranscodedFile, Whiteboard } from '@platform/whiteboard';
-import type { BoardRecord } from '../group/group-service';
 import type { RoomOptions } from '../room-options';
 
 export const BOARD_RATIO = '11:5';

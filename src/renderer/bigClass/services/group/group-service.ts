@@ -1,12 +1,12 @@
 import { bigClassIpc } from '@classroom/bridge';
 import { ImCustomMsgKinds } from '@classroom/constants/im-messages';
 import { usePersonalInfoModule } from '@classroom/store';
+import { createBoardMessage, hearBoardMessage, type BoardRecord } from '@foundation/board';
 import type { Cloud } from '@foundation/cloud';
 import { bigClassKpiReport, ErrorTypes, reportError } from '@foundation/reports';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import {
   GroupTip,
-  needsFileMessage,
   type ImClient,
   type ImError,
   type ImEvent,
@@ -18,19 +18,12 @@ import { SYSTEM_MESSAGE } from '../messages/records';
 import type { RoomOptions } from '../room-options';
 import { readNotice, type NoticeEvents } from './notices';
 
-/** Extension of the whiteboard's records, and name of the files that carry large ones. */
-const BOARD_RECORD = 'TXWhiteBoardExt';
-
 /** Before a login or an entry into the group that has failed is tried again; longer after each failure. */
 const RETRY_PAUSE_MS = 2000;
 const LONGEST_RETRY_PAUSE_MS = 20_000;
 
 /** The join failed because the user is in the group already. */
 const ALREADY_JOINED = [10013, -12];
-
-export interface BoardRecord {
-  value?: { boardId?: string; operator?: string; actions?: { action: number }[] };
-}
 
 export interface GroupEvents extends NoticeEvents {
   'txIm-enter-room': [entered: boolean];
@@ -227,14 +220,7 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
 
   /** Tells the room what was drawn; a large record goes as a file. Rejects when a second try fails, too. */
   async sendBoardInfo(record: BoardRecord): Promise<void> {
-    const text = JSON.stringify(record);
-    const message = needsFileMessage(text)
-      ? this.client().createFileMessage({ ...this.toGroup(), payload: { file: boardFile(text) } })
-      : this.client().createCustomMessage({
-          ...this.toGroup(),
-          priority: 'MSG_PRIORITY_NORMAL',
-          payload: { data: text, description: '', extension: BOARD_RECORD },
-        });
+    const message = createBoardMessage(this.client(), this.roomId, record);
     if (await this.sendGroupMsg(message)) return;
     try {
       await this.client().resendMessage(message);
@@ -259,10 +245,10 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
       return;
     }
     const isForRoom = message.conversationType === 'CONV_GROUP' && message.to === this.roomId;
+    if (isForRoom) this.receiveDrawing(message);
     const isForOneself = message.conversationType === 'CONV_C2C' && message.to === this.userId;
     if (message.type === 'TIMCustomElem') {
-      const { extension, description, data } = message.payload;
-      if (extension === BOARD_RECORD && isForRoom) this.receiveBoardRecord(data, message.from);
+      const { extension, description } = message.payload;
       if (extension !== SYSTEM_MESSAGE || !(isForRoom || isForOneself)) return;
       if (Number(description) === ImCustomMsgKinds.SET_ANSWER_MSG) this.reportAnswer(message);
       this.emit('txIm-get-customMsg', message);
@@ -272,38 +258,19 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
       const { operationType, userIDList } = message.payload;
       if (operationType === GroupTip.joined) this.emit('onTICMemberJoin', userIDList);
       else if (operationType === GroupTip.left) this.emit('onTICMemberQuit', userIDList);
-    } else if (message.payload.fileName === BOARD_RECORD) {
-      void this.loadBoardRecord(message.payload.fileUrl, message.from);
     }
+  }
+
+  private receiveDrawing(message: ImMessage): void {
+    hearBoardMessage(message, (record) => this.emit('boardSyncDataReceived', record)).catch((error) => {
+      if (message.type === 'TIMFileElem') reportError(ErrorTypes.IM, asRecord(error));
+      else bigClassIpc.consoleLog(error, 'error');
+    });
   }
 
   private receiveNotice(text: string): void {
     const told = readNotice(text, usePersonalInfoModule().getUserInfo.real_user_id ?? '');
     if (told) (this.emit as (...values: unknown[]) => void).apply(this, told);
-  }
-
-  private receiveBoardRecord(text: string, operator: string): void {
-    try {
-      // What travels as a file may have been made into text twice.
-      const parsed: unknown = JSON.parse(text);
-      const record = typeof parsed === 'string' ? JSON.parse(parsed) : parsed;
-      if (!record?.value || typeof record.value !== 'object') return;
-      // The sender counts as the one who drew, whatever name the record gives.
-      this.emit('boardSyncDataReceived', { ...record, value: { ...record.value, operator } });
-    } catch (error) {
-      bigClassIpc.consoleLog(error, 'error');
-    }
-  }
-
-  private async loadBoardRecord(address: string, operator: string): Promise<void> {
-    try {
-      if (!/^https?:$/.test(new URL(address).protocol)) return;
-      const response = await fetch(address);
-      if (!response.ok) throw new Error(`A large drawing could not be loaded: ${response.status}`);
-      this.receiveBoardRecord(await response.text(), operator);
-    } catch (error) {
-      reportError(ErrorTypes.IM, asRecord(error));
-    }
   }
 
   private reportAnswer(message: ImMessage): void {
@@ -318,9 +285,6 @@ export class GroupService extends TinyEventEmitter<GroupEvents> {
     );
   }
 }
-
-/** The JSON text is encoded a second time, as other clients expect it. */
-const boardFile = (text: string) => new File([JSON.stringify(text)], BOARD_RECORD, { type: 'text/plain' });
 
 function reportRefusal(error: unknown): undefined {
   reportError(ErrorTypes.IM, asRecord(error));

@@ -1,4 +1,4 @@
-import type { BoardRecord } from '../../services/group/group-service';
+import type { BoardRecord } from '@foundation/board';
 
 /** What members do on the board, as its records number it. */
 export const BoardActions = {

@@ -13,3 +13,13 @@ test('a picture that could not be loaded is tried again when the network is back
   expect(picture.find('img').exists()).toBe(true);
   picture.unmount();
 });
+
+test('a picture that failed is tried again after another one', async () => {
+  const picture = mount(LoadedPicture, { props: { src: 'https://a/1.png' } });
+  await picture.get('img').trigger('error');
+  await picture.setProps({ src: 'https://a/2.png' });
+  await picture.get('img').trigger('load');
+  await picture.setProps({ src: 'https://a/1.png' });
+  expect(picture.find('img').exists()).toBe(true);
+  picture.unmount();
+});

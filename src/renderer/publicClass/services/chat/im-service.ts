@@ -1,4 +1,5 @@
 import { BUBBLE_KINDS, LIVE_SYNC, type LiveSyncMessages } from '@common/live-messages';
+import { createBoardMessage, hearBoardMessage } from '@foundation/board';
 import type { Cloud } from '@foundation/cloud';
 import { SocketImConnector, StaticSocketImConnector, type ConnectorData } from '@foundation/gateway';
 import { failureText, insist } from '@foundation/http';
@@ -6,7 +7,7 @@ import { publicClassReport } from '@foundation/reports';
 import { toast } from '@foundation/ui/toast/toast';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { ReceivedIds } from '@foundation/utilities/received-ids';
-import { GroupTip, needsFileMessage, type ImMessage } from '@platform/im/contract';
+import { GroupTip, type ImMessage } from '@platform/im/contract';
 import { ADMINISTRATOR } from '@platform/im/wire';
 import { publicClassIpc } from '../../bridge';
 import { isOwn, ownUserId, useForbidListModule, useRoomModule } from '../../store';
@@ -27,8 +28,6 @@ import {
 import { hasTaught, isTeacher, mayOrder, mayTell } from './rights';
 import { LIBRARY_ACTIONS, SYSTEM_EVENTS } from './system-events';
 
-/** Extension of the whiteboard's records, and name of the files that carry large ones. */
-const BOARD_RECORD = 'TXWhiteBoardExt';
 const BLOCKED = 1;
 /** `user_type` of the teaching side; a viewer's client may claim it, too. */
 const TEACHER = 1;
@@ -154,17 +153,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
   }
 
   async sendBoardInfo(record: unknown): Promise<void> {
-    const text = JSON.stringify(record);
-    const group = this.group(this.room.roomId, 'MSG_PRIORITY_NORMAL');
-    const client = this.groups.client!;
-    await this.groups.send(
-      needsFileMessage(text)
-        ? client.createFileMessage({ ...group, payload: { file: boardFile(text) } })
-        : client.createCustomMessage({
-            ...group,
-            payload: { data: text, description: '', extension: BOARD_RECORD },
-          }),
-    );
+    await this.groups.send(createBoardMessage(this.groups.client!, this.room.roomId, record));
   }
 
   async sendSysIm(record: SystemRecord): Promise<void> {
@@ -274,12 +263,11 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
   }
 
   private takeFromTeachers(message: ImMessage): void {
-    if (message.type === 'TIMFileElem' && message.payload.fileName === BOARD_RECORD) {
-      void this.loadBoardRecord(message.payload.fileUrl, message.from);
-    }
+    hearBoardMessage(message, (record) => this.emit('boardSyncDataReceived', record)).catch((error) =>
+      publicClassIpc.consoleLog(error, 'warn'),
+    );
     if (message.type !== 'TIMCustomElem') return;
     const { extension, description, data } = message.payload;
-    if (extension === BOARD_RECORD) this.takeBoardRecord(data, message.from);
     if (extension === LIVE_SYNC) this.takeOrder(description, data, message);
   }
 
@@ -325,25 +313,6 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
       return true;
     };
     if (!obey() && !isTeacher(from)) void this.lookUp(from).then(obey, () => {});
-  }
-
-  private takeBoardRecord(text: string, operator: string): void {
-    // What travels as a file may have been made into text twice.
-    const parsed: unknown = JSON.parse(text);
-    const record = typeof parsed === 'string' ? JSON.parse(parsed) : parsed;
-    if (!record?.value || typeof record.value !== 'object') return;
-    this.emit('boardSyncDataReceived', { ...record, value: { ...record.value, operator } });
-  }
-
-  private async loadBoardRecord(address: string, operator: string): Promise<void> {
-    try {
-      if (!/^https?:$/.test(new URL(address).protocol)) return;
-      const response = await fetch(address);
-      if (!response.ok) throw new Error(`A large drawing could not be loaded: ${response.status}`);
-      this.takeBoardRecord(await response.text(), operator);
-    } catch (error) {
-      publicClassIpc.consoleLog(error, 'warn');
-    }
   }
 
   /** From the gateway come chat records alone, under a teacher's name only where it proves its senders. */
@@ -404,6 +373,3 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
     }
   }
 }
-
-/** The text once more as JSON: so other clients expect it. */
-const boardFile = (text: string) => new File([JSON.stringify(text)], BOARD_RECORD, { type: 'text/plain' });

@@ -79,13 +79,20 @@ export class LiveStageDevices implements StageDevices {
    * his way there, another computer of his may have told something else, and he would believe to be heard.
    */
   compare(own: OnlineUser | undefined): void {
-    const { iscameraOn, micOn, singleTick } = useStatusBarModule();
+    const { iscameraOn, micOn } = useStatusBarModule();
     const isOther = own && devicesOf(own.camera_on, own.mic_on) !== devicesOf(iscameraOn, micOn);
-    if ((isOther || this.isUntold) && !singleTick) void this.correct();
+    if (isOther || this.isUntold) void this.correct();
   }
 
   /** Two computers of one teacher don't correct each other without a pause. */
-  private readonly correct = useThrottleFn(() => this.report(), SETTLED_MS);
+  private readonly correct = useThrottleFn(
+    async () => {
+      // The other computer goes on with the live.
+      if (!useStatusBarModule().singleTick) await this.report();
+    },
+    SETTLED_MS,
+    true,
+  );
 
   /** The picture that viewers get has a place for the camera as long as it is on. */
   private setCamera(isOn: boolean): boolean {
