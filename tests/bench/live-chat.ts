@@ -13,6 +13,8 @@ declare const chatPage: typeof ChatPage;
 
 const MESSAGES = 10_000;
 const OPENINGS = 11;
+/** These come one by one before the list is measured: a long chat has grown that way. */
+const BEFORE = 300;
 const MORE = 100;
 /** Together they write 100 messages a second. */
 const WRITERS = 12;
@@ -30,13 +32,13 @@ async function measureList(): Promise<BenchRow[]> {
       await page.evaluate((count) => chatPage.prepare(count), MESSAGES);
       first.push(await page.evaluate(() => chatPage.show()));
     }
-    const more = await page.evaluate(async (count) => {
-      const times: number[] = [];
-      while (times.length < count) times.push(await chatPage.addMessage());
-      return times;
-    }, MORE);
+    const times = await page.evaluate(async (count) => {
+      const each: number[] = [];
+      while (each.length < count) each.push(await chatPage.addMessage());
+      return each;
+    }, BEFORE + MORE);
     const shown = await page.evaluate(() => chatPage.lastShown());
-    if (shown !== `m${MESSAGES + MORE}`) throw new Error('The newest message is not in view');
+    if (shown !== `m${MESSAGES + BEFORE + MORE}`) throw new Error('The newest message is not in view');
     return [
       {
         what: `${MESSAGES} messages: first picture of what the store holds`,
@@ -44,7 +46,7 @@ async function measureList(): Promise<BenchRow[]> {
         unit: 'ms',
         aim: 'under 10 ms',
       },
-      { what: '  one more message', figure: median(more), unit: 'ms', aim: 'under 2 ms' },
+      { what: '  one more message', figure: median(times.slice(BEFORE)), unit: 'ms', aim: 'under 2 ms' },
     ];
   } finally {
     await pages.close();

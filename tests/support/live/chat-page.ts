@@ -1,5 +1,5 @@
 import { createPinia, setActivePinia } from 'pinia';
-import { createApp, h } from 'vue';
+import { createApp, h, nextTick } from 'vue';
 import { createPage } from '@foundation/services';
 import { installFakeShell } from '@foundation/testing/fake-shell';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
@@ -33,11 +33,11 @@ const messageOf = (id: number) => ({
   created_at: '2026-03-04 10:00:00',
 });
 
-/** Milliseconds of the page's own work, up to the finished layout. */
+/** Milliseconds of the page's own work, up to the finished layout. A timer would also wait for other frames. */
 async function layOut(start = performance.now()): Promise<number> {
-  await Promise.resolve();
+  // The measured heights may ask for more rows.
+  for (let tick = 0; tick < 3; tick += 1) await nextTick();
   void document.body.offsetHeight;
-  await new Promise((resolve) => setTimeout(resolve));
   return performance.now() - start;
 }
 
