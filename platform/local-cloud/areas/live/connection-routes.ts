@@ -25,8 +25,11 @@ export function connectionRoutes(studios: Studios, connections: Connections): Ro
       state: studios.caller(request).studio.connect_switch,
     }),
     [`${CONNECT}/set_connect_switch`]: (request) => {
-      const { live, studio } = studios.caller(request);
+      const caller = studios.caller(request);
+      const { live, studio } = caller;
       studio.connect_switch = request.text('state') === '1' ? 1 : 0;
+      if (!studio.connect_switch)
+        for (const { user_id } of connections.applicants(caller)) connections.end(caller, user_id);
       studios.sync(live, 'connect_switch', { switch: studio.connect_switch });
       return { state: studio.connect_switch };
     },
@@ -47,7 +50,10 @@ export function connectionRoutes(studios: Studios, connections: Connections): Ro
       return {};
     },
     [`${CONNECT}/cancel_invite_connect`]: ending('cancel_invite_user_id'),
-    [`${CONNECT}/refuse_apply_connect`]: ending('refuse_userid'),
+    [`${CONNECT}/refuse_apply_connect`]: (request) => {
+      connections.refuseApplicant(studios.caller(request), request.text('refuse_userid'));
+      return {};
+    },
     [`${CONNECT}/interrupt_teacher_connect`]: ending('interrupt_userid'),
 
     '_alive/client/get_user_status': (request) => {

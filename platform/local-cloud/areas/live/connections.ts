@@ -94,8 +94,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
     };
   }
 
-  const isWaiting = ({ studio }: Place, userId: string, type: 1 | 2) =>
-    studio.connections[userId]?.state === WAITING && studio.connections[userId].type === type;
+  const isInvited = ({ state, type }: Connection) => state === WAITING && type === INVITED;
   const isApplicant = ({ state, type }: Connection) => state === WAITING && type === APPLIED;
   const entries = (place: Place, wanted: (connection: Connection) => boolean) =>
     Object.entries(place.studio.connections)
@@ -125,17 +124,25 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
     agree(place: Place, userId: string): void {
       checkPresent(place, userId);
       const connection = place.studio.connections[userId];
-      if (!connection || !isApplicant(connection))
-        throw plainRefusal('该申请已取消', 'This application is gone');
+      if (!connection) throw plainRefusal('该申请已取消', 'This application is gone');
+      // Another teacher was quicker.
+      if (!isApplicant(connection)) return;
       Object.assign(connection, { state: AGREED, agreed_at: world.now() });
       startClock(place, userId);
       studios.sync(place.live, 'agree_apply', { to_user_id: userId, timeout: ANSWER_WITHIN });
     },
+    /** What another teacher has agreed on meanwhile stays. */
+    refuseApplicant(place: Place, userId: string): void {
+      const connection = place.studio.connections[userId];
+      if (connection && !isApplicant(connection))
+        throw plainRefusal('其他讲师已接受该申请', 'Another teacher has accepted this application');
+      this.end(place, userId);
+    },
     end(place: Place, userId: string): void {
       const connection = remove(place, userId);
       if (!connection) return;
-      const isInvitation = connection.state === WAITING && connection.type === INVITED;
-      studios.sync(place.live, isInvitation ? 'cancel_invite' : 'updateOnlineList');
+      if (isApplicant(connection)) studios.sync(place.live, 'cancel_apply', { from_user_id: userId });
+      else studios.sync(place.live, isInvited(connection) ? 'cancel_invite' : 'updateOnlineList');
     },
     /** A teacher turns a device off; nobody is seen or heard without his own word. */
     orderDevice(place: Place, userId: string, device: StudentDevice, isOn: boolean): void {
@@ -160,14 +167,9 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
         { from_user_id: userId, from_user_name: user_name, from_user_avatar: avatar, connect_mode },
       ]);
     },
-    withdraw(place: Place, userId: string): void {
-      if (!isWaiting(place, userId, APPLIED)) return this.interrupt(place, userId);
-      remove(place, userId);
-      studios.sync(place.live, 'cancel_apply', { from_user_id: userId });
-    },
     accept(place: Place, userId: string, mode?: FieldValue): void {
       const connection = place.studio.connections[userId];
-      if (!connection || !isWaiting(place, userId, INVITED))
+      if (!connection || !isInvited(connection))
         throw plainRefusal('邀请已失效', 'There is no invitation any more');
       const before = connection.mode;
       const after = mode === undefined ? before : modeOf(mode);
@@ -181,7 +183,8 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       });
     },
     refuse(place: Place, userId: string): void {
-      if (!isWaiting(place, userId, INVITED)) return this.interrupt(place, userId);
+      const connection = place.studio.connections[userId];
+      if (!connection || !isInvited(connection)) return this.interrupt(place, userId);
       remove(place, userId);
       studios.sync(place.live, 'reject_connect', { connect_type: 2, from_user_name: nameOf(place, userId) });
     },
@@ -203,10 +206,15 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       if (connection.asked_for && connection[connection.asked_for]) delete connection.asked_for;
       studios.sync(place.live, 'updateOnlineList', { action: 'switch_device' });
     },
+    /** He leaves, whatever he was waiting for. */
     interrupt(place: Place, userId: string): void {
-      if (!remove(place, userId)) return;
-      const fields = { ext_desc: 'interrupt_connect', from_user_name: nameOf(place, userId) };
-      studios.sync(place.live, 'updateOnlineList', fields);
+      const connection = remove(place, userId);
+      if (!connection) return;
+      const name = nameOf(place, userId);
+      if (isApplicant(connection)) studios.sync(place.live, 'cancel_apply', { from_user_id: userId });
+      else if (isInvited(connection)) studios.sync(place.live, 'timeout_connect', { to_user_name: name });
+      else
+        studios.sync(place.live, 'updateOnlineList', { ext_desc: 'interrupt_connect', from_user_name: name });
     },
   };
 }

@@ -231,6 +231,40 @@ test('a student applies, is agreed on, comes on stage and is muted', async () =>
   expect((await host.ask(`${HOME}/connect/invite_connect`, invitation)).code).toBe(3);
 });
 
+test('of two teachers who answer one student at once, neither undoes what the other has agreed on', async () => {
+  const answer = async (user: TestUser, command: string, fields: object) =>
+    (await user.ask(`${HOME}/${command}`, { ...LIVE, user_id: idOf(user), ...fields })).code;
+  await act('enter');
+  await get(host, `${HOME}/connect/set_connect_switch`, { state: 1 });
+  await act('apply');
+  expect(await answer(host, 'connect/agree-applied', { to_user_id: 'u_s1' })).toBe(0);
+  expect(await answer(guest, 'connect/agree-applied', { to_user_id: 'u_s1' })).toBe(0);
+  expect(await answer(guest, 'connect/refuse_apply_connect', { refuse_userid: 'u_s1' })).toBe(1);
+  await act('connected');
+  const devices = async () => {
+    const list = await get(host, `${HOME}/online_teacher_list`);
+    return list.map(({ camera_on, mic_on }: any) => [camera_on, mic_on]);
+  };
+  // His camera is off when the teacher, who doesn't know it yet, turns off his microphone.
+  await get(host, `${HOME}/v2/switch_device`, { user_id: 'u_s1', camera_on: 0, mic_on: 1 });
+  await get(host, `${HOME}/v2/switch_device`, { user_id: 'u_s1', camera_on: 1, mic_on: 0 });
+  expect(await devices()).toEqual([[0, 0]]);
+});
+
+test.each<[how: string, end: () => Promise<unknown>]>([
+  ['is refused', () => get(guest, `${HOME}/connect/refuse_apply_connect`, { refuse_userid: 'u_s1' })],
+  ['leaves the live', () => act('leave')],
+  ['is ignored', () => get(guest, `${HOME}/connect/set_connect_switch`, { state: 0 })],
+])('every teacher learns that an applicant %s', async (_how, end) => {
+  await act('enter');
+  await get(host, `${HOME}/connect/set_connect_switch`, { state: 1 });
+  await act('apply');
+  messenger.sent.length = 0;
+  await end();
+  expect(messenger.kinds()[0]).toBe('cancel_apply');
+  expect((await get(host, `${HOME}/connect/user_list`)).list).toEqual([]);
+});
+
 test('chat history pages both ways and keeps cards whole', async () => {
   const history = (loadOrder: number, comment_id = '') =>
     get(host, '_alive/client/get_history_msg', {

@@ -58,10 +58,12 @@ export function stageRoutes(studios: Studios, connections: Connections, stageLis
       const userId = request.text('user_id') || me;
       const place = placeOf(caller, userId);
       if (!place && userId !== me) throw noRight('该成员不在台上', 'This member is not on stage');
+      // Somebody else may know an older state, and nobody is seen or heard without his own word.
+      const isAllowed = (now: Flag | undefined) => userId === me || now === 1;
       const devices = {
-        camera_on: device(request.text('camera_on')),
-        mic_on: device(request.text('mic_on')),
-      };
+        camera_on: isAllowed(place?.camera_on) ? device(request.text('camera_on')) : 0,
+        mic_on: isAllowed(place?.mic_on) ? device(request.text('mic_on')) : 0,
+      } as const;
       if (place) Object.assign(place, devices);
       else if (studio.presences[me]) studio.presences[me].devices = devices;
       return {};

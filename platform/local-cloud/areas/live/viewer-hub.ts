@@ -209,7 +209,7 @@ export function createViewerHub(
         if (place.studio.muted.includes(real_user_id)) throw plainRefusal('你已被禁言', 'You are muted');
         connections.apply(place, real_user_id, String(mode));
       }),
-      withdraw: operation((place, { real_user_id }) => connections.withdraw(place, real_user_id)),
+      withdraw: operation((place, { real_user_id }) => connections.interrupt(place, real_user_id)),
       accept: operation((place, { real_user_id }) => connections.accept(place, real_user_id)),
       refuse: operation((place, { real_user_id }) => connections.refuse(place, real_user_id)),
       connected: operation((place, { real_user_id }) => connections.connected(place, real_user_id)),

@@ -127,7 +127,7 @@ export function viewerActs(viewers: Viewers, studios: Studios, connections: Conn
       ask: () => say(1),
       like: () => viewers.like(place),
       apply: () => connections.apply(place, userId, mode),
-      withdraw: () => connections.withdraw(place, userId),
+      withdraw: () => connections.interrupt(place, userId),
       accept: () => connections.accept(place, userId, mode),
       refuse: () => connections.refuse(place, userId),
       connected: () => connections.connected(place, userId),
