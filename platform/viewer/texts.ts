@@ -81,6 +81,8 @@ const TEXTS = {
     '无法打开摄像头或麦克风，请检查浏览器权限',
     'Camera or microphone cannot be opened; check the browser’s permissions',
   ],
+  notLetIn: ['老师没有接受你的连麦申请', 'The teacher did not let you in'],
+  invitationOver: ['连麦邀请已结束', 'The invitation is over'],
   connectionEnded: ['连麦已结束', 'You have left the stage'],
 
   signIn: ['老师发起了签到', 'The teacher takes attendance'],
