@@ -99,10 +99,11 @@ test.each<[who: string, kind: string, from: string, isObeyed: boolean]>([
   ['a viewer', 'switchOthersMic', 'u_viewer', false],
   ['the platform', 'remove_user', 'administrator', true],
   ['another teacher', 'remove_user', 'u_teacher', false],
+  ['a viewer about himself', 'reject_connect', 'u_viewer', false],
 ])('an order of %s: %s', (_who, kind, from, isObeyed) => {
   const heard = vi.fn();
   service.on(kind as 'endLive', heard);
-  order(from, kind, { teacherId: 'u_host', teacherName: 'Host' }, '2');
+  order(from, kind, { teacherId: 'u_host', teacherName: 'Host', from_user_id: from }, '2');
   expect(heard).toHaveBeenCalledTimes(isObeyed ? 1 : 0);
   if (isObeyed) expect(heard.mock.calls[0]![0]).toMatchObject({ teacherId: from });
 });
@@ -128,7 +129,7 @@ test('a viewer takes back his own message and nobody else is muted, ended or sil
   for (const event of events) service.on(event, () => void heard.push(event));
   const attack = (system_action: string, fields = {}) =>
     tell('u_viewer', { system_type: 0, system_action, ...fields });
-  attack('deleteMineMsg', { user_id: 'u_teacher', comment_id: '1' });
+  attack('deleteMineMsg', { user_id: 'u_teacher', from_user_id: 'u_viewer', comment_id: '1' });
   attack('forbidUserInfo', { user_id: 'u_teacher' });
   attack('forbidTalk');
   attack('stopAlive');

@@ -252,14 +252,15 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
     }
   }
 
-  /** Loads anew who teaches here: somebody may have just entered. */
-  private lookUp(userId: string): Promise<unknown> {
-    const known = this.looks.get(userId);
-    if (known) return known;
-    const look = this.loadTeachers();
-    this.looks.set(userId, look);
-    setTimeout(() => this.looks.delete(userId), LOOK_PAUSE_MS);
-    return look;
+  /** Loads anew who teaches here, as somebody may have just entered, and then judges his message again. */
+  private lookUp(userId: string, judge: () => void): void {
+    let look = this.looks.get(userId);
+    if (!look) {
+      look = this.loadTeachers().catch(() => {});
+      this.looks.set(userId, look);
+      setTimeout(() => this.looks.delete(userId), LOOK_PAUSE_MS);
+    }
+    look.then(judge).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
   }
 
   private takeFromTeachers(message: ImMessage): void {
@@ -312,7 +313,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
       (this.emit as (name: string, value: object) => void).call(this, kind, message);
       return true;
     };
-    if (!obey() && !isTeacher(from)) void this.lookUp(from).then(obey, () => {});
+    if (!obey() && !isTeacher(from)) this.lookUp(from, obey);
   }
 
   /** From the gateway come chat records alone, under a teacher's name only where it proves its senders. */
@@ -332,8 +333,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
   private takeChat(given: ReceivedChat, from: string, isListNew = false): void {
     if (Number(given.user_type) === TEACHER && !isListNew && !hasTaught(from)) {
       // Perhaps one who has just entered: what viewers may not send would be lost.
-      const take = () => this.takeChat(given, from, true);
-      void this.lookUp(from).then(take, take);
+      this.lookUp(from, () => this.takeChat(given, from, true));
       return;
     }
     if (given.msg_tag && !this.received.isNew(given.msg_tag)) return;
@@ -355,11 +355,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
   private takeSystemRecord(record: SystemRecord, from: string, isListNew = false): void {
     const { system_action: action, msg_tag } = record as { system_action: string; msg_tag?: string };
     if (!mayTell(action, from, record)) {
-      if (isListNew || isTeacher(from)) return;
-      void this.lookUp(from).then(
-        () => this.takeSystemRecord(record, from, true),
-        () => {},
-      );
+      if (!isListNew && !isTeacher(from)) this.lookUp(from, () => this.takeSystemRecord(record, from, true));
       return;
     }
     if (msg_tag && !this.received.isNew(msg_tag)) return;

@@ -16,8 +16,7 @@ const fromTeachers: Rule = (role) => role !== 'viewer';
 const fromHost: Rule = (role) =>
   role === 'platform' || role === 'host' || (role === 'teacher' && useRoomModule().noHost);
 /** A viewer speaks for himself alone. */
-const forOneself: Rule = (role, sender, data) =>
-  fromTeachers(role, sender, data) || String(data.from_user_id ?? data.user_id) === sender;
+const forOneself: Rule = (role, sender, { user_id }) => role !== 'viewer' || user_id === sender;
 
 const SYNC_RULES: Partial<Record<keyof LiveSyncMessages, Rule>> = {
   requestJoinLive: fromTeachers,
@@ -45,10 +44,6 @@ const SYNC_RULES: Partial<Record<keyof LiveSyncMessages, Rule>> = {
   pauseLive: fromTeachers,
   pauseStreaming: fromTeachers,
   updateOnlineList: fromTeachers,
-  apply_connect: forOneself,
-  cancel_apply: forOneself,
-  agree_invite: forOneself,
-  reject_connect: forOneself,
 };
 
 const SYSTEM_RULES: Partial<Record<keyof LiveSystemRecords, Rule>> = {
