@@ -9,6 +9,7 @@ export const SEARCH_PAUSE_MS = 500;
 export const APPLICANT_SHOWN_MS = 8000;
 export const APPLICANT_LEAVES_MS = 1500;
 export const SIGNED_COUNT_POLL_MS = 900;
+export const DISPLAYED_GOODS_POLL_MS = 5000;
 export const SIGN_IN_END_SHOWN_MS = 10_000;
 /** How long the answer of a teacher stands in the list, and every timer that names no time of its own. */
 export const ANSWER_SHOWN_S = 4;

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { refusal, SILENCE } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
 import type { ChatMessage } from '../../services/chat/records';
+import { DISPLAYED_GOODS_POLL_MS } from '../../constants/times';
 import { openLive } from '../../testing/open-live';
 import { OFFERS } from './offers';
 import { useDisplayedGoods } from './use-displayed-goods';
@@ -65,16 +66,32 @@ test('goods come page by page; a failed page says so, and one that has gone lead
   await vi.waitFor(() => expect([page.value, items.value.length]).toEqual([1, 6]));
 });
 
-test.each([
-  ['done', undefined, ['g2'], ''],
-  ['done although its answer is lost', SILENCE, ['g2'], ''],
-  ['told when the shop refuses it', REFUSAL, ['g1'], 'Not yours'],
-])('showing goods to the viewers in place of others is %s', async (_what, failure, shown, said) => {
+function openDisplay() {
   const list = live.enter(() => {
     const { page, items } = useOfferList(goods);
     return { items, ...useDisplayedGoods(goods, page, items) };
   });
   const shownIds = () => list.items.value.filter(list.isDisplayed).map((item) => item.resource_id);
+  return { list, shownIds };
+}
+
+test('what another teacher shows to the viewers is marked, too', async () => {
+  vi.useFakeTimers();
+  const { list, shownIds } = openDisplay();
+  await vi.advanceTimersByTimeAsync(0);
+  displayed = 'g3';
+  await vi.advanceTimersByTimeAsync(DISPLAYED_GOODS_POLL_MS);
+  expect(shownIds()).toEqual(['g3']);
+  list.leave();
+  vi.useRealTimers();
+});
+
+test.each([
+  ['done', undefined, ['g2'], ''],
+  ['done although its answer is lost', SILENCE, ['g2'], ''],
+  ['told when the shop refuses it', REFUSAL, ['g1'], 'Not yours'],
+])('showing goods to the viewers in place of others is %s', async (_what, failure, shown, said) => {
+  const { list, shownIds } = openDisplay();
   await vi.waitFor(() => expect(shownIds()).toEqual(['g1']));
   displayFailure = failure;
   await list.toggle(list.items.value[1]!);

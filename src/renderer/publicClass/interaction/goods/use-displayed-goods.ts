@@ -1,6 +1,8 @@
+import { useTimeoutPoll } from '@vueuse/core';
 import { ref, watch, type Ref } from 'vue';
 import { carryOut, failureText } from '@foundation/http';
 import { toast } from '@foundation/ui';
+import { DISPLAYED_GOODS_POLL_MS } from '../../constants/times';
 import { numberIn, textIn, type Fields } from '../../received';
 import type { Offer } from './offers';
 
@@ -13,12 +15,18 @@ export function useDisplayedGoods(offer: Offer, page: Readonly<Ref<number>>, ite
   /** Id of the goods whose change is on its way. */
   const changing = ref('');
 
-  watch(items, (list) => {
-    const marked = list.find(isMarked);
-    // Without either the displayed goods stand on another page.
-    if (marked || list.some((item) => idOf(item) === displayed.value))
-      displayed.value = marked ? idOf(marked) : '';
-  });
+  const follow = (list: Fields[]) => (displayed.value = idOf(list.find(isMarked) ?? {}));
+  watch(items, follow);
+
+  /** Another teacher may show something else meanwhile; no message tells it. */
+  async function look(): Promise<void> {
+    const asked = page.value;
+    const isCurrent = () => asked === page.value && !changing.value;
+    const answer = isCurrent() ? await offer.load(asked).catch(() => undefined) : undefined;
+    if (answer && isCurrent()) follow(answer.items);
+  }
+  const looking = useTimeoutPoll(look, DISPLAYED_GOODS_POLL_MS, { immediate: false });
+  if (offer.display) looking.resume();
 
   async function toggle(item: Fields): Promise<void> {
     if (changing.value) return;
@@ -42,6 +50,7 @@ export function useDisplayedGoods(offer: Offer, page: Readonly<Ref<number>>, ite
       toast.error(failureText(error));
     }
     changing.value = '';
+    void look();
   }
 
   return { isDisplayed: (item: Fields) => displayed.value === idOf(item), changing, toggle };
