@@ -53,23 +53,21 @@ export function slideRoutes(services: CloudServices, studios: Studios): Routes {
     [`${HOME}/coursewares/list`]: (request) => ({ data: studios.caller(request).studio.slides }),
     [`${HOME}/coursewares/create`]: (request) =>
       change(request, ({ studio, fields }, file_id) => {
-        const others = studio.slides.filter((slides) => slides.file_id !== file_id);
-        if (others.length >= MOST_IN_USE)
+        // Two teachers open it at once: the first one may be showing it already.
+        if (studio.slides.some((slides) => slides.file_id === file_id)) return;
+        if (studio.slides.length >= MOST_IN_USE)
           throw plainRefusal('最多同时使用5个课件', 'Use at most 5 files at a time');
-        studio.slides = [
-          ...others,
-          {
-            file_id,
-            fid: textOf(fields.fid),
-            file_name: textOf(fields.file_name),
-            file_type: textOf(fields.file_type),
-            page_count: numberOf(fields.page_count),
-            active_page: Math.max(1, numberOf(fields.active_page)),
-            active_user_id: '',
-            active_user_name: '',
-            thumbnail_url: textOf(fields.thumbnail_url),
-          },
-        ];
+        studio.slides.push({
+          file_id,
+          fid: textOf(fields.fid),
+          file_name: textOf(fields.file_name),
+          file_type: textOf(fields.file_type),
+          page_count: numberOf(fields.page_count),
+          active_page: Math.max(1, numberOf(fields.active_page)),
+          active_user_id: '',
+          active_user_name: '',
+          thumbnail_url: textOf(fields.thumbnail_url),
+        });
       }),
     [`${HOME}/coursewares/update`]: (request) =>
       change(request, (caller, fileId) => {

@@ -114,10 +114,13 @@ const ENTITIES: [mark: RegExp, sign: string][] = [
   [/\$#39;/g, '\\'],
 ];
 
-/** Some clients send their records URI-encoded, others with the signs of markup replaced. */
+/**
+ * Some clients send their records URI-encoded, others with the signs of markup replaced. The rest are taken as they
+ * are: links in them keep their "%20".
+ */
 export function readTextRecord(text: string): object | undefined {
   const plain = () => ENTITIES.reduce((rest, [mark, sign]) => rest.replace(mark, sign), text);
-  for (const read of [() => decodeURIComponent(text), plain]) {
+  for (const read of [() => text, () => decodeURIComponent(text), plain]) {
     try {
       const record: unknown = JSON.parse(read());
       if (typeof record === 'object' && record !== null) return record;

@@ -48,6 +48,7 @@ afterEach(() => {
   vi.clearAllMocks();
 });
 
+const settle = () => vi.advanceTimersByTimeAsync(0);
 const rows = () => library.state.rows.map(({ fileName, state }) => [fileName, state]);
 const texts = () => vi.mocked(toast.error).mock.calls.map(([text]) => text);
 
@@ -61,6 +62,7 @@ test('an upload outlives a reload of the list, and is watched until it can be us
   await library.upload(file('Second.pdf'));
   expect([library.state.rows.length, texts()]).toEqual([2, ['请等待当前课件上传完成']]);
 
+  await settle();
   upload.resolve('http://files/New.PDF');
   await end;
   expect(rows()[0]).toEqual(['New.PDF', FileStates.TRANSCODING]);
@@ -74,6 +76,7 @@ test('an upload outlives a reload of the list, and is watched until it can be us
 
 test('an upload that the storage refuses is told, and stands there until the next try', async () => {
   const end = library.upload(file('New.pdf'));
+  await settle();
   upload.reject(new Error('The storage gave no credentials'));
   await end;
   await library.load();
@@ -81,6 +84,7 @@ test('an upload that the storage refuses is told, and stands there until the nex
   expect(texts()).toEqual(['课件上传失败，请重试']);
 
   const retried = library.retry(library.state.rows[0]!);
+  await settle();
   upload.resolve('http://files/New.pdf');
   await retried;
   expect([rows()[0], disk.size]).toEqual([['New.PDF', FileStates.TRANSCODING], 0]);
@@ -90,8 +94,9 @@ test('an upload goes on in the next window of the live', async () => {
   void library.upload(file('New.PDF'));
   library = openWindow();
   const end = library.resume();
-  await vi.advanceTimersByTimeAsync(0);
+  await settle();
   expect(rows()).toEqual([['New.PDF', FileStates.UPLOADING]]);
+  await settle();
   upload.resolve('http://files/New.PDF');
   await end;
   expect([rows().length, disk.size]).toEqual([2, 0]);
@@ -103,6 +108,7 @@ test('a lost answer makes no second document, and an older one of the same name 
     throw SILENCE;
   };
   const end = library.upload(file('New.PDF'));
+  await settle();
   upload.resolve('http://files/New.PDF');
   await end;
   expect(library.state.rows.map(({ materialId }) => materialId)).toEqual(['m_2', 'm_0', 'm_1']);
@@ -112,6 +118,7 @@ test('a lost answer makes no second document, and an older one of the same name 
 test('a window that closes while the library takes the document leaves no second one', async () => {
   answer = () => new Promise(() => {});
   void library.upload(file('New.PDF'));
+  await settle();
   upload.resolve('http://files/New.PDF');
   await vi.advanceTimersByTimeAsync(0);
   library = openWindow();
@@ -124,6 +131,7 @@ test.each([
   [file('notes.txt'), '仅支持PDF/PPT/PPTX/DOC/DOCX格式'],
   [file('film.mp4'), '仅支持PDF/PPT/PPTX/DOC/DOCX格式'],
   [file('big.pdf', 200 * MEGABYTE), '文件超过200M，请重新上传'],
+  [file('empty.pdf', 0), '文件没有内容'],
 ])('what the library doesn’t take is refused: %o', async (given, reason) => {
   await library.upload(given);
   expect([rows(), texts()]).toEqual([[], [reason]]);

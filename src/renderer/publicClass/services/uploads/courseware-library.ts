@@ -6,7 +6,7 @@ import { translator, t } from '@foundation/language';
 import { toast } from '@foundation/ui/toast/toast';
 import { getFileExtension } from '@foundation/utilities';
 import { latestOnly } from '@foundation/utilities/latest-only';
-import { usePublicClassStore } from '../../store';
+import { filterDaviv, usePublicClassStore } from '../../store';
 import { libraryCommands, type LibraryFile } from '../api';
 import type { BoardService } from '../contract';
 import type { LiveErrorReports } from '../reports/error-reports';
@@ -34,7 +34,7 @@ export interface LibraryRow extends FileRow {
 }
 
 interface Neighbours {
-  room: Pick<RoomService, 'addCourseware'>;
+  room: Pick<RoomService, 'addCourseware' | 'getCourseware'>;
   board: BoardService;
   quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
   uploads: Pick<LiveUploads, 'upload'>;
@@ -104,6 +104,7 @@ export class CoursewareLibrary {
   private refusalOf({ name, size }: File): string | undefined {
     if (this.isUploading) return t('l_waitCoursewareUpload');
     if (fileKindOf(name)?.type !== MaterialTypes.DOCUMENT) return t('l_support');
+    if (size === 0) return uploadText('emptyFile');
     return size >= LARGEST_BYTES ? t('l_limitCoursewareUpload') : undefined;
   }
 
@@ -158,9 +159,9 @@ export class CoursewareLibrary {
   }
 
   private async store(upload: KeptUpload<typeof COURSEWARE>): Promise<KeptUpload<typeof COURSEWARE>> {
-    const { key, file, stored } = upload;
+    const { key, stored } = upload;
     if (stored) return upload;
-    if (!file) throw new Error('The file is no longer there');
+    const file = await this.kept.fileOf(upload);
     const progress = (fraction: number) => this.change(key, { progress: Math.trunc(100 * fraction) });
     const address = await this.services.uploads.upload(file, { progress, isPatient: true });
     const rest = { ...upload, file: undefined, stored: { address, cover: '', videoId: '', seconds: 0 } };
@@ -201,7 +202,13 @@ export class CoursewareLibrary {
   }
 
   /** One whose upload failed is known here only. */
-  async remove({ fileKey, materialId }: LibraryRow): Promise<void> {
+  async remove(row: LibraryRow): Promise<void> {
+    const { fileKey, materialId } = row;
+    // Somebody may have opened it while this teacher was being asked.
+    if (this.isInUse(row)) {
+      toast.error(filterDaviv(t('l_cannotDeleteRemind')));
+      return;
+    }
     const isGone = async () => (await listed()).every(({ file_id }) => file_id !== materialId) || undefined;
     try {
       if (materialId) await carryOut(() => libraryCommands.remove(materialId), isGone);
@@ -244,7 +251,7 @@ export class CoursewareLibrary {
     const fid = board.board.addTranscodeFile(file, false);
     const isThere = await settlesOnBoard(board.board, ({ files }) => files.some((one) => one.fid === fid));
     if (!isThere) throw new Error(uploadText('noBoard'));
-    await room.addCourseware({
+    const record = {
       fid,
       file_id: materialId,
       file_name: fileName,
@@ -252,7 +259,11 @@ export class CoursewareLibrary {
       active_page: 0,
       page_count: pageCount,
       thumbnail_url: resultUrl,
-    });
+    };
+    await carryOut<unknown>(
+      () => room.addCourseware(record),
+      async () => (await room.getCourseware()).some(({ file_id }) => file_id === materialId) || undefined,
+    );
     live.selectedFileId = materialId;
   }
 }

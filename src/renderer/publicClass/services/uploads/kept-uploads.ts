@@ -31,6 +31,7 @@ export interface KeptUpload<Kind extends string = MaterialKind> {
 
 export interface UploadKeeper {
   all(): Promise<KeptUpload<string>[]>;
+  find(key: string): Promise<KeptUpload<string> | undefined>;
   put(upload: KeptUpload<string>): Promise<void>;
   remove(key: string): Promise<void>;
 }
@@ -76,6 +77,16 @@ export class KeptUploads<Kind extends string> {
     return this.keeper.put(upload).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
   }
 
+  /** Its copy on the disk: the chosen one may be saved anew or moved away before the storage has it. */
+  async fileOf({ key, file }: KeptUpload<Kind>): Promise<File> {
+    const kept = await this.keeper.find(key).catch(() => undefined);
+    if (kept?.file) return kept.file;
+    if (!file) throw new Error('The file is no longer there');
+    // Rejects at once when it has gone: a transfer would take that for a lost line.
+    await file.slice(0, 1).arrayBuffer();
+    return file;
+  }
+
   remove(key: string): void {
     this.keeper.remove(key).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
   }
@@ -113,6 +124,7 @@ export function createUploadKeeper(): UploadKeeper {
   }
   return {
     all: () => ask('readonly', (uploads) => uploads.getAll()),
+    find: (key) => ask('readonly', (uploads) => uploads.get(key)),
     put: async (upload) => void (await ask('readwrite', (uploads) => uploads.put(upload))),
     remove: (key) => ask('readwrite', (uploads) => uploads.delete(key)),
   };

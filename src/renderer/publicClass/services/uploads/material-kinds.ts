@@ -1,6 +1,7 @@
-import type { TextKey } from '@foundation/language';
+import { t, type TextKey } from '@foundation/language';
 import type { IconName } from '@foundation/icons';
 import { suffixOf } from './live-uploads';
+import { uploadText } from './texts';
 
 export const MATERIAL_KINDS = ['file', 'image', 'audio', 'video'] as const;
 export type MaterialKind = (typeof MATERIAL_KINDS)[number];
@@ -83,9 +84,13 @@ export const typeOf = (kind: MaterialKind, fileName: string): number | undefined
   MATERIAL_RULES[kind].suffixes[suffixOf(fileName).toLowerCase()];
 
 /** Why the library doesn't take a file. */
-export function refusalOf(kind: MaterialKind, { name, size }: Pick<File, 'name' | 'size'>) {
+export function refusalOf(
+  kind: MaterialKind,
+  { name, size }: Pick<File, 'name' | 'size'>,
+): string | undefined {
   const rules = MATERIAL_RULES[kind];
-  if (typeOf(kind, name) === undefined) return rules.wrongKind;
-  if (size > rules.largestBytes) return rules.tooLarge;
-  return FORBIDDEN_IN_NAMES.test(name) ? 'l_fileNameFormat' : undefined;
+  if (typeOf(kind, name) === undefined) return t(rules.wrongKind);
+  if (size > rules.largestBytes) return t(rules.tooLarge);
+  if (size === 0) return uploadText('emptyFile');
+  return FORBIDDEN_IN_NAMES.test(name) ? t('l_fileNameFormat') : undefined;
 }

@@ -79,6 +79,8 @@ test.each([
   ['its answer is lost', true, 1],
   ['it never arrives', false, 2],
 ])('a registration is made once, also when %s', async (_how, arrives, requests) => {
+  // Another file of that name and size is none.
+  library.push({ file_id: 'old', file_name: 'notes.pdf', file_size: 4 });
   const take = register;
   register = (record) => {
     register = take;
@@ -89,7 +91,15 @@ test.each([
   await settle();
   transfers['notes.pdf']!.resolve('http://files/notes.pdf');
   await vi.advanceTimersByTimeAsync(10_000);
-  expect([library.length, added.length, live.asked(UPLOAD).length]).toEqual([1, 1, requests]);
+  expect([library.length, added.map(({ id }) => id)]).toEqual([2, ['l_1']]);
+  expect(live.asked(UPLOAD)).toHaveLength(requests);
+});
+
+test('what is saved anew while it waits arrives as it was chosen', async () => {
+  const find = async (key: string) => ({ ...disk.get(key)!, file: file('copy of notes.pdf') });
+  new MaterialUploads(live.services, { ...keeperOn(disk), find }).start('file', [file('notes.pdf')]);
+  await settle();
+  expect(Object.keys(transfers)).toEqual(['copy of notes.pdf']);
 });
 
 test('all that the library refuses of one choice is told at once, with its names', () => {
@@ -139,6 +149,7 @@ test.each([
   ['file', file('a,b.pdf'), '文件名不能包含: * ? , < > \' " \\ 等字符'],
   ['audio', file('song.mp3', 100 * MEGABYTE + 1), '音频大小超过 100M，请重新上传'],
   ['image', file('photo.png', 10 * MEGABYTE), '图片大小超过10M了哟~'],
+  ['image', file('photo.png', 0), '文件没有内容'],
   ['image', file('photo.bmp'), '请上传图片类型的文件~~支持jpg/jpeg、png、gif'],
 ] as const)('the library refuses as %s: %o', (kind, given, reason) => {
   const uploads = openWindow();

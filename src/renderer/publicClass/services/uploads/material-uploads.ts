@@ -18,7 +18,7 @@ import type { LiveUploads } from './live-uploads';
 import { lookIntoFilm } from './look-into-film';
 import { MATERIAL_KINDS, refusalOf, type MaterialKind } from './material-kinds';
 import { noticeOf, type Material } from './materials';
-import { register } from './registration';
+import { listedBefore, register } from './registration';
 
 /** Browsers limit the connections to one server; the live needs some too. */
 const MOST_AT_ONCE = 3;
@@ -75,7 +75,7 @@ export class MaterialUploads extends TinyEventEmitter<{ added: [material: Materi
     for (const file of files) {
       const refusal = refusalOf(kind, file);
       if (!refusal) this.begin(kind, file);
-      else refused.set(t(refusal), [...(refused.get(t(refusal)) ?? []), file.name]);
+      else refused.set(refusal, [...(refused.get(refusal) ?? []), file.name]);
     }
     if (refused.size === 0) return;
     // One notice: a top bar has no room for more, and cuts their ends.
@@ -154,7 +154,8 @@ export class MaterialUploads extends TinyEventEmitter<{ added: [material: Materi
       const stored = upload.stored ?? (await this.store(upload, shown, cancelling.signal));
       cancelling.signal.throwIfAborted();
       shown.state = 'saving';
-      const rest = { ...upload, file: undefined, stored };
+      const before = upload.listedBefore ?? (await listedBefore(upload));
+      const rest = { ...upload, file: undefined, stored, listedBefore: before };
       this.begun.set(key, { upload: rest, cancelling });
       await this.kept.put(rest);
       const material = await register(rest, stored, upload.stored !== undefined);
@@ -175,15 +176,12 @@ export class MaterialUploads extends TinyEventEmitter<{ added: [material: Materi
     }
   }
 
-  private async store(
-    { kind, file }: KeptUpload,
-    shown: ShownUpload,
-    signal: AbortSignal,
-  ): Promise<StoredMaterial> {
-    if (!file) throw new Error('The file is no longer there');
+  private async store(upload: KeptUpload, shown: ShownUpload, signal: AbortSignal): Promise<StoredMaterial> {
+    const { kind } = upload;
     const { uploads } = this.services;
     const options = { module: MODULE, signal, progress: this.follow(shown) };
     shown.state = 'reading';
+    const file = await this.kept.fileOf(upload);
     if (kind !== 'video') {
       const seconds = kind === 'audio' ? await lengthOf(file) : 0;
       shown.state = 'uploading';

@@ -47,11 +47,18 @@ function registrationOf(upload: KeptUpload, stored: StoredMaterial): Registratio
   }
 }
 
-/** Of files the list tells no address. */
+/** What an upload has to be told apart from: of files the list tells no address. */
+export async function listedBefore({ kind, aliveId }: KeptUpload): Promise<string[] | undefined> {
+  if (kind !== 'file') return undefined;
+  const files = await untilAnswered(() => listedMaterials(kind, aliveId));
+  return files.map((entry) => textIn(entry, 'file_id'));
+}
+
 function isSame(upload: KeptUpload, { address }: StoredMaterial, entry: Fields): boolean {
   if (upload.kind !== 'file') {
     return textIn(entry, upload.kind === 'image' ? 'pic_url' : `${upload.kind}_url`) === address;
   }
+  if (upload.listedBefore?.includes(textIn(entry, 'file_id'))) return false;
   const difference = numberIn(entry, 'file_size') - upload.bytes / 1024;
   return textIn(entry, 'file_name') === upload.name && Math.abs(difference) < 1;
 }
