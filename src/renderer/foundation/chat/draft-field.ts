@@ -33,16 +33,40 @@ export class DraftField {
     this.toEnd();
   }
 
+  /** Before what has been written since, whose caret, focus and input method stay as they are. */
+  giveBack(parts: readonly DraftPart[]): void {
+    if (this.read().length > 0) this.element.prepend(...parts.map(nodeOf), '\n');
+    else if (document.activeElement === this.element) this.write(parts);
+    else this.element.replaceChildren(...parts.map(nodeOf));
+  }
+
   /** At the caret, or at the end when the caret is elsewhere. */
   insert(...parts: DraftPart[]): void {
+    this.insertNodes(parts.map(nodeOf));
+  }
+
+  /** Keeps a place at the caret, for parts that are still on their way. Deleting it gives them up. */
+  reserve(): (parts: readonly DraftPart[]) => void {
+    const place = document.createElement('span');
+    place.contentEditable = 'false';
+    place.dataset.reserved = '';
+    this.insertNodes([place]);
+    return (parts) => {
+      if (this.element.contains(place)) place.before(...parts.map(nodeOf));
+      place.remove();
+    };
+  }
+
+  private insertNodes(nodes: readonly Node[]): void {
     const selection = getSelection()!;
     // Else they would stand below the line end that the browser leaves in an emptied field.
-    if (this.read().length === 0) this.element.replaceChildren();
+    if (this.read().length === 0) {
+      for (const node of [...this.element.childNodes]) if (!isReserved(node)) node.remove();
+    }
     if (!this.element.contains(selection.anchorNode)) this.toEnd();
     const range = selection.getRangeAt(0);
     range.deleteContents();
-    for (const part of parts) {
-      const node = nodeOf(part);
+    for (const node of nodes) {
       // Its height is known only then.
       if (node instanceof Image) node.onload = () => node.scrollIntoView({ block: 'nearest' });
       range.insertNode(node);
@@ -78,6 +102,8 @@ export class DraftField {
     this.element.scrollTop = this.element.scrollHeight;
   }
 }
+
+const isReserved = (node: Node) => node instanceof HTMLElement && 'reserved' in node.dataset;
 
 function partOf(node: Node): DraftPart {
   if (node instanceof HTMLImageElement) return { kind: 'picture', address: node.src, name: node.alt };

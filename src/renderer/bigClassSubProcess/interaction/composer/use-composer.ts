@@ -77,7 +77,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>, onSent: 
 
   function giveBack(reason: SendRefusal): void {
     const sent = finish();
-    field.write(join(sent.parts, field.read()));
+    field.giveBack(sent.parts);
     quote.value ??= sent.quote;
     keep();
     if (reason === 'failed') toast.error(t('l_FailSend'));

@@ -80,6 +80,22 @@ test('after a break the missed messages come where they belong, and what was tak
   expect(asked(HISTORY)).toHaveLength(3);
 });
 
+test('a message whose answer was lost bears no mark once the server shows that it has it', async () => {
+  const kept = [record('a')];
+  open(pagesOf(() => kept));
+  await settle();
+  for (const id of ['arrived', 'lost']) im.hear('get_fake_msg', record(id, { user_id: OWN_ID }));
+  kept.push(record('arrived', { user_id: OWN_ID }));
+  im.hear('tim_sdk_not_ready');
+  im.hear('txIm-enter-room');
+  await settle();
+  expect(useChatStore().rows.map(({ id, state }) => [id, state])).toEqual([
+    ['a', undefined],
+    ['arrived', undefined],
+    ['lost', 'sending'],
+  ]);
+});
+
 test('after a break too long to go through, the chat begins anew at its end', async () => {
   let kept = [record('m0')];
   open(pagesOf(() => kept));

@@ -140,6 +140,15 @@ export function rowOf(given: object, isLive: boolean): ChatRow | undefined {
   };
 }
 
+/** The own message has come back: it was sent. */
+export function settle(known: ChatRow, { picture, more }: ChatRow): void {
+  known.state = undefined;
+  // The picture that is shown already stays: the stored one would have to be loaded first.
+  if (known.picture && picture) known.picture = { small: known.picture.small, full: picture.full };
+  // A voice from the teacher's phone is told of before its file is there.
+  if (known.kind === ChatKind.voice) known.more = more;
+}
+
 /** Only the teaching side answers: a viewer's client can quote a question, too. */
 export const isAnswer = ({ quote, isTeacher }: ChatRow) => isTeacher && Boolean(quote?.isQuestion);
 const FORM_KINDS: readonly number[] = [

@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia';
 import { computed, ref, shallowReactive, shallowRef, toRaw } from 'vue';
-import { NOTICE_KINDS, type ChatRow } from './chat-row';
+import { NOTICE_KINDS, settle, type ChatRow } from './chat-row';
 
 /** Whose messages the list shows; the values of the server's filter. */
 export const ChatFilters = { all: 1, viewers: 2, teachers: 3 } as const;
@@ -116,6 +116,8 @@ export const useChatStore = defineStore('liveChat', () => {
           const known = find(row.id);
           if (known) {
             known.type = row.type;
+            // Only the answer was lost.
+            if (known.state) settle(known, row);
             place = list.findIndex(({ id }) => id === row.id);
           } else list.splice(++place, 0, ...keep([row]));
         }

@@ -6,7 +6,7 @@ import { usePublicClass } from '../../page';
 import { discussionCommands, me, ownLive } from '../../services/api';
 import { messageId } from '../../services/chat/records';
 import { isOwn, useRoomModule } from '../../store';
-import { isAnswer, isQuestion, rowOf, textIn, type ChatRow } from './chat-row';
+import { isAnswer, isQuestion, rowOf, settle, textIn, type ChatRow } from './chat-row';
 import { useChatStore } from './chat-store';
 import { hearVoices } from './voice-player';
 
@@ -91,15 +91,6 @@ async function askPage(loadOrder: 0 | 1, comment_id: string, size = PAGE_SIZE) {
   const records = Array.isArray(msgs) ? msgs : [];
   const rows = records.flatMap((record) => rowOf(record, false) ?? []);
   return { rows, isEnd: Boolean(finish) || records.length === 0 };
-}
-
-/** The own message has come back: it was sent. */
-function settle(known: ChatRow, { picture, more }: ChatRow): void {
-  known.state = undefined;
-  // The picture that is shown already stays: the stored one would have to be loaded first.
-  if (known.picture && picture) known.picture = { small: known.picture.small, full: picture.full };
-  // A voice from the teacher's phone is told of before its file is there.
-  if (known.kind === ChatKind.voice) known.more = more;
 }
 
 /**

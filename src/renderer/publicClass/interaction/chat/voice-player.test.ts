@@ -59,10 +59,14 @@ test('after a voice follows the next one, after the last a new one, until somebo
   expect(player.state).toMatchObject({ id: 'c', isPlaying: false });
 });
 
-test('a voice that never begins can be tried again', () => {
-  FakeAudio.isBroken = true;
+test.each([
+  ['never begins', true],
+  ['breaks off', false],
+])('a voice that %s can be tried again', (_what, isBroken) => {
+  FakeAudio.isBroken = isBroken;
   const player = useVoicePlayer();
   player.toggle(voice('a'));
+  FakeAudio.last.dispatchEvent(new Event('waiting'));
   expect(player.state.isLoading).toBe(true);
   vi.advanceTimersByTime(20_000);
   expect(player.state).toMatchObject({ isLoading: false, isPlaying: false });

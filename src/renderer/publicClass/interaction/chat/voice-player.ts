@@ -33,10 +33,21 @@ export const useVoicePlayer = defineStore('liveVoices', () => {
     state.isPlaying = isPlaying;
   }
 
-  function fail(): void {
-    if (!state.isLoading) return;
+  function pause(): void {
     audio.pause();
     settle(false);
+  }
+
+  /** It starts, or goes on after a gap, within a bounded time. */
+  function awaitSound(): void {
+    state.isLoading = true;
+    clearTimeout(watchdog);
+    watchdog = setTimeout(fail, LONGEST_START_MS);
+  }
+
+  function fail(): void {
+    if (!state.isLoading && !state.isPlaying) return;
+    pause();
     toast.error(chatText('playFailed'));
   }
 
@@ -48,14 +59,14 @@ export const useVoicePlayer = defineStore('liveVoices', () => {
       Object.assign(state, { id, currentTime: 0 });
       audio.src = address;
     }
-    state.isLoading = true;
-    clearTimeout(watchdog);
-    watchdog = setTimeout(fail, LONGEST_START_MS);
+    awaitSound();
     // Another voice that is started meanwhile ends this one's promise, too.
     audio.play().catch((error: Error) => error.name === 'AbortError' || fail());
   }
 
   audio.addEventListener('playing', () => settle(true));
+  audio.addEventListener('waiting', () => audio.paused || awaitSound());
+  audio.addEventListener('error', fail);
   audio.addEventListener('pause', () => (state.isPlaying = false));
   audio.addEventListener('timeupdate', () => (state.currentTime = audio.currentTime));
   audio.addEventListener('ended', () => {
@@ -69,16 +80,13 @@ export const useVoicePlayer = defineStore('liveVoices', () => {
 
   return {
     state,
+    pause,
     toggle(row: ChatRow): void {
       if (state.id === row.id && state.isPlaying) {
         followsNew = false;
-        audio.pause();
+        pause();
       } else if (isRecording()) toast.warning(t('l_voiceCannotPlay'));
       else start(row);
-    },
-    pause(): void {
-      audio.pause();
-      settle(false);
     },
     seek(row: ChatRow, seconds: number): void {
       if (state.id !== row.id) return;

@@ -28,13 +28,15 @@ test.each([
 });
 
 test('pasted markup keeps its words and pictures, and nothing else', () => {
-  const markup = `<style>p{}</style><p onclick="x()">one <b>two</b></p><img src="https://a.example/1.png">
-    <img src="file:///c:/secret.png" alt="three"><script>four()</script><img src="javascript:five()">`;
-  const parts = partsOfMarkup(markup);
-  expect(parts.map((part) => (part.kind === 'text' ? part.text.trim() : part))).toEqual([
-    'one two',
+  const markup = `<style>p{}</style>
+    <p onclick="x()">one <b>two</b></p>
+    <div><p>three</p></div>four<img src="https://a.example/1.png">
+    <img src="file:///c:/secret.png" alt="five"><script>six()</script><img src="javascript:seven()" alt="eight">`;
+  expect(partsOfMarkup(markup)).toEqual([
+    text('one two\nthree\nfour'),
     picture('https://a.example/1.png'),
-    'three',
+    picture(''),
+    text('eight'),
   ]);
 });
 
@@ -77,6 +79,19 @@ test('a text that did not arrive bears a mark and can be sent again', async () =
   outbox.sendAgain(failed!);
   await vi.waitFor(() => expect(states()).toEqual([undefined, undefined]));
   expect(sent.at(-1)).toMatchObject({ comment_id: failed!.id, content: 'a' });
+});
+
+test('a lost answer is no failure once the room has shown the message', async () => {
+  answers = [
+    async () => {
+      useChatStore().rows[0]!.state = undefined;
+      throw new Error('No answer');
+    },
+  ];
+  outbox.send([text('a')], false, undefined);
+  await vi.waitFor(() => expect(sent).toHaveLength(1));
+  await Promise.resolve();
+  expect(states()).toEqual([undefined]);
 });
 
 test('the copies of pictures go: of deleted ones with the draft, of sent ones once the stored one is shown', async () => {

@@ -32,6 +32,7 @@ function answerOn<Channel extends 'save-input-area-img' | 'read-input-area-img'>
 
 /** A picture of any web page. Most sites let pages show their pictures, but not read them: the client does. */
 export async function copyPicture(address: string): Promise<Blob> {
+  if (!address) throw new Error('Only this computer has the picture');
   if (address.startsWith('data:')) return (await fetch(address)).blob();
   const { path } = await answerOn('save-input-area-img', (id) =>
     publicClassIpc.send('saveOtherImage', address, id),

@@ -4,7 +4,10 @@ const BREAKS = new Set(['BR', 'P', 'DIV', 'LI', 'TR', 'H1', 'H2', 'H3', 'BLOCKQU
 const SILENT = new Set(['STYLE', 'SCRIPT', 'TITLE', 'TEMPLATE']);
 const PICTURE_ADDRESS = /^(https?:|data:image\/(?!svg))/i;
 
-/** Texts, line ends and pictures of pasted markup. Nothing of it is loaded or run. */
+/** Office programs name files of this computer; markup of any other origin could name them, too. */
+const LOCAL_ADDRESS = /^file:/i;
+
+/** Texts, line ends and pictures of pasted markup. Nothing of it is loaded or run. Local pictures have no address. */
 export function partsOfMarkup(markup: string): DraftPart[] {
   const parts: DraftPart[] = [];
   function write(text: string): void {
@@ -15,17 +18,25 @@ export function partsOfMarkup(markup: string): DraftPart[] {
   function read(node: Node): void {
     if (node instanceof Text) write(node.data.replace(/\s+/g, ' '));
     if (!(node instanceof Element) || SILENT.has(node.tagName)) return;
+    if (BREAKS.has(node.tagName)) write('\n');
     if (node.tagName === 'IMG') {
       const address = node.getAttribute('src') ?? '';
       if (PICTURE_ADDRESS.test(address)) parts.push({ kind: 'picture', address, name: '' });
+      else if (LOCAL_ADDRESS.test(address)) parts.push({ kind: 'picture', address: '', name: '' });
       else write(node.getAttribute('alt') ?? '');
     }
     node.childNodes.forEach(read);
     if (BREAKS.has(node.tagName)) write('\n');
   }
   read(new DOMParser().parseFromString(markup, 'text/html').body);
-  const isText = (part: DraftPart) => part.kind !== 'text' || part.text.trim();
-  return parts.filter(isText);
+  return parts.flatMap((part, index): DraftPart[] => {
+    if (part.kind !== 'text') return [part];
+    const lines = part.text.replace(/\s*\n\s*/g, '\n');
+    const text = index === 0 ? lines.trimStart() : lines;
+    return text.trim() ? [{ kind: 'text', text }] : [];
+  });
 }
 
-export const hasPicture = (parts: readonly DraftPart[]) => parts.some(({ kind }) => kind === 'picture');
+export const isLost = (part: DraftPart) => part.kind === 'picture' && !part.address;
+export const hasPicture = (parts: readonly DraftPart[]) =>
+  parts.some((part) => part.kind === 'picture' && !isLost(part));

@@ -115,7 +115,10 @@ export class Outbox {
       this.unsent.delete(id);
       if (stored) void this.showStored(id, local, webAddress(stored));
     } catch (error) {
+      const row = this.chat.find(id);
       if (error instanceof BlockedText) this.takeBack(id, message, error);
+      // It has come back from the room meanwhile: only the answer was lost.
+      else if (row && !row.state) this.unsent.delete(id);
       else {
         setState('failed');
         toast.error(t(local ? 'l_err_img_send_tip' : 'l_networkErrorTextFail'));

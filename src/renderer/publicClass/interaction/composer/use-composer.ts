@@ -1,5 +1,5 @@
 import { useTimeoutFn } from '@vueuse/core';
-import { onMounted, onScopeDispose, ref, watch, type Ref } from 'vue';
+import { computed, onMounted, onScopeDispose, ref, shallowReactive, watch, type Ref } from 'vue';
 import { t, type TextKey } from '@foundation/language';
 import { DraftField, type DraftPart } from '@foundation/chat';
 import { usePublicClass } from '../../page';
@@ -9,7 +9,7 @@ import { useChatStore } from '../chat/chat-store';
 import { copyPicture } from './copied-pictures';
 import { DraftPictures } from './draft-pictures';
 import { storeDraft, storedDraft } from './draft-store';
-import { hasPicture, partsOfMarkup } from './markup-parts';
+import { hasPicture, isLost, partsOfMarkup } from './markup-parts';
 import { Outbox } from './outbox';
 import { LARGEST_PICTURE_BYTES, refusalOf, segmentsOf } from './segments';
 import { composerText } from './texts';
@@ -33,13 +33,15 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
   let field!: DraftField;
   const pictures = new DraftPictures();
   /** Pictures of pasted pages on their way into the draft. */
-  let copying = Promise.resolve();
-  const isCopying = ref(false);
+  const copying = shallowReactive(new Set<Promise<void>>());
+  const isCopying = computed(() => copying.size > 0);
 
+  /** What a text answers that has come back: the caret stays where it is. */
+  let returned: ChatRow | undefined;
   const outbox = new Outbox(services, ({ text, isQuestion, repliesTo }) => {
-    chat.replyTo ??= repliesTo;
+    if (!chat.replyTo) chat.replyTo = returned = repliesTo;
     isAskQuestion.value ||= isQuestion;
-    field.write([{ kind: 'text', text: field.read().length > 0 ? `${text}\n` : text }, ...field.read()]);
+    field.giveBack([{ kind: 'text', text }]);
     keep();
   });
 
@@ -64,7 +66,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
   async function send(): Promise<void> {
     if (isWaiting) return;
     isWaiting = true;
-    while (isCopying.value) await copying;
+    while (isCopying.value) await Promise.allSettled(copying);
     isWaiting = false;
     const segments = segmentsOf(field.read());
     const refusal: TextKey | undefined = refusalOf(segments, {
@@ -84,6 +86,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
       warn(t('l_networkErrorTextFail'));
       return;
     }
+    notice.value = '';
     pictures.leave(segments);
     services.heat.count('comment_heat');
     chat.replyTo = undefined;
@@ -105,6 +108,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
 
   /** Pictures of other pages are copied: their addresses may end, or be open to this computer alone. */
   async function copy(parts: readonly DraftPart[]): Promise<void> {
+    const fill = field.reserve();
     const copies = await Promise.all(
       parts.map(async (part) => {
         if (part.kind !== 'picture') return part;
@@ -115,7 +119,8 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
     );
     const found = copies.filter((part) => part !== undefined);
     if (found.length < parts.length) warn(composerText('notCopied'));
-    if (found.length > 0) insert(...found);
+    fill(found);
+    keep();
   }
 
   /** Plain text is left to the browser: it keeps the lines, and can undo it. */
@@ -125,20 +130,14 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
     const text = data?.getData('text/plain');
     if (hasPicture(parts) && files.length === 0) {
       event.preventDefault();
-      isCopying.value = true;
-      const task: Promise<void> = copying
-        .then(() => copy(parts))
-        .catch(() => warn(composerText('notCopied')))
-        .finally(() => {
-          // Another paste may have followed.
-          if (copying === task) isCopying.value = false;
-        });
-      copying = task;
+      const task: Promise<void> = copy(parts).finally(() => copying.delete(task));
+      copying.add(task);
       return;
     }
     // Beside a file stands its name, beside a picture its address, beside a part of a document a picture of it.
     const isOnlyPicture = parts.length > 0 && parts.every(({ kind }) => kind === 'picture');
     const isOnlyName = files.some(({ name }) => text === name);
+    if (files.length === 0 && parts.some(isLost)) warn(composerText('notCopied'));
     if (text && !isOnlyName && !isOnlyPicture) return;
     event.preventDefault();
     addPictures(files);
@@ -153,16 +152,18 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
     field = new DraftField(element.value!);
     const draft = storedDraft();
     if (draft.length === 0) return;
-    field.write(draft);
-    element.value!.blur();
+    field.giveBack(draft);
     keep();
   });
   watch(
     () => chat.replyTo,
     (row) => {
-      if (!row) return;
-      isAskQuestion.value = false;
-      field.toEnd();
+      if (row && row !== returned) {
+        notice.value = '';
+        isAskQuestion.value = false;
+        field.toEnd();
+      }
+      returned = undefined;
     },
   );
   /** An answer belongs to the list in which it was begun. */

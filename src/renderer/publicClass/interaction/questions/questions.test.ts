@@ -43,7 +43,9 @@ test.each([
 ])('a new question and an answer in the list of %s ones', async (_name, kind, expected) => {
   const ids = await open(kind);
   const byViewer = { ...answerTo('3'), user_type: 0 };
-  im.hear('get_content_msg', [question('4'), answerTo('1'), answerTo('1'), byViewer]);
+  // By a clock that is late.
+  const asked = question('4', { created_at: '2026-12-31 09:00:00' });
+  im.hear('get_content_msg', [asked, answerTo('1'), answerTo('1'), byViewer]);
   expect(ids()).toEqual(expected);
 });
 

@@ -41,12 +41,13 @@ export function useQuestions(kind: Readonly<Ref<QuestionKind>>) {
   const isComplete = ref(false);
   const isLoaded = ref(false);
   /** Since the list was last asked for, which may not hold it yet. */
-  let arrived: ChatRow[] = [];
+  let arrived: [row: ChatRow, isNew: boolean][] = [];
 
-  /** By its time; what lies behind the last loaded page comes with a later one. */
-  function insert(row: ChatRow): void {
+  /** What lies behind the last loaded page comes with a later one. */
+  function insert(row: ChatRow, isNew: boolean): void {
     if (rows.some(({ id }) => id === row.id)) return;
-    const index = rows.findLastIndex(({ sentAt }) => sentAt <= row.sentAt) + 1;
+    // The server's times are no measure for what has just come: this computer's clock may be another.
+    const index = isNew ? rows.length : rows.findLastIndex(({ sentAt }) => sentAt <= row.sentAt) + 1;
     if (index < rows.length || isComplete.value) rows.splice(index, 0, row);
   }
 
@@ -68,7 +69,7 @@ export function useQuestions(kind: Readonly<Ref<QuestionKind>>) {
       rows.splice(0, rows.length, ...page.rows);
       isComplete.value = page.isEnd;
       isLoaded.value = true;
-      arrived.forEach(place);
+      arrived.forEach(([row, isNew]) => place(row, isNew));
     },
   );
   const next = useLoad(
@@ -80,22 +81,22 @@ export function useQuestions(kind: Readonly<Ref<QuestionKind>>) {
   );
 
   /** Where it belongs in the shown list, if it does. */
-  function place(row: ChatRow): void {
+  function place(row: ChatRow, isNew: boolean): void {
     if (isAnswer(row)) {
       if (kind.value !== QuestionKinds.answered) remove(row.quote!.id);
-      if (kind.value !== QuestionKinds.open) insert(row);
-    } else if (isOpenQuestion(row) && kind.value !== QuestionKinds.answered) insert(row);
+      if (kind.value !== QuestionKinds.open) insert(row, isNew);
+    } else if (isOpenQuestion(row) && kind.value !== QuestionKinds.answered) insert(row, isNew);
   }
-  function take(row: ChatRow): void {
-    arrived.push(row);
-    place(row);
+  function take(row: ChatRow, isNew: boolean): void {
+    arrived.push([row, isNew]);
+    place(row, isNew);
   }
 
   const subscriptions = [
     quorvoTim.on('get_content_msg', (records) => {
       for (const record of records) {
         const row = rowOf(record, true);
-        if (row?.isShown) take(row);
+        if (row?.isShown) take(row, true);
       }
     }),
     quorvoTim.on('cancel_mine_msg', takeBack),
@@ -103,7 +104,7 @@ export function useQuestions(kind: Readonly<Ref<QuestionKind>>) {
     quorvoTim.on('update_msg_type', ({ comment_id, type }) => {
       const row = useChatStore().find(comment_id);
       if (type !== QUESTION) remove(comment_id);
-      else if (row) take(Object.assign(row, { type }));
+      else if (row) take(Object.assign(row, { type }), false);
       // Older than what the chat holds.
       else void first.load();
     }),

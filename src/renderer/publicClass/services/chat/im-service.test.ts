@@ -4,6 +4,7 @@ import type { PageStage } from '@foundation/testing/page-stage';
 import type { ImClient, ImMessage } from '@platform/im/contract';
 import { useForbidListModule, useMulTeachersModule } from '../../store';
 import { openLive, OWN_ID, teacher } from '../../testing/open-live';
+import { discussionCommands } from '../api';
 import type { RoomOptions } from '../contract';
 import { LiveImService } from './im-service';
 
@@ -223,6 +224,20 @@ test('what somebody said before he was muted is shown, and nothing later', () =>
   tell('u_teacher', { system_type: 0, system_action: 'forbidUserInfo', user_id: 'u_viewer' });
   say('m4');
   expect(shown).toEqual(['m1', 'm2', 'm3']);
+});
+
+test('texts go out in their order, however long the check of each takes', async () => {
+  const checked: (() => void)[] = [];
+  const check = vi.spyOn(discussionCommands, 'sensitiveCheck');
+  check.mockImplementation(() => new Promise((resolve) => checked.push(() => resolve({ code: 0 } as never))));
+  const texts = ['a', 'b'].map((content) => service.sendNormalIm({ content, content_type: 0 }, true));
+  checked[1]!();
+  await Promise.resolve();
+  checked[0]!();
+  await Promise.all(texts);
+  const said = client.sent.map(({ payload }) => JSON.parse((payload as { text: string }).text).msg_content);
+  expect(said).toEqual(['a', 'b']);
+  check.mockRestore();
 });
 
 test('a message has failed when every channel refused it, and is kept once when one took it', async () => {

@@ -177,8 +177,18 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
     return this.untilSent(this.sendChat(message, isChecked));
   }
 
+  /** Ends with the checks of all texts so far. */
+  private checks: Promise<unknown> = Promise.resolve();
+
   private async sendChat(message: ChatMessage, isChecked: boolean): Promise<void> {
-    if (isChecked) await this.checkWords(message);
+    if (isChecked) {
+      // Texts go out in the order in which they were written, however long each check takes.
+      const { checks } = this;
+      const check = this.checkWords(message);
+      this.checks = Promise.allSettled([checks, check]);
+      await checks;
+      await check;
+    }
     const record = toRecord(message, this.room);
     const tellGroup = () => this.sendText(record, 'MSG_PRIORITY_NORMAL');
     const inGroup = tellGroup();
