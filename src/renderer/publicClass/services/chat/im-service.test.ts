@@ -106,7 +106,8 @@ test.each<[who: string, kind: string, from: string, isObeyed: boolean]>([
   service.on(kind as 'endLive', heard);
   order(from, kind, { teacherId: 'u_host', teacherName: 'Host', from_user_id: from }, '2');
   expect(heard).toHaveBeenCalledTimes(isObeyed ? 1 : 0);
-  if (isObeyed) expect(heard.mock.calls[0]![0]).toMatchObject({ teacherId: from });
+  const sender = from === 'administrator' ? 'from_user_id' : 'teacherId';
+  if (isObeyed) expect(heard.mock.calls[0]![0]).toMatchObject({ [sender]: from });
 });
 
 test.each<[written: string, write: (text: string) => string]>([

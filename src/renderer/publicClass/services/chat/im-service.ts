@@ -11,6 +11,7 @@ import { GroupTip, type ImMessage } from '@platform/im/contract';
 import { ADMINISTRATOR } from '@platform/im/wire';
 import { publicClassIpc } from '../../bridge';
 import { isOwn, ownUserId, useForbidListModule, useRoomModule } from '../../store';
+import { textIn } from '../../received';
 import { discussionCommands } from '../api';
 import type { ImEvents, ImService, RoomOptions } from '../contract';
 import { FloodGate } from './flood';
@@ -311,15 +312,13 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
     const data = JSON.parse(text) as Record<string, unknown>;
     const obey = () => {
       if (!mayOrder(kind, from, data)) return false;
-      // Teachers' clients name themselves; whoever has really sent it counts.
-      const message = data.teacherId
-        ? {
-            ...data,
-            teacherId: from,
-            teacherName: nick || data.teacherName,
-            teacherImg: avatar || data.teacherImg,
-          }
-        : data;
+      // Whatever a teacher's client says: who has really sent it counts.
+      const sender = {
+        teacherId: from,
+        teacherName: nick || textIn(data, 'teacherName'),
+        teacherImg: avatar || textIn(data, 'teacherImg'),
+      };
+      const message = from === ADMINISTRATOR ? data : { ...data, ...sender };
       (this.emit as (name: string, value: object) => void).call(this, kind, message);
       return true;
     };

@@ -67,11 +67,12 @@ export const isTeacher = (sender: string) => roleOf(sender) !== 'viewer';
 export const hasTaught = (sender: string) =>
   isTeacher(sender) || useMulTeachersModule().seenTeachers.has(sender);
 
-const judge = (rule: Rule, sender: string, data: object) =>
-  rule(roleOf(sender), sender, data as Record<string, unknown>);
+/** Senders choose the names: those of an object's own workings are in no table. */
+const ruleFor = (rules: Readonly<Record<string, Rule>>, name: string, usual: Rule) =>
+  Object.hasOwn(rules, name) ? rules[name]! : usual;
 
 export const mayOrder = (kind: string, sender: string, data: object): boolean =>
-  judge(SYNC_RULES[kind as keyof LiveSyncMessages] ?? fromPlatform, sender, data);
+  ruleFor(SYNC_RULES, kind, fromPlatform)(roleOf(sender), sender, data as Record<string, unknown>);
 
 export const mayTell = (action: string, sender: string, data: object): boolean =>
-  judge(SYSTEM_RULES[action as keyof LiveSystemRecords] ?? fromTeachers, sender, data);
+  ruleFor(SYSTEM_RULES, action, fromTeachers)(roleOf(sender), sender, data as Record<string, unknown>);
