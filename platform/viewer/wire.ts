@@ -104,7 +104,7 @@ export interface ViewerState {
     mode: ConnectMode;
     until: number;
     /** The teacher would like to see or hear this viewer. */
-    asked_for?: StudentDevice;
+    asked_for?: StudentDevice[];
   };
   sign_in?: { until: number; signed: boolean };
   forms: ViewerForm[];

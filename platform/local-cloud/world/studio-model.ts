@@ -33,7 +33,7 @@ export interface Connection {
   camera_on: Flag;
   mic_on: Flag;
   /** What a teacher asks the student to turn on. */
-  asked_for?: StudentDevice;
+  asked_for?: StudentDevice[];
   sort: number;
 }
 

@@ -148,7 +148,8 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
     orderDevice(place: Place, userId: string, device: StudentDevice, isOn: boolean): void {
       const connection = find(place.studio.connections, userId);
       if (connection?.state !== LINKED) return;
-      if (isOn && !connection[device]) connection.asked_for = device;
+      if (isOn && !connection[device])
+        connection.asked_for = [...new Set([...(connection.asked_for ?? []), device])];
       else if (!isOn) this.switchDevices(place, userId, { [device]: 0 });
     },
     /** Muting ends whatever there is. */
@@ -203,7 +204,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       const connection = place.studio.connections[userId];
       if (!connection) return;
       Object.assign(connection, devices);
-      if (connection.asked_for && connection[connection.asked_for]) delete connection.asked_for;
+      connection.asked_for = connection.asked_for?.filter((device) => !connection[device]);
       studios.sync(place.live, 'updateOnlineList', { action: 'switch_device' });
     },
     /** He leaves, whatever he was waiting for. */

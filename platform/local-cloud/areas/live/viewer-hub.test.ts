@@ -117,31 +117,33 @@ test('nobody comes on stage without the teacher', async () => {
   await vi.waitFor(async () => expect(await order('online_teacher_list')).toEqual([]));
 });
 
-test('a teacher turns the camera of a student off, and can only ask for it to be on', async () => {
+test('teachers turn a student’s devices off, and can only ask for them to be on, each by itself', async () => {
   const student = await watch();
-  const { user_id } = student.viewer;
+  const { user_id: targetTeacherId } = student.viewer;
   const send = await openTeachersGroup();
-  const orderCamera = (cameraOn: boolean) =>
-    send(LIVE_SYNC, 'switchOthersCamera', JSON.stringify({ targetTeacherId: user_id, cameraOn }));
+  const turn = async (isOn: boolean) => {
+    await send(LIVE_SYNC, 'switchOthersCamera', JSON.stringify({ targetTeacherId, cameraOn: isOn }));
+    await send(LIVE_SYNC, 'switchOthersMic', JSON.stringify({ targetTeacherId, micOn: isOn }));
+  };
   await order('connect/set_connect_switch', { state: 1 });
   await student.ask('apply', { mode: 1 });
-  await order('connect/agree-applied', { to_user_id: user_id });
+  await order('connect/agree-applied', { to_user_id: targetTeacherId });
   await student.ask('connected');
-  const expectSeen = (camera_on: number, asked_for?: string) =>
+  const expectSeen = (camera_on: number, mic_on: number, ...asked_for: string[]) =>
     vi.waitFor(() => {
       const { connection, stage } = student.now();
-      expect({ asked_for: connection?.asked_for, stage }).toMatchObject({
+      expect({ asked_for: connection?.asked_for ?? [], stage }).toMatchObject({
         asked_for,
-        stage: [{ camera_on, mic_on: 1 }],
+        stage: [{ camera_on, mic_on }],
       });
     });
-  await expectSeen(1);
-  await orderCamera(false);
-  await expectSeen(0);
-  await orderCamera(true);
-  await expectSeen(0, 'camera_on');
+  await expectSeen(1, 1);
+  await turn(false);
+  await expectSeen(0, 0);
+  await turn(true);
+  await expectSeen(0, 0, 'camera_on', 'mic_on');
   await student.ask('switch_device', { camera_on: 1 });
-  await expectSeen(1);
+  await expectSeen(1, 0, 'mic_on');
 });
 
 test('what a viewer says is kept under the own name, as long as the viewer may speak', async () => {

@@ -211,7 +211,7 @@ export default {
   l_applyingVideoConnect: '"{x}" applies for a video connect',
   l_applyingVoiceConnect: '"{x}" applies for a voice connect',
   l_isConnecting: ' connected',
-  l_teacherConnecting1: 'teacher',
+  l_teacherConnecting1: 'teacher ',
   l_teacherConnecting2: 'is connected',
   l_waitingConnect: 'Waiting for connection {x} people',
   l_joinedCount: 'Joined {x} people',
