@@ -22,7 +22,7 @@ function storedPosition(): Position | undefined {
   const stored = parsedJson<{ data: Position; time: number; expire: number }>(
     localStorage.getItem(POSITION_KEY),
   );
-  if (stored?.data && Date.now() - Number(stored.time) <= Number(stored.expire)) return stored.data;
+  if (stored?.data?.city && Date.now() - Number(stored.time) <= Number(stored.expire)) return stored.data;
   localStorage.removeItem(POSITION_KEY);
   return undefined;
 }
@@ -41,7 +41,7 @@ export function usePosition() {
   }
 
   function show({ city, city_en }: Position): void {
-    positionTxt.value = `${t('at')} ${translator.locale === 'zh' ? city : city_en}`;
+    positionTxt.value = `${t('at')} ${(translator.locale !== 'zh' && city_en) || city}`;
   }
 
   async function find(): Promise<boolean> {

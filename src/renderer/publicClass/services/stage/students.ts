@@ -87,7 +87,7 @@ export class LiveStageStudents implements StageStudents {
       void applications.update();
       everything();
     });
-    quorvoTim.on('forbid_user_info', everything);
+    for (const kind of ['forbid_user_info', 'pauseLive', 'endLive'] as const) quorvoTim.on(kind, everything);
   }
 
   private polling: ReturnType<typeof setInterval> | undefined;
