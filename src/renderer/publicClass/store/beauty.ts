@@ -13,6 +13,8 @@ interface BeautyState {
   crashDisabeFlag: boolean;
   /** It is settled whether the plug-in is used: whatever else a teacher is asked at the entry may follow. */
   adviceFinished: boolean;
+  /** The stored settings are known: before that a choice would be overwritten by them. */
+  beautyFinishInit: boolean;
   /** The settings are kept by the server, not by this computer. */
   abvbUserConfig: boolean;
   /** Open page of the dialog; -1 while it is closed. */
@@ -26,6 +28,7 @@ export const useBeautyModule = defineStore('beautyModule', {
     advancedBeauty: true,
     crashDisabeFlag: false,
     adviceFinished: false,
+    beautyFinishInit: false,
     abvbUserConfig: false,
     beautyDialogState: -1,
     uploadBgMap: {},

@@ -36,7 +36,7 @@ export default {
   l_copySuccess: 'Copied successfully',
   l_setting: 'Video settings',
   l_audioSetting: 'Audio settings',
-  l_musicMode: 'Music mode (noise reduction is turned off while it is on)',
+  l_musicMode: 'Music mode (turns off noise reduction)',
   l_musicModeText: 'Keeps more detail of the sound, for singing and playing instruments',
   l_deviceTesting: 'Device test',
   l_mixInSetting: 'Stream mixing',

@@ -20,6 +20,8 @@ export function useBackgrounds() {
   const pictures = ref(backgroundPictures());
   const chosen = ref(effects.background);
   const isAdding = ref(false);
+  /** A chosen picture that isn't shown yet: one of the account may have to be fetched. */
+  const awaited = ref<string>();
 
   const report = (button: string) => sensorsLogService.click(button, { cmm3: '虚拟背景' });
   const nameOf = (key: string) => {
@@ -28,14 +30,15 @@ export function useBackgrounds() {
     return pictures.value.find((one) => one.key === key)?.isOwn ? '使用自定义图片' : '默认图片';
   };
 
-  function choose(key: string): void {
-    if (effects.setBackground(key)) {
-      chosen.value = key;
-      report(nameOf(key));
-    } else {
-      toast.warning(t('l_fileLost'));
-      pictures.value = backgroundPictures();
-    }
+  async function choose(key: string): Promise<void> {
+    awaited.value = key;
+    const outcome = await effects.setBackground(key);
+    if (outcome === 'replaced') return;
+    awaited.value = undefined;
+    pictures.value = backgroundPictures();
+    chosen.value = effects.background;
+    if (outcome === 'shown') report(nameOf(key));
+    else toast.warning(t('l_fileLost'));
   }
 
   async function add(file: File): Promise<void> {
@@ -47,7 +50,7 @@ export function useBackgrounds() {
     try {
       const key = await addBackground(file);
       pictures.value = backgroundPictures();
-      choose(key);
+      await choose(key);
       report('上传图片');
       await effects.account.addPicture(key, file);
     } catch (error) {
@@ -58,8 +61,8 @@ export function useBackgrounds() {
     }
   }
 
-  function remove(key: string): void {
-    if (chosen.value === key) choose('');
+  async function remove(key: string): Promise<void> {
+    if (chosen.value === key) await choose('');
     removeBackground(key);
     effects.account.removePicture(key);
     pictures.value = backgroundPictures();
@@ -68,5 +71,5 @@ export function useBackgrounds() {
     else toast.success(t('l_backgroundDeleted'));
   }
 
-  return { pictures, chosen, isAdding, choose, add, remove };
+  return { pictures, chosen, awaited, isAdding, choose, add, remove };
 }

@@ -8,7 +8,9 @@ import { useLayout } from './use-layout';
 
 const PICTURE = 'https://shop.test/1.jpg';
 const close = vi.fn();
+const updateTemplate = vi.fn(async () => {});
 let isDown: boolean;
+let refuseFirst: (reason: Error) => void;
 
 function open() {
   const answers = {
@@ -17,9 +19,13 @@ function open() {
       return { background_color: [], background_image: { background_value: PICTURE, state: 2 } };
     },
   };
-  const live = openLive({ answers, services: { run: { updateTemplate: async () => {} } } });
+  const live = openLive({ answers, services: { run: { updateTemplate } } });
   usePublicClassStore().lessonState = 1;
-  return { ...live.enter(() => useLayout(close)), saved: () => live.asked(`${LIVE}background_save`) };
+  return {
+    ...live,
+    ...live.enter(() => useLayout(close)),
+    saved: () => live.asked(`${LIVE}background_save`),
+  };
 }
 afterEach(() => {
   toast.closeAll();
@@ -32,6 +38,20 @@ test('a new layout leaves the background alone, which another teacher may have c
   template.value = 3;
   await save();
   expect([useStatusBarModule().positionTemplate, saved(), close.mock.calls.length]).toEqual([3, [], 1]);
+});
+
+test('a layout that is refused late leaves the one alone that was saved after it', async () => {
+  isDown = false;
+  const { enter, template, save } = open();
+  updateTemplate.mockImplementationOnce(() => new Promise((_, refuse) => (refuseFirst = refuse)));
+  template.value = 1;
+  const first = save();
+  const next = enter(() => useLayout(close));
+  next.template.value = 2;
+  await next.save();
+  refuseFirst(new Error('Refused'));
+  await first;
+  expect(useStatusBarModule().positionTemplate).toBe(2);
 });
 
 test('a colour is saved once the stored picture is known, which would be lost otherwise', async () => {

@@ -2,6 +2,7 @@ import { computed, ref, shallowRef } from 'vue';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { isConfirmed, toast, useLoad } from '@foundation/ui';
+import { latestOnly } from '@foundation/utilities/latest-only';
 import { usePublicClass } from '../../page';
 import {
   useMeetingListModule,
@@ -18,6 +19,8 @@ const PICTURE = 1;
 const COLOUR = 2;
 /** The server's words for a picture of more than 2 MB. */
 const TOO_LARGE = '图片大小最大只支持2MB';
+/** The dialog may be closed and opened again before the server has answered. */
+const beginLayout = latestOnly();
 
 /** Background and layout of the viewers' picture. Nothing holds before it is saved. */
 export function useLayout(close: () => void) {
@@ -67,6 +70,7 @@ export function useLayout(close: () => void) {
   }
 
   async function saveLayout(): Promise<void> {
+    const isLatest = beginLayout();
     const before = {
       position: bar.positionTemplate,
       size: { width: bar.cameraWidth, height: bar.cameraHeight },
@@ -75,7 +79,8 @@ export function useLayout(close: () => void) {
     try {
       await services.run.updateTemplate();
     } catch (error) {
-      place(before.position, before.size);
+      // One that was saved meanwhile stays.
+      if (isLatest()) place(before.position, before.size);
       throw error;
     }
   }

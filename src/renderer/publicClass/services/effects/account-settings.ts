@@ -5,7 +5,7 @@ import { Turns } from '@foundation/utilities/turns';
 import { publicClassIpc } from '../../bridge';
 import { useBeautyModule } from '../../store';
 import type { RoomService } from '../room/room-service';
-import { hasAccountPicture, writeBackground } from './background-pictures';
+import { hasAccountPicture, readablePath, writeBackground } from './background-pictures';
 
 type Fields = Record<string, unknown>;
 
@@ -28,6 +28,7 @@ function recordOf(value: unknown): Fields | undefined {
 /** Beauty and backgrounds that follow a teacher to another computer, where the shop has that. */
 export class AccountSettings {
   private readonly turns = new Turns();
+  private readonly downloads = new Map<string, Promise<void>>();
 
   constructor(private readonly services: AccountServices) {}
 
@@ -46,7 +47,7 @@ export class AccountSettings {
       const { beauty_conf_info, background_info } = await this.services.room.getUserClientConf();
       const beautyConfig = recordOf(beauty_conf_info);
       const background = recordOf(background_info) ?? {};
-      await this.loadPictures(Array.isArray(background.file_list) ? background.file_list : []);
+      this.listPictures(Array.isArray(background.file_list) ? background.file_list : []);
       const virtualBgState = String(background.use_background ?? '');
       LocalStore.setData({ virtualBgState, isUseBeauty: Boolean(beautyConfig) });
       if (beautyConfig) LocalStore.setData({ beautyConfig });
@@ -56,7 +57,7 @@ export class AccountSettings {
     }
   }
 
-  private async loadPictures(list: unknown[]): Promise<void> {
+  private listPictures(list: unknown[]): void {
     const files = list
       .map((entry) => recordOf(entry) ?? {})
       .map(({ upload_time, img_url }) => ({ name: String(upload_time), path: String(img_url) }))
@@ -64,15 +65,34 @@ export class AccountSettings {
     useBeautyModule().uploadBgMap = Object.fromEntries(
       files.map((file) => [file.name, { ...file, localPath: null }]),
     );
-    const missing = files.filter(({ name }) => !hasAccountPicture(name));
-    const downloads = missing.map(async ({ name, path }) => {
-      const answer = await fetch(path, { signal: AbortSignal.timeout(DOWNLOAD_MS) });
-      if (!answer.ok) throw new Error(`The background could not be loaded: ${answer.status}`);
-      await writeBackground(await answer.blob(), name, true);
-    });
-    for (const { status, ...outcome } of await Promise.allSettled(downloads)) {
-      if (status === 'rejected') publicClassIpc.consoleLog(outcome, 'warn');
-    }
+    for (const { name } of files) if (!hasAccountPicture(name)) void this.download(name);
+  }
+
+  /** Brings a picture to this computer, if it can be had; whoever asks meanwhile waits for the same one. */
+  private download(key: string): Promise<void> {
+    const running = this.downloads.get(key);
+    if (running) return running;
+    const download = this.fetchPicture(key)
+      .catch((error) => publicClassIpc.consoleLog(error, 'warn'))
+      .finally(() => this.downloads.delete(key));
+    this.downloads.set(key, download);
+    return download;
+  }
+
+  private async fetchPicture(key: string): Promise<void> {
+    const address = useBeautyModule().uploadBgMap[key]?.path;
+    if (!address) return;
+    const answer = await fetch(address, { signal: AbortSignal.timeout(DOWNLOAD_MS) });
+    if (!answer.ok) throw new Error(`The background could not be loaded: ${answer.status}`);
+    await writeBackground(await answer.blob(), key, true);
+  }
+
+  /** The file of a background; undefined when it is lost, and can't be fetched again either. */
+  async findPicture(key: string): Promise<string | undefined> {
+    const path = await readablePath(key);
+    if (path || !this.isUsed) return path;
+    await this.download(key);
+    return readablePath(key);
   }
 
   /** Of several changes about the same thing only the latest has to arrive. */

@@ -45,6 +45,19 @@ function ownPictures(): BackgroundPicture[] {
 /** The program's own first. */
 export const backgroundPictures = (): BackgroundPicture[] => [...usualPictures(), ...ownPictures()];
 
+/** Where the file of a picture is; undefined when it isn't there, or holds no picture. */
+export async function readablePath(key: string): Promise<string | undefined> {
+  const picture = backgroundPictures().find((one) => one.key === key);
+  if (!picture || picture.isLost) return undefined;
+  try {
+    const file = await fetch(window.shell.fileUrl(picture.path));
+    (await createImageBitmap(await file.blob())).close();
+    return picture.path;
+  } catch {
+    return undefined;
+  }
+}
+
 /** The middle of a picture in the shape of the camera's. */
 async function cut(file: Blob): Promise<string> {
   const picture = await createImageBitmap(file);

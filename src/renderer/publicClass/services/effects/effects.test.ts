@@ -37,6 +37,7 @@ function createEffects(): LiveEffects {
 
 beforeEach(() => {
   ({ services } = openLive({ services: { room, uploads: { store: async () => '' } } }));
+  vi.stubGlobal('createImageBitmap', async () => ({ close() {} }));
   vi.spyOn(publicClassIpc, 'getStaticFilePath').mockImplementation((name) => `/p/${name}`);
   vi.spyOn(publicClassIpc, 'request').mockReturnValue({ files: ['17_upload.png', 'u_1'], filePath: '/b/' });
   return () => {
@@ -82,17 +83,38 @@ test('a lost picture is told, and never applied', async () => {
   LocalStore.setData({ virtualBgState: '../../secret.png' });
   const effects = createEffects();
   expect(await effects.start()).toBe(false);
-  expect([effects.background, picture['segmentation.enable']]).toEqual(['', 0]);
-  effects.setBackground('falsification');
-  expect(effects.setBackground('18_upload.png')).toBe(false);
+  expect([effects.background, picture['segmentation.enable']]).toEqual(['', undefined]);
+  await effects.setBackground('falsification');
+  expect(await effects.setBackground('18_upload.png')).toBe('lost');
+  vi.stubGlobal('createImageBitmap', () => Promise.reject(new Error('No picture')));
+  expect(await effects.setBackground('17_upload.png')).toBe('lost');
   expect([effects.background, picture['segmentation.virtualbackground']]).toEqual(['falsification', true]);
 });
 
-test('a picture of the account that is not on this computer can be removed, not chosen', () => {
-  Object.assign(useBeautyModule(), { abvbUserConfig: true, uploadBgMap: { 17: {} } });
-  vi.mocked(publicClassIpc.request).mockReturnValue(false);
+test('a picture of the account that is not on this computer is fetched, unless another choice is quicker', async () => {
+  let arrive = () => {};
+  vi.mocked(publicClassIpc.request).mockImplementation((...[name]) => name !== 'fileExistsSync' && '/b/');
+  vi.stubGlobal('fetch', async (address: string) => {
+    if (address.startsWith('https')) await new Promise<void>((resolve) => (arrive = resolve));
+    return new Response('', { status: address.endsWith('gone') ? 404 : 200 });
+  });
+  LocalStore.setData({ virtualBgState: '17' });
+  useBeautyModule().abvbUserConfig = true;
+  room.getUserClientConf.mockResolvedValueOnce({
+    background_info: { use_background: '17', file_list: [{ upload_time: '17', img_url: 'https://a/gone' }] },
+  });
+  const effects = createEffects();
+  const start = effects.start();
+  await vi.waitFor(() => expect(useBeautyModule().beautyFinishInit).toBe(true));
   expect(backgroundPictures().at(-1)).toMatchObject({ key: '17', isOwn: true, isLost: true });
-  expect(createEffects().setBackground('17')).toBe(false);
+  expect(await effects.setBackground('falsification')).toBe('shown');
+  arrive();
+  expect([await start, effects.background]).toEqual([true, 'falsification']);
+
+  const again = effects.setBackground('17');
+  await new Promise((resolve) => setTimeout(resolve));
+  arrive();
+  expect([await again, effects.background]).toEqual(['lost', 'falsification']);
 });
 
 test('effects that break off in the live are told, and the basic beauty takes their place', async () => {
@@ -132,7 +154,7 @@ test('settings of the account take the place of this computer’s, unless the se
   await effects.start();
   expect(picture).toMatchObject({ 'segmentation.virtualbackground': true, 'beauty.param.face_tone': 30 });
   expect(useBeautyModule().uploadBgMap).toEqual({});
-  effects.setBackground('');
+  await effects.setBackground('');
   expect(room.saveUserClientConf).toHaveBeenCalledWith({ background_info: '{"use_background":""}' });
 
   LocalStore.setData({ virtualBgState: '17_upload.png' });

@@ -3,18 +3,21 @@ import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
 import { isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
+import { latestOnly } from '@foundation/utilities/latest-only';
 import type { AvEngine, EnginePlugin } from '@platform/av-engine';
 import { BeautyStyle } from '@platform/av-engine/constants';
 import { useBeautyModule, useStatusBarModule } from '../../store';
 import type { LiveErrorReports } from '../reports/error-reports';
 import { AccountSettings, type AccountServices } from './account-settings';
-import { backgroundPictures } from './background-pictures';
 import { parametersOf, readBeauty, storeBeauty } from './beauty-config';
 import type { Strengths } from './beauty-items';
 import { effectsServiceText } from './texts';
 
 const PLUGIN = 'fu-mac';
 export const BLURRED = 'falsification';
+
+/** A picture can be lost, or take so long to come that another choice has replaced it. */
+export type BackgroundOutcome = 'shown' | 'lost' | 'replaced';
 
 interface Neighbours extends AccountServices {
   quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
@@ -23,6 +26,7 @@ interface Neighbours extends AccountServices {
 /** `effects`: beauty and background of the own picture, here and for the viewers. */
 export class LiveEffects {
   private plugin: EnginePlugin | undefined;
+  private readonly beginChoice = latestOnly();
 
   readonly account: AccountSettings;
 
@@ -42,9 +46,11 @@ export class LiveEffects {
     beauty.adviceFinished = true;
     if (!isWanted) return true;
     await this.account.load();
+    beauty.beautyFinishInit = true;
     if (this.isBeautyOn) this.apply(parametersOf(readBeauty() ?? {}));
-    if (this.showBackground(this.background)) return true;
-    this.setBackground('');
+    if ((await this.showBackground(this.background)) !== 'lost') return true;
+    // The account keeps its choice: another time, or on another computer, the picture may be there.
+    LocalStore.setData({ virtualBgState: '' });
     return false;
   }
 
@@ -123,25 +129,27 @@ export class LiveEffects {
     return LocalStore.getSingleData('virtualBgState') ?? '';
   }
 
-  /** False: the picture is lost, and nothing has changed. */
-  setBackground(choice: string): boolean {
-    if (!this.showBackground(choice)) return false;
-    LocalStore.setData({ virtualBgState: choice });
-    this.account.keepBackground(choice);
-    return true;
+  /** Unless it is shown, nothing has changed. */
+  async setBackground(choice: string): Promise<BackgroundOutcome> {
+    const outcome = await this.showBackground(choice);
+    if (outcome === 'shown') {
+      LocalStore.setData({ virtualBgState: choice });
+      this.account.keepBackground(choice);
+    }
+    return outcome;
   }
 
-  private showBackground(choice: string): boolean {
+  private async showBackground(choice: string): Promise<BackgroundOutcome> {
+    const isLatest = this.beginChoice();
     const isPicture = choice !== '' && choice !== BLURRED;
-    const picture = isPicture
-      ? backgroundPictures().find(({ key, isLost }) => key === choice && !isLost)
-      : undefined;
-    if (isPicture && !picture) return false;
+    const path = isPicture ? await this.account.findPicture(choice) : '';
+    if (!isLatest()) return 'replaced';
+    if (path === undefined) return 'lost';
     this.apply({
       'segmentation.enable': choice ? 1 : 0,
       'segmentation.virtualbackground': choice === BLURRED,
-      'segmentation.bg_img_path': picture?.path ?? '',
+      'segmentation.bg_img_path': path,
     });
-    return true;
+    return 'shown';
   }
 }
