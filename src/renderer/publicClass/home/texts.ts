@@ -13,6 +13,10 @@ export const homeText = ownTexts({
     zh: '查询当前直播推流状态异常，请退出直播间重试',
     en: 'The live does not reach the viewers. Please leave the room and try again',
   },
+  noBackground: {
+    zh: '虚拟背景图片已丢失，观众将看到你身后的环境',
+    en: 'The picture of your virtual background is lost. Viewers see the room behind you',
+  },
   notInside: {
     zh: '进房服务异常，请尝试关闭直播间重新进入。',
     en: 'The room could not be entered again. Please close it and come back',

@@ -1,9 +1,9 @@
-import { t } from '@foundation/language';
 import { LocalStore, SystemInfo } from '@foundation/settings';
 import { toast } from '@foundation/ui';
 import { AudioQuality } from '@platform/av-engine/constants';
 import { usePublicClass } from '../page';
 import { useBeautyModule, useRoomModule } from '../store';
+import { homeText } from './texts';
 
 const SWITCHES = [
   'client_macOpen_deskAudio',
@@ -49,5 +49,5 @@ export async function loadShopSwitches(): Promise<void> {
   }
   // The plug-in doesn't know these processors.
   if (SystemInfo.isAppleSilicon()) beauty.disabledAdvancedBeauty();
-  if (!(await services.effects.start())) toast.warning(t('l_fileLost'));
+  if (!(await services.effects.start())) toast.warning(homeText('noBackground'));
 }

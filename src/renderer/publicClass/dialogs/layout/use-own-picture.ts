@@ -1,4 +1,5 @@
-import { ref } from 'vue';
+import { useImage } from '@vueuse/core';
+import { computed, ref } from 'vue';
 import { t } from '@foundation/language';
 import { answerOf, isConfirmed, toast } from '@foundation/ui';
 import { getFileExtension } from '@foundation/utilities/text';
@@ -18,6 +19,9 @@ export function useOwnPicture(
 ) {
   const { services, ipc } = usePublicClass();
   const isUploading = ref(false);
+  const { error } = useImage(() => ({ src: background().backgroundVal }), { onError() {} });
+  /** The viewers would see nothing in its place. */
+  const isLost = computed(() => Boolean(background().backgroundVal && error.value));
   let isTaking = false;
 
   /** A second press while a picture is loaded would open a second dialog. */
@@ -76,5 +80,5 @@ export function useOwnPicture(
     change({ backgroundVal: '', ...(isShown ? { type: 'color', colorVal: USUAL_COLOUR } : {}) });
   }
 
-  return { isUploading, take, cutAgain: () => alone(cutAgain), remove };
+  return { isUploading, isLost, take, cutAgain: () => alone(cutAgain), remove };
 }
