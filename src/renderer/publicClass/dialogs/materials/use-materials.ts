@@ -108,9 +108,7 @@ export function useMaterials(kind: MaterialKind) {
       const index = list.rows.value.findIndex((row) => row.id === id);
       list.drop(id);
       toast.success(t('deleteSuccessMsg'));
-      quorvoTim
-        .sendSysIm({ ...noticeOf('delete', material), index })
-        .catch((error) => ipc.consoleLog(error, 'warn'));
+      uploads.tell({ ...noticeOf('delete', material), index });
     } catch (error) {
       ipc.consoleLog(error, 'warn');
       toast.error(t('deleteFailedMsg'));

@@ -22,6 +22,7 @@ let register: (record: object) => unknown;
 let transfers: Record<string, { resolve(address: string): void; reject(error: Error): void }>;
 let disk: Map<string, KeptUpload<string>>;
 let told: SystemRecord[];
+let tell: (record: SystemRecord) => void;
 let added: Material[];
 
 function openWindow(): MaterialUploads {
@@ -33,6 +34,7 @@ function openWindow(): MaterialUploads {
 beforeEach(() => {
   vi.useFakeTimers();
   [library, transfers, disk, told, added] = [[], {}, new Map(), [], []];
+  tell = (record) => void told.push(record);
   register = (record) => {
     library.push({ ...record, file_id: `l_${library.length}` });
     return library.at(-1);
@@ -47,7 +49,7 @@ beforeEach(() => {
       uploads: {
         store: ({ name }) => new Promise((resolve, reject) => (transfers[name] = { resolve, reject })),
       },
-      quorvoTim: { sendSysIm: async (record) => void told.push(record) },
+      quorvoTim: { sendSysIm: async (record) => tell(record) },
     },
   });
 });
@@ -59,7 +61,7 @@ afterEach(() => {
 const settle = () => vi.advanceTimersByTimeAsync(0);
 const states = ({ shown }: MaterialUploads) => shown.map(({ name, state }) => `${name} ${state}`);
 
-test('an upload goes on in the next window of the live, and others are told of it', async () => {
+test('an upload goes on in the next window of the live, and others are told of it once the line is back', async () => {
   openWindow().start('file', [file('notes.PDF', MEGABYTE / 2)]);
   await settle();
 
@@ -67,8 +69,13 @@ test('an upload goes on in the next window of the live, and others are told of i
   await uploads.resume();
   await settle();
   expect(states(uploads)).toEqual(['notes.PDF uploading']);
+  const reach = tell;
+  tell = () => {
+    tell = reach;
+    throw new Error('No connection');
+  };
   transfers['notes.PDF']!.resolve('http://files/notes.pdf');
-  await settle();
+  await vi.advanceTimersByTimeAsync(3000);
   expect([uploads.shown.length, disk.size, library.length]).toEqual([0, 0, 1]);
   expect(added).toMatchObject([{ id: 'l_0', name: 'notes.PDF', megabytes: 0.5, type: 1 }]);
   const notice = { system_type: 2, system_action: 'upload_file_report', file_id: 'l_0', file_size: 0.5 };

@@ -1,10 +1,12 @@
 import { reactive } from 'vue';
 import { measureFile, MaterialTypes } from '@foundation/courseware';
+import { insist } from '@foundation/http';
 import { listed, t } from '@foundation/language';
 import { toast, type Toast } from '@foundation/ui/toast/toast';
 import { atMost } from '@foundation/utilities/at-most';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { publicClassIpc } from '../../bridge';
+import type { LibraryRecord } from '../chat/records';
 import type { ImService } from '../contract';
 import type { LiveErrorReports } from '../reports/error-reports';
 import {
@@ -58,6 +60,7 @@ export class MaterialUploads extends TinyEventEmitter<{ added: [material: Materi
   readonly pictures = reactive({ total: 0, ended: 0, added: 0 });
   private readonly begun = new Map<string, { upload: KeptUpload; cancelling: AbortController }>();
   private readonly inTurn = atMost(MOST_AT_ONCE);
+  private readonly telling = atMost(1);
   private metering: ReturnType<typeof setInterval> | undefined;
   private notice: Toast | undefined;
   private readonly kept: KeptUploads<MaterialKind>;
@@ -105,6 +108,14 @@ export class MaterialUploads extends TinyEventEmitter<{ added: [material: Materi
     if (this.find(key)?.state === 'saving') return;
     this.begun.get(key)?.cancelling.abort();
     this.drop(key);
+  }
+
+  /** Open libraries of other teachers have to hear it, in this order, also when the line is down at first. */
+  tell(notice: LibraryRecord): void {
+    const { quorvoTim } = this.services;
+    this.telling(() => insist(() => quorvoTim.sendSysIm(notice))).catch((error) =>
+      publicClassIpc.consoleLog(error, 'warn'),
+    );
   }
 
   private find(key: string): ShownUpload | undefined {
@@ -161,9 +172,7 @@ export class MaterialUploads extends TinyEventEmitter<{ added: [material: Materi
       const material = await register(rest, stored, upload.stored !== undefined);
       this.drop(key);
       this.emit('added', material);
-      this.services.quorvoTim
-        .sendSysIm(noticeOf('upload', material))
-        .catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+      this.tell(noticeOf('upload', material));
       return true;
     } catch (error) {
       if (cancelling.signal.aborted) return false;
