@@ -3,7 +3,7 @@ import { Refusal, type CloudServices, type FieldValue } from '../../contract';
 import { SECOND, timeText } from '../../world/clock';
 import { find } from '../../world/find';
 import type { Live } from '../../world/model';
-import type { Connection } from '../../world/studio-model';
+import type { Connection, Studio } from '../../world/studio-model';
 import { plainRefusal } from '../support/refusals';
 import { textOf, type Caller, type Studios } from './studios';
 
@@ -16,6 +16,17 @@ const LINKED = 3;
 const APPLIED = 1;
 const INVITED = 2;
 const BEHIND_TEACHERS = 50;
+const LARGEST_STAGE = 6;
+
+const isApplicant = ({ state, type }: Connection) => state === WAITING && type === APPLIED;
+const isInvited = ({ state, type }: Connection) => state === WAITING && type === INVITED;
+
+/** Students hold a place from the invitation or the acceptance on. */
+export function checkFreePlace({ stage, connections }: Studio): void {
+  const students = Object.values(connections).filter((connection) => !isApplicant(connection));
+  if (Object.keys(stage).length + students.length >= LARGEST_STAGE)
+    throw plainRefusal('台上人数已满', 'The stage is full');
+}
 
 /** One caller sends words, the others numbers. */
 const modeOf = (value: FieldValue | undefined): 1 | 2 => (['2', 'voice'].includes(textOf(value)) ? 2 : 1);
@@ -94,8 +105,6 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
     };
   }
 
-  const isInvited = ({ state, type }: Connection) => state === WAITING && type === INVITED;
-  const isApplicant = ({ state, type }: Connection) => state === WAITING && type === APPLIED;
   const entries = (place: Place, wanted: (connection: Connection) => boolean) =>
     Object.entries(place.studio.connections)
       .filter(([, connection]) => wanted(connection))
@@ -117,6 +126,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       checkPresent(place, userId);
       if (place.studio.connections[userId])
         throw plainRefusal('该学员正在连麦中', 'This student is busy already');
+      checkFreePlace(place.studio);
       create(place, userId, INVITED, modeOf(mode));
       startClock(place, userId);
       studios.sync(place.live, 'invite_connect', { timeout: ANSWER_WITHIN });
@@ -127,6 +137,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       if (!connection) throw plainRefusal('该申请已取消', 'This application is gone');
       // Another teacher was quicker.
       if (!isApplicant(connection)) return;
+      checkFreePlace(place.studio);
       Object.assign(connection, { state: AGREED, agreed_at: world.now() });
       startClock(place, userId);
       studios.sync(place.live, 'agree_apply', { to_user_id: userId, timeout: ANSWER_WITHIN });

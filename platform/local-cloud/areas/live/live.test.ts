@@ -251,6 +251,20 @@ test('of two teachers who answer one student at once, neither undoes what the ot
   expect(await devices()).toEqual([[0, 0]]);
 });
 
+test('no more students are let in than the stage holds, however quickly they are accepted', async () => {
+  await get(host, `${HOME}/v2/join_live`, { camera_on: 1, mic_on: 1 });
+  await get(host, `${HOME}/connect/set_connect_switch`, { state: 1 });
+  const codes = [];
+  for (let number = 1; number <= 7; number += 1) {
+    const user_id = `u_s${number}`;
+    await act('enter', { user_id });
+    await act('apply', { user_id });
+    const agreement = { ...LIVE, user_id: 'u_t1', to_user_id: user_id };
+    codes.push((await host.ask(`${HOME}/connect/agree-applied`, agreement)).code);
+  }
+  expect(codes).toEqual([0, 0, 0, 0, 0, 1, 1]);
+});
+
 test.each<[how: string, end: () => Promise<unknown>]>([
   ['is refused', () => get(guest, `${HOME}/connect/refuse_apply_connect`, { refuse_userid: 'u_s1' })],
   ['leaves the live', () => act('leave')],

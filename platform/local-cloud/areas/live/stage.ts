@@ -1,20 +1,14 @@
 import type { Flag } from '@common/records';
 import type { Routes } from '../../contract';
 import { find } from '../../world/find';
-import type { Studio } from '../../world/studio-model';
-import { noRight, plainRefusal } from '../support/refusals';
-import type { Connections } from './connections';
+import { noRight } from '../support/refusals';
+import { checkFreePlace, type Connections } from './connections';
 import { dropStream } from './push';
 import type { StageList } from './stage-list';
 import type { Caller, Studios } from './studios';
 
-const LARGEST_STAGE = 6;
-
 /** Teachers come on stage and leave it, switch devices, and order the pictures. */
 export function stageRoutes(studios: Studios, connections: Connections, stageList: StageList): Routes {
-  const onStageCount = ({ stage, connections }: Studio) =>
-    Object.keys(stage).length + Object.values(connections).filter(({ state }) => state === 3).length;
-
   const device = (value: string): Flag => (value === '1' || value === 'true' ? 1 : 0);
 
   /** The asking teacher, or somebody whom a lecturer names. */
@@ -26,9 +20,7 @@ export function stageRoutes(studios: Studios, connections: Connections, stageLis
 
     '_live_client_sever/_live_client/v2/join_live': (request) => {
       const { studio, me } = studios.caller(request);
-      if (!studio.stage[me] && onStageCount(studio) >= LARGEST_STAGE) {
-        throw plainRefusal('台上人数已满', 'The stage is full');
-      }
+      if (!studio.stage[me]) checkFreePlace(studio);
       const sort = Math.max(0, ...Object.values(studio.stage).map((place) => place.sort)) + 1;
       studio.stage[me] = {
         camera_on: device(request.text('camera_on')),

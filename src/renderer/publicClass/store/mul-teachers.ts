@@ -8,11 +8,14 @@ const STUDENT = 2;
 const HOST = 0;
 const LINKED = 3;
 const INVITED = 2;
+const ACCEPTED = 2;
 const UNUSED_WHITEBOARD: WhiteboardUse = { active: 0, activePage: 0, activeUserName: '', activeUserId: '' };
 
 const isStudent = ({ role_type }: OnlineUser) => Number(role_type) === STUDENT;
 const isCamera = ({ user_type }: OnlineUser) => Number(user_type) === StreamKinds.user;
 const isOnStage = ({ on_stage }: OnlineUser) => Number(on_stage) === 1;
+const isExpected = ({ connect_type, connect_state }: OnlineUser) =>
+  Number(connect_type) === INVITED || Number(connect_state) === ACCEPTED;
 const isLinked = ({ connect_state }: OnlineUser) => Number(connect_state) === LINKED;
 
 interface MulTeachersState {
@@ -67,12 +70,11 @@ export const useMulTeachersModule = defineStore('mulTeachersModule', {
     getOnStageCount(): number {
       return this.getOnStageUsers.length;
     },
-    /** Places on stage that are taken: invited students hold theirs until they answer. */
+    /** Places on stage that are taken: students hold theirs from the invitation or the acceptance on. */
     getOnSeatCount: (state) =>
       state.onlineUsers.filter(
         (user) =>
-          (isCamera(user) && isOnStage(user)) ||
-          (isStudent(user) && Number(user.connect_type) === INVITED && !isOnStage(user)),
+          (isCamera(user) && isOnStage(user)) || (isStudent(user) && isExpected(user) && !isOnStage(user)),
       ).length,
     getConnectedUsers: (state) =>
       state.onlineUsers.filter(

@@ -89,11 +89,12 @@ test('on stage are teachers, linked students and their streams, each counted whe
     teacher(OWN_ID, { on_stage: '1', sort: 1 }),
     teacher('u_s1', { role_type: 2, connect_state: 3, sort: 3 }),
     teacher('u_s2', { role_type: 2, on_stage: 0, connect_type: 2 }),
+    teacher('u_s3', { role_type: 2, on_stage: 0, connect_type: 1, connect_state: 2 }),
     teacher(OWN_ID, { user_type: 2 }),
   ]);
   teachers.setOnlineUsers('nonsense');
   expect(teachers.getOnStageUserIds).toEqual([OWN_ID, 'u_other', 'u_s1']);
-  expect([teachers.onStageCount, teachers.getOnSeatCount]).toEqual([2, 4]);
+  expect([teachers.onStageCount, teachers.getOnSeatCount]).toEqual([2, 5]);
   expect([teachers.onStage, teachers.othersOnStage, teachers.sharingMyScreen]).toEqual([true, true, true]);
 });
 
