@@ -1,8 +1,9 @@
 // @vitest-environment happy-dom
-import { expect, test, vi } from 'vitest';
-import { mount } from '@vue/test-utils';
-import { openLive } from '../../testing/open-live';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { flushPromises, mount } from '@vue/test-utils';
+import { LIVE, openLive } from '../../testing/open-live';
 import BackgroundPanel from './BackgroundPanel.vue';
+import LayoutDialog from './LayoutDialog.vue';
 
 /** An address that ends in "gone" can't be loaded. */
 class LoadingImage {
@@ -12,16 +13,55 @@ class LoadingImage {
     setTimeout(() => (address.endsWith('gone') ? this.onerror(new Error('Gone')) : this.onload()));
   }
 }
+class Canvas {
+  getContext = () => ({ drawImage() {} });
+  convertToBlob = async () => new Blob(['part'], { type: 'image/jpeg' });
+}
+
+let arrive: (address: string) => void;
+const button = (text: string) =>
+  [...document.querySelectorAll('button')].find(({ textContent }) => textContent.trim() === text)!;
+
+function open(picture: string) {
+  const answer = { background_color: [], background_image: { background_value: picture, state: 1 } };
+  const upload = () => new Promise<string>((resolve) => (arrive = resolve));
+  const { plugins } = openLive({
+    answers: { [`${LIVE}background_info`]: () => answer },
+    services: { uploads: { upload } },
+  });
+  const panel = mount(LayoutDialog, { global: { plugins } }).findComponent(BackgroundPanel);
+  return { panel, background: () => panel.props('background') };
+}
+
+beforeEach(() => {
+  vi.stubGlobal('Image', LoadingImage);
+  vi.stubGlobal('OffscreenCanvas', Canvas);
+  vi.stubGlobal('createImageBitmap', async () => ({ width: 1920, height: 1080, close() {} }));
+  document.body.innerHTML = '';
+});
 
 test.each([
-  ['https://shop.test/1.jpg', [[{ type: 'background' }]], ''],
-  ['https://shop.test/gone', undefined, '图片已丢失'],
-])('the stored picture %s is chosen by a press, unless it is lost', async (backgroundVal, changes, text) => {
-  vi.stubGlobal('Image', LoadingImage);
-  const background = { type: 'color', colorVal: '#18191f', backgroundVal } as const;
-  const panel = mount(BackgroundPanel, { props: { background }, global: { plugins: openLive().plugins } });
-  const box = panel.get('.box');
-  await vi.waitFor(() => expect(box.text()).toContain(text));
-  await box.trigger('click');
-  expect(panel.emitted('change')).toEqual(changes);
+  ['https://shop.test/1.jpg', 'background'],
+  ['https://shop.test/gone', 'color'],
+])('the stored picture %s is chosen by a press, unless it is lost', async (address, type) => {
+  const { panel, background } = open(address);
+  await vi.waitFor(() => expect(panel.props('isLost')).toBe(type === 'color'));
+  await vi.waitFor(() => expect(background().backgroundVal).toBe(address));
+  await panel.get('.box').trigger('click');
+  expect(background().type).toBe(type);
+});
+
+test('a picture arrives while the other panel is shown; before that nothing is saved without it', async () => {
+  const { panel } = open('');
+  panel.vm.$emit('take', new File(['picture'], 'a.png'));
+  await vi.waitFor(() => expect(button('确认')).toBeDefined());
+  button('确认').click();
+  await vi.waitFor(() => expect(button('保存').getAttribute('aria-busy')).toBe('true'));
+  button('画面布局设置').click();
+  arrive('https://shop.test/2.jpg');
+  await flushPromises();
+  expect(button('保存').getAttribute('aria-busy')).toBeNull();
+  button('背景设置').click();
+  await flushPromises();
+  expect(document.querySelector<HTMLElement>('.box.chosen')?.style.backgroundImage).toContain('2.jpg');
 });
