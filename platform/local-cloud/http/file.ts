@@ -7,6 +7,7 @@ import { pipeline } from 'node:stream/promises';
 const MEDIA_TYPES: Record<string, string> = {
   '.jpg': 'image/jpeg',
   '.jpeg': 'image/jpeg',
+  '.jfif': 'image/jpeg',
   '.png': 'image/png',
   '.gif': 'image/gif',
   '.bmp': 'image/bmp',

@@ -3,6 +3,7 @@
 export { SvgIcon } from '../icons';
 export { uiText } from './texts';
 export { zIndexOf } from './layers';
+export { useFileDrop } from './use-file-drop';
 export { useWindowEvent } from './window-event';
 export * from './directives';
 

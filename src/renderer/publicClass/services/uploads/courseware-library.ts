@@ -65,11 +65,15 @@ export class CoursewareLibrary {
 
   /* List */
 
-  async load(): Promise<void> {
+  load(): Promise<void> {
+    this.state.isLoading = true;
+    return this.follow();
+  }
+
+  private async follow(): Promise<void> {
     const isLatest = this.begin();
     const { state } = this;
     clearTimeout(this.watching);
-    state.isLoading = true;
     try {
       const { lists } = await libraryCommands.files();
       if (!isLatest()) return;
@@ -83,12 +87,13 @@ export class CoursewareLibrary {
     this.watch();
   }
 
-  /** Until every document is ready, or can't be. */
+  /** Until every document is ready: the server may convert a failed one again. */
   private watch(): void {
     clearTimeout(this.watching);
     const { rows, failure } = this.state;
-    const isWaiting = failure || rows.some(({ state }) => state === FileStates.TRANSCODING);
-    if (isWaiting) this.watching = setTimeout(() => void this.load(), WATCH_MS);
+    const isWaiting =
+      failure || rows.some(({ materialId, state }) => materialId && state !== FileStates.READY);
+    if (isWaiting) this.watching = setTimeout(() => void this.follow(), WATCH_MS);
   }
 
   private change(fileKey: string, change: Partial<LibraryRow>): void {
@@ -150,7 +155,7 @@ export class CoursewareLibrary {
       const state = STATES[Number(res.change_to_image_state)] ?? FileStates.TRANSCODING;
       this.change(fileKey, { materialId: res.file_id, state, progress: 100 });
       report({ res, param });
-      await this.load();
+      await this.follow();
     } catch (error) {
       this.change(fileKey, { state: FileStates.UPLOAD_FAILED });
       toast.error(t('l_coursewareUploadFailed'));
@@ -220,7 +225,7 @@ export class CoursewareLibrary {
     this.state.rows = this.state.rows.filter((row) => row.fileKey !== fileKey);
     toast.success(t('l_successDeleteCourseware'));
     // A list on its way may still hold it.
-    if (this.state.isLoading) void this.load();
+    void this.follow();
   }
 
   /* Use */

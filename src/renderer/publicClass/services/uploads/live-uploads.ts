@@ -10,7 +10,7 @@ const REGION = 'accelerate';
 
 const USUAL_MODULE = 'pcAliveRoom';
 const LONGEST_MODULE = 40;
-const PICTURES = ['jpg', 'jpeg', 'png', 'gif', 'bmp'];
+const PICTURES = ['jpg', 'jpeg', 'jfif', 'png', 'gif', 'bmp'];
 const SOUND = 'mp3';
 
 interface StoreOptions {

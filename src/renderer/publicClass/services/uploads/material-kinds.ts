@@ -41,7 +41,7 @@ export const MATERIAL_RULES: Readonly<Record<MaterialKind, KindRules>> = {
     code: 0,
     notice: [1, 'pic'],
     title: 'l_image',
-    suffixes: { png: 1, jpg: 1, jpeg: 1, gif: 1 },
+    suffixes: { png: 1, jpg: 1, jpeg: 1, jfif: 1, gif: 1 },
     largestBytes: 10 * MEGABYTE - 1,
     hint: 'l_imageTip',
     wrongKind: 'l_uploadImageType',

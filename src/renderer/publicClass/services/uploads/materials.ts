@@ -63,7 +63,7 @@ function describe({ kind, id, name, megabytes, type, address, picture, seconds, 
       return { file_id: id, file_type: type, created_at, ...file };
     case 'image': {
       const content = { pic_url: address, pic_url_compressed: picture, server_id: id, unique_id: '' };
-      return { send_user_id: ownUserId(), factory_type: 0, content };
+      return { content };
     }
     case 'audio': {
       const song = { song_name: name, singer_name: '来自本地上传' };
@@ -88,7 +88,8 @@ function describe({ kind, id, name, megabytes, type, address, picture, seconds, 
 
 export function noticeOf(action: 'upload' | 'delete', material: Material): LibraryRecord {
   const [system_type, name] = MATERIAL_RULES[material.kind].notice;
-  return { system_type, system_action: `${action}_${name}_report`, ...describe(material) };
+  const sender = { send_user_id: ownUserId(), factory_type: 0 };
+  return { system_type, system_action: `${action}_${name}_report`, ...sender, ...describe(material) };
 }
 
 /** What another teacher has added or deleted; undefined for what concerns no list. */

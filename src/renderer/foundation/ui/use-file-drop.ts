@@ -1,5 +1,5 @@
 import { ref, type Ref } from 'vue';
-import { useWindowEvent } from '@foundation/ui';
+import { useWindowEvent } from './window-event';
 
 /** Files dragged from the desktop onto `zone`. */
 export function useFileDrop(zone: Readonly<Ref<HTMLElement | null>>, take: (files: File[]) => void) {
