@@ -2,7 +2,7 @@ import { useThrottleFn } from '@vueuse/core';
 import { carryOut, untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
 import { publicClassReport } from '@foundation/reports';
-import { isConfirmed } from '@foundation/ui/overlays/confirm';
+import { dismissConfirm, isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
 import { Turns } from '@foundation/utilities/turns';
 import { SETTLED_MS } from '../../constants/times';
@@ -12,6 +12,8 @@ import type { ImService, StageDevices } from '../contract';
 import type { RoomService } from '../room/room-service';
 import { isForMe, isSent, LINKED, STUDENT, tellNotOnStage } from './rules';
 import { stageText } from './texts';
+
+const CAMERA_QUESTION = 'camera';
 
 const devicesOf = (camera: unknown, microphone: unknown) => `${Number(camera)} ${Number(microphone)}`;
 
@@ -137,9 +139,19 @@ export class LiveStageDevices implements StageDevices {
     await this.report();
   }
 
+  dropQuestion(): void {
+    dismissConfirm(CAMERA_QUESTION);
+  }
+
   /** Nobody is shown without his own word. */
   private async obeyCamera(isOn: boolean): Promise<void> {
-    const question = { title: t('l_invite_camera'), confirmText: t('c_openCamera'), confirmType: 'camera' };
+    // The latest order counts.
+    this.dropQuestion();
+    const question = {
+      title: t('l_invite_camera'),
+      confirmText: t('c_openCamera'),
+      confirmType: CAMERA_QUESTION,
+    };
     if (isOn && !(await isConfirmed(question))) return;
     if (isOn && this.isCameraMissed) {
       toast.warning(t('l_noCamera'));

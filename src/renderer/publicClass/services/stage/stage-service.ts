@@ -93,6 +93,7 @@ export class LiveStageService implements StageService {
 
   lose(): void {
     this.belongsOnStage = false;
+    this.devices.dropQuestion();
     void this.giveBack().then(() => this.refresh());
   }
 

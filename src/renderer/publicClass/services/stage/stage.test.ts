@@ -268,6 +268,18 @@ test.each([
   expect(warning.mock.calls.flat()).toEqual([text]);
 });
 
+test('however often the host asks for a camera, the guest has one question, and none off the stage', async () => {
+  await open(GUEST);
+  await stage.join();
+  const questions = () => document.body.textContent.split('主讲人邀请你开启摄像头').length - 1;
+  for (const cameraOn of [1, 1]) hear('switchOthersCamera', HOST, { cameraOn });
+  await later(0);
+  expect(questions()).toBe(1);
+  hear('inviteQuitLive', HOST);
+  await later(1);
+  expect(questions()).toBe(0);
+});
+
 test('viewers who come and go have the list loaded once in a while', async () => {
   await open(HOST);
   const before = asked('online_teacher_list');
