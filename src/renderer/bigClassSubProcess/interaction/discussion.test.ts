@@ -101,14 +101,13 @@ test.each([
 
 test('a reply begins with its author, once, also when "reply" was pressed twice', () => {
   const element = document.body.appendChild(document.createElement('div'));
-  // What the browser leaves in an emptied field.
-  element.append(document.createElement('br'));
+  const insert = vi.fn();
+  Object.assign(document, { execCommand: insert });
   const { reply, leave } = enter(() => useComposer(ref(element), () => {}));
   const quote = { srcId: '1', srcUserId: 'lu_2', srcUserName: 'Li', srcContent: 'Why?' };
   reply(quote, 'Li');
   reply({ ...quote }, 'Li');
-  expect(element.textContent).toBe('@Li ');
-  expect(element.querySelector('br')).toBeNull();
+  expect(insert.mock.calls.map(([, , markup]) => markup)).toEqual([expect.stringMatching(/>@Li<.* $/)]);
   leave();
 });
 

@@ -47,3 +47,33 @@ test('what comes into the draft by itself disturbs neither the input method nor 
   await page.keyboard.type('title');
   expect([await page.textContent('div'), await page.inputValue('input')]).toEqual(['refused', 'title']);
 });
+
+test('undoing takes back what was inserted, and leaves the words around it whole', async () => {
+  const page = await pages.open({
+    script,
+    html: '<div contenteditable="plaintext-only" style="white-space: pre-wrap"></div>',
+  });
+  await page.click('div');
+  await page.keyboard.type('before after');
+  for (let letter = 0; letter < 'after'.length; letter += 1) await page.keyboard.press('ArrowLeft');
+  const read = () =>
+    page.evaluate(() => {
+      const field = new chat.DraftField(document.querySelector('div')!);
+      return field.read().map((part) => (part.kind === 'text' ? part.text : part.kind));
+    });
+  const insert = () =>
+    page.evaluate(() => {
+      const field = new chat.DraftField(document.querySelector('div')!);
+      field.insert({ kind: 'picture', address: 'data:,', name: '' }, { kind: 'text', text: '😀' });
+    });
+  await insert();
+  expect(await read()).toEqual(['before ', 'picture', '😀after']);
+  await page.keyboard.press('Control+Z');
+  expect(await read()).toEqual(['before after']);
+
+  // The browser leaves a line end in an emptied field.
+  await page.keyboard.press('Control+A');
+  await page.keyboard.press('Delete');
+  await insert();
+  expect(await read()).toEqual(['picture', '😀']);
+});

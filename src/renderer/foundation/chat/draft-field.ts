@@ -11,9 +11,16 @@ export interface MentionQuery {
   range: Range;
 }
 
+/** A picture without an address is drawn as a broken one. */
+const NOTHING = 'data:image/svg+xml,<svg xmlns="http://www.w3.org/2000/svg"/>';
+
 /** An editable element whose text can hold mentions and pictures. */
 export class DraftField {
-  constructor(private readonly element: HTMLElement) {}
+  constructor(private readonly element: HTMLElement) {
+    // The height of a picture is known only then.
+    const show = ({ target }: Event) => (target as Element).scrollIntoView({ block: 'nearest' });
+    element.addEventListener('load', show, { capture: true });
+  }
 
   read(): DraftPart[] {
     const parts: DraftPart[] = [];
@@ -35,7 +42,8 @@ export class DraftField {
 
   /** Before what has been written since, whose caret, focus and input method stay as they are. */
   giveBack(parts: readonly DraftPart[]): void {
-    if (this.read().length > 0) this.element.prepend(...parts.map(nodeOf), '\n');
+    const isEmpty = this.read().length === 0 && !this.element.querySelector('[data-reserved]');
+    if (!isEmpty) this.element.prepend(...parts.map(nodeOf), '\n');
     else if (document.activeElement === this.element) this.write(parts);
     else this.element.replaceChildren(...parts.map(nodeOf));
   }
@@ -47,35 +55,29 @@ export class DraftField {
 
   /** Keeps a place at the caret, for parts that are still on their way. Deleting it gives them up. */
   reserve(): (parts: readonly DraftPart[]) => void {
-    const place = document.createElement('span');
-    place.contentEditable = 'false';
-    place.dataset.reserved = '';
-    this.insertNodes([place]);
+    const id = crypto.randomUUID();
+    // Behind any other element nobody could write on.
+    const mark = new Image();
+    mark.src = NOTHING;
+    mark.dataset.reserved = id;
+    this.insertNodes([mark]);
     return (parts) => {
-      if (this.element.contains(place)) place.before(...parts.map(nodeOf));
-      place.remove();
+      const place = this.element.querySelector(`[data-reserved="${id}"]`);
+      place?.before(...parts.map(nodeOf));
+      place?.remove();
     };
   }
 
+  /** By the browser itself, which can then undo it: changes behind its back would make it undo others wrongly. */
   private insertNodes(nodes: readonly Node[]): void {
-    const selection = getSelection()!;
-    // Else they would stand below the line end that the browser leaves in an emptied field.
-    if (this.read().length === 0) {
-      for (const node of [...this.element.childNodes]) if (!isReserved(node)) node.remove();
-    }
-    if (!this.element.contains(selection.anchorNode)) this.toEnd();
-    const range = selection.getRangeAt(0);
-    range.deleteContents();
-    for (const node of nodes) {
-      // Its height is known only then.
-      if (node instanceof Image) node.onload = () => node.scrollIntoView({ block: 'nearest' });
-      range.insertNode(node);
-      range.setStartAfter(node);
-      range.collapse(true);
-    }
-    selection.removeAllRanges();
-    selection.addRange(range);
-    this.element.focus();
+    if (this.element.contains(getSelection()!.anchorNode)) this.element.focus();
+    else this.toEnd();
+    const markup = document.createElement('div');
+    markup.append(...nodes);
+    const { contentEditable } = this.element;
+    this.element.contentEditable = 'true';
+    document.execCommand('insertHTML', false, markup.innerHTML);
+    this.element.contentEditable = contentEditable;
   }
 
   /** By the browser itself, which can then undo it. */
@@ -103,9 +105,8 @@ export class DraftField {
   }
 }
 
-const isReserved = (node: Node) => node instanceof HTMLElement && 'reserved' in node.dataset;
-
 function partOf(node: Node): DraftPart {
+  if (node instanceof HTMLElement && node.dataset.reserved) return { kind: 'text', text: '' };
   if (node instanceof HTMLImageElement) return { kind: 'picture', address: node.src, name: node.alt };
   if (node instanceof HTMLElement && node.dataset.user) {
     return { kind: 'mention', userId: node.dataset.user, name: node.textContent!.slice(1) };

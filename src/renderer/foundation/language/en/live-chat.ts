@@ -54,7 +54,7 @@ export default {
   l_groupWork: 'Group purchase',
   l_cannotSeePicture: 'Failed to load the image',
   l_ask: 'Ask',
-  l_offendWord: 'The message contains forbidden words',
+  l_offendWord: 'the message contains forbidden words ',
   l_achieve: 'Over ',
   l_available: ' Available',
   l_to: '-',

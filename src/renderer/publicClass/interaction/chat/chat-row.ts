@@ -128,7 +128,7 @@ export function rowOf(given: object, isLive: boolean): ChatRow | undefined {
     sentAt: Date.parse(createdAt.replace(' ', 'T')) || Date.now(),
     type: numberIn(record, 'type'),
     isShown: numberIn(record, 'is_show') !== 0 || record.is_show === true,
-    text: isPlain && typeof content === 'string' ? content : '',
+    text: isPlain ? textIn(record, 'msg_content') || textIn(record, 'org_msg_content') : '',
     picture: kind === ChatKind.picture ? (pictureIn(record.more_info) ?? pictureIn(content)) : undefined,
     more: isPlain
       ? {}

@@ -42,6 +42,7 @@ test('whatever a peer sends becomes a row or nothing', () => {
   };
   expect(row(odd)).toMatchObject({ text: '', name: '', more: {}, quote: undefined, isTeacher: false });
   expect(row({ content_type: 2, msg_content: '{"broken' })?.picture).toBeUndefined();
+  expect(row({ content_type: '0', msg_content: 42 })?.text).toBe('42');
 });
 
 test.each([

@@ -43,6 +43,7 @@ test('pasted markup keeps its words and pictures, and nothing else', () => {
 let answers: (() => Promise<void>)[];
 let sent: ChatMessage[];
 const giveBack = vi.fn();
+const onSettled = vi.fn();
 let outbox: Outbox;
 const STORED = 'https://a.example/1.png';
 
@@ -50,6 +51,7 @@ beforeEach(() => {
   answers = [];
   sent = [];
   giveBack.mockClear();
+  onSettled.mockClear();
   const { services } = openLive({
     services: {
       uploads: { upload: async () => STORED },
@@ -65,7 +67,7 @@ beforeEach(() => {
       },
     },
   });
-  outbox = new Outbox(services, giveBack);
+  outbox = new Outbox(services, giveBack, onSettled);
 });
 const states = () => useChatStore().rows.map(({ state }) => state);
 
@@ -75,9 +77,11 @@ test('a text that did not arrive bears a mark and can be sent again', async () =
   expect(states()).toEqual(['sending', 'sending']);
   await vi.waitFor(() => expect(states()).toEqual(['failed', undefined]));
   expect(sent.map(({ is_reply }) => is_reply?.src_comment_id)).toEqual(['q', undefined]);
+  expect(outbox.unsentTexts).toEqual(['a']);
   const [failed] = useChatStore().rows;
   outbox.sendAgain(failed!);
   await vi.waitFor(() => expect(states()).toEqual([undefined, undefined]));
+  expect([outbox.unsentTexts, onSettled.mock.calls.length]).toEqual([[], 3]);
   expect(sent.at(-1)).toMatchObject({ comment_id: failed!.id, content: 'a' });
 });
 

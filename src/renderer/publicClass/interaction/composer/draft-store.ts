@@ -4,9 +4,13 @@ import { ownLive } from '../../services/api';
 
 const KEY = 'liveDraft';
 
-/** The words outlive a window that is opened again; pictures would have to be read anew. */
-export function storeDraft(parts: readonly DraftPart[]): void {
-  const text = parts.map((part) => (part.kind === 'text' ? part.text : '')).join('');
+/**
+ * The words outlive a window that is opened again, and so do those that were sent and have not arrived; pictures
+ * would have to be read anew.
+ */
+export function storeDraft(parts: readonly DraftPart[], unsent: readonly string[]): void {
+  const draft = parts.map((part) => (part.kind === 'text' ? part.text : '')).join('');
+  const text = [...unsent, draft].filter(Boolean).join('\n');
   if (text) localStorage.setItem(KEY, JSON.stringify({ live: ownLive().alive_id, text }));
   else localStorage.removeItem(KEY);
 }

@@ -50,7 +50,7 @@ type Unsent = ChatMessage & { comment_id: string; local?: string; repliesTo?: Ch
 
 /**
  * What this teacher sends: it stands in the chat at once, and bears a mark until it has arrived. A text that the
- * word check refuses comes back by `giveBack`.
+ * word check refuses comes back by `giveBack`. `onSettled` hears whenever something has arrived or failed.
  */
 export class Outbox {
   private readonly unsent = new Map<string, Unsent>();
@@ -59,7 +59,14 @@ export class Outbox {
   constructor(
     private readonly services: Pick<LiveServices, 'quorvoTim' | 'uploads'>,
     private readonly giveBack: (refused: Refused) => void,
+    private readonly onSettled: () => void,
   ) {}
+
+  /** Texts that have not arrived. */
+  get unsentTexts(): string[] {
+    const isUnsent = ([id, { local }]: [string, Unsent]) => !local && this.chat.find(id)?.state;
+    return [...this.unsent].filter(isUnsent).map(([, { content }]) => String(content));
+  }
 
   /** The first text carries what it answers. */
   send(segments: readonly Segment[], isAsked: boolean, repliesTo: ChatRow | undefined): void {
@@ -96,7 +103,7 @@ export class Outbox {
   }
 
   private begin(id: string, message: Unsent): void {
-    void this.services.quorvoTim.untilSent(this.deliver(id, message));
+    void this.services.quorvoTim.untilSent(this.deliver(id, message)).then(this.onSettled);
   }
 
   private async deliver(id: string, message: Unsent): Promise<void> {

@@ -38,12 +38,15 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
 
   /** What a text answers that has come back: the caret stays where it is. */
   let returned: ChatRow | undefined;
-  const outbox = new Outbox(services, ({ text, isQuestion, repliesTo }) => {
-    if (!chat.replyTo) chat.replyTo = returned = repliesTo;
-    isAskQuestion.value ||= isQuestion;
-    field.giveBack([{ kind: 'text', text }]);
-    keep();
-  });
+  const outbox = new Outbox(
+    services,
+    ({ text, isQuestion, repliesTo }) => {
+      if (!chat.replyTo) chat.replyTo = returned = repliesTo;
+      isAskQuestion.value ||= isQuestion;
+      field.giveBack([{ kind: 'text', text }]);
+    },
+    keep,
+  );
 
   function warn(text: string): void {
     notice.value = text;
@@ -54,7 +57,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
   function keep(): void {
     const parts = field.read();
     isEmpty.value = parts.length === 0;
-    storeDraft(parts);
+    storeDraft(parts, outbox.unsentTexts);
   }
 
   function insert(...parts: DraftPart[]): void {
