@@ -59,7 +59,7 @@ export class Outbox {
   constructor(
     private readonly services: Pick<LiveServices, 'quorvoTim' | 'uploads'>,
     private readonly giveBack: (refused: Refused) => void,
-    private readonly onSettled: () => void,
+    private readonly onSettled = () => {},
   ) {}
 
   /** Texts that have not arrived. */
