@@ -2,7 +2,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { SILENCE } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
-import { usePublicClassStore, useStatusBarModule } from '../../store';
+import { usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
 import { LIVE, openLive } from '../../testing/open-live';
 import { useLayout } from './use-layout';
 
@@ -10,13 +10,21 @@ const PICTURE = 'https://shop.test/1.jpg';
 const close = vi.fn();
 const updateTemplate = vi.fn(async () => {});
 let isDown: boolean;
+let stored: object;
 let refuseFirst: (reason: Error) => void;
 
 function open() {
+  stored = { background_color: [], background_image: { background_value: PICTURE, state: 2 } };
   const answers = {
     [`${LIVE}background_info`]() {
       if (isDown) throw SILENCE;
-      return { background_color: [], background_image: { background_value: PICTURE, state: 2 } };
+      return stored;
+    },
+    /** The server takes it, and its answer is lost. */
+    [`${LIVE}background_save`](fields: Record<string, string>) {
+      const background_value = fields['background_value[background_color]'];
+      stored = { background_color: { background_value, state: 2 }, background_image: [] };
+      throw SILENCE;
     },
   };
   const live = openLive({ answers, services: { run: { updateTemplate } } });
@@ -65,4 +73,6 @@ test('a colour is saved once the stored picture is known, which would be lost ot
   expect(saved()).toMatchObject([
     { 'background_value[background_color]': '16777215', 'background_value[background_image]': PICTURE },
   ]);
+  // Its lost answer is no refusal.
+  expect([useRoomModule().finalType.colorVal, close.mock.calls.length]).toEqual(['#ffffff', 1]);
 });

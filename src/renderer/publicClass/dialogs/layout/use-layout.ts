@@ -1,5 +1,5 @@
 import { computed, ref, shallowRef } from 'vue';
-import { failureText } from '@foundation/http';
+import { carryOut, failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { isConfirmed, toast, useLoad } from '@foundation/ui';
 import { latestOnly } from '@foundation/utilities/latest-only';
@@ -90,12 +90,20 @@ export function useLayout(close: () => void) {
     if (Object.keys(changes.value).length === 0) return;
     // Colour and picture are stored together: one that isn't known here would be lost.
     if (!isKnown && !(await load())) throw new Error(failure.value);
-    const { type, colorVal, backgroundVal } = background.value;
-    await services.room.saveBackground(type === 'color' ? COLOUR : PICTURE, {
-      background_color: numberOfColour(colorVal),
-      background_image: backgroundVal,
-    });
-    room.setFinalType(background.value);
+    const saved = background.value;
+    const { type, colorVal, backgroundVal } = saved;
+    const send = () =>
+      services.room.saveBackground(type === 'color' ? COLOUR : PICTURE, {
+        background_color: numberOfColour(colorVal),
+        background_image: backgroundVal,
+      });
+    const isThere = async () => {
+      const there = backgroundOf(await services.room.getMixinBackground());
+      const part = type === 'color' ? 'colorVal' : 'backgroundVal';
+      return (there.type === type && there[part] === saved[part]) || undefined;
+    };
+    await carryOut<unknown>(send, isThere);
+    room.setFinalType(saved);
   }
 
   async function save(): Promise<void> {
