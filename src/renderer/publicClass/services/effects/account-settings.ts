@@ -125,7 +125,9 @@ export class AccountSettings {
     if (!this.isUsed) return;
     const url = await this.services.uploads.store(file);
     const entry = useBeautyModule().uploadBgMap[key];
-    if (entry) entry.path = url;
+    // Removed during its upload: it must not come back.
+    if (!entry) return;
+    entry.path = url;
     const use_background = LocalStore.getSingleData('virtualBgState') ?? '';
     const file_size = file.size / 1024;
     this.tellBackground(key, { url, file_size, upload_time: key, use_background, module: 0 });

@@ -117,6 +117,18 @@ test('a picture of the account that is not on this computer is fetched, unless a
   expect([await again, effects.background]).toEqual(['lost', 'falsification']);
 });
 
+test('a background that was removed during its upload does not come back to the account', async () => {
+  useBeautyModule().abvbUserConfig = true;
+  room.saveUserClientConf.mockClear();
+  const { account } = createEffects();
+  for (const uploadBgMap of [{}, { 17: {} }]) {
+    expect(room.saveUserClientConf).not.toHaveBeenCalled();
+    Object.assign(useBeautyModule(), { uploadBgMap });
+    await account.addPicture('17', new File([], 'a.png'));
+  }
+  expect(room.saveUserClientConf).toHaveBeenCalledOnce();
+});
+
 test('effects that break off in the live are told, and the basic beauty takes their place', async () => {
   await createEffects().start();
   expect(setBeautyStyle).not.toHaveBeenCalled();
