@@ -97,6 +97,10 @@ export const useMulTeachersModule = defineStore('mulTeachersModule', {
     useBoardIsMe(): boolean {
       return this.whiteboardActive && isOwn(this.usingWhiteboard.activeUserId);
     },
+    /** The viewers' picture follows this teacher's layout; while he looks on, it is up to the others. */
+    mayLayOut(): boolean {
+      return this.onStage || (!useRoomModule().isRoundTable && !this.othersOnStage);
+    },
     /** Looks on at a round table. */
     noStageInRoundTable(): boolean {
       return !this.onStage && useRoomModule().isRoundTable;

@@ -6,6 +6,10 @@ export const layoutText = ownTexts({
     en: 'Please choose a picture in JPG, JPEG or PNG format',
   },
   unreadable: { zh: '图片无法打开，请换一张', en: 'This picture can’t be opened. Please choose another one' },
+  later: {
+    zh: '已保存，画面布局将在你开播后生效',
+    en: 'Saved. The layout is used once you are live',
+  },
   lost: { zh: '图片已丢失，请重新添加', en: 'The picture is lost. Add another one' },
   tooLarge: {
     zh: '图片超出5M上传失败，建议上传2M内图片',

@@ -2,8 +2,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { SILENCE } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
+import type { OnlineUser } from '../../records';
 import { usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
-import { LIVE, openLive } from '../../testing/open-live';
+import { LIVE, openLive, teacher } from '../../testing/open-live';
 import { useLayout } from './use-layout';
 
 const PICTURE = 'https://shop.test/1.jpg';
@@ -13,7 +14,7 @@ let isDown: boolean;
 let stored: object;
 let refuseFirst: (reason: Error) => void;
 
-function open() {
+function open(users?: OnlineUser[]) {
   stored = { background_color: [], background_image: { background_value: PICTURE, state: 2 } };
   const answers = {
     [`${LIVE}background_info`]() {
@@ -27,7 +28,7 @@ function open() {
       throw SILENCE;
     },
   };
-  const live = openLive({ answers, services: { run: { updateTemplate } } });
+  const live = openLive({ answers, users, services: { run: { updateTemplate } } });
   usePublicClassStore().lessonState = 1;
   return {
     ...live,
@@ -46,6 +47,14 @@ test('a new layout leaves the background alone, which another teacher may have c
   template.value = 3;
   await save();
   expect([useStatusBarModule().positionTemplate, saved(), close.mock.calls.length]).toEqual([3, [], 1]);
+});
+
+test('whoever looks on is told that his layout waits', async () => {
+  isDown = false;
+  const { template, save } = open([teacher('u_2')]);
+  template.value = 3;
+  await save();
+  expect(document.body.textContent).toContain('开播后生效');
 });
 
 test('a layout that is refused late leaves the one alone that was saved after it', async () => {

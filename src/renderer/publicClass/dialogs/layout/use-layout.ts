@@ -6,6 +6,7 @@ import { latestOnly } from '@foundation/utilities/latest-only';
 import { usePublicClass } from '../../page';
 import {
   useMeetingListModule,
+  useMulTeachersModule,
   usePublicClassStore,
   useRoomModule,
   useStatusBarModule,
@@ -69,12 +70,14 @@ export function useLayout(close: () => void) {
     bar.updateMixinPosition();
   }
 
-  async function saveLayout(): Promise<void> {
+  /** False: the new layout waits until this teacher is on stage. */
+  async function saveLayout(): Promise<boolean> {
     const isLatest = beginLayout();
     const before = {
       position: bar.positionTemplate,
       size: { width: bar.cameraWidth, height: bar.cameraHeight },
     };
+    const isMoved = template.value !== before.position || cameraSize.value.width !== before.size.width;
     place(template.value, cameraSize.value);
     try {
       await services.run.updateTemplate();
@@ -83,6 +86,7 @@ export function useLayout(close: () => void) {
       if (isLatest()) place(before.position, before.size);
       throw error;
     }
+    return !isMoved || useMulTeachersModule().mayLayOut;
   }
 
   /** Only with a change: it would undo another teacher's. */
@@ -111,9 +115,10 @@ export function useLayout(close: () => void) {
     isSaving.value = true;
     try {
       if (!(await mayChange())) return;
-      await saveLayout();
+      const isShown = await saveLayout();
       await saveBackground();
-      toast.success(t('l_set_success'));
+      if (isShown) toast.success(t('l_set_success'));
+      else toast.info(layoutText('later'));
       close();
     } catch (error) {
       const reason = failureText(error, layoutText('notSaved'));

@@ -199,10 +199,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   }
 
   private async layOut(): Promise<void> {
-    const { isRoundTable } = useRoomModule();
-    const teachers = useMulTeachersModule();
-    const mayLayOut = teachers.onStage || (!isRoundTable && !teachers.othersOnStage);
-    if (!mayLayOut || this.isOut) return;
+    if (!useMulTeachersModule().mayLayOut || this.isOut) return;
     // A lost answer is no refusal, and the same layout may arrive twice. The latest one is what counts.
     const send = () => {
       const template = useStatusBarModule().getUpdateTemplateParam;
