@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { refusal } from '@foundation/testing/page-stage';
 import { openLive } from '../../testing/open-live';
 import { useChatSwitches } from './use-chat-switches';
@@ -24,5 +24,15 @@ test.each([
   // Everybody hears of it, the sender too.
   if (im.told.length) im.hear('change_forbid_talk', 1);
   expect([view.isOn('forbid_talk'), view.isBarred('can_record')]).toEqual([isOn, isOn]);
+  view.leave();
+});
+
+test('what one teacher tells late, after another has undone it, doesn’t last', async () => {
+  const { im, enter } = openLive({
+    answers: { '/_alive/client/get_alive_info': () => ({ forbid_talk: 0 }) },
+  });
+  const view = enter(useChatSwitches);
+  im.hear('change_forbid_talk', 1);
+  await vi.waitFor(() => expect(view.isOn('forbid_talk')).toBe(false));
   view.leave();
 });

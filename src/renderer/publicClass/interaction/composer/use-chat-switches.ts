@@ -60,16 +60,19 @@ export function useChatSwitches() {
   const busy = ref<SwitchName>();
   const isOn = (name: SwitchName) => Number(room.roomInfo[name]) === 1;
   let changes = 0;
+  const look = () => void refresh().catch((error) => ipc.consoleLog(error, 'warn'));
+  /** Of two teachers the slower one may tell last what the other has undone: the server knows. */
   const hear = (key: SwitchName) => (value: 0 | 1) => {
     changes += 1;
     room.setOperationSwitch({ key, value });
+    look();
   };
 
   const subscriptions = [
     quorvoTim.on('change_show_on_wall', hear('show_on_wall')),
     quorvoTim.on('change_can_record', hear('can_record')),
     quorvoTim.on('change_forbid_talk', hear('forbid_talk')),
-    quorvoTim.on('txIm-enter-room', () => void refresh().catch((error) => ipc.consoleLog(error, 'warn'))),
+    quorvoTim.on('txIm-enter-room', look),
   ];
   onScopeDispose(() => subscriptions.forEach((end) => end()));
 

@@ -61,3 +61,9 @@ test('who is muted follows the messages of all teachers', () => {
   im.emit('cancel_forbid_user', { user_id: 'u_viewer' });
   expect(useForbidListModule().getIfForbid('u_viewer')).toBe(false);
 });
+
+test('a mute that is told late, when another teacher has undone it already, doesn’t last', async () => {
+  open({ [`${SHOP}alive_student_list`]: () => ({ list: [], count: 0 }) });
+  im.emit('forbid_user_info', { user_id: 'u_viewer' });
+  await vi.waitFor(() => expect(useForbidListModule().getIfForbid('u_viewer')).toBe(false));
+});

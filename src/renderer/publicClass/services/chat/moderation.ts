@@ -26,15 +26,15 @@ interface MutedRecord {
 export class LiveModeration {
   constructor(private readonly quorvoTim: ImService) {
     const muted = useForbidListModule();
-    quorvoTim.on('forbid_user_info', ({ user_id }) => {
-      this.changes += 1;
-      muted.setForbid(user_id);
-    });
-    quorvoTim.on('cancel_forbid_user', ({ user_id }) => {
-      this.changes += 1;
-      muted.removeForbid(user_id);
-    });
     const list = new InStep(() => this.refreshMuted());
+    /** Of two teachers the slower one may tell last what the other has undone: the server knows. */
+    const follow = (change: () => void) => {
+      this.changes += 1;
+      change();
+      void list.update();
+    };
+    quorvoTim.on('forbid_user_info', ({ user_id }) => follow(() => muted.setForbid(user_id)));
+    quorvoTim.on('cancel_forbid_user', ({ user_id }) => follow(() => muted.removeForbid(user_id)));
     quorvoTim.on('txIm-enter-room', () => void list.update());
   }
 
