@@ -37,6 +37,7 @@ const TEXTS = {
     'Choose a jpg, png, gif or webp picture of up to 10 MB',
   ],
   close: ['关闭', 'Close'],
+  picture: ['[图片]', '[Picture]'],
   openPicture: ['查看大图', 'Open the picture'],
   voice: ['语音', 'Voice message'],
   video: ['视频', 'Video'],

@@ -59,3 +59,16 @@ test('whoever leaves a name behind "@" with the caret no longer chooses a member
   const requests = await page.evaluate(() => discussionPage.requests());
   expect(requests.at(-1)).toMatchObject({ actionType: 'sendMsg', data: { pureTextContent: 'Hello @L' } });
 });
+
+test('a chosen member takes the place of what was typed of the name, which undoing brings back', async () => {
+  const page = await pages.open({ script });
+  await page.evaluate(() => discussionPage.open(0));
+  await page.evaluate(() => discussionPage.addMember({ user_id: 'lu_2', user_name: 'Li', role: 1 }));
+  const box = page.locator('[role=textbox]');
+  await box.pressSequentially('Hello @L');
+  await page.keyboard.press('Enter');
+  expect(await box.textContent()).toBe('Hello @Li ');
+  expect(await box.locator('[data-user=lu_2]').count()).toBe(1);
+  await page.keyboard.press('Control+Z');
+  expect(await box.textContent()).toBe('Hello @L');
+});

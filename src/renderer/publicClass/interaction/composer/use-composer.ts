@@ -15,6 +15,8 @@ import { LARGEST_PICTURE_BYTES, refusalOf, segmentsOf } from './segments';
 import { composerText } from './texts';
 
 const NOTICE_MS = 4000;
+/** Whoever presses twice finds an empty field, which is no mistake. */
+const SECOND_PRESS_MS = 1000;
 const QUESTIONS_TAB = 1;
 
 const isPicture = ({ type }: File) => /^image\/(?!svg)/.test(type);
@@ -66,6 +68,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
   }
 
   let isWaiting = false;
+  let sentAt = 0;
   async function send(): Promise<void> {
     if (isWaiting) return;
     isWaiting = true;
@@ -79,7 +82,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
       needsReply: room.messageTabIndex === QUESTIONS_TAB,
     });
     if (refusal) {
-      warn(t(refusal));
+      if (segments.length > 0 || Date.now() - sentAt > SECOND_PRESS_MS) warn(t(refusal));
       return;
     }
     try {
@@ -89,6 +92,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
       warn(t('l_networkErrorTextFail'));
       return;
     }
+    sentAt = Date.now();
     notice.value = '';
     pictures.leave(segments);
     services.heat.count('comment_heat');
