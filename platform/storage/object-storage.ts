@@ -1,9 +1,10 @@
 import type { ObjectStorageOptions, PutOptions, StorageCredentials } from './contract';
-import { PATIENT_RETRY_MS, transfer } from './transfer';
+import { storePatiently } from './parts';
+import { transfer } from './transfer';
 import { CredentialedUploads } from './uploads';
 import { STORAGE_TOKEN_HEADER, storagePath, type StoredObject } from './wire';
 
-/** Client of the platform's object storage, which takes files of any size in one piece. */
+/** Client of the platform's object storage. */
 export class ObjectStorage extends CredentialedUploads {
   private readonly server: string;
 
@@ -16,14 +17,13 @@ export class ObjectStorage extends CredentialedUploads {
     { Bucket, Key, Body, onProgress, isPatient, signal }: PutOptions,
     { XCosSecurityToken }: StorageCredentials,
   ): Promise<StoredObject> {
-    return transfer({
-      method: 'PUT',
+    const order = {
       address: this.server + storagePath(Bucket, Key),
       headers: { [STORAGE_TOKEN_HEADER]: XCosSecurityToken },
       body: Body,
-      onProgress: (percent) => onProgress?.({ percent }),
-      pauses: isPatient ? PATIENT_RETRY_MS : undefined,
+      onProgress: (percent: number) => onProgress?.({ percent }),
       signal,
-    });
+    };
+    return isPatient ? storePatiently(order) : transfer({ ...order, method: 'PUT' });
   }
 }

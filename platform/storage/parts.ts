@@ -1,4 +1,5 @@
 import { forwards, PATIENT_RETRY_MS, transfer, TransferError, type Transfer } from './transfer';
+import type { StoredObject } from './wire';
 
 const PART_BYTES = 4 * 1024 * 1024;
 const DENIED = 403;
@@ -34,4 +35,17 @@ export async function transferInParts({ address, body, authorize, onProgress, si
     await send({ method: 'PUT', body: part, onProgress: tell }, `partNumber=${number}&uploadId=${id}`);
   }
   await send({ method: 'POST' }, `uploadId=${id}`);
+}
+
+interface StoreOrder extends Pick<Transfer, 'address' | 'headers' | 'onProgress' | 'signal'> {
+  body: Blob | BufferSource;
+}
+
+/** Waits for a lost connection. A large file then goes on where it was. */
+export async function storePatiently({ body, headers = {}, ...order }: StoreOrder): Promise<StoredObject> {
+  if (!(body instanceof Blob) || body.size <= PART_BYTES) {
+    return transfer({ ...order, method: 'PUT', headers, body, pauses: PATIENT_RETRY_MS });
+  }
+  await transferInParts({ ...order, body, authorize: async () => headers });
+  return { Location: order.address };
 }

@@ -1,5 +1,5 @@
 import type { SecondProviderOptions, SecondPutOptions, SecondStorage } from './contract';
-import { PATIENT_RETRY_MS, transfer } from './transfer';
+import { storePatiently } from './parts';
 import { STORAGE_TOKEN_HEADER, storagePath } from './wire';
 
 /** The storage that a live names instead of the usual one; here both are the platform's own. */
@@ -16,13 +16,11 @@ export class SecondProviderStorage implements SecondStorage {
     { progress, signal }: SecondPutOptions = {},
   ): Promise<{ name: string; url: string }> {
     const { server, bucket, stsToken } = this.options;
-    const { Location } = await transfer({
-      method: 'PUT',
+    const { Location } = await storePatiently({
       address: server + storagePath(bucket, key),
       headers: { [STORAGE_TOKEN_HEADER]: stsToken },
       body: file,
       onProgress: progress,
-      pauses: PATIENT_RETRY_MS,
       signal,
     });
     return { name: key, url: Location };

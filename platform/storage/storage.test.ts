@@ -110,6 +110,20 @@ test('after a break a film goes on where it was; old signatures are renewed, and
   expect(await film(['guess'])).toMatchObject({ error: { status: 403 } });
 });
 
+test('after a break a large file goes on where it was, though its credentials have ended', async () => {
+  const grant = await ask('other/qv.big_class.class.get_cos_token');
+  const pieces: string[] = [];
+  await page.route('**/large.txt?**partNumber**', (route) => {
+    pieces.push(new URL(route.request().url()).searchParams.get('partNumber')!);
+    if (pieces.length !== 2) return route.continue();
+    clockAhead += HOUR_MS;
+    return route.abort();
+  });
+  const way = 'the second provider on the platform';
+  const stored = await upload(way, cloud.origin, grant, 'big_class/un_t1/file/1/large.txt', FILM_BYTES);
+  expect([stored.size, pieces]).toEqual([FILM_BYTES, ['1', '2', '2', '3']]);
+});
+
 test('an upload whose credentials never come fails', async () => {
   vi.useFakeTimers();
   const asked = askCredentials(() => {}, new Error('none'));

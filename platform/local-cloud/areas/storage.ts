@@ -64,12 +64,22 @@ export const storage: AreaFactory = ({ world, origin, dataFolder }) => {
   const signature = (request: CloudRequest) => issue(request).token;
 
   /** Takes a whole file, or one of the steps in which the SDKs of other clouds send large ones. */
-  async function take(request: IncomingMessage, response: ServerResponse, address: URL, key: string) {
+  async function take(
+    request: IncomingMessage,
+    response: ServerResponse,
+    address: URL,
+    key: string,
+    unionid: string,
+  ) {
     const { pathname, searchParams } = address;
     const id = searchParams.get('uploadId');
     const part = searchParams.get('partNumber');
     if (searchParams.has('uploads')) {
-      sendXml(response, 'InitiateMultipartUploadResult', `<UploadId>${partUploads.begin()}</UploadId>`);
+      sendXml(
+        response,
+        'InitiateMultipartUploadResult',
+        `<UploadId>${partUploads.begin(unionid)}</UploadId>`,
+      );
     } else if (id === null) {
       await objects.store(key, request);
       sendJson(response, { Location: origin() + pathname });
@@ -110,14 +120,18 @@ export const storage: AreaFactory = ({ world, origin, dataFolder }) => {
         } else if (request.method === 'PUT' || request.method === 'POST') {
           const token = TOKEN_HEADERS.map((name) => request.headers[name]).find(Boolean);
           const grant = grants.get(String(token));
-          if (!grant || grant.expiry <= world.now() || isOfOthers(key, grant.unionid)) {
+          // What was begun in time may be finished, however slow the line is.
+          const unionid =
+            partUploads.ownerOf(address.searchParams.get('uploadId')) ??
+            (grant && grant.expiry > world.now() ? grant.unionid : undefined);
+          if (!unionid || isOfOthers(key, unionid)) {
             refuse(response, 403, 'AccessDenied', 'The credentials do not allow this or have expired');
             return true;
           }
           try {
             if (Number(request.headers['content-length']) > LARGEST_OBJECT_BYTES) throw new ObjectTooLarge();
-            await take(request, response, address, key);
-            owners.set(key, grant.unionid);
+            await take(request, response, address, key, unionid);
+            owners.set(key, unionid);
           } catch (error) {
             if (request.destroyed) return true;
             if (!(error instanceof ObjectTooLarge)) throw error;

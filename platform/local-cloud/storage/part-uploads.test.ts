@@ -19,7 +19,7 @@ afterEach(async () => {
 
 test('the parts of an upload that nobody goes on with are deleted after a time', async () => {
   const uploads = openPartUploads(join(folder, 'parts'), openObjects(join(folder, 'whole')));
-  const id = uploads.begin();
+  const id = uploads.begin('un_t1');
   const send = (number: number) => uploads.store(id, number, Readable.from(['film']));
   const kept = () => readdir(join(folder, 'parts'));
   await send(1);

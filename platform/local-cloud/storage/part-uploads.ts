@@ -9,6 +9,7 @@ import { openObjects, type Objects } from './objects';
 const LONGEST_PAUSE_MS = HOUR;
 
 interface Upload {
+  owner: string;
   parts: Set<number>;
   clock?: ReturnType<typeof setTimeout>;
 }
@@ -43,12 +44,13 @@ export function openPartUploads(folder: string, objects: Objects) {
   }
 
   return {
-    begin(): string {
+    begin(owner: string): string {
       const id = newToken();
-      uploads.set(id, { parts: new Set() });
+      uploads.set(id, { owner, parts: new Set() });
       find(id);
       return id;
     },
+    ownerOf: (id: string | null) => uploads.get(id ?? '')?.owner,
     /** False for an upload that nobody has begun. */
     async store(id: string, number: number, content: Readable): Promise<boolean> {
       await emptied;
