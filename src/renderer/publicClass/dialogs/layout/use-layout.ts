@@ -21,7 +21,7 @@ const COLOUR = 2;
 /** The server's words for a picture of more than 2 MB. */
 const TOO_LARGE = '图片大小最大只支持2MB';
 /** The dialog may be closed and opened again before the server has answered. */
-const beginLayout = latestOnly();
+const beginSaving = latestOnly();
 
 /** Background and layout of the viewers' picture. Nothing holds before it is saved. */
 export function useLayout(close: () => void) {
@@ -71,8 +71,7 @@ export function useLayout(close: () => void) {
   }
 
   /** False: the new layout waits until this teacher is on stage. */
-  async function saveLayout(): Promise<boolean> {
-    const isLatest = beginLayout();
+  async function saveLayout(isLatest: () => boolean): Promise<boolean> {
     const before = {
       position: bar.positionTemplate,
       size: { width: bar.cameraWidth, height: bar.cameraHeight },
@@ -90,7 +89,7 @@ export function useLayout(close: () => void) {
   }
 
   /** Only with a change: it would undo another teacher's. */
-  async function saveBackground(): Promise<void> {
+  async function saveBackground(isLatest: () => boolean): Promise<void> {
     if (Object.keys(changes.value).length === 0) return;
     // Colour and picture are stored together: one that isn't known here would be lost.
     if (!isKnown && !(await load())) throw new Error(failure.value);
@@ -107,7 +106,7 @@ export function useLayout(close: () => void) {
       return (there.type === type && there[part] === saved[part]) || undefined;
     };
     await carryOut<unknown>(send, isThere);
-    room.setFinalType(saved);
+    if (isLatest()) room.setFinalType(saved);
   }
 
   async function save(): Promise<void> {
@@ -115,8 +114,9 @@ export function useLayout(close: () => void) {
     isSaving.value = true;
     try {
       if (!(await mayChange())) return;
-      const isShown = await saveLayout();
-      await saveBackground();
+      const isLatest = beginSaving();
+      const isShown = await saveLayout(isLatest);
+      await saveBackground(isLatest);
       if (isShown) toast.success(t('l_set_success'));
       else toast.info(layoutText('later'));
       close();
