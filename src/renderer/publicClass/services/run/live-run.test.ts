@@ -241,6 +241,24 @@ test('whoever leaves waits for his last messages, but not for ever', async () =>
   expect(logout).toHaveBeenCalledOnce();
 });
 
+test('layouts that follow each other without a network arrive as the last one, and none of them has failed', async () => {
+  let isDown = true;
+  const answer = () => {
+    if (isDown) throw SILENCE;
+  };
+  open({ [`${LIVE}v2/update_template`]: answer });
+  const bar = useStatusBarModule();
+  const updates = (['board', 'camera', 'camera_board'] as const).map((mode) => {
+    bar.updateMixin(mode);
+    return run.updateTemplate();
+  });
+  await vi.advanceTimersByTimeAsync(4000);
+  isDown = false;
+  await vi.advanceTimersByTimeAsync(3000);
+  await Promise.all(updates);
+  expect(live.asked(`${LIVE}v2/update_template`).at(-1)).toMatchObject({ append_stream: '1' });
+});
+
 test('a layout that the server refuses is sent again later, as it is by then', async () => {
   let isRefused = true;
   const refuse = () => {

@@ -200,12 +200,12 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
 
   private async layOut(): Promise<void> {
     if (!useMulTeachersModule().mayLayOut || this.isOut) return;
-    // A lost answer is no refusal, and the same layout may arrive twice. The latest one is what counts.
+    // A lost answer is no refusal, and the same layout may arrive twice. What is sent is always the latest one.
     const send = () => {
       const template = useStatusBarModule().getUpdateTemplateParam;
       return reportedStep('update_template', this.services.room.updateTemplate(template));
     };
-    await this.templates.take('template', (isLatest) => untilAnswered(send, isLatest));
+    await this.templates.take('template', () => untilAnswered(send, () => !this.isOut));
   }
 
   /* Take-over */
