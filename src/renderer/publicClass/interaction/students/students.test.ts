@@ -11,16 +11,20 @@ import { useNewestApplicant } from './use-newest-applicant';
 let live: ReturnType<typeof openLive>;
 let asked: string[];
 let isRefused: boolean;
+/** Another teacher switches it back before the answer comes. */
+let isOvertaken: boolean;
 
 beforeEach(() => {
   asked = [];
   isRefused = false;
+  isOvertaken = false;
   live = openLive({
     users: [teacher(OWN_ID)],
     answers: {
       [`${LIVE}connect/set_connect_switch`]: ({ state }) => {
         asked.push(String(state));
         if (isRefused) throw refusal(5, 'Not now');
+        if (isOvertaken) live.im.hear('connect_switch', { switch: 1 - Number(state) });
         return { state };
       },
     },
@@ -53,6 +57,14 @@ test('two quick presses on the switch are one, and a refusal leaves it as it was
   isRefused = false;
   await toggle();
   expect(useRoomModule().openStuMeeting).toBe(false);
+});
+
+test('a late answer doesn’t undo what another teacher has switched since', async () => {
+  const { toggle } = openSwitch();
+  isOvertaken = true;
+  await toggle();
+  expect(asked).toEqual(['0']);
+  expect(useRoomModule().openStuMeeting).toBe(true);
 });
 
 test('applicants are not ignored without a question', async () => {

@@ -33,13 +33,16 @@ export function useConnectSwitch() {
   }
 
   async function change(state: 0 | 1): Promise<void> {
+    let isTold = false;
+    const endListening = quorvoTim.once('connect_switch', () => (isTold = true));
     const answer = await carryOut(
       () => server.setConnectSwitch(state),
       async () => ((await readState()) === Boolean(state) ? { state } : undefined),
-    );
+    ).finally(endListening);
     quorvoErrorReport.report({ api_url: 'setConnectSwitch', api_msg: { res: answer, type: 'meeting' } });
     const isOpen = Number(answer.state) !== 0;
-    room.openStuMeeting = isOpen;
+    // What the server has told everybody may be newer than its answer.
+    if (!isTold) room.openStuMeeting = isOpen;
     if (isOpen) toast.success(t('l_studentOpen'));
     else toast.warning(t('l_studentClose'));
     sensorsLogService.click(state ? '连麦开关-开启' : '连麦开关-关闭', { cmm2: String(state) });
