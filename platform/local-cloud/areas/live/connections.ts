@@ -124,6 +124,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
     /** A teacher's side. */
     invite(place: Place, userId: string, mode: FieldValue | undefined): void {
       checkPresent(place, userId);
+      if (place.studio.muted.includes(userId)) throw plainRefusal('该学员已被禁言', 'This student is muted');
       if (place.studio.connections[userId])
         throw plainRefusal('该学员正在连麦中', 'This student is busy already');
       checkFreePlace(place.studio);

@@ -211,6 +211,9 @@ test('a student applies, is agreed on, comes on stage and is muted', async () =>
     buz_data: { user_id: 'u_s1', room_id: VIEWERS },
   });
   expect(await onStage()).toEqual([]);
+  const invitation = { ...LIVE, invite_user_id: 'u_s1', connect_mode: 1 };
+  const invite = async () => (await host.ask(`${HOME}/connect/invite_connect`, invitation)).code;
+  expect(await invite()).toBe(1);
   expect(messenger.kinds()).toEqual([
     'joined',
     'connect_switch',
@@ -227,8 +230,7 @@ test('a student applies, is agreed on, comes on stage and is muted', async () =>
   await get(host, '_alive/client/manual_stop');
   expect(await applicants()).toHaveLength(0);
   await act('leave');
-  const invitation = { ...LIVE, invite_user_id: 'u_s1', connect_mode: 1 };
-  expect((await host.ask(`${HOME}/connect/invite_connect`, invitation)).code).toBe(3);
+  expect(await invite()).toBe(3);
 });
 
 test('of two teachers who answer one student at once, neither undoes what the other has agreed on', async () => {
