@@ -55,6 +55,7 @@ export async function transfer(order: Transfer): Promise<any> {
       await new Promise((resolve) => {
         setTimeout(resolve, pause);
         order.signal?.addEventListener('abort', resolve);
+        addEventListener('online', resolve, { once: true });
       });
     }
   }
