@@ -19,7 +19,9 @@ const NOTICE_MS = 4000;
 const SECOND_PRESS_MS = 1000;
 const QUESTIONS_TAB = 1;
 
-const isPicture = ({ type }: File) => /^image\/(?!svg)/.test(type);
+/** Photos of some phones, for one, no page can show. */
+const SHOWN_TYPES = ['png', 'jpeg', 'gif', 'webp', 'bmp'].map((name) => `image/${name}`);
+const isPicture = ({ type }: File) => SHOWN_TYPES.includes(type);
 
 /** What is being written to the live. It leaves the field as it is sent; what can't be sent comes back. */
 export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
