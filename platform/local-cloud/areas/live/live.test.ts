@@ -253,7 +253,7 @@ test('of two teachers who answer one student at once, neither undoes what the ot
   expect(await devices()).toEqual([[0, 0]]);
 });
 
-test('no more students are let in than the stage holds, however quickly they are accepted', async () => {
+test('nobody is let onto a full stage, however quickly, but who takes the live over', async () => {
   await get(host, `${HOME}/v2/join_live`, { camera_on: 1, mic_on: 1 });
   await get(host, `${HOME}/connect/set_connect_switch`, { state: 1 });
   const codes = [];
@@ -265,6 +265,11 @@ test('no more students are let in than the stage holds, however quickly they are
     codes.push((await host.ask(`${HOME}/connect/agree-applied`, agreement)).code);
   }
   expect(codes).toEqual([0, 0, 0, 0, 0, 1, 1]);
+  const join = async () =>
+    (await guest.ask(`${HOME}/v2/join_live`, { ...LIVE, user_id: 'u_t2', camera_on: 1, mic_on: 1 })).code;
+  expect(await join()).toBe(1);
+  await get(guest, '_alive/client/to_rush_start_live');
+  expect(await join()).toBe(0);
 });
 
 test.each<[how: string, end: () => Promise<unknown>]>([
