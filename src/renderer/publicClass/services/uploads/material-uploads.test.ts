@@ -36,7 +36,8 @@ beforeEach(() => {
   [library, transfers, disk, told, added] = [[], {}, new Map(), [], []];
   tell = (record) => void told.push(record);
   register = (record) => {
-    library.push({ ...record, file_id: `l_${library.length}` });
+    const id = `l_${library.length}`;
+    library.push({ ...record, file_id: id, server_id: id });
     return library.at(-1);
   };
   live = openLive({
@@ -138,6 +139,22 @@ test('a failed upload is told and can be tried again, from where it was', async 
   uploads.retry(uploads.shown[0]!.key);
   await settle();
   expect([states(uploads), library.length, Object.keys(transfers)]).toEqual([[], 1, []]);
+});
+
+test('pictures are complete once none has failed', async () => {
+  const uploads = openWindow();
+  uploads.start('image', [file('a.png'), file('b.png')]);
+  await settle();
+  transfers['a.png']!.reject(new Error('refused'));
+  transfers['b.png']!.resolve('http://files/b.png');
+  await settle();
+  expect([states(uploads), added.length]).toEqual([['a.png failed'], 1]);
+  expect(toast.success).not.toHaveBeenCalled();
+  uploads.retry(uploads.shown[0]!.key);
+  await settle();
+  transfers['a.png']!.resolve('http://files/a.png');
+  await settle();
+  expect(toast.success).toHaveBeenCalledExactlyOnceWith('图片上传完成');
 });
 
 test('a cancelled upload never comes into the library', async () => {

@@ -151,7 +151,8 @@ export class MaterialUploads extends TinyEventEmitter<{ added: [material: Materi
     pictures.ended += 1;
     pictures.added += isAdded ? 1 : 0;
     if (pictures.ended < pictures.total) return;
-    if (pictures.added > 0) toast.success(t('l_imageUploaded'));
+    const isOneMissing = this.shown.some(({ kind, state }) => kind === 'image' && state === 'failed');
+    if (pictures.added > 0 && !isOneMissing) toast.success(t('l_imageUploaded'));
     Object.assign(pictures, { total: 0, ended: 0, added: 0 });
   }
 
