@@ -81,6 +81,21 @@ test('a question closes for everybody, a form that nobody else has seen only her
   expect(closeAnswerQuestion.mock.calls).toEqual([[id]]);
 });
 
+test.each(['startAnswer', 'endAnswer', 'createAgain'] as const)(
+  'a slow press of %s leaves the question alone that a colleague has begun since',
+  async (press) => {
+    const machine = useAnswerMachineModule();
+    const begin = (id: string) =>
+      machine.createAnswerMachine({ ...choice, id, startTime: 0, onLineUserIds: [], responseUserList: [] });
+    begin('q1');
+    const pressed = room.enter(useTeacherQuestion)[press](choice);
+    begin('q2');
+    await pressed;
+    expect([send.mock.calls, closeAnswerQuestion.mock.calls]).toEqual([[], []]);
+    expect(machine.getCurrentAnswerMachine?.id).toBe('q2');
+  },
+);
+
 test('answers are judged here; one that overtakes its question waits for it', async () => {
   enter(3);
   const machine = useAnswerMachineModule();

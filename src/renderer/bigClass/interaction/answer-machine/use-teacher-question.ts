@@ -43,9 +43,12 @@ export function useTeacherQuestion() {
   ): Promise<void> {
     if (isSending.value) return;
     isSending.value = true;
+    const latestId = () => machine.answerMachineList.at(-1)?.id;
+    const before = latestId();
     try {
       const token = await checkToolAuth(Tools.ANSWER_MACHINE);
-      if (!token) return;
+      // A colleague's next question has begun meanwhile: it was not meant.
+      if (!token || latestId() !== before) return;
       if (await courseManage.sendLessonParamsByIm(toMessage(orderWith(token)))) whenTold(token);
       else toast.error(answerMachineText(failure));
     } finally {

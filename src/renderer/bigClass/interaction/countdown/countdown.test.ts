@@ -52,6 +52,19 @@ test('the class counts on while the server is out of reach, and can be paused', 
   expect([timer.state.value, timer.countdown.value]).toEqual(['PAUSED', 237]);
 });
 
+test.each([
+  ['start', 'start', 60, 'PLAYING'],
+  ['pause', 'reset', 300, 'INIT'],
+] as const)('a slow "%s" changes nothing once a colleague was faster', async (own, other, second, state) => {
+  const timer = open();
+  if (own === 'pause') await timer.handleTimerAction('start');
+  send.mockClear();
+  const pressed = timer.handleTimerAction(own);
+  timer.hear(other, second);
+  await pressed;
+  expect([send.mock.calls, timer.state.value, timer.countdown.value]).toEqual([[], state, second]);
+});
+
 test("an own order that is under way does not undo a colleague's at the server", async () => {
   operateTimer.mockReturnValueOnce(new Promise((done) => setTimeout(() => done({ timer_id: 7 }), 3000)));
   const timer = open();

@@ -6,11 +6,17 @@ import { useEntryQuestion } from '../../use-entry-question';
 import { useToolClose } from '../../tool-window/tool-closing';
 import { beginTool } from '../same-moment';
 import { turn } from './digits';
+import type { CountdownState } from './use-countdown-clock';
 import { useShownTimer, type CountdownAction } from './use-shown-timer';
 import { useStoredTimer } from './use-stored-timer';
 
 /** When two timers began at once: by then the server has the one that gave way, and is overwritten. */
 const STORE_AGAIN_MS = 2000;
+const MEANT_FOR: Partial<Record<CountdownAction, CountdownState>> = {
+  start: 'INIT',
+  pause: 'PLAYING',
+  resume: 'PAUSED',
+};
 
 /**
  * A timer for the whole class. Each client counts by itself; messages and the server bring all in step. `entries`:
@@ -38,7 +44,9 @@ export function useCountdown(entries = () => 1) {
     isBusy.value = true;
     try {
       const token = await checkToolAuth(Tools.COUNTDOWN);
-      if (token) await send(actionType, token);
+      // A colleague may have been faster.
+      const isOutdated = MEANT_FOR[actionType] && state.value !== MEANT_FOR[actionType];
+      if (token && !isOutdated) await send(actionType, token);
     } finally {
       isBusy.value = false;
     }

@@ -2,10 +2,12 @@
 import { nextTick } from 'vue';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { useOperateAuthModule, useToolsModule } from '@classroom/store';
+import { FailureCodes, HttpFailure } from '@foundation/http';
 import { member, openClass } from '../../testing/open-class';
 
-const toast = { error: vi.fn(), info: vi.fn() };
+const toast = { error: vi.fn(), info: vi.fn(), warning: vi.fn() };
 vi.mock('@foundation/ui', () => ({ toast }));
+vi.mock('@foundation/ui/toast/toast', () => ({ toast }));
 vi.mock('../../tool-window/tool-closing', () => ({
   useToolClose: () => ({ checkToolAuth: async () => 'token' }),
 }));
@@ -24,6 +26,7 @@ beforeEach(() => {
   room = enterClass();
   for (const id of ['s1', 's2']) useOperateAuthModule().addNewUser(member(id));
   useToolsModule().commit('setRandomSelectAttr', { key: 'id', value: 'k3' });
+  useToolsModule().commit('setRandomSelectAttr', { key: 'isOpen', value: true });
 });
 afterEach(() => vi.useRealTimers());
 
@@ -51,4 +54,19 @@ test('who comes into a finished draw sees its pick at once', () => {
   });
   const draw = room.enter(useRandomSelect);
   expect([draw.isResting.value, draw.candidates.value.length]).toEqual([true, 2]);
+});
+
+test('a pick whose answer is lost is made again; one that comes after the close opens nothing', async () => {
+  const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
+  startRandomSelect.mockRejectedValueOnce(silence);
+  const draw = room.enter(useRandomSelect);
+  void draw.start();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([draw.select.value.isStart, toast.error.mock.calls]).toEqual([true, []]);
+
+  await vi.advanceTimersByTimeAsync(4000);
+  const late = draw.start();
+  useToolsModule().initRandomSelect();
+  await late;
+  expect([send.mock.calls.length, draw.select.value.isOpen]).toEqual([1, false]);
 });

@@ -13,6 +13,7 @@ import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { randomPick } from '@foundation/utilities/lists';
 import { useClassroom } from '../../page';
+import { tellSilence } from '../../tell-silence';
 import { useToolClose } from '../../tool-window/tool-closing';
 import { usePodiumButton } from '../use-podium-button';
 
@@ -88,8 +89,11 @@ export function useRandomSelect() {
         userId,
         userName: findMember(useUsersModule().users, userId)?.user_name ?? '',
       }));
-      const { result } = await ToolService.startRandomSelect(userList, select.value.id);
-      if (!result) return;
+      // Nobody has seen a pick whose answer was lost: the next one takes its place.
+      const choose = () => ToolService.startRandomSelect(userList, select.value.id);
+      const { result } = await carryOut(choose, choose, tellSilence);
+      // Somebody may have closed it meanwhile.
+      if (!result || !select.value.isOpen) return;
       const data = { action: 'start', userList, result } as const;
       // Before class nobody else has the tool open.
       const isTold =

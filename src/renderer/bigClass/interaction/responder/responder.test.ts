@@ -102,6 +102,17 @@ test('the window stays open as long as nobody has heard of its end', async () =>
   expect([useToolsModule().responder.isOpen, sendCloseToolMessage.mock.calls.length]).toEqual([false, 1]);
 });
 
+test("a slow new beginning doesn't stop the race that a colleague has begun since", async () => {
+  const teacher = room.enter(useTeacherResponder);
+  useToolsModule().commit('updateResponder', { isStart: true, isEnd: true });
+  ToolService.updateToolState.mockReturnValueOnce(new Promise((done) => setTimeout(() => done({}), 3000)));
+  void teacher.restart();
+  useToolsModule().initResponder({ restart: true });
+  useToolsModule().commit('updateResponder', { isStart: true });
+  await vi.advanceTimersByTimeAsync(3000);
+  expect([actions(), teacher.step.value]).toEqual([[], 'running']);
+});
+
 test('students have seven seconds after the countdown, and one answer', async () => {
   const student = room.enter(useStudentResponder);
   useToolsModule().commit('updateResponder', { isStart: true });

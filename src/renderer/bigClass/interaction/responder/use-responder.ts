@@ -112,6 +112,8 @@ export function useTeacherResponder() {
   const restart = () =>
     once(async () => {
       await setState(OPEN);
+      // A colleague was faster; his race may run already.
+      if (step.value !== 'end') return;
       await tellOrFail({ action: 'restart', key: key() });
       tools.initResponder({ restart: true });
     });

@@ -121,3 +121,21 @@ test('a student whose answer is lost has signed in all the same', async () => {
   await vi.advanceTimersByTimeAsync(5000);
   expect([toast.success.mock.calls.length, student.state.value.isOpen]).toEqual([1, false]);
 });
+
+test.each([
+  ['a student', signAttendance, () => room.enter(useStudentSignIn).handleSignIn()],
+  ['the teacher', updateToolState, () => room.enter(useTeacherSignIn).handleStop()],
+])('a late answer to %s leaves the next sign-in open', async (_whom, request, press) => {
+  const tools = useToolsModule();
+  const start = (key: string) => {
+    tools.commit('setToolUniqueKey', { key: 9, value: key });
+    tools.commit('setAttendanceState', { isStart: true, isEnd: false, duration: 30_000, leftTime: 30_000 });
+  };
+  start('k1');
+  request.mockReturnValueOnce(new Promise((done) => setTimeout(() => done({}), 3000)));
+  void press();
+  await vi.advanceTimersByTimeAsync(1000);
+  start('k2');
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(tools.attendance).toMatchObject({ isOpen: true, isStart: true, isEnd: false });
+});

@@ -98,6 +98,8 @@ export function useSignInOrders() {
       if (!token) return;
       const ended = key();
       await untilKnown(() => ToolService.updateToolState(Tools.ATTENDANCE, ENDED, ended));
+      // A colleague may have begun the next one meanwhile.
+      if (key() !== ended) return;
       tools.commit('setAttendanceState', { isEnd: true });
       const data = { action: 'end', userId: ownId(), token, autoEnd } as const;
       void tellRoom({ courseManage }, { type: Kinds.ATTENDANCE_MSG, data }, () => key() === ended);

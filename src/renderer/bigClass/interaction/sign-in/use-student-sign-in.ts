@@ -57,7 +57,8 @@ export function useStudentSignIn() {
       await carryOut(sign, sign, tellSilence);
       toast.success(t('l_attendanceSuccess'));
       quorvoMsg.sentCustomMsg({ type: Kinds.STUDENT_SIGN_IN_MSG, data: { action: 'sign', userId } });
-      close();
+      // The next sign-in may have begun meanwhile.
+      if (tools.getToolUniquekey(Tools.ATTENDANCE) === key) close();
     } catch (refusal) {
       toast.error(`${interactionText('signInFailed')}${failureText(refusal)}`);
     } finally {
