@@ -1,6 +1,7 @@
 import { usePersonalInfoModule, useClassGlobalModule, type HistoryMessage } from '@classroom/store';
 import type { LessonDataService } from '@classroom/lesson';
-import { BigClassHttp } from '@foundation/http';
+import { BigClassHttp, untilAnswered } from '@foundation/http';
+import { Turns } from '@foundation/utilities/turns';
 import { ownId, postForLesson } from './lesson-commands';
 
 /** A chat message as the server keeps it. */
@@ -26,32 +27,40 @@ export interface HistoryQuery {
 
 /** The chat as the server remembers it. */
 export class MessageLogService {
+  private readonly turns = new Turns();
+
   constructor(private readonly lesson: LessonDataService) {}
+
+  /** The room has heard it, so the history follows; what is taken back has to stand there first. */
+  private keep(messageId: string, send: () => Promise<unknown>): Promise<unknown> {
+    return this.turns.take(messageId, () => untilAnswered(send));
+  }
 
   saveMessage(message: SavedMessage) {
     const isTeacher = ownId() === useClassGlobalModule().teacher.user_id;
     const { room_id } = this.lesson.getLessonData('room_id');
-    return postForLesson(
-      isTeacher
-        ? 'message/qv.big_class.teacher_discuss_msg.save'
-        : 'message/qv.big_class.student_discuss_msg.save',
-      {
-        room_id,
-        content_type: message.contentType,
-        msg_content: message.content,
-        user_id: ownId(),
-        msg_id: message.id,
-        src_msg_id: message.srcId,
-        src_msg_content: message.srcContent,
-        src_user_name: message.srcUserName,
-        src_user_id: message.srcUserId,
-        at_users: message.atUserList ?? [],
-      },
-    );
+    const command = isTeacher
+      ? 'message/qv.big_class.teacher_discuss_msg.save'
+      : 'message/qv.big_class.student_discuss_msg.save';
+    const fields = {
+      room_id,
+      content_type: message.contentType,
+      msg_content: message.content,
+      user_id: ownId(),
+      msg_id: message.id,
+      src_msg_id: message.srcId,
+      src_msg_content: message.srcContent,
+      src_user_name: message.srcUserName,
+      src_user_id: message.srcUserId,
+      at_users: message.atUserList ?? [],
+    };
+    return this.keep(message.id, () => postForLesson(command, fields));
   }
 
   revokedMessage(msgId: string) {
-    return postForLesson('message/qv.big_class.discuss_msg.msg_revoked', { msg_id: msgId });
+    return this.keep(msgId, () =>
+      postForLesson('message/qv.big_class.discuss_msg.msg_revoked', { msg_id: msgId }),
+    );
   }
 
   /** Newest first. */

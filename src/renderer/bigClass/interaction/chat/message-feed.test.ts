@@ -78,7 +78,7 @@ test('a message that its author had to send again is no failure here', () => {
   leave();
 });
 
-test('what others wrote during a long disconnect is loaded when the room is entered again', async () => {
+test('what others wrote or took back during a long disconnect is known after it', async () => {
   const stored = ['5', '4', '3', '2', '1'].map((id) => ({
     id: `1001-lu_2-${id}`,
     userId: 'lu_2',
@@ -93,13 +93,15 @@ test('what others wrote during a long disconnect is loaded when the room is ente
     quorvoMsg.emit('getTextMsg', { type: 1, realId, userId: 'lu_2', content: realId });
   getHistoryMessage.mockRejectedValueOnce(new Error('Busy'));
   quorvoMsg.emit('txim-init', true);
-  hear('2');
+  ['2', 'gone'].forEach(hear);
   quorvoMsg.emit('txim-init', false);
   hear('5');
   expect(getHistoryMessage).not.toHaveBeenCalled();
   quorvoMsg.emit('txim-init', true);
   await vi.advanceTimersByTimeAsync(10_000);
-  expect(passedOn().map(({ realId }) => realId)).toEqual(['2', '5', '3', '4']);
-  expect(useStudentModule().getUnReadCommentCount).toBe(4);
+  expect(passedOn().map(({ realId }) => realId)).toEqual(['2', 'gone', '5', '3', '4']);
+  // Its author has taken one back meanwhile.
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(useStudentModule().unReadCommentList).toEqual(['2', '5', '3', '4']);
   leave();
 });

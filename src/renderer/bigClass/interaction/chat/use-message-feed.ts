@@ -11,14 +11,19 @@ import {
   useToolsModule,
   useUsersModule,
 } from '@classroom/store';
+import { insist } from '@foundation/http';
 import { useRecovery } from '@foundation/ui';
 import { useClassroom } from '../../page';
 import { tellDiscussion, toDiscussMessage, type ChatMessage } from './chat-window';
-import { loadMissedMessages } from './missed-messages';
+import { loadMissedMessages, takenBack } from './missed-messages';
 
 const BEAT_MS = 250;
 /** More at once would block the discussion, which keeps no more than `KEPT_LINES` anyway. */
 const MESSAGES_PER_BEAT = 20;
+/** Whoever was cut off as well has stored by then what he had said before. */
+const HISTORY_COMPLETE_MS = 15_000;
+
+type Written = Pick<DiscussMessage, 'realId' | 'userId'>;
 
 /** Passes the room's messages on to the discussion window, and counts those that nobody has seen yet. */
 export function useMessageFeed(): void {
@@ -28,8 +33,8 @@ export function useMessageFeed(): void {
   const tools = useToolsModule();
   const self = usePersonalInfoModule();
   let waiting: DiscussMessage[] = [];
-  /** `realId`s of all that came. */
-  const heard = new Set<string>();
+  /** Who wrote what came, by `realId`. */
+  const heard = new Map<string, string>();
   /** Who wrote the unread messages, by `realId`. */
   const unreadAuthors = new Map<string, string>();
 
@@ -63,29 +68,52 @@ export function useMessageFeed(): void {
   );
 
   function hear(message: DiscussMessage): void {
-    heard.add(message.realId);
+    heard.set(message.realId, message.userId);
     // The gateway passes on the author's record as it is: its state may be that of a failed first try.
     waiting.push({ ...message, state: ChatMessageStates.INITIAL });
   }
   const receive = (message: ChatMessage) => hear(toDiscussMessage(message));
 
   /** The store keeps the own messages, and the history. */
-  const knownIds = () => new Set([...heard, ...chat.discussMsgList.map(({ realId }) => realId)]);
+  const knownIds = () => new Set([...heard.keys(), ...chat.discussMsgList.map(({ realId }) => realId)]);
   let hasEntered = false;
   /** Since the room was left, until the missed messages are there. */
   let knownBefore: Set<string> | undefined;
   const hasFailed = ref(false);
+
+  function takeBack({ realId, userId }: Written): void {
+    waiting = waiting.filter((one) => one.realId !== realId || one.userId !== userId);
+    if ((unreadAuthors.get(realId) ?? userId) === userId) chat.commit('revokeMsg', { realId, userId });
+  }
+
+  let completion: ReturnType<typeof setTimeout> | undefined;
+
+  /** What its author has taken back while this client heard nothing. */
+  async function dropTakenBack(before: ReadonlySet<string>): Promise<void> {
+    const newest = await insist(() => loadMissedMessages(chatLog, before));
+    const came = [...heard].map(([realId, userId]) => ({ realId, userId }));
+    const others = chat.discussMsgList.filter(({ userId }) => userId !== self.getSelfUserId);
+    for (const list of [came, others]) {
+      takenBack<Written>(
+        list.filter(({ realId }) => before.has(realId)),
+        newest,
+      ).forEach(takeBack);
+    }
+  }
 
   /** After a disconnect that was too long for the channels to repeat missed messages. */
   async function catchUp(): Promise<void> {
     const before = knownBefore ?? knownIds();
     knownBefore = undefined;
     try {
-      const missed = await loadMissedMessages(chatLog, before);
+      const { missed } = await loadMissedMessages(chatLog, before);
       // Some have come by themselves, perhaps on the other channel.
       const known = knownIds();
       missed.filter(({ realId }) => !known.has(realId)).forEach(hear);
       hasFailed.value = false;
+      clearTimeout(completion);
+      const complete = () => dropTakenBack(before).catch((error) => ipc.consoleLog(error, 'warn'));
+      completion = setTimeout(complete, HISTORY_COMPLETE_MS);
     } catch (error) {
       ipc.consoleLog(error, 'warn');
       knownBefore = before;
@@ -113,14 +141,13 @@ export function useMessageFeed(): void {
       else if (entered) void catchUp();
       else knownBefore ??= knownIds();
     }),
-    quorvoMsg.on(`getCustomMsg-${Kinds.CANCEL_TEXT_MSG}`, ({ data, userId }) => {
-      waiting = waiting.filter((one) => one.realId !== data.realId || one.userId !== userId);
-      if ((unreadAuthors.get(data.realId) ?? userId) !== userId) return;
-      chat.commit('revokeMsg', { realId: data.realId, userId });
-    }),
+    quorvoMsg.on(`getCustomMsg-${Kinds.CANCEL_TEXT_MSG}`, ({ data, userId }) =>
+      takeBack({ realId: data.realId, userId }),
+    ),
   ];
   onScopeDispose(() => {
     clearInterval(timer);
+    clearTimeout(completion);
     subscriptions.forEach((stop) => stop());
   });
 }
