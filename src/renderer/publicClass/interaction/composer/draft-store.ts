@@ -11,8 +11,13 @@ const KEY = 'liveDraft';
 export function storeDraft(parts: readonly DraftPart[], unsent: readonly string[]): void {
   const draft = parts.map((part) => (part.kind === 'text' ? part.text : '')).join('');
   const text = [...unsent, draft].filter(Boolean).join('\n');
-  if (text) localStorage.setItem(KEY, JSON.stringify({ live: ownLive().alive_id, text }));
-  else localStorage.removeItem(KEY);
+  localStorage.removeItem(KEY);
+  if (!text) return;
+  try {
+    localStorage.setItem(KEY, JSON.stringify({ live: ownLive().alive_id, text }));
+  } catch {
+    // The storage is full: better no draft than an outdated one.
+  }
 }
 
 export function storedDraft(): DraftPart[] {
