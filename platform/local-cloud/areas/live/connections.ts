@@ -125,8 +125,10 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
     invite(place: Place, userId: string, mode: FieldValue | undefined): void {
       checkPresent(place, userId);
       if (place.studio.muted.includes(userId)) throw plainRefusal('该学员已被禁言', 'This student is muted');
-      if (place.studio.connections[userId])
-        throw plainRefusal('该学员正在连麦中', 'This student is busy already');
+      const connection = place.studio.connections[userId];
+      // Both have asked at the same time, so both have agreed.
+      if (connection && isApplicant(connection)) return this.agree(place, userId);
+      if (connection) throw plainRefusal('该学员正在连麦中', 'This student is busy already');
       checkFreePlace(place.studio);
       create(place, userId, INVITED, modeOf(mode));
       startClock(place, userId);

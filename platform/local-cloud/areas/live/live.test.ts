@@ -206,10 +206,8 @@ test('a student applies, is agreed on, comes on stage and is muted', async () =>
 
   const applicants = async () =>
     (await get(host, `${HOME}/connect/user_list`, { page: 1, page_size: 9 })).list;
-  await host.get('_alive/client/forbid_user', {
-    app_id: 'demoshop',
-    buz_data: { user_id: 'u_s1', room_id: VIEWERS },
-  });
+  const muted = { app_id: 'demoshop', buz_data: { user_id: 'u_s1', room_id: VIEWERS } };
+  await host.get('_alive/client/forbid_user', muted);
   expect(await onStage()).toEqual([]);
   const invitation = { ...LIVE, invite_user_id: 'u_s1', connect_mode: 1 };
   const invite = async () => (await host.ask(`${HOME}/connect/invite_connect`, invitation)).code;
@@ -225,8 +223,11 @@ test('a student applies, is agreed on, comes on stage and is muted', async () =>
     'text',
   ]);
 
+  await host.get('_alive/client/allowUserInfo', muted);
   await act('apply');
   expect(await applicants()).toHaveLength(1);
+  // He has applied just before he is invited.
+  expect([await invite(), await applicants()]).toEqual([0, []]);
   await get(host, '_alive/client/manual_stop');
   expect(await applicants()).toHaveLength(0);
   await act('leave');

@@ -322,6 +322,14 @@ test('a student is invited only by whoever is on stage, and the teacher is told 
   expect(asked('connect/invite_connect')).toBe(1);
 });
 
+test('a student who has applied just before he is invited is asked about as he applied', async () => {
+  await open(HOST);
+  useMeetingListModule().updateApplyList([{ user_id: student.id, connect_mode: 2 } as never]);
+  void stage.inviteStudent(student, 1, 1);
+  await later(0);
+  expect(document.body.textContent).toContain('语音');
+});
+
 test.each<[string, () => Promise<unknown>, number, boolean]>([
   ['agree-applied', () => stage.students.agree(student), 2, true],
   ['agree-applied', () => stage.students.agree(student), 1, false],

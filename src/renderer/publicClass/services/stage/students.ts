@@ -17,6 +17,7 @@ import { stageText } from './texts';
 
 const HAS_LEFT = 3;
 const WAITING = 1;
+const VIDEO = 1;
 
 /** About the state of his connection. */
 const isFree = (state: number) => state === 0;
@@ -142,7 +143,8 @@ export class LiveStageStudents implements StageStudents {
       return;
     }
     if (!hasFreeSeat()) return;
-    if (applyList.some(isStudent)) return this.agreeAfterQuestion(student, mode);
+    const applicant = applyList.find(isStudent);
+    if (applicant) return this.agreeAfterQuestion(student, Number(applicant.connect_mode) === VIDEO);
     const { wx_nickname = '', wx_avatar = '' } = useRoomModule().roomInfo;
     const teacher = { id: ownUserId(), name: wx_nickname, avatar: wx_avatar };
     const { room } = this.services;
@@ -161,8 +163,8 @@ export class LiveStageStudents implements StageStudents {
   }
 
   /** He has asked himself: that is answered instead. */
-  private async agreeAfterQuestion(student: Person, mode: ConnectMode): Promise<void> {
-    const title = t(mode === 1 ? 'l_studentIsApplyingVideo' : 'l_studentIsApplyingVoice');
+  private async agreeAfterQuestion(student: Person, isVideo: boolean): Promise<void> {
+    const title = t(isVideo ? 'l_studentIsApplyingVideo' : 'l_studentIsApplyingVoice');
     if (await isConfirmed({ title, confirmText: t('l_acceptApplication') })) {
       await this.agree(student).catch(() => {});
     }
