@@ -42,7 +42,13 @@ const listed = (id: string, fields: Partial<ListedFile> = {}): ListedFile => ({
 
 /** The drive on a platform that pages as the real one does; the storage answers when the test says so. */
 function startDrive(files: ListedFile[] = [], settings = {}) {
-  const platform = { files, isDown: false };
+  const platform = { files, isDown: false, lost: '' as '' | 'request' | 'answer' };
+  function obey(change: () => void): void {
+    const { lost } = platform;
+    platform.lost = '';
+    if (lost !== 'request') change();
+    if (lost) throw SILENCE;
+  }
   const entrance = startEntrance(
     {
       'user.courseware_list'({ keyword = '', upload_num, page, page_size }) {
@@ -58,12 +64,13 @@ function startDrive(files: ListedFile[] = [], settings = {}) {
       'user.get_material_summary': () => ({ use_capacity: 1, available_capacity: 150, own_capacity: 200 }),
       'user.upload_courseware'(fields) {
         const file_id = fields['data[material_property][file_id]'];
-        const fresh = { file_name: fields['data[title]'], material_property: { file_id }, deal_state: 1 };
-        platform.files.unshift(listed(`m${platform.files.length}`, fresh));
+        const { 'data[title]': file_name, 'data[url]': file_url } = fields;
+        const fresh = { file_name, file_url, material_property: { file_id }, deal_state: 1 };
+        obey(() => platform.files.unshift(listed(`m${platform.files.length}`, fresh)));
       },
       'user.del_courseware': (fields) => {
         const ids = Object.values(fields);
-        platform.files = platform.files.filter(({ id }) => !ids.includes(id!));
+        obey(() => (platform.files = platform.files.filter(({ id }) => !ids.includes(id!))));
       },
     },
     { user_is_bindPhone: true, showFileDishWarningTip: false, ...settings },
@@ -249,4 +256,17 @@ test('a list that cannot be loaded says so and comes back by itself', async () =
   platform.isDown = false;
   await vi.advanceTimersByTimeAsync(10_000);
   await vi.waitFor(() => expect(drive.failure.value).toBe(''));
+});
+
+test.each(['request', 'answer'] as const)('a file is added once when the %s is lost', async (lost) => {
+  const { drive, states, platform } = startDrive();
+  platform.lost = lost;
+  await drive.fileUpload([file('a.pdf')]);
+  (await nextPut()).callback(null, accept);
+  await vi.waitFor(() => expect(states()).toEqual([['a.pdf', TRANSCODING]]));
+  expect(platform.files).toHaveLength(1);
+
+  platform.lost = 'answer';
+  await drive.deleteFile(drive.rows.value[0]!);
+  expect([states(), vi.mocked(toast.error).mock.calls]).toEqual([[], []]);
 });

@@ -1,13 +1,15 @@
 import { ref, shallowRef, watch } from 'vue';
 import type { FileRow, ListedFile } from '@foundation/courseware';
 import { useFileList, useRefresh } from '@foundation/courseware/drive';
-import { failureText } from '@foundation/http';
+import { carryOut, failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
+import { tellSilence } from '../../tell-silence';
 import type { Courseware } from './use-courseware';
 
 const PAGE_SIZE = 4;
+const MOST_FILES = 500;
 const FROM_A_CLASS = 1;
 
 /** Courseware that the platform gives this lesson. */
@@ -31,7 +33,14 @@ export function useLessonFiles(isOpen: () => boolean, { removeFromBoard }: Cours
     if (!id || !(await isConfirmed({ title: t('deleteSingleItem'), type: 'error' }))) return;
     deletedKeys.value = [row.fileKey];
     try {
-      await service.removeFromLesson(id);
+      await carryOut<unknown>(
+        () => service.removeFromLesson(id),
+        async () => {
+          const { list: left } = await service.getAuthUploadedFiles(1, MOST_FILES);
+          return left.every((record) => record.id !== id) || undefined;
+        },
+        tellSilence,
+      );
       toast.success(t('deleteSuccessMsg'));
       removeFromBoard(row);
     } catch (error) {

@@ -1,11 +1,14 @@
 import { computed, ref, type Ref } from 'vue';
 import { t } from '../../language';
+import { carryOut, failureText } from '../../http';
 import { isConfirmed, toast } from '../../ui';
 import type { FileRow } from '../rows';
 import type { DriveService } from '../drive-service';
 
+const MOST_OF_A_NAME = 50;
+
 export interface DeletionOptions {
-  service: Pick<DriveService, 'deleteFile'>;
+  service: Pick<DriveService, 'deleteFile' | 'getPersonalUploadedFiles'>;
   rows: Readonly<Ref<readonly FileRow[]>>;
   /** Ends unfinished ones. */
   dropUploads(...keys: string[]): void;
@@ -22,16 +25,29 @@ export function useDeletion({ service, rows, dropUploads, onDeleted }: DeletionO
     rows.value.filter(({ fileKey }) => ticked.value.includes(fileKey)),
   );
 
+  /** Without an answer the drive tells whether they are gone. */
+  async function deleteFiles(files: readonly FileRow[]): Promise<void> {
+    const ids = files.flatMap(({ materialId }) => materialId ?? []);
+    if (ids.length === 0) return;
+    const findOut = async () => {
+      const names = new Set(files.map(({ fileName }) => fileName));
+      const find = (name: string) => service.getPersonalUploadedFiles(name, 0, 1, MOST_OF_A_NAME);
+      const found = (await Promise.all([...names].map(find))).flatMap(({ list }) => list);
+      return found.every(({ id, material_id }) => !ids.includes(material_id || id || '')) || undefined;
+    };
+    const tellSilence = (failure: unknown) => void toast.warning(failureText(failure));
+    await carryOut<unknown>(() => service.deleteFile(ids), findOut, tellSilence);
+  }
+
   async function remove(keys: readonly string[], title: string): Promise<void> {
     if (!(await isConfirmed({ title, type: 'error' }))) return;
     // An upload may have become a file while the user was asked.
     let deleted = rows.value.filter(({ fileKey }) => keys.includes(fileKey));
-    const ids = deleted.flatMap(({ materialId }) => materialId ?? []);
     dropUploads(...keys);
     ticked.value = [];
     deletedKeys.value = [...keys];
     try {
-      if (ids.length > 0) await service.deleteFile(ids);
+      await deleteFiles(deleted);
     } catch {
       deleted = [];
       toast.error(t('deleteFailedMsg'));

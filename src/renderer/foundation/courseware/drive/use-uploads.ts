@@ -1,4 +1,5 @@
 import { reactive } from 'vue';
+import { carryOut } from '../../http';
 import { atMost, fileMd5, randomId } from '../../utilities';
 import type { DriveService } from '../drive-service';
 import { fileKindOf, FileStates, MaterialTypes } from '../kinds';
@@ -9,6 +10,8 @@ import type { UploadRecord, UploadRecordList } from '../upload-records';
 
 /** Browsers limit the connections to one server; requests of the lists need some too. */
 const MOST_AT_ONCE = 3;
+/** More than a teacher adds within a moment. */
+const NEWEST_FILES = 50;
 
 /** Only files of a known kind are uploaded. */
 const typeOf = (file: File) => fileKindOf(file.name)!.type;
@@ -16,7 +19,12 @@ const typeOf = (file: File) => fileKindOf(file.name)!.type;
 export interface UploadOptions {
   service: Pick<
     DriveService,
-    'initCos' | 'getBindPhoneStatus' | 'uploadFile' | 'uploadFileToMaterialCenter' | 'transcodeFile'
+    | 'initCos'
+    | 'getBindPhoneStatus'
+    | 'uploadFile'
+    | 'uploadFileToMaterialCenter'
+    | 'transcodeFile'
+    | 'getPersonalUploadedFiles'
   >;
   /** Where uploads stand until the platform knows the file. */
   records: UploadRecordList;
@@ -81,10 +89,18 @@ export function useUploads({ service, records, mustOpen = false, onFinished, onF
     };
   }
 
+  /** Once: whether a request without an answer has arrived, the drive tells. */
   async function register(file: UploadFile, record: MaterialRecord): Promise<void> {
     const type = typeOf(file);
-    if (service.getBindPhoneStatus()) await service.uploadFileToMaterialCenter(type, record);
-    else await service.transcodeFile(file, record.url, type);
+    const send = () =>
+      service.getBindPhoneStatus()
+        ? service.uploadFileToMaterialCenter(type, record)
+        : service.transcodeFile(file, record.url, type);
+    await carryOut<unknown>(send, async () => {
+      const { list } = await service.getPersonalUploadedFiles('', 0, 1, NEWEST_FILES);
+      if (list.every(({ file_url }) => file_url !== record.url)) await send();
+      return true;
+    });
   }
 
   async function run(key: string, file: UploadFile): Promise<void> {
