@@ -1,13 +1,16 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
+import { ref } from 'vue';
 import { BlockedText, type ChatMessage } from '../../services/chat/records';
 import { openLive, OWN_ID } from '../../testing/open-live';
 import { rowOf } from '../chat/chat-row';
 import { useChatStore } from '../chat/chat-store';
 import { DraftPictures } from './draft-pictures';
+import { storedDraft } from './draft-store';
 import { partsOfMarkup } from './markup-parts';
 import { Outbox } from './outbox';
 import { refusalOf, segmentsOf } from './segments';
+import { useComposer } from './use-composer';
 
 const text = (words: string) => ({ kind: 'text', text: words }) as const;
 const picture = (address = 'blob:a') => ({ kind: 'picture', address, name: '' }) as const;
@@ -43,7 +46,7 @@ test('pasted markup keeps its words and pictures, and nothing else', () => {
 let answers: (() => Promise<void>)[];
 let sent: ChatMessage[];
 const giveBack = vi.fn();
-const onSettled = vi.fn();
+let live: ReturnType<typeof openLive>;
 let outbox: Outbox;
 const STORED = 'https://a.example/1.png';
 
@@ -51,8 +54,7 @@ beforeEach(() => {
   answers = [];
   sent = [];
   giveBack.mockClear();
-  onSettled.mockClear();
-  const { services } = openLive({
+  live = openLive({
     services: {
       uploads: { upload: async () => STORED },
       quorvoTim: {
@@ -67,7 +69,7 @@ beforeEach(() => {
       },
     },
   });
-  outbox = new Outbox(services, giveBack, onSettled);
+  outbox = new Outbox(live.services, giveBack);
 });
 const states = () => useChatStore().rows.map(({ state }) => state);
 
@@ -77,12 +79,23 @@ test('a text that did not arrive bears a mark and can be sent again', async () =
   expect(states()).toEqual(['sending', 'sending']);
   await vi.waitFor(() => expect(states()).toEqual(['failed', undefined]));
   expect(sent.map(({ is_reply }) => is_reply?.src_comment_id)).toEqual(['q', undefined]);
-  expect(outbox.unsentTexts).toEqual(['a']);
   const [failed] = useChatStore().rows;
   outbox.sendAgain(failed!);
   await vi.waitFor(() => expect(states()).toEqual([undefined, undefined]));
-  expect([outbox.unsentTexts, onSettled.mock.calls.length]).toEqual([[], 3]);
   expect(sent.at(-1)).toMatchObject({ comment_id: failed!.id, content: 'a' });
+});
+
+test('a text outlives the window until it has arrived, also when only its answer was lost', async () => {
+  answers = [() => Promise.reject(new Error('No answer'))];
+  const element = document.createElement('div');
+  const { send } = live.enter(() => useComposer(ref(element)));
+  element.textContent = 'a';
+  await send();
+  await vi.waitFor(() => expect(states()).toEqual(['failed']));
+  expect(storedDraft()).toEqual([text('a')]);
+  const { find, rows } = useChatStore();
+  find(rows[0]!.id)!.state = undefined;
+  await vi.waitFor(() => expect(storedDraft()).toEqual([]));
 });
 
 test('a lost answer is no failure once the room has shown the message', async () => {

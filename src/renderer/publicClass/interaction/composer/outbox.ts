@@ -1,3 +1,4 @@
+import { shallowReactive } from 'vue';
 import { ChatKind } from '@common/live-messages';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
@@ -50,19 +51,18 @@ type Unsent = ChatMessage & { comment_id: string; local?: string; repliesTo?: Ch
 
 /**
  * What this teacher sends: it stands in the chat at once, and bears a mark until it has arrived. A text that the
- * word check refuses comes back by `giveBack`. `onSettled` hears whenever something has arrived or failed.
+ * word check refuses comes back by `giveBack`.
  */
 export class Outbox {
-  private readonly unsent = new Map<string, Unsent>();
+  private readonly unsent = shallowReactive(new Map<string, Unsent>());
   private readonly chat = useChatStore();
 
   constructor(
     private readonly services: Pick<LiveServices, 'quorvoTim' | 'uploads'>,
     private readonly giveBack: (refused: Refused) => void,
-    private readonly onSettled = () => {},
   ) {}
 
-  /** Texts that have not arrived. */
+  /** Texts that have not arrived; may be watched. */
   get unsentTexts(): string[] {
     const isUnsent = ([id, { local }]: [string, Unsent]) => !local && this.chat.find(id)?.state;
     return [...this.unsent].filter(isUnsent).map(([, { content }]) => String(content));
@@ -103,7 +103,7 @@ export class Outbox {
   }
 
   private begin(id: string, message: Unsent): void {
-    void this.services.quorvoTim.untilSent(this.deliver(id, message)).then(this.onSettled);
+    void this.services.quorvoTim.untilSent(this.deliver(id, message));
   }
 
   private async deliver(id: string, message: Unsent): Promise<void> {

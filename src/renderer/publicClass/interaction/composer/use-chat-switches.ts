@@ -1,5 +1,5 @@
 import { onScopeDispose, ref } from 'vue';
-import { carryOut, failureText, untilAnswered } from '@foundation/http';
+import { carryOut, failureText, InStep } from '@foundation/http';
 import { t, type TextKey } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { ChatKind, type LiveSystemRecords } from '@common/live-messages';
@@ -52,38 +52,36 @@ const SWITCHES: Record<SwitchName, ChatSwitch> = {
   },
 };
 
+const names = Object.keys(SWITCHES) as SwitchName[];
+
 /** What the viewers may do in the chat. The server keeps it, and everybody in the live is told. */
 export function useChatSwitches() {
-  const { ipc, services } = usePublicClass();
-  const { quorvoTim, room: server, sensorsLogService, quorvoErrorReport } = services;
+  const { quorvoTim, room: server, sensorsLogService, quorvoErrorReport } = usePublicClass().services;
   const room = useRoomModule();
   const busy = ref<SwitchName>();
   const isOn = (name: SwitchName) => Number(room.roomInfo[name]) === 1;
   let changes = 0;
-  const look = () => void refresh().catch((error) => ipc.consoleLog(error, 'warn'));
+  const inStep = new InStep(async () => {
+    const before = changes;
+    const info = await server.getAliveInfo();
+    // Else the answer may be older than what has been told meanwhile.
+    if (before === changes) for (const key of names) room.setOperationSwitch({ key, value: info[key] });
+  });
   /** Of two teachers the slower one may tell last what the other has undone: the server knows. */
   const hear = (key: SwitchName) => (value: 0 | 1) => {
     changes += 1;
     room.setOperationSwitch({ key, value });
-    look();
+    void inStep.update();
   };
 
   const subscriptions = [
     quorvoTim.on('change_show_on_wall', hear('show_on_wall')),
     quorvoTim.on('change_can_record', hear('can_record')),
     quorvoTim.on('change_forbid_talk', hear('forbid_talk')),
-    quorvoTim.on('txIm-enter-room', look),
+    // Another teacher may have changed them while the messages were cut off.
+    quorvoTim.on('txIm-enter-room', () => void inStep.update()),
   ];
   onScopeDispose(() => subscriptions.forEach((end) => end()));
-
-  const names = Object.keys(SWITCHES) as SwitchName[];
-  /** Another teacher may have changed them while the messages were cut off. */
-  async function refresh(): Promise<void> {
-    const before = changes;
-    const info = await untilAnswered(() => server.getAliveInfo());
-    if (before !== changes) return refresh();
-    for (const key of names) room.setOperationSwitch({ key, value: info[key] });
-  }
 
   const change = (name: SwitchName, state: 0 | 1): Promise<void> => {
     const { store, actions } = SWITCHES[name];

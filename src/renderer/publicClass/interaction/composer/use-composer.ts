@@ -42,15 +42,11 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
 
   /** What a text answers that has come back: the caret stays where it is. */
   let returned: ChatRow | undefined;
-  const outbox = new Outbox(
-    services,
-    ({ text, isQuestion, repliesTo }) => {
-      if (!chat.replyTo) chat.replyTo = returned = repliesTo;
-      isAskQuestion.value ||= isQuestion;
-      field.giveBack([{ kind: 'text', text }]);
-    },
-    keep,
-  );
+  const outbox = new Outbox(services, ({ text, isQuestion, repliesTo }) => {
+    if (!chat.replyTo) chat.replyTo = returned = repliesTo;
+    isAskQuestion.value ||= isQuestion;
+    field.giveBack([{ kind: 'text', text }]);
+  });
 
   function warn(text: string): void {
     notice.value = text;
@@ -63,6 +59,8 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
     isEmpty.value = parts.length === 0;
     storeDraft(parts, outbox.unsentTexts);
   }
+
+  watch(() => outbox.unsentTexts, keep);
 
   function insert(...parts: DraftPart[]): void {
     field.insert(...parts);

@@ -81,6 +81,7 @@ export class LiveStageDevices implements StageDevices {
    * his way there, another computer of his may have told something else, and he would believe to be heard.
    */
   compare(own: OnlineUser | undefined): void {
+    if (!own) dismissConfirm(CAMERA_QUESTION);
     const { iscameraOn, micOn } = useStatusBarModule();
     const isOther = own && devicesOf(own.camera_on, own.mic_on) !== devicesOf(iscameraOn, micOn);
     if (isOther || this.isUntold) void this.correct();
@@ -139,14 +140,10 @@ export class LiveStageDevices implements StageDevices {
     await this.report();
   }
 
-  dropQuestion(): void {
-    dismissConfirm(CAMERA_QUESTION);
-  }
-
   /** Nobody is shown without his own word. */
   private async obeyCamera(isOn: boolean): Promise<void> {
     // The latest order counts.
-    this.dropQuestion();
+    dismissConfirm(CAMERA_QUESTION);
     const question = {
       title: t('l_invite_camera'),
       confirmText: t('c_openCamera'),

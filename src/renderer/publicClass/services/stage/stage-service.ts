@@ -93,7 +93,6 @@ export class LiveStageService implements StageService {
 
   lose(): void {
     this.belongsOnStage = false;
-    this.devices.dropQuestion();
     void this.giveBack().then(() => this.refresh());
   }
 

@@ -275,8 +275,8 @@ test('however often the host asks for a camera, the guest has one question, and 
   for (const cameraOn of [1, 1]) hear('switchOthersCamera', HOST, { cameraOn });
   await later(0);
   expect(questions()).toBe(1);
-  hear('inviteQuitLive', HOST);
-  await later(1);
+  onStage = [HOST];
+  await stage.refresh();
   expect(questions()).toBe(0);
 });
 
