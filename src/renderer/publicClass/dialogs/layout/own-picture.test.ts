@@ -1,9 +1,11 @@
 // @vitest-environment happy-dom
+import { nextTick } from 'vue';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { flushPromises, mount } from '@vue/test-utils';
 import { LIVE, openLive } from '../../testing/open-live';
 import BackgroundPanel from './BackgroundPanel.vue';
 import LayoutDialog from './LayoutDialog.vue';
+import PictureCropper from './PictureCropper.vue';
 
 /** An address that ends in "gone" can't be loaded. */
 class LoadingImage {
@@ -49,6 +51,9 @@ test.each([
   await vi.waitFor(() => expect(background().backgroundVal).toBe(address));
   await panel.get('.box').trigger('click');
   expect(background().type).toBe(type);
+  panel.vm.$emit('change', { colorVal: '#ffffff' });
+  await nextTick();
+  expect(panel.props('isLost')).toBe(type === 'color');
 });
 
 test('a picture arrives while the other panel is shown; before that nothing is saved without it', async () => {
@@ -64,4 +69,14 @@ test('a picture arrives while the other panel is shown; before that nothing is s
   button('背景设置').click();
   await flushPromises();
   expect(document.querySelector<HTMLElement>('.box.chosen')?.style.backgroundImage).toContain('2.jpg');
+});
+
+test('a pointer that was pressed elsewhere leaves the picture to cut alone', async () => {
+  const picture = { width: 1000, height: 3000 } as ImageBitmap;
+  mount(PictureCropper, { props: { picture } });
+  const canvas = document.querySelector('canvas')!;
+  const before = canvas.style.transform;
+  canvas.dispatchEvent(new PointerEvent('pointermove', { buttons: 1, clientY: -100, bubbles: true }));
+  await nextTick();
+  expect(canvas.style.transform).toBe(before);
 });

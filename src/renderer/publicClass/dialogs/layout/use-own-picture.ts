@@ -19,9 +19,10 @@ export function useOwnPicture(
 ) {
   const { services, ipc } = usePublicClass();
   const isUploading = ref(false);
-  const { error } = useImage(() => ({ src: background().backgroundVal }), { onError() {} });
+  const address = computed(() => background().backgroundVal);
+  const { error } = useImage(() => ({ src: address.value }), { onError() {} });
   /** The viewers would see nothing in its place. */
-  const isLost = computed(() => Boolean(background().backgroundVal && error.value));
+  const isLost = computed(() => Boolean(address.value && error.value));
   let isTaking = false;
 
   /** A second press while a picture is loaded would open a second dialog. */
@@ -63,7 +64,7 @@ export function useOwnPicture(
   async function cutAgain(): Promise<void> {
     let stored: Blob;
     try {
-      const response = await fetch(background().backgroundVal);
+      const response = await fetch(address.value);
       if (!response.ok) throw new Error(`The picture could not be loaded: ${response.status}`);
       stored = await response.blob();
     } catch (error) {
