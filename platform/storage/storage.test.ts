@@ -119,6 +119,13 @@ test('after a break a large file goes on where it was, though its credentials ha
     clockAhead += HOUR_MS;
     return route.abort();
   });
+  let isAnswerLost = false;
+  await page.route('**/large.txt?uploadId**', async (route) => {
+    if (isAnswerLost) return route.continue();
+    isAnswerLost = true;
+    await route.fetch();
+    return route.abort();
+  });
   const way = 'the second provider on the platform';
   const stored = await upload(way, cloud.origin, grant, 'big_class/un_t1/file/1/large.txt', FILM_BYTES);
   expect([stored.size, pieces]).toEqual([FILM_BYTES, ['1', '2', '2', '3']]);

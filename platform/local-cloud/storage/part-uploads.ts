@@ -18,8 +18,8 @@ interface Upload {
 export function openPartUploads(folder: string, objects: Objects) {
   const parts = openObjects(folder);
   const uploads = new Map<string, Upload>();
-  /** Whoever misses the answer completes an upload again. */
-  const completed = new Set<string>();
+  /** Owners: whoever misses the answer completes an upload again. */
+  const completed = new Map<string, string>();
   const emptied = rm(folder, { recursive: true, force: true });
   // A failure is reported by the first part, which awaits `emptied`.
   emptied.catch(() => {});
@@ -50,7 +50,7 @@ export function openPartUploads(folder: string, objects: Objects) {
       find(id);
       return id;
     },
-    ownerOf: (id: string | null) => uploads.get(id ?? '')?.owner,
+    ownerOf: (id: string | null) => uploads.get(id ?? '')?.owner ?? completed.get(id ?? ''),
     /** False for an upload that nobody has begun. */
     async store(id: string, number: number, content: Readable): Promise<boolean> {
       await emptied;
@@ -65,7 +65,7 @@ export function openPartUploads(folder: string, objects: Objects) {
         for (const file of filesOf(id, upload.parts)) yield* createReadStream(file);
       };
       await objects.store(key, Readable.from(content()));
-      completed.add(id);
+      completed.set(id, upload.owner);
       await end(id);
       return true;
     },

@@ -18,6 +18,7 @@ const file = (name: string, bytes = 4) => Object.defineProperty(new File([], nam
 let live: ReturnType<typeof openLive>;
 let library: object[];
 let register: (record: object) => unknown;
+let list: () => object[];
 /** Ends of the transfers under way, by the name of the file. */
 let transfers: Record<string, { resolve(address: string): void; reject(error: Error): void }>;
 let disk: Map<string, KeptUpload<string>>;
@@ -35,6 +36,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   [library, transfers, disk, told, added] = [[], {}, new Map(), [], []];
   tell = (record) => void told.push(record);
+  list = () => library;
   register = (record) => {
     const id = `l_${library.length}`;
     library.push({ ...record, file_id: id, server_id: id });
@@ -44,7 +46,7 @@ beforeEach(() => {
     answers: {
       [UPLOAD]: (fields) =>
         register({ file_name: fields['bizData[file_name]'], file_size: fields['bizData[file_size]'] }),
-      '/_alive/client/get_material_list': () => library,
+      '/_alive/client/get_material_list': () => list(),
     },
     services: {
       uploads: {
@@ -139,6 +141,22 @@ test('a failed upload is told and can be tried again, from where it was', async 
   uploads.retry(uploads.shown[0]!.key);
   await settle();
   expect([states(uploads), library.length, Object.keys(transfers)]).toEqual([[], 1, []]);
+});
+
+test('a file that the storage has does not travel again when the library gives no list', async () => {
+  list = () => {
+    list = () => library;
+    throw refusal(5, 'Too busy');
+  };
+  const uploads = openWindow();
+  uploads.start('file', [file('notes.pdf')]);
+  await settle();
+  transfers['notes.pdf']!.resolve('http://files/notes.pdf');
+  await settle();
+  expect(states(uploads)).toEqual(['notes.pdf failed']);
+  uploads.retry(uploads.shown[0]!.key);
+  await settle();
+  expect([states(uploads), library.length]).toEqual([[], 1]);
 });
 
 test('pictures are complete once none has failed', async () => {

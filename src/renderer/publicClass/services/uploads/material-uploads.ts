@@ -166,9 +166,11 @@ export class MaterialUploads extends TinyEventEmitter<{ added: [material: Materi
       const stored = upload.stored ?? (await this.store(upload, shown, cancelling.signal));
       cancelling.signal.throwIfAborted();
       shown.state = 'saving';
-      const before = upload.listedBefore ?? (await listedBefore(upload));
-      const rest = { ...upload, file: undefined, stored, listedBefore: before };
+      const rest = { ...upload, file: undefined, stored };
       this.begun.set(key, { upload: rest, cancelling });
+      // Before the library is asked: what has travelled must not be lost if it is silent.
+      await this.kept.put(rest);
+      rest.listedBefore ??= await listedBefore(rest);
       await this.kept.put(rest);
       const material = await register(rest, stored, upload.stored !== undefined);
       this.drop(key);
