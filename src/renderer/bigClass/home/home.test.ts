@@ -236,6 +236,21 @@ test('the last press decides whether nicknames may change, be an answer lost or 
   expect(usePersonalInfoModule().getIsAllowAlterNickname).toBe(1);
 });
 
+test("a late answer to the switch for nicknames doesn't undo what a colleague has switched since", async () => {
+  const { services, shell, enter } = enterClass(0);
+  const hear = (status: Flag) => services.quorvoTim.emit('handle-update-nickname-switch', status);
+  const updateAlterNicknameSwitchStatus = vi.fn(async () => {
+    [1, 0].forEach((status) => hear(status as Flag));
+    throw new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
+  });
+  Object.assign(services.courseManage, { updateAlterNicknameSwitchStatus });
+  enter(useMemberRequests);
+  shell.receive('global-module-update', [{ type: 'ALLOW_ALTER_NICKNAME', data: { newStatus: 1 } }]);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(updateAlterNicknameSwitchStatus).toHaveBeenCalledOnce();
+  expect(usePersonalInfoModule().getIsAllowAlterNickname).toBe(0);
+});
+
 test('a late comer finds the tools as they are; one that is closed meanwhile stays closed', async () => {
   const { services, enter } = enterClass(0);
   const draw = { rand_list: [{ userId: 'a' }, { userId: 'b' }], rand_res: { userId: 'b' } };

@@ -25,6 +25,7 @@ export function useMemberRequests(): void {
   const podium = usePodium(services);
   const self = usePersonalInfoModule();
   const { changeSettings } = useCarousel();
+  let switchNotices = 0;
 
   function changeMember({ type, data }: MemberRequest): void {
     const { userInfo, userId, flag } = data;
@@ -69,9 +70,13 @@ export function useMemberRequests(): void {
   }
 
   /** In the order of the presses; said again without an answer. Undefined: a later press counts. */
-  const store = <Answer>(about: string, send: () => Promise<Answer>): Promise<Answer | undefined> =>
+  const store = <Answer>(
+    about: string,
+    send: () => Promise<Answer>,
+    findOut: () => Promise<Answer> = send,
+  ): Promise<Answer | undefined> =>
     turnsOf(services).take(about, (isLatest) =>
-      carryOut(send, send, tellSilence).catch((refusal) => {
+      carryOut(send, findOut, tellSilence).catch((refusal) => {
         if (isLatest()) throw refusal;
         return undefined;
       }),
@@ -79,16 +84,22 @@ export function useMemberRequests(): void {
 
   async function updateAlterNicknameSwitchStatus(status: Flag): Promise<void> {
     const text = t(status ? 'c_allowAlterNickname' : 'c_forbitAlterNickname');
+    const current = () => (self.getIsAllowAlterNickname ? 1 : 0);
+    let noticesBefore = 0;
+    const send = () => {
+      noticesBefore = switchNotices;
+      return courseManage.updateAlterNicknameSwitchStatus(status);
+    };
+    /** The server's word to everybody counts: it may be newer than a late answer. */
+    const isTold = () => switchNotices > noticesBefore;
     try {
-      const answer = await store('nickname switch', () =>
-        courseManage.updateAlterNicknameSwitchStatus(status),
-      );
+      const answer = await store('nickname switch', send, async () => (isTold() ? {} : send()));
       if (answer === undefined) return;
-      self.commit('setIsAllowAlterNickname', status);
-      toast.success(text);
-    } catch {
       // The members' list has shown the new state already.
-      self.commit('setIsAllowAlterNickname', self.getIsAllowAlterNickname ? 1 : 0);
+      self.commit('setIsAllowAlterNickname', isTold() ? current() : status);
+      if (current() === status) toast.success(text);
+    } catch {
+      self.commit('setIsAllowAlterNickname', current());
       toast.error(t('c_toggleAlterNicknameSwitchFail', { x: text }));
     }
   }
@@ -112,6 +123,7 @@ export function useMemberRequests(): void {
     ipc.registerIpcEvent('user-module-update', (request: MemberRequest) => changeMember(request)),
     ipc.registerIpcEvent('global-module-update', (request: ClassRequest) => void serveClass(request)),
     quorvoTim.on('handle-update-nickname-switch', (newStatus) => {
+      switchNotices += 1;
       if (newStatus !== self.getIsAllowAlterNickname) {
         self.commit('setIsAllowAlterNickname', newStatus ? 1 : 0);
       }
