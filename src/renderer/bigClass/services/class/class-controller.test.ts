@@ -212,16 +212,25 @@ test('an extension moves the planned end, unless it is refused', async () => {
   const controller = createController();
   await controller.classBegin();
   expect(controller.getOverTime()).toBe(3600);
-  entry = { lesson_state: 1, stop_time: '2026-12-31 11:30:00' };
+  const end = (time: string) => void (entry = { lesson_state: 1, stop_time: `2026-12-31 ${time}:00` });
+  commands.delayClass.mockImplementationOnce(async () => end('11:30'));
   await controller.delayClass(1800);
   commands.delayClass.mockRejectedValueOnce(new Error('Too often'));
   await expect(controller.delayClass(1800)).rejects.toThrow();
   expect(controller.getOverTime()).toBe(5400);
   // The server has done it, and a colleague's message or a short break may have told the new end already.
-  commands.delayClass.mockRejectedValueOnce(silence);
-  entry = { lesson_state: 1, stop_time: '2026-12-31 12:00:00' };
+  commands.delayClass.mockImplementationOnce(async () => {
+    end('12:00');
+    throw silence;
+  });
   await controller.delayClass(1800);
   expect(controller.getOverTime()).toBe(7200);
+
+  // A colleague has just answered the same question.
+  commands.delayClass.mockClear();
+  end('12:30');
+  await controller.delayClass(1800);
+  expect([controller.getOverTime(), commands.delayClass.mock.calls]).toEqual([9000, []]);
 });
 
 test('a begin that reaches nobody changes nothing', async () => {

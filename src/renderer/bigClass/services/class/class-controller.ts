@@ -263,6 +263,8 @@ export class ClassController extends ClassData<ClassEvents> {
       return;
     }
     const { stopTime: before } = this.lesson.getLessonData('stopTime');
+    // Teacher and assistant are asked at the same moment, and a colleague's word may be on its way.
+    if (await this.hasLaterEnd(before).catch(() => false)) return;
     await carryOut<unknown>(
       () => classCommands.delayClass(seconds),
       () => this.findLaterEnd(before),
@@ -278,9 +280,16 @@ export class ClassController extends ClassData<ClassEvents> {
     return self.stop_time;
   }
 
+  private async hasLaterEnd(before: string): Promise<boolean> {
+    const { self } = await this.services.user.reloadEntryInfo();
+    const isLater = Date.parse(self.stop_time) > Date.parse(before);
+    if (isLater) this.lesson.changeLocalLessonData({ stop_time: self.stop_time });
+    return isLater;
+  }
+
   private async findLaterEnd(before: string): Promise<true | undefined> {
     for (let looks = 1; ; looks += 1) {
-      if (Date.parse(await this.readEnd()) > Date.parse(before)) return true;
+      if (await insist(() => this.hasLaterEnd(before))) return true;
       if (looks === LATE.looks) return undefined;
       await new Promise((done) => setTimeout(done, LATE.pauseMs));
     }
