@@ -209,7 +209,7 @@ export class ToolService {
   }
 
   startRandomSelect(userList: readonly Chosen[], uniqueKey: string | undefined) {
-    return postForLesson<{ result: Chosen }>('tools/qv.big_class.tools.choose_rand_user', {
+    return postForLesson<{ result: Chosen | null }>('tools/qv.big_class.tools.choose_rand_user', {
       user_list: userList,
       unique_key: uniqueKey,
     });

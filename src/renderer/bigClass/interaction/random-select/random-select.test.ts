@@ -65,6 +65,14 @@ test('a pick whose answer is lost is made again; one that comes after the close 
   expect([draw.select.value.isStart, toast.error.mock.calls]).toEqual([true, []]);
 
   await vi.advanceTimersByTimeAsync(4000);
+  // A colleague draws during the silence.
+  startRandomSelect.mockRejectedValueOnce(silence);
+  const silent = draw.start();
+  useToolsModule().startRandomSelect({ result: { userId: 's1' }, userList: [{ userId: 's1' }] });
+  await silent;
+  expect([send.mock.calls.length, draw.select.value.result]).toEqual([1, 's1']);
+
+  await vi.advanceTimersByTimeAsync(4000);
   const late = draw.start();
   useToolsModule().initRandomSelect();
   await late;

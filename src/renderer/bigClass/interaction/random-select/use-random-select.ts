@@ -89,9 +89,11 @@ export function useRandomSelect() {
         userId,
         userName: findMember(useUsersModule().users, userId)?.user_name ?? '',
       }));
-      // Nobody has seen a pick whose answer was lost: the next one takes its place.
+      const { currentUserList: before } = select.value;
       const choose = () => ToolService.startRandomSelect(userList, select.value.id);
-      const { result } = await carryOut(choose, choose, tellSilence);
+      // Nobody has seen a pick whose answer was lost: the next one takes its place, unless a colleague has drawn.
+      const chooseAgain = async () => (select.value.currentUserList === before ? choose() : { result: null });
+      const { result } = await carryOut(choose, chooseAgain, tellSilence);
       // Somebody may have closed it meanwhile.
       if (!result || !select.value.isOpen) return;
       const data = { action: 'start', userList, result } as const;
