@@ -99,6 +99,24 @@ test.each([
   composer.leave();
 });
 
+test('a message that never went out fails with the class page, and is a draft again in the next window', async () => {
+  const element = document.body.appendChild(document.createElement('div'));
+  storeDraft({ parts: [{ kind: 'text', text: 'Hello' }] });
+  const composer = enter(() => useComposer(ref(element), () => {}));
+  const chat = useStudentModule();
+  composer.send();
+  const message = { id: 'l-me-1', realId: '1', userId: '', nick: '', avatar: '', content: 'Hello', state: 3 };
+  chat.commit('pushNewDisMsg', { ...message, type: 1 } as never);
+  composer.shell.receive('afterSubmitted', [composer.requests()[0]!.data.sendId]);
+  expect([element.textContent, storedDraft()?.parts]).toEqual(['', [{ kind: 'text', text: 'Hello' }]]);
+  composer.shell.receive('resend-init-data', []);
+  expect(chat.discussMsgList[0]!.state).toBe(1);
+  chat.commit('setMsgState', { realId: '1', state: 2 });
+  await nextTick();
+  expect(storedDraft()).toBeUndefined();
+  composer.leave();
+});
+
 test('a reply begins with its author, once, also when "reply" was pressed twice', () => {
   const element = document.body.appendChild(document.createElement('div'));
   const insert = vi.fn();
