@@ -62,6 +62,10 @@ async function enterRoom(devTools, room) {
   const { chromium } = await import('playwright-core');
   const browser = await chromium.connectOverCDP(devTools);
   const limit = Date.now() + LONGEST_LOGIN_MS;
+  async function look(failure) {
+    if (Date.now() > limit || !browser.isConnected()) throw new Error(failure);
+    await wait(LOOK_MS);
+  }
   const pageOf = (name) =>
     browser
       .contexts()
@@ -73,18 +77,13 @@ async function enterRoom(devTools, room) {
       !(await pageOf('entrance')
         ?.evaluate(isLoggedIn)
         .catch(() => false))
-    ) {
-      if (Date.now() > limit) throw new Error('The login was not accepted');
-      await wait(LOOK_MS);
-    }
+    )
+      await look('The login was not accepted');
     await pageOf('entrance').evaluate(
       (channel) => globalThis.shell.send(channel, 'entrance'),
       `create${room[0].toUpperCase()}${room.slice(1)}`,
     );
-    while (!pageOf(room)) {
-      if (Date.now() > limit) throw new Error('The room did not open');
-      await wait(LOOK_MS);
-    }
+    while (!pageOf(room)) await look('The room did not open');
   } finally {
     await browser.close();
   }
@@ -99,7 +98,11 @@ export async function openGroup(command, given, openMembers) {
   if (process.env.npm_lifecycle_event) endWithNpm();
   const folder = mkdtempSync(join(tmpdir(), `${command}-`));
   const started = [];
-  const end = () => started.forEach(({ child }) => child.kill());
+  let isEnding = false;
+  function end() {
+    isEnding = true;
+    started.forEach(({ child }) => child.kill());
+  }
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, end);
 
   async function openPlatform() {
@@ -116,6 +119,8 @@ export async function openGroup(command, given, openMembers) {
   let platform;
   /** A client whose settings hold a login and a chosen lesson or live, with the window of its room. */
   async function openClient(member, index, settings, room) {
+    // Somebody else could not come.
+    if (isEnding) throw new Error(`The ${member} comes too late`);
     const dataFolder = join(folder, member);
     mkdirSync(dataFolder);
     writeFileSync(join(dataFolder, 'settings.json'), JSON.stringify(settings), { mode: 0o600 });
