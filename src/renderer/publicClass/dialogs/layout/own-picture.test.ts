@@ -56,12 +56,29 @@ test.each([
   expect(panel.props('isLost')).toBe(type === 'color');
 });
 
-test('a picture arrives while the other panel is shown; before that nothing is saved without it', async () => {
-  const { panel } = open('');
-  panel.vm.$emit('take', new File(['picture'], 'a.png'));
+async function beginUpload({ vm }: ReturnType<typeof open>['panel']): Promise<void> {
+  vm.$emit('take', new File(['picture'], 'a.png'));
   await vi.waitFor(() => expect(button('确认')).toBeDefined());
   button('确认').click();
   await vi.waitFor(() => expect(button('保存').getAttribute('aria-busy')).toBe('true'));
+}
+
+test('a colour that is chosen while the picture is on its way stays', async () => {
+  const { panel, background } = open('');
+  await beginUpload(panel);
+  panel.vm.$emit('change', { type: 'color', colorVal: '#ffffff' });
+  arrive('https://shop.test/2.jpg');
+  await flushPromises();
+  expect(background()).toEqual({
+    type: 'color',
+    colorVal: '#ffffff',
+    backgroundVal: 'https://shop.test/2.jpg',
+  });
+});
+
+test('a picture arrives while the other panel is shown; before that nothing is saved without it', async () => {
+  const { panel } = open('');
+  await beginUpload(panel);
   button('画面布局设置').click();
   arrive('https://shop.test/2.jpg');
   await flushPromises();

@@ -50,9 +50,12 @@ export function useOwnPicture(
     picture.close();
     if (!part) return;
     isUploading.value = true;
+    const before = background();
     try {
       const file = new File([part], `${Date.now()}.jpg`, { type: part.type });
-      change({ type: 'background', backgroundVal: await services.uploads.upload(file) });
+      const backgroundVal = await services.uploads.upload(file);
+      // A colour that was chosen meanwhile stays.
+      change(background() === before ? { type: 'background', backgroundVal } : { backgroundVal });
     } catch (error) {
       ipc.consoleLog(error, 'warn');
       toast.error(layoutText('notUploaded'));
