@@ -261,6 +261,8 @@ export interface PresentationService {
   isInterrupting(): boolean;
   /** Outside a round table only whoever is on stage shows something. Rejects when he doesn't get there. */
   comeOnStage(isInterrupting: boolean): Promise<void>;
+  /** Before the live nobody stays on stage without showing something. */
+  stepDown(): Promise<void>;
   /** To the next or previous step or page of what this teacher presents. */
   turn(by: 1 | -1): void;
 }

@@ -37,6 +37,7 @@ function open({ room, users = [teacher(OWN_ID)] }: { room?: Partial<RoomInfo>; u
       presentation: {
         isInterrupting: () => false,
         comeOnStage: async () => {},
+        stepDown: tell('step down'),
         async end() {
           useStatusBarModule().updateMixin('camera');
           return updateTemplate().then(
@@ -109,7 +110,7 @@ test('when the shared window closes, viewers see the camera; before the live its
   told.length = 0;
   end(1);
   await settle();
-  expect(told).toEqual(['template camera null', 'quit']);
+  expect(told).toEqual(['template camera null', 'step down']);
   expect(useStatusBarModule().selectedScreenId).toBeNull();
 });
 
@@ -146,7 +147,7 @@ test('back to the camera: the share ends once the server has the new picture, an
   told.length = 0;
   modes.choose('camera');
   await settle();
-  expect([live.av.screen.current.state, told]).toEqual(['none', ['template camera null']]);
+  expect([live.av.screen.current.state, told]).toEqual(['none', ['template camera null', 'step down']]);
 });
 
 test('a share that broke off with its client leaves the picture when its teacher is back', async () => {

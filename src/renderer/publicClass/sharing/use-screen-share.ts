@@ -8,13 +8,7 @@ import type { ScreenSource } from '@platform/av-engine';
 import { CAPTURE_STOPPED, CAPTURED } from '@platform/av-engine/constants';
 import { usePublicClass } from '../page';
 import { takeOverQuestion } from '../services/board/texts';
-import {
-  isOwn,
-  useMulTeachersModule,
-  usePublicClassStore,
-  useRoomModule,
-  useStatusBarModule,
-} from '../store';
+import { isOwn, useMulTeachersModule, useRoomModule, useStatusBarModule } from '../store';
 import { showPermissionGuide } from '../views/side-bar/permission-guide';
 import { setShared, sharedKind } from '../views/side-bar/shared-kind';
 import { isShareWanted } from './meeting-advice';
@@ -30,7 +24,6 @@ export function useScreenShare() {
   const { services, ipc } = usePublicClass();
   const { quorvoTrtc, quorvoTim, room: server, run, stage, presentation } = services;
   const { screen } = quorvoTrtc;
-  const live = usePublicClassStore();
   const room = useRoomModule();
   const bar = useStatusBarModule();
   const teachers = useMulTeachersModule();
@@ -79,7 +72,7 @@ export function useScreenShare() {
       toast.error(failureText(error, t('l_failScreenCapture')));
       return;
     }
-    if (hasEnded()) return;
+    if (hasEnded()) return void presentation.stepDown();
     const other = teachers.getScreenSharingUser;
     if (!(await showScreen()) || hasEnded()) return;
     if (room.isRoundTable && ((other && !isOwn(other.user_id)) || bar.remoteSubId)) {
@@ -161,8 +154,7 @@ export function useScreenShare() {
 
   async function showCameraAlone(): Promise<void> {
     await clearPicture();
-    if (!room.isRoundTable && !live.inClass && teachers.onStage) tell(stage.quit());
-    else void stage.refresh();
+    void presentation.stepDown();
   }
 
   /* Sound */

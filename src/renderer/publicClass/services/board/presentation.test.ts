@@ -123,6 +123,19 @@ test('a refused page leaves picture and share as they are', async () => {
   expect(toast.error).toHaveBeenCalledExactlyOnceWith('Not now');
 });
 
+test.each<[string, () => unknown, string[]]>([
+  ['shows nothing before the live', () => {}, ['quit']],
+  ['shares his screen', () => (screen.state = 'started'), []],
+  ['has turned to the whiteboard meanwhile', () => useStatusBarModule().setCombineMixinMode('board'), []],
+  ['is live', () => (usePublicClassStore().lessonState = 1), []],
+])('whoever %s stays on stage only for that', async (_what, act, expected) => {
+  open();
+  screen.state = 'none';
+  act();
+  await presentation.stepDown();
+  expect(done).toEqual(expected);
+});
+
 test('a picture that is refused after the share has ended doesn’t show the screen again', async () => {
   open();
   useStatusBarModule().setCombineMixinMode('screen');

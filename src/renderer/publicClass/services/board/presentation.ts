@@ -207,6 +207,7 @@ export class LivePresentation implements PresentationService {
         }
         // The viewers don't see it, so nobody is told that they do.
         if (!wasMine) await this.endOwnPages();
+        await this.stepDown();
         return false;
       }
     });
@@ -257,6 +258,16 @@ export class LivePresentation implements PresentationService {
       throw new Error(boardServiceText('notTaken'));
     }
     if (!isMainTeacher) setTeacherInfo({ main_teacher: '', main_user_id: '' });
+  }
+
+  async stepDown(): Promise<void> {
+    const { stage } = this.services;
+    const isShowing = this.isSharing() || !CAMERA_ALONE.includes(useStatusBarModule().getCurrentMode);
+    const isNeeded = isShowing || useRoomModule().isRoundTable || usePublicClassStore().inClass;
+    const isLeaving = !isNeeded && useMulTeachersModule().onStage;
+    await (isLeaving ? stage.quit() : stage.refresh()).catch((error) =>
+      publicClassIpc.consoleLog(error, 'warn'),
+    );
   }
 
   /** One stream stands beside the cameras. */

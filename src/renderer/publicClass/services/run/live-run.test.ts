@@ -178,6 +178,46 @@ test('a take-over puts the former presenter out', async () => {
   expect(asked('whiteboard/update_using_whiteboard')).toEqual([0]);
 });
 
+test('of two teachers who take the live over at once, the one whom the server names goes on', async () => {
+  open();
+  const lost = vi.fn();
+  run.on('lostLive', lost);
+  useMulTeachersModule().setOnlineUsers([me]);
+  const start = run.start();
+  im.hear('tickTeacher', takeOver);
+  await start;
+  im.hear('tickTeacher', takeOver);
+  await vi.advanceTimersByTimeAsync(0);
+  expect([lost.mock.calls.length, exitRoom.mock.calls.length]).toEqual([0, 0]);
+
+  open({
+    [`${LIVE}start_live`]: () => {
+      throw refusal(1, 'New is live');
+    },
+  });
+  run.on('lostLive', lost);
+  useMulTeachersModule().setOnlineUsers([me]);
+  const refused = expect(run.start()).rejects.toThrow();
+  im.hear('tickTeacher', takeOver);
+  await refused;
+  expect(lost).toHaveBeenCalledOnce();
+});
+
+test('what the server said before a start, and what arrives after it, ends no live', async () => {
+  let answer = (_record: Partial<RoomInfo>) => {};
+  const late = new Promise<Partial<RoomInfo>>((resolve) => (answer = resolve));
+  let asked = 0;
+  open({ [`${LIVE}v2/room_info`]: () => (asked++ === 0 ? late : record) });
+  const ended = vi.fn();
+  for (const event of ['notPushed', 'stopped', 'lostLive'] as const) run.on(event, ended);
+  im.hear('pauseLive');
+  await run.start();
+  await vi.advanceTimersByTimeAsync(0);
+  answer({ push_state: 0, main_teacher: '', main_user_id: '' });
+  await vi.advanceTimersByTimeAsync(0);
+  expect([ended.mock.calls, useRoomModule().streamPushing]).toEqual([[], true]);
+});
+
 test('whoever looked on at a take-over can present later, and then his live ends with him', async () => {
   open();
   im.hear('tickTeacher', takeOver);

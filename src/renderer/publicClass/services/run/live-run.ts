@@ -50,6 +50,8 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   private starting: Promise<void> | undefined;
   /** The stream of a start is on its way to the viewers. */
   private isComing = false;
+  /** Counts the steps of starts: the server's word from before one is out of date. */
+  private steps = 0;
   /** The live stopped without its teacher: what he showed waits for his return. */
   private isBrokenOff = false;
   private readonly templates = new Turns();
@@ -60,7 +62,12 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   constructor(private readonly services: Neighbours) {
     super();
     const { room, quorvoTim, quorvoTrtc } = services;
-    this.record = new InStep(async () => this.follow(await room.getRoundTableData()));
+    this.record = new InStep(async () => {
+      const { steps } = this;
+      const info = await room.getRoundTableData();
+      if (steps === this.steps) this.follow(info);
+      else void this.record.update();
+    });
     // What a teacher says of the live may be late, and what was said while this client entered is lost.
     for (const kind of ['txIm-enter-room', 'startLive', 'pauseStreaming', 'pauseLive', 'endLive'] as const) {
       quorvoTim.on(kind, () => void this.record.update());
@@ -68,7 +75,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     // The server may have given up the stream of whoever was away.
     quorvoTrtc.on('onConnectionRecovery', () => void this.record.update());
     quorvoTim.on('startLive', () => (useRoomModule().hasStartLive = true));
-    quorvoTim.on('tickTeacher', (notice) => this.giveUp(notice));
+    quorvoTim.on('tickTeacher', (notice) => this.hearTakeOver(notice));
   }
 
   /** The teacher has left, or goes on with another client. */
@@ -149,6 +156,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     }
     this.emit('started');
     this.isComing = true;
+    this.steps += 1;
     void this.followPush();
   }
 
@@ -170,6 +178,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
       if (state === 1 || !usePublicClassStore().inClass) break;
     }
     this.isComing = false;
+    this.steps += 1;
     if (state === 1) publicClassReport({ key: 'stream_push_success', topic: 'startLive:coreAPI' });
     if (state === undefined || ![1, ...NOT_PUSHED].includes(state)) {
       publicClassReport({ key: 'stream_push_failure', topic: 'startLive:coreAPI', content: state });
@@ -230,6 +239,13 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   private ownName() {
     const { wx_nickname = '', wx_avatar = '' } = useRoomModule().roomInfo;
     return { teacherId: ownUserId(), teacherName: wx_nickname, teacherImg: wx_avatar };
+  }
+
+  private hearTakeOver(notice: LiveSystemRecords['tickTeacher']): void {
+    const isUndecided = this.starting !== undefined || this.isComing;
+    if (isOwn(notice.teacherId) || !isUndecided) return this.giveUp(notice);
+    // Of two who begin at once the server decides: its record is read after a start that it has taken.
+    this.starting?.catch(() => this.giveUp(notice));
   }
 
   /** Another teacher presents from now on. */

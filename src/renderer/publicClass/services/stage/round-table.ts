@@ -32,7 +32,7 @@ const nobodyOf = (users: readonly OnlineUser[]) => (user: OnlineUser) =>
 const isMe = ({ user_id }: OnlineUser) => isOwn(user_id);
 const isOnStage = ({ on_stage }: OnlineUser) => Number(on_stage) === 1;
 
-/** What follows from the list of teachers: clocks, notices, and the host's own way onto the stage. */
+/** What follows from the list of teachers: clocks, notices, and the presenter's own way onto the stage. */
 export function followTeachers(stage: Stage, im: ImService): void {
   const room = useRoomModule();
   const teachers = useMulTeachersModule();
@@ -56,7 +56,7 @@ export function followTeachers(stage: Stage, im: ImService): void {
     },
   );
   welcome();
-  bringHost(stage);
+  bringPresenter(stage);
 
   const stop = im.on('txIm-enter-room', () => {
     stop();
@@ -99,16 +99,20 @@ function welcome(): void {
   );
 }
 
-/** The host is on stage as long as he is in the room, once his devices are chosen. */
-function bringHost(stage: Stage): void {
+/**
+ * The host is on stage as long as he is in the room, once his devices are chosen; elsewhere whoever is live, though
+ * he may have left it just before the start.
+ */
+function bringPresenter(stage: Stage): void {
   const room = useRoomModule();
   const bar = useStatusBarModule();
   const teachers = useMulTeachersModule();
+  const belongsThere = () =>
+    room.isRoundTable
+      ? room.isHost && bar.defaultDeviceTestEnd
+      : usePublicClassStore().inClass && !teachers.othersOnStage;
   const isMissing = () =>
-    room.isRoundTable &&
-    room.isHost &&
-    bar.defaultDeviceTestEnd &&
-    teachers.getOnlineUsers.some((user) => isMe(user) && !isOnStage(user));
+    belongsThere() && teachers.getOnlineUsers.some((user) => isMe(user) && !isOnStage(user));
   watch(isMissing, (isNow) => {
     if (isNow) stage.join().catch((error) => toast.error(failureText(error, t('l_failConnect'))));
   });

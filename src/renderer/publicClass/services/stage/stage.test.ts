@@ -4,7 +4,13 @@ import { nextTick } from 'vue';
 import { refusal, SILENCE, type Answers } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
 import type { RoomInfo } from '../../records';
-import { useMeetingListModule, useMulTeachersModule, useStatusBarModule, useTimersModule } from '../../store';
+import {
+  useMeetingListModule,
+  useMulTeachersModule,
+  usePublicClassStore,
+  useStatusBarModule,
+  useTimersModule,
+} from '../../store';
 import { LIVE, openLive, teacher, type FakeIm } from '../../testing/open-live';
 import type { ImEvents } from '../contract';
 import { LiveStageService } from './stage-service';
@@ -236,6 +242,18 @@ test('an invitation that did not get through waits for nobody', async () => {
   im.isCutOff = true;
   await stage.host.invite(person);
   expect(marks(GUEST)).toEqual({});
+});
+
+test.each([
+  ['comes back', [], 1],
+  ['leaves it to another teacher who is there', [HOST], 0],
+])('a presenter whom a late answer took off the stage of his live %s', async (_what, others, joins) => {
+  await open(GUEST, {}, { is_round_table_on: 0, round_table_main_user_id: '' });
+  onStage = others;
+  usePublicClassStore().lessonState = 1;
+  await stage.refresh();
+  await later(0);
+  expect([asked('v2/join_live'), onStage]).toEqual([joins, joins ? [GUEST] : others]);
 });
 
 test.each([

@@ -97,8 +97,7 @@ export function useModes() {
       toast.success(t('l_chooseCameraMode'));
       tell(quorvoTim.sendStatusSyncMsg('switchToCamera'));
     }
-    if (!room.isRoundTable && !live.inClass && teachers.onStage) tell(stage.quit());
-    else void stage.refresh();
+    void presentation.stepDown();
   }
 
   const tell = (task: Promise<unknown>) => void task.catch((error) => ipc.consoleLog(error, 'warn'));
