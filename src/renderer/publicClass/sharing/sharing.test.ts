@@ -135,6 +135,22 @@ test('at a round table the screen of another teacher takes the place of the own 
   expect([live.av.screen.current.state, told]).toEqual(['none', ['kickSubStreamDone']]);
 });
 
+test.each([
+  ['the server heard last goes on', OWN_ID, 'started'],
+  ['the server heard first gives way', 'u_other', 'none'],
+])('of two teachers who share at once, the one whom %s', async (_who, shown, state) => {
+  open({ room: { is_round_table_on: 1 } });
+  let answer = () => {};
+  updateTemplate.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)));
+  begin();
+  await settle();
+  live.im.hear('kickSubStream', { teacherId: 'u_other', timeStamp: 7 });
+  useMulTeachersModule().setOnlineUsers([teacher(OWN_ID), teacher(shown, { user_type: 2 })]);
+  answer();
+  await settle();
+  expect(live.av.screen.current.state).toBe(state);
+});
+
 test('back to the camera: the share ends once the server has the new picture, and is kept when it refuses', async () => {
   const { modes } = open();
   usePublicClassStore().lessonState = 1;

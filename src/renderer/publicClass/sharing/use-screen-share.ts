@@ -6,6 +6,7 @@ import { SystemInfo } from '@foundation/settings';
 import { isConfirmed, toast, type Toast } from '@foundation/ui';
 import type { ScreenSource } from '@platform/av-engine';
 import { CAPTURE_STOPPED, CAPTURED } from '@platform/av-engine/constants';
+import { SETTLED_MS } from '../constants/times';
 import { usePublicClass } from '../page';
 import { takeOverQuestion } from '../services/board/texts';
 import { isOwn, useMulTeachersModule, useRoomModule, useStatusBarModule } from '../store';
@@ -31,6 +32,8 @@ export function useScreenShare() {
   /** Another teacher presents, and this one has said that he takes his place. */
   let takesOver = false;
   let pausedNotice: Toast | undefined;
+  /** The own screen is on its way into the viewers' picture, or has only just come there. */
+  let claim: Promise<boolean> | undefined;
 
   const tell = (task: Promise<unknown>) => void task.catch((error) => ipc.consoleLog(error, 'warn'));
   const hasEnded = () => screen.current.state === 'none';
@@ -74,7 +77,7 @@ export function useScreenShare() {
     }
     if (hasEnded()) return void presentation.stepDown();
     const other = teachers.getScreenSharingUser;
-    if (!(await showScreen()) || hasEnded()) return;
+    if (!(await claimPicture()) || hasEnded()) return;
     if (room.isRoundTable && ((other && !isOwn(other.user_id)) || bar.remoteSubId)) {
       tell(quorvoTim.sendStatusSyncMsg('kickSubStream', { timeStamp: Date.now() }));
     }
@@ -90,6 +93,13 @@ export function useScreenShare() {
     if ((await isShareWanted(name)) || hasEnded()) return;
     screen.stop();
     await showCameraAlone();
+  }
+
+  async function claimPicture(): Promise<boolean> {
+    const own = (claim = showScreen());
+    const isShown = await own;
+    setTimeout(() => claim === own && (claim = undefined), SETTLED_MS);
+    return isShown;
   }
 
   /** False when the server keeps the picture as it is: then there is nothing to share. */
@@ -112,6 +122,19 @@ export function useScreenShare() {
   }
 
   /* End */
+
+  /** Another teacher shows something else. */
+  async function giveWay(timeStamp: number): Promise<void> {
+    if (claim) {
+      // Two have begun at once, and each asks the other to stop: viewers see whom the server heard last.
+      await claim;
+      await stage.refresh();
+      if (teachers.sharingMyScreen) return;
+    }
+    if (hasEnded()) return;
+    screen.stop();
+    tell(quorvoTim.sendStatusSyncMsg('kickSubStreamDone', { timeStamp }));
+  }
 
   async function stopScreenCapture(): Promise<void> {
     if (!(await isConfirmed({ title: t('l_confirmStopSharing') })) || hasEnded()) return;
@@ -183,9 +206,7 @@ export function useScreenShare() {
       if (errCode !== 0) bar.desktopAudioOn = false;
     }),
     quorvoTim.on('kickSubStream', ({ teacherId, timeStamp }) => {
-      if (!room.isRoundTable || isOwn(teacherId) || hasEnded()) return;
-      screen.stop();
-      tell(quorvoTim.sendStatusSyncMsg('kickSubStreamDone', { timeStamp }));
+      if (room.isRoundTable && !isOwn(teacherId) && !hasEnded()) void giveWay(timeStamp);
     }),
   ];
   onScopeDispose(() => subscriptions.forEach((end) => end()));

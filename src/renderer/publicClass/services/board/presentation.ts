@@ -175,6 +175,7 @@ export class LivePresentation implements PresentationService {
   ): Promise<boolean> {
     const isInterrupting = this.isInterrupting();
     if (isInterrupting && !(await isConfirmed({ title: t('inform'), message: question }))) return false;
+    const { quorvoTim, quorvoTrtc } = this.services;
     return this.inTurn(async () => {
       const bar = useStatusBarModule();
       let before: number | undefined;
@@ -193,9 +194,14 @@ export class LivePresentation implements PresentationService {
         }
         before = bar.mixin;
         bar.setCombineMixinMode(kind);
+        const sharer = useMulTeachersModule().getScreenSharingUser;
         // A share that ends leaves the picture alone once it is this one's.
-        this.stopSharing();
+        quorvoTrtc.screen.stop();
         await this.layOut();
+        // One stream stands beside the cameras.
+        if (sharer && !isOwn(sharer.user_id)) {
+          this.tell(quorvoTim.sendStatusSyncMsg('kickSubStream', { timeStamp: Date.now() }));
+        }
         return true;
       } catch (error) {
         toast.error(failureText(error));
@@ -268,16 +274,6 @@ export class LivePresentation implements PresentationService {
     await (isLeaving ? stage.quit() : stage.refresh()).catch((error) =>
       publicClassIpc.consoleLog(error, 'warn'),
     );
-  }
-
-  /** One stream stands beside the cameras. */
-  private stopSharing(): void {
-    const { quorvoTim, quorvoTrtc } = this.services;
-    const sharer = useMulTeachersModule().getScreenSharingUser;
-    if (quorvoTrtc.screen.current.state !== 'none') quorvoTrtc.screen.stop();
-    else if (sharer && !isOwn(sharer.user_id)) {
-      this.tell(quorvoTim.sendStatusSyncMsg('kickSubStream', { timeStamp: Date.now() }));
-    }
   }
 
   /** The camera alone, or nothing while it is off. */
