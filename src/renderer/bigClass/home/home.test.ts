@@ -22,6 +22,7 @@ import { useMemberRequests } from './members/use-member-requests';
 import { useNetworkState } from './use-network-state';
 import { useRoomLife } from './use-room-life';
 import { useToolRestore } from './tools/use-tool-restore';
+import { useTeacherQuestion } from '../interaction/answer-machine/use-teacher-question';
 import { useStudentSignIn } from '../interaction/sign-in/use-student-sign-in';
 import { useVideoLock } from '../views/board/video/use-video-lock';
 
@@ -249,6 +250,20 @@ test("a late answer to the switch for nicknames doesn't undo what a colleague ha
   await vi.advanceTimersByTimeAsync(10_000);
   expect(updateAlterNicknameSwitchStatus).toHaveBeenCalledOnce();
   expect(usePersonalInfoModule().getIsAllowAlterNickname).toBe(0);
+});
+
+test('a question that the server does not know yet outlives a break of its teacher', async () => {
+  const { services, enter } = enterClass(0);
+  Object.assign(services.ToolService, {
+    checkToolAuthWithoutRole: async () => ({ token: 'token' }),
+    startAnswerQuestion: () => new Promise(() => {}),
+  });
+  Object.assign(services.courseManage, { getLessonData: () => ({ id: 'l1' }) });
+  const question = { answerItems: ['A'], answerRightItems: ['A'], questionType: 0, time: 30 } as const;
+  await enter(useTeacherQuestion).startAnswer(question);
+  enter(restoreTools).restoreAll(true);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(useAnswerMachineModule().isQuestionRunning).toBe(true);
 });
 
 test('a late comer finds the tools as they are; one that is closed meanwhile stays closed', async () => {

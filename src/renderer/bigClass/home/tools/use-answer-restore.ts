@@ -13,6 +13,7 @@ import {
 } from '@classroom/store';
 import { bigClassKpiReport } from '@foundation/reports';
 import { JUDGE_ITEMS, JUDGE_QUESTION } from '../../interaction/answer-machine/answers';
+import { unstoredQuestions } from '../../interaction/answer-machine/unstored-questions';
 import { useReceivedAnswers } from '../../interaction/answer-machine/use-received-answers';
 import { beginTool } from '../../interaction/same-moment';
 import { useClassroom } from '../../page';
@@ -37,6 +38,7 @@ export function useAnswerRestore() {
 
   /** `isReturn`: a question may be shown here, and have ended or gone on meanwhile. */
   function show(stored: Partial<StoredQuestion>, isReturn: boolean): void {
+    if (unstoredQuestions(services).has(machine.getCurrentAnswerMachine?.id ?? '')) return;
     if (!stored.question_id) {
       // Whoever teaches may be writing the next question.
       if (isReturn && (!self.selfIsStaff || machine.getAnswerMachineType === 1)) close();

@@ -15,6 +15,7 @@ import { useToolClose } from '../../tool-window/tool-closing';
 import { beginTool } from '../same-moment';
 import { MOST_SENT_IDS } from './answers';
 import { answerMachineText } from './texts';
+import { unstoredQuestions } from './unstored-questions';
 
 /** When two questions began at once: by then the server has the one that gave way, and is overwritten. */
 const STORE_AGAIN_MS = 2000;
@@ -83,7 +84,11 @@ export function useTeacherQuestion() {
         const left = question.time - Math.round((Date.now() - startedAt) / 1000);
         void repeatToRoom(services, toMessage(release(token, left)));
       };
-      const store = () => void keepStored(start, { isWanted: isRunning, repeat });
+      const unstored = unstoredQuestions(services);
+      const store = () => {
+        unstored.add(question.id);
+        void keepStored(start, { isWanted: isRunning, repeat }).finally(() => unstored.delete(question.id));
+      };
       beginTool(Tools.ANSWER_MACHINE, ownId, machine.isQuestionRunning, {
         store: () => setTimeout(store, STORE_AGAIN_MS),
         withdraw: () => forget(question.id),
