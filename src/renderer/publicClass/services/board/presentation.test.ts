@@ -215,6 +215,21 @@ test.each([
   expect(done).toEqual(told);
 });
 
+test('a guest whose link ends while the server answers shows nothing', async () => {
+  const answer: Answers[string] = async ({ active, active_page }) => {
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    use = { active: Number(active), active_page: Number(active_page), user_id: OWN_ID, username: '' };
+  };
+  open({ users: [me, other], answers: { [USE]: answer } });
+  useRoomModule().setRoomInfo({ user_id: OWN_ID, is_round_table_on: 1, round_table_main_user_id: 'u_other' });
+  const showing = presentation.showWhiteboard(1);
+  useMulTeachersModule().setOnlineUsers([{ ...me, on_stage: 0 }, other]);
+  await vi.advanceTimersByTimeAsync(2000);
+  await showing;
+  expect([use.active, im.told.includes('switchBoardIndex')]).toEqual([0, false]);
+  expect(toast.success).not.toHaveBeenCalled();
+});
+
 test('a page that the host shows just then stays', async () => {
   const answer: Answers[string] = async ({ active, active_page }) => {
     await new Promise((resolve) => setTimeout(resolve, 2 * SETTLED_MS));

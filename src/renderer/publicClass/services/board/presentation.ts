@@ -187,8 +187,8 @@ export class LivePresentation implements PresentationService {
         await this.comeOnStage(isInterrupting);
         await begin();
         if (wasShown) return true;
-        // Slow answers: by now this teacher has chosen his screen instead.
-        if (!wasSharing && this.isSharing()) {
+        // Slow answers: by now this teacher has chosen his screen instead, or the host has ended his link.
+        if ((!wasSharing && this.isSharing()) || useMulTeachersModule().noStageInRoundTable) {
           await this.endOwnPages();
           return false;
         }
