@@ -122,7 +122,7 @@ test('a refused picture ends the share and leaves what viewers see', async () =>
   await settle();
   expect(live.av.screen.current.state).toBe('none');
   expect(useStatusBarModule().getCurrentMode).toBe('camera');
-  expect(told).toEqual([]);
+  expect(told).toEqual(['step down']);
 });
 
 test('at a round table the screen of another teacher takes the place of the own one, without a picture in between', async () => {

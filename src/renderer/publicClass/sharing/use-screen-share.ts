@@ -116,7 +116,10 @@ export function useScreenShare() {
       screen.stop();
       // A screen that was shared before has gone with this one.
       if (before === 'screen') void showCameraAlone();
-      else setShared(before);
+      else {
+        setShared(before);
+        void presentation.stepDown();
+      }
       return false;
     }
   }
