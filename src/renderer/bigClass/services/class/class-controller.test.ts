@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
-import { useOperateAuthModule, usePersonalInfoModule, useRootStore } from '@classroom/store';
+import { useOperateAuthModule, usePersonalInfoModule, useRootStore, useToolsModule } from '@classroom/store';
 import { FailureCodes, HttpFailure } from '@foundation/http';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { getUserInfoByKey } from '../own-record';
@@ -243,6 +243,23 @@ test('videos that the others still see are not hidden from whoever enters later'
   isConnected = false;
   await expect(createController().hideVideoArea(true)).resolves.toBe(false);
   expect(commands.setVideoPlace.mock.calls).toEqual([[1], [0]]);
+});
+
+test("an order about the videos that reaches nobody doesn't undo a colleague's", async () => {
+  vi.useFakeTimers();
+  isConnected = false;
+  const controller = createController();
+  const isHidden = vi.fn();
+  controller.on('hideVideoArea', isHidden);
+  const order = controller.hideVideoArea(false);
+  useToolsModule().commit('hideVideoArea', true);
+  await order;
+  expect(commands.setVideoPlace.mock.calls).toEqual([[0], [1]]);
+  // By then the server's older answer may have said otherwise here.
+  isConnected = true;
+  await vi.advanceTimersByTimeAsync(5000);
+  vi.useRealTimers();
+  expect(isHidden.mock.calls).toEqual([[true]]);
 });
 
 test('the podium has its places also while the server does not tell them', () => {

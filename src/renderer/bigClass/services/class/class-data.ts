@@ -113,7 +113,6 @@ export class ClassData<
   /** True once it is stored and everybody was told, or once a newer order has taken its place. */
   async hideVideoArea(isHidden: boolean): Promise<boolean> {
     const isLatest = this.beginHiding();
-    const before = useToolsModule().hideVideoArea;
     const store = (isStored: boolean) =>
       untilAnswered(() => classCommands.setVideoPlace(isStored ? 1 : 0), isLatest);
     const messageOf = (state: boolean) => ({ type: Kinds.HIDE_VIDEO_AREA_MSG, data: { state } });
@@ -123,9 +122,13 @@ export class ClassData<
       if (await repeatToRoom({ courseManage: this, quorvoMsg }, messageOf(isHidden))) return true;
       // A newer order decides.
       if (!isLatest()) return true;
-      // Whoever enters later must find what the others see, and some may have heard it all the same.
-      await store(before);
-      void tellRoom({ courseManage: this }, messageOf(before), isLatest);
+      // Whoever enters later must find what the others see, and some may have heard it all the same. A colleague's
+      // order may have come since the press.
+      const message = messageOf(useToolsModule().hideVideoArea);
+      await store(message.data.state);
+      void tellRoom({ courseManage: this }, message, isLatest).then(
+        () => isLatest() && quorvoMsg.hear(message),
+      );
     } catch (error) {
       logFailure(error);
     }
