@@ -2,6 +2,7 @@ import { onScopeDispose, watch } from 'vue';
 import {
   useClassGlobalModule,
   usePersonalInfoModule,
+  useRootStore,
   useScreenShareMemberModule,
   useScreenShareModule,
 } from '@classroom/store';
@@ -52,7 +53,13 @@ export function useShareRelays({ capture, failedTip, rangeTime }: Parts) {
     }
     clearDialog(['close-stop-screen-share']);
   }
-  onScopeDispose(services.courseManage.on('auto-stop-screen-share', autoStopScreenShare));
+
+  /** The server may still refuse the end of the class: until then a share that a colleague leads goes on. */
+  function stopWithClass(): void {
+    const isOthers = share.getIsMultiShare && share.getControllerId !== self.getSelfUserId;
+    if (!isOthers || useRootStore().afterClass) autoStopScreenShare();
+  }
+  onScopeDispose(services.courseManage.on('auto-stop-screen-share', stopWithClass));
 
   function tellStart(mode: string): void {
     if (!share.getIsOpenScreenCapture) return;

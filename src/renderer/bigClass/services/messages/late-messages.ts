@@ -24,6 +24,7 @@ const CLASS_ORDERS: readonly number[] = [
   Kinds.LESSON_STATE_MSG,
   Kinds.HIDE_VIDEO_AREA_MSG,
   Kinds.RANK_LIST_MSG,
+  Kinds.CAROUSEL_MSG,
 ];
 
 interface Content {

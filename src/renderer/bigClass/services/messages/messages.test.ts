@@ -1,7 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { Flag, MemberRecord } from '@common/records';
-import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
+import { ImCustomMsgKinds as Kinds, type ClassMessage } from '@classroom/constants';
 import { useOperateAuthModule, usePersonalInfoModule } from '@classroom/store';
 import { installFakeShell } from '@foundation/testing/fake-shell';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
@@ -83,6 +83,7 @@ const outcome = (kind: 4 | 5 = Kinds.FORBIDDEN_WORD_MSG, userId?: string) =>
 const toAll = (all: boolean) => ({ all, flag: all ? 0 : 1 }) as const;
 const toOne = (user_id: string, flag: Flag) =>
   ({ userInfo: member(user_id), stateType: 'is_forbid_microphone', flag }) as const;
+const carousel = (isOpenCarousel: boolean) => ({ action: 'sync-carousel', carouselData: { isOpenCarousel } });
 test.each([
   { what: 'each text', said: ['a', 'b'], heard: ['a', 'b'] },
   { what: 'the last order to all', said: [toAll(false), toAll(true)], heard: [toAll(true)] },
@@ -96,8 +97,15 @@ test.each([
     said: [toOne('lu_1', 0), { from: 'la_1', ...toAll(false) }, toOne('lu_2', 0)],
     heard: [toOne('lu_2', 0)],
   },
+  {
+    what: 'the last state of the carousel',
+    kind: Kinds.CAROUSEL_MSG,
+    said: [carousel(false), carousel(true)],
+    heard: [carousel(true)],
+  },
 ])('what only the gateway took goes to the group once that is joined again: $what', async (row) => {
   vi.useFakeTimers();
+  const { kind: type = Kinds.AUTH_MIC_MSG } = row;
   const reached: unknown[] = [];
   const take = async ({ payload }: any) => {
     await new Promise((done) => setTimeout(done, 300));
@@ -110,8 +118,8 @@ test.each([
   gateway.sendMsg.mockResolvedValue(true);
   for (const content of row.said) {
     if (typeof content === 'string') messages.sentTextMsg(content);
-    else if ('from' in content) group.receive(Kinds.AUTH_MIC_MSG, content, content.from);
-    else messages.sentCustomMsg({ type: Kinds.AUTH_MIC_MSG, data: content });
+    else if ('from' in content) group.receive(type, content, content.from);
+    else messages.sentCustomMsg({ type, data: content } as ClassMessage);
     await vi.advanceTimersByTimeAsync(900);
   }
   group.emit('txIm-enter-room', true);
