@@ -1,3 +1,4 @@
+import { messageTime } from '@common/message-id';
 import type { ElementType, ImMessage, ImProfile, MessageOf, Payloads } from './contract';
 import type { WireMessage } from './wire';
 
@@ -5,10 +6,10 @@ const IDENTITY_LENGTH = 16;
 const IDENTITY_SIGNS = 'abcdefghijklmnopqrstuvwxyz0123456789';
 
 /** Three parts joined by "-", as the contract says; the random third one identifies the message. */
-function newMessageId(userId: string, now = Date.now()): string {
+function newMessageId(userId: string): string {
   const random = crypto.getRandomValues(new Uint32Array(IDENTITY_LENGTH));
   const identity = Array.from(random, (value) => IDENTITY_SIGNS[value % IDENTITY_SIGNS.length]).join('');
-  return `${userId}-${now}-${identity}`;
+  return `${userId}-${messageTime()}-${identity}`;
 }
 
 export function createMessage<Type extends ElementType>(

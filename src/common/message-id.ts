@@ -3,3 +3,19 @@ export function realIdOf(id: string): string {
   const parts = id.split('-');
   return (parts.length === 3 ? parts[2] : parts.at(-2)) ?? id;
 }
+
+let latest = 0;
+
+/** Now, for a new id. It never goes back, though the clock may: receivers put orders right by it. */
+export function messageTime(): number {
+  latest = Math.max(latest, Date.now());
+  return latest;
+}
+
+const LEAST_MS = 1e11;
+
+/** By its sender's clock, in whole seconds: some ids tell no more. NaN when the id doesn't tell. */
+export function madeAtOf(id: string): number {
+  const time = Number(id.split('-')[1] ?? NaN);
+  return Math.floor(time > LEAST_MS ? time / 1000 : time);
+}

@@ -1,4 +1,5 @@
 import TencentCloudChat, { type ChatSDK, type Message } from '@tencentcloud/chat';
+import { messageTime } from '@common/message-id';
 import type { ConversationType, ImClient, ImMessage, MessagePriority } from '../contract';
 
 const { TYPES } = TencentCloudChat;
@@ -15,7 +16,7 @@ const PRIORITIES: Record<MessagePriority, TencentCloudChat.TYPES> = {
 /** Sender, seconds and a random number of 32 bits: the service keeps the last two. */
 export function newIdentity(userId: string): string {
   const [random] = crypto.getRandomValues(new Uint32Array(1));
-  return `${userId}-${Math.floor(Date.now() / 1000)}-${random}`;
+  return `${userId}-${Math.floor(messageTime() / 1000)}-${random}`;
 }
 
 /** Made anew for each attempt; by the identity, receivers and the service know a message that they have had. */

@@ -1,4 +1,5 @@
 import { maskSecrets } from '@common/masking';
+import { messageTime } from '@common/message-id';
 import { bigClassIpc } from '@classroom/bridge';
 import type { ContentItem } from '@classroom/chat';
 import type { ClassMessage, ClassMessageKind } from '@classroom/constants/class-messages';
@@ -167,7 +168,7 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
     } catch (error) {
       if (!payload || !this.quorvoImCanUse) throw error;
       isGatewayOnly = true;
-      const ID = `${user_id}-${Date.now()}-${randomId()}`;
+      const ID = `${user_id}-${messageTime()}-${randomId()}`;
       txMsg = { ID, from: user_id, to: this.roomId, nick: '', avatar: '', payload } as ImMessage;
     }
     const qvMsg = toWireRecord(txMsg, type);
@@ -297,6 +298,7 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
       return;
     }
     if (message.type === Kinds.TEXT_MSG) return this.emitSafely('getTextMsg', message);
+    if (this.late.isOvertaken(message)) return;
     this.late.note(message);
     reportAnswer(message, '答题器-getCustomMsg');
     this.emitSafely(`getCustomMsg-${message.type}`, message);

@@ -1,5 +1,6 @@
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { isStudentMember } from '@classroom/store/members';
+import { madeAtOf } from '@common/message-id';
 import type { MemberRecord } from '@common/records';
 import type { ImMessage } from '@platform/im/contract';
 
@@ -30,6 +31,9 @@ const CLASS_ORDERS: readonly number[] = [
 interface Content {
   type: number;
   data?: object;
+  /* Of a message that has come. */
+  id?: string;
+  userId?: string;
 }
 
 /** A message as it takes its place among those of the room. */
@@ -39,6 +43,9 @@ export interface Said {
   type: number;
   /** Whom it is about; undefined: all students, or nobody. */
   member?: { userId: string; isStudent: boolean };
+  /** Undefined for own messages. */
+  sender?: string;
+  madeAt: number;
 }
 
 function memberOf({ type, data = {} }: Content): Said['member'] {
@@ -52,6 +59,15 @@ function replaces(newer: Said, older: Said): boolean {
   const [one, other] = [newer.member, older.member];
   return one ? one.userId === other?.userId : (other?.isStudent ?? true);
 }
+
+const toSaid = (message: Content, number: number): Said => ({
+  number,
+  at: Date.now(),
+  type: message.type,
+  member: memberOf(message),
+  sender: message.userId,
+  madeAt: madeAtOf(String(message.id)),
+});
 
 /**
  * What only the gateway took is missed by members who are without it: the group gets it as soon as it can be
@@ -69,9 +85,8 @@ export class LateMessages {
   constructor(private readonly send: (message: ImMessage) => Promise<boolean>) {}
 
   note(message: Content): Said {
-    const { type } = message;
-    const said = { number: ++this.count, at: Date.now(), type, member: memberOf(message) };
-    if ([...MEMBER_ORDERS, ...CLASS_ORDERS].includes(type)) {
+    const said = toSaid(message, ++this.count);
+    if ([...MEMBER_ORDERS, ...CLASS_ORDERS].includes(said.type)) {
       this.orders = this.orders.filter((older) => isRecent(older) && !replaces(said, older));
       this.orders.push(said);
     }
@@ -89,6 +104,13 @@ export class LateMessages {
   }
 
   isReplaced = (said: Said): boolean => this.orders.some((newer) => newer !== said && replaces(newer, said));
+
+  /** One channel was slow: on the other a newer order of the same sender has come already. */
+  isOvertaken(message: Content): boolean {
+    const said = toSaid(message, 0);
+    const isLater = ({ sender, madeAt }: Said) => sender === said.sender && madeAt > said.madeAt;
+    return this.orders.some((newer) => isRecent(newer) && isLater(newer) && replaces(newer, said));
+  }
 
   add(said: Said, message: ImMessage): void {
     this.waiting.push({ said, message });

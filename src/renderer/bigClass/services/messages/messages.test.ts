@@ -61,6 +61,7 @@ beforeEach(() => {
     member('lu_2', { on_platform: 1, is_forbid_board: 0 }),
     member('la_1', { is_assistant: 1 }),
     member('lt_1', { role: 0 }),
+    member('lt_2', { role: 0 }),
   ];
   for (const one of members) useOperateAuthModule().addNewUser(one);
   group = new FakeGroup();
@@ -188,6 +189,25 @@ test('the copy that comes on the other channel is dropped', () => {
   const copy = { realId: ID.split('-')[2], userId: 'la_1', toId: ROOM, type: Kinds.HIDE_VIDEO_AREA_MSG };
   gateway.emit('quorvoIm-get-msg', { ...copy, payload: { data: '{"state":true}' } });
   expect(heard.mock.calls).toMatchObject([[{ userId: 'la_1', data: { state: true } }]]);
+});
+
+test('an order that comes late on one channel does not undo a newer one of its sender', () => {
+  const heard: unknown[] = [];
+  messages.on(`getCustomMsg-${Kinds.AUTH_MIC_MSG}`, ({ data }) => heard.push(data));
+  const say = (from: string, madeAt: number, data: object) => {
+    const id = `${from}-${madeAt}-${++number}`;
+    const payload = { data: JSON.stringify(data) };
+    const record = { id, realId: `${number}`, userId: from, toId: ROOM, type: Kinds.AUTH_MIC_MSG, payload };
+    gateway.emit('quorvoIm-get-msg', record);
+  };
+  const [seconds, earlier] = [1_773_046_922, 1_773_046_919];
+  say('la_1', seconds * 1000 + 751, toOne('lu_1', 1));
+  say('la_1', earlier * 1000 + 809, toOne('lu_1', 0));
+  say('la_1', earlier * 1000 + 809, toOne('lu_2', 0));
+  // Some ids tell seconds; and no two clocks agree.
+  say('la_1', seconds, toOne('lu_1', 0));
+  say('lt_2', earlier, toOne('lu_1', 1));
+  expect(heard).toEqual([toOne('lu_1', 1), toOne('lu_2', 0), toOne('lu_1', 0), toOne('lu_1', 1)]);
 });
 
 const own = (user_id: string, flag = 1) => ({ userInfo: { user_id }, flag });
