@@ -1,6 +1,7 @@
 import type { CloudRequest, CloudServices, Routes } from '../../contract';
 import { transcoderOf } from '../../transcoding/transcoder';
 import type { Material } from '../../world/model';
+import type { Studio } from '../../world/studio-model';
 import { find } from '../../world/find';
 import { dealState, newMaterial, resultUrl } from '../drive/materials';
 import { notThere, plainRefusal } from '../support/refusals';
@@ -9,6 +10,19 @@ import { numberOf, textOf, type Caller, type Studios } from './studios';
 const MOST_IN_USE = 5;
 const MEGABYTE = 1024 * 1024;
 const HOME = '_live_client_sever/_live_client';
+
+type Pages = Pick<Studio, 'slides' | 'board'>;
+
+function freeSlides({ slides }: Pages): void {
+  for (const one of slides) Object.assign(one, { active_user_id: '', active_user_name: '' });
+}
+const freeBoard = ({ board }: Pages) => Object.assign(board, { active: 0, user_id: '', username: '' });
+
+/** Nobody shows a page any more. */
+export function freePages(studio: Pages): void {
+  freeSlides(studio);
+  freeBoard(studio);
+}
 
 /** Courseware and whiteboard of a live: a library, what is in use, and the one thing that is shown. */
 export function slideRoutes(services: CloudServices, studios: Studios): Routes {
@@ -24,12 +38,6 @@ export function slideRoutes(services: CloudServices, studios: Studios): Routes {
     studios.sync(caller.live, kind);
     return {};
   }
-
-  function freeSlides({ studio }: Caller): void {
-    for (const slides of studio.slides) Object.assign(slides, { active_user_id: '', active_user_name: '' });
-  }
-  const freeBoard = ({ studio }: Caller) =>
-    Object.assign(studio.board, { active: 0, user_id: '', username: '' });
 
   function libraryRecord(material: Material) {
     const state = dealState(material, world.now());
@@ -73,8 +81,7 @@ export function slideRoutes(services: CloudServices, studios: Studios): Routes {
       change(request, (caller, fileId) => {
         const slides = caller.studio.slides.find(({ file_id }) => file_id === fileId);
         if (!slides) throw notThere('课件未在使用', 'This file is not in use');
-        freeSlides(caller);
-        freeBoard(caller);
+        freePages(caller.studio);
         slides.active_page = Math.max(1, numberOf(caller.fields.active_page, 1));
         slides.active_user_id = textOf(caller.fields.active_user_id) || caller.me;
         slides.active_user_name = textOf(caller.fields.active_user_name) || caller.person.nickname;
@@ -89,7 +96,7 @@ export function slideRoutes(services: CloudServices, studios: Studios): Routes {
         studio.slides = studio.slides.filter(({ file_id }) => file_id !== fileId);
       }),
     // Asked at each start: nothing of an earlier run is shown any more.
-    '_alive/client/cancel_courseware': (request) => change(request, freeSlides),
+    '_alive/client/cancel_courseware': (request) => change(request, ({ studio }) => freeSlides(studio)),
     [`${HOME}/using_courseware`]: (request) => ({
       using: studios.caller(request).studio.slides.some(({ active_user_id }) => active_user_id) ? 1 : 0,
     }),
@@ -100,8 +107,8 @@ export function slideRoutes(services: CloudServices, studios: Studios): Routes {
         request,
         (caller) => {
           const { fields, studio, me, person } = caller;
-          if (textOf(fields.active) !== '1') return void freeBoard(caller);
-          freeSlides(caller);
+          if (textOf(fields.active) !== '1') return void freeBoard(studio);
+          freeSlides(studio);
           studio.board = {
             active: 1,
             active_page: Math.max(1, numberOf(fields.active_page, 1)),

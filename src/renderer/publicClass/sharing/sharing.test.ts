@@ -46,7 +46,7 @@ function open({ room, users = [teacher(OWN_ID)] }: { room?: Partial<RoomInfo>; u
           );
         },
       },
-      room: { deActiveCourseware: tell('no courseware'), deActiveUsingWhiteboard: tell('no board') },
+      room: { refreshOnlineUsers: async () => {} },
     },
   });
   told = live.im.told;
@@ -85,12 +85,7 @@ test('nobody hears of a share before the browser has asked, nor of one that was 
   expect(told).toEqual(['choose']);
   begin();
   await settle();
-  expect(told.slice(1)).toEqual([
-    'template camera_screen u_me',
-    'tipsScreenCapture',
-    'no courseware',
-    'no board',
-  ]);
+  expect(told.slice(1)).toEqual(['template camera_screen u_me', 'tipsScreenCapture']);
 });
 
 test('a window that has gone is not shared, and the running share goes on', async () => {
@@ -126,29 +121,15 @@ test('a refused picture ends the share and leaves what viewers see', async () =>
 });
 
 test('at a round table the screen of another teacher takes the place of the own one, without a picture in between', async () => {
-  open({ room: { is_round_table_on: 1 } });
+  const share = (userId: string) => [teacher(OWN_ID), teacher(userId, { user_type: 2 })];
+  open({ room: { is_round_table_on: 1 }, users: share(OWN_ID) });
   begin();
   await settle();
   told.length = 0;
+  useMulTeachersModule().setOnlineUsers(share('u_other'));
   live.im.hear('kickSubStream', { teacherId: 'u_other', timeStamp: 7 });
   await settle();
   expect([live.av.screen.current.state, told]).toEqual(['none', ['kickSubStreamDone']]);
-});
-
-test.each([
-  ['the server heard last goes on', OWN_ID, 'started'],
-  ['the server heard first gives way', 'u_other', 'none'],
-])('of two teachers who share at once, the one whom %s', async (_who, shown, state) => {
-  open({ room: { is_round_table_on: 1 } });
-  let answer = () => {};
-  updateTemplate.mockImplementationOnce(() => new Promise((resolve) => (answer = resolve)));
-  begin();
-  await settle();
-  live.im.hear('kickSubStream', { teacherId: 'u_other', timeStamp: 7 });
-  useMulTeachersModule().setOnlineUsers([teacher(OWN_ID), teacher(shown, { user_type: 2 })]);
-  answer();
-  await settle();
-  expect(live.av.screen.current.state).toBe(state);
 });
 
 test('back to the camera: the share ends once the server has the new picture, and is kept when it refuses', async () => {

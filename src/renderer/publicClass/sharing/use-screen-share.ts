@@ -1,17 +1,23 @@
 import { onScopeDispose, watch } from 'vue';
-import { failureText } from '@foundation/http';
+import { failureText, untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
 import { publicClassReport } from '@foundation/reports';
 import { SystemInfo } from '@foundation/settings';
 import { isConfirmed, toast, type Toast } from '@foundation/ui';
 import type { ScreenSource } from '@platform/av-engine';
 import { CAPTURE_STOPPED, CAPTURED } from '@platform/av-engine/constants';
-import { SETTLED_MS } from '../constants/times';
 import { usePublicClass } from '../page';
 import { takeOverQuestion } from '../services/board/texts';
-import { isOwn, useMulTeachersModule, useRoomModule, useStatusBarModule } from '../store';
+import {
+  isOwn,
+  keepWhatIsSeen,
+  setShared,
+  sharedKind,
+  useMulTeachersModule,
+  useRoomModule,
+  useStatusBarModule,
+} from '../store';
 import { showPermissionGuide } from '../views/side-bar/permission-guide';
-import { setShared, sharedKind } from '../views/side-bar/shared-kind';
 import { isShareWanted } from './meeting-advice';
 import { adviseFullScreen } from './slide-advice';
 import { sharingText } from './texts';
@@ -32,7 +38,7 @@ export function useScreenShare() {
   /** Another teacher presents, and this one has said that he takes his place. */
   let takesOver = false;
   let pausedNotice: Toast | undefined;
-  /** The own screen is on its way into the viewers' picture, or has only just come there. */
+  /** Of the running share: whether the server has taken it into the viewers' picture. */
   let claim: Promise<boolean> | undefined;
 
   const tell = (task: Promise<unknown>) => void task.catch((error) => ipc.consoleLog(error, 'warn'));
@@ -77,13 +83,14 @@ export function useScreenShare() {
     }
     if (hasEnded()) return void presentation.stepDown();
     const other = teachers.getScreenSharingUser;
-    if (!(await claimPicture()) || hasEnded()) return;
+    claim = showScreen();
+    if (!(await claim)) return;
+    if (room.isRoundTable) await endUnlessSeen();
+    if (hasEnded()) return;
     if (room.isRoundTable && ((other && !isOwn(other.user_id)) || bar.remoteSubId)) {
       tell(quorvoTim.sendStatusSyncMsg('kickSubStream', { timeStamp: Date.now() }));
     }
     tell(quorvoTim.sendStatusSyncMsg('tipsScreenCapture'));
-    tell(server.deActiveCourseware());
-    tell(server.deActiveUsingWhiteboard());
     void stage.refresh();
     publicClassReport({ typeName: 'common_active', content: '开始共享' });
     services.sensorsLogService.click('屏幕共享');
@@ -93,13 +100,6 @@ export function useScreenShare() {
     if ((await isShareWanted(name)) || hasEnded()) return;
     screen.stop();
     await showCameraAlone();
-  }
-
-  async function claimPicture(): Promise<boolean> {
-    const own = (claim = showScreen());
-    const isShown = await own;
-    setTimeout(() => claim === own && (claim = undefined), SETTLED_MS);
-    return isShown;
   }
 
   /** False when the server keeps the picture as it is: then there is nothing to share. */
@@ -126,18 +126,34 @@ export function useScreenShare() {
 
   /* End */
 
-  /** Another teacher shows something else. */
-  async function giveWay(timeStamp: number): Promise<void> {
-    if (claim) {
-      // Two have begun at once, and each asks the other to stop: viewers see whom the server heard last.
-      await claim;
-      await stage.refresh();
-      if (teachers.sharingMyScreen) return;
+  /** Of two teachers who begin at once viewers see whom the server heard last: the other one gives way. */
+  async function endUnlessSeen(): Promise<void> {
+    const own = claim;
+    if (!(await own)) return;
+    try {
+      await untilAnswered(
+        () => server.refreshOnlineUsers(),
+        () => claim === own,
+      );
+    } catch (error) {
+      // The next list tells.
+      ipc.consoleLog(error, 'warn');
+      return;
     }
-    if (hasEnded()) return;
+    if (claim !== own || teachers.sharingMyScreen) return;
     screen.stop();
-    tell(quorvoTim.sendStatusSyncMsg('kickSubStreamDone', { timeStamp }));
+    keepWhatIsSeen();
   }
+
+  async function giveWay(timeStamp: number): Promise<void> {
+    await endUnlessSeen();
+    if (hasEnded()) tell(quorvoTim.sendStatusSyncMsg('kickSubStreamDone', { timeStamp }));
+  }
+
+  watch(
+    () => teachers.onlineUsers,
+    () => void (room.isRoundTable && !teachers.sharingMyScreen && endUnlessSeen()),
+  );
 
   async function stopScreenCapture(): Promise<void> {
     if (!(await isConfirmed({ title: t('l_confirmStopSharing') })) || hasEnded()) return;
@@ -146,6 +162,7 @@ export function useScreenShare() {
   }
 
   function onStopped(reason: number): void {
+    claim = undefined;
     pausedNotice?.close();
     // Called off in the browser's picker: nobody has seen anything.
     if (bar.selectedScreenId === null) return;

@@ -32,6 +32,7 @@ import type {
 import type { RoomService } from '../room/room-service';
 import { arePagesAbandoned } from './abandoned-pages';
 import { ownPages, type OwnPage } from './own-pages';
+import { isPageSeen } from './seen-page';
 import { boardServiceText, takeOverQuestion } from './texts';
 
 /** A turn whose end the whiteboard never tells is over after this time. */
@@ -113,10 +114,11 @@ export class LivePresentation implements PresentationService {
     const { room, quorvoTim, board } = this.services;
     let isNew = false;
     const question = page === 'new' ? t('l_currentAddBoard') : takeOverQuestion();
-    let index = 0;
-    const isShown = await this.show('board', question, async () => {
+    let index = page === 'new' ? -1 : page;
+    const record = async () => {
       isNew = !this.isMine('board');
-      index = page === 'new' ? board.shown.whiteboards.length : page;
+      // Somebody may have added a page meanwhile.
+      if (index < 0) index = board.shown.whiteboards.length;
       await carryOut<unknown>(
         () => room.updateUsingWhiteboard({ active: 1, active_page: index + 1 }),
         async () => {
@@ -124,10 +126,9 @@ export class LivePresentation implements PresentationService {
           return (isOwn(activeUserId) && Number(activePage) === index + 1) || undefined;
         },
       );
-      if (page === 'new') board.addPage();
-      else board.showPage(DEFAULT_FILE, index);
-      await room.deActiveCourseware();
-    });
+    };
+    const turn = () => (page === 'new' ? board.addPage() : board.showPage(DEFAULT_FILE, index));
+    const isShown = await this.show('board', question, record, turn);
     if (!isShown) return;
     publicClassReport({ content: `白板切换至第${index}页` });
     if (isNew) toast.success(t('l_demonstratingDrawBoard'));
@@ -138,7 +139,7 @@ export class LivePresentation implements PresentationService {
     const { room, quorvoTim, board } = this.services;
     const { file_id, fid } = courseware;
     let isNew = false;
-    const isShown = await this.show('course', takeOverQuestion(), async () => {
+    const record = async () => {
       isNew = !this.isMine('course');
       if (!(await board.has(fid))) throw new Error(filterDaviv(boardServiceText('noFile')));
       await carryOut<unknown>(
@@ -148,9 +149,9 @@ export class LivePresentation implements PresentationService {
           return (shown && isOwn(shown.active_user_id)) || undefined;
         },
       );
-      board.showPage(fid, index);
-      await room.deActiveUsingWhiteboard();
-    });
+    };
+    const turn = () => board.showPage(fid, index);
+    const isShown = await this.show('course', takeOverQuestion(), record, turn);
     if (!isShown) return;
     publicClassReport({ content: `课件切换至第${index}页` });
     this.remember(file_id, index);
@@ -171,7 +172,8 @@ export class LivePresentation implements PresentationService {
   private async show(
     kind: 'board' | 'course',
     question: string,
-    begin: () => Promise<void>,
+    record: () => Promise<void>,
+    turn: () => void,
   ): Promise<boolean> {
     const isInterrupting = this.isInterrupting();
     if (isInterrupting && !(await isConfirmed({ title: t('inform'), message: question }))) return false;
@@ -185,7 +187,10 @@ export class LivePresentation implements PresentationService {
       const wasShown = wasMine && bar.getCurrentMode.endsWith(kind);
       try {
         await this.comeOnStage(isInterrupting);
-        await begin();
+        await record();
+        // Another teacher of the round table has shown something in the same moment.
+        if (useRoomModule().isRoundTable && !this.isMine(kind)) return false;
+        turn();
         if (wasShown) return true;
         // Slow answers: by now this teacher has chosen his screen instead, or the host has ended his link.
         if ((!wasSharing && this.isSharing()) || useMulTeachersModule().noStageInRoundTable) {
@@ -198,6 +203,7 @@ export class LivePresentation implements PresentationService {
         // A share that ends leaves the picture alone once it is this one's.
         quorvoTrtc.screen.stop();
         await this.layOut();
+        if (!(await isPageSeen(this.services.room, () => this.isMine(kind), record))) return false;
         // One stream stands beside the cameras.
         if (sharer && !isOwn(sharer.user_id)) {
           this.tell(quorvoTim.sendStatusSyncMsg('kickSubStream', { timeStamp: Date.now() }));

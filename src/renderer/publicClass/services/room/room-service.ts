@@ -66,6 +66,8 @@ export const roomService = {
   },
   async updateCourseware(record: Parameters<typeof coursewareCommands.update>[0]) {
     await coursewareCommands.update(record);
+    // One thing is shown: the server has ended the whiteboard.
+    if (useMulTeachersModule().whiteboardActive) await look(() => this.getUsingWhiteboard());
     return look(() => this.getCourseware());
   },
   async deselectCourseware({ file_id }: Pick<CoursewareInUse, 'file_id'>) {
@@ -89,6 +91,7 @@ export const roomService = {
   },
   async updateUsingWhiteboard(use: { active: 0 | 1; active_page: number }): Promise<WhiteboardUse> {
     await coursewareCommands.updateWhiteboardUse(use);
+    if (use.active && usePublicClassStore().coursewareActive) await look(() => this.getCourseware());
     return look(() => this.getUsingWhiteboard());
   },
   async deActiveUsingWhiteboard(): Promise<void> {

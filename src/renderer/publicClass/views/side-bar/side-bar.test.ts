@@ -1,9 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import type { OnlineUser } from '../../records';
-import { useMulTeachersModule, usePublicClassStore, useStatusBarModule } from '../../store';
+import { streamedModeOf, useMulTeachersModule, usePublicClassStore, useStatusBarModule } from '../../store';
 import { openLive, OWN_ID, teacher } from '../../testing/open-live';
-import { streamedModeOf } from './streamed-mode';
 import { useModes } from './use-modes';
 import { createWebViewAnswers, sizeOf, webAddress } from './web-view';
 

@@ -4,8 +4,7 @@ import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
 import { toast, type Toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
-import { ownUserId, useRoomModule } from '../../store';
-import { sharedKind } from './shared-kind';
+import { ownUserId, sharedKind, useRoomModule } from '../../store';
 
 const REPORT = { topic: 'startLive:h5Preview' };
 

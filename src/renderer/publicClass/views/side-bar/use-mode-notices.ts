@@ -5,9 +5,11 @@ import { toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import type { Received } from '../../services/contract';
 import { filterDaviv, isOwn, useMulTeachersModule, useRoomModule } from '../../store';
-import { setShared } from './shared-kind';
 
-/** What other teachers of a round table switch to. They have told the server themselves. */
+/**
+ * What other teachers of a round table switch to. They have told the server themselves, and its word alone changes the
+ * own layout: by now this teacher may show something newer.
+ */
 export function useModeNotices(): void {
   const { services, ipc } = usePublicClass();
   const { room, quorvoTim, stage } = services;
@@ -27,27 +29,22 @@ export function useModeNotices(): void {
   }
 
   hear('switchToCamera', 'l_switchCameraMode', () => {
-    setShared(undefined);
     void stage.refresh();
   });
   hear('switchToCourse', 'l_startedDemonstrateCourseware', () => {
-    setShared('course');
     load(room.getCourseware());
   });
   hear('switchBoardIndex', 'l_startedDemonstrateWhiteboard', ({ switchUser }) => {
-    setShared('board');
     load(room.getUsingWhiteboard());
     return Boolean(switchUser);
   });
   hear('deleteCourseware', 'l_closedCourseware');
   hear('deleteBoard', 'l_deletedWhiteboard');
   hear('tipsScreenCapture', 'l_startedScreenSharing', () => {
-    setShared('screen');
     void stage.refresh();
   });
   hear('stopScreenSharing', 'l_stoppedScreenSharing', () => {
     if (useMulTeachersModule().sharingMyScreen) return false;
-    setShared(undefined);
     void stage.refresh();
   });
 }

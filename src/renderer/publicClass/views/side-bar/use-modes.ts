@@ -7,13 +7,14 @@ import type { UiMode } from '../../constants/streams';
 import { usePublicClass } from '../../page';
 import {
   isOwn,
+  setShared,
+  sharedKind,
   useMulTeachersModule,
   usePublicClassStore,
   useRoomModule,
   useStatusBarModule,
 } from '../../store';
 import { showPermissionGuide } from './permission-guide';
-import { setShared, sharedKind } from './shared-kind';
 import { useModeNotices } from './use-mode-notices';
 import { useStreamedMode } from './use-streamed-mode';
 

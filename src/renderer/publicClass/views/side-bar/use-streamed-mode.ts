@@ -3,13 +3,13 @@ import { StreamKinds, type UiMode } from '../../constants/streams';
 import type { OnlineUser } from '../../records';
 import {
   isOwn,
+  setShared,
+  streamedModeOf,
   useMulTeachersModule,
   usePublicClassStore,
   useRoomModule,
   useStatusBarModule,
 } from '../../store';
-import { setShared } from './shared-kind';
-import { streamedModeOf } from './streamed-mode';
 
 /** At a round table whoever is not on stage sees what the viewers see. */
 export function useStreamedMode() {

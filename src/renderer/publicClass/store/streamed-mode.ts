@@ -1,5 +1,5 @@
-import { StreamKinds, type UiMode } from '../../constants/streams';
-import type { OnlineUser } from '../../records';
+import { StreamKinds, type UiMode } from '../constants/streams';
+import type { OnlineUser } from '../records';
 
 interface Shown {
   isCourseware: boolean;
