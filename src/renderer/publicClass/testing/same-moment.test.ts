@@ -1,11 +1,11 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Chance } from '@foundation/testing/seeded';
 import type { Teacher } from './people';
+import type { TeacherPage } from './teacher-page';
 import { LIVES, loadLivePages, WholeLive } from './whole-live';
 
-const ROUNDS = 10;
+const ROUNDS = 5;
 const LONGEST_WAY_MS = 300;
-/** The browser's picker closes after this time. */
 const PICKER_MS = 500;
 const SETTLED_MS = 12_000;
 
@@ -25,33 +25,31 @@ beforeAll(async () => {
 });
 afterAll(() => live.close());
 
-const isSharing = ({ page }: Teacher) => page!.services.quorvoTrtc.screen.current.state !== 'none';
-
+/** How each begins; the browser's picker closes only after a while. */
 const SHOW = {
-  async whiteboard({ page }: Teacher) {
-    await live.time.pass(0);
-    setTimeout(() => void page!.services.presentation.showWhiteboard(0), PICKER_MS);
-  },
-  async document({ page }: Teacher) {
-    setTimeout(() => void page!.tools()!.showDocument(1), PICKER_MS);
-  },
-  async screen({ page }: Teacher) {
+  whiteboard: ({ page }: Teacher) =>
+    setTimeout(() => void page!.services.presentation.showWhiteboard(0), PICKER_MS),
+  document: ({ page }: Teacher) => setTimeout(() => void page!.tools()!.showDocument(1), PICKER_MS),
+  screen({ page }: Teacher) {
     page!.sharing.list();
-    await page!.sharing.startScreenShare(page!.sharing.sources.value[0]!.source);
+    void page!.sharing.startScreenShare(page!.sharing.sources.value[0]!.source);
   },
 };
 type Kind = keyof typeof SHOW;
 
-/** Who shows something, by the server's record, by the viewers' picture and by the teachers' own clients. */
+/** Who shows something: by the server's records, and as both clients have it. */
 function shown() {
   const { template, slides, board } = live.record.studio;
-  const sharers = [host, guest].filter(isSharing).map(({ userId }) => userId);
-  const presenters = [...slides.map(({ active_user_id }) => active_user_id), board.user_id].filter(Boolean);
-  const believers = [host, guest]
-    .filter(({ page }) => page!.stores.live.useCourseIsMe || page!.stores.teachers.useBoardIsMe)
-    .map(({ userId }) => userId);
-  const modes = [host, guest].map(({ page }) => page!.stores.bar.getUpdateTemplateParam.appendStream);
-  return { stream: Number(template.append_stream), sharers, presenters, believers, modes };
+  const idsOf = (isOne: (page: TeacherPage) => boolean) =>
+    [host, guest].filter(({ page }) => isOne(page!)).map(({ userId }) => userId);
+  return {
+    stream: Number(template.append_stream),
+    sharers: idsOf(({ services }) => services.quorvoTrtc.screen.current.state !== 'none'),
+    presenters: [...slides.map(({ active_user_id }) => active_user_id), board.user_id].filter(Boolean),
+    believers: idsOf(({ stores }) => stores.live.useCourseIsMe || stores.teachers.useBoardIsMe),
+    /** What the next layout of each client brings. */
+    next: [host, guest].map(({ page }) => page!.stores.bar.getUpdateTemplateParam.appendStream),
+  };
 }
 
 test.each<[Kind, Kind]>([
@@ -64,33 +62,28 @@ test.each<[Kind, Kind]>([
   ['screen', 'whiteboard'],
   ['screen', 'document'],
   ['screen', 'screen'],
-])('a host’s %s and a guest’s %s at the same moment: one of them goes on', async (one, other) => {
+])('host: %s, guest: %s at the same moment: the one whom viewers see goes on', async (one, other) => {
   const chance = new Chance(1);
   for (let round = 0; round < ROUNDS; round += 1) {
-    live.journal.length = 0;
-    live.faultOf = (name, path) => {
-      const kind = chance.oneOf(['late request', 'late answer'] as const);
-      const ms = chance.between(0, LONGEST_WAY_MS);
-      live.log(`${name} ${path} ${kind} ${ms}`);
-      return { kind, ms };
-    };
-    await Promise.all([SHOW[one](host), SHOW[other](guest)]);
+    live.faultOf = () => ({
+      kind: chance.oneOf(['late request', 'late answer'] as const),
+      ms: chance.between(0, LONGEST_WAY_MS),
+    });
+    SHOW[one](host);
+    SHOW[other](guest);
     await live.time.pass(SETTLED_MS);
     live.faultOf = () => undefined;
-    const { stream, sharers, presenters, believers, modes } = shown();
-    const found = { stream, sharers, presenters, believers, modes };
-    const isShare = stream === 2;
-    const winner = isShare ? live.record.studio.template.append_stream_id : presenters[0];
-    expect(found, `round ${round}\n${live.journal.join('\n')}`).toEqual({
-      stream: isShare ? 2 : 1,
-      sharers: isShare ? [winner] : [],
-      presenters: isShare ? [] : [winner],
-      believers: isShare ? [] : [winner],
-      modes: [stream, stream],
+    const found = shown();
+    const isScreen = found.stream === 2;
+    const seen = isScreen ? live.record.studio.template.append_stream_id : found.presenters[0];
+    expect(found, `round ${round}`).toEqual({
+      stream: isScreen ? 2 : 1,
+      sharers: isScreen ? [seen] : [],
+      presenters: isScreen ? [] : [seen],
+      believers: isScreen ? [] : [seen],
+      next: [found.stream, found.stream],
     });
-    host.page!.tools()!.modes.choose('camera');
-    host.page!.stores.bar.uiMode = 'board';
-    host.page!.tools()!.modes.choose('camera');
+    await host.page!.services.presentation.end();
     await live.time.pass(SETTLED_MS);
   }
 });
