@@ -69,6 +69,17 @@ test.each([
   expect([actions(), teacher.step.value]).toEqual([['start'], step]);
 });
 
+test('a race that is closed while its end is being told stays closed', async () => {
+  const teacher = room.enter(useTeacherResponder);
+  await teacher.startResponder();
+  send.mockReturnValueOnce(new Promise((done) => setTimeout(() => done(true), 1000)));
+  useToolsModule().commit('updateResponder', { responsedCount: 2 });
+  await vi.advanceTimersByTimeAsync(100);
+  await teacher.close();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([actions(), teacher.step.value]).toEqual([['start', 'end', 'close'], 'before']);
+});
+
 test('a start whose answer is lost is asked for again, and then told', async () => {
   const teacher = room.enter(useTeacherResponder);
   const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });

@@ -133,11 +133,14 @@ export function useTeacherResponder() {
     if (isFetching || step.value !== 'running') return;
     isFetching = true;
     const race = key();
+    // Somebody may close it meanwhile, or begin anew, perhaps under the same key.
+    const isCurrent = () => isOver.value && key() === race;
     try {
       const { lesson_user_id: userId, username: userName } = await ToolService.getResponderResult();
-      // Somebody has closed it meanwhile, or begun anew, perhaps under the same key.
-      if (!isOver.value || key() !== race) return;
-      if (await tell({ type: Kinds.SHOW_RESPONDER_MSG, data: { action: 'end', userId, userName } })) {
+      if (!isCurrent()) return;
+      const data = { action: 'end', userId, userName } as const;
+      const isTold = await tell({ type: Kinds.SHOW_RESPONDER_MSG, data });
+      if (isTold && isCurrent()) {
         tools.commit('updateResponder', { isEnd: true, resultUserId: userId, resultUserName: userName });
       }
     } catch {
