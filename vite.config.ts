@@ -21,7 +21,7 @@ const pages = readdirSync(pagesRoot)
 const SHARED_CHUNKS = {
   vue: /\/node_modules\/(@vue|vue|pinia)\/|plugin-vue/,
   basis:
-    /vite\/(preload|modulepreload)|\/src\/common\/|\/foundation\/(bridge|constants|http|language(?!\/(system|..\/live)-notices)|reports|settings)\//,
+    /vite\/(preload|modulepreload)|\/src\/common\/|\/foundation\/(bridge|constants|http|language(?!\/(system|..\/live)-notices)|reports|settings)\/|\/foundation\/utilities\/(emitter|form|platform|text)\.ts$/,
   // With all that it needs: a chunk that imports it back would load with every page.
   ui: /\/node_modules\/(lucide|@floating-ui|@vueuse)\/|\/foundation\/(icons|theme|ui\/(controls|countdown|display|loading|overlays|toast))\/|\/foundation\/(services\/page|ui\/(layers|texts|window-event)|utilities\/(latest-only|rate-limits|time))\.ts$/,
 };
