@@ -106,7 +106,7 @@ export default {
   c_linkPhone: 'Link phone',
   C_linkWechat: 'Link Wechat',
   c_lackOfPerformanceDialogContent:
-    'This device is not powerful enough for a smooth lesson. Please switch to a device that meets the requirements, or continue the lesson in the “Brinvo” App on your phone.',
+    'The current device is detected to be under-performing. It is recommended to replace the qualified device or use the mobile “Brinvo” App to continue the lesson.',
   c_lackOfPerformanceDialogNoMoreTips: 'No more reminders',
   c_lackOfPerformanceDialogLeftBtnTxt: 'Continue to use',
   c_lackOfPerformanceDialogRightBtnTxt: 'Check the device requirements',

@@ -110,7 +110,7 @@ export default {
   l_audient: 'Audient',
   l_mute: 'Mute',
   l_previewArea: 'Preview area',
-  l_invite_camera: 'The presenter invited you to turn on the camera',
+  l_invite_camera: 'The host invited you to turn on the camera',
   l_hot_what: '1. What is the popularity of a live room',
   l_hot_is: 'The popularity is made up of the number of viewers and how often they interact',
   l_hot_how: '2. How is the popularity counted',

@@ -7,6 +7,10 @@ export interface OwnPage {
   index: number;
 }
 
+/** This teacher shows it, as the server has it. */
+export const isMine = (kind: 'board' | 'course'): boolean =>
+  kind === 'board' ? useMulTeachersModule().useBoardIsMe : usePublicClassStore().useCourseIsMe;
+
 /** What this teacher shows, as the server has it. */
 export function ownPages(): OwnPage[] {
   const { useBoardIsMe, usingWhiteboard } = useMulTeachersModule();

@@ -16,6 +16,7 @@ import {
   filterDaviv,
   isOwn,
   ownUserId,
+  setShared,
   useMulTeachersModule,
   usePublicClassStore,
   useRoomModule,
@@ -31,13 +32,11 @@ import type {
 } from '../contract';
 import type { RoomService } from '../room/room-service';
 import { arePagesAbandoned } from './abandoned-pages';
-import { ownPages, type OwnPage } from './own-pages';
+import { isMine, ownPages, type OwnPage } from './own-pages';
+import { PageTurns } from './page-turns';
 import { isPageSeen } from './seen-page';
 import { boardServiceText, takeOverQuestion } from './texts';
 
-/** A turn whose end the whiteboard never tells is over after this time. */
-const LONGEST_TURN_MS = 3000;
-const END_NOTICE_MS = 1000;
 const LONGEST_LAYOUT_MS = 10_000;
 const CAMERA_ALONE: readonly MixMode[] = ['camera', 'empty'];
 
@@ -56,8 +55,7 @@ export class LivePresentation implements PresentationService {
   /** Commands about what is shown run one after another: an older one must not undo a newer. */
   private readonly inTurn = atMost(1);
   private readonly page = new InStep(() => this.tellPage());
-  private turning: ReturnType<typeof setTimeout> | undefined;
-  private lastNotice = 0;
+  private readonly turns: PageTurns;
   private isNew = true;
 
   constructor(private readonly services: Neighbours) {
@@ -65,8 +63,7 @@ export class LivePresentation implements PresentationService {
     quorvoTim.on('txIm-enter-room', () => void this.lists.update());
     quorvoTim.on('updateCoursewareList', () => void this.lists.update());
     quorvoTim.on('updateWhiteboard', () => void this.lists.update());
-    board.on('gotoBoard', () => this.endTurn());
-    board.on('stepChanged', () => this.endTurn());
+    this.turns = new PageTurns(board);
     watch(
       () => [board.shown.fileId, board.shown.index, useStatusBarModule().boardState],
       () => void this.page.update(),
@@ -90,7 +87,7 @@ export class LivePresentation implements PresentationService {
   private goOn(): void {
     this.inTurn(async () => {
       const bar = useStatusBarModule();
-      const kind = (['board', 'course'] as const).find((one) => this.isMine(one));
+      const kind = (['board', 'course'] as const).find((one) => isMine(one));
       if (!kind || useRoomModule().isRoundTable || !CAMERA_ALONE.includes(bar.getCurrentMode)) return;
       await this.services.stage.refresh();
       if (this.isInterrupting()) {
@@ -116,7 +113,7 @@ export class LivePresentation implements PresentationService {
     const question = page === 'new' ? t('l_currentAddBoard') : takeOverQuestion();
     let index = page === 'new' ? -1 : page;
     const record = async () => {
-      isNew = !this.isMine('board');
+      isNew = !isMine('board');
       // Somebody may have added a page meanwhile.
       if (index < 0) index = board.shown.whiteboards.length;
       await carryOut<unknown>(
@@ -140,7 +137,7 @@ export class LivePresentation implements PresentationService {
     const { file_id, fid } = courseware;
     let isNew = false;
     const record = async () => {
-      isNew = !this.isMine('course');
+      isNew = !isMine('course');
       if (!(await board.has(fid))) throw new Error(filterDaviv(boardServiceText('noFile')));
       await carryOut<unknown>(
         () => this.recordCourseware(file_id, index),
@@ -164,10 +161,6 @@ export class LivePresentation implements PresentationService {
     sent.then(() => this.services.stage.refresh()).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
   }
 
-  private isMine(kind: 'board' | 'course'): boolean {
-    return kind === 'board' ? useMulTeachersModule().useBoardIsMe : usePublicClassStore().useCourseIsMe;
-  }
-
   /** The server first, then the picture that viewers get. */
   private async show(
     kind: 'board' | 'course',
@@ -181,7 +174,7 @@ export class LivePresentation implements PresentationService {
     return this.inTurn(async () => {
       const bar = useStatusBarModule();
       let before: number | undefined;
-      const wasMine = this.isMine(kind);
+      const wasMine = isMine(kind);
       const wasSharing = this.isSharing();
       // A turned page needs no new picture, and another mode may have been chosen meanwhile.
       const wasShown = wasMine && bar.getCurrentMode.endsWith(kind);
@@ -189,7 +182,7 @@ export class LivePresentation implements PresentationService {
         await this.comeOnStage(isInterrupting);
         await record();
         // Another teacher of the round table has shown something in the same moment.
-        if (useRoomModule().isRoundTable && !this.isMine(kind)) return false;
+        if (useRoomModule().isRoundTable && !isMine(kind)) return false;
         turn();
         if (wasShown) return true;
         // Slow answers: by now this teacher has chosen his screen instead, or the host has ended his link.
@@ -203,7 +196,7 @@ export class LivePresentation implements PresentationService {
         // A share that ends leaves the picture alone once it is this one's.
         quorvoTrtc.screen.stop();
         await this.layOut();
-        if (!(await isPageSeen(this.services.room, () => this.isMine(kind), record))) return false;
+        if (!(await isPageSeen(this.services.room, () => isMine(kind), record))) return false;
         // One stream stands beside the cameras.
         if (sharer && !isOwn(sharer.user_id)) {
           this.tell(quorvoTim.sendStatusSyncMsg('kickSubStream', { timeStamp: Date.now() }));
@@ -215,7 +208,7 @@ export class LivePresentation implements PresentationService {
         if (before !== undefined && bar.getCurrentMode.endsWith(kind)) {
           bar.updateMixin(before);
           // The share has ended for this page.
-          if (bar.getCurrentMode.endsWith('screen') && !this.isSharing()) this.showCamera();
+          if (bar.getCurrentMode.endsWith('screen') && !this.isSharing()) setShared(undefined);
         }
         // The viewers don't see it, so nobody is told that they do.
         if (!wasMine) await this.endOwnPages();
@@ -282,15 +275,9 @@ export class LivePresentation implements PresentationService {
     );
   }
 
-  /** The camera alone, or nothing while it is off. */
-  private showCamera(): void {
-    const bar = useStatusBarModule();
-    bar.updateMixin(bar.iscameraOn ? 'camera' : 'empty');
-  }
-
   private async showFaces(): Promise<void> {
     await this.release();
-    this.showCamera();
+    setShared(undefined);
     await this.layOut();
   }
 
@@ -372,33 +359,6 @@ export class LivePresentation implements PresentationService {
   }
 
   turn(by: 1 | -1): void {
-    const { board } = this.services;
-    const { fileId, index, pages, step, stepCount } = board.shown;
-    if (this.turning || !this.isPresenting()) return;
-    const isStep = by > 0 ? step < stepCount - 1 : step > 0;
-    if (!isStep && !pages[index + by]) {
-      this.tellEnd(by);
-      return;
-    }
-    this.turning = setTimeout(() => this.endTurn(), LONGEST_TURN_MS);
-    if (!isStep) board.showPage(fileId, index + by);
-    else if (by > 0) board.board?.nextStep();
-    else board.board?.prevStep();
-  }
-
-  private endTurn(): void {
-    clearTimeout(this.turning);
-    this.turning = undefined;
-  }
-
-  private isPresenting(): boolean {
-    const { uiMode } = useStatusBarModule();
-    return (uiMode === 'board' || uiMode === 'course') && this.isMine(uiMode);
-  }
-
-  private tellEnd(by: 1 | -1): void {
-    if (Date.now() - this.lastNotice < END_NOTICE_MS) return;
-    this.lastNotice = Date.now();
-    toast.info(t(by > 0 ? 'l_courseLastPage' : 'l_courseFirstPage'));
+    this.turns.turn(by);
   }
 }

@@ -4,6 +4,7 @@ import { keepWhatIsSeen, useMulTeachersModule, usePublicClassStore, useRoomModul
 import type { RoomService } from '../room/room-service';
 
 const LONGEST_LOOK_MS = 10_000;
+const MOST_LOOKS = 5;
 
 /** Loads what viewers see, pages before streams: a stream that is newer than its page is no lost page. */
 async function look(room: RoomService): Promise<boolean> {
@@ -30,7 +31,8 @@ export async function isPageSeen(
   isMine: () => boolean,
   record: () => Promise<void>,
 ): Promise<boolean> {
-  while (useRoomModule().isRoundTable && (await look(room))) {
+  for (let looks = 0; looks < MOST_LOOKS; looks += 1) {
+    if (!useRoomModule().isRoundTable || !(await look(room))) break;
     const { getScreenSharingUser: sharer, whiteboardActive } = useMulTeachersModule();
     if (!sharer && isMine()) break;
     if (sharer || whiteboardActive || usePublicClassStore().coursewareActive) {

@@ -4,7 +4,7 @@ import { nextTick } from 'vue';
 import { LocalStore } from '@foundation/settings';
 import type { AvEngine } from '@platform/av-engine';
 import { publicClassIpc } from '../../bridge';
-import { useBeautyModule } from '../../store';
+import { useBeautyModule, useStatusBarModule } from '../../store';
 import { openLive } from '../../testing/open-live';
 import type { LiveServices } from '../services-root';
 import { backgroundPictures } from './background-pictures';
@@ -137,6 +137,17 @@ test('effects that break off in the live are told, and the basic beauty takes th
   expect([useBeautyModule().advancedBeauty, setBeautyStyle.mock.lastCall]).toEqual([false, [1, 5, 5, 0]]);
   await nextTick();
   expect(document.body.textContent.split('已停止工作').length - 1).toBe(1);
+});
+
+test('the basic beauty begins with the usual levels whenever it is switched on', () => {
+  const effects = createEffects();
+  Object.assign(useStatusBarModule().beautyState, { beauty: 9, white: 2 });
+  effects.switchBasicBeauty(false);
+  effects.switchBasicBeauty(true);
+  expect(setBeautyStyle.mock.calls.slice(-2)).toEqual([
+    [1, 0, 0, 0],
+    [1, 5, 5, 0],
+  ]);
 });
 
 test.each([

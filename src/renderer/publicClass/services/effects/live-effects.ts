@@ -15,6 +15,8 @@ import { effectsServiceText } from './texts';
 
 const PLUGIN = 'fu-mac';
 export const BLURRED = 'falsification';
+/** Of the engine's own beauty, 0 to 9. */
+const USUAL_LEVEL = 5;
 
 /** A picture can be lost, or take so long to come that another choice has replaced it. */
 export type BackgroundOutcome = 'shown' | 'lost' | 'replaced';
@@ -118,10 +120,17 @@ export class LiveEffects {
 
   /** The engine's own beauty, where there is no other. */
   setBasicBeauty(): void {
-    const { mode, type, beauty, white } = useStatusBarModule().beautyState;
+    const { type, beauty, white } = useStatusBarModule().beautyState;
     const { TRTCBeautyStyleSmooth: smooth, TRTCBeautyStyleNature: natural } = BeautyStyle;
     const style = type === 'TRTCBeautyStyleSmooth' ? smooth : natural;
-    this.engine.setBeautyStyle(style, mode ? beauty : 0, mode ? white : 0, 0);
+    this.engine.setBeautyStyle(style, beauty, white, 0);
+  }
+
+  /** Each time it begins with the usual levels. */
+  switchBasicBeauty(isOn: boolean): void {
+    const level = isOn ? USUAL_LEVEL : 0;
+    Object.assign(useStatusBarModule().beautyState, { mode: isOn, beauty: level, white: level });
+    this.setBasicBeauty();
   }
 
   /** "", blurred, or the key of a picture. */

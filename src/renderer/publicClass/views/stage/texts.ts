@@ -9,6 +9,6 @@ export const viewText = ownTexts({
   ignoredIn: { zh: '{seconds} 秒后自动忽略', en: 'Ignored in {seconds} s' },
   invites: {
     zh: '主讲人“{name}”邀请你同屏连麦',
-    en: 'Presenter “{name}” invites you onto the stage',
+    en: 'Host “{name}” invites you onto the stage',
   },
 });

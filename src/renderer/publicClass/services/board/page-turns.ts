@@ -1,0 +1,51 @@
+import { t } from '@foundation/language';
+import { toast } from '@foundation/ui/toast/toast';
+import { useStatusBarModule } from '../../store';
+import type { BoardService } from '../contract';
+import { isMine } from './own-pages';
+
+/** A turn whose end the whiteboard never tells is over after this time. */
+const LONGEST_TURN_MS = 3000;
+const END_NOTICE_MS = 1000;
+
+function isPresenting(): boolean {
+  const { uiMode } = useStatusBarModule();
+  return (uiMode === 'board' || uiMode === 'course') && isMine(uiMode);
+}
+
+/** Turns the pages of what this teacher presents, one at a time. */
+export class PageTurns {
+  private turning: ReturnType<typeof setTimeout> | undefined;
+  private lastNotice = 0;
+
+  constructor(private readonly board: BoardService) {
+    board.on('gotoBoard', () => this.end());
+    board.on('stepChanged', () => this.end());
+  }
+
+  turn(by: 1 | -1): void {
+    const { board } = this;
+    const { fileId, index, pages, step, stepCount } = board.shown;
+    if (this.turning || !isPresenting()) return;
+    const isStep = by > 0 ? step < stepCount - 1 : step > 0;
+    if (!isStep && !pages[index + by]) {
+      this.tellLast(by);
+      return;
+    }
+    this.turning = setTimeout(() => this.end(), LONGEST_TURN_MS);
+    if (!isStep) board.showPage(fileId, index + by);
+    else if (by > 0) board.board?.nextStep();
+    else board.board?.prevStep();
+  }
+
+  private end(): void {
+    clearTimeout(this.turning);
+    this.turning = undefined;
+  }
+
+  private tellLast(by: 1 | -1): void {
+    if (Date.now() - this.lastNotice < END_NOTICE_MS) return;
+    this.lastNotice = Date.now();
+    toast.info(t(by > 0 ? 'l_courseLastPage' : 'l_courseFirstPage'));
+  }
+}
