@@ -62,6 +62,29 @@ const pagesOf = (kept: () => { comment_id: string }[]) => (fields: Asked) => {
   return { msgs: kept().slice(start, end), finish: start === 0 };
 };
 
+test('an entry asks for the newest page, and once more for what was said while the groups were joined', async () => {
+  const kept = [record('a')];
+  const { asked } = open(pagesOf(() => kept));
+  await settle();
+  kept.push(record('between'));
+  im.hear('txIm-enter-room');
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(ids()).toEqual(['a', 'between']);
+  expect(asked(HISTORY)).toHaveLength(2);
+});
+
+test('older messages come from behind many pictures, which are no anchors', async () => {
+  const pictures = Array.from({ length: 60 }, (_, index) => record(`p${index}`, { content_type: 2 }));
+  const { asked } = open(pagesOf(() => [record('a'), record('b'), ...pictures, record('c')]));
+  await settle();
+  for (const length of [40, 60, 63]) {
+    await view.older.load();
+    expect(ids()).toHaveLength(length);
+  }
+  expect(ids().slice(0, 3)).toEqual(['a', 'b', 'p0']);
+  expect(asked(HISTORY)).toHaveLength(4);
+});
+
 test('after a break the missed messages come where they belong, and what was taken back goes', async () => {
   let kept = [record('first'), record('a'), record('b'), record('c')];
   const { asked } = open(pagesOf(() => kept));

@@ -88,6 +88,7 @@ const some = (from: number, count: number, isLive: boolean): ChatRow[] =>
 test('the older half of the live messages makes room, but not while somebody reads them', () => {
   const chat = useChatStore();
   chat.addBefore(some(0, 300, false));
+  chat.isAtStart = true;
   chat.add(some(300, 1000, true));
   expect(chat.rows).toHaveLength(1300);
   const answered = (chat.replyTo = chat.rows[301]);
@@ -96,10 +97,11 @@ test('the older half of the live messages makes room, but not while somebody rea
   expect(chat.rows).toHaveLength(1301);
   chat.isReading = false;
   chat.add(some(1301, 1, true));
-  expect(chat.rows).toHaveLength(801);
-  expect([chat.rows[299]?.id, chat.rows[300]?.id, chat.rows.at(-1)?.id]).toEqual(['c299', 'c801', 'c1301']);
+  expect([chat.rows[0]?.id, chat.rows.length, chat.rows.at(-1)?.id]).toEqual(['c801', 501, 'c1301']);
+  // Without a hole between what stays and what the history brings.
+  expect(chat.isAtStart).toBe(false);
   expect(chat.replyTo).toBe(answered);
   // What has gone can come back with a page of the history.
-  chat.renew([...some(299, 1, false), ...some(800, 1, false)], new Set());
-  expect(chat.rows[300]?.id).toBe('c800');
+  chat.renew(some(800, 2, false), new Set());
+  expect(chat.rows[0]?.id).toBe('c800');
 });

@@ -23,6 +23,8 @@ export const useChatStore = defineStore('liveChat', () => {
   /** The message or question that the next text answers. */
   const replyTo = shallowRef<ChatRow>();
   const isReading = ref(false);
+  /** The server has nothing older. */
+  const isAtStart = ref(false);
 
   const shownRows = computed<readonly ChatRow[]>(() => {
     if (discussIndex.value === ChatFilters.all) return rows.value;
@@ -63,7 +65,7 @@ export const useChatStore = defineStore('liveChat', () => {
   /** How many have come live, at the most: only then is it worth while to count them. */
   let mostLive = 0;
 
-  /** The older half of what has come live goes; history that somebody has opened stays. */
+  /** The older half of what has come live goes, and what lies before it: both come back as history. */
   function trim(): void {
     const limit = isReading.value ? MOST_ROWS_WHILE_READING : MOST_LIVE_ROWS;
     if (mostLive <= limit) return;
@@ -75,10 +77,11 @@ export const useChatStore = defineStore('liveChat', () => {
     change((list) => {
       const half = Math.floor(count / 2);
       // What has not been sent yet is nowhere else.
-      const unsent = list.slice(first, first + half).filter(({ state }) => state);
-      drop(list, first, half);
-      list.splice(first, 0, ...keep(unsent));
+      const unsent = list.slice(0, first + half).filter(({ state }) => state);
+      drop(list, 0, first + half);
+      list.unshift(...keep(unsent));
     });
+    isAtStart.value = false;
   }
 
   return {
@@ -87,6 +90,7 @@ export const useChatStore = defineStore('liveChat', () => {
     discussIndex,
     replyTo,
     isReading,
+    isAtStart,
     find,
     add(given: readonly ChatRow[]): void {
       rows.value.push(...keep(given));

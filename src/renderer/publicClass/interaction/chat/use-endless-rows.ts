@@ -1,6 +1,9 @@
-import { useElementVisibility } from '@vueuse/core';
-import { watch, type Ref } from 'vue';
+import { useElementVisibility, watchThrottled } from '@vueuse/core';
+import type { Ref } from 'vue';
 import type { useLoad } from '@foundation/ui';
+
+/** A page that brings nothing leaves the edge in view: the server is not asked again at once. */
+const PAUSE_MS = 300;
 
 /** Loads on whenever the edge of what is there comes into view; after a failure that takes a press. */
 export function useEndlessRows(
@@ -9,12 +12,12 @@ export function useEndlessRows(
   { isLoading, failure, load }: ReturnType<typeof useLoad>,
 ): Ref<boolean> {
   const isInView = useElementVisibility(edge);
-  watch(
+  watchThrottled(
     [isInView, isLoading, hasMore],
     () => {
       if (isInView.value && hasMore() && !isLoading.value && !failure.value) void load();
     },
-    { flush: 'post' },
+    { flush: 'post', throttle: PAUSE_MS },
   );
   return isInView;
 }

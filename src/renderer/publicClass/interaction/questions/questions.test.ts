@@ -49,6 +49,32 @@ test.each([
   expect(ids()).toEqual(expected);
 });
 
+test('a page of the last list that comes late is none of the new one', async () => {
+  const late = Promise.withResolvers<object>();
+  const answers: Record<string, () => object> = {
+    '0': () => ({ questions: [question('1')] }),
+    '0 1': () => late.promise,
+    '1': () => ({ questions: [question('2')] }),
+    '1 2': () => ({ questions: [question('5')], finish: true }),
+  };
+  const live = openLive({
+    answers: {
+      '/_alive/client/get_questions': ({ type, comment_id }) => answers[`${type} ${comment_id}`.trim()]!(),
+    },
+  });
+  const kind = ref<QuestionKind>(QuestionKinds.all);
+  const view = live.enter(() => useQuestions(kind));
+  await vi.waitFor(() => expect(view.rows).toHaveLength(1));
+  const old = view.next.load();
+  kind.value = QuestionKinds.open;
+  await vi.waitFor(() => expect(view.rows[0]?.id).toBe('2'));
+  late.resolve({ questions: [question('3', { type: 2 })], finish: true });
+  await old;
+  expect(view.isComplete.value).toBe(false);
+  await view.next.load();
+  expect(view.rows.map(({ id }) => id)).toEqual(['2', '5']);
+});
+
 test('a message that becomes a question stands at its time; later ones wait for their page', async () => {
   const ids = await open(QuestionKinds.open, false);
   useChatStore().add(['2', '5'].map((id) => rowOf(question(id, { type: 0 }), true)!));

@@ -40,8 +40,10 @@ export function useQuestions(kind: Readonly<Ref<QuestionKind>>) {
   /** Nothing is missing at its end: what comes new belongs there. */
   const isComplete = ref(false);
   const isLoaded = ref(false);
-  /** Since the list was last asked for, which may not hold it yet. */
+  /** Since the list was asked for, which may not hold it yet. */
   let arrived: [row: ChatRow, isNew: boolean][] = [];
+  /** Counts the lists: a later page belongs to one of them. */
+  let list = 0;
 
   /** What lies behind the last loaded page comes with a later one. */
   function insert(row: ChatRow, isNew: boolean): void {
@@ -62,6 +64,7 @@ export function useQuestions(kind: Readonly<Ref<QuestionKind>>) {
   const first = useLoad(
     () => {
       arrived = [];
+      list += 1;
       // As many as somebody has opened already: he reads on where he was.
       return askPage(kind.value, '', Math.max(PAGE_SIZE, rows.length));
     },
@@ -70,11 +73,13 @@ export function useQuestions(kind: Readonly<Ref<QuestionKind>>) {
       isComplete.value = page.isEnd;
       isLoaded.value = true;
       arrived.forEach(([row, isNew]) => place(row, isNew));
+      arrived = [];
     },
   );
   const next = useLoad(
-    () => askPage(kind.value, rows.at(-1)?.id ?? ''),
+    async () => ({ of: list, ...(await askPage(kind.value, rows.at(-1)?.id ?? '')) }),
     (page) => {
+      if (page.of !== list) return;
       page.rows.forEach((row) => rows.some(({ id }) => id === row.id) || rows.push(row));
       isComplete.value = page.isEnd;
     },
@@ -88,7 +93,8 @@ export function useQuestions(kind: Readonly<Ref<QuestionKind>>) {
     } else if (isOpenQuestion(row) && kind.value !== QuestionKinds.answered) insert(row, isNew);
   }
   function take(row: ChatRow, isNew: boolean): void {
-    arrived.push([row, isNew]);
+    if (!isAnswer(row) && !isOpenQuestion(row)) return;
+    if (first.isLoading.value) arrived.push([row, isNew]);
     place(row, isNew);
   }
 
