@@ -50,16 +50,17 @@ test.each([
 });
 
 test('a page of the last list that comes late is none of the new one', async () => {
-  const late = Promise.withResolvers<object>();
+  let answerLate = (_page: object) => {};
   const answers: Record<string, () => object> = {
     '0': () => ({ questions: [question('1')] }),
-    '0 1': () => late.promise,
+    '0 1': () => new Promise<object>((resolve) => (answerLate = resolve)),
     '1': () => ({ questions: [question('2')] }),
     '1 2': () => ({ questions: [question('5')], finish: true }),
   };
   const live = openLive({
     answers: {
-      '/_alive/client/get_questions': ({ type, comment_id }) => answers[`${type} ${comment_id}`.trim()]!(),
+      '/_alive/client/get_questions': (fields) =>
+        answers[`${fields['buz_data[type]']} ${fields['buz_data[comment_id]']}`.trim()]!(),
     },
   });
   const kind = ref<QuestionKind>(QuestionKinds.all);
@@ -68,7 +69,7 @@ test('a page of the last list that comes late is none of the new one', async () 
   const old = view.next.load();
   kind.value = QuestionKinds.open;
   await vi.waitFor(() => expect(view.rows[0]?.id).toBe('2'));
-  late.resolve({ questions: [question('3', { type: 2 })], finish: true });
+  answerLate({ questions: [question('3', { type: 2 })], finish: true });
   await old;
   expect(view.isComplete.value).toBe(false);
   await view.next.load();
