@@ -10,7 +10,16 @@ const STRIP_HEIGHT = LIVE_CANVAS.height - SHARED_HEIGHT;
 /** A camera of the strip is 16:9 until the strip is full. */
 const STRIP_TILE_WIDTH = Math.round((STRIP_HEIGHT * 16) / 9);
 
-export const AppendedStream = { none: 0, board: 1, screen: 2 } as const;
+/**
+ * Streams by the number that travels: the `user_type` of an entry in the stage list, and the `append_stream` of a
+ * layout, where 0 stands for nothing beside the cameras.
+ */
+export const StreamKinds = { camera: 0, board: 1, screen: 2 } as const;
+export type StreamKind = keyof typeof StreamKinds;
+
+/** What a teacher can show beside the cameras, by the stream that carries it. */
+export const SHARED_STREAMS = { board: 'board', course: 'board', screen: 'screen' } as const;
+export type SharedKind = keyof typeof SHARED_STREAMS;
 
 /** Layout as the presenter's client sends it. */
 export interface LiveTemplate {
@@ -30,7 +39,7 @@ export interface LiveTemplate {
 /** What the picture needs of an entry of the stage list. */
 export interface StageEntry {
   user_id: string;
-  /** 0 camera, 1 whiteboard, 2 screen. */
+  /** One of `StreamKinds`. */
   user_type: number;
   on_stage: number;
   camera_on: number;
@@ -39,7 +48,7 @@ export interface StageEntry {
 
 export interface PlacedStream {
   userId: string;
-  kind: 'camera' | 'board' | 'screen';
+  kind: StreamKind;
   bounds: Bounds;
 }
 
@@ -59,7 +68,7 @@ export function readLiveTemplate(fields: Readonly<Record<string, unknown>>): Liv
     cameraY: number('camera_y', USUAL_CAMERA.y),
     cameraWidth: number('camera_width', USUAL_CAMERA.width),
     cameraHeight: number('camera_height', USUAL_CAMERA.height),
-    appendStream: number('append_stream', AppendedStream.none),
+    appendStream: number('append_stream', StreamKinds.camera),
     appendStreamId: typeof id === 'string' ? id : '',
     appendStreamX: number('append_stream_x', 0),
     appendStreamY: number('append_stream_y', 0),
@@ -97,14 +106,14 @@ export function cameraStrip(count: number): Bounds[] {
 /** Everything that the picture shows, from the bottom to the top. */
 export function livePicture(template: LiveTemplate, stage: readonly StageEntry[]): PlacedStream[] {
   const cameras = stage
-    .filter((entry) => !entry.user_type && entry.on_stage && entry.camera_on)
+    .filter((entry) => entry.user_type === StreamKinds.camera && entry.on_stage && entry.camera_on)
     .sort((one, other) => one.sort - other.sort);
   const place = (places: Bounds[]): PlacedStream[] =>
     cameras.map(({ user_id }, index) => ({ userId: user_id, kind: 'camera', bounds: places[index]! }));
 
   const { appendStream, appendStreamId } = template;
-  const isBoard = appendStream === AppendedStream.board;
-  if (!isBoard && appendStream !== AppendedStream.screen) return place(cameraGrid(cameras.length));
+  const isBoard = appendStream === StreamKinds.board;
+  if (!isBoard && appendStream !== StreamKinds.screen) return place(cameraGrid(cameras.length));
 
   const shared = (bounds: Bounds): PlacedStream => ({
     userId: appendStreamId,

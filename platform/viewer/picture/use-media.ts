@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, reactive, ref, watch } from 'vue';
+import { StreamKinds } from '@common/live-picture';
 import {
   AppScene,
   createLocalAvPlatform,
@@ -92,7 +93,9 @@ export function useMedia({ state, ask }: LiveConnection, { account, viewer }: Vi
     () =>
       (state.value?.stage ?? []).flatMap(({ user_id, user_type, on_stage, role_type, mic_on }) => {
         const isHeard = on_stage && (role_type !== STUDENT || mic_on);
-        return user_type === 0 && user_id !== viewer.user_id ? [`${isHeard ? 1 : 0} ${user_id}`] : [];
+        return user_type === StreamKinds.camera && user_id !== viewer.user_id
+          ? [`${isHeard ? 1 : 0} ${user_id}`]
+          : [];
       }),
     (members) => {
       for (const member of members) engine.muteRemoteAudio(member.slice(2), !member.startsWith('1'));
@@ -104,7 +107,9 @@ export function useMedia({ state, ask }: LiveConnection, { account, viewer }: Vi
   const isOnStage = computed(() => isInRoom.value && (connection.value?.state ?? 0) >= AGREED);
   /** As the server has it. */
   const own = computed(() =>
-    state.value?.stage.find(({ user_id, user_type }) => user_type === 0 && user_id === viewer.user_id),
+    state.value?.stage.find(
+      ({ user_id, user_type }) => user_type === StreamKinds.camera && user_id === viewer.user_id,
+    ),
   );
 
   async function followStage(): Promise<void> {

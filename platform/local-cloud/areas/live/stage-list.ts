@@ -1,3 +1,4 @@
+import { readLiveTemplate, StreamKinds } from '@common/live-picture';
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import type { CloudServices } from '../../contract';
 import type { Live } from '../../world/model';
@@ -23,7 +24,7 @@ export function createStageList({ world }: CloudServices, studios: Studios, conn
           avatar: headimgurl,
           role_type: real_user_id === first ? 0 : 1,
           role_name: real_user_id === first ? '主讲' : '讲师',
-          user_type: 0,
+          user_type: StreamKinds.camera,
           on_stage: place ? 1 : 0,
           sort: place?.sort ?? 0,
           camera_on: devices?.camera_on ?? 0,
@@ -36,10 +37,11 @@ export function createStageList({ world }: CloudServices, studios: Studios, conn
   }
 
   function streamEntries(live: Live, { template, main_user_id }: Studio) {
-    const isBoard = template.append_stream === '1';
-    if (!isBoard && template.append_stream !== '2') return [];
-    const id = isBoard ? `tic_record_user_${PUBLIC_CLASS_APP_ID}_${live.room_id}` : template.append_stream_id;
-    const owner = studios.teacherOf(isBoard ? main_user_id : (id ?? ''));
+    const { appendStream, appendStreamId } = readLiveTemplate(template);
+    const isBoard = appendStream === StreamKinds.board;
+    if (!isBoard && appendStream !== StreamKinds.screen) return [];
+    const id = isBoard ? `tic_record_user_${PUBLIC_CLASS_APP_ID}_${live.room_id}` : appendStreamId;
+    const owner = studios.teacherOf(isBoard ? main_user_id : id);
     return [
       {
         user_id: id,
@@ -47,7 +49,7 @@ export function createStageList({ world }: CloudServices, studios: Studios, conn
         avatar: owner?.headimgurl ?? '',
         role_type: 1,
         role_name: '',
-        user_type: isBoard ? 1 : 2,
+        user_type: appendStream,
         on_stage: 1,
         sort: 100,
         camera_on: 1,

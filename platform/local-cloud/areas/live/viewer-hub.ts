@@ -1,5 +1,5 @@
 import { BOARD_DATA } from '@common/live-messages';
-import { AppendedStream, readLiveTemplate } from '@common/live-picture';
+import { StreamKinds, readLiveTemplate } from '@common/live-picture';
 import type { Flag } from '@common/records';
 import {
   BOARD_EVENT,
@@ -123,7 +123,7 @@ export function createViewerHub(
     const text = JSON.stringify(state);
     if (!state || text === session.state.known) return undefined;
     session.state.known = text;
-    session.state.seesBoard = readLiveTemplate(state.template).appendStream === AppendedStream.board;
+    session.state.seesBoard = readLiveTemplate(state.template).appendStream === StreamKinds.board;
     return { now: world.now(), ...state };
   }
 

@@ -1,7 +1,3 @@
-/** Kinds of streams; their numbers are the `user_type` of a member and the `append_stream` of a template. */
-export const StreamKinds = { user: 0, board: 1, screen: 2 } as const;
-export type StreamKind = keyof typeof StreamKinds;
-
 /** What this client gives to the picture that the viewers see. */
 export const MixModes = {
   empty: 0,
@@ -15,10 +11,7 @@ export const MixModes = {
 } as const;
 export type MixMode = keyof typeof MixModes;
 
-/** What is shown beside the camera. */
-export type SharedKind = 'screen' | 'board' | 'course';
-
-/** What stands in the middle of the room. */
+/** What this teacher looks at, in the middle of the room. */
 export type UiMode = 'camera' | 'course' | 'board' | 'screen';
 
 export const BoardStates = { notReady: 0, retry: 1, success: 2, fail: 4 } as const;

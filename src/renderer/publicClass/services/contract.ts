@@ -342,6 +342,16 @@ export interface StageService {
 
 /* Picture that viewers get */
 
+/** Sends what stands beside the cameras, and where. It is always the latest, however late it goes out. */
+export interface LayoutService {
+  /** Nothing goes out while another teacher presents. Rejects when the server refuses it; it is sent again later. */
+  send(): Promise<void>;
+  /** For a start, which comes before the list knows that this teacher is on stage. */
+  begin(): Promise<void>;
+  /** Sends it until the server takes it. */
+  insist(): void;
+}
+
 export interface DefinitionService {
   /**
    * Everybody gets this level, 0 to 3. False: a later choice has taken its place. Rejects when the server refuses it.
@@ -379,6 +389,4 @@ export interface RunService extends TinyEventEmitter<RunEvents> {
   endForGood(): Promise<boolean>;
   /** Gives back what this teacher holds and leaves; whoever presents takes the stream along. */
   leave(hasEnded?: boolean): Promise<void>;
-  /** Sends the layout in force to the server, unless another teacher presents. */
-  updateTemplate(): Promise<void>;
 }

@@ -25,6 +25,7 @@ import { reportEvents } from './reports/event-reports';
 import { HeatReports } from './reports/heat-reports';
 import { LiveAnalytics } from './reports/live-analytics';
 import { reportedStep } from './reports/reported-step';
+import { LiveLayouts } from './picture/layouts';
 import { roomOptionsOf } from './room-options';
 import { roomService } from './room/room-service';
 import { LiveRun } from './run/live-run';
@@ -55,6 +56,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   readonly heat = new HeatReports();
   readonly definition: LiveDefinition;
   readonly effects: LiveEffects;
+  readonly layouts = new LiveLayouts(this);
   readonly run: LiveRun;
   readonly stage: LiveStageService;
   readonly board: LiveBoardService;

@@ -13,12 +13,12 @@ const WINDOW = { type: 0, sourceId: 'w1', sourceName: 'Notes' } as ScreenSource;
 /** What the services were told, oldest first. */
 let told: string[];
 let listed: ScreenSource[];
-let updateTemplate: Mock<() => Promise<void>>;
+let send: Mock<() => Promise<void>>;
 let live: ReturnType<typeof openLive>;
 
 function open({ room, users = [teacher(OWN_ID)] }: { room?: Partial<RoomInfo>; users?: object[] } = {}) {
   const tell = (name: string) => async () => void told.push(name);
-  updateTemplate = vi.fn(async () => {
+  send = vi.fn(async () => {
     const { getUpdateTemplateParam, getCurrentMode } = useStatusBarModule();
     told.push(`template ${getCurrentMode} ${getUpdateTemplateParam.appendStreamId}`);
   });
@@ -27,7 +27,7 @@ function open({ room, users = [teacher(OWN_ID)] }: { room?: Partial<RoomInfo>; u
     users,
     services: {
       quorvoTrtc: { setSystemAudioLoopback() {} },
-      run: { updateTemplate },
+      layouts: { send },
       stage: {
         refresh: async () => {},
         join: tell('join'),
@@ -39,8 +39,8 @@ function open({ room, users = [teacher(OWN_ID)] }: { room?: Partial<RoomInfo>; u
         comeOnStage: async () => {},
         stepDown: tell('step down'),
         async end() {
-          useStatusBarModule().updateMixin('camera');
-          return updateTemplate().then(
+          useStatusBarModule().shared = undefined;
+          return send().then(
             () => true,
             () => false,
           );
@@ -112,7 +112,7 @@ test('when the shared window closes, viewers see the camera; before the live its
 test('a refused picture ends the share and leaves what viewers see', async () => {
   open();
   usePublicClassStore().lessonState = 1;
-  updateTemplate.mockRejectedValueOnce({ code: 5, msg: 'Not now' });
+  send.mockRejectedValueOnce({ code: 5, msg: 'Not now' });
   begin();
   await settle();
   expect(live.av.screen.current.state).toBe('none');
@@ -137,7 +137,7 @@ test('back to the camera: the share ends once the server has the new picture, an
   usePublicClassStore().lessonState = 1;
   begin();
   await settle();
-  updateTemplate.mockRejectedValueOnce({ code: 5, msg: 'Not now' });
+  send.mockRejectedValueOnce({ code: 5, msg: 'Not now' });
   modes.choose('camera');
   await settle();
   expect([useStatusBarModule().uiMode, live.av.screen.current.state]).toEqual(['screen', 'started']);

@@ -8,15 +8,7 @@ import type { ScreenSource } from '@platform/av-engine';
 import { CAPTURE_STOPPED, CAPTURED } from '@platform/av-engine/constants';
 import { usePublicClass } from '../page';
 import { takeOverQuestion } from '../services/board/texts';
-import {
-  isOwn,
-  keepWhatIsSeen,
-  setShared,
-  sharedKind,
-  useMulTeachersModule,
-  useRoomModule,
-  useStatusBarModule,
-} from '../store';
+import { isOwn, keepWhatIsSeen, useMulTeachersModule, useRoomModule, useStatusBarModule } from '../store';
 import { showPermissionGuide } from '../views/side-bar/permission-guide';
 import { isShareWanted } from './meeting-advice';
 import { adviseFullScreen } from './slide-advice';
@@ -29,7 +21,7 @@ import { useSources } from './use-sources';
  */
 export function useScreenShare() {
   const { services, ipc } = usePublicClass();
-  const { quorvoTrtc, quorvoTim, room: server, run, stage, presentation } = services;
+  const { quorvoTrtc, quorvoTim, room: server, layouts, stage, presentation } = services;
   const { screen } = quorvoTrtc;
   const room = useRoomModule();
   const bar = useStatusBarModule();
@@ -104,11 +96,11 @@ export function useScreenShare() {
 
   /** False when the server keeps the picture as it is: then there is nothing to share. */
   async function showScreen(): Promise<boolean> {
-    const before = sharedKind();
+    const before = bar.shared;
     bar.uiMode = 'screen';
-    setShared('screen');
+    bar.shared = 'screen';
     try {
-      await run.updateTemplate();
+      await layouts.send();
       return true;
     } catch (error) {
       if (hasEnded()) return false;
@@ -117,7 +109,7 @@ export function useScreenShare() {
       // A screen that was shared before has gone with this one.
       if (before === 'screen') void showCameraAlone();
       else {
-        setShared(before);
+        bar.shared = before;
         void presentation.stepDown();
       }
       return false;
@@ -178,9 +170,9 @@ export function useScreenShare() {
   }
 
   async function clearPicture(): Promise<void> {
-    setShared(undefined);
+    bar.shared = undefined;
     try {
-      await run.updateTemplate();
+      await layouts.send();
     } catch (error) {
       toast.error(failureText(error, t('l_cannotStopSharing')));
     }

@@ -8,7 +8,7 @@ export { useMeetingListModule } from './meeting-list';
 export { useMulTeachersModule } from './mul-teachers';
 export { DEFAULT_BACKGROUND, useRoomModule, type MixBackground } from './room';
 export { usePublicClassStore } from './root';
-export { keepWhatIsSeen, setShared, sharedKind } from './shared-kind';
+export { keepWhatIsSeen } from './shared-kind';
 export { useStatusBarModule, type MixPositions, type MixTemplate } from './status-bar';
 export { streamedModeOf } from './streamed-mode';
 export { useTimersModule, type TeacherResult, type TeacherStatus } from './timers';

@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia';
-import { StreamKinds } from '../constants/streams';
+import { StreamKinds } from '@common/live-picture';
 import type { OnlineUser, TeacherApplication, WhiteboardUse } from '../records';
 import { isOwn } from './identity';
 import { useRoomModule } from './room';
@@ -12,7 +12,7 @@ const ACCEPTED = 2;
 const UNUSED_WHITEBOARD: WhiteboardUse = { active: 0, activePage: 0, activeUserName: '', activeUserId: '' };
 
 const isStudent = ({ role_type }: OnlineUser) => Number(role_type) === STUDENT;
-const isCamera = ({ user_type }: OnlineUser) => Number(user_type) === StreamKinds.user;
+const isCamera = ({ user_type }: OnlineUser) => Number(user_type) === StreamKinds.camera;
 const isOnStage = ({ on_stage }: OnlineUser) => Number(on_stage) === 1;
 const isExpected = ({ connect_type, connect_state }: OnlineUser) =>
   Number(connect_type) === INVITED || Number(connect_state) === ACCEPTED;

@@ -1,15 +1,7 @@
 import { defineStore } from 'pinia';
 import type { Bounds } from '@common/geometry';
-import { LIVE_CANVAS } from '@common/live-picture';
-import {
-  BoardStates,
-  MixModes,
-  StreamKinds,
-  type BoardState,
-  type MixMode,
-  type SharedKind,
-  type UiMode,
-} from '../constants/streams';
+import { LIVE_CANVAS, SHARED_STREAMS, StreamKinds, type SharedKind } from '@common/live-picture';
+import { BoardStates, MixModes, type BoardState, type MixMode, type UiMode } from '../constants/streams';
 import { USUAL_DEFINITION } from '../constants/definitions';
 import { BOARD_RETRY_MS } from '../constants/times';
 import { ownUserId } from './identity';
@@ -29,7 +21,8 @@ export interface MixPositions {
 }
 
 interface StatusBarState extends MixPositions {
-  mixin: number;
+  /** What the next layout of this client puts beside the cameras. */
+  shared: SharedKind | undefined;
   positionTemplate: number;
   iscameraOn: boolean;
   micOn: boolean;
@@ -66,26 +59,15 @@ interface StatusBarState extends MixPositions {
 /** What the server is told of the picture that the viewers see. */
 export interface MixTemplate extends MixPositions {
   appendStream: number;
-  appendStreamId: string | null | undefined;
+  appendStreamId: string | null;
 }
 
 let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
-const nameOf = (mode: number): MixMode =>
-  (Object.keys(MixModes) as MixMode[]).find((name) => MixModes[name] === mode) ?? 'empty';
-
-const withCamera = (mode: MixMode): MixMode => {
-  if (mode === 'empty') return 'camera';
-  return mode === 'screen' || mode === 'board' || mode === 'course' ? `camera_${mode}` : mode;
-};
-
-const withoutCamera = (mode: MixMode): MixMode =>
-  mode === 'camera' ? 'empty' : (mode.replace('camera_', '') as MixMode);
-
 /** The picture that viewers see, the own devices, and what the room shows. */
 export const useStatusBarModule = defineStore('statusBarModule', {
   state: (): StatusBarState => ({
-    mixin: MixModes.camera,
+    shared: undefined,
     positionTemplate: 0,
     cameraX: 0,
     cameraY: 0,
@@ -121,7 +103,14 @@ export const useStatusBarModule = defineStore('statusBarModule', {
     serviceNotReady: false,
   }),
   getters: {
-    getCurrentMode: (state): MixMode => nameOf(state.mixin),
+    /** The camera has its place in the picture as long as it is on. */
+    getCurrentMode: ({ shared, iscameraOn }): MixMode => {
+      if (!shared) return iscameraOn ? 'camera' : 'empty';
+      return iscameraOn ? `camera_${shared}` : shared;
+    },
+    mixin(): number {
+      return MixModes[this.getCurrentMode];
+    },
     getPositionParams: (state): MixPositions => ({
       cameraX: state.cameraX,
       cameraY: state.cameraY,
@@ -133,41 +122,20 @@ export const useStatusBarModule = defineStore('statusBarModule', {
       appendStreamHeight: state.appendStreamHeight,
     }),
     getUpdateTemplateParam(): MixTemplate {
-      const teachers = useMulTeachersModule();
-      const shared = withoutCamera(this.getCurrentMode);
-      const positions = this.getPositionParams;
-      if (shared === 'empty') return { ...positions, appendStream: StreamKinds.user, appendStreamId: null };
-      return shared === 'screen'
-        ? {
-            ...positions,
-            appendStream: StreamKinds.screen,
-            // The list learns of the own share only from this template.
-            appendStreamId:
-              this.selectedScreenId === null
-                ? (teachers.getScreenSharingUser?.user_id ?? ownUserId())
-                : ownUserId(),
-          }
-        : { ...positions, appendStream: StreamKinds.board, appendStreamId: teachers.boardId };
+      const { boardId, getScreenSharingUser } = useMulTeachersModule();
+      const stream = this.shared ? SHARED_STREAMS[this.shared] : 'camera';
+      // The list learns of the own share only from this layout; elsewhere than at a round table it is the only one.
+      const isOwnScreen = this.selectedScreenId !== null || !useRoomModule().isRoundTable;
+      const ids = {
+        camera: null,
+        board: boardId,
+        screen: (!isOwnScreen && getScreenSharingUser?.user_id) || ownUserId(),
+      };
+      return { ...this.getPositionParams, appendStream: StreamKinds[stream], appendStreamId: ids[stream] };
     },
     getRateModel: (state): number => (useRoomModule().qualitySwitch ? state.rateModel : USUAL_DEFINITION),
   },
   actions: {
-    updateMixin(mode: MixMode | number) {
-      this.mixin = typeof mode === 'number' ? mode : MixModes[mode];
-      this.updateMixinPosition();
-    },
-    setCombineMixinMode(shared: SharedKind) {
-      this.updateMixin(this.iscameraOn ? `camera_${shared}` : shared);
-    },
-    /** The places stay: the camera may come back. */
-    detachCamera() {
-      this.mixin = MixModes[withoutCamera(this.getCurrentMode)];
-    },
-    toggleCameraMode() {
-      const mode = this.getCurrentMode;
-      const isWith = mode.startsWith('camera');
-      this.mixin = MixModes[isWith ? withoutCamera(mode) : withCamera(mode)];
-    },
     updateMixinPosition() {
       const size = { width: this.cameraWidth, height: this.cameraHeight };
       const { camera, shared } = layoutOf(this.positionTemplate, size);

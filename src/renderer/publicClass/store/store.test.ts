@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { computed } from 'vue';
+import type { SharedKind } from '@common/live-picture';
 import { MixModes, type MixMode } from '../constants/streams';
 import type { CoursewareInUse } from '../records';
 import { openLive, OWN_ID, teacher } from '../testing/open-live';
@@ -33,29 +34,23 @@ test('each template places camera and shared stream; the size of a middle one st
   expect(choose(2)).toEqual([0, 0, 519, 290, 0, 0, 1920, 1080]);
 });
 
-test.each<[MixMode, number, string | null | undefined, MixMode, MixMode]>([
-  ['camera', 0, null, 'empty', 'empty'],
-  ['empty', 0, null, 'empty', 'camera'],
-  ['camera_screen', 2, 'u_other', 'screen', 'screen'],
-  ['board', 1, 'tic_1', 'board', 'camera_board'],
-  ['camera_course', 1, 'tic_1', 'course', 'course'],
-])(
-  'mode %s: what is sent, and what becomes of it with and without the camera',
-  (mode, stream, id, off, toggled) => {
-    const bar = useStatusBarModule();
-    useMulTeachersModule().$patch({
-      boardId: 'tic_1',
-      onlineUsers: [teacher('u_other', { user_type: 2 })],
-    });
-    bar.updateMixin(mode);
-    expect(bar.getUpdateTemplateParam).toMatchObject({ appendStream: stream, appendStreamId: id });
-    bar.toggleCameraMode();
-    expect(bar.mixin).toBe(MixModes[toggled]);
-    bar.updateMixin(mode);
-    bar.detachCamera();
-    expect(bar.mixin).toBe(MixModes[off]);
-  },
-);
+test.each<[SharedKind | undefined, boolean, number, string | null, MixMode]>([
+  [undefined, true, 0, null, 'camera'],
+  [undefined, false, 0, null, 'empty'],
+  ['screen', true, 2, 'u_other', 'camera_screen'],
+  ['board', false, 1, 'tic_1', 'board'],
+  ['course', true, 1, 'tic_1', 'camera_course'],
+])('%s, camera %s: what viewers are to see', (shared, iscameraOn, appendStream, appendStreamId, mode) => {
+  const bar = useStatusBarModule();
+  useRoomModule().setRoomInfo({ is_round_table_on: 1 });
+  useMulTeachersModule().$patch({
+    boardId: 'tic_1',
+    onlineUsers: [teacher('u_other', { user_type: 2 })],
+  });
+  bar.$patch({ shared, iscameraOn });
+  expect(bar.getUpdateTemplateParam).toMatchObject({ appendStream, appendStreamId });
+  expect([bar.getCurrentMode, bar.mixin]).toEqual([mode, MixModes[mode]]);
+});
 
 test('a board that tries again has failed after five seconds, unless it succeeds', () => {
   vi.useFakeTimers();

@@ -1,4 +1,5 @@
-import { StreamKinds, type UiMode } from '../constants/streams';
+import { StreamKinds } from '@common/live-picture';
+import type { UiMode } from '../constants/streams';
 import type { OnlineUser } from '../records';
 
 interface Shown {
@@ -11,7 +12,7 @@ interface Shown {
 /** What a round table shows its viewers; undefined while nobody is on stage. */
 export function streamedModeOf(users: readonly OnlineUser[], shown: Shown): UiMode | undefined {
   const onStage = users.filter(({ on_stage }) => Number(on_stage) === 1);
-  const shared = onStage.find(({ user_type }) => Number(user_type) !== StreamKinds.user);
+  const shared = onStage.find(({ user_type }) => Number(user_type) !== StreamKinds.camera);
   if (!shared) return onStage.length > 0 ? 'camera' : undefined;
   if (Number(shared.user_type) === StreamKinds.screen) return 'screen';
   if (shown.isCourseware) return 'course';

@@ -9,7 +9,7 @@ import { useLayout } from './use-layout';
 
 const PICTURE = 'https://shop.test/1.jpg';
 const close = vi.fn();
-const updateTemplate = vi.fn(async () => {});
+const send = vi.fn(async () => {});
 let isDown: boolean;
 let stored: object;
 let refuseFirst: (reason: Error) => void;
@@ -28,7 +28,7 @@ function open(users?: OnlineUser[]) {
       throw SILENCE;
     },
   };
-  const live = openLive({ answers, users, services: { run: { updateTemplate } } });
+  const live = openLive({ answers, users, services: { layouts: { send } } });
   usePublicClassStore().lessonState = 1;
   return {
     ...live,
@@ -60,7 +60,7 @@ test('whoever looks on is told that his layout waits', async () => {
 test('a layout that is refused late leaves the one alone that was saved after it', async () => {
   isDown = false;
   const { enter, template, save } = open();
-  updateTemplate.mockImplementationOnce(() => new Promise((_, refuse) => (refuseFirst = refuse)));
+  send.mockImplementationOnce(() => new Promise((_, refuse) => (refuseFirst = refuse)));
   template.value = 1;
   const first = save();
   const next = enter(() => useLayout(close));

@@ -79,7 +79,7 @@ export function useLayout(close: () => void) {
     const isMoved = template.value !== before.position || cameraSize.value.width !== before.size.width;
     place(template.value, cameraSize.value);
     try {
-      await services.run.updateTemplate();
+      await services.layouts.send();
     } catch (error) {
       // One that was saved meanwhile stays.
       if (isLatest()) place(before.position, before.size);

@@ -1,6 +1,6 @@
+import { StreamKinds } from '@common/live-picture';
 import type { MixTemplate } from '../../store';
-import { useMulTeachersModule, useRoomModule } from '../../store';
-import { StreamKinds, type StreamKind } from '../../constants/streams';
+import { useRoomModule } from '../../store';
 import type { NumberText, OnlineUser, RoomInfo } from '../../records';
 import { report } from './video-call-reports';
 import { account, getFromLive, me, ownFace, ownLive, postPlainly, postToLive, thisClient } from './posts';
@@ -46,21 +46,19 @@ export const liveCommands = {
   tickOtherSelf: () => postToLive('remove_user', { ...me(), ...thisClient() }),
   setCurrentTeacher: () => postToLive('set_current_teacher', { ...me(), ...thisClient() }),
 
-  joinLive: (cameraOn: boolean, micOn: boolean, kind: StreamKind) =>
+  joinLive: (cameraOn: boolean, micOn: boolean) =>
     postToLive('v2/join_live', {
       ...me(),
       ...wyRoom(),
       ...ownFace(),
       camera_on: Number(cameraOn),
       mic_on: Number(micOn),
-      user_type: StreamKinds[kind],
+      user_type: StreamKinds.camera,
       can_switch_camera: 1,
     }),
-  async quitLive(targetId: string, kind: StreamKind): Promise<void> {
-    const isNobodys = kind === 'board' && !useRoomModule().isRoundTable && !useMulTeachersModule().onStage;
-    if (isNobodys) return;
+  async quitLive(targetId: string): Promise<void> {
     await postToLive('v2/quit_live', { ...me(), target_user_id: targetId });
-    if (kind === 'user') report('quit_live', me().user_id, targetId, '成员下麦');
+    report('quit_live', me().user_id, targetId, '成员下麦');
   },
   getOnlineTeacherList: () => postToLive<OnlineUser[]>('online_teacher_list'),
   switchDevice: (device: { userId: string; cameraOn: boolean; micOn: boolean }) =>

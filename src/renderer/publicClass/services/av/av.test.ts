@@ -144,12 +144,12 @@ test('the whiteboard has a stream of its own and is nobody in the room', () => {
 });
 
 test.each([
-  ['camera', 3, { videoFps: 30, videoBitrate: 1600 }, undefined],
-  ['camera_screen', 2, { videoFps: 24, videoBitrate: 400 }, { videoBitrate: 1800 }],
-  ['screen', 1, undefined, { videoBitrate: 1200 }],
-  ['board', 3, undefined, undefined],
-] as const)('mode %s at level %i', (mode, level, camera, screen) => {
-  useStatusBarModule().updateMixin(mode);
+  ['camera', undefined, 3, { videoFps: 30, videoBitrate: 1600 }, undefined],
+  ['camera', 'screen', 2, { videoFps: 24, videoBitrate: 400 }, { videoBitrate: 1800 }],
+  ['no camera', 'screen', 1, undefined, { videoBitrate: 1200 }],
+  ['no camera', 'board', 3, undefined, undefined],
+] as const)('%s and %s at level %i', (own, shared, level, camera, screen) => {
+  Object.assign(useStatusBarModule(), { shared, iscameraOn: own === 'camera' });
   service.setVideoModel(level);
   const sent = (name: string) => calls[name]?.[0]?.[0];
   if (camera) expect(sent('setVideoEncoderParam')).toMatchObject(camera);

@@ -49,7 +49,7 @@ function fakeBoard() {
 }
 
 const screen: ScreenShareState = { state: 'started' };
-const updateTemplate = vi.fn(async () => void done.push('picture'));
+const send = vi.fn(async () => void done.push('picture'));
 
 function open({ users = [me], answers = {} }: { users?: object[]; answers?: Answers } = {}): void {
   use = { active: 0, active_page: 0, user_id: '', username: '' };
@@ -76,7 +76,7 @@ function open({ users = [me], answers = {} }: { users?: object[]; answers?: Answ
           },
         },
       },
-      run: { updateTemplate },
+      layouts: { send },
       stage: {
         join: async () => void done.push('join'),
         quit: async () => void done.push('quit'),
@@ -126,7 +126,7 @@ test('a refused page leaves picture and share as they are', async () => {
 test.each<[string, () => unknown, string[]]>([
   ['shows nothing before the live', () => {}, ['quit']],
   ['shares his screen', () => (screen.state = 'started'), []],
-  ['has turned to the whiteboard meanwhile', () => useStatusBarModule().setCombineMixinMode('board'), []],
+  ['has turned to the whiteboard meanwhile', () => (useStatusBarModule().shared = 'board'), []],
   ['is live', () => (usePublicClassStore().lessonState = 1), []],
 ])('whoever %s stays on stage only for that', async (_what, act, expected) => {
   open();
@@ -138,8 +138,8 @@ test.each<[string, () => unknown, string[]]>([
 
 test('a picture that is refused after the share has ended doesn’t show the screen again', async () => {
   open();
-  useStatusBarModule().setCombineMixinMode('screen');
-  updateTemplate.mockRejectedValueOnce(refusal(5, 'Not now'));
+  useStatusBarModule().shared = 'screen';
+  send.mockRejectedValueOnce(refusal(5, 'Not now'));
   await presentation.showWhiteboard(1);
   expect([screen.state, useStatusBarModule().mixin]).toEqual(['none', MixModes.camera]);
 });
@@ -162,7 +162,7 @@ test.each([
   const showing = presentation.showWhiteboard(1);
   await vi.advanceTimersByTimeAsync(500);
   screen.state = 'started';
-  useStatusBarModule().setCombineMixinMode('screen');
+  useStatusBarModule().shared = 'screen';
   await vi.advanceTimersByTimeAsync(500);
   await showing;
   expect(useStatusBarModule().mixin).toBe(MixModes.camera_screen);

@@ -1,5 +1,6 @@
 import { watchDebounced } from '@vueuse/core';
 import { watch } from 'vue';
+import type { SharedKind } from '@common/live-picture';
 import { DEFAULT_FILE } from '@foundation/board';
 import { carryOut, failureText, InStep, untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
@@ -9,14 +10,13 @@ import { isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
 import { atMost } from '@foundation/utilities/at-most';
 import { publicClassIpc } from '../../bridge';
-import { BoardStates, type MixMode } from '../../constants/streams';
+import { BoardStates } from '../../constants/streams';
 import { SETTLED_MS } from '../../constants/times';
 import type { CoursewareInUse } from '../../records';
 import {
   filterDaviv,
   isOwn,
   ownUserId,
-  setShared,
   useMulTeachersModule,
   usePublicClassStore,
   useRoomModule,
@@ -26,8 +26,8 @@ import type {
   AvService,
   BoardService,
   ImService,
+  LayoutService,
   PresentationService,
-  RunService,
   StageService,
 } from '../contract';
 import type { RoomService } from '../room/room-service';
@@ -38,13 +38,12 @@ import { isPageSeen } from './seen-page';
 import { boardServiceText, takeOverQuestion } from './texts';
 
 const LONGEST_LAYOUT_MS = 10_000;
-const CAMERA_ALONE: readonly MixMode[] = ['camera', 'empty'];
 
 interface Neighbours {
   room: RoomService;
   quorvoTim: ImService;
   quorvoTrtc: Pick<AvService, 'screen'>;
-  run: Pick<RunService, 'updateTemplate'>;
+  layouts: Pick<LayoutService, 'send'>;
   stage: Pick<StageService, 'join' | 'quit' | 'refresh'>;
   board: BoardService;
 }
@@ -88,13 +87,13 @@ export class LivePresentation implements PresentationService {
     this.inTurn(async () => {
       const bar = useStatusBarModule();
       const kind = (['board', 'course'] as const).find((one) => isMine(one));
-      if (!kind || useRoomModule().isRoundTable || !CAMERA_ALONE.includes(bar.getCurrentMode)) return;
+      if (!kind || useRoomModule().isRoundTable || bar.shared) return;
       await this.services.stage.refresh();
       if (this.isInterrupting()) {
         await this.release();
         return;
       }
-      bar.setCombineMixinMode(kind);
+      bar.shared = kind;
       if (bar.uiMode === 'camera') bar.uiMode = kind;
       if (useMulTeachersModule().onStage) await this.layOut();
     }).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
@@ -173,11 +172,11 @@ export class LivePresentation implements PresentationService {
     const { quorvoTim, quorvoTrtc } = this.services;
     return this.inTurn(async () => {
       const bar = useStatusBarModule();
-      let before: number | undefined;
+      let before: { shared: SharedKind | undefined } | undefined;
       const wasMine = isMine(kind);
       const wasSharing = this.isSharing();
       // A turned page needs no new picture, and another mode may have been chosen meanwhile.
-      const wasShown = wasMine && bar.getCurrentMode.endsWith(kind);
+      const wasShown = wasMine && bar.shared === kind;
       try {
         await this.comeOnStage(isInterrupting);
         await record();
@@ -190,8 +189,8 @@ export class LivePresentation implements PresentationService {
           await this.endOwnPages();
           return false;
         }
-        before = bar.mixin;
-        bar.setCombineMixinMode(kind);
+        before = { shared: bar.shared };
+        bar.shared = kind;
         const sharer = useMulTeachersModule().getScreenSharingUser;
         // A share that ends leaves the picture alone once it is this one's.
         quorvoTrtc.screen.stop();
@@ -205,10 +204,9 @@ export class LivePresentation implements PresentationService {
       } catch (error) {
         toast.error(failureText(error));
         if (wasShown) return false;
-        if (before !== undefined && bar.getCurrentMode.endsWith(kind)) {
-          bar.updateMixin(before);
+        if (before && bar.shared === kind) {
           // The share has ended for this page.
-          if (bar.getCurrentMode.endsWith('screen') && !this.isSharing()) setShared(undefined);
+          bar.shared = before.shared === 'screen' && !this.isSharing() ? undefined : before.shared;
         }
         // The viewers don't see it, so nobody is told that they do.
         if (!wasMine) await this.endOwnPages();
@@ -230,7 +228,7 @@ export class LivePresentation implements PresentationService {
   private layOut(): Promise<void> {
     const end = Date.now() + LONGEST_LAYOUT_MS;
     return untilAnswered(
-      () => this.services.run.updateTemplate(),
+      () => this.services.layouts.send(),
       () => Date.now() < end,
     );
   }
@@ -267,7 +265,7 @@ export class LivePresentation implements PresentationService {
 
   async stepDown(): Promise<void> {
     const { stage } = this.services;
-    const isShowing = this.isSharing() || !CAMERA_ALONE.includes(useStatusBarModule().getCurrentMode);
+    const isShowing = this.isSharing() || useStatusBarModule().shared !== undefined;
     const isNeeded = isShowing || useRoomModule().isRoundTable || usePublicClassStore().inClass;
     const isLeaving = !isNeeded && useMulTeachersModule().onStage;
     await (isLeaving ? stage.quit() : stage.refresh()).catch((error) =>
@@ -277,7 +275,7 @@ export class LivePresentation implements PresentationService {
 
   private async showFaces(): Promise<void> {
     await this.release();
-    setShared(undefined);
+    useStatusBarModule().shared = undefined;
     await this.layOut();
   }
 

@@ -120,14 +120,14 @@ export const roomService = {
   /** Rejects only when this teacher is not on stage. */
   async userJoinLive(cameraOn: boolean, micOn: boolean): Promise<void> {
     const join = async () => {
-      await liveCommands.joinLive(cameraOn, micOn, 'user');
+      await liveCommands.joinLive(cameraOn, micOn);
       await look(() => this.refreshOnlineUsers());
     };
     await carryOut<unknown>(join, findOnStage(ownUserId(), true));
   },
   /** Rejects only when that teacher or student is still on stage. */
   async quitLive(userId: string): Promise<void> {
-    await carryOut<unknown>(() => liveCommands.quitLive(userId, 'user'), findOnStage(userId, false));
+    await carryOut<unknown>(() => liveCommands.quitLive(userId), findOnStage(userId, false));
   },
 };
 

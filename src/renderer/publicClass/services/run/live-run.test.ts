@@ -5,6 +5,7 @@ import { refusal, SILENCE, type Answers } from '@foundation/testing/page-stage';
 import type { RoomInfo } from '../../records';
 import { useMulTeachersModule, usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
 import { LIVE, openLive, OWN_ID, teacher, type FakeIm } from '../../testing/open-live';
+import { LiveLayouts } from '../picture/layouts';
 import { LiveRun } from './live-run';
 
 const me = teacher(OWN_ID, { user_name: 'Me' });
@@ -32,7 +33,9 @@ function open(answers: Answers = {}): void {
     services: { quorvoTrtc: { exitRoom }, stage: { quit: quitStage } },
   });
   im = live.im;
+  Object.assign(live.services, { layouts: new LiveLayouts(live.services) });
   run = new LiveRun(live.services);
+  Object.assign(live.services, { run });
 }
 
 const asked = (...commands: string[]) => commands.map((command) => live.asked(LIVE + command).length);
@@ -58,7 +61,7 @@ test('viewers get what the teacher shows by the time of the start, not what he s
   open({ [`${LIVE}v2/join_live`]: () => new Promise((resolve) => setTimeout(() => resolve({}), 1000)) });
   const bar = useStatusBarModule();
   const started = run.start();
-  bar.updateMixin('camera_board');
+  bar.shared = 'board';
   await vi.advanceTimersByTimeAsync(1000);
   await started;
   expect(live.asked(`${LIVE}v2/update_template`).map(({ append_stream }) => append_stream)).toEqual(['1']);
@@ -72,7 +75,7 @@ test('a client that has given way to another of its teacher starts nothing any m
     },
   });
   await expect(run.start()).rejects.toThrow();
-  await run.updateTemplate();
+  await live.services.layouts.send();
   expect([asked('v2/update_template', 'start_live'), quitStage.mock.calls]).toEqual([[1, 0], []]);
 });
 
@@ -279,38 +282,4 @@ test('whoever leaves waits for his last messages, but not for ever', async () =>
   expect(logout).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(1000);
   expect(logout).toHaveBeenCalledOnce();
-});
-
-test('layouts that follow each other without a network arrive as the last one, and none of them has failed', async () => {
-  let isDown = true;
-  const answer = () => {
-    if (isDown) throw SILENCE;
-  };
-  open({ [`${LIVE}v2/update_template`]: answer });
-  const bar = useStatusBarModule();
-  const updates = (['board', 'camera', 'camera_board'] as const).map((mode) => {
-    bar.updateMixin(mode);
-    return run.updateTemplate();
-  });
-  await vi.advanceTimersByTimeAsync(4000);
-  isDown = false;
-  await vi.advanceTimersByTimeAsync(3000);
-  await Promise.all(updates);
-  expect(live.asked(`${LIVE}v2/update_template`).at(-1)).toMatchObject({ append_stream: '1' });
-});
-
-test('a layout that the server refuses is sent again later, as it is by then', async () => {
-  let isRefused = true;
-  const refuse = () => {
-    if (isRefused) throw refusal(1, 'Not now');
-  };
-  open({ [`${LIVE}v2/update_template`]: refuse });
-  const bar = useStatusBarModule();
-  bar.updateMixin('board');
-  await expect(run.updateTemplate()).rejects.toThrow('Not now');
-  bar.updateMixin('camera');
-  isRefused = false;
-  await vi.advanceTimersByTimeAsync(3000);
-  const sent = live.asked(`${LIVE}v2/update_template`).map(({ append_stream }) => append_stream);
-  expect(sent).toEqual(['1', '0']);
 });

@@ -1,13 +1,10 @@
 import type { LiveSystemRecords } from '@common/live-messages';
 import { LessonStates } from '@foundation/constants';
-import { carryOut, isUnanswered, InStep, untilAnswered } from '@foundation/http';
+import { carryOut, isUnanswered, InStep } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
-import { Turns } from '@foundation/utilities/turns';
 import { publicClassIpc } from '../../bridge';
-import { StreamKinds } from '../../constants/streams';
-import { SETTLED_MS } from '../../constants/times';
 import type { RoomInfo } from '../../records';
 import {
   isOwn,
@@ -16,9 +13,8 @@ import {
   usePublicClassStore,
   useRoomModule,
   useStatusBarModule,
-  type MixTemplate,
 } from '../../store';
-import type { AvService, ImService, RunEvents, RunService, StageService } from '../contract';
+import type { AvService, ImService, LayoutService, RunEvents, RunService, StageService } from '../contract';
 import type { LiveErrorReports } from '../reports/error-reports';
 import { reportedStep } from '../reports/reported-step';
 import type { RoomService } from '../room/room-service';
@@ -41,6 +37,7 @@ interface Neighbours {
   quorvoTim: ImService;
   quorvoTrtc: Pick<AvService, 'exitRoom' | 'on'>;
   quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
+  readonly layouts: Pick<LayoutService, 'begin' | 'insist'>;
   readonly stage: Pick<StageService, 'quit'>;
 }
 
@@ -54,9 +51,6 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   private steps = 0;
   /** The live stopped without its teacher: what he showed waits for his return. */
   private isBrokenOff = false;
-  private readonly templates = new Turns();
-  /** The viewers' picture, once the server has refused it. */
-  private readonly layout = new InStep(() => this.layOut());
   private readonly record: InStep;
 
   constructor(private readonly services: Neighbours) {
@@ -110,17 +104,12 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
 
   /** Resolves when the server has taken the live; "confirmed" follows when viewers get it. */
   start(): Promise<void> {
-    return this.startOnce(() => useStatusBarModule().getUpdateTemplateParam);
-  }
-
-  /** `layout` is asked when it is sent: the teacher may show something else by then. */
-  private startOnce(layout: () => MixTemplate): Promise<void> {
-    this.starting ??= this.runStart(layout).finally(() => (this.starting = undefined));
+    this.starting ??= this.runStart().finally(() => (this.starting = undefined));
     return this.starting;
   }
 
-  private async runStart(layout: () => MixTemplate): Promise<void> {
-    const { room, quorvoTim, quorvoErrorReport } = this.services;
+  private async runStart(): Promise<void> {
+    const { room, quorvoTim, quorvoErrorReport, layouts } = this.services;
     const { isRoundTable } = useRoomModule();
     const { iscameraOn, micOn } = useStatusBarModule();
     const isNewOnStage = !isRoundTable && !useMulTeachersModule().onStage;
@@ -129,9 +118,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     quorvoErrorReport.report({ api_url: 'start_live', api_code: 200, api_msg });
     try {
       if (!isRoundTable) await reportedStep('join_live', room.userJoinLive(iscameraOn, micOn));
-      const send = () => room.updateTemplate(layout());
-      const layOut = this.templates.take('template', () => untilAnswered(send, () => !this.isOut));
-      await reportedStep('update_template', layOut);
+      await layouts.begin();
       if (this.isOut) throw new Error('The teacher has left before the start');
       await reportedStep(
         'start_live',
@@ -194,46 +181,19 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     this.emit('notPushed');
   }
 
-  /**
-   * What viewers see follows the layout of whoever presents. Rejects when the server refuses it; whatever is in
-   * force here by then is sent again later.
-   */
-  async updateTemplate(): Promise<void> {
-    try {
-      await this.layOut();
-    } catch (error) {
-      setTimeout(() => void this.layout.update(), SETTLED_MS);
-      throw error;
-    }
-  }
-
-  private async layOut(): Promise<void> {
-    if (!useMulTeachersModule().mayLayOut || this.isOut) return;
-    // A lost answer is no refusal, and the same layout may arrive twice. What is sent is always the latest one.
-    const send = () => {
-      const template = useStatusBarModule().getUpdateTemplateParam;
-      return reportedStep('update_template', this.services.room.updateTemplate(template));
-    };
-    await this.templates.take('template', () => untilAnswered(send, () => !this.isOut));
-  }
-
   /* Take-over */
 
   async takeOver(): Promise<void> {
     const { room, quorvoTim } = this.services;
     const { is_successful } = await room.isRushToBroadcast();
     if (!Number(is_successful)) throw new Error('The live can not be taken over now');
-    await this.startOnce(() => {
-      const template = useStatusBarModule().getUpdateTemplateParam;
-      const isScreen = template.appendStream === StreamKinds.screen;
-      return isScreen ? { ...template, appendStreamId: ownUserId() } : template;
-    });
+    await this.start();
     // The live is taken over by now, whether or not the others can be told.
     await quorvoTim
       .sendSysIm({ system_type: 0, system_action: 'tickTeacher', ...this.ownName() })
       .catch(() => this.emit('takeOverUntold'));
     // Until he heard of it, the other teacher laid out the picture, too.
-    void this.layout.update();
+    this.services.layouts.insist();
   }
 
   private ownName() {

@@ -103,7 +103,6 @@ export class LiveStageDevices implements StageDevices {
     const isChange = bar.iscameraOn !== isOn;
     this.isCameraMissed = false;
     bar.iscameraOn = isOn;
-    if (bar.getCurrentMode.startsWith('camera') !== isOn) bar.toggleCameraMode();
     return isChange;
   }
 

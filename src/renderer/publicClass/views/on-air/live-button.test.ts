@@ -38,10 +38,7 @@ async function press(prepare: () => void = () => {}) {
 }
 const asked = () => [run.start, run.takeOver].map(({ mock }) => mock.calls.length);
 
-const turnCameraOff = () => {
-  Object.assign(useStatusBarModule(), { iscameraOn: false });
-  useStatusBarModule().toggleCameraMode();
-};
+const turnCameraOff = () => (useStatusBarModule().iscameraOn = false);
 
 test.each<[string, string, () => void]>([
   ['neither camera nor microphone', '请检查摄像头或麦克风', () => (turnCameraOff(), (microphone = ''))],

@@ -29,7 +29,7 @@ test('whoever looks on sees marked what the other teacher shows, whatever he pre
     users: [teacher(OWN_ID, { on_stage: 0 }), teacher('u_other')],
   });
   const { seenMode } = enter(useModes);
-  useStatusBarModule().updateMixin('camera_board');
+  useStatusBarModule().shared = 'board';
   expect(seenMode.value).toBe('camera');
   useMulTeachersModule().usingWhiteboard.active = 1;
   expect(seenMode.value).toBe('board');

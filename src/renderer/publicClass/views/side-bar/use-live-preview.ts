@@ -4,7 +4,7 @@ import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
 import { toast, type Toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
-import { ownUserId, sharedKind, useRoomModule } from '../../store';
+import { ownUserId, useRoomModule, useStatusBarModule } from '../../store';
 
 const REPORT = { topic: 'startLive:h5Preview' };
 
@@ -40,7 +40,7 @@ export function useLivePreview() {
       const { ko_token: token } = await services.room.openH5Preview();
       if (!token) throw new Error('no ko_token');
       const { app_id: appId = '', alive_id: aliveId = '' } = useRoomModule().roomInfo;
-      const source = sharedKind() === 'screen' ? 'screenshare' : 'camera';
+      const source = useStatusBarModule().shared === 'screen' ? 'screenshare' : 'camera';
       ipc.createH5Preview({ appId, aliveId, token, source });
       LocalStore.setData({ [tipKey]: true });
       publicClassReport({ ...REPORT, key: 'open_preview_success' });

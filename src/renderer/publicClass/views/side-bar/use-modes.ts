@@ -7,8 +7,6 @@ import type { UiMode } from '../../constants/streams';
 import { usePublicClass } from '../../page';
 import {
   isOwn,
-  setShared,
-  sharedKind,
   useMulTeachersModule,
   usePublicClassStore,
   useRoomModule,
@@ -51,7 +49,7 @@ export function useModes() {
   /** What the viewers see; a screen is shared before the live begins, too. */
   const seenMode = computed((): UiMode | undefined => {
     if (!room.streamPushing && bar.selectedScreenId === null) return undefined;
-    if (room.isRoundTable || teachers.onStage) return streamedMode.value ?? sharedKind() ?? 'camera';
+    if (room.isRoundTable || teachers.onStage) return streamedMode.value ?? bar.shared ?? 'camera';
     // Another teacher presents: nobody sees the own layout.
     if (live.coursewareActive) return 'course';
     if (teachers.whiteboardActive) return 'board';
@@ -74,25 +72,25 @@ export function useModes() {
     }
     bar.uiMode = mode;
     if (mode === 'course' && live.coursewareActive) {
-      if (room.isRoundTable || live.useCourseIsMe) setShared('course');
+      if (room.isRoundTable || live.useCourseIsMe) bar.shared = 'course';
       services.board.refresh('on_switch_course_bar');
     }
     if (mode === 'board' && teachers.whiteboardActive) services.board.refresh('on_switch_board_bar');
   }
 
   async function showCamera(): Promise<void> {
-    const before = { uiMode: bar.uiMode, shared: sharedKind() };
+    const before = { uiMode: bar.uiMode, shared: bar.shared };
     const isNews = room.isRoundTable && streamedMode.value !== 'camera';
     if (!room.isRoundTable && !bar.iscameraOn) void stage.devices.switchCamera(true);
     bar.uiMode = 'camera';
     if (!(await presentation.end())) {
       // The viewers still see what was shown, and so does the teacher.
       if (bar.uiMode === 'camera') bar.uiMode = before.uiMode;
-      setShared(before.shared);
+      bar.shared = before.shared;
       return;
     }
     // Something else is shown by now.
-    if (sharedKind()) return;
+    if (bar.shared) return;
     endScreen();
     if (isNews) {
       toast.success(t('l_chooseCameraMode'));

@@ -1,9 +1,9 @@
 import { computed, ref, watch } from 'vue';
-import { StreamKinds, type UiMode } from '../../constants/streams';
+import { StreamKinds } from '@common/live-picture';
+import type { UiMode } from '../../constants/streams';
 import type { OnlineUser } from '../../records';
 import {
   isOwn,
-  setShared,
   streamedModeOf,
   useMulTeachersModule,
   usePublicClassStore,
@@ -38,7 +38,7 @@ export function useStreamedMode() {
       before.value = mode;
       if (!mode) return;
       if (!teachers.onStage) bar.uiMode = mode;
-      setShared(mode === 'camera' ? undefined : mode);
+      bar.shared = mode === 'camera' ? undefined : mode;
     },
     { immediate: true },
   );

@@ -1,0 +1,47 @@
+import { InStep, untilAnswered } from '@foundation/http';
+import { Turns } from '@foundation/utilities/turns';
+import { SETTLED_MS } from '../../constants/times';
+import { useMulTeachersModule, useStatusBarModule } from '../../store';
+import type { LayoutService, RunService } from '../contract';
+import { reportedStep } from '../reports/reported-step';
+import type { RoomService } from '../room/room-service';
+
+interface Neighbours {
+  room: Pick<RoomService, 'updateTemplate'>;
+  readonly run: Pick<RunService, 'hasLeft'>;
+}
+
+export class LiveLayouts implements LayoutService {
+  private readonly turns = new Turns();
+  private readonly again = new InStep(() => this.sendOnStage());
+
+  constructor(private readonly services: Neighbours) {}
+
+  async send(): Promise<void> {
+    try {
+      await this.sendOnStage();
+    } catch (error) {
+      setTimeout(() => this.insist(), SETTLED_MS);
+      throw error;
+    }
+  }
+
+  insist(): void {
+    void this.again.update();
+  }
+
+  private async sendOnStage(): Promise<void> {
+    if (useMulTeachersModule().mayLayOut) await this.begin();
+  }
+
+  async begin(): Promise<void> {
+    const { room, run } = this.services;
+    // The teacher may have left, or go on with another client.
+    const mayTry = () => !run.hasLeft && !useStatusBarModule().singleTick;
+    if (!mayTry()) return;
+    // A lost answer is no refusal, and the same layout may arrive twice.
+    const send = () =>
+      reportedStep('update_template', room.updateTemplate(useStatusBarModule().getUpdateTemplateParam));
+    await this.turns.take('layout', () => untilAnswered(send, mayTry));
+  }
+}
