@@ -98,14 +98,22 @@ export interface ServerMessages {
   connect_switch: { switch: Flag };
 }
 
-/** 1 picture and sound, 2 sound alone. */
-export type ConnectMode = 1 | 2;
+/** What a student sends from the stage. */
+export const ConnectModes = { video: 1, voice: 2 } as const;
+export type ConnectMode = (typeof ConnectModes)[keyof typeof ConnectModes];
 /** Of a student on stage, by the field that says whether it is on. */
 export type StudentDevice = 'camera_on' | 'mic_on';
-/** 0 none, 1 waiting for an answer, 2 agreed and connecting, 3 linked. */
-export type ConnectState = 0 | 1 | 2 | 3;
-/** Who began it: 1 the student, 2 a teacher. */
-export type ConnectType = 1 | 2;
+/** Of a student's way to the stage: waiting for an answer, agreed and connecting, linked. */
+export const ConnectStates = { none: 0, waiting: 1, agreed: 2, linked: 3 } as const;
+export type ConnectState = (typeof ConnectStates)[keyof typeof ConnectStates];
+/** Who began it: the student applied, or a teacher invited. */
+export const ConnectTypes = { applied: 1, invited: 2 } as const;
+export type ConnectType = (typeof ConnectTypes)[keyof typeof ConnectTypes];
+
+/** `role_type` of a member. */
+export const RoleTypes = { host: 0, teacher: 1, student: 2 } as const;
+/** Teachers and linked students share one stage. */
+export const LARGEST_STAGE = 6;
 
 export interface LiveApplicant {
   from_user_id: string;

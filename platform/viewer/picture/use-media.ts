@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, reactive, ref, watch } from 'vue';
+import { ConnectStates, RoleTypes } from '@common/live-messages';
 import { StreamKinds } from '@common/live-picture';
 import {
   AppScene,
@@ -30,8 +31,6 @@ const DEVICE_ERRORS: number[] = [
   ENGINE_ERRORS.microphoneInUse,
   ENGINE_ERRORS.microphoneCannotOpen,
 ];
-const AGREED = 2;
-const STUDENT = 2;
 const FIELDS = { camera: 'camera_on', microphone: 'mic_on' } as const;
 
 type Device = keyof typeof FIELDS;
@@ -92,7 +91,7 @@ export function useMedia({ state, ask }: LiveConnection, { account, viewer }: Vi
   watch(
     () =>
       (state.value?.stage ?? []).flatMap(({ user_id, user_type, on_stage, role_type, mic_on }) => {
-        const isHeard = on_stage && (role_type !== STUDENT || mic_on);
+        const isHeard = on_stage && (role_type !== RoleTypes.student || mic_on);
         return user_type === StreamKinds.camera && user_id !== viewer.user_id
           ? [`${isHeard ? 1 : 0} ${user_id}`]
           : [];
@@ -104,7 +103,7 @@ export function useMedia({ state, ask }: LiveConnection, { account, viewer }: Vi
   );
 
   const connection = computed(() => state.value?.connection);
-  const isOnStage = computed(() => isInRoom.value && (connection.value?.state ?? 0) >= AGREED);
+  const isOnStage = computed(() => isInRoom.value && (connection.value?.state ?? 0) >= ConnectStates.agreed);
   /** As the server has it. */
   const own = computed(() =>
     state.value?.stage.find(

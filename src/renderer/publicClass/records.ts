@@ -1,6 +1,7 @@
-/** Records of a live, with their wire names. Servers send numbers as numbers or as texts. */
+import type { ConnectMode } from '@common/live-messages';
+import { numbersOf } from '@common/wire-numbers';
 
-export type NumberText = number | string;
+/** Records of a live, with their wire names. What counts, switches or names a state is read as a number. */
 
 /** What the live room knows of itself and of the asking teacher. */
 export interface RoomInfo {
@@ -19,109 +20,157 @@ export interface RoomInfo {
   trtc_pc_sign: string;
   channel_id: string;
   /** 1 while the live is sent to its viewers. */
-  push_state: NumberText;
-  white_board: { task_id: string; push_state: NumberText; user_id: string };
+  push_state: number;
+  white_board: { task_id: string; push_state: number; user_id: string };
   /** Who presents; empty while nobody does. */
   main_teacher: string;
   main_user_id: string;
   /** Several teachers on one stage, under a host. */
-  is_round_table_on: NumberText;
+  is_round_table_on: number;
   /** Empty without a host. */
   round_table_main_user_id: string;
   /** Seconds; 0 stands for 30, -1 for no limit. */
-  round_table_main_invite_time: NumberText;
-  round_table_main_apply_time: NumberText;
-  app_version_type: NumberText;
-  is_smart_campus: NumberText;
+  round_table_main_invite_time: number;
+  round_table_main_apply_time: number;
+  app_version_type: number;
+  is_smart_campus: number;
   /** 1 vertical. */
-  alive_mode: NumberText;
-  alive_type: NumberText;
-  alive_type_state: NumberText;
+  alive_mode: number;
+  alive_type: number;
+  alive_type_state: number;
   /** 0 never started, 1 started, 2 ended. */
-  alive_state: NumberText;
-  alive_state_num: NumberText;
+  alive_state: number;
+  alive_state_num: number;
   /** Seconds since 1970. */
-  now_at: NumberText;
-  zb_start_at: NumberText;
+  now_at: number;
+  zb_start_at: number;
   view_count: number;
-  is_show_view_count: NumberText;
-  is_heat_on: NumberText;
-  is_show_reward: NumberText;
-  is_online_on: NumberText;
-  current_tab: NumberText;
-  reocrd_status: NumberText;
-  msg_bubble_type: NumberText;
-  show_on_wall: NumberText;
-  can_record: NumberText;
-  forbid_talk: NumberText;
-  is_show: NumberText;
+  is_show_view_count: number;
+  is_heat_on: number;
+  is_show_reward: number;
+  is_online_on: number;
+  current_tab: number;
+  reocrd_status: number;
+  msg_bubble_type: number;
+  show_on_wall: number;
+  can_record: number;
+  forbid_talk: number;
+  is_show: number;
   /** Tools that this live offers. */
-  is_prize_on: NumberText;
-  is_red_packet_on: NumberText;
-  is_sign_in_on: NumberText;
-  is_open_vote: NumberText;
-  is_open_qus: NumberText;
-  user_type: NumberText;
+  is_prize_on: number;
+  is_red_packet_on: number;
+  is_sign_in_on: number;
+  is_open_vote: number;
+  is_open_qus: number;
+  user_type: number;
   user_title: string;
-  is_can_exceptional: NumberText;
-  is_public: NumberText;
+  is_can_exceptional: number;
+  is_public: number;
   background_image: { url: string };
   push_url: string;
   stream_url: string;
   stream_name: string;
-  storage_switch: NumberText;
+  storage_switch: number;
   oss_bucket: string;
   oss_region: string;
   oss_endpoint: string;
 }
+
+export const readRoom = numbersOf<RoomInfo>(
+  'push_state',
+  'is_round_table_on',
+  'round_table_main_invite_time',
+  'round_table_main_apply_time',
+  'app_version_type',
+  'is_smart_campus',
+  'alive_mode',
+  'alive_type',
+  'alive_type_state',
+  'alive_state',
+  'alive_state_num',
+  'now_at',
+  'zb_start_at',
+  'view_count',
+  'is_show_view_count',
+  'is_heat_on',
+  'is_show_reward',
+  'is_online_on',
+  'current_tab',
+  'reocrd_status',
+  'msg_bubble_type',
+  'show_on_wall',
+  'can_record',
+  'forbid_talk',
+  'is_show',
+  'is_prize_on',
+  'is_red_packet_on',
+  'is_sign_in_on',
+  'is_open_vote',
+  'is_open_qus',
+  'user_type',
+  'is_can_exceptional',
+  'is_public',
+  'storage_switch',
+);
 
 /** A stream in the room: somebody's camera, the whiteboard or a shared screen. */
 export interface OnlineUser {
   user_id: string;
   user_name: string;
   avatar: string;
-  /** 0 host, 1 teacher, 2 student. */
-  role_type: NumberText;
+  /** One of `RoleTypes`. */
+  role_type: number;
   role_name?: string;
   /** One of `StreamKinds`. */
-  user_type: NumberText;
-  on_stage: NumberText;
+  user_type: number;
+  on_stage: number;
   sort: number;
-  camera_on: NumberText;
-  mic_on: NumberText;
-  can_switch_camera: NumberText;
-  /** 3: a student who is linked. */
-  connect_state: NumberText;
-  /** 1 the student applied, 2 a teacher invited. */
-  connect_type: NumberText;
+  camera_on: number;
+  mic_on: number;
+  can_switch_camera: number;
+  connect_state: number;
+  connect_type: number;
 }
+
+export const readOnlineUser = numbersOf<OnlineUser>(
+  'role_type',
+  'user_type',
+  'on_stage',
+  'sort',
+  'camera_on',
+  'mic_on',
+  'can_switch_camera',
+  'connect_state',
+  'connect_type',
+);
 
 /** A student on the way to the stage, or on it. */
 export interface CoHost {
   user_id: string;
   user_name: string;
   avatar: string;
-  /** 3 linked, 2 accepted and connecting, else waiting for the student. */
-  connect_state: NumberText;
-  connect_type: NumberText;
-  /** 1 video, 2 voice. */
-  connect_mode?: NumberText;
+  connect_state: number;
+  connect_type: number;
+  connect_mode?: ConnectMode;
   connected_at?: string;
   agreed_at?: string;
   accepted_at?: string;
   invited_at?: string;
 }
 
+export const readCoHost = numbersOf<CoHost>('connect_state', 'connect_type', 'connect_mode');
+
 export interface Applicant {
   user_id: string;
   user_name: string;
   avatar: string;
   applied_at: string;
-  /** 1 video, 2 voice. */
-  connect_mode?: NumberText;
+  connect_mode?: ConnectMode;
   /** Whole minutes since then; added by the client. */
   aboutTime?: number;
 }
+
+export const readApplicant = numbersOf<Applicant>('connect_mode');
 
 /** A teacher who asks to come on stage. */
 export interface TeacherApplication {
@@ -137,10 +186,10 @@ export interface CoursewareInUse {
   /** Its id on the whiteboard. */
   fid: string;
   file_name: string;
-  file_type: NumberText;
-  page_count: NumberText;
+  file_type: number | string;
+  page_count: number;
   /** From 1. */
-  active_page: NumberText;
+  active_page: number;
   /** Empty while nobody shows it. */
   active_user_id: string;
   active_user_name: string;
@@ -149,10 +198,12 @@ export interface CoursewareInUse {
   imgList: string[];
 }
 
+export const readCourseware = numbersOf<CoursewareInUse>('page_count', 'active_page');
+
 /** Who shows the whiteboard, and which page. */
 export interface WhiteboardUse {
-  active: NumberText;
-  activePage: NumberText;
+  active: number;
+  activePage: number;
   activeUserName: string;
   activeUserId: string;
 }

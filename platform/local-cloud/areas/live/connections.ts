@@ -1,4 +1,4 @@
-import type { StudentDevice } from '@common/live-messages';
+import { ConnectStates, ConnectTypes, type StudentDevice } from '@common/live-messages';
 import { Refusal, type CloudServices, type FieldValue } from '../../contract';
 import { SECOND, timeText } from '../../world/clock';
 import { find } from '../../world/find';
@@ -10,16 +10,13 @@ import { textOf, type Caller, type Studios } from './studios';
 /** For every step of a connection. */
 export const ANSWER_WITHIN = 30 * SECOND;
 
-const WAITING = 1;
-const AGREED = 2;
-const LINKED = 3;
-const APPLIED = 1;
-const INVITED = 2;
 const BEHIND_TEACHERS = 50;
 const LARGEST_STAGE = 6;
 
-const isApplicant = ({ state, type }: Connection) => state === WAITING && type === APPLIED;
-const isInvited = ({ state, type }: Connection) => state === WAITING && type === INVITED;
+const isApplicant = ({ state, type }: Connection) =>
+  state === ConnectStates.waiting && type === ConnectTypes.applied;
+const isInvited = ({ state, type }: Connection) =>
+  state === ConnectStates.waiting && type === ConnectTypes.invited;
 
 /** Students hold a place from the invitation or the acceptance on. */
 export function checkFreePlace({ stage, connections }: Studio): void {
@@ -64,11 +61,11 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
 
   function create({ studio }: Place, userId: string, type: 1 | 2, mode: 1 | 2): void {
     studio.connections[userId] = {
-      state: WAITING,
+      state: ConnectStates.waiting,
       type,
       mode,
-      applied_at: type === APPLIED ? world.now() : 0,
-      invited_at: type === INVITED ? world.now() : 0,
+      applied_at: type === ConnectTypes.applied ? world.now() : 0,
+      invited_at: type === ConnectTypes.invited ? world.now() : 0,
       agreed_at: 0,
       accepted_at: 0,
       connected_at: 0,
@@ -118,7 +115,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
         ...row,
         role_name: '学员',
         user_type: 0,
-        on_stage: row.connect_state === LINKED ? 1 : 0,
+        on_stage: row.connect_state === ConnectStates.linked ? 1 : 0,
       })),
 
     /** A teacher's side. */
@@ -130,7 +127,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       if (connection && isApplicant(connection)) return this.agree(place, userId);
       if (connection) throw plainRefusal('该学员正在连麦中', 'This student is busy already');
       checkFreePlace(place.studio);
-      create(place, userId, INVITED, modeOf(mode));
+      create(place, userId, ConnectTypes.invited, modeOf(mode));
       startClock(place, userId);
       studios.sync(place.live, 'invite_connect', { timeout: ANSWER_WITHIN });
     },
@@ -141,7 +138,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       // Another teacher was quicker.
       if (!isApplicant(connection)) return;
       checkFreePlace(place.studio);
-      Object.assign(connection, { state: AGREED, agreed_at: world.now() });
+      Object.assign(connection, { state: ConnectStates.agreed, agreed_at: world.now() });
       startClock(place, userId);
       studios.sync(place.live, 'agree_apply', { to_user_id: userId, timeout: ANSWER_WITHIN });
     },
@@ -161,7 +158,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
     /** A teacher turns a device off; nobody is seen or heard without his own word. */
     orderDevice(place: Place, userId: string, device: StudentDevice, isOn: boolean): void {
       const connection = find(place.studio.connections, userId);
-      if (connection?.state !== LINKED) return;
+      if (connection?.state !== ConnectStates.linked) return;
       if (isOn && !connection[device])
         connection.asked_for = [...new Set([...(connection.asked_for ?? []), device])];
       else if (!isOn) this.switchDevices(place, userId, { [device]: 0 });
@@ -176,7 +173,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       if (!place.studio.connect_switch)
         throw plainRefusal('讲师暂未开启连麦', 'The teacher takes no applications');
       if (place.studio.connections[userId]) return;
-      create(place, userId, APPLIED, modeOf(mode));
+      create(place, userId, ConnectTypes.applied, modeOf(mode));
       const { connect_mode, user_name, avatar } = entry(place, userId, place.studio.connections[userId]!);
       studios.sync(place.live, 'apply_connect', [
         { from_user_id: userId, from_user_name: user_name, from_user_avatar: avatar, connect_mode },
@@ -188,7 +185,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
         throw plainRefusal('邀请已失效', 'There is no invitation any more');
       const before = connection.mode;
       const after = mode === undefined ? before : modeOf(mode);
-      Object.assign(connection, { state: AGREED, accepted_at: world.now(), mode: after });
+      Object.assign(connection, { state: ConnectStates.agreed, accepted_at: world.now(), mode: after });
       startClock(place, userId);
       studios.sync(place.live, 'agree_invite', {
         prev_connect_mode: before,
@@ -205,11 +202,11 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
     },
     connected(place: Place, userId: string): void {
       const connection = place.studio.connections[userId];
-      if (!connection || connection.state === WAITING)
+      if (!connection || connection.state === ConnectStates.waiting)
         throw plainRefusal('连麦已结束', 'There is no connection any more');
-      if (connection.state === LINKED) return;
+      if (connection.state === ConnectStates.linked) return;
       stopClock(place.live, userId);
-      Object.assign(connection, { state: LINKED, connected_at: world.now() });
+      Object.assign(connection, { state: ConnectStates.linked, connected_at: world.now() });
       const fields = { ext_desc: 'connect_success', from_user_name: nameOf(place, userId) };
       studios.sync(place.live, 'updateOnlineList', fields);
     },

@@ -1,3 +1,4 @@
+import { ConnectStates } from '@common/live-messages';
 import type { MediaKind } from '../../../av-engine/wire';
 import { BIG_CLASS_APP_ID, PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import type { World } from '../../world/world';
@@ -8,8 +9,6 @@ export type PublishingRights = Record<MediaKind, boolean>;
 
 const EVERYTHING: PublishingRights = { audio: true, video: true, sub: true };
 const NOTHING: PublishingRights = { audio: false, video: false, sub: false };
-/** State of a student's connection from which on the pictures are expected. */
-const AGREED = 2;
 
 const rightsOfStudent = ({ member, room: { multiShare } }: ClassMember): PublishingRights => ({
   audio: Boolean(member.on_platform && !member.is_forbid_microphone),
@@ -26,5 +25,7 @@ export function mayPublish(world: World, appId: string, roomId: string, userId: 
   const live = appId === PUBLIC_CLASS_APP_ID ? liveAt(world, roomId) : undefined;
   if (!live || teachesIn(world, live, userId)) return EVERYTHING;
   const connection = live.studio?.connections[userId];
-  return connection && connection.state >= AGREED ? { ...NOTHING, audio: true, video: true } : NOTHING;
+  return connection && connection.state >= ConnectStates.agreed
+    ? { ...NOTHING, audio: true, video: true }
+    : NOTHING;
 }

@@ -16,6 +16,3 @@ export type UiMode = 'camera' | 'course' | 'board' | 'screen';
 
 export const BoardStates = { notReady: 0, retry: 1, success: 2, fail: 4 } as const;
 export type BoardState = keyof typeof BoardStates;
-
-/** Several teachers and linked students share one stage. */
-export const LARGEST_STAGE = 6;

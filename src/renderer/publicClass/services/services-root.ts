@@ -110,7 +110,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
       const isElsewhere = source?.some((client) => client && client !== VIEWING_CLIENT);
       if (!isElsewhere) return undefined;
       this.firstInfo = undefined;
-      return { isLive: Boolean(Number(user_is_on_state)) };
+      return { isLive: Boolean(user_is_on_state) };
     } catch {
       return undefined;
     }

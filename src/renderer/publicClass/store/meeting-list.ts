@@ -1,11 +1,9 @@
 import { defineStore } from 'pinia';
+import { ConnectStates, ConnectTypes } from '@common/live-messages';
 import type { Applicant, CoHost } from '../records';
 import { useMulTeachersModule } from './mul-teachers';
 import { useRoomModule } from './room';
 
-const LINKED = 3;
-const ACCEPTED = 2;
-const INVITED = 2;
 const SHOWN_APPLICANTS = 3;
 
 interface MeetingListState {
@@ -36,7 +34,7 @@ const ends = new Map<string, number>();
 let ticker: ReturnType<typeof setInterval> | undefined;
 
 function endOf(entry: CoHost, isRestart: boolean, windowMs: number): number {
-  if (Number(entry.connect_type) === 1) return timeOf(entry.agreed_at) + windowMs;
+  if (entry.connect_type === 1) return timeOf(entry.agreed_at) + windowMs;
   return timeOf((isRestart && entry.accepted_at) || entry.invited_at) + windowMs;
 }
 
@@ -69,7 +67,7 @@ export const useMeetingListModule = defineStore('meetingList', {
   actions: {
     /** `windowMs`: how long whoever is waited for has, when a message has just said so. */
     updateOnStageList(list: CoHost[], windowMs?: number) {
-      const linked = list.filter(({ connect_state }) => Number(connect_state) === LINKED);
+      const linked = list.filter(({ connect_state }) => connect_state === ConnectStates.linked);
       const waiting = list.filter((entry) => !linked.includes(entry));
       const waitingIds = waiting.map(({ user_id }) => user_id);
 
@@ -85,7 +83,7 @@ export const useMeetingListModule = defineStore('meetingList', {
       for (const id of ends.keys()) if (!waitingIds.includes(id)) ends.delete(id);
       for (const entry of windowMs ? waiting : []) {
         const { user_id: id, connect_state, connect_type } = entry;
-        const isRestart = Number(connect_state) === ACCEPTED && Number(connect_type) === INVITED;
+        const isRestart = connect_state === ConnectStates.agreed && connect_type === ConnectTypes.invited;
         if (countdownTimers[id] !== undefined && !isRestart) continue;
         const end = endOf(entry, isRestart, windowMs!);
         if (Number.isNaN(end)) continue;

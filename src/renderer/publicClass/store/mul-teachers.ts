@@ -1,22 +1,18 @@
 import { defineStore } from 'pinia';
+import { ConnectStates, ConnectTypes, RoleTypes } from '@common/live-messages';
 import { StreamKinds } from '@common/live-picture';
 import type { OnlineUser, TeacherApplication, WhiteboardUse } from '../records';
 import { isOwn } from './identity';
 import { useRoomModule } from './room';
 
-const STUDENT = 2;
-const HOST = 0;
-const LINKED = 3;
-const INVITED = 2;
-const ACCEPTED = 2;
 const UNUSED_WHITEBOARD: WhiteboardUse = { active: 0, activePage: 0, activeUserName: '', activeUserId: '' };
 
-const isStudent = ({ role_type }: OnlineUser) => Number(role_type) === STUDENT;
-const isCamera = ({ user_type }: OnlineUser) => Number(user_type) === StreamKinds.camera;
-const isOnStage = ({ on_stage }: OnlineUser) => Number(on_stage) === 1;
+const isStudent = ({ role_type }: OnlineUser) => role_type === RoleTypes.student;
+const isCamera = ({ user_type }: OnlineUser) => user_type === StreamKinds.camera;
+const isOnStage = ({ on_stage }: OnlineUser) => on_stage === 1;
 const isExpected = ({ connect_type, connect_state }: OnlineUser) =>
-  Number(connect_type) === INVITED || Number(connect_state) === ACCEPTED;
-const isLinked = ({ connect_state }: OnlineUser) => Number(connect_state) === LINKED;
+  connect_type === ConnectTypes.invited || connect_state === ConnectStates.agreed;
+const isLinked = ({ connect_state }: OnlineUser) => connect_state === ConnectStates.linked;
 
 interface MulTeachersState {
   /** Ids of all whom the list has ever held as teachers. */
@@ -81,16 +77,16 @@ export const useMulTeachersModule = defineStore('mulTeachersModule', {
         (user) => isCamera(user) && (isStudent(user) ? isLinked(user) : isOnStage(user)),
       ),
     hostEnter: (state) =>
-      state.onlineUsers.some((user) => Number(user.role_type) === HOST && isOnStage(user)),
+      state.onlineUsers.some((user) => user.role_type === RoleTypes.host && isOnStage(user)),
     boardOnStage: (state) =>
       state.onlineUsers.some((user) => user.user_id === state.boardId && isOnStage(user)),
     getScreenSharingUser: (state) =>
-      state.onlineUsers.find((user) => Number(user.user_type) === StreamKinds.screen && isOnStage(user)),
+      state.onlineUsers.find((user) => user.user_type === StreamKinds.screen && isOnStage(user)),
     sharingMyScreen: (state) =>
       state.onlineUsers.some(
-        (user) => isOwn(user.user_id) && Number(user.user_type) === StreamKinds.screen && isOnStage(user),
+        (user) => isOwn(user.user_id) && user.user_type === StreamKinds.screen && isOnStage(user),
       ),
-    whiteboardActive: (state) => Number(state.usingWhiteboard.active) === 1,
+    whiteboardActive: (state) => state.usingWhiteboard.active === 1,
     getActiveUsingWhiteboard(): WhiteboardUse {
       return this.whiteboardActive ? this.usingWhiteboard : UNUSED_WHITEBOARD;
     },

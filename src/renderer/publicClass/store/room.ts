@@ -81,11 +81,11 @@ export const useRoomModule = defineStore('room', {
   }),
   getters: {
     isLiveDataReady: ({ roomInfo }) => Boolean(roomInfo.room_id),
-    streamPushing: ({ roomInfo }) => Number(roomInfo.push_state) === 1,
+    streamPushing: ({ roomInfo }) => roomInfo.push_state === 1,
     isEnterprise: ({ roomInfo }) => ENTERPRISE_TYPES.includes(Number(roomInfo.app_version_type)),
-    isSmartCampus: ({ roomInfo }) => Number(roomInfo.is_smart_campus) === 1,
+    isSmartCampus: ({ roomInfo }) => roomInfo.is_smart_campus === 1,
     isMainTeacher: ({ roomInfo }) => !roomInfo.main_user_id || roomInfo.main_user_id === roomInfo.user_id,
-    isRoundTable: ({ roomInfo }) => Number(roomInfo.is_round_table_on) === 1,
+    isRoundTable: ({ roomInfo }) => roomInfo.is_round_table_on === 1,
     isHost: ({ roomInfo }) =>
       Boolean(roomInfo.user_id) && roomInfo.user_id === roomInfo.round_table_main_user_id,
     noHost: ({ roomInfo }) => roomInfo.round_table_main_user_id === '',
@@ -99,7 +99,7 @@ export const useRoomModule = defineStore('room', {
       return liveHot < HEAT_UNIT ? liveHot : `${(Math.floor(liveHot / (HEAT_UNIT / 10)) / 10).toFixed(1)}w`;
     },
     AliveTypeRepoint: ({ roomInfo }) =>
-      Number(roomInfo.alive_mode) === 1
+      roomInfo.alive_mode === 1
         ? VERTICAL_ANALYTICS_TYPE
         : (ANALYTICS_TYPES[String(roomInfo.alive_type)] ?? OTHER_ANALYTICS_TYPE),
   },

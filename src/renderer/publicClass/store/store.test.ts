@@ -81,7 +81,7 @@ test('on stage are teachers, linked students and their streams, each counted whe
   const teachers = useMulTeachersModule();
   teachers.setOnlineUsers([
     teacher('u_other', { role_type: 0, sort: 2 }),
-    teacher(OWN_ID, { on_stage: '1', sort: 1 }),
+    teacher(OWN_ID, { on_stage: 1, sort: 1 }),
     teacher('u_s1', { role_type: 2, connect_state: 3, sort: 3 }),
     teacher('u_s2', { role_type: 2, on_stage: 0, connect_type: 2 }),
     teacher('u_s3', { role_type: 2, on_stage: 0, connect_type: 1, connect_state: 2 }),

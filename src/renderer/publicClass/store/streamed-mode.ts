@@ -11,10 +11,10 @@ interface Shown {
 
 /** What a round table shows its viewers; undefined while nobody is on stage. */
 export function streamedModeOf(users: readonly OnlineUser[], shown: Shown): UiMode | undefined {
-  const onStage = users.filter(({ on_stage }) => Number(on_stage) === 1);
-  const shared = onStage.find(({ user_type }) => Number(user_type) !== StreamKinds.camera);
+  const onStage = users.filter(({ on_stage }) => on_stage === 1);
+  const shared = onStage.find(({ user_type }) => user_type !== StreamKinds.camera);
   if (!shared) return onStage.length > 0 ? 'camera' : undefined;
-  if (Number(shared.user_type) === StreamKinds.screen) return 'screen';
+  if (shared.user_type === StreamKinds.screen) return 'screen';
   if (shown.isCourseware) return 'course';
   return shown.isBoard ? 'board' : shown.before;
 }

@@ -54,7 +54,7 @@ function aboutTeachers({ page, userId }: Teacher, chance: Chance): Act[] {
   const others = teachers.getOnlineUsers.filter(({ user_id }) => user_id !== userId);
   const other = others.length > 0 ? chance.oneOf(others) : undefined;
   const guest = { id: other?.user_id ?? '', name: other?.user_name ?? '' };
-  const isOn = Number(other?.on_stage) === 1;
+  const isOn = other?.on_stage === 1;
   const isInvited = Boolean(stores.timers.timers[guest.id]?.left.inviting);
   const hasApplied = teachers.applyUsers.some(({ teacherId }) => teacherId === guest.id);
   return [
@@ -101,7 +101,7 @@ function aboutTalk({ page }: Teacher, text: string, chance: Chance): Act[] {
   const isSaid = row && !row.state && !row.isTeacher && row.kind === ChatKind.text;
   const { moderation } = services;
   const isSignIn = stores.interaction.signCutDown > 0;
-  const isSilent = Number(stores.room.roomInfo.forbid_talk) === 1;
+  const isSilent = stores.room.roomInfo.forbid_talk === 1;
   return [
     [3, `writes “${text}”`, () => say(text)],
     [1, `offers “${text}”`, () => offer(text)],

@@ -1,9 +1,8 @@
 import { createApp, h, watch } from 'vue';
+import { ConnectStates } from '@common/live-messages';
 import { useLiveConnection, type LiveConnection } from '@platform/viewer/live-connection';
 import { useTalk, type Talk } from '@platform/viewer/talk/use-talk';
 import type { ViewerEntry } from '@platform/viewer/wire';
-
-const AGREED = 2;
 
 /** The page of a live's viewer without its views; pictures flow as soon as somebody may send them. */
 export function watchLive(aliveId: string, token: string) {
@@ -15,7 +14,7 @@ export function watchLive(aliveId: string, token: string) {
     setup({ entry }: { entry: ViewerEntry }) {
       talk = useTalk(live, entry);
       watch(
-        () => live.state.value!.on_air && (live.state.value!.connection?.state ?? 0) >= AGREED,
+        () => live.state.value!.on_air && (live.state.value!.connection?.state ?? 0) >= ConnectStates.agreed,
         (isOnStage) => void (isOnStage && live.ask('connected').catch(() => {})),
         { immediate: true },
       );

@@ -56,7 +56,7 @@ export function useLayout(close: () => void) {
   async function mayChange(): Promise<boolean> {
     if (usePublicClassStore().inClass) return true;
     const { push_state } = await services.room.getRoundTableData();
-    if (Number(push_state) !== 1) return true;
+    if (push_state !== 1) return true;
     return isConfirmed({
       title: t('l_teacher_confirmTop'),
       message: t('l_teacher_confirm'),

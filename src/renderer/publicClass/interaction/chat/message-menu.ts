@@ -25,7 +25,7 @@ export function menuOf(row: ChatRow, services: LiveServices): MenuItem[] {
   const { moderation, sensorsLogService } = services;
   const { isEnterprise, roomInfo } = useRoomModule();
   const mayAsk = !usePublicClassStore().isDaviv && !isEnterprise;
-  const mayDelete = Number(roomInfo.alive_type_state) === MAY_DELETE;
+  const mayDelete = roomInfo.alive_type_state === MAY_DELETE;
   const author = { id: row.author, name: row.name || chatText('viewer'), avatar: row.avatar };
 
   const items: (MenuItem | false)[] = [

@@ -1,3 +1,4 @@
+import { ConnectModes, ConnectStates } from '@common/live-messages';
 import { t } from '@foundation/language';
 import type { MenuItem } from '@foundation/ui';
 import type { Person } from '../../services/contract';
@@ -11,10 +12,6 @@ import {
   useRoomModule,
 } from '../../store';
 import { studentMenuText } from './texts';
-
-const VIDEO = 1;
-const VOICE = 2;
-const CONNECTING = 2;
 
 /** Where a menu stands, for the server and for analytics. */
 const PLACES = {
@@ -54,8 +51,8 @@ function connectionItems(
   }
   const awaited = countdownList.find(isHe);
   if (awaited) {
-    const isVideo = Number(awaited.connect_mode) === VIDEO;
-    if (Number(awaited.connect_state) === CONNECTING) {
+    const isVideo = awaited.connect_mode === ConnectModes.video;
+    if (awaited.connect_state === ConnectStates.agreed) {
       return barred(t(isVideo ? 'l_watingVideoConnect' : 'l_watingVoiceConnect'));
     }
     return barred(t(isVideo ? 'l_sentVideoInvition' : 'l_sentVoiceInvition'));
@@ -65,8 +62,8 @@ function connectionItems(
     void stage.inviteStudent(student, mode, source);
   };
   return [
-    { label: studentMenuText('inviteVideo'), icon: 'camera', run: invite(VIDEO, '视频连麦') },
-    { label: studentMenuText('inviteVoice'), icon: 'mic', run: invite(VOICE, '语音连麦') },
+    { label: studentMenuText('inviteVideo'), icon: 'camera', run: invite(ConnectModes.video, '视频连麦') },
+    { label: studentMenuText('inviteVoice'), icon: 'mic', run: invite(ConnectModes.voice, '语音连麦') },
   ];
 }
 

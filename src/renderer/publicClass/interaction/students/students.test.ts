@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ConnectModes } from '@common/live-messages';
 import { refusal } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
 import { useForbidListModule, useMeetingListModule, useRoomModule } from '../../store';
@@ -82,7 +83,7 @@ test('applicants are not ignored without a question', async () => {
   expect(asked).toEqual(['0']);
 });
 
-const him = { user_id: 'u_li', user_name: 'Li', avatar: '', connect_mode: 1 };
+const him = { user_id: 'u_li', user_name: 'Li', avatar: '', connect_mode: ConnectModes.video };
 test.each<[string, () => void, string[]]>([
   ['watches', () => {}, ['邀请视频连麦', '邀请语音连麦', '禁言']],
   ['has applied', () => useMeetingListModule().updateApplyList([him as never]), ['接受申请', '禁言']],

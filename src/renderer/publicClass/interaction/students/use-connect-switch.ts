@@ -16,7 +16,7 @@ export function useConnectSwitch() {
   const { room: server, quorvoTim, quorvoErrorReport, sensorsLogService } = usePublicClass().services;
   const room = useRoomModule();
 
-  const readState = async () => Number((await server.getConnectSwitch()).state) !== 0;
+  const readState = async () => (await server.getConnectSwitch()).state !== 0;
 
   /** The teacher is told why not. */
   async function mayChange(isOpen: boolean): Promise<boolean> {
@@ -40,7 +40,7 @@ export function useConnectSwitch() {
       async () => ((await readState()) === Boolean(state) ? { state } : undefined),
     ).finally(endListening);
     quorvoErrorReport.report({ api_url: 'setConnectSwitch', api_msg: { res: answer, type: 'meeting' } });
-    const isOpen = Number(answer.state) !== 0;
+    const isOpen = answer.state !== 0;
     // What the server has told everybody may be newer than its answer.
     if (!isTold) room.openStuMeeting = isOpen;
     if (isOpen) toast.success(t('l_studentOpen'));

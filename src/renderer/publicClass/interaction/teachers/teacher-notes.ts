@@ -22,7 +22,7 @@ const RESULTS: readonly [result: TeacherResult, text: TextKey][] = [
 /** What is going on about a teacher: a link and its clock, a question and the time for its answer, or its end. */
 export function noteOf({ user_id, on_stage }: OnlineUser): string {
   const { left = {}, linkLasting = 0 } = useTimersModule().timers[user_id] ?? {};
-  if (Number(on_stage) === 1) return `${t('l_connecting')} ${formatDuration(linkLasting, 'hh:mm:ss')}`;
+  if (on_stage === 1) return `${t('l_connecting')} ${formatDuration(linkLasting, 'hh:mm:ss')}`;
 
   const { inviting, joining, appling, beInviting } = left;
   /** Without a limit there are no seconds. */

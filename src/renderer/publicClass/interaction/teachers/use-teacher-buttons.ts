@@ -1,5 +1,5 @@
 import { t, type TextKey } from '@foundation/language';
-import { LARGEST_STAGE } from '../../constants/streams';
+import { LARGEST_STAGE } from '@common/live-messages';
 import { usePublicClass } from '../../page';
 import type { OnlineUser } from '../../records';
 import { isOwn, useMulTeachersModule, useRoomModule, useTimersModule } from '../../store';
@@ -45,7 +45,7 @@ export function useTeacherButtons() {
       { label: t(label), run, whyNot },
     ];
     // His devices and the end of his link have signs of their own.
-    if (Number(on_stage) === 1 || joining) return [];
+    if (on_stage === 1 || joining) return [];
     if (appling)
       return answers(
         () => host.refuse(person),

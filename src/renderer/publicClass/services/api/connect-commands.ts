@@ -1,4 +1,5 @@
-import type { Applicant, CoHost, NumberText } from '../../records';
+import { eachOf, numbersOf } from '@common/wire-numbers';
+import { readApplicant, readCoHost, type Applicant, type CoHost } from '../../records';
 import { useRoomModule } from '../../store';
 import { me, ownFace, ownLive, postToLive, postToShop } from './posts';
 import { report } from './video-call-reports';
@@ -11,20 +12,30 @@ export interface Face {
 }
 
 interface StudentStatus {
-  connect_state: NumberText;
-  connect_type: NumberText;
+  connect_state: number;
+  connect_type: number;
 }
 
+interface People<Entry> {
+  list: Entry[];
+  total: number;
+}
+
+const readState = numbersOf<{ state: number }>('state');
 const APPLICANTS_A_PAGE = 200;
 const connect = <Answer = unknown>(command: string, fields: Record<string, unknown> = {}) =>
   postToLive<Answer>(`connect/${command}`, fields);
 
+const readPeople =
+  <Entry>(read: (entry: Entry) => Entry) =>
+  (answer: People<Entry>): People<Entry> => ({ ...answer, list: eachOf(read)(answer?.list) });
+
 /** Students on the way to the stage. */
 export const connectCommands = {
   /** Students may apply while `state` is not 0. */
-  getConnectSwitch: () => connect<{ state: NumberText }>('get_connect_switch'),
+  getConnectSwitch: () => connect<{ state: number }>('get_connect_switch').then(readState),
   setConnectSwitch: (state: 0 | 1) =>
-    connect<{ state: NumberText }>('set_connect_switch', { ...me(), state }),
+    connect<{ state: number }>('set_connect_switch', { ...me(), state }).then(readState),
   /** `source`: 1 from the list of students, "2" from the chat; `mode`: 1 video, 2 voice. */
   async inviteConnect(source: 1 | '2', from: Face, invited: Face, mode: 1 | 2): Promise<void> {
     await connect('invite_connect', {
@@ -51,9 +62,9 @@ export const connectCommands = {
     connect('interrupt_teacher_connect', { ...me(), interrupt_userid: userId }),
   /** Those who apply. */
   getUserList: (page = 1, page_size = APPLICANTS_A_PAGE) =>
-    connect<{ list: Applicant[]; total: number }>('user_list', { page, page_size }),
+    connect<People<Applicant>>('user_list', { page, page_size }).then(readPeople(readApplicant)),
   /** Those who are invited, connecting or linked. */
-  getConnectingList: () => connect<{ list: CoHost[]; total: number }>('connecting_user_list'),
+  getConnectingList: () => connect<People<CoHost>>('connecting_user_list').then(readPeople(readCoHost)),
 
   /** One student's connection; its `connect_state` is 0 without one. */
   getStudentStatus: (target_user_id: string) =>
@@ -61,8 +72,8 @@ export const connectCommands = {
       ...ownLive(),
       room_id: useRoomModule().roomInfo.group_id,
       target_user_id,
-    }),
-  getOnlineStudentList: () => postToShop<{ list: object[]; total: number }>('online_user_list', ownLive()),
+    }).then(numbersOf<StudentStatus>('connect_state', 'connect_type')),
+  getOnlineStudentList: () => postToShop<People<object>>('online_user_list', ownLive()),
   searchOnlineStudentList: (search_content: string) =>
-    postToShop<{ list: object[]; total: number }>('online_user_list', { ...ownLive(), search_content }),
+    postToShop<People<object>>('online_user_list', { ...ownLive(), search_content }),
 };

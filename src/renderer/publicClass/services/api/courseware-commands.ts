@@ -1,16 +1,19 @@
 import { useRoomModule } from '../../store';
-import type { CoursewareInUse, NumberText } from '../../records';
+import { numbersOf } from '@common/wire-numbers';
+import type { CoursewareInUse } from '../../records';
 import { me, postToLive } from './posts';
 
 const MOST_COURSEWARES = 50;
 
 /** Who shows the whiteboard, as the server tells it. */
 export interface StoredWhiteboardUse {
-  active: NumberText;
+  active: number;
   username: string;
-  active_page: NumberText;
+  active_page: number;
   user_id: string;
 }
+
+const readWhiteboardUse = numbersOf<StoredWhiteboardUse>('active', 'active_page');
 
 const courseware = <Answer = unknown>(command: string, fields: Record<string, unknown>) =>
   postToLive<Answer>(`coursewares/${command}`, fields);
@@ -46,7 +49,7 @@ export const coursewareCommands = {
     }),
   remove: (file_id: string) => courseware('delete', { ...me(), file_id }),
   setNoUse: (file_id: string) => courseware('set_no_use', { file_id }),
-  whiteboardUse: () => postToLive<StoredWhiteboardUse>('whiteboard/using_whiteboard'),
+  whiteboardUse: () => postToLive<StoredWhiteboardUse>('whiteboard/using_whiteboard').then(readWhiteboardUse),
   updateWhiteboardUse: (use: { active: 0 | 1; active_page: number }) =>
     postToLive('whiteboard/update_using_whiteboard', {
       ...use,

@@ -1,4 +1,4 @@
-import type { NumberText } from '../../records';
+import { eachOf, numbersOf } from '@common/wire-numbers';
 import { me, ownLive, postToShop } from './posts';
 
 /** A document of the live's library, ready to be shown or on the way there. */
@@ -6,15 +6,16 @@ export interface LibraryFile {
   file_id: string;
   file_name: string;
   /** 1 transcoding, 2 ready, 3 transcoding failed. */
-  change_to_image_state: NumberText;
+  change_to_image_state: number;
   result_url: string;
   resolution: string;
-  page_count: NumberText;
+  page_count: number;
   /** Why it failed. */
   err_msg_zh: string;
   err_msg_en: string;
 }
 
+const readFile = numbersOf<LibraryFile>('change_to_image_state', 'page_count');
 const COURSEWARE = 2;
 
 const ofLive = <Answer>(command: string, fields: Record<string, unknown>) => {
@@ -24,11 +25,14 @@ const ofLive = <Answer>(command: string, fields: Record<string, unknown>) => {
 
 /** Documents that were uploaded for this live. */
 export const libraryCommands = {
-  files: () => ofLive<{ lists: LibraryFile[] }>('get_courseware_lists', me()),
+  async files(): Promise<{ lists: LibraryFile[] }> {
+    const { lists } = await ofLive<{ lists: LibraryFile[] }>('get_courseware_lists', me());
+    return { lists: eachOf(readFile)(lists) };
+  },
   add: (file: { file_url: string; file_name: string; /** MB. */ file_size: number }) =>
     ofLive<Pick<LibraryFile, 'file_id' | 'change_to_image_state'>>('upload_file', {
       ...file,
       function_type: COURSEWARE,
-    }),
+    }).then(numbersOf('change_to_image_state')),
   remove: (file_id: string) => ofLive('del_courseware_file', { file_id }),
 };

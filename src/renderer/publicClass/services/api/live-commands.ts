@@ -1,14 +1,15 @@
 import { StreamKinds } from '@common/live-picture';
 import type { MixTemplate } from '../../store';
+import { eachOf, numbersOf } from '@common/wire-numbers';
 import { useRoomModule } from '../../store';
-import type { NumberText, OnlineUser, RoomInfo } from '../../records';
+import { readOnlineUser, readRoom, type OnlineUser, type RoomInfo } from '../../records';
 import { report } from './video-call-reports';
 import { account, getFromLive, me, ownFace, ownLive, postPlainly, postToLive, thisClient } from './posts';
 
 /** A choice of the background dialog; the one with state 2 is in force. */
 export interface StoredBackground {
   background_value: string | number;
-  state: NumberText;
+  state: number;
 }
 
 /** What the account has set up for its beauty filters and backgrounds; JSON texts. */
@@ -36,12 +37,14 @@ function templateFields(template: MixTemplate) {
 
 /** Room, stage and the stream that viewers see. */
 export const liveCommands = {
-  getRoundTableData: () => postToLive<RoomInfo>('v2/room_info', me()),
+  getRoundTableData: () => postToLive<RoomInfo>('v2/room_info', me()).then(readRoom),
   enterRoom: () => postToLive('v2/enter_room', me()),
   leaveRoom: () => postToLive('v2/leave_room', { ...me(), ...thisClient() }),
   /** `source`: kinds of clients in which this teacher is present. */
   getTeacherOnlineStatus: () =>
-    postToLive<{ source?: string[]; user_is_on_state?: NumberText }>('get_teacher_online_status', me()),
+    postToLive<{ source?: string[]; user_is_on_state?: number }>('get_teacher_online_status', me()).then(
+      numbersOf('user_is_on_state'),
+    ),
   /** Puts this teacher's other client out of the room. */
   tickOtherSelf: () => postToLive('remove_user', { ...me(), ...thisClient() }),
   setCurrentTeacher: () => postToLive('set_current_teacher', { ...me(), ...thisClient() }),
@@ -60,7 +63,7 @@ export const liveCommands = {
     await postToLive('v2/quit_live', { ...me(), target_user_id: targetId });
     report('quit_live', me().user_id, targetId, '成员下麦');
   },
-  getOnlineTeacherList: () => postToLive<OnlineUser[]>('online_teacher_list'),
+  getOnlineTeacherList: () => postToLive<OnlineUser[]>('online_teacher_list').then(eachOf(readOnlineUser)),
   switchDevice: (device: { userId: string; cameraOn: boolean; micOn: boolean }) =>
     postToLive('v2/switch_device', {
       user_id: device.userId,
@@ -80,7 +83,7 @@ export const liveCommands = {
   startStreamMixin: () => postToLive('start_live', { ...me(), ...wyRoom() }),
   stopStreamMixin: () => postToLive('stop_live', { ...me(), ...wyRoom(), ...thisClient() }),
   /** 1: the viewers get the stream. */
-  getPushState: () => postToLive<{ push_state: NumberText }>('v2/get_push_state'),
+  getPushState: () => postToLive<{ push_state: number }>('v2/get_push_state').then(numbersOf('push_state')),
   updateTemplate: (template: MixTemplate) =>
     postToLive('v2/update_template', {
       ...me(),
@@ -106,8 +109,15 @@ export const liveCommands = {
       background_type: type,
       background_value: value,
     }),
-  getMixinBackground: () =>
-    postToLive<Record<'background_color' | 'background_image', StoredBackground>>('background_info'),
+  async getMixinBackground(): Promise<Record<'background_color' | 'background_image', StoredBackground>> {
+    const stored =
+      await postToLive<Record<'background_color' | 'background_image', StoredBackground>>('background_info');
+    const read = numbersOf<StoredBackground>('state');
+    return {
+      background_color: read(stored.background_color),
+      background_image: read(stored.background_image),
+    };
+  },
 
   getUserClientConf: () =>
     postPlainly<ClientSettings>('get_user_client_conf', { ...account(), app_id: ownLive().app_id }),
@@ -125,7 +135,10 @@ export const liveCommands = {
     postPlainly<[] | { content: string }>('popups/details', { app_id: ownLive().app_id }),
   openH5Preview: () => postToLive<{ ko_token: string }>('get_ko_token'),
   /** Tasks with state 0 or 1 are running. */
-  getTrtcRetweetList: () => postToLive<{ task_state: NumberText }[]>('retweet/get_trtc_retweet_list'),
+  getTrtcRetweetList: () =>
+    postToLive<{ task_state: number }[]>('retweet/get_trtc_retweet_list').then(
+      eachOf(numbersOf('task_state')),
+    ),
   getPosition: () =>
     getFromLive<{ city: string; city_en: string }>('_alive/_client_live/get_position', {
       app_id: ownLive().app_id,

@@ -1,6 +1,7 @@
 import type { Flag } from '@common/records';
+import { numbersOf } from '@common/wire-numbers';
 import type { StorageToken } from '@foundation/courseware';
-import type { NumberText, RoomInfo } from '../../records';
+import { readRoom, type RoomInfo } from '../../records';
 import {
   getThumbs,
   me,
@@ -29,13 +30,14 @@ export interface LiveSummary {
 
 /** The shop's space for viewers that goes with a live. */
 export interface Community {
-  is_bind_community: NumberText;
+  is_bind_community: number;
   community_item?: { community_id: string; tag_name?: string };
 }
 
 /** What the shop's server knows of the live. */
 export const shopCommands = {
-  getAliveInfo: () => postToShop<RoomInfo>('get_alive_info', shopRecord({ alive_id: ownLive().alive_id })),
+  getAliveInfo: () =>
+    postToShop<RoomInfo>('get_alive_info', shopRecord({ alive_id: ownLive().alive_id })).then(readRoom),
   getshareInfo: () => {
     const { app_id, alive_id } = ownLive();
     return postToShop<Record<string, string>>('get_share_info', { app_id, buz_data: { alive_id } });
@@ -52,7 +54,10 @@ export const shopCommands = {
       community_id,
       live_type,
     }),
-  getQuorvoCircleData: () => postToShop<Community>('community/get_alive_community_info', ownLive()),
+  getQuorvoCircleData: () =>
+    postToShop<Community>('community/get_alive_community_info', ownLive()).then(
+      numbersOf('is_bind_community'),
+    ),
   getHelpCenterLink: () =>
     PublicClassHttp.post<string[]>('_alive/afs/doc', { app_id: ownLive().app_id, ...me() }),
   /** "" unless the shop has a page for emergencies. */
@@ -70,15 +75,17 @@ export const shopCommands = {
       buz_data: { alive_id: ownLive().alive_id, courseware_id: '', cancel_current: true },
     }),
   isRushToBroadcast: () =>
-    postToShop<{ is_successful: NumberText }>('to_rush_start_live', { ...ownLive(), ...me() }),
+    postToShop<{ is_successful: number }>('to_rush_start_live', { ...ownLive(), ...me() }).then(
+      numbersOf('is_successful'),
+    ),
   mainTeacherInfo: () =>
     postToShop<Pick<RoomInfo, 'main_teacher' | 'main_user_id'>>('get_main_teacher_info', ownLive()),
   /** `state` 1: stopped. */
   manualStopAlive: (groupId: string, action: string | number) =>
-    postToShop<{ state: NumberText }>(
+    postToShop<{ state: number }>(
       'manual_stop',
       shopRecord({ alive_id: ownLive().alive_id, room_id: groupId, action }),
-    ),
+    ).then(numbersOf('state')),
   getEndAliveMsg: () => {
     const live = ownLive();
     return postToShop<LiveSummary>('end_alive_msg', { app_id: live.app_id, buz_data: live });
@@ -105,7 +112,9 @@ export const shopCommands = {
   reportLiveHeat: (record: Fields) => postThumbs('report_heat', record),
   getLiveHeat: () => getThumbs<number>('heat', ownLive()),
   getThumbCount: () =>
-    postThumbs<{ thumb_switch: NumberText; thumb_count: number }>('thumb_count', ownLive()),
+    postThumbs<{ thumb_switch: number; thumb_count: number }>('thumb_count', ownLive()).then(
+      numbersOf('thumb_switch', 'thumb_count'),
+    ),
 
   /** Temporary credentials of the file storage. */
   getUploadToken: () => postToShop<StorageToken>('uploader_file_auth', { app_id: ownLive().app_id }),

@@ -1,8 +1,7 @@
 import { ref, watch, watchEffect } from 'vue';
+import { RoleTypes } from '@common/live-messages';
 import type { AvEngine } from '@platform/av-engine';
 import { isOwn, useMulTeachersModule, useRoomModule, useStatusBarModule } from '../../store';
-
-const STUDENT = 2;
 
 /** Who is heard: the one place that derives it from the stage and from who has switched his microphone on. */
 export class SoundRules {
@@ -40,10 +39,10 @@ export class SoundRules {
     const areTeachersHeard = isRoundTable || getOnlineUsers.length < 2;
     if (!areTeachersHeard) for (const { user_id } of getOnlineUsers) mute(user_id, true);
     for (const { user_id, mic_on, role_type } of getConnectedUsers) {
-      if (!areTeachersHeard && Number(role_type) !== STUDENT) continue;
+      if (!areTeachersHeard && role_type !== RoleTypes.student) continue;
       const isAlwaysHeard =
         user_id === roomInfo.round_table_main_user_id || user_id === getScreenSharingUser?.user_id;
-      mute(user_id, !isAlwaysHeard && Number(mic_on) !== 1);
+      mute(user_id, !isAlwaysHeard && mic_on !== 1);
     }
   }
 }

@@ -119,7 +119,7 @@ export class LivePresentation implements PresentationService {
         () => room.updateUsingWhiteboard({ active: 1, active_page: index + 1 }),
         async () => {
           const { activePage, activeUserId } = await room.getUsingWhiteboard();
-          return (isOwn(activeUserId) && Number(activePage) === index + 1) || undefined;
+          return (isOwn(activeUserId) && activePage === index + 1) || undefined;
         },
       );
     };

@@ -1,6 +1,6 @@
 import { carryOut } from '@foundation/http';
 import { newestAnswer } from '@foundation/utilities/latest-only';
-import type { CoursewareInUse, WhiteboardUse } from '../../records';
+import { readCourseware, type CoursewareInUse, type WhiteboardUse } from '../../records';
 import { ownUserId, useMulTeachersModule, usePublicClassStore, useRoomModule } from '../../store';
 import {
   connectCommands,
@@ -56,7 +56,7 @@ export const roomService = {
   async getCourseware(): Promise<CoursewareInUse[]> {
     const isNews = askCourseware();
     const { data = [] } = await coursewareCommands.list();
-    const list = data.map((entry) => ({ ...entry, imgList: thumbnailsOf(entry) }));
+    const list = data.map(readCourseware).map((entry) => ({ ...entry, imgList: thumbnailsOf(entry) }));
     if (isNews()) usePublicClassStore().syncUsingCourseware(list);
     return list;
   },

@@ -110,7 +110,7 @@ test('a lost answer is no refusal: the layout is sent again, and the server is a
 
 test('a stream that never comes out takes the start back', async () => {
   open();
-  record.push_state = '2';
+  record.push_state = '2' as never;
   const notPushed = vi.fn();
   run.on('notPushed', notPushed);
   await run.start();

@@ -81,10 +81,10 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   private follow({ push_state, main_teacher, main_user_id, alive_state_num }: RoomInfo): void {
     const room = useRoomModule();
     const wasPushed = room.streamPushing;
-    const isPushed = Number(push_state) === 1;
+    const isPushed = push_state === 1;
     const isNews = isPushed && !(wasPushed && room.roomInfo.main_user_id === main_user_id);
     room.isStreaming = isPushed;
-    room.roomEnd = Number(alive_state_num) === LessonStates.AFTER_CLASS;
+    room.roomEnd = alive_state_num === LessonStates.AFTER_CLASS;
     // Whoever starts after a pause takes the live from nobody.
     const presenter = isPushed ? { main_teacher, main_user_id } : { main_teacher: '', main_user_id: '' };
     Object.assign(room.roomInfo, { push_state, alive_state_num, ...presenter });
@@ -149,7 +149,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
 
   private async isOnAir(): Promise<boolean> {
     const { push_state, main_user_id } = await this.services.room.getRoundTableData();
-    return Number(push_state) === 1 && isOwn(main_user_id);
+    return push_state === 1 && isOwn(main_user_id);
   }
 
   /** The server needs a while; only its clear word that nothing is sent ends the live again. */
@@ -159,7 +159,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     for (const pause of [0, ...PUSH_CHECKS_MS]) {
       await wait(pause);
       state = await room.getPushState().then(
-        ({ push_state }) => Number(push_state),
+        ({ push_state }) => push_state,
         () => undefined,
       );
       if (state === 1 || !usePublicClassStore().inClass) break;
@@ -186,7 +186,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   async takeOver(): Promise<void> {
     const { room, quorvoTim } = this.services;
     const { is_successful } = await room.isRushToBroadcast();
-    if (!Number(is_successful)) throw new Error('The live can not be taken over now');
+    if (!is_successful) throw new Error('The live can not be taken over now');
     await this.start();
     // The live is taken over by now, whether or not the others can be told.
     await quorvoTim
@@ -238,12 +238,12 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     const { roomInfo } = useRoomModule();
     try {
       const { state } = await room.manualStopAlive(roomInfo.group_id ?? '', 'stopAlive');
-      return Number(state) === STOPPED;
+      return state === STOPPED;
     } catch (error) {
       if (!isUnanswered(error)) return false;
       // Asked only once: whoever ends the live wants to leave.
       return room.getRoundTableData().then(
-        ({ alive_state_num }) => Number(alive_state_num) === LessonStates.AFTER_CLASS,
+        ({ alive_state_num }) => alive_state_num === LessonStates.AFTER_CLASS,
         () => false,
       );
     }

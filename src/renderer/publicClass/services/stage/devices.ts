@@ -1,4 +1,5 @@
 import { useThrottleFn } from '@vueuse/core';
+import { ConnectStates, RoleTypes } from '@common/live-messages';
 import { carryOut, untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
 import { publicClassReport } from '@foundation/reports';
@@ -10,7 +11,7 @@ import type { OnlineUser } from '../../records';
 import { ownUserId, useMulTeachersModule, useRoomModule, useStatusBarModule } from '../../store';
 import type { ImService, StageDevices } from '../contract';
 import type { RoomService } from '../room/room-service';
-import { isForMe, isSent, LINKED, STUDENT, tellNotOnStage } from './rules';
+import { isForMe, isSent, tellNotOnStage } from './rules';
 import { stageText } from './texts';
 
 const CAMERA_QUESTION = 'camera';
@@ -72,8 +73,8 @@ export class LiveStageDevices implements StageDevices {
 
   /** A client that begins anew finds its place on stage, with the devices as they were. */
   adopt({ camera_on, mic_on }: OnlineUser): void {
-    useStatusBarModule().micOn = Number(mic_on) === 1;
-    this.setCamera(Number(camera_on) === 1);
+    useStatusBarModule().micOn = mic_on === 1;
+    this.setCamera(camera_on === 1);
   }
 
   /**
@@ -162,7 +163,7 @@ export class LiveStageDevices implements StageDevices {
   /* What this teacher asks of others */
 
   mayOperate(user: OnlineUser): boolean {
-    if (Number(user.role_type) === STUDENT) return Number(user.connect_state) === LINKED;
+    if (user.role_type === RoleTypes.student) return user.connect_state === ConnectStates.linked;
     const room = useRoomModule();
     return room.isRoundTable && room.isHost;
   }
@@ -175,23 +176,23 @@ export class LiveStageDevices implements StageDevices {
 
   async switchOthersCamera(user: OnlineUser): Promise<void> {
     if (!this.isAllowed(user)) return;
-    const isOn = Number(user.camera_on) === 1;
-    if (Number(user.can_switch_camera) !== 1) {
+    const isOn = user.camera_on === 1;
+    if (user.can_switch_camera !== 1) {
       toast.warning(t('l_lowVersionTips') + t(isOn ? 'l_lowVersionClose' : 'l_lowVersionOpen'));
       return;
     }
     if (!(await this.order('switchOthersCamera', user, { cameraOn: !isOn }))) return;
     if (!isOn) toast.info(`${t('l_inviteOpen')}“${user.user_name}”${t('l_turnOnCamera')}`);
     else {
-      const role = Number(user.role_type) === STUDENT ? '' : t('l_teacherConnecting1');
+      const role = user.role_type === RoleTypes.student ? '' : t('l_teacherConnecting1');
       toast.success(`${t('l_studentClose')} ${role}“${user.user_name}”${t('l_cameraDe')}`);
     }
   }
 
   async switchOthersMicrophone(user: OnlineUser): Promise<void> {
     if (!this.isAllowed(user)) return;
-    const isOn = Number(user.mic_on) === 1;
-    const isStudent = Number(user.role_type) === STUDENT;
+    const isOn = user.mic_on === 1;
+    const isStudent = user.role_type === RoleTypes.student;
     if (isStudent && isOn) {
       await this.muteStudent(user);
       return;
@@ -213,12 +214,12 @@ export class LiveStageDevices implements StageDevices {
   }
 
   private async muteStudent({ user_id, user_name, camera_on }: OnlineUser): Promise<void> {
-    const cameraOn = Number(camera_on) === 1;
+    const cameraOn = camera_on === 1;
     const { room } = this.services;
     const findOut = async () => {
       await room.refreshOnlineUsers();
       const his = useMulTeachersModule().getOnStageUsers.find((one) => one.user_id === user_id);
-      return Number(his?.mic_on) !== 1 || undefined;
+      return his?.mic_on !== 1 || undefined;
     };
     try {
       await carryOut<unknown>(() => room.switchDevice({ userId: user_id, cameraOn, micOn: false }), findOut);

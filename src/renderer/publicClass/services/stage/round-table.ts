@@ -30,7 +30,7 @@ interface Stage {
 const nobodyOf = (users: readonly OnlineUser[]) => (user: OnlineUser) =>
   !users.some(({ user_id }) => user_id === user.user_id);
 const isMe = ({ user_id }: OnlineUser) => isOwn(user_id);
-const isOnStage = ({ on_stage }: OnlineUser) => Number(on_stage) === 1;
+const isOnStage = ({ on_stage }: OnlineUser) => on_stage === 1;
 
 /** What follows from the list of teachers: clocks, notices, and the presenter's own way onto the stage. */
 export function followTeachers(stage: Stage, im: ImService): void {

@@ -1,12 +1,10 @@
 import { t } from '@foundation/language';
 import { isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
-import { LARGEST_STAGE } from '../../constants/streams';
+import { LARGEST_STAGE } from '@common/live-messages';
 import { ownUserId, useMulTeachersModule, useRoomModule, useStatusBarModule } from '../../store';
 import { stageText } from './texts';
 
-export const STUDENT = 2;
-export const LINKED = 3;
 const USUAL_ANSWER_S = 30;
 
 /** Seconds for an answer: nothing and 0 stand for the usual time, -1 for no limit. */

@@ -1,11 +1,10 @@
-import type { ConnectMode } from '@common/live-messages';
+import { ConnectModes, ConnectStates, LARGEST_STAGE, type ConnectMode } from '@common/live-messages';
 import { carryOut, failureText, HttpFailure, InStep } from '@foundation/http';
 import { t } from '@foundation/language';
 import { isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
 import { Turns } from '@foundation/utilities/turns';
 import { publicClassIpc } from '../../bridge';
-import { LARGEST_STAGE } from '../../constants/streams';
 import { CONNECTIONS_POLL_MS } from '../../constants/times';
 import { ownUserId, useMeetingListModule, useMulTeachersModule, useRoomModule } from '../../store';
 import type { ImService, Person, StageStudents } from '../contract';
@@ -16,12 +15,10 @@ import { hasFreePlace, isNetworkGood, tellNotOnStage } from './rules';
 import { stageText } from './texts';
 
 const HAS_LEFT = 3;
-const WAITING = 1;
-const VIDEO = 1;
 
 /** About the state of his connection. */
 const isFree = (state: number) => state === 0;
-const isAccepted = (state: number) => state > WAITING;
+const isAccepted = (state: number) => state > ConnectStates.waiting;
 const SHORT_NAME = 4;
 
 const shortened = (name: string) => (name.length > SHORT_NAME ? `${name.slice(0, SHORT_NAME)}...` : name);
@@ -80,7 +77,7 @@ export class LiveStageStudents implements StageStudents {
     }
     const room = useRoomModule();
     const applications = new InStep(async () => {
-      room.openStuMeeting = Number((await services.room.getConnectSwitch()).state) !== 0;
+      room.openStuMeeting = (await services.room.getConnectSwitch()).state !== 0;
     });
     quorvoTim.on('txIm-enter-room', () => void applications.update());
     quorvoTim.on('connect_switch', ({ switch: isOpen }) => {
@@ -144,7 +141,7 @@ export class LiveStageStudents implements StageStudents {
     }
     if (!hasFreeSeat()) return;
     const applicant = applyList.find(isStudent);
-    if (applicant) return this.agreeAfterQuestion(student, Number(applicant.connect_mode) === VIDEO);
+    if (applicant) return this.agreeAfterQuestion(student, applicant.connect_mode === ConnectModes.video);
     const { wx_nickname = '', wx_avatar = '' } = useRoomModule().roomInfo;
     const teacher = { id: ownUserId(), name: wx_nickname, avatar: wx_avatar };
     const { room } = this.services;
@@ -213,7 +210,7 @@ export class LiveStageStudents implements StageStudents {
   private carryOut(id: string, send: () => Promise<unknown>, isDone: (state: number) => boolean) {
     return carryOut(send, async () => {
       const { connect_state } = await this.services.room.getStudentStatus(id);
-      return isDone(Number(connect_state)) || undefined;
+      return isDone(connect_state) || undefined;
     });
   }
 

@@ -152,7 +152,7 @@ export class CoursewareLibrary {
     try {
       const res = await this.register(await this.store(upload), param);
       this.forget(fileKey);
-      const state = STATES[Number(res.change_to_image_state)] ?? FileStates.TRANSCODING;
+      const state = STATES[res.change_to_image_state] ?? FileStates.TRANSCODING;
       this.change(fileKey, { materialId: res.file_id, state, progress: 100 });
       report({ res, param });
       await this.follow();
@@ -284,9 +284,9 @@ function rowOf(file: LibraryFile): LibraryRow {
     fileUrl: '',
     kind: fileKindOf(file.file_name),
     kilobytes: 0,
-    state: STATES[Number(file.change_to_image_state)],
+    state: STATES[file.change_to_image_state],
     progress: 100,
-    pageCount: Number(file.page_count),
+    pageCount: file.page_count,
     resultUrl: file.result_url,
     resolution: file.resolution,
     reason: reason || uploadText('unknownReason'),

@@ -61,7 +61,7 @@ export class LiveUploads {
     const { folder, name } = placeOf(file.name, module);
     const key = `${folder}/${name}`;
     const room = useRoomModule().originRoomInfo;
-    if (Number(room.storage_switch) !== 1) {
+    if (room.storage_switch !== 1) {
       return this.toUsual(file, { ...options, key, isPatient: true });
     }
     const { AccessKeyId, AccessKeySecret, SecurityToken } = await patiently(

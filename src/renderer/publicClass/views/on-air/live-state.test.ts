@@ -32,7 +32,7 @@ test.each<[string, Partial<RoomInfo>, string]>([
     'calm 未在直播',
   ],
   ['begun before', { zb_start_at: NOW_S + 180, alive_state_num: 1 }, 'calm 未在直播'],
-  ['given by somebody else', { push_state: '1', main_teacher: '王老师' }, 'live “王老师”正在直播'],
+  ['given by somebody else', { push_state: 1, main_teacher: '王老师' }, 'live “王老师”正在直播'],
   ['of a server whose clock is behind', { now_at: NOW_S - 60, zb_start_at: NOW_S }, 'calm 距开播 00:01:00'],
   [
     'of one whose clock is ahead',

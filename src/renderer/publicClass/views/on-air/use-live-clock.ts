@@ -24,8 +24,8 @@ export function useLiveClock() {
   /** Undefined without a plan, and once the live has begun; below 0 it should have. */
   const secondsToStart = computed(() => {
     const { zb_start_at, alive_state_num } = room.roomInfo;
-    const isPlanned = Number(alive_state_num) === 0 && !room.hasStartLive && Number(zb_start_at) > 0;
-    return isPlanned ? Number(zb_start_at) - Math.floor((now.value - room.clockLead) / 1000) : undefined;
+    const isPlanned = alive_state_num === 0 && !room.hasStartLive && zb_start_at! > 0;
+    return isPlanned ? zb_start_at! - Math.floor((now.value - room.clockLead) / 1000) : undefined;
   });
   const timeText = computed(() =>
     formatDuration(Math.max(0, Math.floor((now.value - startedAt.value) / 1000)), 'hh:mm:ss'),

@@ -81,7 +81,7 @@ export function useCourseware() {
   /** Who shows this page of the selected document. */
   function presenterOf(index: number): string | undefined {
     const { coursewareSelected: selected } = live;
-    if (!selected?.active_user_id || index !== Number(selected.active_page) - 1) return undefined;
+    if (!selected?.active_user_id || index !== selected.active_page - 1) return undefined;
     return live.useCourseIsMe ? t('l_demonstrating') : selected.active_user_name;
   }
 
@@ -97,9 +97,7 @@ export function useCourseware() {
     turn,
     presenterOf,
     wasLast,
-    isFirstPage: computed(() => Number(live.coursewareActive?.active_page) === 1),
-    isLastPage: computed(
-      () => Number(live.coursewareActive?.active_page) === Number(live.coursewareActive?.page_count),
-    ),
+    isFirstPage: computed(() => live.coursewareActive?.active_page === 1),
+    isLastPage: computed(() => live.coursewareActive?.active_page === live.coursewareActive?.page_count),
   };
 }

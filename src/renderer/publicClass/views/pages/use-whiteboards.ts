@@ -15,7 +15,7 @@ export function useWhiteboards() {
   const room = useRoomModule();
   const teachers = useMulTeachersModule();
   /** Counted from 0; -1 while nobody shows any. */
-  const shownIndex = computed(() => Number(teachers.getActiveUsingWhiteboard.activePage) - 1);
+  const shownIndex = computed(() => teachers.getActiveUsingWhiteboard.activePage - 1);
 
   /** Who shows this page; outside a round table only the own one counts. */
   function presenterOf(index: number): string | undefined {

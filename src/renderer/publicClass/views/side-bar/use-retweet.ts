@@ -52,7 +52,7 @@ export function useRetweet() {
   async function askForStart(): Promise<void> {
     const tasks = await services.room.getTrtcRetweetList().catch(() => []);
     const isWaiting =
-      Array.isArray(tasks) && tasks.some(({ task_state }) => WAITING_TASKS.includes(Number(task_state)));
+      Array.isArray(tasks) && tasks.some(({ task_state }) => WAITING_TASKS.includes(task_state));
     if (!isWaiting || !room.streamPushing) return;
     const isWanted = await isConfirmed({
       title: sideBarText('retweetReady'),

@@ -23,7 +23,7 @@ export function useStreamedMode() {
     if (!room.isRoundTable) return undefined;
     // The own share may have ended before the list tells of it.
     const isOver = ({ user_id, user_type }: OnlineUser) =>
-      bar.selectedScreenId === null && isOwn(user_id) && Number(user_type) === StreamKinds.screen;
+      bar.selectedScreenId === null && isOwn(user_id) && user_type === StreamKinds.screen;
     const users = teachers.onlineUsers.filter((user) => !isOver(user));
     return streamedModeOf(users, {
       isCourseware: live.coursewareActive !== undefined,

@@ -37,7 +37,7 @@ export function useTools() {
 
   const isOn = (field: keyof RoomInfo) => room.roomInfo[field] === 1;
   const isSchool = () => !live.isDaviv && !room.isEnterprise;
-  const isForForms = () => !room.isSmartCampus && Number(room.roomInfo.alive_mode) !== 1;
+  const isForForms = () => !room.isSmartCampus && room.roomInfo.alive_mode !== 1;
   const openDialog = (tool: ToolDialog) => () => void (interaction.openTool = tool);
   const openPage = (page: ToolPage) => () => void (interaction.toolPages[page] = '');
 

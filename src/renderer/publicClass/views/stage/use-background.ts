@@ -17,7 +17,7 @@ const colourOf = (value: string | number) =>
 /** The server's record of the viewers' background. */
 export function backgroundOf(stored: Record<'background_color' | 'background_image', StoredBackground>) {
   const { background_color: colour, background_image: image } = stored;
-  const isImage = Number(image?.state) === IN_FORCE;
+  const isImage = image?.state === IN_FORCE;
   return {
     type: isImage ? ('background' as const) : ('color' as const),
     colorVal: colour?.background_value ? colourOf(colour.background_value) : DEFAULT_BACKGROUND.colorVal,

@@ -1,7 +1,7 @@
 import { computed } from 'vue';
 import type { Bounds } from '@common/geometry';
 import { cameraGrid, cameraStrip, LIVE_CANVAS } from '@common/live-picture';
-import { LARGEST_STAGE } from '../../constants/streams';
+import { LARGEST_STAGE } from '@common/live-messages';
 import type { OnlineUser } from '../../records';
 import { isOwn, ownUserId, useMulTeachersModule, useRoomModule, useStatusBarModule } from '../../store';
 

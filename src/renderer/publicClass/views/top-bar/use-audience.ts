@@ -40,7 +40,7 @@ export function useAudience() {
   async function loadLikes(): Promise<void> {
     const { thumb_switch, thumb_count } = await insist(() => server.getThumbCount());
     const totalLike = Math.max(room.likeInfo.totalLike, Number(thumb_count) || 0);
-    room.likeInfo = { isShow: Number(thumb_switch) === 1, totalLike };
+    room.likeInfo = { isShow: thumb_switch === 1, totalLike };
   }
   async function loadHeat(): Promise<void> {
     if (isOn(room.roomInfo.is_heat_on))

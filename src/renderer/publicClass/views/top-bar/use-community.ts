@@ -36,7 +36,7 @@ export function useCommunity() {
   const way = useLoad(
     async () => {
       const { is_bind_community, community_item } = community.value!;
-      const id = Number(is_bind_community) && community_item?.community_id;
+      const id = is_bind_community && community_item?.community_id;
       return id ? withRetries(() => room.getQuorvoCircleUrl(id)) : undefined;
     },
     (answer) => (link.value = answer?.jumpUrl ?? ''),
@@ -63,7 +63,7 @@ export function useCommunity() {
     return Object.hasOwn(TAGS, name) ? t(TAGS[name]!) : name;
   });
   return {
-    isBound: computed(() => Boolean(Number(community.value?.is_bind_community))),
+    isBound: computed(() => Boolean(community.value?.is_bind_community)),
     tag,
     link,
     hasFailed: computed(() => Boolean(record.failure.value || way.failure.value)),

@@ -1,0 +1,21 @@
+type NumberKeys<Entry> = {
+  [Key in keyof Entry]-?: NonNullable<Entry[Key]> extends number ? Key : never;
+}[keyof Entry];
+
+/**
+ * Servers send numbers as numbers or as texts: the named fields of a record that has just arrived are numbers from
+ * then on. Anything but a record stays what it is.
+ */
+export const numbersOf =
+  <Entry extends object>(...keys: NumberKeys<Entry>[]) =>
+  (record: Entry): Entry => {
+    if (typeof record !== 'object' || record === null) return record;
+    const known = keys.filter((key) => record[key] !== undefined);
+    return { ...record, ...Object.fromEntries(known.map((key) => [key, Number(record[key])])) };
+  };
+
+/** The same for a list of records. */
+export const eachOf =
+  <Entry>(read: (record: Entry) => Entry) =>
+  (list: Entry[]): Entry[] =>
+    Array.isArray(list) ? list.map(read) : list;
