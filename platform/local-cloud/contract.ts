@@ -2,6 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Duplex } from 'node:stream';
 import type { WebSocket } from 'ws';
 import type { WireMessage } from '../im/wire';
+import type { Rates } from './rates';
 import type { RoomPresence } from './room-presence';
 import type { World } from './world/world';
 
@@ -123,6 +124,8 @@ export interface CloudServices {
   media: RoomPresence;
   /** By the message gateway. */
   gateway: RoomPresence;
+  /** How much members may do, whichever way they take. */
+  rates: Rates;
   /** Address under which clients reach the server: "http://127.0.0.1:1234". */
   origin(): string;
   dataFolder: string;

@@ -6,6 +6,7 @@ import { TestHooks } from './http/test-hooks';
 import { listen } from './listen';
 import { createMessengerRelay } from './messenger';
 import { AREAS, HUBS } from './modules';
+import { Rates } from './rates';
 import { RoomPresence } from './room-presence';
 import { createSignatures } from './signatures';
 import { acceptSockets } from './sockets';
@@ -77,6 +78,7 @@ export async function startLocalCloud(options: LocalCloudOptions): Promise<Local
     messenger: messenger.relay,
     media: new RoomPresence(),
     gateway: new RoomPresence(),
+    rates: new Rates(),
     origin: () => origin,
     dataFolder,
     documentReader: options.documentReader,

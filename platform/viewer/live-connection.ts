@@ -85,7 +85,7 @@ export function useLiveConnection(aliveId: string) {
     op: Op,
     ...[data]: ViewerRequests[Op] extends undefined ? [] : [ViewerRequests[Op]]
   ): Promise<unknown> {
-    return client.request(op, data, { waits: true, lasts: op === 'save' });
+    return client.request(op, data, { waits: true });
   }
 
   const secondsUntil = (moment: number) => Math.max(0, Math.ceil((moment - now.value) / 1000));

@@ -148,6 +148,4 @@ export interface ViewerRequests {
   like: undefined;
   /** Answers the latest `KeptRecord`s, oldest first. */
   history: undefined;
-  /** Keeps what the viewer has just said in the group. */
-  save: { comment_id: string; content_type: number; msg_content: unknown; type: number };
 }

@@ -165,6 +165,12 @@ export const BUBBLE_KINDS: readonly number[] = [
   ChatKind.entering,
 ];
 
+/** What viewers write. Everything else comes from teachers, or from the shop when somebody really has bought or won. */
+export const VIEWER_KINDS: readonly number[] = [
+  ...[ChatKind.text, ChatKind.picture, ChatKind.voice, ChatKind.position],
+  ...BUBBLE_KINDS,
+];
+
 /** The compressed picture, then twice the full one. */
 export type PictureContent = [ChatPicture, ChatPicture, ChatPicture];
 interface ChatPicture {

@@ -9,7 +9,6 @@ import { createBoardFiles } from './board-files';
 import { BoardHistory } from './board-history';
 import { BoardTestHook } from './board-test-hook';
 import { EarlyDrawings } from './early-drawings';
-import { MessageRates } from '../message-rates';
 import { isStudentId, looksOn, mayChange, mayDraw } from './rights/board-changes';
 import { mayEnter } from './rights/may-enter';
 
@@ -33,11 +32,10 @@ function acceptable(
 
 /** Whiteboard server: history, pictures and document conversion. */
 export const createBoardHub: AreaFactory = (services) => {
-  const { signatures, dataFolder, log, world } = services;
+  const { signatures, dataFolder, log, world, rates } = services;
   const histories = new Map<string, Promise<BoardHistory>>();
   const files = createBoardFiles(services);
   const testHook = new BoardTestHook(historyOf);
-  const rates = new MessageRates();
   const early = new EarlyDrawings(world);
 
   function historyOf(appId: string, classId: string): Promise<BoardHistory> {
@@ -85,7 +83,7 @@ export const createBoardHub: AreaFactory = (services) => {
         return sendJson(response, { message: 'The records cannot be read' }, 400);
       }
       // The client sends them again later.
-      if (isStudentId(userId) && !rates.take(userId, 'flow', records.length)) {
+      if (isStudentId(userId) && !rates.take('flow', `board ${userId}`, records.length)) {
         return sendJson(response, { message: 'Too many records a second' }, 503);
       }
       const isAllowed = mayChange(world, classId, { appId, userId });

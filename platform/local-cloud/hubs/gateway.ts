@@ -9,10 +9,9 @@ import type { AreaFactory } from '../contract';
 import { copyForGateway, copyForGroup } from './class-copies';
 import { GatewayTestHook } from './gateway-test-hook';
 import { serverMessage } from './im-messages';
-import { MessageRates } from '../message-rates';
 import { classRecord } from './rights/class-chat';
 import { studentOf } from './rights/class-members';
-import { liveRecord } from './rights/live-chat';
+import { liveRecord, mayTalk, watchedLive } from './rights/live-chat';
 import { liveAt, mayEnter } from './rights/may-enter';
 
 const OK = 200;
@@ -43,11 +42,10 @@ export const createGatewayHub: AreaFactory = ({
   world,
   messenger,
   gateway,
+  rates,
 }) => {
   let opening: Promise<GatewayServer> | undefined;
   const testHook = new GatewayTestHook(async () => (await opening)?.sockets.sockets.values() ?? []);
-
-  const rates = new MessageRates();
 
   function appOf(room: string): string | undefined {
     if (liveAt(world, room)) return PUBLIC_CLASS_APP_ID;
@@ -69,8 +67,12 @@ export const createGatewayHub: AreaFactory = ({
     if (!isThere) gateway.leave(appOf(room) ?? '', room, userId);
   }
 
-  const paceOf = (room: string, userId: string) =>
-    appOf(room) === BIG_CLASS_APP_ID && !studentOf(world, userId) ? 'flow' : 'message';
+  function mayFollow(room: string, userId: string): boolean {
+    const live = watchedLive(world, room, userId);
+    if (live) return mayTalk(rates, live, userId);
+    const isStaff = appOf(room) === BIG_CLASS_APP_ID && !studentOf(world, userId);
+    return rates.take(isStaff ? 'flow' : 'message', `gateway ${userId}`);
+  }
 
   const routes: Record<string, (socket: GatewaySocket, body: any) => object> = {
     'gate.gateHandler.queryEntry'() {
@@ -95,7 +97,7 @@ export const createGatewayHub: AreaFactory = ({
       const author = asText(content.userId ?? content.user_id);
       if (author !== userId || asText(rid) !== room) return { code: FORBIDDEN };
       if (JSON.stringify(content).length > LONGEST_RECORD) return { code: FAILED };
-      if (!rates.take(`${room} ${userId}`, paceOf(room, userId))) return { code: TOO_MANY };
+      if (!mayFollow(room, userId)) return { code: TOO_MANY };
       const isLive = liveAt(world, room) !== undefined;
       const msg = isLive ? liveRecord(world, room, userId, content) : classRecord(world, userId, content);
       if (!msg) return { code: FORBIDDEN };

@@ -14,10 +14,9 @@ import { createImFiles } from './im-files';
 import { ImGroups, push, type ImMember, type ImSession } from './im-groups';
 import { asAddress, asName, isBoardRecord, readMessage, serverMessage } from './im-messages';
 import { ImTestHook } from './im-test-hook';
-import { MessageRates, type MessagePace } from '../message-rates';
 import { classMessage } from './rights/class-chat';
 import { studentOf } from './rights/class-members';
-import { liveMessage } from './rights/live-chat';
+import { liveMessage, mayTalk, watchedLive } from './rights/live-chat';
 import { mayEnter } from './rights/may-enter';
 import { SignallingHub, SignallingRefusal } from './signalling';
 
@@ -28,12 +27,11 @@ type Data<Op extends keyof ImRequests> = Partial<NonNullable<ImRequests[Op]['dat
 
 /** IM server: logins, groups, messages and profiles, and the `messenger` through which the back end writes. */
 export const createImHub: AreaFactory = (services) => {
-  const { signatures, log, world, testMode, origin } = services;
+  const { signatures, log, world, testMode, origin, rates } = services;
   const profiles = new Map<string, ImProfile>();
   const deliveredIds = new Map<string, number>();
   const goneListeners: Parameters<RoomMessenger['onGone']>[0][] = [];
   const testHook = new ImTestHook();
-  const rates = new MessageRates();
   const checks: Record<string, (message: WireMessage) => WireMessage | undefined> = {
     [BIG_CLASS_APP_ID]: (message) => classMessage(world, message),
     [PUBLIC_CLASS_APP_ID]: (message) => liveMessage(world, message),
@@ -71,15 +69,18 @@ export const createImHub: AreaFactory = (services) => {
     return deliveredIds.has(id);
   }
 
-  function paceOf(appId: string, message: WireMessage): MessagePace {
-    if (isBoardRecord(message)) return 'flow';
-    const isStudent = appId === BIG_CLASS_APP_ID && studentOf(world, message.from);
-    return isStudent || message.type === 'TIMTextElem' ? 'message' : 'flow';
+  function mayFollow(appId: string, message: WireMessage): boolean {
+    const { from, to, type } = message;
+    const live = appId === PUBLIC_CLASS_APP_ID && watchedLive(world, to, from);
+    if (live) return mayTalk(rates, live, from);
+    const isStudent = appId === BIG_CLASS_APP_ID && studentOf(world, from);
+    const isText = isStudent || type === 'TIMTextElem';
+    return rates.take(isText && !isBoardRecord(message) ? 'message' : 'flow', `im ${from}`);
   }
 
   function deliver(session: ImSession, given: WireMessage): void {
     const { appId } = session.state;
-    if (!rates.take(session.key, paceOf(appId, given))) {
+    if (!mayFollow(appId, given)) {
       throw new SignallingRefusal(IM_ERROR_CODES.rateLimit, 'Too many messages a second');
     }
     const message = checks[appId] ? checks[appId](given) : given;

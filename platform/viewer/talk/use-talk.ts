@@ -147,9 +147,6 @@ export function useTalk({ ask }: LiveConnection, { account, viewer, token }: Vie
     }
     unsent.delete(line.id);
     line.state = undefined;
-    const { comment_id, content_type, msg_content, type } = record;
-    // Only who enters later would miss it.
-    await ask('save', { comment_id, content_type, msg_content, type }).catch(() => {});
   }
 
   return {

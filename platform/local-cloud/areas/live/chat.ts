@@ -1,7 +1,7 @@
 import { Refusal, type Fields, type FieldValue, type Routes } from '../../contract';
 import { timeText } from '../../world/clock';
 import type { Person } from '../../world/model';
-import type { ChatRecord } from '../../world/studio-model';
+import type { ChatRecord, Studio } from '../../world/studio-model';
 import type { World } from '../../world/world';
 import { noRight } from '../support/refusals';
 import { sensitiveWordsIn } from '../support/sensitive-words';
@@ -9,6 +9,8 @@ import { numberOf, textOf, type Caller, type Studios } from './studios';
 
 const MOST_RECORDS = 5000;
 const MOST_TAKEN_BACK = 100;
+/** `user_type` */
+const VIEWER = 0;
 const HOME = '_alive/client';
 /** Off, on. Clients tell of these changes, too; one that breaks off after its request can't. */
 const SWITCH_ACTIONS = {
@@ -33,6 +35,25 @@ const contentText = (value: FieldValue | undefined): string =>
 
 export const isAnswer = ({ src_type }: ChatRecord) => src_type === 1 || src_type === 2;
 
+/** A flood pushes out only itself: the oldest of the viewer who has said most goes, his questions last. */
+function dropOne(chat: ChatRecord[]): void {
+  const counts = new Map<string, number>();
+  for (const { user_id, user_type } of chat)
+    if (user_type === VIEWER) counts.set(user_id, (counts.get(user_id) ?? 0) + 1);
+  const [most] = [...counts].reduce((one, other) => (other[1] > one[1] ? other : one), ['', 0]);
+  const isHis = ({ user_id, user_type }: ChatRecord) => user_type === VIEWER && user_id === most;
+  const plain = chat.findIndex((record) => isHis(record) && !record.type);
+  chat.splice(Math.max(0, plain < 0 ? chat.findIndex(isHis) : plain), 1);
+}
+
+/** What was said once is gone for whoever enters later, too. */
+export function takeBack(studio: Studio, id: string): ChatRecord | undefined {
+  studio.taken_back = [...(studio.taken_back ?? []), id].slice(-MOST_TAKEN_BACK);
+  const record = studio.chat.find(({ comment_id }) => comment_id === id);
+  studio.chat = studio.chat.filter((one) => one !== record);
+  return record;
+}
+
 /** Once: its author saves it as well, perhaps after it was taken back. */
 export function addRecord({ studio }: Pick<Caller, 'studio'>, record: ChatRecord): void {
   if (studio.taken_back?.includes(record.comment_id)) return;
@@ -42,7 +63,7 @@ export function addRecord({ studio }: Pick<Caller, 'studio'>, record: ChatRecord
     if (question) question.type = 2;
   }
   studio.chat.push(record);
-  if (studio.chat.length > MOST_RECORDS) studio.chat.shift();
+  if (studio.chat.length > MOST_RECORDS) dropOne(studio.chat);
 }
 
 /** Up to `size` rows beside the anchor, oldest first; `finish` = there are no more that way. */
@@ -143,11 +164,8 @@ export function chatRoutes(
     },
     [`${HOME}/recall_msg`]: (request) => {
       const { live, studio, fields } = studios.caller(request);
-      const id = textOf(fields.comment_id);
-      studio.taken_back = [...(studio.taken_back ?? []), id].slice(-MOST_TAKEN_BACK);
-      const record = studio.chat.find(({ comment_id }) => comment_id === id);
+      const record = takeBack(studio, textOf(fields.comment_id));
       if (!record) return {};
-      studio.chat = studio.chat.filter((one) => one !== record);
       const { user_id, comment_id } = record;
       studios.system(live, 'deleteMineMsg', { user_id, comment_id });
       return {};

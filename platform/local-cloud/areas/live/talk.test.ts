@@ -40,7 +40,6 @@ test('what group or gateway has passed on is kept once, saved or not, and never 
     );
   await say(0, 'a', { more_info: {}, is_show: 1 });
   await say(1, 'b');
-  await say(1, 'card', { content_type: 10 });
   await say(0, 'bubble', { content_type: 21 });
   await say(0, 'c');
   const gateway = await enterGateway(account('u_t1'), VIEWERS);

@@ -1,11 +1,11 @@
-import { BUBBLE_KINDS } from '@common/live-messages';
+import { BUBBLE_KINDS, ChatKind } from '@common/live-messages';
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import type { CloudServices, Fields, FieldValue } from '../../contract';
 import { readRecord } from '../../hubs/rights/live-chat';
 import { liveAt, teachesIn } from '../../hubs/rights/may-enter';
-import { addRecord, teacherRecord } from './chat';
+import { addRecord, takeBack, teacherRecord } from './chat';
 import type { Studios } from './studios';
-import { saidByViewer, type Viewers } from './viewers';
+import type { Said, Viewers } from './viewers';
 
 /** As a form would carry it. */
 function asField(value: unknown): FieldValue {
@@ -16,9 +16,31 @@ function asField(value: unknown): FieldValue {
 const asFields = (record: object): Fields =>
   Object.fromEntries(Object.entries(record).map(([name, value]) => [name, asField(value)]));
 
+/** Text, or the three addresses of a picture; undefined for anything else. */
+function contentOf({ content_type, msg_content }: Record<string, unknown>): string | undefined {
+  if (content_type === ChatKind.text && typeof msg_content === 'string') return msg_content;
+  if (content_type !== ChatKind.picture || !Array.isArray(msg_content)) return undefined;
+  const addresses = msg_content.map((entry) => entry?.DownUrl);
+  const isPicture = addresses.length === 3 && addresses.every((url) => /^https?:/.test(String(url)));
+  return isPicture ? JSON.stringify(addresses.map((DownUrl) => ({ DownUrl }))) : undefined;
+}
+
+/** Undefined for what is not kept of viewers. */
+function saidByViewer(record: Record<string, unknown>): Said | undefined {
+  const { comment_id, content_type, type } = record;
+  const org_msg_content = contentOf(record);
+  if (!org_msg_content || !/^\w{1,64}$/.test(String(comment_id))) return undefined;
+  return {
+    comment_id: String(comment_id),
+    content_type: Number(content_type),
+    org_msg_content,
+    type: type === 1 ? 1 : 0,
+  };
+}
+
 /**
- * Keeps the talk that the viewers' group or the gateway has passed on. Its authors save it as well, but one whose
- * window closes just then can't, and whoever enters later would miss what all others have read.
+ * Keeps the talk that the viewers' group or the gateway has passed on, for whoever enters later. Teachers' clients
+ * save theirs as well, but one whose window closes just then can't.
  */
 export function keepTalk({ world, messenger }: CloudServices, studios: Studios, viewers: Viewers): void {
   messenger.onMessage((appId, { type, to, from, payload }) => {
@@ -28,6 +50,7 @@ export function keepTalk({ world, messenger }: CloudServices, studios: Studios, 
     const author = studios.teacherOf(from);
     if (!place || !author) return;
     const said = readRecord(payload.text);
+    if (said?.system_action === 'deleteMineMsg') takeBack(place.studio, String(said.comment_id));
     if (!said?.comment_id || typeof said.content_type !== 'number') return;
     if (BUBBLE_KINDS.includes(said.content_type)) return;
     if (teachesIn(world, place.live, from)) {

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { BOARD_DATA, LIVE_SYNC } from '@common/live-messages';
 import { useNodeSockets } from '../../../../tests/support/hub-server';
+import { enterGroups } from '../../../../tests/support/im-member';
 import { IM_PATH } from '../../../im/wire';
 import { SignallingClient } from '../../../signalling/client';
 import {
@@ -148,22 +149,22 @@ test('teachers turn a student’s devices off, and can only ask for them to be o
 
 test('what a viewer says is kept under the own name, as long as the viewer may speak', async () => {
   const student = await watch();
-  const say = (comment_id: string, more = {}) =>
-    student.ask('save', {
-      comment_id,
-      content_type: 0,
-      msg_content: 'Hello',
-      type: 1,
-      user_type: 1,
-      ...more,
-    });
-  await say('one');
-  await expect(say('two', { content_type: 10 })).rejects.toThrow('cannot be sent');
+  const { account, viewer } = student;
+  const { client, say } = await enterGroups(
+    { server: platform.cloud.origin, appId: account.app_id, userId: viewer.user_id, userSig: account.sign },
+    account.group_id,
+  );
+  const ask = (comment_id: string) =>
+    say(
+      account.group_id,
+      JSON.stringify({ comment_id, content_type: 0, msg_content: 'Hello', type: 1, user_type: 1 }),
+    );
+  await ask('one');
   await host.get('_alive/client/forbid_user', {
     app_id: LIVE.app_id,
     buz_data: { user_id: student.viewer.user_id, room_id: '921001' },
   });
-  await expect(say('three')).rejects.toThrow('muted');
+  await expect(ask('two')).rejects.toThrow('may not write');
   expect(student.now().silenced).toBe(true);
   const kept = await student.ask('history');
   expect(kept.at(-1)).toMatchObject({
@@ -171,8 +172,9 @@ test('what a viewer says is kept under the own name, as long as the viewer may s
     org_msg_content: 'Hello',
     user_type: 0,
     type: 1,
-    wx_nickname: student.viewer.nickname,
+    wx_nickname: viewer.nickname,
   });
+  await client.logout();
 });
 
 test('viewers see layout, quality and sign-ins as they change', async () => {

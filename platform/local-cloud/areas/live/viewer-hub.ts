@@ -25,7 +25,7 @@ import { ANSWER_WITHIN, type Connections } from './connections';
 import { runningSignIn } from './sign-in';
 import type { StageList } from './stage-list';
 import type { Forms } from './tools/forms';
-import { saidByViewer, type LivePlace, type Viewers } from './viewers';
+import type { LivePlace, Viewers } from './viewers';
 
 const NO_LIVE = 404;
 const USUAL_QUALITY = { width: 1280, height: 720 };
@@ -226,11 +226,6 @@ export function createViewerHub(
         placeOf(session)
           .studio.chat.filter(({ is_show }) => is_show)
           .slice(-MOST_KEPT_RECORDS),
-      save: operation<'save'>((place, person, said) => {
-        const record = saidByViewer(said);
-        if (!record) throw plainRefusal('无法发送这条消息', 'This message cannot be sent');
-        viewers.save(place, person, record);
-      }),
     },
     ended(session, reason) {
       const place = viewers.place(session.state.aliveId);

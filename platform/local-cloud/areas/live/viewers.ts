@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto';
-import type { ViewerRequests } from '../../../viewer/wire';
 import type { CloudServices, FieldValue } from '../../contract';
 import { timeText } from '../../world/clock';
 import { find } from '../../world/find';
@@ -11,36 +10,12 @@ import type { Connections } from './connections';
 import { runningSignIn } from './sign-in';
 import type { Studios } from './studios';
 
-const LONGEST_TEXT = 1000;
-
 export interface LivePlace {
   live: Live;
   studio: Studio;
 }
 
-type SaidFields = Pick<ChatRecord, 'comment_id' | 'content_type' | 'org_msg_content' | 'type'>;
-
-/** Text, or the three addresses of a picture; undefined for anything else. */
-function contentOf({ content_type, msg_content }: Partial<ViewerRequests['save']>): string | undefined {
-  if (content_type === 0 && typeof msg_content === 'string') return msg_content.slice(0, LONGEST_TEXT);
-  if (content_type !== 2 || !Array.isArray(msg_content)) return undefined;
-  const addresses = msg_content.map((entry) => entry?.DownUrl);
-  const isPicture = addresses.length === 3 && addresses.every((url) => /^https?:/.test(String(url)));
-  return isPicture ? JSON.stringify(addresses.map((DownUrl) => ({ DownUrl }))) : undefined;
-}
-
-/** Undefined for what viewers can't say. */
-export function saidByViewer(said: Partial<ViewerRequests['save']>): SaidFields | undefined {
-  const { comment_id, content_type, type } = said;
-  const org_msg_content = contentOf(said);
-  if (!org_msg_content || !/^\w{1,64}$/.test(String(comment_id))) return undefined;
-  return {
-    comment_id: comment_id!,
-    content_type: content_type!,
-    org_msg_content,
-    type: type === 1 ? 1 : 0,
-  };
-}
+export type Said = Pick<ChatRecord, 'comment_id' | 'content_type' | 'org_msg_content' | 'type'>;
 
 /** What viewers do in a live. */
 export function createViewers({ world }: CloudServices, studios: Studios, connections: Connections) {
@@ -59,7 +34,7 @@ export function createViewers({ world }: CloudServices, studios: Studios, connec
       if (viewer) viewer.online = false;
     },
     /** Keeps what a viewer has said. */
-    save(place: LivePlace, { real_user_id, nickname, headimgurl }: Person, said: SaidFields): ChatRecord {
+    save(place: LivePlace, { real_user_id, nickname, headimgurl }: Person, said: Said): ChatRecord {
       const { muted, switches } = place.studio;
       if (switches.forbid_talk || muted.includes(real_user_id))
         throw plainRefusal('你已被禁言', 'You are muted');

@@ -1,5 +1,4 @@
 import type { CloudRequest, CloudServices, Routes } from '../../contract';
-import { MessageRates } from '../../message-rates';
 import { hadRightUntilNow } from '../../world/rights';
 import type { ChatRow } from '../../world/room-model';
 import { badFields, noRight, plainRefusal } from '../support/refusals';
@@ -29,9 +28,7 @@ function quoteOf(request: CloudRequest, chat: ChatRow[]) {
 }
 
 /** The discussion of a class. Messages travel between the clients; this keeps their history. */
-export function chatRoutes({ world }: CloudServices, access: Access): Routes {
-  const rates = new MessageRates();
-
+export function chatRoutes({ world, rates }: CloudServices, access: Access): Routes {
   function save(request: CloudRequest): object {
     const caller: Caller = access.caller(request);
     const id = request.text('msg_id');
@@ -43,7 +40,8 @@ export function chatRoutes({ world }: CloudServices, access: Access): Routes {
     if (chat.some((row) => row.id === id)) return {};
     const length = request.text('msg_content').length + request.text('src_msg_content').length;
     if (length > MOST_CHARACTERS) throw badFields('消息过长', 'The message is too long');
-    if (!rates.take(me.user_id, 'message')) throw plainRefusal('发送过于频繁', 'Too many messages');
+    if (!rates.take('message', `history ${me.user_id}`))
+      throw plainRefusal('发送过于频繁', 'Too many messages');
     if (role === 1 && !hadRightUntilNow(me, 'is_forbid_words', world.now())) throw muted();
     chat.push({
       id,

@@ -1,32 +1,76 @@
+import { VIEWER_KINDS } from '@common/live-messages';
 import type { WireMessage } from '../../../im/wire';
+import type { Rates } from '../../rates';
+import type { Live } from '../../world/model';
 import type { World } from '../../world/world';
 import { liveAt, teachesIn } from './may-enter';
 
 type ChatRecord = Record<string, unknown>;
 
-/**
- * A live's chat record as the others get it; undefined: not at all. A viewer has the own name and no teacher's
- * marks, and sends no system records, which clients obey without asking who sent them.
- */
+export const LONGEST_VIEWER_TEXT = 1000;
+/** With the addresses of a picture and a quoted message. */
+const LONGEST_VIEWER_RECORD = 10_000;
+
+const isSystemRecord = (record: ChatRecord) => 'system_type' in record || 'system_action' in record;
+
+/** Clients obey system records: viewers only take back what they have written themselves. */
+function recall(
+  live: Live,
+  userId: string,
+  { system_action, comment_id }: ChatRecord,
+): ChatRecord | undefined {
+  const isOwn = live.studio?.chat.some((said) => said.comment_id === comment_id && said.user_id === userId);
+  if (system_action !== 'deleteMineMsg' || !isOwn) return undefined;
+  return { system_type: 0, system_action, comment_id, user_id: userId };
+}
+
+/** Who has signed in while watching another live isn't among this one's viewers. */
+function signatureOf(world: World, live: Live, userId: string) {
+  const viewer = live.studio?.viewers[userId];
+  if (viewer) return { wx_nickname: viewer.nickname, wx_avatar: viewer.avatar };
+  const person = Object.values(world.data.people).find(({ real_user_id }) => real_user_id === userId);
+  return { wx_nickname: person?.nickname ?? '', wx_avatar: person?.headimgurl ?? '' };
+}
+
+/** Viewers have the own name, no teacher's marks, and messages of their own. */
+function viewerRecord(world: World, live: Live, userId: string, record: ChatRecord): ChatRecord | undefined {
+  const { switches, muted, chat } = live.studio ?? {};
+  const { comment_id, content_type, msg_content } = record;
+  if (switches?.forbid_talk || muted?.includes(userId)) return undefined;
+  if (!VIEWER_KINDS.includes(Number(content_type)) || JSON.stringify(record).length > LONGEST_VIEWER_RECORD)
+    return undefined;
+  if (chat?.some((said) => said.comment_id === comment_id && said.user_id !== userId)) return undefined;
+  return {
+    ...record,
+    ...(typeof msg_content === 'string' && { msg_content: msg_content.slice(0, LONGEST_VIEWER_TEXT) }),
+    user_id: userId,
+    user_type: 0,
+    user_title: '',
+    ...signatureOf(world, live, userId),
+  };
+}
+
+/** The live in which this member is a viewer. */
+export function watchedLive(world: World, groupId: string, userId: string): Live | undefined {
+  const live = liveAt(world, groupId);
+  return live && !teachesIn(world, live, userId) ? live : undefined;
+}
+
+/** A live's chat record as the others get it; undefined: not at all. */
 export function liveRecord(
   world: World,
   groupId: string,
   userId: string,
   record: ChatRecord,
 ): ChatRecord | undefined {
-  const live = liveAt(world, groupId);
-  if (!live || teachesIn(world, live, userId)) return record;
-  const { switches, muted, viewers } = live.studio ?? {};
-  if (switches?.forbid_talk || muted?.includes(userId) || 'system_type' in record) return undefined;
-  const viewer = viewers?.[userId];
-  return {
-    ...record,
-    user_id: userId,
-    user_type: 0,
-    user_title: '',
-    ...(viewer ? { wx_nickname: viewer.nickname, wx_avatar: viewer.avatar } : {}),
-  };
+  const live = watchedLive(world, groupId, userId);
+  if (!live) return record;
+  return isSystemRecord(record) ? recall(live, userId, record) : viewerRecord(world, live, userId, record);
 }
+
+/** Whether a viewer may say something more just now. */
+export const mayTalk = (rates: Rates, { alive_id }: Live, userId: string): boolean =>
+  rates.take('message', userId) && (rates.take('talk', alive_id) || rates.take('rareWord', userId));
 
 export function readRecord(text: string): ChatRecord | undefined {
   // Some clients encode the text as if it stood in an address.
@@ -43,8 +87,7 @@ export function readRecord(text: string): ChatRecord | undefined {
 
 /** The same for a message in the viewers' group: viewers send chat records and nothing else. */
 export function liveMessage(world: World, message: WireMessage): WireMessage | undefined {
-  const live = liveAt(world, message.to);
-  if (!live || teachesIn(world, live, message.from)) return message;
+  if (!watchedLive(world, message.to, message.from)) return message;
   const record = message.type === 'TIMTextElem' && readRecord(message.payload.text);
   const checked = record && liveRecord(world, message.to, message.from, record);
   return checked ? ({ ...message, payload: { text: JSON.stringify(checked) } } as WireMessage) : undefined;

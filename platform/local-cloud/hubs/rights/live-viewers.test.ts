@@ -39,7 +39,13 @@ test('viewers write chat records under their own name, and nothing that teachers
   await act('enter');
   const viewer = await enterGroup(VIEWER, VIEWERS);
 
-  const forged = { msg_content: 'hi', user_id: 'u_t1', user_type: 1, wx_nickname: 'Teacher' };
+  const forged = {
+    content_type: 0,
+    msg_content: 'hi',
+    user_id: 'u_t1',
+    user_type: 1,
+    wx_nickname: 'Teacher',
+  };
   await viewer.say(VIEWERS, JSON.stringify(forged));
   const orders = [
     '{"system_type":0,"system_action":"tickTeacher"}',

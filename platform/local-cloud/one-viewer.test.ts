@@ -1,0 +1,156 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { ChatKind } from '@common/live-messages';
+import { useNodeSockets } from '../../tests/support/hub-server';
+import { enterGroups } from '../../tests/support/im-member';
+import { enterGateway } from '../../tests/support/signalling-members';
+import { SignallingClient } from '../signalling/client';
+import { VIEWER_PATH, type ViewerEntry } from '../viewer/wire';
+import { PUBLIC_CLASS_APP_ID } from './app-ids';
+import { startTestPlatform, type TestPlatform } from './test-platform';
+
+/** What a viewer's own program can do to a live: nothing that the teacher or the other viewers notice. */
+
+const GROUP = '921001';
+const TEACHER = 'u_t1';
+
+let platform: TestPlatform;
+beforeAll(async () => {
+  useNodeSockets();
+  platform = await startTestPlatform();
+});
+afterAll(() => platform.close());
+beforeEach(() => platform.hook('reset', {}));
+
+const signed = (userId: string) => ({
+  server: platform.cloud.origin,
+  appId: PUBLIC_CLASS_APP_ID,
+  userId,
+  userSig: platform.cloud.services.signatures.sign(PUBLIC_CLASS_APP_ID, userId),
+});
+
+/** A line of the viewers' page, with whatever the program asks over it. */
+async function watch(token = '') {
+  const client = new SignallingClient({
+    address: platform.cloud.origin.replace('http', 'ws') + VIEWER_PATH,
+    greeting: () => ({ op: 'enter', data: { alive_id: 'live_1', token, language: 'en' } }),
+    onPush() {},
+  });
+  const entry: ViewerEntry = await client.open();
+  return { ...entry, client };
+}
+
+const chatRecord = (comment_id: string, msg_content: unknown = comment_id) => ({
+  comment_id,
+  content_type: ChatKind.text as number,
+  msg_content,
+  type: 0,
+});
+type ChatRecord = ReturnType<typeof chatRecord>;
+
+async function openLive() {
+  const [page, ...others] = await Promise.all([watch(), watch()]);
+  const program = signed(page.viewer.user_id);
+  const teacher = await enterGroups(signed(TEACHER), GROUP);
+  const honest = await enterGroups(signed(others[0]!.viewer.user_id), GROUP);
+  const im = await enterGroups(program, GROUP);
+  const gateway = await enterGateway(program, GROUP);
+  const listener = await enterGateway(signed(TEACHER), GROUP);
+
+  const records = (texts: string[]) => texts.map((text) => JSON.parse(text));
+  return {
+    user_id: page.viewer.user_id,
+    page: page.client,
+    /** On both roads; a refusal is as good as silence. */
+    async say(record: object): Promise<void> {
+      await im.say(GROUP, JSON.stringify(record)).catch(() => {});
+      await gateway.send({ user_id: page.viewer.user_id, ...record });
+    },
+    /** What the others have got of the program, in the order in which it was sent. */
+    async heard(): Promise<Record<string, unknown>[]> {
+      await teacher.say(GROUP, JSON.stringify(chatRecord('last')));
+      await expect.poll(() => records(honest.texts()).at(-1)?.comment_id).toBe('last');
+      return [...records(teacher.texts()), ...listener.heard].filter(
+        ({ comment_id }) => comment_id !== 'last',
+      );
+    },
+    teacherSays: (comment_id: string) => teacher.say(GROUP, JSON.stringify(chatRecord(comment_id))),
+    async history(): Promise<string[]> {
+      const kept: ChatRecord[] = await others[0]!.client.request('history');
+      return kept.map(({ comment_id }) => comment_id);
+    },
+    close() {
+      for (const { client } of [page, ...others]) client.close();
+      for (const { client } of [teacher, honest, im]) void client.logout();
+      for (const socket of [gateway, listener]) socket.close();
+    },
+  };
+}
+type OpenLive = Awaited<ReturnType<typeof openLive>>;
+
+const SILENT_RECORDS: [what: string, record: object][] = [
+  ['takes back a teacher’s message', { system_action: 'deleteMineMsg', comment_id: 'lesson' }],
+  ['the same as a system record', { system_type: 0, system_action: 'deleteMineMsg', comment_id: 'lesson' }],
+  ['makes it a question', { system_action: 'updateMsgType', comment_id: 'lesson', type: 1 }],
+  ['sends another text under its number', chatRecord('lesson', 'forged')],
+  ...(
+    ['goods', 'card', 'coupon', 'vote', 'reward', 'redPacket', 'lottery', 'tip', 'livePreview'] as const
+  ).map((kind): [string, object] => [
+    `forges: ${kind}`,
+    { ...chatRecord('forged'), content_type: ChatKind[kind] },
+  ]),
+  ['forges a notice of a red packet', { ...chatRecord('forged'), content_type: 99 }],
+];
+
+test.each(SILENT_RECORDS)('nobody hears of it when a viewer %s', async (_what, record) => {
+  const live = await openLive();
+  await live.teacherSays('lesson');
+  await live.say(record);
+  expect(await live.heard()).toEqual([]);
+  expect(await live.history()).toContain('lesson');
+  live.close();
+});
+
+const HARMLESS: [what: string, check: (live: OpenLive) => Promise<void>][] = [
+  [
+    'takes back his own message',
+    async (live) => {
+      await live.say(chatRecord('own'));
+      await live.say({ system_action: 'deleteMineMsg', comment_id: 'own' });
+      const { user_id } = live;
+      expect(await live.heard()).toContainEqual({
+        system_type: 0,
+        system_action: 'deleteMineMsg',
+        comment_id: 'own',
+        user_id,
+      });
+      expect(await live.history()).not.toContain('own');
+    },
+  ],
+  [
+    'floods the talk',
+    async (live) => {
+      const texts = Array.from({ length: 300 }, (_, number) => chatRecord(`flood${number}`));
+      await Promise.all(texts.map(live.say));
+      expect((await live.heard()).length).toBeLessThan(300);
+    },
+  ],
+  [
+    'fills the stored talk',
+    async (live) => {
+      const { chat } = platform.cloud.services.world.data.lives.live_1!.studio!;
+      const before = chat.map(({ comment_id }) => comment_id);
+      const flood = { ...chat[0]!, user_type: 0, user_id: live.user_id, type: 1 };
+      while (chat.length < 5000) chat.push({ ...flood, comment_id: `flood${chat.length}` });
+      await live.teacherSays('more');
+      const kept = chat.map(({ comment_id }) => comment_id);
+      expect(kept).toHaveLength(5000);
+      expect(kept).toEqual(expect.arrayContaining([...before, 'more']));
+    },
+  ],
+];
+
+test.each(HARMLESS)('a live goes on when a viewer %s', async (_what, check) => {
+  const live = await openLive();
+  await check(live);
+  live.close();
+});

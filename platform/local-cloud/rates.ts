@@ -1,0 +1,91 @@
+import { GRACE_MS } from '../signalling/wire';
+
+interface Pace {
+  perSecond: number;
+  /** So many at once after a quiet time. */
+  burst: number;
+}
+
+/** What a broken connection has held back arrives all at once. */
+const afterBreak = (perSecond: number): Pace => ({ perSecond, burst: perSecond * (GRACE_MS / 1000 + 1) });
+
+/** How often something may happen, for each member unless it says otherwise. */
+const PACES = {
+  message: afterBreak(10),
+  /** Drawings, and the teaching side's orders, which follow a pen or a pointer. */
+  flow: afterBreak(100),
+  /** Everything that the viewers of a live write together: more can't be read, and clients show no more smoothly. */
+  talk: { perSecond: 60, burst: 300 },
+  /** Beyond that, for whoever has been quiet: a flood doesn't silence the others. */
+  rareWord: { perSecond: 0.2, burst: 1 },
+  /** New sessions. */
+  entry: { perSecond: 1, burst: 20 },
+  /** People without an account yet, for each address: a whole school can stand behind one. */
+  newcomer: { perSecond: 20, burst: 1000 },
+  /** Of viewers who ask to come on stage. */
+  application: { perSecond: 0.2, burst: 10 },
+  picture: { perSecond: 0.5, burst: 10 },
+  /** New audio/video connections and descriptions, for each pair of members. */
+  link: { perSecond: 2, burst: 30 },
+  /** Of each connection; dear requests count several times. Beyond it the next ones are read later. */
+  request: { perSecond: 200, burst: 2000 },
+} satisfies Record<string, Pace>;
+
+export type PaceName = keyof typeof PACES;
+
+/** Is used up by what happens and fills up again all the time. */
+export class Budget {
+  private readonly pace: Pace;
+  private left: number;
+
+  constructor(
+    name: PaceName,
+    private at = performance.now(),
+  ) {
+    this.pace = PACES[name];
+    this.left = this.pace.burst;
+  }
+
+  /** Several are taken together or not at all. */
+  take(count = 1, now?: number): boolean {
+    this.fill(now);
+    if (count > this.left) return false;
+    this.left -= count;
+    return true;
+  }
+
+  /** For what has happened already. Gives the milliseconds until the budget is no longer overdrawn. */
+  spend(count: number, now?: number): number {
+    this.fill(now);
+    this.left -= count;
+    return Math.max(0, (-this.left / this.pace.perSecond) * 1000);
+  }
+
+  isFull(now?: number): boolean {
+    this.fill(now);
+    return this.left === this.pace.burst;
+  }
+
+  private fill(now = performance.now()): void {
+    const { burst, perSecond } = this.pace;
+    this.left = Math.min(burst, this.left + ((now - this.at) / 1000) * perSecond);
+    this.at = now;
+  }
+}
+
+/** A budget of each kind for each member, also over several connections. */
+export class Rates {
+  private readonly budgets = new Map<string, Budget>();
+
+  take(name: PaceName, key: string, count?: number, now?: number): boolean {
+    const id = `${name} ${key}`;
+    const budget = this.budgets.get(id) ?? new Budget(name, now);
+    const isTaken = budget.take(count, now);
+    // The longest unused stand first: those of members who have left go away.
+    this.budgets.delete(id);
+    this.budgets.set(id, budget);
+    const [oldest] = this.budgets;
+    if (oldest?.[1].isFull(now)) this.budgets.delete(oldest[0]);
+    return isTaken;
+  }
+}
