@@ -12,6 +12,10 @@ test.each<[unknown, string]>([
     { credentials: { id: 'i' }, list: [{ phone_code: 12 }] },
     '{"credentials":"***","list":[{"phone_code":"***"}]}',
   ],
+  [
+    { room: JSON.stringify({ push_url: 'rtmp://h/a', id: 7 }), more: [{ streamName: 'live_1', pushUrl: '' }] },
+    '{"room":"{\\"push_url\\":\\"***\\",\\"id\\":7}","more":[{"streamName":"***","pushUrl":""}]}',
+  ],
   ['phone_code=1234&phone=138', 'phone_code=***&phone=138'],
   ['params[token]=abc&x=1', 'params[token]=***&x=1'],
   ['{"new_password":"","ok":true}', '{"new_password":"***","ok":true}'],

@@ -10,6 +10,8 @@ const SECRET_FIELDS = [
   'accessKeyId',
   '\\w*password\\w*',
   '\\w*secret\\w*',
+  // Whoever has a live's push address can send into it.
+  '(?:push|stream)_?(?:url|name)',
 ].join('|');
 const SECRET_FIELD = new RegExp(`^(?:${SECRET_FIELDS})$`, 'i');
 
