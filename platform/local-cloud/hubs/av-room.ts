@@ -1,18 +1,33 @@
 import {
   MEDIA_KINDS,
   type AvPushes,
+  type MediaKind,
   type MemberRecord,
   type PublishedState,
   type RateLimit,
+  type Want,
 } from '../../av-engine/wire';
-import type { PublishingRights } from './rights/may-publish';
+import type { Kinds, MediaRights } from './rights/media-rights';
 import type { Session } from './signalling';
+
+/** What a client wants of a publisher, and what that one has been told of it. */
+interface Subscription {
+  want: Want;
+  told: string;
+}
 
 export interface AvMember {
   room: AvRoom;
-  /** What the client sends; the record holds as much of it as the others may get. */
+  userId: string;
+  /** Counts up with every entry. */
+  entry: number;
+  rights: MediaRights;
+  /** What the client sends; the others get as much of it as the rights allow. */
   published: PublishedState;
-  record: MemberRecord;
+  /** What this client has been told of the others, by user id. */
+  known: Map<string, PublishedState>;
+  /** By kind and publisher. */
+  subscriptions: Map<string, Subscription>;
   scene: number;
   role: number;
   commandRate: RateLimit;
@@ -29,6 +44,21 @@ export function push<Event extends keyof AvPushes>(session: AvSession, event: Ev
   session.push(event, data);
 }
 
+const sends = (kinds: Kinds) => MEDIA_KINDS.some((kind) => kinds[kind]);
+const isSame = <State extends Kinds | PublishedState>(one: State, other: State) =>
+  MEDIA_KINDS.every((kind) => one[kind] === other[kind]);
+
+/** What one member gets of another. */
+const kindsFor = ({ rights }: AvMember, publisher: AvMember): Kinds =>
+  rights.looksOn ? publisher.rights.toViewers : publisher.rights.toMembers;
+
+function stateFor(receiver: AvMember, publisher: AvMember): PublishedState {
+  const kinds = kindsFor(receiver, publisher);
+  const state = { ...publisher.published };
+  for (const kind of MEDIA_KINDS) if (!kinds[kind]) state[kind] = 0;
+  return state;
+}
+
 /** The members of one room and the pushes between them. */
 export class AvRoom {
   readonly sessions = new Map<string, AvSession>();
@@ -38,7 +68,7 @@ export class AvRoom {
   constructor(
     readonly appId: string,
     readonly roomId: string,
-    private readonly rightsOf: (userId: string) => PublishingRights,
+    readonly rightsNow: () => (userId: string) => MediaRights,
   ) {
     this.whiteboard = { userId: `tic_record_user_${appId}_${roomId}`, entry: 0, ...SILENT };
   }
@@ -51,24 +81,37 @@ export class AvRoom {
     return this.sessions.size === 0;
   }
 
-  members(): MemberRecord[] {
-    const records = [...this.sessions.values()].map(({ state }) => state.record);
+  /** The others, as far as this client knows them. */
+  membersFor({ state: { known } }: AvSession): MemberRecord[] {
+    const records = [...known].flatMap(([userId, state]) => {
+      const entry = this.sessions.get(userId)?.state.entry;
+      return entry === undefined ? [] : [{ userId, entry, ...state }];
+    });
     return this.hasWhiteboard() ? [...records, this.whiteboard] : records;
   }
 
   enter(session: AvSession): void {
-    const { record } = session.state;
+    const { userId, known } = session.state;
     const hadWhiteboard = this.hasWhiteboard();
-    this.sessions.set(record.userId, session);
-    this.tellOthers(record.userId, 'entered', record);
-    if (!hadWhiteboard && this.hasWhiteboard()) this.tellOthers(record.userId, 'entered', this.whiteboard);
+    this.sessions.set(userId, session);
+    for (const other of this.othersOf(userId)) {
+      // The newcomer gets them with the answer to his entry.
+      if (hearsOf(session.state, other.state))
+        known.set(other.state.userId, stateFor(session.state, other.state));
+      this.tell(other, session);
+    }
+    if (!hadWhiteboard && this.hasWhiteboard()) this.tellOthers(userId, 'entered', this.whiteboard);
   }
 
   leave(session: AvSession, reason: number): void {
-    const { userId } = session.state.record;
+    const { userId } = session.state;
     const hadWhiteboard = this.hasWhiteboard();
     this.sessions.delete(userId);
-    this.tellOthers(userId, 'left', { userId, reason });
+    for (const other of this.sessions.values()) {
+      const { known, subscriptions } = other.state;
+      if (known.delete(userId)) push(other, 'left', { userId, reason });
+      for (const kind of MEDIA_KINDS) subscriptions.delete(`${kind} ${userId}`);
+    }
     if (hadWhiteboard && !this.hasWhiteboard()) {
       this.tellOthers(userId, 'left', { userId: this.whiteboard.userId, reason: 0 });
     }
@@ -76,43 +119,98 @@ export class AvRoom {
 
   publish(session: AvSession, state: PublishedState): void {
     session.state.published = state;
-    this.showPublished(session);
+    for (const other of this.othersOf(session.state.userId)) this.tell(other, session);
   }
 
-  /** Whether the others get anything at all from this member. */
-  takesFrom(userId: string): boolean {
-    return Object.values(this.rightsOf(userId)).includes(true);
-  }
-
-  /** After a change of the members' rights: what one of them sends all along appears, or disappears. */
+  /** After a change of the members' rights: what one of them sends all along appears, or ends. */
   followRights(): void {
-    for (const session of this.sessions.values()) this.showPublished(session);
-  }
-
-  private showPublished({ state: { record, published } }: AvSession): void {
-    const rights = this.rightsOf(record.userId);
-    const shown = { ...published };
-    for (const kind of MEDIA_KINDS) if (!rights[kind]) shown[kind] = 0;
-    const names = [...MEDIA_KINDS, 'music'] as const;
-    if (names.every((name) => shown[name] === record[name])) return;
-    Object.assign(record, shown);
-    this.tellOthers(record.userId, 'state', { userId: record.userId, ...shown });
-  }
-
-  command(from: string, cmdId: number, text: string): void {
-    this.tellOthers(from, 'command', { userId: from, cmdId, seq: ++this.commands, text });
-  }
-
-  tellOthers<Event extends keyof AvPushes>(userId: string, event: Event, data: AvPushes[Event]): void {
-    for (const session of this.sessions.values()) {
-      if (session.state.record.userId !== userId) push(session, event, data);
+    const rightsOf = this.rightsNow();
+    const changed = [...this.sessions.values()].filter(({ state }) => {
+      const { looksOn, toMembers, toViewers } = state.rights;
+      state.rights = rightsOf(state.userId);
+      const isUnchanged =
+        isSame(toMembers, state.rights.toMembers) && isSame(toViewers, state.rights.toViewers);
+      return looksOn !== state.rights.looksOn || !isUnchanged;
+    });
+    for (const session of changed) {
+      for (const other of this.othersOf(session.state.userId)) {
+        this.tell(other, session);
+        this.tell(session, other);
+        this.passSubscriptions(other, session);
+        this.passSubscriptions(session, other);
+      }
     }
+  }
+
+  /** Publishers send whatever somebody wants of them, so they hear only of wants that are allowed. */
+  want(session: AvSession, publisherId: string, want: Want): void {
+    const publisher = this.peerOf(session, publisherId);
+    if (!publisher) return;
+    const key = `${want.kind} ${publisherId}`;
+    const told = session.state.subscriptions.get(key)?.told ?? '';
+    session.state.subscriptions.set(key, { want, told });
+    this.passSubscription(session, publisher, want.kind);
+  }
+
+  /** Another member whom this one knows. */
+  peerOf({ state }: AvSession, userId: string): AvSession | undefined {
+    return state.known.has(userId) ? this.sessions.get(userId) : undefined;
+  }
+
+  command({ state: { userId } }: AvSession, cmdId: number, text: string): void {
+    const command = { userId, cmdId, seq: ++this.commands, text };
+    for (const other of this.othersOf(userId)) {
+      if (other.state.known.has(userId)) push(other, 'command', command);
+    }
+  }
+
+  private tell(receiver: AvSession, member: AvSession): void {
+    const { known } = receiver.state;
+    const { userId, entry } = member.state;
+    const before = known.get(userId);
+    if (!before && !hearsOf(receiver.state, member.state)) return;
+    const state = stateFor(receiver.state, member.state);
+    known.set(userId, state);
+    if (!before) push(receiver, 'entered', { userId, entry, ...state });
+    else if (!isSame(before, state) || before.music !== state.music)
+      push(receiver, 'state', { userId, ...state });
+  }
+
+  private passSubscriptions(receiver: AvSession, publisher: AvSession): void {
+    for (const kind of MEDIA_KINDS) this.passSubscription(receiver, publisher, kind);
+  }
+
+  private passSubscription(receiver: AvSession, publisher: AvSession, kind: MediaKind): void {
+    const subscription = receiver.state.subscriptions.get(`${kind} ${publisher.state.userId}`);
+    if (!subscription) return;
+    const { want, told } = subscription;
+    const on = want.on && kindsFor(receiver.state, publisher.state)[kind];
+    const text = JSON.stringify({ ...want, on });
+    if (text === told || (!on && !told)) return;
+    subscription.told = text;
+    push(publisher, 'want', { from: receiver.state.userId, ...want, on });
+  }
+
+  private othersOf(userId: string): AvSession[] {
+    return [...this.sessions.values()].filter(({ state }) => state.userId !== userId);
+  }
+
+  private tellOthers<Event extends keyof AvPushes>(
+    userId: string,
+    event: Event,
+    data: AvPushes[Event],
+  ): void {
+    for (const other of this.othersOf(userId)) push(other, event, data);
   }
 
   private hasWhiteboard(): boolean {
     return [...this.sessions.keys()].some(isPublicClassUser);
   }
 }
+
+/** Viewers hear of those on stage, not of each other; whoever is on stage hears of everybody. */
+const hearsOf = ({ rights }: AvMember, member: AvMember): boolean =>
+  !rights.looksOn || sends(rights.toMembers) || sends(member.rights.toViewers);
 
 /** Reads only the known fields of a client's published state. */
 export function readPublishedState(data: any): PublishedState {

@@ -17,7 +17,7 @@ export class AvTestHook {
 
   /** Sends the prepared capture sources to members who enter later. */
   welcome(session: AvSession): void {
-    const list = this.sources.get(session.state.record.userId) ?? this.sources.get('');
+    const list = this.sources.get(session.state.userId) ?? this.sources.get('');
     if (list) push(session, 'sources', { list });
   }
 
@@ -30,17 +30,17 @@ export class AvTestHook {
   answer(hub: SignallingHub<AvMember>, method: string, body: any): unknown {
     const sessions = hub.sessions();
     if (method === 'GET') {
-      const members = sessions.map(({ state: { room, record, role } }) => ({
+      const members = sessions.map(({ state: { room, userId, entry, role, published } }) => ({
         appId: room.appId,
         roomId: room.roomId,
         role,
-        ...record,
+        ...{ userId, entry, ...published },
       }));
       return { members, journal: Object.fromEntries(this.journal) };
     }
 
     const userId = String(body?.userId ?? '');
-    const named = sessions.filter(({ state }) => !userId || state.record.userId === userId);
+    const named = sessions.filter(({ state }) => !userId || state.userId === userId);
     if (body?.do === 'refuse') this.refused.add(userId);
     else if (body?.do === 'sources') this.prepareSources(userId, body.list, named);
     else if (named.length === 0) throw new Error(`${userId || 'Nobody'} is not in a room`);

@@ -15,7 +15,7 @@ import type { AreaFactory } from '../contract';
 import { AvRoom, push, readPublishedState, SILENT, type AvMember, type AvSession } from './av-room';
 import { AvTestHook } from './av-test-hook';
 import { mayEnter } from './rights/may-enter';
-import { mayPublish } from './rights/may-publish';
+import { mediaRights } from './rights/media-rights';
 import { SignallingHub, SignallingRefusal, type EndReason } from './signalling';
 
 const ANCHOR = 20;
@@ -37,8 +37,6 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world, med
   const testHook = new AvTestHook();
   let lastEntry = 0;
 
-  const rightsIn = (appId: string, roomId: string) => (userId: string) =>
-    mayPublish(world, appId, roomId, userId);
   world.onChanged(() => rooms.forEach((room) => room.followRights()));
 
   function admit(data: any) {
@@ -54,10 +52,14 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world, med
     if (testHook.takeRefusal(userId) || !mayEnter(world, appId, roomId, userId, 'media')) {
       throw new SignallingRefusal(REFUSED_ENTRY, 'The entry was refused');
     }
+    const room =
+      rooms.get(`${appId}/${roomId}`) ?? new AvRoom(appId, roomId, () => mediaRights(world, appId, roomId));
     const state: AvMember = {
-      room: rooms.get(`${appId}/${roomId}`) ?? new AvRoom(appId, roomId, rightsIn(appId, roomId)),
+      ...{ room, userId, entry: ++lastEntry },
+      rights: room.rightsNow()(userId),
       published: SILENT,
-      record: { userId, entry: ++lastEntry, ...SILENT },
+      known: new Map(),
+      subscriptions: new Map(),
       scene: data.scene === LIVE_SCENE ? LIVE_SCENE : 0,
       role: data.role === AUDIENCE ? AUDIENCE : ANCHOR,
       commandRate: new RateLimit(COMMANDS_PER_SPAN, COMMAND_SPAN_MS),
@@ -66,19 +68,15 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world, med
   }
 
   function greet(session: AvSession, _data: unknown, resumed: boolean): EnterAnswer {
-    const { room, record } = session.state;
+    const { room, userId, entry } = session.state;
     if (!resumed) {
       rooms.set(room.key, room);
       room.enter(session);
-      media.enter(room.appId, room.roomId, record.userId);
+      media.enter(room.appId, room.roomId, userId);
       testHook.welcome(session);
     }
-    const members = room.members().filter(({ userId }) => userId !== record.userId);
-    return { entry: record.entry, members, journal: testMode };
+    return { entry, members: room.membersFor(session), journal: testMode };
   }
-
-  /** Undefined for a member who has just left; the sender gets a "left" push anyway. */
-  const receiver = (session: AvSession, data: any) => session.state.room.sessions.get(String(data.to));
 
   const hub: SignallingHub<AvMember> = new SignallingHub({
     path: AV_PATH,
@@ -105,38 +103,42 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world, med
       },
       want(session, data) {
         if (!MEDIA_KINDS.includes(data.kind as MediaKind)) throw badRequest('There is no such track');
-        const to = receiver(session, data);
-        const { userId: from } = session.state.record;
+        const { room } = session.state;
         const want = { on: Boolean(data.on), small: Boolean(data.small), width: Number(data.width) || 0 };
-        if (to) push(to, 'want', { from, kind: data.kind, ...want });
+        room.want(session, String(data.to), { kind: data.kind, ...want });
       },
       signal(session, { connection, description, candidate, renew, ...data }) {
-        const to = receiver(session, data);
-        const { userId: from } = session.state.record;
+        const { room, userId: from } = session.state;
         const signal = { from, connection, description, candidate, renew };
         if (JSON.stringify(signal).length > LONGEST_SIGNAL) throw badRequest('The signal is too long');
+        // Undefined for a member who has just left; the sender gets a "left" push anyway.
+        const to = room.peerOf(session, String(data.to));
         if (to) push(to, 'signal', signal);
       },
       command(session, { cmdId, text }) {
-        const { room, record, commandRate } = session.state;
+        const { room, userId, rights, commandRate } = session.state;
         if (!isAllowedCommand(cmdId, text)) throw badRequest('The command has a wrong number or is too long');
-        if (isSilenced(session.state) || !room.takesFrom(record.userId) || !commandRate.take()) {
+        if (
+          isSilenced(session.state) ||
+          !MEDIA_KINDS.some((kind) => rights.toMembers[kind]) ||
+          !commandRate.take()
+        ) {
           throw new SignallingRefusal(
             REFUSED_COMMAND,
             'Only members who publish send commands, and not that many',
           );
         }
-        room.command(record.userId, cmdId, text);
-        if (testMode) testHook.record(record.userId, [`sendCustomCmdMsg(${cmdId}, ${JSON.stringify(text)})`]);
+        room.command(session, cmdId, text);
+        if (testMode) testHook.record(userId, [`sendCustomCmdMsg(${cmdId}, ${JSON.stringify(text)})`]);
       },
       journal: (session, { calls }) => {
-        if (testMode) testHook.record(session.state.record.userId, calls);
+        if (testMode) testHook.record(session.state.userId, calls);
       },
     },
     ended(session, reason) {
-      const { room, record } = session.state;
+      const { room, userId } = session.state;
       room.leave(session, LEAVE_REASONS[reason]);
-      if (reason !== 'replaced') media.leave(room.appId, room.roomId, record.userId);
+      if (reason !== 'replaced') media.leave(room.appId, room.roomId, userId);
       if (room.isEmpty) rooms.delete(room.key);
     },
   });

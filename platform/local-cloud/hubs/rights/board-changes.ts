@@ -3,7 +3,7 @@ import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import { hadRightUntilNow } from '../../world/rights';
 import type { World } from '../../world/world';
 import { studentOf } from './class-members';
-import { liveAt, teachesIn } from './may-enter';
+import { liveInRoom, teachesIn } from './may-enter';
 
 /** Twice what any drawing takes; a longer one would be loaded by everybody who enters. */
 const LONGEST_RECORD = 8000;
@@ -17,7 +17,7 @@ interface BoardUser {
 
 /** Viewers of a live. */
 export function looksOn(world: World, classId: string, { appId, userId }: BoardUser): boolean {
-  const live = appId === PUBLIC_CLASS_APP_ID ? liveAt(world, classId) : undefined;
+  const live = appId === PUBLIC_CLASS_APP_ID ? liveInRoom(world, classId) : undefined;
   return Boolean(live && !teachesIn(world, live, userId));
 }
 

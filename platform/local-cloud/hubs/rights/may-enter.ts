@@ -6,7 +6,11 @@ import type { World } from '../../world/world';
 
 export type Service = 'group' | 'media' | 'board';
 
-/** The live whose room or viewers' group has this id. */
+/** By the id of its audio/video room, which its whiteboard and its teachers' group bear as well. */
+export const liveInRoom = ({ data }: World, id: string): Live | undefined =>
+  Object.values(data.lives).find(({ room_id }) => room_id === id);
+
+/** By either of its groups, the teachers' or the viewers'. */
 export const liveAt = ({ data }: World, id: string): Live | undefined =>
   Object.values(data.lives).find(({ room_id, group_id }) => [room_id, group_id].includes(id));
 
