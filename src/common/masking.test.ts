@@ -13,7 +13,10 @@ test.each<[unknown, string]>([
     '{"credentials":"***","list":[{"phone_code":"***"}]}',
   ],
   [
-    { room: JSON.stringify({ push_url: 'rtmp://h/a', id: 7 }), more: [{ streamName: 'live_1', pushUrl: '' }] },
+    {
+      room: JSON.stringify({ push_url: 'rtmp://h/a', id: 7 }),
+      more: [{ streamName: 'live_1', pushUrl: '' }],
+    },
     '{"room":"{\\"push_url\\":\\"***\\",\\"id\\":7}","more":[{"streamName":"***","pushUrl":""}]}',
   ],
   ['phone_code=1234&phone=138', 'phone_code=***&phone=138'],
