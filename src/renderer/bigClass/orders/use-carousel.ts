@@ -1,75 +1,37 @@
 import { onScopeDispose } from 'vue';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
-import { useClassGlobalModule, usePersonalInfoModule, useRootStore, type Carousel } from '@classroom/store';
+import { useClassGlobalModule, usePersonalInfoModule, useRootStore } from '@classroom/store';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
-import { keepStored } from '../keep-stored';
 import { useClassroom } from '../page';
 import { useEntryQuestion } from '../use-entry-question';
-import { turnsOf } from './podium-services';
+import { useCarouselSetting, type Setting } from './use-carousel-setting';
 import { useCarouselTurns } from './use-carousel-turns';
 
-const USUAL_SECONDS = 30;
-const LONGEST_WAIT_MS = 3000;
 /** The teacher's client has stored what an assistant asked for, also when a request was lost. */
 const LONGEST_ANSWER_MS = 15_000;
-
-type Setting = { isOpenCarousel: unknown; carouselMode: unknown; seconds: unknown };
-
-const toCarousel = ({ isOpenCarousel, carouselMode, seconds }: Setting): Carousel => ({
-  isOpenCarousel: Boolean(Number(isOpenCarousel)),
-  carouselMode: Number(carouselMode) as Carousel['carouselMode'],
-  // A timer takes anything else for "at once".
-  seconds: Number(seconds) >= 1 ? Number(seconds) : USUAL_SECONDS,
-});
 
 /** Settings of the students' turns on the podium. Assistants ask the teacher's client to start or stop them. */
 export function useCarousel() {
   const { services, ipc } = useClassroom();
   const { quorvoMsg, ToolService, courseManage, user } = services;
   const { openCarousel, startTurns, stopCarouse, _resetNextOnPlatformIdsList } = useCarouselTurns();
+  const { keep, isUnsaved, _syncCarouselState, _setRotationSetting } = useCarouselSetting();
   const classGlobal = useClassGlobalModule();
   const root = useRootStore();
   const self = usePersonalInfoModule();
-  /** Own changes that the server may not know yet. */
-  let unsaved = 0;
   let isGone = false;
 
   const logFailure = (error: unknown) => ipc.consoleLog(error, 'warn');
-  const keep = (setting: Setting) => classGlobal.commit('SYNC_CAROUSEL_STATE', toCarousel(setting));
   const isTeacherOnline = () => Boolean(classGlobal.getNewTeacher?.is_online);
   const haveAssistantsAllPlaces = () => classGlobal.assistantPlatformIdsList.length >= root.platformNum;
-
-  function _syncCarouselState(action: 'sync-carousel' | 'open-carousel' = 'sync-carousel'): void {
-    quorvoMsg.sentCustomMsg({
-      type: Kinds.CAROUSEL_MSG,
-      data: { action, carouselData: { ...classGlobal.carousel } },
-    });
-  }
-
-  /** The others hear of the settings once they are stored. The turns don't wait for a lost answer. */
-  async function _setRotationSetting(): Promise<void> {
-    unsaved += 1;
-    const save = () => {
-      const { isOpenCarousel, carouselMode: type, seconds: eachTime } = classGlobal.carousel;
-      const isStart = isOpenCarousel ? 1 : 0;
-      return ToolService.setRotationSetting({ isStart, type, eachTime, teacherId: self.getSelfUserId });
-    };
-    const saving = turnsOf(services)
-      .take('carousel', async (isLatest) => {
-        if ((await keepStored(save, { isWanted: isLatest })) && isLatest()) _syncCarouselState();
-      })
-      .catch(logFailure)
-      .finally(() => (unsaved -= 1));
-    await Promise.race([saving, new Promise((done) => setTimeout(done, LONGEST_WAIT_MS))]);
-  }
 
   /** This client comes in, or comes back: changes were missed, and the teacher's turns go on. */
   const resume = useEntryQuestion({
     ask: () => ToolService.getRotationSetting(),
     changedBy: [Kinds.CAROUSEL_MSG],
     show(stored) {
-      if (unsaved > 0) return;
+      if (isUnsaved()) return;
       // Empty as long as nobody has turned it on.
       if (Array.isArray(stored)) keep({ ...classGlobal.carousel, isOpenCarousel: false });
       else keep({ isOpenCarousel: stored.is_start, carouselMode: stored.type, seconds: stored.each_time });

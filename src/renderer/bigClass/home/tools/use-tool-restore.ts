@@ -4,7 +4,7 @@ import { usePersonalInfoModule, useRootStore, useScreenShareModule, useToolsModu
 import { LessonStates } from '@foundation/constants';
 import { useClassroom } from '../../page';
 import { hearOfSharing, toMultiShare } from '../../sharing/stored-share';
-import type { StoredTool } from '../../services/tool-service';
+import { toolRestorer } from './restore-tool';
 import { useAnswerRestore } from './use-answer-restore';
 import { useEntryQuestion } from '../../use-entry-question';
 import { useToolMessages } from './use-tool-messages';
@@ -13,8 +13,6 @@ import { useToolMessages } from './use-tool-messages';
 const LATE_SHARE_MS = 15_000;
 /** Random, so that not all members ask at the same moment. */
 const ASK_SPREAD_MS = 5000;
-/** Delay before a restored random choice is animated, so that the room is loaded first. */
-const RANDOM_SELECT_DELAY_MS = 2000;
 
 /**
  * Whoever comes in later, or again, sees the interaction tools as the others see them. `onSharing`: it is known
@@ -28,59 +26,7 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
   const root = useRootStore();
   useToolMessages();
   const { _getAnswer: restoreAnswer } = useAnswerRestore();
-
-  function restoreTool(tool: StoredTool): void {
-    const { tools_type: kind, operate_user_id: opener, unique_key: key } = tool;
-    if (kind === Tools.ANSWER_MACHINE || kind === Tools.COUNTDOWN || kind === Tools.ATTENDANCE) return;
-    tools.commit('setToolUsedKey', { key: kind, value: opener });
-    if (kind === Tools.RANK_LIST && Number(tool.state) !== 0) {
-      tools.commit('setRankListShow', true);
-      tools.commit('setToolUniqueKey', { key: kind, value: key });
-    } else if (kind === Tools.RESPONDER) restoreResponder(tool);
-    else if (kind === Tools.RANDOM_SELECT) restoreRandomSelect(tool);
-  }
-
-  function restoreResponder({ state, extra_data: extra, unique_key: value }: StoredTool): void {
-    const { lesson_user_id: userId = '', username: userName = '' } = extra;
-    tools.commit('setToolUniqueKey', { key: Tools.RESPONDER, value });
-    if (Number(state) === 1 && self.selfIsStaff) tools.commit('updateResponder', { isOpen: true });
-    else if (Number(state) === 2) {
-      tools.commit('updateResponder', {
-        isOpen: true,
-        isStart: true,
-        isUsing: true,
-        responsedCount: extra.responded_count ?? 0,
-        canResponseCount: extra.should_respond_count ?? 0,
-        leftTime: extra.left_time ?? 0,
-      });
-    } else if (Number(state) === 3) {
-      tools.commit('updateResponder', {
-        isOpen: true,
-        isEnd: true,
-        resultUserId: userId,
-        resultUserName: userName,
-      });
-      if (!self.selfIsStaff) return;
-      quorvoMsg.sentCustomMsg({ type: Kinds.SHOW_RESPONDER_MSG, data: { action: 'end', userId, userName } });
-    }
-  }
-
-  function restoreRandomSelect({ state, extra_data: extra, unique_key: id }: StoredTool): void {
-    if (Number(state) === 0) return;
-    const { rand_list: list = [], rand_res: result } = extra;
-    const isUsing = Number(state) > 1;
-    const draw = list.length > 0 && result ? { currentUserList: list.map(({ userId }) => userId) } : null;
-    tools.commit('setRandomSelect', {
-      ...tools.randomSelect,
-      id,
-      isUsing,
-      ...(isUsing && draw && result ? { ...draw, isStart: true, result: result.userId } : {}),
-    });
-    setTimeout(() => {
-      // Somebody may have closed it meanwhile.
-      if (tools.randomSelect.id === id) tools.commit('setRandomSelectAttr', { key: 'isOpen', value: true });
-    }, RANDOM_SELECT_DELAY_MS);
-  }
+  const restoreTool = toolRestorer(quorvoMsg);
 
   const restoreOpenTools = useEntryQuestion({
     ask: () => ToolService.getToolState(),

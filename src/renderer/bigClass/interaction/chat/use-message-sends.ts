@@ -4,64 +4,29 @@ import {
   flatText,
   isPicture,
   itemsOf,
-  type ContentItem,
   type OutgoingChat,
-  type SendRefusal,
   type SendRequest,
 } from '@classroom/chat';
-import {
-  ChatMessageStates as States,
-  ImCustomMsgKinds as Kinds,
-  LocalChatKinds,
-  type RichChat,
-} from '@classroom/constants';
-import { usePersonalInfoModule, useStudentModule, type DiscussMessage } from '@classroom/store';
-import { failureText, HttpFailure } from '@foundation/http';
-import { LARGEST_MESSAGE_BYTES } from '@platform/im/contract';
+import { ChatMessageStates as States, ImCustomMsgKinds as Kinds, type RichChat } from '@classroom/constants';
+import { useStudentModule, type DiscussMessage } from '@classroom/store';
 import { useClassroom } from '../../page';
 import { parseData, withData, type OutgoingMessage } from '../../services/messages/records';
 import { tellDiscussion, toDiscussMessage, type ChatMessage } from './chat-window';
 import { storedMessageId } from './stored-message-id';
 import { uploadPictures } from './upload-pictures';
-
-/** The server's code for words that may not be said. */
-const SENSITIVE = 1;
-/** Left for the addresses of uploaded pictures and for what the service adds. */
-const RESERVED_BYTES = 1024;
+import { useSendChecks } from './use-send-checks';
 
 /** Sends what is written in the discussion window, and follows each message until it is stored. */
 export function useMessageSends() {
   const { services, ipc } = useClassroom();
   const { quorvoMsg, quorvoCourseWare, message: chatLog, sensorsLogService } = services;
   const chat = useStudentModule();
-  const self = usePersonalInfoModule();
+  const { maySpeak, refusalOf } = useSendChecks();
   /** By `realId`, until they have gone out: a failed one can be sent again. */
   const outgoing = new Map<string, OutgoingMessage>();
 
   const setState = (realId: string, state: DiscussMessage['state'] & number) =>
     chat.commit('setMsgState', { realId, state });
-
-  /** A refusal is told between the messages. */
-  async function maySpeak(): Promise<boolean> {
-    try {
-      if (!self.selfIsStaff) await chatLog.checkStudentSpeak();
-      return true;
-    } catch (error) {
-      const content = failureText(error);
-      chat.commit('pushAllMsgList', { type: LocalChatKinds.MSG_WARN_TIPS, icon: 'warning', content });
-      return false;
-    }
-  }
-
-  async function refusalOf(draft: OutgoingChat): Promise<SendRefusal | undefined> {
-    if (!(await maySpeak())) return 'notAllowed';
-    try {
-      if (draft.pureTextContent) await chatLog.sensitiveFilter(draft.pureTextContent);
-    } catch (error) {
-      return error instanceof HttpFailure && error.code === SENSITIVE ? 'sensitiveWord' : 'failed';
-    }
-    return isTooLong(draft) ? 'tooLong' : undefined;
-  }
 
   async function send({ sendId, deadline, ...draft }: SendRequest): Promise<void> {
     const refusal = await refusalOf(draft);
@@ -186,12 +151,3 @@ const shownFormOf = ({ qvMsg }: OutgoingMessage): DiscussMessage =>
   toDiscussMessage(
     (qvMsg.type === Kinds.TEXT_MSG ? qvMsg : withData(qvMsg, parseData(qvMsg))) as ChatMessage,
   );
-
-/** Pictures are uploaded apart and don't count; the text does twice, as a message carries it in two fields. */
-function isTooLong({ allContent, quote }: OutgoingChat): boolean {
-  const textsOf = (items: ContentItem[]) => items.filter((item) => !isPicture(item));
-  const texts = textsOf(allContent);
-  const quoted = quote && textsOf(itemsOf(quote.srcContent));
-  const bytes = new TextEncoder().encode(JSON.stringify([texts, texts, quoted])).length;
-  return bytes > LARGEST_MESSAGE_BYTES - RESERVED_BYTES;
-}

@@ -1,16 +1,16 @@
-import { onScopeDispose, watch } from 'vue';
+import { onScopeDispose } from 'vue';
 import { ScreenShareEnums } from '@classroom/constants';
 import { usePersonalInfoModule, useScreenShareModule, type SourceKind } from '@classroom/store';
 import type { Flag } from '@common/records';
-import { WINDOW_SIZES } from '@common/window-sizes';
 import { t } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
 import { ENGINE_ERRORS } from '@platform/av-engine/errors';
-import { CAPTURE_PAUSED, CAPTURE_STOPPED, CAPTURED } from '@platform/av-engine/constants';
+import { CAPTURE_PAUSED, CAPTURE_STOPPED } from '@platform/av-engine/constants';
 import { clearBoard } from '../../orders/clear-board';
 import { useClassroom } from '../../page';
 import { sendOrder } from '../share-messages';
 import { useRecordEnd } from '../use-record-end';
+import { useOwnCapture } from './use-own-capture';
 import type { ShareMode } from './use-source-picker';
 
 const STATUS_BAR = 'bigClassScreenShareStatusBar';
@@ -28,54 +28,7 @@ export function useOwnShare(events: OwnShareEvents) {
   const { quorvoTrtc, ToolService } = services;
   const share = useScreenShareModule();
   const self = usePersonalInfoModule();
-
-  /** In a live with an audience only people on the podium may send pictures. */
-  const isOnPodium = () => self.role === 0 || Boolean(self.userInfo.on_platform);
-  const takeAnchorRole = () => void (isOnPodium() || quorvoTrtc.switchAnchorRole());
-  const leaveAnchorRole = () => void (isOnPodium() || quorvoTrtc.switchAudienceRole());
-
-  let forgetChoice = () => {};
-
-  /**
-   * Resolves with what is really captured, or with nothing when the user has cancelled. The latest call
-   * counts: an earlier one, or one that `stop` has ended, never settles.
-   */
-  function capture(sourceId: string): Promise<SourceKind | undefined> {
-    forgetChoice();
-    takeAnchorRole();
-    if (isRunning()) showWholeWindow();
-    return new Promise((resolve) => {
-      const finish = (kind?: SourceKind) => {
-        forgetChoice();
-        resolve(kind);
-      };
-      const stops = [
-        quorvoTrtc.screens.on('on-screen-capture-started', (surface) =>
-          finish(surface === CAPTURED.screen ? 'screen' : 'window'),
-        ),
-        quorvoTrtc.screens.on('on-screen-capture-cancelled', () => {
-          if (!isRunning()) release();
-          finish();
-        }),
-      ];
-      forgetChoice = () => stops.forEach((stopListening) => stopListening());
-      if (!quorvoTrtc.screens.onSelectScreenCapture(sourceId)) finish();
-    });
-  }
-
-  /** The browser asks within the window, and a strip of videos is too small for that. */
-  function showWholeWindow(): void {
-    const { width, height } = WINDOW_SIZES.bigClassLeast;
-    const x = Math.round((screen.width - width) / 2);
-    const y = Math.round((screen.height - height) / 2);
-    ipc.setDisplayWindow('bigClass', true, { width, height, x, y });
-  }
-
-  function release(): void {
-    quorvoTrtc.screens.stopScreenCapture();
-    ipc.switchWindow();
-    leaveAnchorRole();
-  }
+  const { isRunning, isCaptured, capture, forgetChoice, release } = useOwnCapture();
 
   /** The capture runs: the room becomes a strip of videos. Again after a change of the source. */
   function begin(mode: ShareMode, kind: SourceKind): void {
@@ -87,7 +40,6 @@ export function useOwnShare(events: OwnShareEvents) {
     setTimeout(() => toast.error(t('c_videoZoomInWhileScreenSharing')), ZOOM_TIP_MS);
   }
 
-  const isRunning = () => share.currentScreenSharingUser.isSharing;
   const holdsSingle = () => share.getIsSingleShare && share.getIsSelfScreenSharing;
 
   /* The server's record names who holds the only share; it is cleared by him alone. */
@@ -103,7 +55,7 @@ export function useOwnShare(events: OwnShareEvents) {
   /** Also a capture that is still being chosen. */
   function stop(): void {
     forgetChoice();
-    if (quorvoTrtc.screens.screenName) release();
+    if (isCaptured()) release();
     if (!isRunning()) return;
     ipc.allowRemoteControl(false);
     const wasSingle = holdsSingle();
@@ -163,7 +115,7 @@ export function useOwnShare(events: OwnShareEvents) {
     quorvoTrtc.screens.on('on-screen-capture-stopped', (reason) => {
       tellStatusBar(captureEvents.stopped, reason);
       // Ended before the class has been told of it.
-      if (!isRunning()) return void (quorvoTrtc.screens.screenName && release());
+      if (!isRunning()) return void (isCaptured() && release());
       if (reason === CAPTURE_STOPPED.windowClosed) void tellClosedWindow();
     }),
     ipc.registerIpcEvent('resume-screen-capture', () => quorvoTrtc.screens.resumeScreenCapture()),
@@ -174,16 +126,12 @@ export function useOwnShare(events: OwnShareEvents) {
     // The recording follows the class again.
     ipc.registerIpcEvent('switch-record-Window', () => ipc.switchWindow()),
   ];
-  // Leaving the podium makes this client a mere viewer, and its screen would no longer be sent.
-  watch(isOnPodium, () => isRunning() && takeAnchorRole());
   // The class can be over before the status bar has reported the end of the share.
   onScopeDispose(() => {
     if (isRunning()) closeStatusBar();
     stop();
     stops.forEach((stopListening) => stopListening());
   });
-
-  const isCaptured = () => Boolean(quorvoTrtc.screens.screenName);
 
   return { capture, begin, stop, isRunning, isCaptured, recordSingle, recordSingleEnd, closeStatusBar };
 }

@@ -1,5 +1,5 @@
 import { useIntervalFn } from '@vueuse/core';
-import { computed, onScopeDispose, reactive, ref, watch } from 'vue';
+import { computed, onScopeDispose, watch } from 'vue';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import {
   useAuthModule,
@@ -13,26 +13,11 @@ import { toast } from '@foundation/ui';
 import { secondsToClock } from '@foundation/utilities/time';
 import { useClassroom } from '../../../page';
 import { boardText } from '../texts';
-
-/** What the board tells of its music. */
-const Status = {
-  ERROR: 1,
-  LOADING: 2,
-  LOADED: 3,
-  PLAYED: 4,
-  TIME: 5,
-  PAUSED: 6,
-  ENDED: 8,
-  WAITING: 9,
-  PLAYING: 10,
-} as const;
-export type MusicState = 'loading' | 'playing' | 'paused';
+import { MusicStatus, twoDecimals, useMusicProgress } from './use-music-progress';
+import { useMusicVolume } from './use-music-volume';
 
 const MOST_FAILURES = 3;
 const LOST_CHECK_MS = 3000;
-const NO_MUSIC = { id: '', status: 0, progress: 0, duration: 0 };
-
-const twoDecimals = (value: number) => Math.round(value * 100) / 100;
 
 /** The words after the address's first "=" are the music's name. */
 export function musicName(address = ''): string {
@@ -53,32 +38,8 @@ export function useBoardMusic() {
   const root = useRootStore();
   const { getSelfUserId: ownId, selfIsStaff: isStaff } = usePersonalInfoModule();
 
-  const info = reactive({ ...NO_MUSIC });
-  const state = ref<MusicState>('paused');
-  let stateBeforeLoading: MusicState = 'paused';
-  /** 0 to 1. A place that was chosen ahead stays shown until the music has come there. */
-  const position = ref(0);
-  let toldPosition = 0;
-
-  function followState(status: number): void {
-    if (status === Status.LOADING || status === Status.WAITING) {
-      if (state.value !== 'loading') stateBeforeLoading = state.value;
-      state.value = 'loading';
-    } else if (status === Status.PLAYED) state.value = 'playing';
-    else if (status === Status.PAUSED || status === Status.ENDED) state.value = 'paused';
-    else if (state.value === 'loading') {
-      state.value = status === Status.PLAYING ? 'playing' : stateBeforeLoading;
-    }
-  }
-
-  function followPosition({ status, progress, duration }: typeof info): void {
-    if (!duration) return;
-    const told = twoDecimals(progress / duration);
-    const isNew = ([Status.ENDED, Status.LOADED, Status.WAITING] as number[]).includes(status);
-    if (told < position.value && !isNew && position.value !== toldPosition) return;
-    position.value = told;
-    toldPosition = told;
-  }
+  const { info, state, position, follow, begin, forget: forgetProgress } = useMusicProgress();
+  const volume = useMusicVolume(() => info.id);
 
   /** In a row; the music is loaded again by itself, then whoever plays it decides. */
   let failures = 0;
@@ -95,35 +56,29 @@ export function useBoardMusic() {
 
   followBoard(services, (service) => [
     service.on('audioStatusChanged', (record) => {
-      if (record.status === Status.ERROR) return fail();
+      if (record.status === MusicStatus.ERROR) return fail();
       const element = service.getElementList().find(({ elementId }) => elementId === record.id);
       // The message that it was closed comes before its removal from the board, or after.
       if (!element || record.id === closedId) return;
       if (record.id !== info.id) {
-        Object.assign(info, NO_MUSIC, { id: record.id });
-        state.value = 'paused';
-        stateBeforeLoading = 'paused';
+        begin(record.id);
         failures = 0;
-        position.value = 0;
-        toldPosition = 0;
-        applyVolume();
+        volume.apply();
       }
-      if (record.status === Status.LOADED) {
+      if (record.status === MusicStatus.LOADED) {
         failures = 0;
         // A board that was made anew begins at full volume.
-        applyVolume();
+        volume.apply();
       }
       if (record.id !== store.getMusicId || !store.getMusicStatus) {
         store.commit('setMusicObj', { id: record.id, name: musicName(element.url), status: true });
       }
-      followState(record.status);
-      Object.assign(info, record);
-      followPosition(info);
+      follow(record);
     }),
   ]);
 
   function forget(): void {
-    Object.assign(info, NO_MUSIC);
+    forgetProgress();
     store.commit('setMusicObj', { id: '', name: '', status: false });
   }
 
@@ -165,36 +120,13 @@ export function useBoardMusic() {
     return !root.inClass && Boolean(opener) && opener !== ownId;
   });
 
-  /* Volume: everybody's own. */
-
-  const volume = reactive({ volume: 1 });
-  let volumeBeforeMute = 1;
-
-  function applyVolume(): void {
-    const board = services.quorvoBoard?.board;
-    board?.setAudioVolume(info.id, volume.volume);
-    board?.muteAudio(info.id, volume.volume === 0);
-  }
-  function setVolume(size: number): void {
-    volume.volume = size;
-    applyVolume();
-  }
-
   return {
     state,
     position,
     isLocked,
     duration: computed(() => info.duration),
     clock: computed(() => `${secondsToClock(info.progress)} / ${secondsToClock(info.duration)}`),
-    sound: {
-      state: volume,
-      setVolume,
-      toggleMute(): void {
-        if (volume.volume === 0) return setVolume(volumeBeforeMute);
-        volumeBeforeMute = volume.volume;
-        setVolume(0);
-      },
-    },
+    sound: volume,
 
     toggle(): void {
       const board = services.quorvoBoard?.board;
