@@ -1,6 +1,6 @@
 import OSS from 'ali-oss/dist/aliyun-oss-sdk.min.js';
 import type { SecondProviderOptions, SecondPutOptions, SecondStorage } from './contract';
-import { TransferError } from './transfer';
+import { endedBy, TransferError } from './transfer';
 
 /** The SDK ends a request after a minute, too soon for pictures on a slow line. */
 const LONGEST_REQUEST_MS = 3 * 60_000;
@@ -22,7 +22,7 @@ export class AliyunStorage implements SecondStorage {
     return this.send(key, (client) => {
       signal?.throwIfAborted();
       signal?.addEventListener('abort', () => client.cancel());
-      return client.multipartUpload(key, file, { progress });
+      return endedBy(signal, client.multipartUpload(key, file, { progress }));
     });
   }
 

@@ -78,6 +78,18 @@ test.each<WayName>([
   },
 );
 
+test.each<WayName>(['the platform', 'Tencent Cloud', 'Tencent Cloud, in slices', 'Aliyun'])(
+  'an upload to %s that is cancelled ends',
+  async (way) => {
+    const grant = await ask('other/qv.big_class.class.get_cos_token');
+    // No request is answered any more.
+    await page.route('**/in-vain.txt**', () => page.evaluate(() => storage.cancel()));
+    const order = [way, cloud.origin, grant, 'big_class/un_t1/file/1/in-vain.txt'] as const;
+    expect(await page.evaluate((order) => storage.uploadInVain(...order), order)).toBe('failed');
+    await page.unroute('**/in-vain.txt**');
+  },
+);
+
 test.each<WayName>(['Tencent Cloud', 'Aliyun'])(
   'without a connection an upload to %s ends with status 0',
   async (way) => {

@@ -1,6 +1,6 @@
 import COS from 'cos-js-sdk-v5';
 import type { ObjectStorageOptions, SliceOptions, StorageCredentials } from './contract';
-import { forwards, TransferError } from './transfer';
+import { endedBy, forwards, TransferError } from './transfer';
 import { CredentialedUploads } from './uploads';
 import { STORAGE_PATH, type StoredObject } from './wire';
 
@@ -34,15 +34,19 @@ export class TencentStorage extends CredentialedUploads {
     const tell = forwards((percent) => onProgress?.({ percent }));
     const order = {
       ...target,
-      onTaskReady: (id: string) => signal?.addEventListener('abort', () => client.cancelTask(id)),
+      onTaskReady(id: string) {
+        if (signal?.aborted) client.cancelTask(id);
+        signal?.addEventListener('abort', () => client.cancelTask(id));
+      },
       Body: Body instanceof Blob ? Body : new Blob([Body]),
       // The SDK counts a file as done that the server may still refuse.
       onProgress: ({ percent }: COS.ProgressInfo) => percent < 1 && tell(percent),
     };
     try {
-      const { Location } = isSliced
-        ? await client.sliceUploadFile({ ...order, ChunkSize: SliceSize })
-        : await client.putObject(order);
+      const upload = isSliced
+        ? client.sliceUploadFile({ ...order, ChunkSize: SliceSize })
+        : client.putObject(order);
+      const { Location } = await endedBy(signal, upload);
       tell(1);
       return { Location: `http://${Location}` };
     } catch (error) {

@@ -36,6 +36,14 @@ export function forwards(tell: (fraction: number) => void): (fraction: number) =
   };
 }
 
+/** A cloud's SDK may leave an upload that was cancelled without an end. */
+export function endedBy<Result>(signal: AbortSignal | undefined, upload: Promise<Result>): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    signal?.addEventListener('abort', () => reject(new TransferError(0)), { once: true });
+    upload.then(resolve, reject);
+  });
+}
+
 /**
  * Sends a file and gives the server's answer. A PUT stores the same however often it comes, so it is tried
  * again.

@@ -14,13 +14,20 @@ interface Grant {
 }
 
 type Tell = (fraction: number) => void;
-type Way = (server: string, grant: Grant, key: string, file: File, tell: Tell) => Promise<{ url: string }>;
+type Way = (
+  server: string,
+  grant: Grant,
+  key: string,
+  file: File,
+  tell: Tell,
+  signal?: AbortSignal,
+) => Promise<{ url: string }>;
 
 const bucketOf = ({ cos_bucket, cos_app_id }: Grant) => `${cos_bucket}-${cos_app_id}`;
 
 const usual =
   (Storage: typeof ObjectStorage | typeof TencentStorage, operation: keyof FileStorage): Way =>
-  (server, grant, key, file, tell) => {
+  (server, grant, key, file, tell, signal) => {
     const credentials: StorageCredentials = {
       TmpSecretId: grant.credentials.tmpSecretId,
       TmpSecretKey: grant.credentials.tmpSecretKey,
@@ -29,7 +36,7 @@ const usual =
       ExpiredTime: grant.expiredTime,
     };
     const storage = new Storage({ server, getAuthorization: (_options, answer) => answer(credentials) });
-    const target = { Bucket: bucketOf(grant), Region: 'ap-shanghai', Key: key, Body: file };
+    const target = { Bucket: bucketOf(grant), Region: 'ap-shanghai', Key: key, Body: file, signal };
     return new Promise((resolve, reject) =>
       storage[operation]({ ...target, onProgress: ({ percent }) => tell(percent) }, (error, stored) =>
         stored ? resolve({ url: stored.Location }) : reject(error),
@@ -39,7 +46,7 @@ const usual =
 
 const second =
   (Storage: typeof SecondProviderStorage | typeof AliyunStorage): Way =>
-  (server, grant, key, file, tell) => {
+  (server, grant, key, file, tell, signal) => {
     const storage = new Storage({
       server,
       accessKeyId: grant.credentials.tmpSecretId,
@@ -51,7 +58,7 @@ const second =
     });
     // Aliyun names the bucket in the host alone.
     const folder = Storage === AliyunStorage ? `${STORAGE_PATH.slice(1)}/${bucketOf(grant)}/` : '';
-    return storage.multipartUpload(folder + key, file, { progress: tell });
+    return storage.multipartUpload(folder + key, file, { progress: tell, signal });
   };
 
 const WAYS = {
@@ -68,6 +75,20 @@ export type WayName = keyof typeof WAYS;
 export function upload(way: WayName, server: string, grant: Grant, key: string, size: number) {
   const file = new File(['x'.repeat(size)], '课件 1.txt');
   return follow((tell) => WAYS[way](server, grant, key, file, tell));
+}
+
+let cancelled = new AbortController();
+export const cancel = () => cancelled.abort();
+
+/** How an upload ends that is cancelled on its way. */
+export async function uploadInVain(way: WayName, server: string, grant: Grant, key: string) {
+  cancelled = new AbortController();
+  const file = new File(['x'.repeat(2_000_000)], 'notes.txt');
+  const upload = WAYS[way](server, grant, key, file, () => {}, cancelled.signal);
+  return upload.then(
+    () => 'stored',
+    () => 'failed',
+  );
 }
 
 /** The last signature stays. */

@@ -14,6 +14,10 @@ export interface DeviceEvents {
   onDeviceChange: [kind: DeviceKind, change: DeviceChange];
   /** `userId` "" is the own user. */
   onFirstVideoFrame: [userId: string, streamType: VideoStreamType];
+  /** Another device was chosen, or the same is tried again: why it failed before counts no more. */
+  onDeviceTried: [kind: DeviceKind];
+  /** The room's microphone hears something. */
+  onOwnVoice: [];
   'test-mic-volume': [volume: number];
   'test-speaker-volume': [volume: number];
 }
@@ -23,7 +27,6 @@ export interface DeviceOptions {
   isMirrored(): boolean;
   /** Told before the microphone is taken. */
   onMicrophoneChosen?(deviceId: string): void;
-  onMicrophoneTest?(isRunning: boolean): void;
 }
 
 /** Cameras, microphones and loudspeakers: choice and tests. */
@@ -44,29 +47,38 @@ export class DeviceService extends TinyEventEmitter<DeviceEvents> {
     engine.on('onWarning', tellError);
     engine.on('onDeviceChange', (_deviceId, kind, change) => this.emit('onDeviceChange', kind, change));
     engine.on('onFirstVideoFrame', (userId, type) => this.emit('onFirstVideoFrame', userId, type));
+    engine.on('onUserVoiceVolume', (volumes) => {
+      if (volumes.some(({ userId, volume }) => !userId && volume > 0)) this.emit('onOwnVoice');
+    });
     engine.on('onTestMicVolume', (volume) => this.emit('test-mic-volume', volume));
     engine.on('onTestSpeakerVolume', (volume) => this.emit('test-speaker-volume', volume));
   }
 
   getCameraDevicesList = () => this.engine.getCameraDevicesList();
   getCurrentCameraDevice = () => this.engine.getCurrentCameraDevice();
-  setCurrentCameraDevice = (deviceId: string) => this.engine.setCurrentCameraDevice(deviceId);
   getMicDevicesList = () => this.engine.getMicDevicesList();
   getCurrentMicDevice = () => this.engine.getCurrentMicDevice();
   getCurrentMicDeviceVolume = () => this.engine.getCurrentMicDeviceVolume();
   getSpeakerDevicesList = () => this.engine.getSpeakerDevicesList();
   getCurrentSpeakerDevice = () => this.engine.getCurrentSpeakerDevice();
   getCurrentSpeakerVolume = () => this.engine.getCurrentSpeakerVolume();
-  setCurrentSpeakerDevice = (deviceId: string) => this.engine.setCurrentSpeakerDevice(deviceId);
   setCurrentSpeakerVolume = (volume: number) => this.engine.setCurrentSpeakerVolume(volume);
 
+  setCurrentCameraDevice = (deviceId: string): void => {
+    this.engine.setCurrentCameraDevice(deviceId);
+    this.emit('onDeviceTried', 'camera');
+  };
   setCurrentMicDevice = (deviceId: string): void => {
     this.options.onMicrophoneChosen?.(deviceId);
     this.engine.setCurrentMicDevice(deviceId);
+    this.emit('onDeviceTried', 'microphone');
+  };
+  setCurrentSpeakerDevice = (deviceId: string): void => {
+    this.engine.setCurrentSpeakerDevice(deviceId);
+    this.emit('onDeviceTried', 'speaker');
   };
 
   startMicDeviceTest(intervalMs: number): void {
-    this.options.onMicrophoneTest?.(true);
     this.engine.startMicDeviceTest(intervalMs);
     this.engine.setAudioPlayoutVolume(0);
   }
@@ -74,7 +86,6 @@ export class DeviceService extends TinyEventEmitter<DeviceEvents> {
   stopMicDeviceTest(): void {
     this.engine.stopMicDeviceTest();
     this.engine.setAudioPlayoutVolume(100);
-    this.options.onMicrophoneTest?.(false);
   }
 
   startSpeakerDeviceTest(filePath: string): void {

@@ -26,13 +26,24 @@ beforeEach(() => {
   return () => scope.stop();
 });
 
-test('a broken microphone is explained until it is heard; a pulled-out one until another is there', () => {
+test('a broken microphone is explained until it is heard or tried again', () => {
+  const { problem } = use('microphone');
+  const ends = [
+    () => devices.emit('test-mic-volume', 12),
+    () => devices.emit('onOwnVoice'),
+    () => devices.emit('onDeviceTried', 'microphone'),
+  ];
+  for (const end of ends) {
+    devices.emit('onError', -1319);
+    expect(problem.value).toBe('inUse');
+    end();
+    expect(problem.value).toBeUndefined();
+  }
+});
+
+test('a pulled-out microphone is missing until another is there', () => {
   const { problem, chosen } = use('microphone');
   expect([problem.value, chosen.value]).toEqual([undefined, 'm1']);
-  devices.emit('onError', -1319);
-  expect(problem.value).toBe('inUse');
-  devices.emit('test-mic-volume', 12);
-  expect(problem.value).toBeUndefined();
   devices.microphones = [];
   devices.emit('onDeviceChange', 'microphone', 'removed');
   expect([problem.value, chosen.value]).toEqual(['missing', '']);

@@ -54,6 +54,11 @@ export function useDevice(service: DeviceService, kind: DeviceKind) {
   const works = () => (failure.value = undefined);
   const subscriptions = [
     service.on('onDeviceChange', (changed) => changed === kind && read()),
+    service.on('onDeviceTried', (tried) => {
+      if (tried !== kind) return;
+      works();
+      read();
+    }),
     service.on('onError', (code) => {
       const [failed, problem] = FAILURES[Math.abs(code)] ?? [];
       if (failed === kind) failure.value = problem;
@@ -61,6 +66,7 @@ export function useDevice(service: DeviceService, kind: DeviceKind) {
     service.on('onFirstVideoFrame', (userId, type) => {
       if (kind === 'camera' && !userId && type !== VideoStreamType.TRTCVideoStreamTypeSub) works();
     }),
+    service.on('onOwnVoice', () => kind === 'microphone' && works()),
     service.on('test-mic-volume', (volume) => kind === 'microphone' && volume > 0 && works()),
     service.on('test-speaker-volume', () => kind === 'speaker' && works()),
   ];

@@ -29,9 +29,13 @@ const secondsSince = (time: number) => Math.trunc((serverNow() - time) / 1000) |
 const pickKeys = (record: Record<string, number>, ids: string[]) =>
   Object.fromEntries(Object.entries(record).filter(([id]) => ids.includes(id)));
 
+/** When the link of somebody began, by the server's clock. */
+const starts = new Map<string, number>();
 /** When the waiting of somebody ends. */
 const ends = new Map<string, number>();
 let ticker: ReturnType<typeof setInterval> | undefined;
+
+const linkTimes = () => Object.fromEntries([...starts].map(([id, start]) => [id, secondsSince(start)]));
 
 function endOf(entry: CoHost, isRestart: boolean, windowMs: number): number {
   if (entry.connect_type === 1) return timeOf(entry.agreed_at) + windowMs;
@@ -71,12 +75,10 @@ export const useMeetingListModule = defineStore('meetingList', {
       const waiting = list.filter((entry) => !linked.includes(entry));
       const waitingIds = waiting.map(({ user_id }) => user_id);
 
-      const stageTimers = pickKeys(
-        this.stageTimers,
-        linked.map(({ user_id }) => user_id),
-      );
+      const known = new Map(starts);
+      starts.clear();
       for (const { user_id, connected_at } of linked) {
-        stageTimers[user_id] ??= secondsSince(timeOf(connected_at));
+        starts.set(user_id, timeOf(connected_at) || (known.get(user_id) ?? serverNow()));
       }
 
       const countdownTimers = pickKeys(this.countdownTimers, waitingIds);
@@ -92,14 +94,22 @@ export const useMeetingListModule = defineStore('meetingList', {
       }
 
       this.$patch((state) =>
-        Object.assign(state, { onStageList: linked, countdownList: waiting, stageTimers, countdownTimers }),
+        Object.assign(state, {
+          onStageList: linked,
+          countdownList: waiting,
+          stageTimers: linkTimes(),
+          countdownTimers,
+        }),
       );
-      clearInterval(ticker);
-      ticker = list.length > 0 ? setInterval(() => this.updateTimer(), 1000) : undefined;
+      if (list.length > 0) ticker ??= setInterval(() => this.updateTimer(), 1000);
+      else {
+        clearInterval(ticker);
+        ticker = undefined;
+      }
     },
     /** Once a second. */
     updateTimer() {
-      for (const id of Object.keys(this.stageTimers)) this.stageTimers[id]! += 1;
+      this.stageTimers = linkTimes();
       for (const id of Object.keys(this.countdownTimers)) {
         const left = Math.trunc(((ends.get(id) ?? 0) - serverNow()) / 1000);
         this.countdownTimers[id] = Math.max(0, left);

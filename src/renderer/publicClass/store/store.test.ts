@@ -132,7 +132,11 @@ test('linked students have a clock, waiting ones a countdown that a poll never s
   expect([list.stageTimers, list.countdownTimers]).toEqual([{ linked: 90 }, {}]);
   list.updateOnStageList(entries, 2000);
   expect(list.countdownTimers).toEqual({ invited: 2 });
-  vi.advanceTimersByTime(4000);
+  // Lists that come all the time don't hold up the clocks.
+  for (let times = 0; times < 5; times += 1) {
+    vi.advanceTimersByTime(800);
+    list.updateOnStageList(entries);
+  }
   expect([list.stageTimers, list.countdownTimers]).toEqual([{ linked: 94 }, { invited: 0 }]);
   list.updateOnStageList([]);
   expect(vi.getTimerCount()).toBe(0);

@@ -46,6 +46,8 @@ export function useBeauty() {
     report(t(isOn.value ? 'l_beautyOn' : 'l_closeBeauty'));
   }
 
+  const rememberStrengths = () => LocalStore.setData({ customTypeDefault: { ...remembered.value } });
+
   function useUsual(): void {
     strengths.value = { ...USUAL_BEAUTY };
     isOn.value = true;
@@ -64,7 +66,12 @@ export function useBeauty() {
     report(`${label}-${item?.label ?? '无'}`);
     // Those that go together change by their slider.
     if (item && !isSingle) return;
-    for (const { id } of items) strengths.value[id] = 0;
+    for (const { id } of items) {
+      // It may have come from the account.
+      if (strengths.value[id]) remembered.value[id] = strengths.value[id];
+      strengths.value[id] = 0;
+    }
+    rememberStrengths();
     if (item) {
       strengths.value[item.id] = remembered.value[item.id] || usualStrength(item.id);
       isOn.value = true;
@@ -79,7 +86,7 @@ export function useBeauty() {
       if (value) isOn.value = true;
       if (group.value.isSingle) {
         remembered.value[selected.value] = value;
-        LocalStore.setData({ customTypeDefault: { ...remembered.value } });
+        rememberStrengths();
       }
       void applySoon();
     },

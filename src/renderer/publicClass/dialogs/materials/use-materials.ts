@@ -5,6 +5,7 @@ import { publicClassReport } from '@foundation/reports';
 import { isConfirmed, toast, useSubmit } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import { materialCommands, ownLive } from '../../services/api';
+import { keepingIds } from '../../services/chat/cards';
 import { MATERIAL_RULES, type MaterialKind } from '../../services/uploads/material-kinds';
 import { isSendable, materialOf, messageOf, noticeOf, type Material } from '../../services/uploads/materials';
 import { listedMaterials } from '../../services/uploads/registration';
@@ -64,10 +65,12 @@ export function useMaterials(kind: MaterialKind) {
 
   /* Into the chat */
 
+  const sendWithId = keepingIds();
+
   async function sendOne(material: Material): Promise<void> {
     const message = messageOf(material);
     quorvoErrorReport.report({ api_url: `send_${kind}_msg`, api_msg: message });
-    await quorvoTim.sendNormalIm(message);
+    await sendWithId(material.id, (comment_id) => quorvoTim.sendNormalIm({ ...message, comment_id }));
     unchoose(material.id);
     MARKS[kind]?.(material.id).catch((error) => ipc.consoleLog(error, 'warn'));
   }

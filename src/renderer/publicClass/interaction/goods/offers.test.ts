@@ -123,3 +123,12 @@ test('one thing is sent at a time, and the teacher learns what became of it', as
   ]);
   expect(JSON.stringify(sendNormalIm.mock.calls)).not.toContain('secret');
 });
+
+test('what is sent again after a lost answer is the same message, and later a new one', async () => {
+  sendNormalIm.mockReset().mockRejectedValueOnce(new Error('offline')).mockResolvedValue();
+  const { send } = live.enter(useOfferSending);
+  for (let times = 0; times < 3; times += 1) await send(coupons, { id: 'c' });
+  const [lost, again, later] = sendNormalIm.mock.calls.map(([{ comment_id }]) => comment_id);
+  expect(lost).toBe(again);
+  expect(later).not.toBe(again);
+});

@@ -60,10 +60,7 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
 
   constructor(readonly rtcCloud: AvEngine) {
     super();
-    this.devices = new DeviceService(rtcCloud, {
-      isMirrored: () => useStatusBarModule().mirror,
-      onMicrophoneTest: (isRunning) => this.sound.test(isRunning),
-    });
+    this.devices = new DeviceService(rtcCloud, { isMirrored: () => useStatusBarModule().mirror });
     this.screen = new LiveScreenShare(rtcCloud, () => this.definitionLevel);
     this.sound = new SoundRules(rtcCloud, (isOn) => (isOn ? this.startLocalAudio() : this.stopLocalAudio()));
     rtcCloud.setDefaultStreamRecvMode(true, true);
@@ -245,6 +242,7 @@ export class LiveAvService extends TinyEventEmitter<AvEvents> implements AvServi
   }
 
   restartLocalAudio(): void {
+    this.devices.emit('onDeviceTried', 'microphone');
     if (!this.sound.isCaptured) return;
     this.stopLocalAudio();
     this.startLocalAudio();

@@ -49,9 +49,10 @@ test('a teacher is heard once he is on stage, with his microphone on, also besid
   useStatusBarModule().micOn = true;
   await nextTick();
   expect([volume(), calls.stopLocalAudio?.length]).toEqual([0, 1]);
+  // A test is nobody else's.
   service.devices.startMicDeviceTest(300);
   await nextTick();
-  expect(volume()).toBe(100);
+  expect([volume(), calls.startLocalAudio?.length]).toEqual([0, 1]);
 });
 
 test('whoever has left is neither seen nor heard, whatever his window still shows', async () => {
@@ -95,9 +96,11 @@ test('at a round table the host is always heard, others while their microphone i
     teacher('u_host', { mic_on: 0 }),
     teacher('u_guest', { mic_on: 0 }),
     teacher('u_student', { role_type: 2, connect_state: 3 }),
+    teacher('u_looking_on', { on_stage: 0 }),
   ]);
   await nextTick();
   expect(calls.muteRemoteAudio).toEqual([
+    ['u_looking_on', true],
     ['u_host', false],
     ['u_guest', true],
     ['u_student', false],

@@ -1,13 +1,10 @@
-import { ref, watch, watchEffect } from 'vue';
+import { watch, watchEffect } from 'vue';
 import { RoleTypes } from '@common/live-messages';
 import type { AvEngine } from '@platform/av-engine';
 import { isOwn, useMulTeachersModule, useRoomModule, useStatusBarModule } from '../../store';
 
 /** Who is heard: the one place that derives it from the stage and from who has switched his microphone on. */
 export class SoundRules {
-  /** The device test needs the own sound whoever hears it. */
-  private readonly isTested = ref(false);
-
   constructor(
     private readonly engine: AvEngine,
     /** Opens the microphone, or closes it. */
@@ -22,11 +19,7 @@ export class SoundRules {
   }
 
   get isCaptured(): boolean {
-    return useMulTeachersModule().onStage || this.isTested.value;
-  }
-
-  test(isRunning: boolean): void {
-    this.isTested.value = isRunning;
+    return useMulTeachersModule().onStage;
   }
 
   private hear(): void {
@@ -35,14 +28,17 @@ export class SoundRules {
     const mute = (userId: string, isMuted: boolean) => {
       if (!isOwn(userId)) this.engine.muteRemoteAudio(userId, isMuted);
     };
+    const isAlwaysHeard = (userId: string) =>
+      userId === roomInfo.round_table_main_user_id || userId === getScreenSharingUser?.user_id;
     // One presents: who looks on hears the live by its stream, if at all.
     const areTeachersHeard = isRoundTable || getOnlineUsers.length < 2;
-    if (!areTeachersHeard) for (const { user_id } of getOnlineUsers) mute(user_id, true);
+    for (const { user_id, on_stage } of getOnlineUsers) {
+      const isOnStage = on_stage === 1 || isAlwaysHeard(user_id);
+      if (!areTeachersHeard || !isOnStage) mute(user_id, true);
+    }
     for (const { user_id, mic_on, role_type } of getConnectedUsers) {
       if (!areTeachersHeard && role_type !== RoleTypes.student) continue;
-      const isAlwaysHeard =
-        user_id === roomInfo.round_table_main_user_id || user_id === getScreenSharingUser?.user_id;
-      mute(user_id, !isAlwaysHeard && mic_on !== 1);
+      mute(user_id, !isAlwaysHeard(user_id) && mic_on !== 1);
     }
   }
 }

@@ -93,7 +93,10 @@ export class LiveBoardService extends TinyEventEmitter<LiveBoardEvents> implemen
     super();
     const { quorvoTim, quorvoTrtc } = services;
     quorvoTim.on('txIm-enter-room', () => this.enter());
-    quorvoTim.on('boardSyncDataReceived', (record) => this.board?.addSyncData(record));
+    quorvoTim.on('boardSyncDataReceived', (record) => {
+      this.board?.addSyncData(record);
+      this.readScale();
+    });
     quorvoTrtc.on('onRemoteUserLeaveRoom', ({ uid }) => this.board?.memberLeft(uid));
   }
 
@@ -179,6 +182,7 @@ export class LiveBoardService extends TinyEventEmitter<LiveBoardEvents> implemen
     });
     board.on('TEB_ERROR', (code, msg) => this.fail({ code, msg }));
     board.on('TEB_SYNCDATA', (record) => {
+      this.readScale();
       // The server's history has it, too: a record that is lost on its way comes from there.
       this.services.quorvoTim
         .sendBoardInfo(record)
@@ -261,6 +265,11 @@ export class LiveBoardService extends TinyEventEmitter<LiveBoardEvents> implemen
 
   setScale(percent: number): void {
     this.board?.setBoardScale(percent);
+    this.readScale();
+  }
+
+  /** Colleagues and the zoom tool change it, too. */
+  private readScale(): void {
     this.shown.scale = this.board?.getBoardScale() ?? 100;
   }
 }

@@ -1,6 +1,21 @@
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import type { LiveImService } from './im-service';
+import { messageId } from './records';
+
+/**
+ * Gives messages their ids. What is sent again after a failure may have arrived already, and keeps its id: so
+ * nobody reads it twice. `key` tells what is sent.
+ */
+export function keepingIds() {
+  const unsent = new Map<string, string>();
+  return async (key: string, send: (comment_id: string) => Promise<void>): Promise<void> => {
+    const id = unsent.get(key) ?? messageId();
+    unsent.set(key, id);
+    await send(id);
+    unsent.delete(key);
+  };
+}
 
 /**
  * Sends goods, a coupon, a card or another live to the viewers, and tells the teacher what became of it. The
@@ -10,10 +25,13 @@ export async function sendCard(
   im: Pick<LiveImService, 'sendNormalIm'>,
   content_type: number,
   more_info: object,
+  sendWithId = keepingIds(),
 ): Promise<void> {
   const content = String(Date.now() + Math.round(2 ** 32 * Math.random()));
   try {
-    await im.sendNormalIm({ content, content_type, more_info });
+    await sendWithId(JSON.stringify([content_type, more_info]), (comment_id) =>
+      im.sendNormalIm({ comment_id, content, content_type, more_info }),
+    );
     toast.success(t('l_sendSuccess'));
   } catch {
     toast.error(t('l_sendFailed'));

@@ -44,7 +44,8 @@ export class AccountSettings {
   async load(): Promise<void> {
     if (!this.isUsed) return;
     try {
-      const { beauty_conf_info, background_info } = await this.services.room.getUserClientConf();
+      // Whoever has never kept anything may have no record.
+      const { beauty_conf_info, background_info } = (await this.services.room.getUserClientConf()) ?? {};
       const beautyConfig = recordOf(beauty_conf_info);
       const background = recordOf(background_info) ?? {};
       this.listPictures(Array.isArray(background.file_list) ? background.file_list : []);

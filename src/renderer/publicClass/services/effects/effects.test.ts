@@ -91,6 +91,16 @@ test('a lost picture is told, and never applied', async () => {
   expect([effects.background, picture['segmentation.virtualbackground']]).toEqual(['falsification', true]);
 });
 
+test('an account that holds nothing yet keeps what is chosen', async () => {
+  useBeautyModule().abvbUserConfig = true;
+  room.getUserClientConf.mockResolvedValueOnce(null);
+  const effects = createEffects();
+  await effects.start();
+  await effects.setBackground('falsification');
+  const background_info = JSON.stringify({ use_background: 'falsification' });
+  expect(room.saveUserClientConf).toHaveBeenCalledWith({ background_info });
+});
+
 test('a picture of the account that is not on this computer is fetched, unless another choice is quicker', async () => {
   let arrive = () => {};
   vi.mocked(publicClassIpc.request).mockImplementation((...[name]) => name !== 'fileExistsSync' && '/b/');

@@ -121,7 +121,11 @@ export class LiveStageStudents implements StageStudents {
     return this.load('connecting', async () => {
       const { windowMs } = this;
       this.windowMs = undefined;
-      const { list, total } = await this.services.room.getConnectingList();
+      const { list, total } = await this.services.room.getConnectingList().catch((error: unknown) => {
+        // The next look needs it.
+        this.windowMs ??= windowMs;
+        throw error;
+      });
       const store = useMeetingListModule();
       if (Array.isArray(list)) store.updateOnStageList(list, windowMs);
       store.notApplyCount = Number(total) || 0;

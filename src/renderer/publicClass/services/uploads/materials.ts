@@ -1,7 +1,7 @@
 import { ChatKind } from '@common/live-messages';
 import { asFields, numberIn, textIn, webAddress, type Fields } from '../../received';
 import { ownUserId } from '../../store';
-import { messageId, type ChatMessage, type LibraryRecord } from '../chat/records';
+import type { ChatMessage, LibraryRecord } from '../chat/records';
 import { MATERIAL_KINDS, MATERIAL_RULES, type MaterialKind } from './material-kinds';
 
 /** A file, picture, sound or film of the live's library, as server and other teachers describe it. */
@@ -105,22 +105,20 @@ export function readNotice(record: LibraryRecord) {
 /** As the chat sends it. */
 export function messageOf(material: Material): ChatMessage {
   const { kind, id, name, megabytes, type, address, picture, seconds } = material;
-  const comment_id = messageId();
   const isOwn = type === UPLOADED_HERE;
   switch (kind) {
     case 'file': {
       const content = { file_id: id, file_size: megabytes, file_name: name, file_type: type };
-      return { comment_id, content_type: ChatKind.file, content: JSON.stringify(content) };
+      return { content_type: ChatKind.file, content: JSON.stringify(content) };
     }
     case 'image': {
       const content = [picture || address, address, address].map((DownUrl) => ({ DownUrl }));
-      return { comment_id, content_type: ChatKind.picture, content };
+      return { content_type: ChatKind.picture, content };
     }
     case 'audio': {
       const localId = String(Date.now() + Math.floor(2 ** 32 * Math.random()));
       const more_info = isOwn ? { recordTime: seconds, url: address, localId } : (material.more as object);
       return {
-        comment_id,
         content_type: isOwn ? ChatKind.audio : ChatKind.otherAudio,
         content: '',
         more_info,
@@ -129,7 +127,6 @@ export function messageOf(material: Material): ChatMessage {
     case 'video': {
       const more_info = { post_url: picture, video_id: id, video_url: address, video_length: seconds };
       return {
-        comment_id,
         content_type: isOwn ? ChatKind.video : ChatKind.otherVideo,
         content: '',
         more_info,
