@@ -1,3 +1,5 @@
+import { STORAGE_FULL } from './wire';
+
 export interface Transfer {
   method: 'PUT' | 'POST';
   address: string;
@@ -57,7 +59,9 @@ export async function transfer(order: Transfer): Promise<any> {
       return await send({ ...order, onProgress });
     } catch (error) {
       order.signal?.throwIfAborted();
-      const isPassing = error instanceof TransferError && (error.status === 0 || error.status >= 500);
+      const isPassing =
+        error instanceof TransferError &&
+        (error.status === 0 || (error.status >= 500 && error.status !== STORAGE_FULL));
       const pause = isPassing ? pauses.shift() : undefined;
       if (pause === undefined) throw error;
       await new Promise((resolve) => {

@@ -9,13 +9,14 @@ import type {
   StorageCredentials,
   StorageError,
 } from './contract';
-import type { StoredObject } from './wire';
+import { STORAGE_FULL, type StoredObject } from './wire';
 
 const DENIED = 403;
 const ERROR_CODES: Record<number, string> = {
   0: 'NetworkError',
   [DENIED]: 'AccessDenied',
   413: 'EntityTooLarge',
+  [STORAGE_FULL]: 'InsufficientStorage',
 };
 
 /**

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { STORAGE_TOKEN_HEADER } from '../../storage/wire';
+import { STORAGE_FULL, STORAGE_TOKEN_HEADER } from '../../storage/wire';
 import type { AreaFactory, CloudRequest } from '../contract';
 import { sendJson } from '../http/answer';
 import { mediaType, sendFile } from '../http/file';
@@ -18,6 +18,9 @@ const BUCKET = { cos_bucket: 'files', cos_app_id: '1' };
 /** Where the platform's own client and the SDKs of other clouds put the credentials' token. */
 const TOKEN_HEADERS = [STORAGE_TOKEN_HEADER, 'x-cos-security-token', 'x-oss-security-token'];
 
+/** What the disk says when nothing more fits on it. */
+const DISK_FULL = ['ENOSPC', 'EDQUOT'];
+
 function refuse(response: ServerResponse, status: number, code: string, message: string): void {
   sendJson(response, { Code: code, Message: message }, status);
 }
@@ -27,7 +30,7 @@ function sendXml(response: ServerResponse, root: string, content = ''): void {
 }
 
 /** Object storage and the credentials for it. */
-export const storage: AreaFactory = ({ world, origin, dataFolder }) => {
+export const storage: AreaFactory = ({ world, origin, dataFolder, log }) => {
   const objects = openObjects(join(dataFolder, 'storage'));
   const partUploads = openPartUploads(join(dataFolder, 'storage-parts'), objects);
   const grants = new Map<string, { unionid: string; expiry: number }>();
@@ -134,8 +137,14 @@ export const storage: AreaFactory = ({ world, origin, dataFolder }) => {
             owners.set(key, unionid);
           } catch (error) {
             if (request.destroyed) return true;
-            if (!(error instanceof ObjectTooLarge)) throw error;
-            refuse(response, 413, 'EntityTooLarge', 'The file is too large');
+            // Browsers read the answer once they have sent everything.
+            request.resume();
+            if (error instanceof ObjectTooLarge) {
+              refuse(response, 413, 'EntityTooLarge', 'The file is too large');
+            } else if (DISK_FULL.includes((error as NodeJS.ErrnoException).code ?? '')) {
+              log('error', `No room for the file ${key}: ${error}`);
+              refuse(response, STORAGE_FULL, 'InsufficientStorage', 'The server has no room for this file');
+            } else throw error;
           }
         } else if (existsSync(objects.path(key))) {
           await sendFile(request, response, objects.path(key), mediaType(key));

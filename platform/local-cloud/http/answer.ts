@@ -34,6 +34,9 @@ export function sendJson(response: ServerResponse, value: unknown, status = 200)
   response.end(body);
 }
 
+/** HTTP status of a command whose effect may be gone after a restart: clients ask what holds. */
+export const NOT_STORED = 507;
+
 export function success(data: unknown): Envelope {
   return { code: 0, msg: 'ok', data: data ?? {} };
 }

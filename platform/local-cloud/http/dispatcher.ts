@@ -1,7 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Envelope } from '@common/records';
 import { Refusal, type CloudArea, type CloudServices, type Fields, type RouteHandler } from '../contract';
-import { allowOrigin, answerPreflight, failure, SERVER_FAULT, sendJson, success } from './answer';
+import { allowOrigin, answerPreflight, failure, NOT_STORED, SERVER_FAULT, sendJson, success } from './answer';
 import { readBody, readFields } from './body';
 import { decodeFields } from './form';
 import { comesFromOtherSite, isLocalRequest } from './local-request';
@@ -21,6 +21,9 @@ const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resol
 function notFound(path: string): Refusal {
   return new Refusal(404, { zh: `没有这个接口：${path}`, en: `No such address: ${path}` });
 }
+
+const notStored = () =>
+  new Refusal(NOT_STORED, { zh: '服务器无法保存数据', en: 'The server could not store this' });
 
 function collectRoutes(modules: CloudArea[]): Map<string, RouteHandler> {
   const routes = new Map<string, RouteHandler>();
@@ -85,7 +88,7 @@ export function createDispatcher(modules: CloudArea[], services: CloudServices, 
       if (!OPEN_TO_ALL.test(path)) cloudRequest.unionid();
       const envelope = success(await handler(cloudRequest));
       // Save before answering: a crash loses nothing that was confirmed.
-      await world.changed();
+      if (!(await world.changed())) throw notStored();
       return { envelope, fields, person };
     } catch (error) {
       const language = address.searchParams.get('language') === 'en' ? 'en' : 'zh';
@@ -130,7 +133,8 @@ export function createDispatcher(modules: CloudArea[], services: CloudServices, 
     // Commands always answer 200; whoever fetches or stores a file must see that there is no such place.
     const isCommand = request.method === 'POST' && !FILE_BODY.test(request.headers['content-type'] ?? '');
     const isMissingFile = !isCommand && !routes.has(path) && !prepared;
-    if (result) sendJson(response, result.envelope, isMissingFile ? 404 : 200);
+    const usual = result?.envelope.code === NOT_STORED ? NOT_STORED : 200;
+    if (result) sendJson(response, result.envelope, isMissingFile ? 404 : usual);
     tests?.record({
       time: new Date(started).toISOString(),
       method: request.method ?? 'GET',

@@ -1,9 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { createWriteStream } from 'node:fs';
-import { mkdir, rename, rm } from 'node:fs/promises';
+import { mkdir, open, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { Transform, type Readable } from 'node:stream';
-import { pipeline } from 'node:stream/promises';
+import type { Readable } from 'node:stream';
 
 export const LARGEST_OBJECT_BYTES = 2048 * 1024 * 1024;
 const LONGEST_KEY = 1024;
@@ -28,20 +26,28 @@ export function keyOf(pathname: string, prefix: string): string | undefined {
 export function openObjects(folder: string) {
   const path = (key: string) => join(folder, createHash('sha256').update(key).digest('hex'));
 
+  async function write(name: string, content: Readable): Promise<void> {
+    const file = await open(name, 'w');
+    try {
+      let size = 0;
+      // After a failure a request stays open: its client still has to read the answer.
+      for await (const chunk of content.iterator({ destroyOnReturn: false })) {
+        size += chunk.length;
+        if (size > LARGEST_OBJECT_BYTES) throw new ObjectTooLarge();
+        await file.writeFile(chunk);
+      }
+    } finally {
+      await file.close();
+    }
+  }
+
   return {
     path,
     async store(key: string, content: Readable): Promise<void> {
       await mkdir(folder, { recursive: true });
       const unfinished = join(folder, `${randomBytes(8).toString('hex')}.part`);
-      let size = 0;
-      const guard = new Transform({
-        transform(chunk: Buffer, _encoding, done) {
-          size += chunk.length;
-          done(size > LARGEST_OBJECT_BYTES ? new ObjectTooLarge() : null, chunk);
-        },
-      });
       try {
-        await pipeline(content, guard, createWriteStream(unfinished));
+        await write(unfinished, content);
         await rename(unfinished, path(key));
       } catch (error) {
         await rm(unfinished, { force: true });

@@ -64,7 +64,8 @@ export function openPartUploads(folder: string, objects: Objects) {
       const content = async function* () {
         for (const file of filesOf(id, upload.parts)) yield* createReadStream(file);
       };
-      await objects.store(key, Readable.from(content()));
+      const whole = Readable.from(content());
+      await objects.store(key, whole).finally(() => whole.destroy());
       completed.set(id, upload.owner);
       await end(id);
       return true;

@@ -1,7 +1,7 @@
 import { HOUR } from './clock';
 import type { Lesson, Live, WorldData } from './model';
-import { MOST_DELAYS } from './open-room';
-import type { Studio } from './studio-model';
+import { emptyRoom, MOST_DELAYS } from './open-room';
+import { emptyStudio, type Studio } from './studio-model';
 
 /** A live that started longer ago gets its seeded state back. */
 const LONGEST_LIVE = 12 * HOUR;
@@ -18,6 +18,7 @@ function clearStudio(studio: Studio): void {
 }
 
 function takeUpLesson(old: Lesson, fresh: Lesson | undefined, now: number): void {
+  if (old.room) old.room = { ...emptyRoom(), ...old.room };
   for (const [id, member] of Object.entries(old.room?.members ?? {})) {
     member.is_online = fresh?.room?.members[id]?.is_online ?? 0;
   }
@@ -42,20 +43,47 @@ function keepTaught(stored: WorldData, fresh: WorldData): void {
 
 function takeUpLive(old: Live, fresh: Live | undefined, now: number): void {
   if (old.studio) {
+    old.studio = { ...emptyStudio(), ...old.studio };
     clearStudio(old.studio);
     Object.assign(old.studio.viewers, fresh?.studio?.viewers);
     Object.assign(old.studio.connections, fresh?.studio?.connections);
   }
   if (!fresh || isHeld(old, now)) return;
-  const { start_at, state, total_seconds } = fresh;
-  Object.assign(old, { start_at, state, total_seconds });
+  const { start_at, state, total_seconds, room_id, group_id } = fresh;
+  Object.assign(old, { start_at, state, total_seconds, room_id, group_id });
+}
+
+/** One incomplete record would fail every list that it stands in. */
+function dropIncomplete(stored: WorldData, fresh: WorldData, log: (text: string) => void): void {
+  const courses = { ...fresh.courses, ...stored.courses };
+  const shops = { ...fresh.shops, ...stored.shops };
+  const isLesson = ({ id, title, people, class_id }: Lesson) =>
+    Boolean(id) && typeof title === 'string' && Array.isArray(people) && class_id in courses;
+  const isLive = ({ alive_id, title, lecturers, app_id }: Live) =>
+    Boolean(alive_id) && typeof title === 'string' && Array.isArray(lecturers) && app_id in shops;
+
+  function check<Row extends object>(rows: Record<string, Row>, isComplete: (row: Row) => boolean): void {
+    for (const [id, row] of Object.entries(rows)) {
+      if (row && isComplete(row)) continue;
+      delete rows[id];
+      log(`The stored record "${id}" is incomplete and was passed over`);
+    }
+  }
+  check(stored.lessons, isLesson);
+  check(stored.lives, isLive);
 }
 
 /**
  * Merges the stored data with fresh seed data. Demo lessons and lives get new times, so that they can be
  * held again; those in progress keep their state.
  */
-export function takeUp(stored: WorldData, fresh: WorldData, now: number): WorldData {
+export function takeUp(
+  stored: WorldData,
+  fresh: WorldData,
+  now: number,
+  log: (text: string) => void = () => {},
+): WorldData {
+  dropIncomplete(stored, fresh, log);
   keepTaught(stored, fresh);
   for (const [id, lesson] of Object.entries(stored.lessons)) takeUpLesson(lesson, fresh.lessons[id], now);
   for (const [id, live] of Object.entries(stored.lives)) takeUpLive(live, fresh.lives[id], now);

@@ -41,7 +41,7 @@ function newMember(lesson: Lesson, person: Person, role: RoleCode): Member {
   };
 }
 
-const emptyRoom = (): Room => ({
+export const emptyRoom = (): Room => ({
   members: {},
   global_forbid_words: 0,
   global_forbid_microphone: 0,

@@ -16,8 +16,9 @@ function toLive(number: number, row: LiveRow, { cover }: LiveContext): Live {
   return {
     alive_id,
     app_id: SHOP,
-    room_id: String(910001 + number * 1000),
-    group_id: String(920001 + number * 1000),
+    // The teachers' group bears the room's id, so these must never meet.
+    room_id: `91${number}001`,
+    group_id: `92${number}001`,
     cover: cover(subject, alive_id),
     total_seconds: 0,
     alive_mode: 0,

@@ -8,8 +8,8 @@ const ORIGIN_MARK = 'http://platform.invalid';
 export interface StateFile {
   /** Data of the last run, if readable. */
   stored: WorldData | undefined;
-  /** Resolves when the current data is on disk; unchanged data is not written again. */
-  save(read: () => WorldData): Promise<void>;
+  /** Unchanged data is not written again. False: what has changed since the last time could not be stored. */
+  save(read: () => WorldData): Promise<boolean>;
 }
 
 async function readStored(
@@ -44,8 +44,10 @@ export async function openStateFile(
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const path = join(folder, 'state.json');
   let written = '';
-  let writing = Promise.resolve();
-  let next: Promise<void> | undefined;
+  /** The last data that could not be written. */
+  let unwritten = '';
+  let writing = Promise.resolve(true);
+  let next: Promise<boolean> | undefined;
 
   // Write to a temporary file, then rename: a crash never leaves a partial file.
   async function write(text: string): Promise<void> {
@@ -59,14 +61,19 @@ export async function openStateFile(
     await rename(`${path}.new`, path);
   }
 
-  async function writeChanges(data: WorldData): Promise<void> {
+  async function writeChanges(data: WorldData): Promise<boolean> {
     const text = JSON.stringify(data);
-    if (text === written) return;
+    if (text === written) return true;
     try {
       await write(text.replaceAll(origin, ORIGIN_MARK));
       written = text;
+      return true;
     } catch (error) {
       log(`The data could not be stored: ${error}`);
+      // Whoever only asks has lost nothing.
+      const isOld = text === unwritten;
+      unwritten = text;
+      return isOld;
     }
   }
 

@@ -11,8 +11,8 @@ export interface World {
   /** Shifts the clock until the next reset; timers that are due then run at once, in their order. */
   moveClock(milliseconds: number): void;
   readonly data: WorldData;
-  /** Saves the data if it has changed. Called after each request, test hook and `later` action. */
-  changed(): Promise<void>;
+  /** Saves the data if it has changed; false: it could not. Called after each request, test hook and `later` action. */
+  changed(): Promise<boolean>;
   onChanged(listener: () => void): void;
   /** Timer; a reset or the server's end cancels it. Returns a function that does so too. */
   later(milliseconds: number, action: () => void): () => void;
@@ -53,7 +53,7 @@ export async function openWorld(options: WorldOptions): Promise<World> {
   const now = () => options.now() + ahead;
   const file = await openStateFile(dataFolder, origin, log);
   const fresh = () => seed({ now: now(), origin, demoData });
-  let data = file.stored ? takeUp(file.stored, fresh(), now()) : fresh();
+  let data = file.stored ? takeUp(file.stored, fresh(), now(), log) : fresh();
 
   const plans = new Set<Plan>();
   const resetListeners: (() => void)[] = [];

@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, ref, watch } from 'vue';
-import { UploadRecords } from '@foundation/courseware';
+import { uploadFailureText, UploadRecords } from '@foundation/courseware';
 import {
   useCapacity,
   useDeletion,
@@ -37,7 +37,10 @@ export function useDrive(isOpen: () => boolean, isBindPhone: () => boolean) {
     service,
     records: UploadRecords,
     onFinished: () => void list.update(),
-    onFailed: (reason) => ipc.consoleLog(reason),
+    onFailed(reason) {
+      toast.error(uploadFailureText(reason));
+      ipc.consoleLog(reason);
+    },
   });
   const { capacity, readCapacity } = useCapacity(service);
   const list = useFileList({

@@ -4,4 +4,5 @@ export * from './measures';
 export * from './object-uploads';
 export * from './records';
 export * from './rows';
+export * from './upload-failure';
 export * from './upload-records';

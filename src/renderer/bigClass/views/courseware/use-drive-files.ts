@@ -1,6 +1,12 @@
 import { useIntervalFn } from '@vueuse/core';
 import { computed, ref, shallowRef, watch } from 'vue';
-import { createUploadRecords, rowOfUpload, UploadRecords, type FileRow } from '@foundation/courseware';
+import {
+  createUploadRecords,
+  rowOfUpload,
+  uploadFailureText,
+  UploadRecords,
+  type FileRow,
+} from '@foundation/courseware';
 import {
   useCapacity,
   useDeletion,
@@ -34,7 +40,7 @@ export function useDriveFiles(isOpen: () => boolean, { removeFromBoard }: Course
     mustOpen: true,
     onFinished: () => void list.update(),
     onFailed(reason) {
-      toast.error(t('uploadFailReUploadMsg'));
+      toast.error(uploadFailureText(reason));
       ipc.consoleLog(reason, 'error');
       services.log.recordError(reason).catch(() => {});
     },

@@ -1,6 +1,13 @@
 import { shallowReactive } from 'vue';
 import { settlesOnBoard } from '@foundation/board';
-import { FileStates, fileKindOf, MaterialTypes, type FileRow, type FileState } from '@foundation/courseware';
+import {
+  FileStates,
+  fileKindOf,
+  MaterialTypes,
+  uploadFailureText,
+  type FileRow,
+  type FileState,
+} from '@foundation/courseware';
 import { carryOut, failureText, untilAnswered } from '@foundation/http';
 import { translator, t } from '@foundation/language';
 import { toast } from '@foundation/ui/toast/toast';
@@ -158,7 +165,7 @@ export class CoursewareLibrary {
       await this.follow();
     } catch (error) {
       this.change(fileKey, { state: FileStates.UPLOAD_FAILED });
-      toast.error(t('l_coursewareUploadFailed'));
+      toast.error(uploadFailureText(error, t('l_coursewareUploadFailed')));
       report({ err: String(error), param });
     }
   }

@@ -1,5 +1,5 @@
 import { reactive } from 'vue';
-import { measureFile, MaterialTypes } from '@foundation/courseware';
+import { measureFile, MaterialTypes, uploadFailureText } from '@foundation/courseware';
 import { insist } from '@foundation/http';
 import { listed, t } from '@foundation/language';
 import { toast, type Toast } from '@foundation/ui/toast/toast';
@@ -183,7 +183,7 @@ export class MaterialUploads extends TinyEventEmitter<{ added: [material: Materi
       this.report('fail', name);
       shown.state = 'failed';
       this.notice?.close();
-      this.notice = toast.error(`${t('uploadFailReUploadMsg')} (${name})`);
+      this.notice = toast.error(`${uploadFailureText(error)} (${name})`);
       return false;
     }
   }
