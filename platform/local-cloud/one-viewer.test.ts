@@ -2,9 +2,8 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { ChatKind } from '@common/live-messages';
 import { useNodeSockets } from '../../tests/support/hub-server';
 import { enterGroups } from '../../tests/support/im-member';
+import { watchLive } from '../../tests/support/live/watcher';
 import { enterGateway } from '../../tests/support/signalling-members';
-import { SignallingClient } from '../signalling/client';
-import { VIEWER_PATH, type ViewerEntry } from '../viewer/wire';
 import { PUBLIC_CLASS_APP_ID } from './app-ids';
 import { startTestPlatform, type TestPlatform } from './test-platform';
 
@@ -28,16 +27,7 @@ const signed = (userId: string) => ({
   userSig: platform.cloud.services.signatures.sign(PUBLIC_CLASS_APP_ID, userId),
 });
 
-/** A line of the viewers' page, with whatever the program asks over it. */
-async function watch(token = '') {
-  const client = new SignallingClient({
-    address: platform.cloud.origin.replace('http', 'ws') + VIEWER_PATH,
-    greeting: () => ({ op: 'enter', data: { alive_id: 'live_1', token, language: 'en' } }),
-    onPush() {},
-  });
-  const entry: ViewerEntry = await client.open();
-  return { ...entry, client };
-}
+const watch = () => watchLive(platform.cloud.origin, 'live_1');
 
 const chatRecord = (comment_id: string, msg_content: unknown = comment_id) => ({
   comment_id,

@@ -18,12 +18,13 @@ const PACES = {
   talk: { perSecond: 60, burst: 300 },
   /** Beyond that, for whoever has been quiet: a flood doesn't silence the others. */
   rareWord: { perSecond: 0.2, burst: 1 },
-  /** New sessions. */
+  /** New sessions, and memberships of a group. */
   entry: { perSecond: 1, burst: 20 },
   /** People without an account yet, for each address: a whole school can stand behind one. */
   newcomer: { perSecond: 20, burst: 1000 },
-  /** Of viewers who ask to come on stage. */
-  application: { perSecond: 0.2, burst: 10 },
+  /** What viewers do about the stage: teachers are told of each. */
+  stage: { perSecond: 0.5, burst: 20 },
+  like: { perSecond: 10, burst: 50 },
   picture: { perSecond: 0.5, burst: 10 },
   /** New audio/video connections and descriptions, for each pair of members. */
   link: { perSecond: 2, burst: 30 },

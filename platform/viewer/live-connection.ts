@@ -6,6 +6,7 @@ import {
   BOARD_EVENT,
   STATE_EVENT,
   VIEWER_PATH,
+  type StateNews,
   type ViewerEntry,
   type ViewerRequests,
   type ViewerState,
@@ -26,10 +27,10 @@ export function useLiveConnection(aliveId: string) {
   let serverAhead = 0;
   let retry: ReturnType<typeof setTimeout> | undefined;
 
-  function take(next: ViewerState): void {
-    serverAhead = next.now - Date.now();
-    now.value = next.now;
-    state.value = next;
+  function take(news: StateNews): void {
+    serverAhead = news.now - Date.now();
+    now.value = news.now;
+    state.value = { ...state.value, ...news } as ViewerState;
   }
 
   const client = new SignallingClient({

@@ -14,6 +14,7 @@ export const VIEWER_FILES_PATH = '/local/viewer-page/';
 /** Messages that `history` answers at the most. */
 export const MOST_KEPT_RECORDS = 60;
 
+/** `StateNews` */
 export const STATE_EVENT = 'state';
 /** A record of the teachers' whiteboard as JSON text, while it is shown. */
 export const BOARD_EVENT = 'board';
@@ -88,6 +89,8 @@ export interface ViewerState {
   state: 0 | 1 | 2;
   /** Somebody is streaming at this moment. */
   on_air: boolean;
+  /** Whose orders about the talk hold. */
+  teachers: string[];
   /** The sent layout, as it came. */
   template: Record<string, string>;
   stage: StageMember[];
@@ -98,15 +101,15 @@ export interface ViewerState {
   silenced: boolean;
   /** Students may ask to come on stage. */
   takes_applications: boolean;
-  connection?: {
+  connection: {
     state: ConnectState;
     type: ConnectType;
     mode: ConnectMode;
     until: number;
     /** The teacher would like to see or hear this viewer. */
     asked_for?: StudentDevice[];
-  };
-  sign_in?: { until: number; signed: boolean };
+  } | null;
+  sign_in: { until: number; signed: boolean } | null;
   forms: ViewerForm[];
   goods: Goods[];
   /** `resource_id` of those that a teacher shows to everybody; empty while there are none. */
@@ -114,6 +117,9 @@ export interface ViewerState {
   views: number;
   likes: number;
 }
+
+/** Fields that have changed. */
+export type StateNews = Pick<ViewerState, 'now'> & Partial<ViewerState>;
 
 export interface ViewerEntry {
   /** Proves who this browser is when it comes again. */

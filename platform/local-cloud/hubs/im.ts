@@ -14,6 +14,7 @@ import { createImFiles } from './im-files';
 import { ImGroups, push, type ImMember, type ImSession } from './im-groups';
 import { asAddress, asName, isBoardRecord, readMessage, serverMessage } from './im-messages';
 import { ImTestHook } from './im-test-hook';
+import { Visits } from '../visits';
 import { classMessage } from './rights/class-chat';
 import { studentOf } from './rights/class-members';
 import { liveMessage, mayTalk, watchedLive } from './rights/live-chat';
@@ -37,9 +38,17 @@ export const createImHub: AreaFactory = (services) => {
     [PUBLIC_CLASS_APP_ID]: (message) => liveMessage(world, message),
   };
 
+  const visits = new Visits();
+  const liveOf = (appId: string, groupId: string, userId: string) =>
+    appId === PUBLIC_CLASS_APP_ID ? watchedLive(world, groupId, userId) : undefined;
+
   const groups = new ImGroups({
-    joined: (group, userId) => group.send(tip(group.id, GroupTip.joined, userId)),
+    joined(group, userId) {
+      const isBack = liveOf(group.appId, group.id, userId) && visits.goesOn(`${group.id} ${userId}`);
+      if (!isBack) group.send(tip(group.id, GroupTip.joined, userId));
+    },
     gone(appId, groupId, userId, hasLeft) {
+      visits.end(`${groupId} ${userId}`);
       groups.find(appId, groupId)?.send(tip(groupId, GroupTip.left, userId));
       for (const listener of goneListeners) listener(appId, groupId, userId, hasLeft);
       void world.changed();
@@ -71,7 +80,7 @@ export const createImHub: AreaFactory = (services) => {
 
   function mayFollow(appId: string, message: WireMessage): boolean {
     const { from, to, type } = message;
-    const live = appId === PUBLIC_CLASS_APP_ID && watchedLive(world, to, from);
+    const live = liveOf(appId, to, from);
     if (live) return mayTalk(rates, live, from);
     const isStudent = appId === BIG_CLASS_APP_ID && studentOf(world, from);
     const isText = isStudent || type === 'TIMTextElem';
@@ -115,6 +124,9 @@ export const createImHub: AreaFactory = (services) => {
             IM_ERROR_CODES.notInGroup,
             'This group is for the members of its class',
           );
+        }
+        if (!rates.take('entry', `${groupId} ${userId}`)) {
+          throw new SignallingRefusal(IM_ERROR_CODES.rateLimit, 'Too many entries');
         }
         return { already: !groups.join(session, String(groupId)) };
       },

@@ -11,9 +11,43 @@ const KEEP_MS = SILENCE_MS + GRACE_MS + TICK_MS;
 const PUSHES_PER_SESSION = 1e9;
 let sessions = 0;
 
-interface Kept {
-  at: number;
-  text: string;
+/** More than an honest client misses in that time. Sessions share the texts of their pushes. */
+const KEEP_CHARACTERS = { answers: 1_000_000, pushes: 10_000_000 };
+
+/** The latest texts by their numbers. */
+class KeptTexts {
+  private readonly texts = new Map<number, { at: number; text: string }>();
+  private characters = 0;
+
+  constructor(private readonly most: number) {}
+
+  has(id: number): boolean {
+    return this.texts.has(id);
+  }
+
+  get(id: number): string | undefined {
+    return this.texts.get(id)?.text;
+  }
+
+  add(id: number, text: string): void {
+    const now = Date.now();
+    this.texts.set(id, { at: now, text });
+    this.characters += text.length;
+    for (const [old, kept] of this.texts) {
+      if (old === id || (now - kept.at < KEEP_MS && this.characters <= this.most)) break;
+      this.texts.delete(old);
+      this.characters -= kept.text.length;
+    }
+  }
+
+  clear(): void {
+    this.texts.clear();
+    this.characters = 0;
+  }
+
+  *after(id: number): Generator<[id: number, text: string]> {
+    for (const [next, { text }] of this.texts) if (next > id) yield [next, text];
+  }
 }
 
 /** Serialises the frame once for all sessions; each adds only its own push number. */
@@ -28,8 +62,8 @@ export class Session<State> {
   private lastPush = this.start;
   /** Number of the last push that was sent over a connection. */
   private lastSent = this.start;
-  private readonly pushes = new Map<number, Kept>();
-  private readonly answers = new Map<number, Kept>();
+  private readonly pushes = new KeptTexts(KEEP_CHARACTERS.pushes);
+  private readonly answers = new KeptTexts(KEEP_CHARACTERS.answers);
   private current: WebSocket | undefined;
   private graceTimer: ReturnType<typeof setTimeout> | undefined;
   private over = false;
@@ -57,7 +91,7 @@ export class Session<State> {
   pushText(text: string): void {
     if (this.over) return;
     const n = ++this.lastPush;
-    keep(this.pushes, n, text);
+    this.pushes.add(n, text);
     if (this.current) this.send(this.current, n, text);
   }
 
@@ -74,7 +108,7 @@ export class Session<State> {
     this.current = socket;
     if (received === undefined) this.answers.clear();
     const seen = received ?? this.lastSent;
-    for (const [n, { text }] of this.pushes) if (n > seen) this.send(socket, n, text);
+    for (const [n, text] of this.pushes.after(seen)) this.send(socket, n, text);
   }
 
   /** The connection has broken; `expire` runs unless the client reconnects within `graceMs`. */
@@ -91,24 +125,15 @@ export class Session<State> {
 
   /** The answer already given to this request id, for a client that repeats the request. */
   earlierAnswer(id: number): string | undefined {
-    return this.answers.get(id)?.text;
+    return this.answers.get(id);
   }
 
   keepAnswer(id: number, text: string): void {
-    keep(this.answers, id, text);
+    this.answers.add(id, text);
   }
 
   private send(socket: WebSocket, n: number, text: string): void {
     this.lastSent = n;
     socket.send(`{"n":${n},${text}`);
   }
-}
-
-function keep(kept: Map<number, Kept>, key: number, text: string): void {
-  const now = Date.now();
-  for (const [old, { at }] of kept) {
-    if (now - at < KEEP_MS) break;
-    kept.delete(old);
-  }
-  kept.set(key, { at: now, text });
 }

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import type { RawData, WebSocket } from 'ws';
+import type { IncomingMessage } from 'node:http';
+import type { WebSocket } from 'ws';
 import {
   CLOSE_REPLACED,
   ERROR_CODES,
@@ -12,6 +13,8 @@ import {
   type RequestFrame,
 } from '../../signalling/wire';
 import type { SocketHub } from '../contract';
+import { Rates } from '../rates';
+import { Connection } from './connection';
 import { Session } from './signalling-session';
 
 export type { Session };
@@ -25,6 +28,9 @@ export class SignallingRefusal extends Error {
     super(message);
   }
 }
+
+/** Thrown by `admit`: the connection breaks off, and the client tries again as after any other break. */
+export class ComeBackLater extends Error {}
 
 /** "left": logged out or closed; "broken": no reconnection in time; "replaced": by a newer client. */
 export type EndReason = 'left' | 'broken' | 'replaced';
@@ -40,7 +46,7 @@ export interface SignallingService<State> {
    * Authenticates a handshake, or throws a `SignallingRefusal`. There is one session for each key: a user,
    * or a user in a room.
    */
-  admit(data: any): { key: string; state: State };
+  admit(data: any, address: string): { key: string; state: State };
   /** Answers an authenticated handshake. `resumed`: the earlier session goes on with its state. */
   greet(session: Session<State>, data: any, resumed: boolean): unknown;
   /** Request handlers. They are synchronous, so that requests take effect in order of arrival. */
@@ -52,6 +58,8 @@ export interface SignallingService<State> {
 
 /** WebSocket close codes of a client that leaves on purpose; all others mean a broken connection. */
 const GOODBYE_CODES = [1000, 1001, 1005];
+/** In requests. */
+const COST_OF_GREETING = 100;
 const MAX_MISSED_PONGS = SILENCE_MS / TICK_MS;
 const TICK_TEXT = JSON.stringify({ event: TICK } satisfies PushFrame);
 
@@ -60,7 +68,8 @@ export class SignallingHub<State> implements SocketHub {
   readonly path: string;
   private readonly byKey = new Map<string, Session<State>>();
   private readonly callers = new WeakMap<WebSocket, Session<State>>();
-  private readonly missedPongs = new Map<WebSocket, number>();
+  private readonly connections = new Map<WebSocket, Connection>();
+  private readonly rates = new Rates();
   private readonly closedUntil = new Map<string, number>();
   private readonly ticking: ReturnType<typeof setInterval>;
 
@@ -78,10 +87,11 @@ export class SignallingHub<State> implements SocketHub {
     return [...this.byKey.values()];
   }
 
-  connect(socket: WebSocket): void {
-    this.missedPongs.set(socket, 0);
-    socket.on('pong', () => this.missedPongs.set(socket, 0));
-    socket.on('message', (data: RawData) => this.receive(socket, String(data)));
+  connect(socket: WebSocket, request?: IncomingMessage): void {
+    const address = request?.socket.remoteAddress ?? '';
+    const connection = new Connection(socket, address, (text) => this.receive(socket, connection, text));
+    this.connections.set(socket, connection);
+    socket.on('pong', () => (connection.missedPongs = 0));
     socket.on('close', (code) => this.disconnected(socket, code));
     // Handled by the "close" event that follows.
     socket.on('error', () => {});
@@ -112,23 +122,25 @@ export class SignallingHub<State> implements SocketHub {
     clearInterval(this.ticking);
     for (const session of this.byKey.values()) session.end();
     this.byKey.clear();
-    for (const socket of this.missedPongs.keys()) socket.terminate();
+    for (const socket of this.connections.keys()) socket.terminate();
   }
 
-  private receive(socket: WebSocket, text: string): void {
+  private receive(socket: WebSocket, connection: Connection, text: string): void {
     const request = readRequest(text);
     if (!request) {
       const refusal = new SignallingRefusal(ERROR_CODES.badRequest, 'This is no request');
-      socket.send(this.failure(0, refusal));
-    } else if (request.op === this.service.greeting) this.greet(socket, request);
-    else this.run(socket, request);
+      connection.answer(this.failure(0, refusal));
+    } else if (request.op === this.service.greeting) this.greet(socket, connection, request);
+    else connection.answer(this.run(socket, request));
   }
 
-  private greet(socket: WebSocket, { id, data }: RequestFrame): void {
+  private greet(socket: WebSocket, connection: Connection, { id, data }: RequestFrame): void {
     const { client, returns, received } = greetingFields(data);
+    connection.charge(COST_OF_GREETING);
     try {
-      const { key, state } = this.service.admit(data ?? {});
-      if (Date.now() < (this.closedUntil.get(key) ?? 0)) return socket.terminate();
+      const { key, state } = this.service.admit(data ?? {}, connection.address);
+      const isClosed = Date.now() < (this.closedUntil.get(key) ?? 0);
+      if (isClosed || !this.rates.take('entry', key)) throw new ComeBackLater();
 
       const before = this.callers.get(socket);
       if (before && before.key !== key) this.end(before, 'left');
@@ -143,19 +155,20 @@ export class SignallingHub<State> implements SocketHub {
         this.byKey.set(key, session);
       }
       const answer = this.service.greet(session, data ?? {}, resumed);
-      socket.send(success(id, answer, { resumed, start: session.start }));
+      connection.answer(success(id, answer, { resumed, start: session.start }));
       if (session.socket !== socket) session.socket?.terminate();
       this.callers.set(socket, session);
       session.attach(socket, received);
     } catch (error) {
-      socket.send(this.failure(id, error));
+      if (error instanceof ComeBackLater) socket.terminate();
+      else connection.answer(this.failure(id, error));
     }
   }
 
-  private run(socket: WebSocket, { id, op, data }: RequestFrame): void {
+  private run(socket: WebSocket, { id, op, data }: RequestFrame): string {
     const session = this.callers.get(socket);
     const earlier = session?.earlierAnswer(id);
-    if (earlier) return socket.send(earlier);
+    if (earlier) return earlier;
     let text: string;
     try {
       if (!session || session.ended) throw new SignallingRefusal(ERROR_CODES.notGreeted, 'Log in first');
@@ -166,11 +179,11 @@ export class SignallingHub<State> implements SocketHub {
       text = this.failure(id, error);
     }
     session?.keepAnswer(id, text);
-    socket.send(text);
+    return text;
   }
 
   private disconnected(socket: WebSocket, code: number): void {
-    this.missedPongs.delete(socket);
+    this.connections.delete(socket);
     const session = this.callers.get(socket);
     if (session?.socket !== socket) return;
     if (GOODBYE_CODES.includes(code)) this.end(session, 'left');
@@ -183,10 +196,10 @@ export class SignallingHub<State> implements SocketHub {
   }
 
   private tick(): void {
-    for (const [socket, missed] of this.missedPongs) {
-      if (missed >= MAX_MISSED_PONGS) socket.terminate();
+    for (const [socket, connection] of this.connections) {
+      if (connection.missedPongs >= MAX_MISSED_PONGS || connection.isStuck) socket.terminate();
       else {
-        this.missedPongs.set(socket, missed + 1);
+        connection.missedPongs += 1;
         socket.ping();
         socket.send(TICK_TEXT);
       }

@@ -8,6 +8,7 @@ import {
   type PictureContent,
 } from '@common/live-messages';
 import { createImClient, type ImMessage } from '@platform/im';
+import { ADMINISTRATOR } from '@platform/im/wire';
 import type { LiveConnection } from '../live-connection';
 import {
   MOST_KEPT_RECORDS,
@@ -28,7 +29,7 @@ const NEXT_LOOK_MS = 15_000;
 const newId = () => crypto.randomUUID().replaceAll('-', '');
 
 /** The discussion of a live: messages of the viewers' group, and what was said before. */
-export function useTalk({ ask }: LiveConnection, { account, viewer, token }: ViewerEntry) {
+export function useTalk({ ask, state }: LiveConnection, { account, viewer, token }: ViewerEntry) {
   const lines = ref<TalkLine[]>([]);
   const client = createImClient({ SDKAppID: account.app_id, server: location.origin });
   const timers = new Set<ReturnType<typeof setTimeout>>();
@@ -54,16 +55,23 @@ export function useTalk({ ask }: LiveConnection, { account, viewer, token }: Vie
     lines.value = withKept(lines.value, kept, heard, isComplete, isAll);
   }
 
-  function remove({ comment_id = '' }: { comment_id?: string }): void {
+  const isTeaching = (sender: string) =>
+    sender === ADMINISTRATOR || (state.value?.teachers.includes(sender) ?? false);
+
+  function remove({ comment_id = '' }: { comment_id?: string }, sender: string): void {
+    const line = lines.value.find(({ id }) => id === comment_id);
+    if (!isTeaching(sender) && line?.author !== sender) return;
     takenBack.add(comment_id);
-    lines.value = lines.value.filter(({ id }) => id !== comment_id);
+    lines.value = lines.value.filter((one) => one !== line);
   }
-  const ACTIONS: { [Action in keyof LiveSystemRecords]?: (record: LiveSystemRecords[Action]) => void } = {
+  const ACTIONS: {
+    [Action in keyof LiveSystemRecords]?: (record: LiveSystemRecords[Action], sender: string) => void;
+  } = {
     deleteMineMsg: remove,
     deleteUserInfo: remove,
-    updateMsgType({ comment_id, type }) {
+    updateMsgType({ comment_id, type }, sender) {
       const line = lines.value.find(({ id }) => id === comment_id);
-      if (line) line.isQuestion = Number(type) > 0;
+      if (line && isTeaching(sender)) line.isQuestion = Number(type) > 0;
     },
   };
 
@@ -72,7 +80,7 @@ export function useTalk({ ask }: LiveConnection, { account, viewer, token }: Vie
     const record = readRecord(message.payload.text);
     const act =
       Object.hasOwn(ACTIONS, record.system_action) && ACTIONS[record.system_action as 'deleteMineMsg'];
-    if (act) act(record as LiveSystemRecords['deleteMineMsg']);
+    if (act) act(record as LiveSystemRecords['deleteMineMsg'], message.from);
     const line = BUBBLE_KINDS.includes(record.content_type) ? undefined : lineOf(record);
     if (line) add(line);
   }

@@ -2,15 +2,9 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { BOARD_DATA, LIVE_SYNC } from '@common/live-messages';
 import { useNodeSockets } from '../../../../tests/support/hub-server';
 import { enterGroups } from '../../../../tests/support/im-member';
+import { watchLive } from '../../../../tests/support/live/watcher';
 import { IM_PATH } from '../../../im/wire';
 import { SignallingClient } from '../../../signalling/client';
-import {
-  BOARD_EVENT,
-  STATE_EVENT,
-  VIEWER_PATH,
-  type ViewerEntry,
-  type ViewerState,
-} from '../../../viewer/wire';
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import { startTestPlatform, type TestPlatform, type TestUser } from '../../test-platform';
 
@@ -34,19 +28,9 @@ beforeEach(async () => {
 const order = (path: string, fields = {}) => host.get(`${HOME}/${path}`, { ...LIVE, ...fields });
 
 async function watch(token = '') {
-  let state: ViewerState | undefined;
-  const drawn: string[] = [];
-  const client = new SignallingClient({
-    address: platform.cloud.origin.replace('http', 'ws') + VIEWER_PATH,
-    greeting: () => ({ op: 'enter', data: { alive_id: LIVE.alive_id, token, language: 'en' } }),
-    onPush: (event, data) => {
-      if (event === STATE_EVENT) state = data;
-      if (event === BOARD_EVENT) drawn.push(data);
-    },
-  });
-  clients.push(client);
-  const entry: ViewerEntry = await client.open();
-  return { ...entry, client, drawn, ask: client.request.bind(client), now: () => state ?? entry.state };
+  const watcher = await watchLive(platform.cloud.origin, LIVE.alive_id, token);
+  clients.push(watcher.client);
+  return watcher;
 }
 
 test('each browser is a student of its own and stays the same one', async () => {
@@ -165,7 +149,7 @@ test('what a viewer says is kept under the own name, as long as the viewer may s
     buz_data: { user_id: student.viewer.user_id, room_id: '921001' },
   });
   await expect(ask('two')).rejects.toThrow('may not write');
-  expect(student.now().silenced).toBe(true);
+  await vi.waitFor(() => expect(student.now().silenced).toBe(true));
   const kept = await student.ask('history');
   expect(kept.at(-1)).toMatchObject({
     comment_id: 'one',

@@ -4,11 +4,16 @@ import { timeText } from '../../world/clock';
 import { find } from '../../world/find';
 import type { Live, Person } from '../../world/model';
 import { emptyStudio, type ChatRecord, type Studio } from '../../world/studio-model';
+import { Visits } from '../../visits';
+import { atMostEvery } from '../support/at-most-every';
 import { plainRefusal } from '../support/refusals';
 import { addRecord } from './chat';
 import type { Connections } from './connections';
 import { runningSignIn } from './sign-in';
 import type { Studios } from './studios';
+
+/** All clients of a live are told how many likes there are. */
+const LIKES_MS = 500;
 
 export interface LivePlace {
   live: Live;
@@ -18,20 +23,34 @@ export interface LivePlace {
 export type Said = Pick<ChatRecord, 'comment_id' | 'content_type' | 'org_msg_content' | 'type'>;
 
 /** What viewers do in a live. */
-export function createViewers({ world }: CloudServices, studios: Studios, connections: Connections) {
+export function createViewers({ world, rates }: CloudServices, studios: Studios, connections: Connections) {
+  const visits = new Visits();
+  const likeNews = new Map<string, () => void>();
+
+  function tellLikes({ alive_id }: Live): void {
+    const tell = () => {
+      const live = world.data.lives[alive_id]!;
+      studios.system(live, 'showGiveLike', { totalLike: live.studio?.likes ?? 0 });
+    };
+    if (!likeNews.has(alive_id)) likeNews.set(alive_id, atMostEvery(LIKES_MS, tell));
+    likeNews.get(alive_id)!();
+  }
+
   return {
     place(aliveId: string | undefined): LivePlace | undefined {
       const live = find(world.data.lives, aliveId);
       return live && { live, studio: (live.studio ??= emptyStudio()) };
     },
-    enter({ studio }: LivePlace, { real_user_id, nickname, headimgurl }: Person): void {
+    enter({ live, studio }: LivePlace, { real_user_id, nickname, headimgurl }: Person): void {
       studio.viewers[real_user_id] = { user_id: real_user_id, nickname, avatar: headimgurl, online: true };
-      studio.views += 1;
+      if (!visits.goesOn(`${live.alive_id} ${real_user_id}`)) studio.views += 1;
     },
     leave(place: LivePlace, userId: string): void {
       connections.interrupt(place, userId);
       const viewer = place.studio.viewers[userId];
-      if (viewer) viewer.online = false;
+      if (!viewer) return;
+      viewer.online = false;
+      visits.end(`${place.live.alive_id} ${userId}`);
     },
     /** Keeps what a viewer has said. */
     save(place: LivePlace, { real_user_id, nickname, headimgurl }: Person, said: Said): ChatRecord {
@@ -53,8 +72,11 @@ export function createViewers({ world }: CloudServices, studios: Studios, connec
       addRecord(place, record);
       return record;
     },
-    like: ({ live, studio }: LivePlace) =>
-      studios.system(live, 'showGiveLike', { totalLike: ++studio.likes }),
+    like({ live, studio }: LivePlace, userId: string): void {
+      if (!rates.take('like', userId)) return;
+      studio.likes += 1;
+      tellLikes(live);
+    },
     sign({ studio }: LivePlace, userId: string): void {
       const running = runningSignIn(studio, world.now());
       if (!running) throw plainRefusal('签到已结束', 'The sign-in is over');
@@ -100,7 +122,7 @@ export function viewerActs(viewers: Viewers, studios: Studios, connections: Conn
       leave: () => viewers.leave(place, userId),
       say: () => say(0),
       ask: () => say(1),
-      like: () => viewers.like(place),
+      like: () => viewers.like(place, userId),
       apply: () => connections.apply(place, userId, mode),
       withdraw: () => connections.interrupt(place, userId),
       accept: () => connections.accept(place, userId, mode),

@@ -18,7 +18,7 @@ export function viewerActs({ page }: Viewer, text: string, chance: Chance): Act[
     [isInvited && 6, 'accepts', () => ask('accept')],
     [isInvited && 1, 'refuses', () => ask('refuse')],
     [connection?.state === States.linked && 1, 'leaves the stage', () => ask('interrupt')],
-    [sign_in && !sign_in.signed && 2, 'signs in', () => ask('sign')],
+    [sign_in?.signed === false && 2, 'signs in', () => ask('sign')],
     [talk && !silenced && 2, `writes “${text}”`, () => talk!.say(text, false)],
     [talk && !silenced && 1, `asks “${text}”`, () => talk!.say(text, true)],
   ];

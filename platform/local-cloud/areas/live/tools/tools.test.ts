@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { useNodeSockets } from '../../../../../tests/support/hub-server';
-import { SignallingClient } from '../../../../signalling/client';
-import { STATE_EVENT, VIEWER_PATH, type ViewerEntry, type ViewerState } from '../../../../viewer/wire';
+import { watchLive } from '../../../../../tests/support/live/watcher';
+import type { SignallingClient } from '../../../../signalling/client';
 import { startTestPlatform, type TestPlatform, type TestUser } from '../../../test-platform';
 
 const LIVE = { alive_id: 'live_1', app_id: 'demoshop', user_id: 'u_t1' };
@@ -21,20 +21,12 @@ beforeEach(async () => {
 });
 
 async function watch() {
-  let state: ViewerState | undefined;
-  const client = new SignallingClient({
-    address: platform.cloud.origin.replace('http', 'ws') + VIEWER_PATH,
-    greeting: () => ({ op: 'enter', data: { alive_id: LIVE.alive_id, token: '', language: 'en' } }),
-    onPush: (event, data) => {
-      if (event === STATE_EVENT) state = data;
-    },
-  });
+  const { client, now, ask } = await watchLive(platform.cloud.origin, LIVE.alive_id);
   clients.push(client);
-  const entry: ViewerEntry = await client.open();
   return {
-    forms: () => (state ?? entry.state).forms,
-    answer: (form_id: string, choices: unknown = []) => client.request('answer_form', { form_id, choices }),
-    history: () => client.request('history', undefined),
+    forms: () => now().forms,
+    answer: (form_id: string, choices: unknown = []) => ask('answer_form', { form_id, choices }),
+    history: () => ask('history'),
   };
 }
 
