@@ -7,9 +7,11 @@ import {
   type LiveSystemRecords,
   type PictureContent,
 } from '@common/live-messages';
+import { announce } from '@foundation/utilities/announce';
 import { createImClient, type ImMessage } from '@platform/im';
 import { ADMINISTRATOR } from '@platform/im/wire';
 import type { LiveConnection } from '../live-connection';
+import { t } from '../texts';
 import {
   MOST_KEPT_RECORDS,
   VIEWER_PICTURES_PATH,
@@ -82,7 +84,9 @@ export function useTalk({ ask, state }: LiveConnection, { account, viewer, token
       Object.hasOwn(ACTIONS, record.system_action) && ACTIONS[record.system_action as 'deleteMineMsg'];
     if (act) act(record as LiveSystemRecords['deleteMineMsg'], message.from);
     const line = BUBBLE_KINDS.includes(record.content_type) ? undefined : lineOf(record);
-    if (line) add(line);
+    if (!line) return;
+    add(line);
+    if (line.author !== viewer.user_id) announce(`${line.name}: ${line.text || t('otherKind')}`);
   }
 
   async function enter(): Promise<void> {

@@ -32,4 +32,5 @@ export const entranceText = ownTexts({
     en: 'Files are still being uploaded. Log out and stop the uploads?',
   },
   select: { zh: '选择', en: 'Select' },
+  qrCode: { zh: '二维码', en: 'QR code' },
 });

@@ -60,6 +60,7 @@ export function useToolWindow(element: Ref<HTMLElement | null>, options: ToolWin
 
   return {
     bringToFront: () => dragger?.fixZIndex(),
+    isRaised: () => raisedTo() !== undefined,
     /** For tools that are closed for good: the next opening starts at the usual place. */
     forgetPlace: () => dragger?.removePositionStorage(),
   };

@@ -16,4 +16,5 @@ export const discussionText = ownTexts({
   memberMayChat: { zh: '“{name}”已解除禁言', en: '“{name}” may chat again' },
   mutedAll: { zh: '{who}开启了全体禁言', en: '{who} closed the chat' },
   unmutedAll: { zh: '{who}解除了全体禁言', en: '{who} opened the chat again' },
+  openPicture: { zh: '查看图片', en: 'Open the picture' },
 });

@@ -1,3 +1,4 @@
+export { announceMessage } from './announce-message';
 /** What every chat is made of; each room adds its own messages, rights and texts. */
 
 export { DraftField, type DraftPart, type MentionQuery } from './draft-field';

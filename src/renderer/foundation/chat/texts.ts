@@ -5,4 +5,5 @@ export const talkText = ownTexts({
   resend: { zh: '重新发送', en: 'Send again' },
   showAll: { zh: '展开', en: 'Show all' },
   picture: { zh: '[图片]', en: '[Picture]' },
+  noText: { zh: '发来图片或其他内容', en: 'sent a picture or something else' },
 });

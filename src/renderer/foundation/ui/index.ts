@@ -53,7 +53,6 @@ export { default as UiPopover } from './overlays/UiPopover.vue';
 export { openMenu, type MenuItem } from './overlays/menu';
 export { default as UiMenuEntry } from './overlays/UiMenuEntry.vue';
 export { default as SettingsPopover } from './overlays/SettingsPopover.vue';
-export { stepThrough } from './overlays/focus';
 export { useModalFocus } from './overlays/modal-focus';
 
 export { default as GuideTour } from './guide/GuideTour.vue';

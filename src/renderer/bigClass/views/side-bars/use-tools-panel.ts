@@ -19,7 +19,7 @@ import { t, type TextKey } from '@foundation/language';
 import type { IconName } from '@foundation/icons';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
-import { chooseOpenTool, type ToolName } from '../../tool-window/chosen-tool';
+import { awaitTool, chooseOpenTool, type ToolName } from '../../tool-window/chosen-tool';
 import { useToolClose } from '../../tool-window/tool-closing';
 
 interface PanelTool {
@@ -158,9 +158,12 @@ export function useToolsPanel() {
       return;
     }
     opening.add(tool);
+    awaitTool(tool.window);
     try {
       await tool.open();
+      if (!tool.isOpen()) awaitTool(undefined);
     } catch (refusal) {
+      awaitTool(undefined);
       toast.error(failureText(refusal));
     } finally {
       opening.delete(tool);

@@ -8,6 +8,10 @@ const SELF = 'bigClassScreenShareStatusBar';
 const FIRST_SHOW_MS = 600;
 const FOLD_MS = 3000;
 
+/** Whoever works the bar by keyboard keeps it open, wherever the pointer is. */
+const hasKeyboard = () =>
+  document.hasFocus() && document.querySelector('main:focus-visible, main :focus-visible') !== null;
+
 /** The bar's window: out of the way while nobody needs it, and as high as what it shows. */
 export function useBarWindow(
   isRunning: Readonly<Ref<boolean>>,
@@ -34,7 +38,7 @@ export function useBarWindow(
 
   function foldLater(delay = FOLD_MS): void {
     keepUnfolded();
-    if (isRunning.value) foldTimer = setTimeout(() => (isOpened.value = false), delay);
+    if (isRunning.value) foldTimer = setTimeout(() => (isOpened.value = hasKeyboard()), delay);
   }
 
   function unfold(): void {

@@ -15,9 +15,12 @@ export function focusedElement(): Element | null {
   return element;
 }
 
+export const takesText = (element: Element | null): boolean =>
+  Boolean(element?.matches('input, textarea, [contenteditable="true"]'));
+
 /** For the arrow keys: to the next entry of a menu, going round at both ends. */
 export function stepThrough(menu: Element | null, distance: number): void {
-  const entries = [...(menu?.querySelectorAll<HTMLElement>('button:enabled') ?? [])];
+  const entries = [...(menu?.querySelectorAll<HTMLElement>('button:not(:disabled)') ?? [])];
   const current = entries.indexOf(document.activeElement as HTMLElement);
   const next = current < 0 && distance < 0 ? entries.length - 1 : current + distance;
   entries[(next + entries.length) % entries.length]?.focus();
@@ -25,17 +28,18 @@ export function stepThrough(menu: Element | null, distance: number): void {
 
 /**
  * A popup stands at the end of the page, yet Tab treats it as if it followed its control: into it from
- * the control, and from its last element on to what follows the control.
+ * the control, and from its last element on to what follows the control. Tells whether Tab leaves both.
  */
-export function tabThroughPopup(event: KeyboardEvent, control: HTMLElement, popup: Element): void {
+export function tabThroughPopup(event: KeyboardEvent, control: HTMLElement, popup: Element): boolean {
   const inside = reachableIn(popup);
   if (control.contains(event.target as Node)) {
-    if (event.shiftKey || inside.length === 0) return;
+    if (event.shiftKey || inside.length === 0) return true;
     event.preventDefault();
     inside[0]!.focus();
-    return;
+    return false;
   }
-  if (event.target !== (event.shiftKey ? inside[0] : inside.at(-1))) return;
+  if (event.target !== (event.shiftKey ? inside[0] : inside.at(-1))) return false;
   if (event.shiftKey) event.preventDefault();
   control.focus();
+  return !event.shiftKey;
 }

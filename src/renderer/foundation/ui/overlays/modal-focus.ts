@@ -1,7 +1,7 @@
 import { onBeforeUnmount, ref, watch, type Ref } from 'vue';
 import { debounceFn } from '../../utilities/rate-limits';
 import { zIndexOf, type GlobalLayer } from '../layers';
-import { focusedElement, reachableIn } from './focus';
+import { focusedElement, reachableIn, takesText } from './focus';
 
 interface OpenDialog {
   box: HTMLElement;
@@ -12,9 +12,6 @@ interface OpenDialog {
 const open: OpenDialog[] = [];
 
 const TYPING_PAUSE_MS = 1000;
-
-const takesText = (element: Element | null) =>
-  Boolean(element?.matches('input, textarea, [contenteditable="true"]'));
 
 /** Whoever was typing when the dialog came up goes on until he sees it: his next blank must press no button. */
 function ignoreTyping(box: HTMLElement): void {

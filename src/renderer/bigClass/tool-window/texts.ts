@@ -1,0 +1,5 @@
+import { ownTexts } from '@foundation/language';
+
+export const toolWindowText = ownTexts({
+  waiting: { zh: '{tool}：等待你的回答', en: '{tool}: waiting for your answer' },
+});
