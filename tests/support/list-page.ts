@@ -37,12 +37,14 @@ const ChatPage = () => [
         rows: chat.rows,
         keyOf: ({ id }) => id,
         staysAtEnd: true,
+        isOneStop: true,
       },
       {
         before: () => h('button', 'Earlier messages'),
         default: ({ row }: { row: Row }) => h('p', { style: 'margin: 6px 0' }, row.text),
       },
     ),
+  h('button', 'Send'),
 ];
 createApp(ChatPage).mount(document.body.appendChild(document.createElement('main')));
 

@@ -5,20 +5,24 @@ export type ToolName =
   'countdown' | 'randomSelect' | 'responder' | 'attendance' | 'answerMachine' | 'rankList';
 
 const choices = new TinyEventEmitter<{ chosen: [name: ToolName] }>();
-/** Chosen by the user, and not in the page yet: its code may still have to come. */
-let awaited: ToolName | undefined;
+/** The server is asked first, and the tool's code may still have to come. */
+const LONGEST_OPENING_MS = 10_000;
+/** Chosen by the user, and not in the page yet. */
+let awaited: { name: ToolName; until: number } | undefined;
 
 /** The user chooses a tool that is open already, perhaps behind another one. */
 export const chooseOpenTool = (name: ToolName): void => void choices.emit('chosen', name);
 
-/** The user has opened this tool himself. */
-export const awaitTool = (name: ToolName | undefined): void => void (awaited = name);
+/** The user opens this tool himself. */
+export const awaitTool = (name: ToolName): void =>
+  void (awaited = { name, until: Date.now() + LONGEST_OPENING_MS });
 
-/** Whether the user has opened it; each opening counts once. */
+/** Whether the user has just opened it; each opening counts once. */
 export function isAwaited(name: ToolName): boolean {
-  if (awaited !== name) return false;
+  if (awaited?.name !== name) return false;
+  const { until } = awaited;
   awaited = undefined;
-  return true;
+  return Date.now() < until;
 }
 
 export function useChosenTool(name: ToolName, show: () => void): void {

@@ -5,3 +5,4 @@ export * from './drawing';
 export * from './follow-board';
 export * from './settles-on-board';
 export * from './tools';
+export * from './undo-key';

@@ -158,12 +158,10 @@ export function useToolsPanel() {
       return;
     }
     opening.add(tool);
-    awaitTool(tool.window);
+    if (tool.window) awaitTool(tool.window);
     try {
       await tool.open();
-      if (!tool.isOpen()) awaitTool(undefined);
     } catch (refusal) {
-      awaitTool(undefined);
       toast.error(failureText(refusal));
     } finally {
       opening.delete(tool);

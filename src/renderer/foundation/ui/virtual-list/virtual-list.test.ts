@@ -112,3 +112,22 @@ test('a short list that was read from its start stays at its end once all of it 
   });
   expect(rest).toBe(0);
 });
+
+test('Tab passes the list in one step; the arrows lead from the last row upwards', async () => {
+  await page.evaluate(async () => {
+    await listPage.open(12);
+    await listPage.frame();
+    (document.activeElement as HTMLElement).blur();
+  });
+  const focused = () =>
+    page.evaluate(() => {
+      const { dataset, className, textContent } = document.activeElement as HTMLElement;
+      return dataset.row ?? (className || textContent);
+    });
+  const seen = [];
+  for (const key of ['Tab', 'ArrowUp', 'ArrowUp', 'ArrowDown', 'Tab', 'Shift+Tab', 'ArrowUp']) {
+    await page.keyboard.press(key);
+    seen.push(await focused());
+  }
+  expect(seen).toEqual(['ui-virtual-list', '12', '11', '12', 'Send', 'ui-virtual-list', '12']);
+});

@@ -1,6 +1,7 @@
 import { ownTexts } from '@foundation/language';
 
 export const chatText = ownTexts({
+  messages: { zh: '消息', en: 'Messages' },
   nobodys: { zh: '这里还没有内容', en: 'Nothing here yet' },
   start: { zh: '没有更早的消息了', en: 'This is where the chat began' },
   older: { zh: '查看更早的消息', en: 'Earlier messages' },

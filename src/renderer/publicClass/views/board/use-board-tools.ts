@@ -1,5 +1,5 @@
 import { computed, onScopeDispose, reactive, ref } from 'vue';
-import { BoardTools, chooseTool, setPenStyle, type BoardCommand } from '@foundation/board';
+import { BoardTools, chooseTool, setPenStyle, useUndoKey, type BoardCommand } from '@foundation/board';
 import { PEN_CHOICES, type PenChoices, type PenStyle } from '@foundation/board/pen-style';
 import type { IconName } from '@foundation/icons';
 import { t, type TextKey } from '@foundation/language';
@@ -76,6 +76,11 @@ export function useBoardTools() {
       apply();
     } else if (board.board) chooseTool(board.board, value);
   }
+
+  useUndoKey(
+    () => Boolean(board.board?.isDrawEnable()),
+    () => chooseTool(board.board!, 'undo'),
+  );
 
   function changeStyle(index: number, style: PenStyle): void {
     penStyle[index] = style;

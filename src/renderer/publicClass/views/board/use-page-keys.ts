@@ -20,7 +20,7 @@ export function usePageKeys(): void {
   useEventListener(window, 'keydown', (event) => {
     const by = TURNS[event.key];
     const isOthers = event.target instanceof Element && event.target.closest(HAS_OWN_USE);
-    if (!by || isOthers || !useBoardModule().isNeedGetKey) return;
+    if (!by || isOthers || event.defaultPrevented || !useBoardModule().isNeedGetKey) return;
     event.preventDefault();
     presentation.turn(by);
   });

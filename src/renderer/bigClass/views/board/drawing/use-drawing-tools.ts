@@ -1,7 +1,6 @@
-import { useEventListener } from '@vueuse/core';
 import { reactive, ref, watch } from 'vue';
 import { useAuthModule, usePersonalInfoModule } from '@classroom/store';
-import { BoardTools, followBoard } from '@foundation/board';
+import { BoardTools, followBoard, useUndoKey } from '@foundation/board';
 import type { PenStyle } from '@foundation/board/pen-style';
 import type { IconName } from '@foundation/icons';
 import { t, type TextKey } from '@foundation/language';
@@ -33,11 +32,6 @@ export const DRAWING_TOOLS: readonly DrawingTool[] = [
   { value: 'redo', text: 'c_redo', icon: 'redo' },
 ];
 const PEN = DRAWING_TOOLS.findIndex(({ value }) => value === BoardTools.pen);
-
-const isTyping = (event: Event): boolean => {
-  const [target] = event.composedPath();
-  return target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea'));
-};
 
 /** Which tool draws on the board, and how. `isDisabled`: no tool can be used now. */
 export function useDrawingTools(isDisabled: () => boolean) {
@@ -112,12 +106,10 @@ export function useDrawingTools(isDisabled: () => boolean) {
     return [service.on('toolChange', handleToolChange)];
   });
 
-  useEventListener(window, 'keydown', (event) => {
-    const isUndo = event.code === 'KeyZ' && (event.ctrlKey || event.metaKey) && !event.shiftKey;
-    if (!isUndo || isTyping(event) || isDisabled() || !auth.getOwnBoardAuth) return;
-    event.preventDefault();
-    services.quorvoBoard?.setType('undo');
-  });
+  useUndoKey(
+    () => !isDisabled() && auth.getOwnBoardAuth,
+    () => services.quorvoBoard?.setType('undo'),
+  );
 
   return { activeItem, hoverItem, penStyle, setType, changeStyle };
 }
