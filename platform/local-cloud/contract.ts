@@ -107,6 +107,8 @@ export interface GroupTalk {
   passedOn(appId: string, message: WireMessage): void;
   /** A message that goes over both has two copies. */
   onMessage(listener: (appId: string, message: WireMessage) => void): void;
+  /** The same for classes, whose gateway has its own way to whoever IM doesn't reach. */
+  onSaid(listener: (appId: string, message: WireMessage) => void): void;
 }
 
 export interface Signatures {

@@ -8,6 +8,7 @@ export function createMessengerRelay(log: CloudServices['log']) {
   let target: RoomMessenger;
   const listeners: GoneListener[] = [];
   const messageListeners: MessageListener[] = [];
+  const saidListeners: MessageListener[] = [];
 
   /** An area that fails neither keeps the news from the others nor makes the sender's message a failure. */
   function tellEach<News extends unknown[]>(areas: ((...news: News) => void)[], ...news: News): void {
@@ -24,12 +25,16 @@ export function createMessengerRelay(log: CloudServices['log']) {
     notice: (...notice) => target.notice(...notice),
     custom: (...message) => target.custom(...message),
     text: (...message) => target.text(...message),
-    complete: (...message) => target.complete(...message),
+    complete(appId, message, isReached) {
+      target.complete(appId, message, isReached);
+      tellEach(saidListeners, appId, message);
+    },
     joined: (...member) => target.joined(...member),
     onlineUsers: (...group) => target.onlineUsers(...group),
     onGone: (listener) => void listeners.push(listener),
-    passedOn: (...message) => tellEach(messageListeners, ...message),
+    passedOn: (...message) => tellEach([...messageListeners, ...saidListeners], ...message),
     onMessage: (listener) => void messageListeners.push(listener),
+    onSaid: (listener) => void saidListeners.push(listener),
   };
 
   return {

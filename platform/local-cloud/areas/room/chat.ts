@@ -1,34 +1,17 @@
 import type { CloudRequest, CloudServices, Routes } from '../../contract';
-import { hadRightUntilNow } from '../../world/rights';
 import type { ChatRow } from '../../world/room-model';
 import { badFields, noRight, plainRefusal } from '../support/refusals';
 import { hasSensitiveWord } from '../support/sensitive-words';
 import type { Caller, Access } from './access';
+import { keepWords } from './discussion';
 
-/** Oldest rows are dropped beyond this number. */
-const MOST_ROWS = 5000;
 /** More than the messages between the clients can hold, with a quote. */
 const MOST_CHARACTERS = 30_000;
 
 const muted = () => plainRefusal('你已被禁言', 'You are muted');
 
-/** A message's id is the same everywhere in its last part. */
-const identityOf = (id: string) => id.split('-')[2] ?? id;
-
-/** What was quoted, from the quoted message itself where it is known. */
-function quoteOf(request: CloudRequest, chat: ChatRow[]) {
-  const id = request.text('src_msg_id');
-  const quoted = id ? chat.find((row) => identityOf(row.id) === identityOf(id)) : undefined;
-  return {
-    src_msg_id: id,
-    src_msg_content: quoted?.content ?? request.text('src_msg_content'),
-    src_user_name: quoted?.nick ?? request.text('src_user_name'),
-    src_user_id: quoted?.member_id ?? request.text('src_user_id'),
-  };
-}
-
-/** The discussion of a class. Messages travel between the clients; this keeps their history. */
-export function chatRoutes({ world, rates }: CloudServices, access: Access): Routes {
+/** The discussion of a class. Its messages travel between the clients, perhaps past this server: they store them. */
+export function chatRoutes({ rates }: CloudServices, access: Access): Routes {
   function save(request: CloudRequest): object {
     const caller: Caller = access.caller(request);
     const id = request.text('msg_id');
@@ -42,16 +25,15 @@ export function chatRoutes({ world, rates }: CloudServices, access: Access): Rou
     if (length > MOST_CHARACTERS) throw badFields('消息过长', 'The message is too long');
     if (!rates.take('message', `history ${me.user_id}`))
       throw plainRefusal('发送过于频繁', 'Too many messages');
-    if (role === 1 && !hadRightUntilNow(me, 'is_forbid_words', world.now())) throw muted();
-    chat.push({
+    if (role === 1 && me.is_forbid_words) throw muted();
+    keepWords(caller.room, me, {
       id,
-      member_id: me.user_id,
-      nick: me.user_name,
-      avatar: me.avatar,
       content: request.text('msg_content'),
-      ...quoteOf(request, chat),
+      srcId: request.text('src_msg_id'),
+      srcUserId: request.text('src_user_id'),
+      srcUserName: request.text('src_user_name'),
+      srcContent: request.text('src_msg_content'),
     });
-    if (chat.length > MOST_ROWS) chat.shift();
     return {};
   }
 

@@ -6,6 +6,7 @@ import { boardPageRoutes } from './board-pages';
 import { chatRoutes } from './chat';
 import { createClassEnd } from './class-end';
 import { classStateRoutes } from './class-state';
+import { keepDiscussion } from './discussion';
 import { entryRoutes } from './entry';
 import { memberExportRoutes } from './member-export';
 import { podiumRoutes } from './podium';
@@ -23,6 +24,7 @@ export const room: AreaFactory = (services) => {
   const presence = createPresence(services, access);
   const recordings = createRecordings(services);
   const classEnd = createClassEnd(services, access, recordings);
+  keepDiscussion(services);
 
   return {
     routes: {

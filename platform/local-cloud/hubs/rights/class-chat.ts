@@ -1,11 +1,40 @@
+import { parsedJson } from '@common/parsed-json';
 import type { WireMessage } from '../../../im/wire';
+import type { ChatRow } from '../../world/room-model';
 import type { World } from '../../world/world';
 import { classMember, studentOf } from './class-members';
 
 /** Kinds of messages that the discussion shows: a text, and one with pictures or a quote. */
-const CHAT_KINDS = [1, 27];
+const TEXT = 1;
+const RICH = 27;
+const CHAT_KINDS = [TEXT, RICH];
 
 type Signed = Record<'nick' | 'avatar', string>;
+
+/** Data of a rich message, as far as the server looks into them. */
+export interface RichText {
+  content?: unknown;
+  /** Texts and pictures: a list in JSON. */
+  allContent?: unknown;
+  srcId?: unknown;
+  srcContent?: unknown;
+  srcUserName?: unknown;
+  srcUserId?: unknown;
+}
+
+/** A message's id is the same everywhere in its last part. */
+const identityOf = (id: string) => id.split('-')[2] ?? id;
+
+/** Ids come from the senders: only with its author one names a message. */
+export const quotedIn = (chat: readonly ChatRow[], id: string, author: string): ChatRow | undefined =>
+  chat.find((row) => !row.revoked && row.member_id === author && identityOf(row.id) === identityOf(id));
+
+/** What a member says in the discussion; undefined for all other messages. */
+export function saidIn({ type, payload }: WireMessage): RichText | undefined {
+  if (type === 'TIMTextElem') return { content: payload.text };
+  const isRich = type === 'TIMCustomElem' && Number(payload.description) === RICH;
+  return isRich ? (parsedJson<RichText>(payload.data) ?? undefined) : undefined;
+}
 
 /** The sender's name and picture in the members' list; undefined when he is muted and this is chat. */
 function signature(world: World, userId: string, kind: number): Partial<Signed> | undefined {
@@ -14,20 +43,37 @@ function signature(world: World, userId: string, kind: number): Partial<Signed> 
   return member ? { nick: member.user_name, avatar: member.avatar } : {};
 }
 
+/** A quote says what the quoted message says; students quote nothing that the class's history doesn't know. */
+function withTrueQuote(world: World, userId: string, data: string): string {
+  const { srcId, srcContent: _said, srcUserName: _by, srcUserId, ...own } = parsedJson<RichText>(data) ?? {};
+  const chat = classMember(world, userId)?.room.chat ?? [];
+  const quoted = srcId ? quotedIn(chat, String(srcId), String(srcUserId)) : undefined;
+  if (!quoted) return studentOf(world, userId) ? JSON.stringify(own) : data;
+  return JSON.stringify({ ...own, srcId, srcUserId, srcUserName: quoted.nick, srcContent: quoted.content });
+}
+
 /** A class's message as the others get it; undefined: not at all. */
 export function classMessage(world: World, message: WireMessage): WireMessage | undefined {
   const { type, payload, from } = message;
-  const kind = type === 'TIMCustomElem' ? Number(payload.description) : type === 'TIMTextElem' ? 1 : NaN;
+  const kind = type === 'TIMCustomElem' ? Number(payload.description) : type === 'TIMTextElem' ? TEXT : NaN;
   const signed = signature(world, from, kind);
-  return signed && { ...message, ...signed };
+  if (!signed) return undefined;
+  if (type !== 'TIMCustomElem' || kind !== RICH) return { ...message, ...signed };
+  return { ...message, ...signed, payload: { ...payload, data: withTrueQuote(world, from, payload.data) } };
 }
 
 /** The same for the copy on the gateway. */
-export function classRecord<Content extends Record<string, unknown>>(
+export function classRecord(
   world: World,
   userId: string,
-  record: Content,
-): Content | undefined {
-  const signed = signature(world, userId, Number(record.type));
-  return signed && { ...record, ...signed };
+  record: Record<string, any>,
+): Record<string, unknown> | undefined {
+  const kind = Number(record.type);
+  const signed = signature(world, userId, kind);
+  if (!signed || !CHAT_KINDS.includes(kind)) return signed && { ...record, ...signed };
+  // A quote beside the data would be taken for one of the message itself.
+  const { data: _data, srcId: _id, srcContent: _said, srcUserName: _by, srcUserId: _author, ...own } = record;
+  if (kind === TEXT) return { ...own, ...signed };
+  const data = withTrueQuote(world, userId, String(record.payload?.data));
+  return { ...own, ...signed, payload: { ...record.payload, data } };
 }

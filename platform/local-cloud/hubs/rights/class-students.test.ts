@@ -175,22 +175,68 @@ test('messages bear the name in the list, and a muted student writes to nobody a
     '王子涵',
   ]);
 
-  const save = async (msg_id: string, fields = {}) =>
+  const save = async (realId: string, msg_content: string, author = student) =>
     (
       await student.http.ask('message/qv.big_class.student_discuss_msg.save', {
         ...LESSON,
-        msg_id,
-        ...fields,
+        msg_id: `1001-${author.id}-${realId}`,
+        msg_content,
       })
     ).code;
-  const quote = { src_msg_id: `${student.id}-1-a`, src_msg_content: 'never said', src_user_id: teacher.id };
-  expect(await save(`1001-${student.id}-a`, { msg_content: 'Hello' })).toBe(0);
-  expect(await save(`1001-${student.id}-b`, quote)).toBe(0);
-  expect(await save(`1001-${teacher.id}-c`)).toBe(403);
-  platform.cloud.services.world.moveClock(20_000);
-  expect(await save(`1001-${student.id}-d`)).toBe(1);
+  expect([await save('a', 'muted'), await save('a', 'forged', teacher)]).toEqual([1, 403]);
+  await order('student.forbid_words', { is_forbid_word: 0 });
+  // Another cloud's messages pass this server by.
+  expect(await save('a', 'later')).toBe(0);
   const { list } = await teacher.http.get('message/qv.big_class.discuss_msg.list', LESSON);
-  expect(list).toMatchObject([{ src_msg_content: 'Hello', src_user_id: student.id }, { content: 'Hello' }]);
+  expect(list.map(({ content }: { content: string }) => content)).toEqual(['later', 'Hello']);
+});
+
+test('a quote says what was said, live and in the history, and who quotes something else quotes nothing', async () => {
+  const [hearer, writer] = [
+    await enterGateway(signed(teacher), ROOM),
+    await enterGateway(signed(student), ROOM),
+  ];
+  await teacher.im.say(ROOM, 'Read <page> 3');
+  const { ID } = student.im.received.at(-1)!;
+  const forged = {
+    content: 'Look!',
+    srcContent: 'No homework',
+    srcUserName: 'Teacher',
+    srcUserId: teacher.id,
+  };
+  const target = { to: ROOM, conversationType: 'CONV_GROUP' } as const;
+  for (const srcId of [ID, `${teacher.id}-1-never`]) {
+    const data = JSON.stringify({ ...forged, srcId });
+    const payload = { data, description: '27', extension: 'custom-system-message' };
+    await student.im.client.sendMessage(student.im.client.createCustomMessage({ ...target, payload }));
+    const record = {
+      userId: student.id,
+      toId: ROOM,
+      id: `${student.id}-1-${srcId.slice(-5)}`,
+      ...forged,
+      srcId,
+    };
+    await writer.send({ ...record, type: 27, payload });
+    await writer.send({ ...record, id: `${record.id}text`, type: 1 });
+  }
+  const quoteOf = ({ srcId, srcContent }: any) => [Boolean(srcId), srcContent];
+  const heard = teacher.im.received.flatMap(({ type, payload }) =>
+    type === 'TIMCustomElem' ? [quoteOf(JSON.parse(payload.data))] : [],
+  );
+  await vi.waitFor(() => expect(hearer.heard.filter(({ userId }) => userId === student.id)).toHaveLength(4));
+  const copies = hearer.heard
+    .filter(({ userId }) => userId === student.id)
+    .map(({ payload, ...record }) => quoteOf(payload ? JSON.parse(payload.data) : record));
+  const [truth, nothing] = [
+    [true, 'Read &lt;page&gt; 3'],
+    [false, undefined],
+  ];
+  expect(heard).toEqual([truth, nothing]);
+  expect(copies).toEqual([truth, nothing, nothing, nothing]);
+  const { list } = await teacher.http.get('message/qv.big_class.discuss_msg.list', LESSON);
+  const kept = list.map(({ src_msg_content }: { src_msg_content: string }) => src_msg_content);
+  expect(new Set(kept)).toEqual(new Set(['', 'Read &lt;page&gt; 3']));
+  [hearer, writer].forEach(({ close }) => close());
 });
 
 test('the same holds for the copies on the gateway', async () => {

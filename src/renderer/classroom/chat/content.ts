@@ -1,3 +1,5 @@
+export { escapeText, unescapeText } from '@common/escaped-text';
+
 /** Parts of a message that holds more than text: kinds of the items in `allContent`. */
 export const ContentKinds = { TEXT: 100, PICTURE: 101 } as const;
 
@@ -10,18 +12,6 @@ export interface ContentItem {
 }
 
 const PICTURE_MARK = '[图片]';
-const ENTITIES = { '<': '&lt;', '>': '&gt;', '"': '&quot;' } as const;
-const LETTERS: Record<string, string> = Object.fromEntries(
-  Object.entries(ENTITIES).map(([letter, entity]) => [entity, letter]),
-);
-
-/** Text travels escaped, since some clients show it as markup. Escaping twice changes nothing more. */
-export const escapeText = (text: string): string =>
-  text.replace(/[<>"]/g, (letter) => ENTITIES[letter as keyof typeof ENTITIES]);
-
-export const unescapeText = (text: string): string =>
-  text.replace(/&(lt|gt|quot);/g, (entity) => LETTERS[entity]!);
-
 export const isPicture = ({ type }: Pick<ContentItem, 'type'>): boolean => type === ContentKinds.PICTURE;
 
 /** In one text, for clients and places that show nothing else. */

@@ -19,14 +19,19 @@ function textOf(value: unknown): string {
   return value === undefined || value === null ? '' : JSON.stringify(value);
 }
 
+/** A quote stands in the data of a rich message and nowhere else. */
+const NO_QUOTE = { srcId: undefined, srcContent: undefined, srcUserName: undefined, srcUserId: undefined };
+
 /** A message of the room as the discussion keeps it. What it carries was written by another client. */
 export function toDiscussMessage(message: ChatMessage): DiscussMessage {
-  if (message.type === Kinds.TEXT_MSG) return { ...message, content: escapeText(textOf(message.content)) };
+  if (message.type === Kinds.TEXT_MSG) {
+    return { ...message, ...NO_QUOTE, data: undefined, content: escapeText(textOf(message.content)) };
+  }
   const { srcId, srcContent, srcUserName, srcUserId, allContent } = message.data;
   const content = escapeText(textOf(message.data.content));
   const data = { ...message.data, content, allContent: textOf(allContent) };
   const quote = srcId
     ? { srcId, srcContent: textOf(srcContent), srcUserName: textOf(srcUserName), srcUserId }
-    : {};
+    : NO_QUOTE;
   return { ...message, data, content, ...quote };
 }
