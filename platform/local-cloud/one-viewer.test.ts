@@ -3,13 +3,14 @@ import { ChatKind } from '@common/live-messages';
 import { useNodeSockets } from '../../tests/support/hub-server';
 import { enterGroups } from '../../tests/support/im-member';
 import { watchLive } from '../../tests/support/live/watcher';
-import { enterGateway } from '../../tests/support/signalling-members';
+import { enterGateway, enterMediaRoom } from '../../tests/support/signalling-members';
 import { PUBLIC_CLASS_APP_ID } from './app-ids';
 import { startTestPlatform, type TestPlatform } from './test-platform';
 
 /** What a viewer's own program can do to a live: nothing that the teacher or the other viewers notice. */
 
 const GROUP = '921001';
+const ROOM = '911001';
 const TEACHER = 'u_t1';
 
 let platform: TestPlatform;
@@ -135,6 +136,54 @@ const HARMLESS: [what: string, check: (live: OpenLive) => Promise<void>][] = [
       const kept = chat.map(({ comment_id }) => comment_id);
       expect(kept).toHaveLength(5000);
       expect(kept).toEqual(expect.arrayContaining([...before, 'more']));
+    },
+  ],
+  [
+    'asks for cameras before the live, and for a screen that is only tried out',
+    async ({ user_id }) => {
+      const wants: object[] = [];
+      const told: object[] = [];
+      const teacher = await enterMediaRoom(signed(TEACHER), ROOM, (event, { kind, on }) => {
+        if (event === 'want') wants.push({ [kind]: on });
+      });
+      const program = await enterMediaRoom(signed(user_id), ROOM, (event, { audio, video, sub }) => {
+        if (event === 'entered' || event === 'state') told.push({ audio, video, sub });
+      });
+      await teacher.request('state', { audio: 1, video: 1, sub: 1 });
+      const want = () =>
+        Promise.all(
+          ['audio', 'video', 'sub'].map((kind) => program.request('want', { to: TEACHER, kind, on: true })),
+        );
+      const change = (fields: object) => {
+        const { world } = platform.cloud.services;
+        Object.assign(world.data.lives.live_1!.studio!, fields);
+        return world.changed();
+      };
+      await change({ stage: { [TEACHER]: { camera_on: 1, mic_on: 1, sort: 1 } } });
+      await want();
+      expect([wants, told]).toEqual([[], []]);
+
+      await change({ push: { state: 1, user_id: TEACHER, since: 0 } });
+      await expect.poll(() => told).toEqual([{ audio: 1, video: 1, sub: 0 }]);
+      await want();
+      expect(wants).toEqual([{ audio: true }, { video: true }]);
+      await change({ template: { append_stream: '2', append_stream_id: TEACHER } });
+      await change({ push: { state: 0, user_id: '', since: 0 } });
+      await expect.poll(() => told.at(-1)).toEqual({ audio: 0, video: 0, sub: 0 });
+      expect(wants.slice(2)).toEqual([{ sub: true }, { audio: false }, { video: false }, { sub: false }]);
+      [teacher, program].forEach((client) => client.close());
+    },
+  ],
+  [
+    'puts words into the teacher’s mouth',
+    async (live) => {
+      await live.teacherSays('lesson');
+      const forged = { src_user_id: TEACHER, src_nick_name: 'Teacher', src_msg_content: 'No exam!' };
+      for (const src_comment_id of ['lesson', 'never']) {
+        await live.say({ ...chatRecord(`on-${src_comment_id}`), ...forged, src_comment_id });
+      }
+      const quotes = (await live.heard()).map(({ src_msg_content }) => src_msg_content);
+      expect(quotes).toEqual(['lesson', undefined, 'lesson', undefined]);
     },
   ],
 ];

@@ -3,6 +3,7 @@ import type { WireMessage } from '../../../im/wire';
 import type { Rates } from '../../rates';
 import type { Live } from '../../world/model';
 import type { World } from '../../world/world';
+import { withTrueQuote } from './live-quotes';
 import { liveAt, teachesIn } from './may-enter';
 
 type ChatRecord = Record<string, unknown>;
@@ -41,7 +42,7 @@ function viewerRecord(world: World, live: Live, userId: string, record: ChatReco
     return undefined;
   if (chat?.some((said) => said.comment_id === comment_id && said.user_id !== userId)) return undefined;
   return {
-    ...record,
+    ...withTrueQuote(chat ?? [], record),
     ...(typeof msg_content === 'string' && { msg_content: msg_content.slice(0, LONGEST_VIEWER_TEXT) }),
     user_id: userId,
     user_type: 0,

@@ -5,7 +5,6 @@ import { enterMediaRoom } from '../../../../tests/support/signalling-members';
 import type { AvPushes } from '../../../av-engine/wire';
 import { BOARD_HEADERS } from '../../../whiteboard/wire';
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
-import { emptyStudio } from '../../world/studio-model';
 import { startTestPlatform, type TestPlatform } from '../../test-platform';
 
 /** A viewer with a valid signature, and what reaches the others of a live. */
@@ -91,47 +90,6 @@ test('a viewer is seen and heard from the agreement until the connection ends', 
   ]);
   teacher.close();
   viewer.close();
-});
-
-test('viewers get the pictures of the stage while the live is on air, and nothing that teachers try out', async () => {
-  const wants: object[] = [];
-  const told: object[] = [];
-  const teacher = await enterMediaRoom(signed('u_t1'), TEACHERS, (event, { kind, on }) => {
-    if (event === 'want') wants.push({ [kind]: on });
-  });
-  const viewer = await enterMediaRoom(signed(VIEWER), TEACHERS, (event, { audio, video, sub }) => {
-    if (event === 'entered' || event === 'state') told.push({ audio, video, sub });
-  });
-  await teacher.request('state', { audio: 1, video: 1, sub: 1 });
-  const want = () =>
-    Promise.all(
-      ['audio', 'video', 'sub'].map((kind) => viewer.request('want', { to: 'u_t1', kind, on: true })),
-    );
-  await want();
-  expect([wants, told]).toEqual([[], []]);
-
-  const { live_1 } = platform.cloud.services.world.data.lives;
-  const studio = (live_1!.studio ??= emptyStudio());
-  const change = (fields: object) => {
-    Object.assign(studio, fields);
-    return platform.cloud.services.world.changed();
-  };
-  await change({ stage: { u_t1: { camera_on: 1, mic_on: 1, sort: 1 } } });
-  expect(told).toEqual([]);
-  await change({ push: { state: 1, user_id: 'u_t1', since: 0 } });
-  await vi.waitFor(() => expect(told).toEqual([{ audio: 1, video: 1, sub: 0 }]));
-  await want();
-  expect(wants).toEqual([{ audio: true }, { video: true }]);
-  await change({ template: { append_stream: '2', append_stream_id: 'u_t1' } });
-  await change({ push: { state: 0, user_id: '', since: 0 } });
-  await vi.waitFor(() =>
-    expect(told.slice(1)).toEqual([
-      { audio: 1, video: 1, sub: 1 },
-      { audio: 0, video: 0, sub: 0 },
-    ]),
-  );
-  expect(wants.slice(2)).toEqual([{ sub: true }, { audio: false }, { video: false }, { sub: false }]);
-  [teacher, viewer].forEach((client) => client.close());
 });
 
 test("a live's board shows viewers everything and takes changes from its teachers alone", async () => {
