@@ -1,7 +1,7 @@
 import { ChatKind } from '@common/live-messages';
 import { t } from '@foundation/language';
 import { isSystemNotice } from '@foundation/language/system-notices';
-import type { MenuItem } from '@foundation/ui';
+import { openMenu, type MenuItem } from '@foundation/ui';
 import type { LiveServices } from '../../services/services-root';
 import { usePublicClassStore, useRoomModule } from '../../store';
 import { studentItems } from '../student-menu/student-items';
@@ -16,8 +16,24 @@ const isWritten = ({ kind }: ChatRow) => kind === ChatKind.text || kind === Chat
 
 export const mayReply = (row: ChatRow) => isWritten(row) && !row.state && !row.blockedWords;
 
+/** A menu opens no later for what the server says. */
+const LONGEST_LOOK_MS = 300;
+
+async function hasLeft(row: ChatRow, { room }: LiveServices): Promise<boolean> {
+  if (row.isTeacher || row.isOwn) return false;
+  const late = new Promise<boolean>((resolve) => setTimeout(resolve, LONGEST_LOOK_MS, true));
+  const isWatching = await Promise.race([room.isWatching(row.author), late]).catch(() => true);
+  return !isWatching;
+}
+
+export async function openMessageMenu(event: MouseEvent, row: ChatRow, services: LiveServices) {
+  if (menuOf(row, services).length === 0) return;
+  const isAuthorGone = await hasLeft(row, services);
+  openMenu(event, menuOf(row, services, isAuthorGone));
+}
+
 /** What this teacher can do about a message; empty for notices that clients send by themselves. */
-export function menuOf(row: ChatRow, services: LiveServices): MenuItem[] {
+export function menuOf(row: ChatRow, services: LiveServices, isAuthorGone = false): MenuItem[] {
   if (row.state || row.blockedWords || isSystemNotice(row.text)) return [];
   const isOthersCard = row.isTeacher && !row.isOwn && !isWritten(row);
   if (isOthersCard) return [];
@@ -47,7 +63,7 @@ export function menuOf(row: ChatRow, services: LiveServices): MenuItem[] {
   } else if (!row.isTeacher) {
     const remove = () => void moderation.deleteMessage(row.id, author);
     items.push(
-      ...studentItems(author, 'chat', services),
+      ...studentItems(author, 'chat', services, isAuthorGone),
       mayDelete && { label: t('l_deleteMsg'), icon: 'delete', danger: true, run: remove },
     );
   }

@@ -98,6 +98,17 @@ test('a text outlives the window until it has arrived, also when only its answer
   await vi.waitFor(() => expect(storedDraft()).toEqual([]));
 });
 
+test('a clipboard that holds markup alone gives its text', () => {
+  const inserted = vi.fn();
+  vi.stubGlobal('document', Object.assign(document, { execCommand: inserted }));
+  const { paste } = live.enter(() =>
+    useComposer(ref(document.body.appendChild(document.createElement('div')))),
+  );
+  const getData = (type: string) => (type === 'text/html' ? '<p>one <b>two</b></p>' : '');
+  paste({ clipboardData: { getData, files: [] }, preventDefault() {} } as never);
+  expect(inserted).toHaveBeenCalledWith('insertHTML', false, expect.stringContaining('one two'));
+});
+
 test('a lost answer is no failure once the room has shown the message', async () => {
   answers = [
     async () => {

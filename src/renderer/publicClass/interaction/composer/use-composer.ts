@@ -148,6 +148,8 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
     if (text && !isOnlyName && !isOnlyPicture) return;
     event.preventDefault();
     addPictures(files);
+    // Some programs give markup alone.
+    if (files.length === 0 && !text) insert(...parts.filter(({ kind }) => kind === 'text'));
   }
 
   const endWords = services.quorvoTim.on('hitSensitiveWord', () =>

@@ -30,6 +30,7 @@ function connectionItems(
   student: Person,
   place: keyof typeof PLACES,
   { stage, sensorsLogService }: LiveServices,
+  hasLeft: boolean,
 ): MenuItem[] {
   const { source, log } = PLACES[place];
   const { onStageList, applyList, countdownList } = useMeetingListModule();
@@ -45,6 +46,7 @@ function connectionItems(
   }
   if (useForbidListModule().getIfForbid(student.id)) return barred(t('l_canAfterUnmute'));
   if (!useRoomModule().isStreaming) return barred(t('l_wheatAfterBroadcasting'));
+  if (hasLeft) return barred(t('l_studentLeave'));
   if (applyList.some(isHe)) {
     const run = () => void stage.students.agree(student).catch(() => {});
     return [{ label: t('l_acceptApplication'), icon: 'connect', run }];
@@ -72,11 +74,12 @@ export function studentItems(
   student: Person,
   place: keyof typeof PLACES,
   services: LiveServices,
+  hasLeft = false,
 ): MenuItem[] {
   const { moderation } = services;
   const isMuted = useForbidListModule().getIfForbid(student.id);
   return [
-    ...(usePublicClassStore().isDaviv ? [] : connectionItems(student, place, services)),
+    ...(usePublicClassStore().isDaviv ? [] : connectionItems(student, place, services, hasLeft)),
     {
       label: t(isMuted ? 'c_unmute' : 'c_mute'),
       icon: isMuted ? 'discuss-enable' : 'discuss-disable',

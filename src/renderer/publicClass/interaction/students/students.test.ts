@@ -105,6 +105,14 @@ test.each<[string, () => void, string[]]>([
   useMeetingListModule().updateOnStageList([]);
 });
 
+test('an author who has left the live is offered no connection', () => {
+  const labels = studentItems({ id: 'u_li', name: 'Li' }, 'chat', live.services, true);
+  expect(labels.map(({ label, disabled }) => [label, disabled])).toEqual([
+    ['该学员已离开直播间', true],
+    ['禁言', undefined],
+  ]);
+});
+
 test('a new applicant is news for 8 s, and stays while the pointer is on him', () => {
   vi.useFakeTimers();
   const { applicant, point } = live.enter(useNewestApplicant);

@@ -73,6 +73,12 @@ export const connectCommands = {
       room_id: useRoomModule().roomInfo.group_id,
       target_user_id,
     }).then(numbersOf<StudentStatus>('connect_state', 'connect_type')),
+  /** Whether a student still watches the live. */
+  isWatching: async (user_id: string): Promise<boolean> => {
+    const buz_data = { ...ownLive(), user_id };
+    const answer = await postToShop<{ online_status?: number }>('user_is_online', { buz_data });
+    return Number(answer?.online_status ?? 1) === 1;
+  },
   getOnlineStudentList: () => postToShop<People<object>>('online_user_list', ownLive()),
   searchOnlineStudentList: (search_content: string) =>
     postToShop<People<object>>('online_user_list', { ...ownLive(), search_content }),
