@@ -111,13 +111,19 @@ export class LiveStageDevices implements StageDevices {
   private async report(): Promise<void> {
     const { room } = this.services;
     const bar = useStatusBarModule();
+    const tell = () => room.switchDevice({ userId: ownUserId(), cameraOn: bar.iscameraOn, micOn: bar.micOn });
     try {
-      await this.turns.take('own', (isLatest) =>
-        untilAnswered(
-          () => room.switchDevice({ userId: ownUserId(), cameraOn: bar.iscameraOn, micOn: bar.micOn }),
-          isLatest,
-        ),
-      );
+      const isTold = await this.turns.take('own', async (isLatest) => {
+        try {
+          await untilAnswered(tell, isLatest);
+          return true;
+        } catch (error) {
+          if (isLatest()) throw error;
+          return false;
+        }
+      });
+      // A newer state is on its way.
+      if (!isTold) return;
     } catch {
       if (!this.isUntold) toast.warning(stageText('devicesNotTold'));
       this.isUntold = true;

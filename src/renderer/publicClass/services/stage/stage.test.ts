@@ -146,6 +146,7 @@ test('the server hears of the latest devices once the network is back', async ()
       if (isGone) throw SILENCE;
     },
   });
+  const warning = vi.spyOn(toast, 'warning');
   void stage.devices.switchCamera(false);
   void stage.devices.switchMicrophone(false);
   await later(1);
@@ -155,6 +156,7 @@ test('the server hears of the latest devices once the network is back', async ()
   await later(10);
   expect(live.asked(`${LIVE}v2/switch_device`).at(-1)).toMatchObject({ camera_on: '0', mic_on: '1' });
   expect(im.told.at(-1)).toBe('updateOnlineList');
+  expect(warning).not.toHaveBeenCalled();
 });
 
 test('devices that another computer of the teacher has told otherwise are told again, not without a pause', async () => {
