@@ -38,6 +38,7 @@ async function enter(user: TestUser, client: string) {
 async function start(user: TestUser) {
   await get(user, `${HOME}/v2/join_live`, { camera_on: 1, mic_on: 1, user_type: 0 });
   await get(user, `${HOME}/start_live`, { wy_roomid: TEACHERS });
+  await get(user, '_alive/client/change_lecturer');
   await vi.waitFor(() => expect(messenger.kinds()).toContain('startLive'));
 }
 
@@ -80,6 +81,7 @@ test('a take-over replaces the presenter without a pause; a lost presenter ends 
     expect(kinds).toContain('startLive');
   });
   expect(kinds).not.toContain('pauseStreaming');
+  for (const user of [guest, host]) await get(user, '_alive/client/change_lecturer');
   expect((await room()).main_user_id).toBe('u_t2');
 
   const { media } = platform.cloud.services;

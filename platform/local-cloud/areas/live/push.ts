@@ -23,7 +23,6 @@ const secondsOnAir = ({ total_seconds }: Live, { push }: Studio, now: number) =>
 function endPush(live: Live, studio: Studio, now: number): void {
   live.total_seconds = secondsOnAir(live, studio, now);
   studio.push = { state: 0, user_id: '', since: 0 };
-  studio.main_user_id = '';
 }
 
 /** A shared screen ends with its teacher's presence. */
@@ -87,9 +86,15 @@ export function createPush(
   /** Who is on air, or about to be. */
   const presenter = (live: Live, { push }: Studio) => starting.get(live.alive_id)?.userId ?? push.user_id;
 
-  function end(live: Live, studio: Studio): void {
+  /** Nobody presents any more. */
+  function endRun(live: Live, studio: Studio): void {
     dropStart(live);
     endPush(live, studio, world.now());
+    studio.main_user_id = '';
+  }
+
+  function end(live: Live, studio: Studio): void {
+    endRun(live, studio);
     studios.sync(live, 'pauseStreaming');
   }
 
@@ -111,7 +116,7 @@ export function createPush(
       // A take-over is no end of the push: send no "pauseStreaming".
       endPush(live, studio, world.now());
       studio.push = { state: 1, user_id: me, since: world.now() };
-      Object.assign(studio, { main_user_id: me, rushed_by: '' });
+      studio.rushed_by = '';
       live.state = 1;
       studios.sync(live, 'startLive', { from_user_id: me });
     });
@@ -169,8 +174,9 @@ export function createPush(
     '_live_client_sever/_live_client/stop_live': (request) => stop(studios.caller(request)),
 
     '_alive/client/change_lecturer': (request) => {
-      const { studio, me } = studios.caller(request);
-      studio.main_user_id = me;
+      const { live, studio, me } = studios.caller(request);
+      // It may come late, when another teacher presents by now.
+      if (presenter(live, studio) === me) studio.main_user_id = me;
       return {};
     },
     '_alive/client/to_rush_start_live': (request) => {
@@ -185,8 +191,7 @@ export function createPush(
       if (![me, ''].includes(presenter(live, studio))) {
         throw noRight('只有正在直播的讲师可以结束直播', 'Only the teacher who is live can end it');
       }
-      dropStart(live);
-      endPush(live, studio, world.now());
+      endRun(live, studio);
       live.state = 2;
       for (const userId of Object.keys(studio.connections)) connections.end({ live, studio }, userId);
       studios.sync(live, 'endLive');
