@@ -1,5 +1,5 @@
+import { whenever } from '@vueuse/core';
 import { onScopeDispose, ref } from 'vue';
-import { LessonStates } from '@foundation/constants';
 import { t } from '@foundation/language';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
@@ -11,8 +11,6 @@ import { teacherNamed } from '../services/stage/between-teachers';
 import { homeText } from './texts';
 import { useMulTeachersModule, usePublicClassStore, useRoomModule } from '../store';
 
-/** The window goes at the latest this long after it was hidden. */
-const LONGEST_EXIT_MS = 5000;
 const LEAVING = 'leave-live';
 
 /** Every way out of the room: asked where something would be lost, and never waited for without an end. */
@@ -29,40 +27,40 @@ export function useClosing() {
   /** Nothing is left but the summary of the live. */
   let isOver = false;
 
-  function finishWindowClose(): void {
+  /** What it leaves behind is settled, or takes too long. */
+  async function closeWindow(leaving: Promise<void>): Promise<void> {
+    ipc.hidePublicClass();
+    await leaving.catch((error) => ipc.consoleLog(error, 'warn'));
     LocalStore.setData({ liveStreamFlag: null });
     ipc.changePublicClassCloseFlag(0);
     ipc.closePublicClass();
   }
 
-  /** `isEnd`: the live ends for good; what the server doesn't end is paused, and the teacher learns that first. */
+  /** `isEnd`: the live ends for good; what the server doesn't end is paused, and the teacher learns of it. */
   async function handleCloseAction(isEnd = false): Promise<void> {
     if (isClosing) return;
     isClosing = true;
-    let hasEnded = false;
-    if (isEnd) {
-      isEnding.value = true;
-      hasEnded = await services.run.endForGood();
-    }
+    isEnding.value = isEnd;
+    const hasEnded = isEnd && (await services.run.endForGood());
+    const leaving = services.run.leave(hasEnded);
     if (isEnd && !hasEnded) {
       isEnding.value = false;
       await isConfirmed({ title: t('inform'), message: homeText('endFailed'), cancelText: '' });
     }
-    const { alive_id = '', app_id = '' } = room.roomInfo;
-    if (hasEnded) ipc.sendToTargetWindow('entrance', 'publicClassOver', { alive_id, app_id });
+    if (hasEnded) offerFigures();
     if (hasEnded && live.isDaviv) {
       isOver = true;
-      await services.run.leave(hasEnded);
-      live.lessonState = LessonStates.AFTER_CLASS;
+      await leaving;
       isEnding.value = false;
       await answerOf(LiveEndPanel, () => ({ ask: () => services.room.getEndAliveMsg() }));
-      finishWindowClose();
-      return;
     }
-    ipc.hidePublicClass();
-    setTimeout(finishWindowClose, LONGEST_EXIT_MS);
-    services.quorvoTrtc.on('on-exit-room', finishWindowClose);
-    await services.run.leave(hasEnded);
+    await closeWindow(leaving);
+  }
+
+  /** The course home shows what the live has brought. */
+  function offerFigures(): void {
+    const { alive_id = '', app_id = '' } = room.roomInfo;
+    ipc.sendToTargetWindow('entrance', 'publicClassOver', { alive_id, app_id });
   }
 
   /** The live: also that of a host who has come back and not started it again. */
@@ -80,7 +78,7 @@ export function useClosing() {
   }
 
   async function leave(): Promise<void> {
-    if (isOver) return finishWindowClose();
+    if (isOver) return closeWindow(Promise.resolve());
     const question = isSentOut ? undefined : leaveQuestion();
     // The window can be closed from outside while the question stands.
     dismissConfirm(LEAVING);
@@ -138,11 +136,15 @@ export function useClosing() {
     run.on('notPushed', () => void beSentOut(t('inform'), homeText('notPushed'), t('sure'))),
     quorvoTim.on('liveStopped', () => {
       if (isClosing) return;
-      const { alive_id = '', app_id = '' } = room.roomInfo;
-      ipc.sendToTargetWindow('entrance', 'publicClassOver', { alive_id, app_id });
+      offerFigures();
       void beSentOut(t('inform'), t('l_liveEndManually'));
     }),
   ];
+  // Also for whoever enters as the live ends.
+  whenever(
+    () => room.roomEnd,
+    () => void beSentOut(t('inform'), t('l_liveEndManually')),
+  );
   onScopeDispose(() => subscriptions.forEach((end) => end()));
   ipc.registerIpcEvent('publicClassClose', () => void leaveBySystem());
 

@@ -1,3 +1,4 @@
+import { untilAnswered } from '@foundation/http';
 import { LocalStore, SystemInfo } from '@foundation/settings';
 import { toast } from '@foundation/ui';
 import { AudioQuality } from '@platform/av-engine/constants';
@@ -21,7 +22,7 @@ const soundQuality = (isPlain: boolean, isLow: boolean) => {
   return isLow ? AudioQuality.TRTCAudioQualitySpeech : AudioQuality.TRTCAudioQualityDefault;
 };
 
-/** What the server has switched on for this shop. Without an answer everything stays as usual. */
+/** What the server has switched on for this shop; a refusal leaves everything as usual. */
 export async function loadShopSwitches(): Promise<void> {
   const { services, ipc } = usePublicClass();
   const room = useRoomModule();
@@ -31,8 +32,13 @@ export async function loadShopSwitches(): Promise<void> {
       api_url: '_live_client_sever/_live_client/is_in_special_menu',
       api_msg,
     });
+  // Nothing that the teacher is told at the entry waits for the server, but for the question after a crash.
+  beauty.adviceFinished = !LocalStore.getSingleData('isCrashPublicClass');
   try {
-    const answer = await services.room.isInGrayList([...SWITCHES]);
+    const answer = await untilAnswered(
+      () => services.room.isInGrayList([...SWITCHES]),
+      () => !services.run.hasLeft,
+    );
     report({ res: answer });
     const musicQuality = soundQuality(answer.client_close_3A, answer.client_use_lowAudioQuality);
     LocalStore.setData({ musicQuality });

@@ -362,8 +362,6 @@ export interface DefinitionService {
 /* Run of the live */
 
 export interface RunEvents {
-  /** The server has taken the live. */
-  started: [];
   /** Viewers get the stream. */
   confirmed: [byThisTeacher: boolean];
   /** The stream never came out; the live has not begun. */
@@ -383,8 +381,11 @@ export interface RunEvents {
 export interface RunService extends TinyEventEmitter<RunEvents> {
   /** Nothing enters the room any more. */
   readonly hasLeft: boolean;
+  /** Resolves when the server has taken the live; "confirmed" follows when viewers get it. */
   start(): Promise<void>;
   takeOver(): Promise<void>;
+  /** Waits for a start that is under way. False: viewers get nothing. */
+  untilOnAir(): Promise<boolean>;
   /** Ends the live for good. False: the server keeps it, and it can only be paused. */
   endForGood(): Promise<boolean>;
   /** Gives back what this teacher holds and leaves; whoever presents takes the stream along. */

@@ -1,4 +1,5 @@
 import { openCloud } from '@foundation/cloud';
+import { LessonStates } from '@foundation/constants';
 import { untilAnswered } from '@foundation/http';
 import { LocalStore, SystemInfo } from '@foundation/settings';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
@@ -37,6 +38,9 @@ import { MaterialUploads } from './uploads/material-uploads';
 
 /** The viewers' side of this teacher's account; it may stay open. */
 const VIEWING_CLIENT = 'H5';
+/** Waits between tries to load the room; then the teacher decides. */
+const LOAD_PAUSES_MS = [500, 1000, 2000];
+const LONGEST_LOAD_MS = 10_000;
 
 interface RootEvents {
   /** Another client of this teacher has taken the live over; this one is out. */
@@ -68,7 +72,6 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   private firstInfo: Promise<RoomInfo> | undefined;
   private infoAnsweredAt = 0;
   private renewal: Promise<void> | undefined;
-  private hasGivenWay = false;
 
   constructor(av: AvPlatform) {
     super();
@@ -85,13 +88,12 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     reportEvents(this);
     this.quorvoTim.on('remove_user', ({ from_user_id, request_union_id }) => {
       const isThisClient = request_union_id === LocalStore.getData('randomId').randomId;
-      if (String(from_user_id) === ownUserId() && !isThisClient) void this.giveWay(true);
+      if (String(from_user_id) === ownUserId() && !isThisClient) this.giveWay();
     });
     // What refuses this client may want a fresh signature: the server knows its own for a day, or until it restarts.
     this.quorvoTrtc.on('enterRoomFail', () => this.renew(this.renewSignature()));
     this.quorvoTim.on('tim_sdk_not_ready', () => this.renew(this.retryInitIm()));
-    // Not heard of in time, as after a break: by now the other one may show something itself.
-    this.quorvoTim.on('tim_sdk_kicked_out', () => void this.giveWay(false));
+    this.quorvoTim.on('tim_sdk_kicked_out', () => this.giveWay());
   }
 
   /** Who and where this client is; known once the room has been entered. */
@@ -146,15 +148,35 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
 
     this.quorvoErrorReport.report({ api_url: 'enter_live_room', api_code: 200 });
     this.quorvoTrtc.enterRoom(options);
-    this.room.setCurrentTeacher().catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+    this.claimRoom().catch((error) => publicClassIpc.consoleLog(error, 'warn'));
     publicClassIpc.changePublicClassCloseFlag(1);
     await this.quorvoTim.initTim(options);
   }
 
+  /** The server heeds only the client that it knows as this teacher's: no other one pauses the live. */
+  private claimRoom(): Promise<unknown> {
+    const isWanted = () => !this.run.hasLeft && !useStatusBarModule().singleTick;
+    return untilAnswered(() => this.room.setCurrentTeacher(), isWanted);
+  }
+
   private async loadRoom(): Promise<RoomInfo> {
-    const info = await reportedStep('room_info', this.room.getRoundTableData());
+    const info = await this.askForRoom();
     this.infoAnsweredAt = Date.now();
     return info;
+  }
+
+  private async askForRoom(): Promise<RoomInfo> {
+    const end = Date.now() + LONGEST_LOAD_MS;
+    const ask = () => reportedStep('room_info', this.room.getRoundTableData());
+    for (const pause of LOAD_PAUSES_MS) {
+      try {
+        return await ask();
+      } catch (error) {
+        if (Date.now() > end) throw error;
+        await new Promise((resolve) => setTimeout(resolve, pause));
+      }
+    }
+    return ask();
   }
 
   /** As soon as the server answers. */
@@ -180,15 +202,16 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     await this.quorvoTim.reLogin(this.roomOptions.sdkInfo.userSig);
   }
 
-  /** The other client goes on with the live; only what this one held is free again. */
-  private async giveWay(isHolding: boolean): Promise<void> {
-    if (this.hasGivenWay) return;
-    this.hasGivenWay = true;
-    useStatusBarModule().singleTick = true;
-    const { inClass } = usePublicClassStore();
-    void this.quorvoTim.logout();
+  /** The other client goes on with the live, and with what is shown: a late request from here would end it. */
+  private giveWay(): void {
+    const bar = useStatusBarModule();
+    if (bar.singleTick || this.run.hasLeft) return;
+    bar.singleTick = true;
+    const live = usePublicClassStore();
+    const { inClass } = live;
+    live.lessonState = LessonStates.AFTER_CLASS;
     this.quorvoTrtc.exitRoom();
-    if (isHolding) await this.room.endOwnPages().catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+    void this.quorvoTim.logout();
     this.emit('replaced', inClass);
   }
 }

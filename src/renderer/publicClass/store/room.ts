@@ -1,4 +1,5 @@
 import { defineStore } from 'pinia';
+import { LessonStates } from '@foundation/constants';
 import type { RoomInfo } from '../records';
 
 /** Product types of enterprise shops. */
@@ -34,7 +35,7 @@ interface RoomState {
   /** Students may apply to come on stage. */
   openStuMeeting: boolean;
   isStreaming: boolean;
-  /** The stream has ended, has begun at least once. */
+  /** The live has ended for good; its stream has begun at least once. */
   roomEnd: boolean;
   hasStartLive: boolean;
   /** This teacher has started the live, or taken it over. */
@@ -108,6 +109,7 @@ export const useRoomModule = defineStore('room', {
     setRoomInfo(record: Partial<RoomInfo>, answeredAt = Date.now()) {
       this.roomInfo = record;
       this.isStreaming = this.streamPushing;
+      this.roomEnd = record.alive_state_num === LessonStates.AFTER_CLASS;
       const lead = answeredAt - Number(record.now_at) * 1000;
       this.clockLead = Math.abs(lead) >= LEAST_LEAD_MS ? lead : 0;
     },

@@ -13,14 +13,14 @@ const isBusy = ref(false);
 
 /** Whether students may apply for a connection. */
 export function useConnectSwitch() {
-  const { room: server, quorvoTim, quorvoErrorReport, sensorsLogService } = usePublicClass().services;
+  const { room: server, run, quorvoTim, quorvoErrorReport, sensorsLogService } = usePublicClass().services;
   const room = useRoomModule();
 
   const readState = async () => (await server.getConnectSwitch()).state !== 0;
 
   /** The teacher is told why not. */
   async function mayChange(isOpen: boolean): Promise<boolean> {
-    if (!isOpen && !room.isStreaming) {
+    if (!isOpen && !(await run.untilOnAir())) {
       void isConfirmed({ title: t('l_wheatAfterBroadcasting'), confirmText: t('c_iKnow'), cancelText: '' });
       return false;
     }

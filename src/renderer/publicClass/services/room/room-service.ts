@@ -1,7 +1,7 @@
 import { carryOut } from '@foundation/http';
 import { newestAnswer } from '@foundation/utilities/latest-only';
 import { readCourseware, type CoursewareInUse, type WhiteboardUse } from '../../records';
-import { ownUserId, useMulTeachersModule, usePublicClassStore, useRoomModule } from '../../store';
+import { isOwn, ownUserId, useMulTeachersModule, usePublicClassStore, useRoomModule } from '../../store';
 import {
   connectCommands,
   coursewareCommands,
@@ -98,6 +98,13 @@ export const roomService = {
     const { whiteboardActive, useBoardIsMe } = useMulTeachersModule();
     if (!whiteboardActive || !(useRoomModule().isRoundTable || useBoardIsMe)) return;
     await this.updateUsingWhiteboard({ active: 0, active_page: 0 });
+  },
+
+  /** Whoever has gone leaves it to the next presenter: his own late request would end what that one shows. */
+  async endOthersWhiteboard(): Promise<void> {
+    const { active, activeUserId } = await this.getUsingWhiteboard();
+    const isOthers = active === 1 && !isOwn(activeUserId);
+    if (isOthers) await this.updateUsingWhiteboard({ active: 0, active_page: 0 });
   },
 
   /** Ends what this teacher shows, and leaves alone what others show. */

@@ -32,6 +32,7 @@ function open(answers: Answers = {}): void {
     },
     services: { quorvoTrtc: { exitRoom }, stage: { quit: quitStage } },
   });
+  exitRoom.mockImplementation(() => live.av.emit('on-exit-room', 0));
   im = live.im;
   Object.assign(live.services, { layouts: new LiveLayouts(live.services) });
   run = new LiveRun(live.services);
@@ -92,20 +93,40 @@ test.each(['v2/join_live', 'v2/update_template', 'start_live'])(
   },
 );
 
-test('a lost answer is no refusal: the layout is sent again, and the server is asked what holds', async () => {
+const startOf = (from_user_id: string) => () => im.hear('startLive', { from_user_id });
+
+test('a lost answer is no refusal: the layout is sent again, and the stream tells whether the live begins', async () => {
   let lost = 1;
   open({
     [`${LIVE}v2/update_template`]: () => {
       if (lost-- > 0) throw SILENCE;
     },
     [`${LIVE}start_live`]: () => {
+      setTimeout(startOf(OWN_ID), 1500);
       throw SILENCE;
     },
   });
+  record.push_state = 0;
   const start = run.start();
-  await vi.advanceTimersByTimeAsync(3000);
+  await vi.advanceTimersByTimeAsync(5000);
   await start;
-  expect(usePublicClassStore().inClass).toBe(true);
+  expect([usePublicClassStore().inClass, asked('stop_live')]).toEqual([true, [0]]);
+});
+
+test('a start that is given up leaves no stream behind, however late it comes', async () => {
+  open({
+    [`${LIVE}start_live`]: () => {
+      throw SILENCE;
+    },
+  });
+  record.push_state = 0;
+  const failed = expect(run.start()).rejects.toThrow();
+  await vi.advanceTimersByTimeAsync(15_000);
+  await failed;
+  expect([quitStage.mock.calls.length, asked('stop_live')]).toEqual([1, [1]]);
+  startOf(OWN_ID)();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([usePublicClassStore().inClass, asked('stop_live')]).toEqual([false, [2]]);
 });
 
 test('a stream that never comes out takes the start back', async () => {
@@ -161,7 +182,16 @@ test.each([
     },
     [`${LIVE}v2/room_info`]: () => ({ alive_state_num }),
   });
-  expect(await run.endForGood()).toBe(hasEnded);
+  const end = run.endForGood();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(await end).toBe(hasEnded);
+});
+
+test('the server’s own notice tells of an end whose answer is lost', async () => {
+  open({ '/_alive/client/manual_stop': () => new Promise(() => {}) });
+  const end = run.endForGood();
+  im.hear('liveStopped');
+  expect(await end).toBe(true);
 });
 
 const takeOver = { teacherId: 'u_new', teacherName: 'New', teacherImg: '' };
@@ -179,6 +209,55 @@ test('a take-over puts the former presenter out', async () => {
   useMulTeachersModule().setUsingWhiteboard(ownWhiteboard);
   await run.leave();
   expect(asked('whiteboard/update_using_whiteboard')).toEqual([0]);
+});
+
+test('until viewers get the new presenter, what the server says of the former one ends no live', async () => {
+  open({
+    '/_alive/client/to_rush_start_live': () => ({ is_successful: 1 }),
+    '/_alive/client/change_lecturer': () => {
+      throw SILENCE;
+    },
+  });
+  const told: string[] = [];
+  for (const event of ['stopped', 'lostLive', 'notPushed'] as const) run.on(event, () => told.push(event));
+  startOf('u_li')();
+  record = { push_state: 1, main_teacher: 'Li', main_user_id: 'u_li' };
+  await run.takeOver();
+  expect(useRoomModule().isStreaming).toBe(false);
+  im.hear('txIm-enter-room');
+  startOf('u_li')();
+  await vi.advanceTimersByTimeAsync(1200);
+  startOf(OWN_ID)();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect([told, useRoomModule().isStreaming, useRoomModule().isMainTeacher]).toEqual([[], true, true]);
+});
+
+test('whom the viewers get now puts the former presenter out, whether or not he was told', async () => {
+  open();
+  await run.start();
+  startOf(OWN_ID)();
+  await vi.advanceTimersByTimeAsync(0);
+  const lost = vi.fn();
+  run.on('lostLive', lost);
+  startOf('u_new')();
+  expect(lost).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ teacherId: 'u_new' }));
+});
+
+test.each<[string, Answers, string]>([
+  ['the right to it', { '/_alive/client/to_rush_start_live': () => ({ is_successful: 0 }) }, '上播失败'],
+  [
+    'its start',
+    {
+      '/_alive/client/to_rush_start_live': () => ({ is_successful: 1 }),
+      [`${LIVE}start_live`]: () => {
+        throw refusal(1, 'Li is live');
+      },
+    },
+    'Li is live',
+  ],
+])('a take-over for which the server refuses %s says why', async (_what, answers, reason) => {
+  open(answers);
+  await expect(run.takeOver()).rejects.toThrow(reason);
 });
 
 test('of two teachers who take the live over at once, the one whom the server names goes on', async () => {

@@ -13,10 +13,6 @@ export const onAirText = ownTexts({
     zh: '你已开始直播，但未能通知原讲师',
     en: 'You are live now, but the former presenter could not be told',
   },
-  takeOverFailed: {
-    zh: '上播失败，请稍后再试',
-    en: 'The live could not be taken over. Please try again later',
-  },
   notOut: {
     zh: '观众暂时收不到直播，请检查网络后重试',
     en: 'Viewers don’t get the live yet. Please check the network and try again',

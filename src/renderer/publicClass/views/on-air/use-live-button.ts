@@ -57,7 +57,7 @@ export function useLiveButton(stop: () => void) {
       quietMicrophone?.close();
       quietMicrophone = toast.warning(t('closeMicTip'), { stay: true });
     } catch (error) {
-      toast.error(isFree ? failureText(error, t('l_justFailedStartLive')) : onAirText('takeOverFailed'));
+      toast.error(failureText(error, t('l_justFailedStartLive')));
     } finally {
       btnLoading.value = false;
     }

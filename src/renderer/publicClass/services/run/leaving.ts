@@ -1,0 +1,121 @@
+import { LessonStates } from '@foundation/constants';
+import { isUnanswered } from '@foundation/http';
+import { publicClassIpc } from '../../bridge';
+import { ownUserId, useRoomModule } from '../../store';
+import type { AvService, ImService } from '../contract';
+import type { RoomService } from '../room/room-service';
+
+/** Whoever closes the window waits no longer for the server. */
+const LONGEST_CLOSE_MS = 4000;
+/** For each of his last words: to the others, and to the messaging service. */
+const LONGEST_GOODBYE_MS = 500;
+const LONGEST_END_MS = 5000;
+const STOPPED = 1;
+
+const wait = (milliseconds: number) => new Promise<void>((resolve) => setTimeout(resolve, milliseconds));
+
+interface Neighbours {
+  room: RoomService;
+  quorvoTim: ImService;
+  quorvoTrtc: Pick<AvService, 'exitRoom' | 'once'>;
+}
+
+/** As everybody is told who takes the live, or pauses it. */
+export function ownName() {
+  const { wx_nickname = '', wx_avatar = '' } = useRoomModule().roomInfo;
+  return { teacherId: ownUserId(), teacherName: wx_nickname, teacherImg: wx_avatar };
+}
+
+/** What a teacher leaves behind. */
+export interface Farewell {
+  /** The live stops with him. */
+  isPresenting: boolean;
+  /** What he shows is still his. */
+  isHolding: boolean;
+  /** For good. */
+  hasEnded: boolean;
+}
+
+/** The last requests and words of whoever leaves a live; none of them is waited for without an end. */
+export class LiveLeaving {
+  constructor(private readonly services: Neighbours) {}
+
+  /** False: the server keeps the live or says nothing, and it can only be paused. */
+  async endForGood(): Promise<boolean> {
+    const { quorvoTim } = this.services;
+    let endListening = () => {};
+    // The server tells everybody, also when its answer is lost.
+    const isTold = new Promise<boolean>((resolve) => {
+      endListening = quorvoTim.on('liveStopped', () => resolve(true));
+    });
+    const hasEnded = await Promise.race([
+      isTold,
+      this.askForEnd(isTold),
+      wait(LONGEST_END_MS).then(() => false),
+    ]);
+    endListening();
+    return hasEnded;
+  }
+
+  private async askForEnd(isTold: Promise<boolean>): Promise<boolean> {
+    const { room } = this.services;
+    try {
+      const { state } = await room.manualStopAlive(useRoomModule().roomInfo.group_id ?? '', 'stopAlive');
+      return state === STOPPED;
+    } catch (error) {
+      if (!isUnanswered(error)) return false;
+      const record = await room.getRoundTableData().catch(() => undefined);
+      return record?.alive_state_num === LessonStates.AFTER_CLASS || isTold;
+    }
+  }
+
+  async leave(farewell: Farewell): Promise<void> {
+    const { quorvoTim } = this.services;
+    const wasPushed = useRoomModule().streamPushing;
+    // Nobody is seen or heard any more once his window has gone.
+    const hasExited = this.exit();
+    const isDone = Promise.all([this.release(farewell), quorvoTim.allSent()]);
+    await Promise.race([isDone, wait(LONGEST_CLOSE_MS)]);
+    if (farewell.isPresenting) {
+      await Promise.race([this.tellOthers(farewell, wasPushed), wait(LONGEST_GOODBYE_MS)]);
+    }
+    await Promise.race([Promise.all([quorvoTim.logout(), hasExited]), wait(LONGEST_GOODBYE_MS)]);
+  }
+
+  private exit(): Promise<void> {
+    const { quorvoTrtc } = this.services;
+    const hasExited = new Promise<void>((resolve) => quorvoTrtc.once('on-exit-room', () => resolve()));
+    quorvoTrtc.exitRoom();
+    return hasExited;
+  }
+
+  private async release({ isPresenting, isHolding }: Farewell): Promise<void> {
+    const { room } = this.services;
+    const requests: Promise<unknown>[] = [];
+    if (isHolding) {
+      // With the host everybody leaves the stage of a round table.
+      const isForAll = useRoomModule().isRoundTable && isPresenting;
+      if (isForAll) requests.push(room.deActiveUsingWhiteboard(), room.deActiveCourseware());
+      else requests.push(room.endOwnPages());
+    }
+    if (isPresenting) requests.push(room.stopStreamMixin());
+    const failed = (await Promise.allSettled(requests)).find(({ status }) => status === 'rejected');
+    if (failed) publicClassIpc.consoleLog((failed as PromiseRejectedResult).reason, 'warn');
+    // Waited for: the window closes next, and a request that is still on its way would go with it.
+    await this.leaveRoom();
+  }
+
+  async leaveRoom(): Promise<void> {
+    await this.services.room.leaveRoom().catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+  }
+
+  private async tellOthers({ hasEnded }: Farewell, wasPushed: boolean): Promise<void> {
+    const { quorvoTim } = this.services;
+    const pause = wasPushed ? 'pauseStreaming' : 'pauseLive';
+    await Promise.allSettled([
+      quorvoTim.sendStatusSyncMsg(hasEnded ? 'endLive' : pause),
+      !hasEnded && quorvoTim.sendSysIm({ system_type: 0, system_action: 'pauseLive', ...ownName() }),
+      quorvoTim.sendStatusSyncMsg('updateOnlineList'),
+    ]);
+  }
+}

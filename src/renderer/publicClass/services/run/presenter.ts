@@ -1,0 +1,123 @@
+import { LessonStates } from '@foundation/constants';
+import { InStep, untilAnswered } from '@foundation/http';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { publicClassIpc } from '../../bridge';
+import type { RoomInfo } from '../../records';
+import { isOwn, useMulTeachersModule, useRoomModule } from '../../store';
+import type { AvService, ImService } from '../contract';
+import type { RoomService } from '../room/room-service';
+
+interface PresenterEvents {
+  /** Viewers get this teacher. `isNews`: until now they got somebody else, or nothing. */
+  onAir: [userId: string, isNews: boolean];
+  /** Viewers get nothing. */
+  offAir: [];
+}
+
+interface Neighbours {
+  room: Pick<RoomService, 'changeLecture' | 'getRoundTableData'>;
+  quorvoTim: Pick<ImService, 'on'>;
+  quorvoTrtc: Pick<AvService, 'on'>;
+}
+
+/**
+ * Whose stream the viewers get. The server says so when a stream begins. Its record names whoever has last told it
+ * that he presents, which may be late: it counts for what was said while this client couldn't hear it.
+ */
+export class Presenter extends TinyEventEmitter<PresenterEvents> {
+  private hasMissed = true;
+  /** The record knows of this teacher, should he present. */
+  private isRecorded = true;
+  /** What the server's answer does not know of when it was asked before. */
+  private news = 0;
+  private readonly record = new InStep(() => this.read());
+
+  constructor(private readonly services: Neighbours) {
+    super();
+    const { quorvoTim, quorvoTrtc } = services;
+    quorvoTim.on('startLive', ({ from_user_id }) => {
+      useRoomModule().hasStartLive = true;
+      this.forget();
+      this.show(from_user_id, this.nameOf(from_user_id));
+    });
+    quorvoTim.on('txIm-enter-room', () => void this.readAnew());
+    // A teacher may say it before it is so.
+    for (const kind of ['startLive', 'pauseStreaming', 'pauseLive', 'endLive'] as const) {
+      quorvoTim.on(kind, () => void this.record.update());
+    }
+    // The server may have given up the stream of whoever was away.
+    quorvoTrtc.on('onConnectionRecovery', () => void this.record.update());
+  }
+
+  /** Resolves when viewers get this teacher from now on. */
+  untilOwn(): Promise<void> {
+    return new Promise((resolve) => {
+      const end = this.on('onAir', (userId) => {
+        if (!isOwn(userId)) return;
+        end();
+        resolve();
+      });
+    });
+  }
+
+  /** What the server has been asked before this moment is out of date. */
+  forget(): void {
+    this.news += 1;
+  }
+
+  /** Asks the server who presents: its messages don't tell. */
+  readAnew(): Promise<void> {
+    this.hasMissed = true;
+    return this.record.update();
+  }
+
+  /** Tells the record that this teacher presents. */
+  async tell(isPresenting: () => boolean): Promise<void> {
+    this.isRecorded = false;
+    await untilAnswered(() => this.services.room.changeLecture(), isPresenting).catch((error) =>
+      publicClassIpc.consoleLog(error, 'warn'),
+    );
+    this.isRecorded = true;
+    if (this.hasMissed) void this.record.update();
+  }
+
+  private async read(): Promise<void> {
+    const { news } = this;
+    const info = await this.services.room.getRoundTableData();
+    if (news !== this.news) return void this.record.update();
+    const isRecordWanted = this.hasMissed && this.isRecorded;
+    if (isRecordWanted) this.hasMissed = false;
+    this.follow(info, isRecordWanted);
+  }
+
+  private follow(
+    { push_state, main_user_id, main_teacher, alive_state_num }: RoomInfo,
+    isRecordWanted: boolean,
+  ): void {
+    const room = useRoomModule();
+    room.roomEnd = alive_state_num === LessonStates.AFTER_CLASS;
+    room.roomInfo.alive_state_num = alive_state_num;
+    if (push_state !== 1) {
+      room.isStreaming = false;
+      // Whoever starts after a pause takes the live from nobody.
+      Object.assign(room.roomInfo, { push_state, main_teacher: '', main_user_id: '' });
+      this.emit('offAir');
+    } else if (isRecordWanted || main_user_id === room.roomInfo.main_user_id)
+      this.show(main_user_id, main_teacher);
+  }
+
+  private show(main_user_id: string, main_teacher: string): void {
+    const room = useRoomModule();
+    const isNews = !room.isStreaming || room.roomInfo.main_user_id !== main_user_id;
+    room.isStreaming = true;
+    Object.assign(room.roomInfo, { push_state: 1, main_user_id, main_teacher });
+    this.emit('onAir', main_user_id, isNews);
+  }
+
+  private nameOf(userId: string): string {
+    const { roomInfo } = useRoomModule();
+    if (isOwn(userId)) return roomInfo.wx_nickname ?? '';
+    const listed = useMulTeachersModule().getOnlineUsers.find(({ user_id }) => user_id === userId);
+    return listed?.user_name ?? (roomInfo.main_user_id === userId ? (roomInfo.main_teacher ?? '') : '');
+  }
+}

@@ -1,0 +1,120 @@
+import { isUnanswered, untilAnswered } from '@foundation/http';
+import { publicClassIpc } from '../../bridge';
+import { useMulTeachersModule, useRoomModule, useStatusBarModule } from '../../store';
+import type { LayoutService, StageService } from '../contract';
+import type { LiveErrorReports } from '../reports/error-reports';
+import { reportedStep } from '../reports/reported-step';
+import type { RoomService } from '../room/room-service';
+import type { Presenter } from './presenter';
+
+/** Waits before each look whether the stream has reached the viewers. */
+const PUSH_CHECKS_MS = [0, 600, 1200, 2400, 4800, 5000];
+/** Without a network each look takes long, too. */
+const LONGEST_PUSH_MS = 20_000;
+const PUSH_STATES: Record<number, PushOutcome> = { 0: 'notPushed', 1: 'pushed', 2: 'notPushed' };
+
+/** "pushed": viewers get a stream, and it has not been said whose. */
+export type PushOutcome = 'onAir' | 'pushed' | 'notPushed' | 'unknown';
+
+const log = (error: unknown) => publicClassIpc.consoleLog(error, 'warn');
+const wait = (milliseconds: number) => new Promise<void>((resolve) => setTimeout(resolve, milliseconds));
+
+interface Neighbours {
+  room: RoomService;
+  quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
+  readonly layouts: Pick<LayoutService, 'begin'>;
+  readonly stage: Pick<StageService, 'quit'>;
+}
+
+/** The way of a live to its viewers: on stage, laid out, taken by the server, pushed. */
+export class LiveStart {
+  private push: Promise<PushOutcome> = new Promise(() => {});
+  private count = 0;
+
+  constructor(
+    private readonly services: Neighbours,
+    private readonly presenter: Presenter,
+    /** The teacher has left, or goes on with another client. */
+    private readonly isOut: () => boolean,
+  ) {}
+
+  /** Resolves when the server has taken the live. */
+  async begin(): Promise<void> {
+    const { room, quorvoErrorReport, layouts, stage } = this.services;
+    const { isRoundTable } = useRoomModule();
+    const { iscameraOn, micOn } = useStatusBarModule();
+    const isNewOnStage = !isRoundTable && !useMulTeachersModule().onStage;
+    const api_msg = isRoundTable ? 'roundTable' : 'default';
+    quorvoErrorReport.report({ api_url: 'start_live', api_code: 200, api_msg });
+    try {
+      if (!isRoundTable) await this.step('join_live', 'user', room.userJoinLive(iscameraOn, micOn));
+      await layouts.begin();
+      this.checkIsHere();
+      await this.step('start_live', 'startStreamMixin', this.askServer());
+      this.checkIsHere();
+    } catch (error) {
+      quorvoErrorReport.report({ api_url: 'start_live_incomplete', api_code: 500, api_msg: error });
+      // Another teacher was quicker: the stage is his.
+      if (isNewOnStage && !this.isOut()) await stage.quit().catch(log);
+      throw error;
+    }
+  }
+
+  private checkIsHere(): void {
+    if (this.isOut()) throw new Error('The teacher has left during the start');
+  }
+
+  private async step(name: string, type: string, request: Promise<unknown>): Promise<void> {
+    const report = (api_msg: object) =>
+      this.services.quorvoErrorReport.report({
+        api_url: `_live_client_sever/_live_client/${name}`,
+        api_msg: { ...api_msg, type },
+      });
+    try {
+      report({ res: await reportedStep(name, request) });
+    } catch (error) {
+      report({ err: error });
+      throw error;
+    }
+  }
+
+  /** Should the answer be lost, the stream itself tells whether the server has taken the live. */
+  private async askServer(): Promise<unknown> {
+    this.count += 1;
+    this.presenter.forget();
+    this.push = this.presenter.untilOwn().then(() => 'onAir');
+    try {
+      return await Promise.race([this.services.room.startStreamMixin(), this.push]);
+    } catch (failure) {
+      if (!isUnanswered(failure)) throw failure;
+      if ((await this.followPush(() => !this.isOut())) === 'onAir') return undefined;
+      this.takeBack();
+      throw failure;
+    }
+  }
+
+  /** The server needs a while. */
+  async followPush(isWanted: () => boolean): Promise<PushOutcome> {
+    const end = Date.now() + LONGEST_PUSH_MS;
+    const ask = async (): Promise<PushOutcome> =>
+      PUSH_STATES[(await this.services.room.getPushState()).push_state] ?? 'unknown';
+    let outcome: PushOutcome = 'unknown';
+    for (const pause of PUSH_CHECKS_MS) {
+      const look = wait(pause)
+        .then(ask)
+        .catch(() => 'unknown' as const);
+      outcome = await Promise.race([this.push, look]);
+      if (outcome === 'onAir' || !isWanted() || Date.now() > end) break;
+    }
+    return outcome;
+  }
+
+  /** Nobody stands behind the stream: should it come out later, it ends. */
+  takeBack(): void {
+    const { count } = this;
+    const isWanted = () => count === this.count && !this.isOut();
+    const stop = () => untilAnswered(() => this.services.room.stopStreamMixin(), isWanted).catch(log);
+    void stop();
+    void this.presenter.untilOwn().then(() => isWanted() && stop());
+  }
+}
