@@ -83,6 +83,26 @@ export function cloudName({ cloud, platform }: Partial<LocalConfig>): string {
   return cloud ?? (platform ? 'platform' : 'tencent');
 }
 
+/** Where the named clouds keep files. */
+const CLOUD_STORAGES = /\.(myqcloud\.com|tencentcos\.cn|aliyuncs\.com)$/;
+const THIS_MACHINE = /^(127\.0\.0\.1|(.+\.)?localhost)$/;
+
+/**
+ * Whether a file lies with the servers of the running environment, or in a storage that its clients use. Any other
+ * server would learn from it who reads a message.
+ */
+export function isOwnFile(config: Partial<LocalConfig>, address: string): boolean {
+  if (!URL.canParse(address)) return false;
+  const { protocol, hostname, port } = new URL(address);
+  if (['data:', 'blob:'].includes(protocol)) return true;
+  if (cloudName(config) !== 'platform' && CLOUD_STORAGES.test(hostname)) return true;
+  if (!config.platform) return hostname.endsWith(`.${DOMAIN}`);
+  const platform = new URL(config.platform);
+  const isSameHost =
+    hostname === platform.hostname || (THIS_MACHINE.test(hostname) && THIS_MACHINE.test(platform.hostname));
+  return isSameHost && port === platform.port;
+}
+
 /** Addresses that belong to no section. */
 export interface ServiceAddresses {
   /** Takes the reports of what happens in lives and classes. */

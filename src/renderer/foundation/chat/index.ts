@@ -5,5 +5,7 @@ export { DraftField, type DraftPart, type MentionQuery } from './draft-field';
 export { default as DraftBox } from './DraftBox.vue';
 export { default as MessageFrame } from './MessageFrame.vue';
 export { default as MessageQuote } from './MessageQuote.vue';
+export { default as OutsideFile } from './OutsideFile.vue';
+export { isOwnAddress } from './own-address';
 export { default as ReplyLine } from './ReplyLine.vue';
 export { talkText } from './texts';

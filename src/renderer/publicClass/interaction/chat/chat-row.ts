@@ -140,6 +140,20 @@ export function rowOf(given: object, isLive: boolean): ChatRow | undefined {
   };
 }
 
+/**
+ * What a quote says, from the quoted message itself where it is among the `rows`: clients of viewers can claim
+ * anything. An answer to an answer bears the id of the message that began it.
+ */
+export function trueQuote(quote: Quote, rows: readonly ChatRow[]): Quote {
+  const first = rows.find(({ id }) => id === quote.id);
+  if (!first) return quote;
+  const isQuoted = (row: ChatRow) =>
+    row.name === quote.name && row.text === quote.text && row.picture?.full === quote.picture?.full;
+  const answers = rows.filter((row) => row.quote?.id === quote.id);
+  const { author, name, avatar, text, picture } = [first, ...answers].find(isQuoted) ?? first;
+  return { ...quote, author, name, avatar, text, picture };
+}
+
 /** The own message has come back: it was sent. */
 export function settle(known: ChatRow, { picture, more }: ChatRow): void {
   known.state = undefined;

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test } from 'vitest';
 import { openLive } from '../../testing/open-live';
-import { rowOf, webAddress, type ChatRow } from './chat-row';
+import { rowOf, trueQuote, webAddress, type ChatRow } from './chat-row';
 import { useChatStore } from './chat-store';
 import { discountOf, thresholdOf, validityOf } from './kinds/coupon';
 import { priceOf } from './kinds/goods';
@@ -28,6 +28,21 @@ test('kept and live pictures are the same', () => {
   expect(row({ content_type: 2, org_msg_content: JSON.stringify(list) })?.picture).toEqual(picture);
   const reply = row({ src_user_id: 'u', src_nick_name: 'Li', org_src_msg_content: JSON.stringify(list) });
   expect(reply?.quote).toMatchObject({ name: 'Li', text: '', picture });
+});
+
+test.each([
+  ['the message itself', 'lesson', 'Li', 'Page 3', ['Li', 'Page 3']],
+  ['an answer to it, under its id', 'lesson', 'Wu', 'Page 4?', ['Wu', 'Page 4?']],
+  ['what nobody has said', 'lesson', 'Li', 'No exam', ['Li', 'Page 3']],
+  ['a message that is not here', 'older', 'Li', 'Hello', ['Li', 'Hello']],
+])('a quote of %s', (_what, src_comment_id, src_nick_name, src_msg_content, expected) => {
+  const quote = { src_comment_id, src_user_id: 'u_t1', src_nick_name, src_msg_content };
+  const rows = [
+    row({ comment_id: 'lesson', wx_nickname: 'Li', msg_content: 'Page 3' })!,
+    row({ comment_id: 'answer', wx_nickname: 'Wu', msg_content: 'Page 4?', ...quote })!,
+  ];
+  const { name, text } = trueQuote(row(quote)!.quote!, rows);
+  expect([name, text]).toEqual(expected);
 });
 
 test('whatever a peer sends becomes a row or nothing', () => {

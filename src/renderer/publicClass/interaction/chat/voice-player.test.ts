@@ -30,8 +30,8 @@ class FakeAudio extends EventTarget {
   }
 }
 
-const voice = (id: string, kind = 3): ChatRow =>
-  rowOf({ comment_id: id, content_type: kind, more_info: { url: `https://a.example/${id}.mp3` } }, true)!;
+const voice = (id: string, kind = 3, host = 'files.velmora.example'): ChatRow =>
+  rowOf({ comment_id: id, content_type: kind, more_info: { url: `https://${host}/${id}.mp3` } }, true)!;
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -46,7 +46,8 @@ afterEach(() => {
 
 test('after a voice follows the next one, after the last a new one, until somebody pauses', () => {
   const [first, text, second, third] = [voice('a'), voice('t', 0), voice('b'), voice('c')];
-  useChatStore().add([first, text, second]);
+  const elsewhere = voice('x', 3, 'tracker.test');
+  useChatStore().add([first, text, elsewhere, second]);
   const player = useVoicePlayer();
   player.toggle(first);
   FakeAudio.last.end();

@@ -1,6 +1,7 @@
 import { defineStore } from 'pinia';
 import { reactive } from 'vue';
 import { ChatKind } from '@common/live-messages';
+import { isOwnAddress } from '@foundation/chat';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useRoomModule } from '../../store';
@@ -12,7 +13,9 @@ const LONGEST_START_MS = 20_000;
 /** The chat's place among the lists of the live. */
 const CHAT_PART = 1;
 
-const isVoice = ({ kind }: ChatRow) => kind === ChatKind.voice;
+/** Voices that are heard without a press. */
+const isVoice = ({ kind, isTeacher, more }: ChatRow) =>
+  kind === ChatKind.voice && (isTeacher || isOwnAddress(webAddress(textIn(more, 'url'))));
 
 /**
  * Voice messages, one at a time: rows of a long list come and go while one is heard. After each the next one
