@@ -19,6 +19,8 @@ export default mergeConfig(
       maxWorkers: '50%',
       globalSetup: ['tests/support/browser.ts'],
       setupFiles: ['tests/support/patience.ts'],
+      // From Node 25 on its own storage would hide that of the tests' pages.
+      execArgv: Number.parseInt(process.versions.node) >= 25 ? ['--no-webstorage'] : [],
     },
   }),
 );
