@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { ChatKind } from '@common/live-messages';
+import { GroupTip } from '../im/contract';
 import { useNodeSockets } from '../../tests/support/hub-server';
 import { enterGroups } from '../../tests/support/im-member';
 import { watchLive } from '../../tests/support/live/watcher';
@@ -41,7 +42,7 @@ type ChatRecord = ReturnType<typeof chatRecord>;
 async function openLive() {
   const [page, ...others] = await Promise.all([watch(), watch()]);
   const program = signed(page.viewer.user_id);
-  const teacher = await enterGroups(signed(TEACHER), GROUP);
+  const teacher = await enterGroups(signed(TEACHER), GROUP, ROOM);
   const honest = await enterGroups(signed(others[0]!.viewer.user_id), GROUP);
   const im = await enterGroups(program, GROUP);
   const gateway = await enterGateway(program, GROUP);
@@ -50,7 +51,11 @@ async function openLive() {
   const records = (texts: string[]) => texts.map((text) => JSON.parse(text));
   return {
     user_id: page.viewer.user_id,
-    page: page.client,
+    /** Whatever a viewer's page may ask. */
+    ask: page.ask,
+    im: im.client,
+    honest: others[0]!,
+    teacher,
     /** On both roads; a refusal is as good as silence. */
     async say(record: object): Promise<void> {
       await im.say(GROUP, JSON.stringify(record)).catch(() => {});
@@ -80,13 +85,16 @@ type OpenLive = Awaited<ReturnType<typeof openLive>>;
 
 const SILENT_RECORDS: [what: string, record: object][] = [
   ['takes back a teacher’s message', { system_action: 'deleteMineMsg', comment_id: 'lesson' }],
-  ['the same as a system record', { system_type: 0, system_action: 'deleteMineMsg', comment_id: 'lesson' }],
+  [
+    'does the same with a system record',
+    { system_type: 0, system_action: 'deleteMineMsg', comment_id: 'lesson' },
+  ],
   ['makes it a question', { system_action: 'updateMsgType', comment_id: 'lesson', type: 1 }],
   ['sends another text under its number', chatRecord('lesson', 'forged')],
   ...(
     ['goods', 'card', 'coupon', 'vote', 'reward', 'redPacket', 'lottery', 'tip', 'livePreview'] as const
   ).map((kind): [string, object] => [
-    `forges: ${kind}`,
+    `forges a message of the kind ${kind}`,
     { ...chatRecord('forged'), content_type: ChatKind[kind] },
   ]),
   ['forges a notice of a red packet', { ...chatRecord('forged'), content_type: 99 }],
@@ -186,10 +194,83 @@ const HARMLESS: [what: string, check: (live: OpenLive) => Promise<void>][] = [
       expect(quotes).toEqual(['lesson', undefined, 'lesson', undefined]);
     },
   ],
+  [
+    'comes and goes',
+    async ({ im, teacher, user_id }) => {
+      for (let count = 0; count < 10; count += 1) {
+        await im.quitGroup(GROUP);
+        await im.joinGroup({ groupID: GROUP, type: 'GRP_AVCHATROOM' });
+      }
+      const joined = teacher.received.filter(
+        ({ payload }) =>
+          'userIDList' in payload &&
+          payload.operationType === GroupTip.joined &&
+          payload.userIDList.includes(user_id),
+      );
+      expect(joined).toHaveLength(1);
+    },
+  ],
+  [
+    'presses “like” and asks to come on stage all the time',
+    async (live) => {
+      platform.cloud.services.world.data.lives.live_1!.studio!.connect_switch = 1;
+      const acts = Array.from({ length: 100 }, () => ['like', 'apply', 'withdraw']).flat();
+      await Promise.allSettled(acts.map((act) => live.ask(act, {})));
+      await live.heard();
+      expect(live.teacher.received.length).toBeLessThan(30);
+    },
+  ],
+  [
+    'has the history read to him all the time',
+    async ({ ask, honest }) => {
+      const answers = Array.from({ length: 2000 }, () => ask('history', undefined, { lasts: true }));
+      let isOver = false;
+      void Promise.allSettled(answers).then(() => (isOver = true));
+      await honest.ask('like');
+      expect(isOver).toBe(false);
+    },
+  ],
+  [
+    'offers audio/video connections all the time',
+    async ({ user_id }) => {
+      const { world } = platform.cloud.services;
+      const { studio } = world.data.lives.live_1!;
+      studio!.stage = { [TEACHER]: { camera_on: 1, mic_on: 1, sort: 1 } };
+      studio!.push = { state: 1, user_id: TEACHER, since: 0 };
+      await world.changed();
+      let signals = 0;
+      const teacher = await enterMediaRoom(signed(TEACHER), ROOM, (event) => {
+        if (event === 'signal') signals += 1;
+      });
+      await teacher.request('state', { audio: 1, video: 1, sub: 0 });
+      const program = await enterMediaRoom(signed(user_id), ROOM);
+      const offer = (_: unknown, connection: number) =>
+        program.request('signal', { to: TEACHER, connection });
+      await Promise.allSettled(Array.from({ length: 600 }, offer));
+      await teacher.request('ping');
+      expect(signals).toBeGreaterThan(0);
+      expect(signals).toBeLessThan(60);
+      for (const client of [teacher, program]) client.close();
+    },
+  ],
 ];
 
 test.each(HARMLESS)('a live goes on when a viewer %s', async (_what, check) => {
   const live = await openLive();
   await check(live);
   live.close();
+});
+
+test('a school’s viewers all come at once, and a phone comes back again and again', async () => {
+  const school = await Promise.all(Array.from({ length: 500 }, watch));
+  const people = new Set(school.map(({ viewer }) => viewer.user_id));
+  expect(people.size).toBe(500);
+  const studio = platform.cloud.services.world.data.lives.live_1!.studio!;
+  const { views } = studio;
+  for (let count = 0; count < 10; count += 1) {
+    school[0]!.client.close();
+    school[0] = await watchLive(platform.cloud.origin, 'live_1', school[0]!.token);
+  }
+  expect(studio.views).toBe(views);
+  for (const { client } of school) client.close();
 });

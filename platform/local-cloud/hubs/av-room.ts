@@ -31,6 +31,8 @@ export interface AvMember {
   scene: number;
   role: number;
   commandRate: RateLimit;
+  /** Number of the latest connection with each member. */
+  links: Map<string, unknown>;
 }
 
 export type AvSession = Session<AvMember>;

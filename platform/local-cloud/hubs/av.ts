@@ -32,7 +32,7 @@ const isId = (value: unknown) => Number.isSafeInteger(value) && Number(value) > 
 const badRequest = (message: string) => new SignallingRefusal(ERROR_CODES.badRequest, message);
 
 /** Presence, signalling and commands of the audio/video rooms. Media goes directly between the clients. */
-export const createAvHub: AreaFactory = ({ signatures, log, testMode, world, media }) => {
+export const createAvHub: AreaFactory = ({ signatures, log, testMode, world, media, rates }) => {
   const rooms = new Map<string, AvRoom>();
   const testHook = new AvTestHook();
   let lastEntry = 0;
@@ -63,6 +63,7 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world, med
       scene: data.scene === LIVE_SCENE ? LIVE_SCENE : 0,
       role: data.role === AUDIENCE ? AUDIENCE : ANCHOR,
       commandRate: new RateLimit(COMMANDS_PER_SPAN, COMMAND_SPAN_MS),
+      links: new Map(),
     };
     return { key: `${appId}/${roomId}/${userId}`, state };
   }
@@ -108,12 +109,18 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world, med
         room.want(session, String(data.to), { kind: data.kind, ...want });
       },
       signal(session, { connection, description, candidate, renew, ...data }) {
-        const { room, userId: from } = session.state;
+        const { room, userId: from, links } = session.state;
         const signal = { from, connection, description, candidate, renew };
         if (JSON.stringify(signal).length > LONGEST_SIGNAL) throw badRequest('The signal is too long');
         // Undefined for a member who has just left; the sender gets a "left" push anyway.
         const to = room.peerOf(session, String(data.to));
-        if (to) push(to, 'signal', signal);
+        if (!to) return;
+        // These keep the receiver busy; candidates don't.
+        const isNew = description || renew || links.get(to.key) !== connection;
+        if (isNew && !rates.take('link', `${session.key} ${to.key}`))
+          throw badRequest('Too many connections');
+        links.set(to.key, connection);
+        push(to, 'signal', signal);
       },
       command(session, { cmdId, text }) {
         const { room, userId, rights, commandRate } = session.state;
