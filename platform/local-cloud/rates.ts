@@ -78,6 +78,10 @@ export class Budget {
 export class Rates {
   private readonly budgets = new Map<string, Budget>();
 
+  reset(): void {
+    this.budgets.clear();
+  }
+
   take(name: PaceName, key: string, count?: number, now?: number): boolean {
     const id = `${name} ${key}`;
     const budget = this.budgets.get(id) ?? new Budget(name, now);

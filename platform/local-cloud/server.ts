@@ -71,6 +71,8 @@ export async function startLocalCloud(options: LocalCloudOptions): Promise<Local
     server.close();
     throw error;
   });
+  const rates = new Rates();
+  world.onReset(() => rates.reset());
   const messenger = createMessengerRelay(log);
   const services: CloudServices = {
     world,
@@ -78,7 +80,7 @@ export async function startLocalCloud(options: LocalCloudOptions): Promise<Local
     messenger: messenger.relay,
     media: new RoomPresence(),
     gateway: new RoomPresence(),
-    rates: new Rates(),
+    rates,
     origin: () => origin,
     dataFolder,
     documentReader: options.documentReader,

@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { SignallingHub, SignallingRefusal, type EndReason } from '../local-cloud/hubs/signalling';
+import { Rates } from '../local-cloud/rates';
 import { serveHub, useNodeSockets, type HubServer } from '../../tests/support/hub-server';
 import { SignallingClient, type SignallingState } from './client';
 import { SILENCE_MS } from './wire';
@@ -22,6 +23,7 @@ async function startRoom() {
     path: '/local/room',
     greeting: 'enter',
     replacedEvent: 'removed',
+    rates: new Rates(),
     graceMs: 500,
     admit(data) {
       if (data.secret !== 'open') throw new SignallingRefusal(70001, 'Wrong secret');

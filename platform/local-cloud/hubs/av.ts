@@ -83,6 +83,7 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world, med
     path: AV_PATH,
     greeting: 'enter',
     replacedEvent: 'removed',
+    rates,
     log,
     admit,
     greet,

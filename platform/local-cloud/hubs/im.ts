@@ -111,6 +111,7 @@ export const createImHub: AreaFactory = (services) => {
     path: IM_PATH,
     greeting: 'login',
     replacedEvent: 'kicked',
+    rates,
     log,
     admit,
     greet: profileOf,

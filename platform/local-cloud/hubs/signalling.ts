@@ -13,7 +13,7 @@ import {
   type RequestFrame,
 } from '../../signalling/wire';
 import type { SocketHub } from '../contract';
-import { Rates } from '../rates';
+import type { Rates } from '../rates';
 import { Connection } from './connection';
 import { Session } from './signalling-session';
 
@@ -52,6 +52,7 @@ export interface SignallingService<State> {
   /** Request handlers. They are synchronous, so that requests take effect in order of arrival. */
   operations: Record<string, (session: Session<State>, data: any) => unknown>;
   ended(session: Session<State>, reason: EndReason): void;
+  rates: Rates;
   log(level: 'warn' | 'error', text: string): void;
   graceMs?: number;
 }
@@ -69,7 +70,6 @@ export class SignallingHub<State> implements SocketHub {
   private readonly byKey = new Map<string, Session<State>>();
   private readonly callers = new WeakMap<WebSocket, Session<State>>();
   private readonly connections = new Map<WebSocket, Connection>();
-  private readonly rates = new Rates();
   private readonly closedUntil = new Map<string, number>();
   private readonly ticking: ReturnType<typeof setInterval>;
 
@@ -139,8 +139,7 @@ export class SignallingHub<State> implements SocketHub {
     connection.charge(COST_OF_GREETING);
     try {
       const { key, state } = this.service.admit(data ?? {}, connection.address);
-      const isClosed = Date.now() < (this.closedUntil.get(key) ?? 0);
-      if (isClosed || !this.rates.take('entry', key)) throw new ComeBackLater();
+      if (Date.now() < (this.closedUntil.get(key) ?? 0)) throw new ComeBackLater();
 
       const before = this.callers.get(socket);
       if (before && before.key !== key) this.end(before, 'left');
@@ -148,6 +147,7 @@ export class SignallingHub<State> implements SocketHub {
       let session = this.byKey.get(key);
       if (returns && session && session.client !== client) return this.sendAway(socket);
       const resumed = session?.client === client && session.canResumeAfter(received);
+      if (!resumed && !this.service.rates.take('entry', `${this.path} ${key}`)) throw new ComeBackLater();
       if (!session || !resumed) {
         if (session?.client === client) this.end(session, 'replaced');
         else if (session) this.replace(session);

@@ -94,6 +94,7 @@ export function createViewerHub(
     path: VIEWER_PATH,
     greeting: 'enter',
     replacedEvent: REPLACED_EVENT,
+    rates,
     log,
     admit(data: Partial<ViewerRequests['enter']>, address) {
       const place = viewers.place(data.alive_id);
