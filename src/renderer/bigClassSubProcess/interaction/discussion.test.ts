@@ -75,7 +75,7 @@ test('a draft keeps its pictures, which are not written anew with each letter', 
   storeDraft(draftOf('H'));
   storeDraft(draftOf('Hi'));
   expect(write.mock.calls.filter(([, value]) => value.includes(picture.address))).toHaveLength(1);
-  expect(storedDraft()).toEqual(draftOf('Hi'));
+  expect(storedDraft()).toMatchObject(draftOf('Hi'));
 });
 
 test.each([
@@ -108,13 +108,32 @@ test('a message that never went out fails with the class page, and is a draft ag
   const message = { id: 'l-me-1', realId: '1', userId: '', nick: '', avatar: '', content: 'Hello', state: 3 };
   chat.commit('pushNewDisMsg', { ...message, type: 1 } as never);
   composer.shell.receive('afterSubmitted', [composer.requests()[0]!.data.sendId]);
-  expect([element.textContent, storedDraft()?.parts]).toEqual(['', [{ kind: 'text', text: 'Hello' }]]);
+  expect([element.textContent, storedDraft()?.unsent]).toEqual([
+    '',
+    [{ realId: '1', parts: [{ kind: 'text', text: 'Hello' }] }],
+  ]);
   composer.shell.receive('resend-init-data', []);
   expect(chat.discussMsgList[0]!.state).toBe(1);
   chat.commit('setMsgState', { realId: '1', state: 2 });
   await nextTick();
   expect(storedDraft()).toBeUndefined();
   composer.leave();
+});
+
+test('of the last window’s messages only those are drafts again that the history does not have', () => {
+  const element = document.body.appendChild(document.createElement('div'));
+  const unsent = ['1', '2'].map((realId) => ({
+    realId,
+    parts: [{ kind: 'text', text: `Text ${realId}` } as const],
+  }));
+  storeDraft({ parts: [], unsent });
+  const { shell, leave } = enter(() => useComposer(ref(element), () => {}));
+  expect(element.textContent).toBe('');
+  const message = { id: '1001--1', realId: '1', userId: '', nick: '', avatar: '', content: 'Text 1' };
+  useStudentModule().commit('getHistoryDisMsg', [{ ...message, interact_id: 7 }]);
+  shell.receive('getHistoryMsgFinish', [{ hasMore: false }]);
+  expect([element.textContent, storedDraft()?.unsent]).toEqual(['Text 2', []]);
+  leave();
 });
 
 test('a reply begins with its author, once, also when "reply" was pressed twice', () => {

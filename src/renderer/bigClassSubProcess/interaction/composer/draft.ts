@@ -8,6 +8,11 @@ export interface Draft {
   quote?: Quote;
 }
 
+/** A message of which nobody has said yet that it has gone out. */
+export interface UnsentDraft extends Draft {
+  realId: string;
+}
+
 const textOf = (part: Exclude<DraftPart, { kind: 'picture' }>) =>
   part.kind === 'text' ? part.text : `@${part.name}`;
 
@@ -41,7 +46,8 @@ export function toOutgoing({ parts, quote }: Draft): OutgoingChat | undefined {
 
 const DRAFT_KEY = 'discussionDraft';
 const PICTURES_KEY = 'discussionDraftPictures';
-type StoredDraft = Draft & { lessonId?: string };
+type KeptDraft = Draft & { unsent?: UnsentDraft[] };
+type StoredDraft = KeptDraft & { lessonId?: string };
 
 const lessonId = () => LocalStore.getRecord<{ id: string }>('bigClass')?.id;
 
@@ -62,26 +68,35 @@ let pictures: string[] | undefined;
  * Kept over the end of the window. Pictures are stored apart: writing them takes too long for each letter that
  * is typed, and when they don't fit, the words still do.
  */
-export function storeDraft({ parts, quote }: Draft): void {
-  const addresses = parts.flatMap((part) => (part.kind === 'picture' ? part.address : []));
+export function storeDraft({ parts, quote, unsent = [] }: KeptDraft): void {
+  const all = [...unsent.flatMap((draft) => draft.parts), ...parts];
+  const addresses = all.flatMap((part) => (part.kind === 'picture' ? part.address : []));
   if (addresses.length !== pictures?.length || addresses.some((one, index) => one !== pictures?.[index])) {
     pictures = addresses;
     store(PICTURES_KEY, addresses.length > 0 ? addresses : undefined);
   }
-  const words = parts.map((part) => (part.kind === 'picture' ? { ...part, address: '' } : part));
-  const draft: StoredDraft = { lessonId: lessonId(), parts: words, quote };
-  store(DRAFT_KEY, parts.length > 0 || quote ? draft : undefined);
+  const wordsOf = (from: readonly DraftPart[]) =>
+    from.map((part) => (part.kind === 'picture' ? { ...part, address: '' } : part));
+  const draft: StoredDraft = {
+    lessonId: lessonId(),
+    parts: wordsOf(parts),
+    quote,
+    unsent: unsent.map((one) => ({ ...one, parts: wordsOf(one.parts) })),
+  };
+  store(DRAFT_KEY, all.length > 0 || quote ? draft : undefined);
 }
 
-export function storedDraft(): Draft | undefined {
+export function storedDraft(): KeptDraft | undefined {
   const draft = parsedJson<StoredDraft>(localStorage.getItem(DRAFT_KEY));
   if (!Array.isArray(draft?.parts) || draft.lessonId !== lessonId()) return undefined;
   const stored = parsedJson<string[]>(localStorage.getItem(PICTURES_KEY));
   const addresses = Array.isArray(stored) ? stored : [];
-  const parts = draft.parts.flatMap((part) => {
-    if (part.kind !== 'picture') return part;
-    const address = addresses.shift();
-    return address ? { ...part, address } : [];
-  });
-  return { parts, quote: draft.quote };
+  const withPictures = (words: readonly DraftPart[]) =>
+    words.flatMap((part) => {
+      if (part.kind !== 'picture') return part;
+      const address = addresses.shift();
+      return address ? { ...part, address } : [];
+    });
+  const unsent = (draft.unsent ?? []).map((one) => ({ ...one, parts: withPictures(one.parts) }));
+  return { parts: withPictures(draft.parts), quote: draft.quote, unsent };
 }

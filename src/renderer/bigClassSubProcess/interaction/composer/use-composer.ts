@@ -1,13 +1,14 @@
 import { useEventListener } from '@vueuse/core';
-import { onMounted, onScopeDispose, ref, shallowRef, watch, type Ref } from 'vue';
+import { onMounted, onScopeDispose, ref, shallowRef, type Ref } from 'vue';
 import type { Quote, SendRefusal } from '@classroom/chat';
-import { ChatMessageStates as States, LocalChatKinds } from '@classroom/constants';
+import { LocalChatKinds } from '@classroom/constants';
 import { useClassGlobalModule, usePersonalInfoModule, useStudentModule } from '@classroom/store';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { DraftField, type DraftPart } from '@foundation/chat';
 import { compressImage } from '@foundation/utilities/files';
 import { storeDraft, storedDraft, toOutgoing, type Draft } from './draft';
+import { useUnsent } from './use-unsent';
 import { askClass, useDiscussionPage } from '../page';
 import { discussionText } from '../texts';
 
@@ -34,8 +35,6 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>, onSent: 
   const isEmpty = ref(true);
   /** Sent, and not answered yet. */
   const underway = shallowRef<Draft & { sendId: number; timer: ReturnType<typeof setTimeout> }>();
-  /** By the `realId` of their messages: those that stand in the list and have not gone out. */
-  const unsent = new Map<string, Draft>();
   let field!: DraftField;
   let lastId = 0;
 
@@ -47,31 +46,18 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>, onSent: 
     const { parts, quote: own } = current();
     isEmpty.value = parts.length === 0;
     const sent = underway.value;
-    const drafts = [...unsent.values(), ...(sent ? [sent] : [])];
-    const before = drafts.reduce<DraftPart[]>((all, draft) => join(all, draft.parts), []);
-    storeDraft({ parts: join(before, parts), quote: own ?? drafts.at(-1)?.quote });
+    const all = join(sent?.parts ?? [], parts);
+    storeDraft({ parts: all, quote: own ?? sent?.quote, unsent: unsent.list() });
   }
 
-  /** Should the window close before the message has gone out, it is a draft again in the next one. */
-  function holdUntilSent(draft: Draft): void {
-    const message = chat.discussMsgList.findLast(({ userId }) => userId === self.getSelfUserId);
-    if (!message || message.state === States.SENT) return;
-    unsent.set(message.realId, draft);
-    const stop = watch(
-      () => message.state === States.SENT || message.isRevoked,
-      (isSettled) => {
-        if (!isSettled) return;
-        stop();
-        unsent.delete(message.realId);
-        keep();
-      },
-    );
-  }
-
-  /** A class page that is loaded anew sends nothing of what the last one had begun. */
-  function failUnsent(): void {
-    for (const realId of unsent.keys()) chat.commit('setMsgState', { realId, state: States.FAILED });
-  }
+  const unsent = useUnsent({
+    changed: keep,
+    giveBack(draft) {
+      field.giveBack(draft.parts);
+      quote.value ??= draft.quote;
+      keep();
+    },
+  });
 
   function send(): void {
     if (underway.value || isMuted()) return;
@@ -164,6 +150,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>, onSent: 
     if (!draft) return;
     field.write(draft.parts);
     quote.value = draft.quote;
+    unsent.resume(draft.unsent ?? []);
     keep();
   });
   useEventListener(window, 'focus', () => isMuted() || element.value?.focus());
@@ -171,11 +158,10 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>, onSent: 
   const subscriptions = [
     ipc.registerIpcEvent('afterSubmitted', (sendId) => {
       if (!isAwaited(sendId)) return;
-      holdUntilSent(finish());
+      unsent.holdLatest(finish());
       keep();
       onSent();
     }),
-    ipc.registerIpcEvent('resend-init-data', failUnsent),
     ipc.registerIpcEvent('sendMsgFail', ({ sendId, type, content }) => {
       const isRefused = type === 'sensitiveWord' && content;
       if (isRefused) {
