@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -9,6 +9,8 @@ import { root, run, together } from './tools.mjs';
 const LEAST_NODE = 20;
 const LONGEST_UPDATE_S = 600;
 const INSTALLED = join(root, 'node_modules', '.installed');
+const OFFICE_PACKAGES = ['libreoffice-impress', 'libreoffice-writer'];
+const QUIET = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
 const BROWSER_NAMES = [
   'chromium',
   'google-chrome',
@@ -46,6 +48,10 @@ function answer(command, args) {
 
 const isOnPath = (name) => answer('sh', ['-c', `command -v ${name}`]) !== '';
 
+/** Debian has a command for each part of LibreOffice, other systems one for all. */
+const hasOffice = () =>
+  existsSync('/etc/debian_version') ? ['loimpress', 'lowriter'].every(isOnPath) : isOnPath('soffice');
+
 /** What this machine lacks, by Debian's names, and what that means for the client. */
 function findMissing() {
   const missing = [];
@@ -62,6 +68,10 @@ function findMissing() {
   }
   if (process.env.DISPLAY && !isOnPath('xdotool')) {
     missing.push({ packages: ['xdotool'], effect: 'Nobody can be given control of a shared screen.' });
+  }
+  if (!hasOffice()) {
+    const effect = 'Without LibreOffice presentations look simpler than they are, and old ones fail.';
+    missing.push({ packages: OFFICE_PACKAGES, effect });
   }
   return missing;
 }
@@ -81,21 +91,31 @@ function packagesToInstall() {
   return [];
 }
 
+// A machine that has just started may be busy with its own updates.
+const installCommand = (names) => [
+  ...['install', '-y', '--no-install-recommends'],
+  ...['-o', `DPkg::Lock::Timeout=${LONGEST_UPDATE_S}`, ...names],
+];
+
 async function installSystemPackages(names) {
   if (names.length === 0) return;
   console.log(`Installing ${names.join(', ')} …`);
-  const quiet = {
-    env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
-    stdio: ['ignore', 'ignore', 'inherit'],
-  };
-  // A machine that has just started may be busy with its own updates.
-  const patient = ['-o', `DPkg::Lock::Timeout=${LONGEST_UPDATE_S}`];
+  const quiet = { env: QUIET, stdio: ['ignore', 'ignore', 'inherit'] };
   await run('apt-get', ['update'], quiet);
-  const install = ['install', '-y', '--no-install-recommends', ...patient, ...names];
-  if ((await run('apt-get', install, quiet)) === 0) return;
+  if ((await run('apt-get', installCommand(names), quiet)) === 0) return;
   const trouble = `These packages could not be installed: ${names.join(', ')}`;
   if (findMissing().some(({ isNeeded }) => isNeeded)) throw new Error(trouble);
   console.log(trouble);
+}
+
+/** 80 MB that only documents wait for, by the process id in OFFICE_SETUP. It ends even if the client doesn't last. */
+function installOffice() {
+  console.log('Installing LibreOffice in the background …');
+  const command = ['-c', 'apt-get update; exec apt-get "$@"', 'sh', ...installCommand(OFFICE_PACKAGES)];
+  const installer = spawn('sh', command, { env: QUIET, stdio: 'ignore', detached: true });
+  installer.on('exit', (code) => code !== 0 && console.log('LibreOffice could not be installed'));
+  installer.unref();
+  process.env.OFFICE_SETUP = String(installer.pid);
 }
 
 export async function setUp({ browser = true } = {}) {
@@ -104,5 +124,7 @@ export async function setUp({ browser = true } = {}) {
   }
   // On other systems the client itself finds the browser and says what to install.
   const names = browser && process.platform === 'linux' ? packagesToInstall() : [];
-  await together([installSystemPackages(names), installPackages()]);
+  const isNow = (name) => !OFFICE_PACKAGES.includes(name);
+  await together([installSystemPackages(names.filter(isNow)), installPackages()]);
+  if (!names.every(isNow)) installOffice();
 }

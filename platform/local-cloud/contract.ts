@@ -135,7 +135,7 @@ export interface CloudServices {
   documentReader?: string;
   /** Folder with the built page of a live's viewers. */
   viewerPage?: string;
-  /** LibreOffice, where the machine has it. */
+  /** LibreOffice; found by itself when missing, "": none. */
   office?: string;
   testMode: boolean;
   log(level: 'info' | 'warn' | 'error', text: string): void;

@@ -10,7 +10,6 @@ import { Rates } from './rates';
 import { RoomPresence } from './room-presence';
 import { createSignatures } from './signatures';
 import { acceptSockets } from './sockets';
-import { findOffice } from './transcoding/office';
 import { openWorld } from './world/world';
 
 export interface LocalCloudOptions {
@@ -85,7 +84,7 @@ export async function startLocalCloud(options: LocalCloudOptions): Promise<Local
     dataFolder,
     documentReader: options.documentReader,
     viewerPage: options.viewerPage,
-    office: options.office ?? findOffice(),
+    office: options.office,
     testMode,
     log,
   };

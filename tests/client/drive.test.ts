@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -37,15 +37,25 @@ test('slides and a picture reach the drive although the storage refuses at first
   await page.locator('.drive-tools input').evaluate((input: HTMLInputElement) => {
     const chosen = new DataTransfer();
     chosen.items.add(new File([new Uint8Array(5_242_881)], 'poster.png', { type: 'image/png' }));
+    chosen.items.add(new File([], 'nothing.pdf'));
     input.files = chosen.files;
     input.dispatchEvent(new Event('change'));
   });
   await page.getByText('图片文件大小超过5M，请重新选择').waitFor();
+  await page.getByText('文件没有内容').waitFor();
+  const film = readFileSync(samplePath('lesson.mp4'), 'latin1').replaceAll('avc1', 'none');
+  const mimeType = 'video/mp4';
+  await page
+    .locator('.drive-tools input')
+    .setInputFiles({ name: 'phone.mp4', mimeType, buffer: Buffer.from(film, 'latin1') });
+  await page.getByText('视频画面无法播放').waitFor();
 
   const row = (name: string) => page.getByRole('row').filter({ hasText: name });
   await row('board.jpg').getByText('转码完成').waitFor();
   await row('slides.pptx').getByText('转码完成').waitFor();
-  expect(await row('poster.png').count()).toBe(0);
+  for (const refused of ['poster.png', 'nothing.pdf', 'phone.mp4']) {
+    expect(await row(refused).count()).toBe(0);
+  }
   const journal: { method: string; status: number }[] = await platform.hook('journal');
   expect(journal.filter(({ method }) => method === 'PUT').map(({ status }) => status)).toContain(403);
 

@@ -61,11 +61,17 @@ export function createBoardFiles(services: CloudServices) {
     };
     tasks.set(id, task);
     const suffix = suffixOf(name);
-    transcoder.storePages(id, suffix, bytes).then(
-      ({ page_count: pages, resolution }) => {
+    transcoder.storePages(id, bytes).then(
+      ({ pageCount: pages, width, height }) => {
         const end = suffix.startsWith('ppt') ? 'h5/index.html' : 'picture/';
         const resultUrl = `${origin()}/local/pages/${id}/${end}`;
-        Object.assign(task, { status: 'FINISHED', progress: 100, pages, resolution, resultUrl });
+        Object.assign(task, {
+          status: 'FINISHED',
+          progress: 100,
+          pages,
+          resolution: `${width}x${height}`,
+          resultUrl,
+        });
       },
       (error) => {
         log('warn', `Pages of ${name}: ${error}`);

@@ -18,6 +18,10 @@ function targetsOf(effect: Element): string[] {
   });
 }
 
+/** Presentations leave it out. */
+export const isHiddenSlide = (slide: Element): boolean =>
+  ['0', 'false'].includes(at(slide, 'p:sld')?.attributes.show ?? '');
+
 /** The clicks of a slide in their order; what comes by itself belongs to the click before it. */
 export function readClicks(slide: Element): Click[] {
   const sequence = all(slide, 'p:cTn').find(({ attributes }) => attributes.nodeType === 'mainSeq');

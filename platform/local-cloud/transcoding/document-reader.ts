@@ -1,6 +1,14 @@
 import { parentPort, workerData } from 'node:worker_threads';
-import { readPages } from './read-pages';
+import { problemOf } from './problems';
+import type { ReaderMessage } from './store-apart';
+import { storePages } from './store-pages';
 
-/** Worker program of `readPagesApart`. */
+/** Worker program of `storePagesApart`. */
 
-parentPort!.postMessage(await readPages(workerData));
+const post = (message: ReaderMessage) => parentPort!.postMessage(message);
+
+try {
+  post({ outline: await storePages(workerData, (progress) => post({ progress })) });
+} catch (error) {
+  post({ problem: problemOf(error), message: (error as Error).message });
+}

@@ -1,6 +1,6 @@
-import { drawChart } from './chart';
 import { drawPage, drawText, wrapText, type PageSet } from './drawing';
 import type { OfficePackage } from './package';
+import { UnreadableDocument } from './problems';
 import { all, at, type Element } from './xml';
 
 /** A4 at 96 dots to the inch, twice as large so that small letters stay readable. */
@@ -21,18 +21,11 @@ function textBlocks(text: string, size: number, bold = false, indent = 0): Block
   }));
 }
 
-/** What a document refers to, by id. */
-interface References {
-  pictureOf(id: string): string | undefined;
-  partOf(id: string): Element | undefined;
-}
-
-function paragraphBlocks(paragraph: Element, { pictureOf, partOf }: References): Block[] {
+function paragraphBlocks(paragraph: Element, pictureOf: (id: string) => string | undefined): Block[] {
   const pictures = all(paragraph, 'w:drawing').flatMap((drawing): Block[] => {
     const href = pictureOf(all(drawing, 'a:blip')[0]?.attributes['r:embed'] ?? '');
-    const chart = partOf(all(drawing, 'c:chart')[0]?.attributes['r:id'] ?? '');
     const extent = all(drawing, 'wp:extent')[0]?.attributes;
-    if ((!href && !chart) || !extent) return [];
+    if (!href || !extent) return [];
     const scale = Math.min(
       2 / 9525,
       TEXT_WIDTH / Number(extent.cx),
@@ -40,9 +33,7 @@ function paragraphBlocks(paragraph: Element, { pictureOf, partOf }: References):
     );
     const [width, height] = [Number(extent.cx) * scale, Number(extent.cy) * scale];
     const draw = (top: number) =>
-      chart
-        ? drawChart(chart, { x: MARGIN, y: top, width, height })
-        : `<image x="${MARGIN}" y="${top}" width="${width}" height="${height}" href="${href}"/>`;
+      `<image x="${MARGIN}" y="${top}" width="${width}" height="${height}" href="${href}"/>`;
     return [{ height: height + 16, draw }];
   });
   const text = all(paragraph, 'w:t', 'w:br', 'w:tab')
@@ -87,19 +78,16 @@ function tableBlocks(table: Element): Block[] {
     });
 }
 
-/** Headings, paragraphs, lists, tables, charts and pictures, broken into pages anew. */
+/** Headings, paragraphs, lists, tables and pictures, broken into pages anew. */
 export function readDocument(file: OfficePackage): PageSet {
   const path = 'word/document.xml';
   const body = at(file.part(path), 'w:document', 'w:body');
   const relations = file.relations(path);
-  if (!body) throw new Error('there is no text in it');
-  const references: References = {
-    pictureOf: (id) => file.picture(relations[id] ?? ''),
-    partOf: (id) => file.part(relations[id] ?? ''),
-  };
+  if (!body) throw new UnreadableDocument('empty');
+  const pictureOf = (id: string) => file.picture(relations[id] ?? '');
   const blocks = body.children.flatMap((element) => {
     if (element.name === 'w:tbl') return tableBlocks(element);
-    return element.name === 'w:p' ? paragraphBlocks(element, references) : [];
+    return element.name === 'w:p' ? paragraphBlocks(element, pictureOf) : [];
   });
 
   const pages: string[] = [];
@@ -115,5 +103,9 @@ export function readDocument(file: OfficePackage): PageSet {
     y += block.height;
   }
   if (page || pages.length === 0) pages.push(page);
-  return { width: WIDTH, height: HEIGHT, pages: pages.map((content) => drawPage(WIDTH, HEIGHT, content)) };
+  const files = pages.map((content, index) => ({
+    name: `${index + 1}`,
+    picture: drawPage(WIDTH, HEIGHT, content),
+  }));
+  return { width: WIDTH, height: HEIGHT, files };
 }

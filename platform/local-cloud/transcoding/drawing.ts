@@ -3,12 +3,17 @@ import { escapeMarkup } from '../http/page';
 /** An SVG drawing, or a JPEG picture. */
 export type Page = string | Uint8Array;
 
+export interface PageFile {
+  /** Page 3 is "3", after its first click "3_1". */
+  name: string;
+  picture: Page;
+}
+
 export interface PageSet {
+  /** Of the first page. */
   width: number;
   height: number;
-  pages: Page[];
-  /** By page: how slides look after each click that changes them. */
-  steps?: Page[][];
+  files: PageFile[];
 }
 
 export interface Frame {

@@ -3,16 +3,32 @@ import { existsSync } from 'node:fs';
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
+import type { DocumentFormat } from './content';
 
 /** It takes seconds, on a busy machine minutes; what hangs for good is ended. */
 const LONGEST_WORK_MS = 10 * 60_000;
+const SETUP_CHECK_MS = 500;
 
 const PROGRAMS = [
   ...(process.env.PATH ?? '').split(delimiter).map((folder) => join(folder, 'soffice')),
   '/Applications/LibreOffice.app/Contents/MacOS/soffice',
   join(process.env.ProgramFiles ?? '', 'LibreOffice', 'program', 'soffice.exe'),
 ];
+
+function isSetUpRunning(): boolean {
+  try {
+    return process.kill(Number(process.env.OFFICE_SETUP), 0);
+  } catch {
+    return false;
+  }
+}
+
+/** The first start installs LibreOffice while people already work. */
+export async function officeSetUp(): Promise<void> {
+  while (process.env.OFFICE_SETUP && isSetUpRunning()) await wait(SETUP_CHECK_MS);
+}
 
 /** The machine's LibreOffice. */
 export const findOffice = (): string | undefined => PROGRAMS.find((path) => existsSync(path));
@@ -28,16 +44,22 @@ function run(program: string, args: string[]): Promise<void> {
   }).finally(() => clearTimeout(timer));
 }
 
-/** The document as PDF. */
-export async function convertOffice(program: string, suffix: string, bytes: Uint8Array): Promise<Uint8Array> {
+/** The document as PDF; nothing when LibreOffice can't open it. */
+export async function convertOffice(
+  program: string,
+  format: DocumentFormat,
+  bytes: Uint8Array,
+): Promise<Uint8Array | undefined> {
   const folder = await mkdtemp(join(tmpdir(), 'office-'));
   try {
-    const source = join(folder, `document.${suffix}`);
+    const source = join(folder, `document.${format === 'text' ? 'doc' : format}`);
     await writeFile(source, bytes);
     // Own profile: with the user's one, a running LibreOffice would take the job over.
     const profile = `-env:UserInstallation=${pathToFileURL(join(folder, 'profile'))}`;
     await run(program, [profile, '--headless', '--convert-to', 'pdf', '--outdir', folder, source]);
     return new Uint8Array(await readFile(join(folder, 'document.pdf')));
+  } catch {
+    return undefined;
   } finally {
     await rm(folder, { recursive: true, force: true, maxRetries: 3 });
   }

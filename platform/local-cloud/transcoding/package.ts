@@ -1,4 +1,5 @@
 import { unzip, type UnzipFileInfo } from 'fflate';
+import { UnreadableDocument } from './problems';
 import { parseXml, type Element } from './xml';
 
 const PICTURE_TYPES: Record<string, string> = {
@@ -9,6 +10,10 @@ const PICTURE_TYPES: Record<string, string> = {
   svg: 'image/svg+xml',
   webp: 'image/webp',
 };
+
+/** Larger ones are scaled down: each page, and each of its clicks, holds its pictures. */
+const LARGEST_PICTURE_BYTES = 300_000;
+const LONGEST_SIDE = 1920;
 
 /** All parts together: a small file can hold more than the memory takes. */
 const MOST_BYTES = 512 * 1024 * 1024;
@@ -22,7 +27,8 @@ export interface OfficePackage {
   picture(path: string): string | undefined;
 }
 
-function resolve(from: string, target: string): string {
+/** What a part's reference leads to. */
+export function resolvePath(from: string, target: string): string {
   if (target.startsWith('/')) return target.slice(1);
   const parts = from.split('/').slice(0, -1);
   for (const step of target.split('/')) {
@@ -40,7 +46,7 @@ export function unpack(bytes: Uint8Array, isWanted: (name: string) => boolean = 
     const filter = ({ name, originalSize }: UnzipFileInfo) => {
       if (!isWanted(name)) return false;
       size += originalSize;
-      if (size > MOST_BYTES) throw new Error('The file holds too much');
+      if (size > MOST_BYTES) throw new UnreadableDocument('tooSlow', 'The file holds too much');
       return true;
     };
     unzip(bytes, { filter }, (error, result) => (error ? fail(error) : done(result)));
@@ -50,8 +56,25 @@ export function unpack(bytes: Uint8Array, isWanted: (name: string) => boolean = 
 /** Where the references of a part stand. */
 export const relationsPath = (path: string) => path.replace(/([^/]*)$/, '_rels/$1.rels');
 
+async function scaleDown(file: Uint8Array): Promise<Uint8Array> {
+  const { createCanvas, loadImage } = await import('@napi-rs/canvas');
+  const image = await loadImage(file);
+  const scale = Math.min(1, LONGEST_SIDE / Math.max(image.width, image.height));
+  const canvas = createCanvas(Math.ceil(image.width * scale), Math.ceil(image.height * scale));
+  canvas.getContext('2d').drawImage(image, 0, 0, canvas.width, canvas.height);
+  return canvas.encode('webp');
+}
+
 export async function openPackage(bytes: Uint8Array): Promise<OfficePackage> {
   const files = await unpack(bytes, (name) => /\.(xml|rels|png|jpe?g|gif|svg|webp)$/i.test(name));
+  const scaled = new Set<string>();
+  for (const [path, file] of Object.entries(files)) {
+    if (!/\.(png|jpe?g|webp)$/i.test(path) || file.length <= LARGEST_PICTURE_BYTES) continue;
+    const smaller = await scaleDown(file).catch(() => undefined);
+    if (!smaller) continue;
+    files[path] = smaller;
+    scaled.add(path);
+  }
   const part = (path: string) => {
     const file = files[path];
     return file && parseXml(new TextDecoder().decode(file));
@@ -61,11 +84,11 @@ export async function openPackage(bytes: Uint8Array): Promise<OfficePackage> {
     relations(path) {
       const list = part(relationsPath(path))?.children.at(-1)?.children ?? [];
       return Object.fromEntries(
-        list.map(({ attributes }) => [attributes.Id, resolve(path, attributes.Target ?? '')]),
+        list.map(({ attributes }) => [attributes.Id, resolvePath(path, attributes.Target ?? '')]),
       );
     },
     picture(path) {
-      const type = PICTURE_TYPES[path.split('.').pop()!.toLowerCase()];
+      const type = PICTURE_TYPES[scaled.has(path) ? 'webp' : path.split('.').pop()!.toLowerCase()];
       const file = files[path];
       return type && file && `data:${type};base64,${Buffer.from(file).toString('base64')}`;
     },

@@ -1,7 +1,8 @@
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import type { Canvas, SKRSContext2D } from '@napi-rs/canvas';
-import type { PageSet } from './drawing';
+import { UnreadableDocument } from './problems';
+import type { Outline, PutPage } from './read-pages';
 
 const WIDTH = 1280;
 /** Device pixel ratio of the pictures: boards are zoomed. */
@@ -9,7 +10,8 @@ const DENSITY = 1.5;
 /** Limits the canvas: a page can have any proportions. */
 const MOST_HEIGHT = 6 * WIDTH;
 const JPEG_QUALITY = 88;
-const MOST_PAGES = 300;
+/** Named in the refusal's text. */
+const MOST_PAGES = 2000;
 /** Two sheets of A3 at 600 dots to the inch; a few bytes can claim to be any size. */
 const LARGEST_PICTURE_PIXELS = 140_000_000;
 
@@ -40,7 +42,9 @@ async function openPdf(bytes: Uint8Array) {
     maxImageSize: LARGEST_PICTURE_PIXELS,
     isEvalSupported: false,
     verbosity: 0,
-  }).promise;
+  }).promise.catch((error: Error) => {
+    throw new UnreadableDocument(error.name === 'PasswordException' ? 'password' : 'damaged', error.message);
+  });
 }
 
 interface CanvasFactory {
@@ -48,15 +52,22 @@ interface CanvasFactory {
   destroy(canvas: object): void;
 }
 
-/** Renders the pages as JPEG pictures. */
-export async function readPdf(bytes: Uint8Array): Promise<PageSet> {
+/** Renders the pages as JPEG pictures; nothing when there is not one for each of the names. */
+export async function readPdf(
+  bytes: Uint8Array,
+  put: PutPage,
+  names?: string[],
+): Promise<Outline | undefined> {
   await nameFallbackFonts();
   const document = await openPdf(bytes);
+  const { numPages } = document;
+  if (names && names.length !== numPages) return undefined;
+  const pageCount = names?.filter((name) => !name.includes('_')).length ?? numPages;
+  if (pageCount > MOST_PAGES) throw new UnreadableDocument('tooLong');
   const canvases = document.canvasFactory as CanvasFactory;
-  const pages: Uint8Array[] = [];
   let size = { width: WIDTH, height: 720 };
 
-  for (let number = 1; number <= Math.min(document.numPages, MOST_PAGES); number++) {
+  for (let number = 1; number <= numPages; number++) {
     const page = await document.getPage(number);
     const plain = page.getViewport({ scale: 1 });
     const scale = Math.min(WIDTH / plain.width, MOST_HEIGHT / plain.height);
@@ -67,10 +78,11 @@ export async function readPdf(bytes: Uint8Array): Promise<PageSet> {
     target.context.lang = 'zh-CN';
     const canvasContext = target.context as unknown as CanvasRenderingContext2D;
     await page.render({ canvas: null, canvasContext, viewport }).promise;
-    pages.push(await target.canvas.encode('jpeg', JPEG_QUALITY));
+    const picture = await target.canvas.encode('jpeg', JPEG_QUALITY);
+    await put({ name: names?.[number - 1] ?? `${number}`, picture }, pageCount);
     canvases.destroy(target);
     page.cleanup();
   }
   await document.loadingTask.destroy();
-  return { ...size, pages };
+  return { ...size, pageCount };
 }

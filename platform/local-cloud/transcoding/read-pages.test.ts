@@ -3,29 +3,44 @@ import { strFromU8, strToU8, zipSync } from 'fflate';
 import { createCanvas, loadImage } from '@napi-rs/canvas';
 import { expect, test } from 'vitest';
 import { samplePath } from '../samples';
-import { unpack } from './package';
+import type { PageFile } from './drawing';
+import { findOffice, officeSetUp } from './office';
+import { unpack, type Files } from './package';
 import { readPages } from './read-pages';
 import { spreadClicks } from './spread-clicks';
 
+await officeSetUp();
+const office = findOffice();
+
 const sample = async (name: string) => new Uint8Array(await readFile(samplePath(name)));
 
-test.each([
-  ['pptx', 'slides.pptx', 5, '画线段图'],
-  ['docx', 'outline.docx', 1, '期末复习提纲'],
-])('pages of a %s file are drawn without any program', async (suffix, name, count, content) => {
-  const { pages } = await readPages({ suffix, bytes: await sample(name) });
-  expect(pages).toHaveLength(count);
-  expect(pages.join('')).toContain(content);
-});
+async function read(bytes: Uint8Array, program = '') {
+  const files: PageFile[] = [];
+  const outline = await readPages({ bytes, office: program }, async (file) => void files.push(file));
+  return { ...outline, files, text: files.map(({ picture }) => picture).join('') };
+}
 
 test.each([
-  ['ppt', 'board.jpg'],
-  ['pdf', 'music.mp3'],
-  ['pptx', 'outline.docx'],
-  ['docx', 'slides.pptx'],
-  ['docx', 'handout.pdf'],
-])('a %s file that is really %s is not converted', async (suffix, name) => {
-  await expect(readPages({ suffix, bytes: await sample(name) })).rejects.toThrow();
+  ['slides.pptx', 5, '画线段图'],
+  ['outline.docx', 1, '期末复习提纲'],
+])('the texts of %s can be read without any program', async (name, pageCount, content) => {
+  const { text, ...outline } = await read(await sample(name));
+  expect(outline).toMatchObject({ pageCount, problem: 'simplified' });
+  expect(text).toContain(content);
+});
+
+const compoundFile = (stream: string) =>
+  Buffer.concat([Buffer.from('d0cf11e0a1b11ae1', 'hex'), Buffer.from(stream, 'utf16le')]);
+
+test.each([
+  ['a picture', () => sample('board.jpg'), 'damaged'],
+  ['nothing', () => new Uint8Array(), 'empty'],
+  ['half a presentation', async () => (await sample('slides.pptx')).slice(0, 40_000), 'damaged'],
+  ['half a pdf', () => strToU8('%PDF-1.7 '), 'damaged'],
+  ['a file with a password', () => compoundFile('EncryptedPackage'), 'password'],
+  ['an old presentation, whatever it is called', () => compoundFile('PowerPoint Document'), 'oldFormat'],
+])('%s is refused with its reason', async (_name, content, problem) => {
+  await expect(read(await content())).rejects.toMatchObject({ problem });
 });
 
 /** A page with one line in a font that the file only names. */
@@ -62,43 +77,55 @@ test.each([
     '<77D777D777D777D777D7>',
   ],
 ])('texts of a pdf show in %s that is not in the file', async (_name, font, text) => {
-  const { pages } = await readPages({ suffix: 'pdf', bytes: pdfWith(font, text) });
-  expect(await inkOf(pages[0] as Uint8Array)).toBeGreaterThan(6);
+  const { files } = await read(pdfWith(font, text));
+  expect(await inkOf(files[0]!.picture as Uint8Array)).toBeGreaterThan(6);
 });
 
-const TABLE = `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="90"/></p:nvGraphicFramePr>
+const SHAPES = `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="90"/></p:nvGraphicFramePr>
 <p:xfrm><a:off x="0" y="0"/><a:ext cx="6000000" cy="900000"/></p:xfrm><a:tbl><a:tblGrid><a:gridCol w="1"/><a:gridCol w="2"/></a:tblGrid>
-<a:tr h="400000"><a:tc><a:p><a:r><a:t>题型</a:t></a:r></a:p></a:tc><a:tc><a:p><a:r><a:t>人数</a:t></a:r></a:p></a:tc></a:tr></a:tbl></p:graphicFrame>`;
-const CHART_FRAME = `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="91"/></p:nvGraphicFramePr>
-<p:xfrm><a:off x="0" y="2000000"/><a:ext cx="6000000" cy="3000000"/></p:xfrm><c:chart r:id="chart"/></p:graphicFrame>`;
-const points = (...values: (string | number)[]) =>
-  values.map((value, index) => `<c:pt idx="${index}"><c:v>${value}</c:v></c:pt>`).join('');
-const CHART = `<c:chartSpace><c:barChart><c:ser><c:tx><c:v>平均分</c:v></c:tx><c:cat>${points('一班', '二班')}</c:cat><c:val>${points(78.5, 91)}</c:val></c:ser></c:barChart></c:chartSpace>`;
+<a:tr h="400000"><a:tc><a:p><a:r><a:t>题型</a:t></a:r></a:p></a:tc></a:tr></a:tbl></p:graphicFrame>
+<p:sp><p:nvSpPr><p:cNvPr id="91" name="Number"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr>
+<p:spPr><a:xfrm><a:off x="0" y="5000000"/><a:ext cx="9000000" cy="1200000"/></a:xfrm></p:spPr>
+<p:txBody><a:bodyPr/><a:p><a:fld id="{0}" type="slidenum"><a:rPr sz="6000"/><a:t>?</a:t></a:fld></a:p></p:txBody></p:sp>`;
 
-test('tables and charts of slides can be read', async () => {
-  const files = await unpack(await sample('slides.pptx'));
-  const change = (path: string, end: string, more: string) =>
-    (files[path] = strToU8(strFromU8(files[path]!).replace(end, more + end)));
-  change('ppt/slides/slide1.xml', '</p:spTree>', TABLE + CHART_FRAME);
-  change(
-    'ppt/slides/_rels/slide1.xml.rels',
-    '</Relationships>',
-    '<Relationship Id="chart" Target="../charts/chart1.xml"/>',
-  );
-  files['ppt/charts/chart1.xml'] = strToU8(CHART);
-  const [first] = (await readPages({ suffix: 'pptx', bytes: zipSync(files) })).pages;
-  for (const text of ['题型', '人数', '平均分', '一班', '78.5', '91'])
-    expect(first).toContain(`>${text}</text>`);
+/** The demo's presentation with a table and a slide number on each slide; the second slide is hidden. */
+async function deck(): Promise<Uint8Array> {
+  const files: Files = await unpack(await sample('slides.pptx'));
+  for (const path of Object.keys(files).filter((name) => /slides\/slide\d\.xml$/.test(name))) {
+    const slide = strFromU8(files[path]!).replace('</p:spTree>', `${SHAPES}</p:spTree>`);
+    files[path] = strToU8(path.endsWith('slide2.xml') ? slide.replace('<p:sld ', '<p:sld show="0" ') : slide);
+  }
+  return zipSync(files);
+}
+
+test('tables of slides can be read, and hidden slides are left out', async () => {
+  const { pageCount, text } = await read(await deck());
+  expect(pageCount).toBe(4);
+  expect(text).toContain('>题型</text>');
 });
 
-test('each click of a slide show becomes a slide, with what is to be seen then', async () => {
-  const { bytes, clicks } = await spreadClicks(await sample('slides.pptx'));
-  expect(clicks).toEqual([0, 0, 0, 3, 0]);
+const NAMES = ['1', '2', '3', '4', '3_1', '3_2', '3_3'];
+
+test('each click of a slide show becomes a slide, with what is to be seen then and the slide’s own number', async () => {
+  const { bytes, names } = await spreadClicks(await deck());
+  expect(names).toEqual(NAMES);
   const files = await unpack(bytes);
-  const shown = ['slide4', 'step1', 'step2', 'step3'].map((name) =>
-    ['x = 300', 'x = 2', '小时后相遇'].filter((text) =>
-      strFromU8(files[`ppt/slides/${name}.xml`]!).includes(text),
-    ),
-  );
+  const shown = ['slide4', 'step1', 'step2', 'step3'].map((name) => {
+    const slide = strFromU8(files[`ppt/slides/${name}.xml`]!);
+    expect(slide).toContain('<a:t>4</a:t>');
+    return ['x = 300', 'x = 2', '小时后相遇'].filter((text) => slide.includes(text));
+  });
   expect(shown.map(({ length }) => length)).toEqual([0, 1, 2, 3]);
 });
+
+test.skipIf(!office)(
+  'LibreOffice draws slides, their clicks, and old documents',
+  { timeout: 60_000 },
+  async () => {
+    const slides = await read(await deck(), office);
+    expect(slides.files.map(({ name }) => name)).toEqual(NAMES);
+    expect(slides.problem).toBeUndefined();
+    const old = await read(strToU8('{\\rtf1\\fs200 MMMM}'), office);
+    expect(await inkOf(old.files[0]!.picture as Uint8Array)).toBeGreaterThan(1);
+  },
+);

@@ -1,43 +1,66 @@
+import { formatOf, type DocumentFormat } from './content';
 import { readDocument } from './document';
-import type { PageSet } from './drawing';
+import type { PageFile, PageSet } from './drawing';
 import { convertOffice } from './office';
 import { openPackage } from './package';
 import { readPdf } from './pdf';
+import { UnreadableDocument, type Problem } from './problems';
 import { readSlides } from './slides';
-import { spreadClicks, type SpreadDeck } from './spread-clicks';
+import { spreadClicks } from './spread-clicks';
 
-const READERS: Record<string, (bytes: Uint8Array) => Promise<PageSet>> = {
+export interface DocumentFile {
+  bytes: Uint8Array;
+  /** The machine's LibreOffice, which knows every format and every detail. */
+  office?: string;
+}
+
+export interface Outline {
+  /** Of the first page. */
+  width: number;
+  height: number;
+  pageCount: number;
+  problem?: Problem;
+}
+
+/** Takes each picture as soon as it is there. */
+export type PutPage = (file: PageFile, pageCount: number) => Promise<void>;
+
+/** Texts, tables and pictures of the newer formats; for machines without LibreOffice. */
+const OWN_READERS: Partial<Record<DocumentFormat, (bytes: Uint8Array) => Promise<PageSet>>> = {
   pptx: async (bytes) => readSlides(await openPackage(bytes)),
   docx: async (bytes) => readDocument(await openPackage(bytes)),
 };
 
-/** Pages that show a slide after each of its clicks, put back to their slide. */
-function gather({ pages, ...size }: PageSet, { clicks }: SpreadDeck): PageSet {
-  const rest = [...pages];
-  const slides = clicks.map((count) => rest.splice(0, 1 + count));
-  if (rest.length > 0 || slides.some(([page]) => !page)) throw new Error('the slides are not complete');
-  return { ...size, pages: slides.map(([page]) => page!), steps: slides.map(([, ...steps]) => steps) };
+async function readByOffice(office: string, format: DocumentFormat, bytes: Uint8Array, put: PutPage) {
+  if (format === 'pptx') {
+    const deck = await spreadClicks(bytes).catch(() => undefined);
+    const pdf = deck && (await convertOffice(office, format, deck.bytes));
+    const outline = pdf && (await readPdf(pdf, put, deck.names));
+    if (outline) return outline;
+  }
+  // Also a presentation whose clicks can't be shown one by one.
+  const pdf = await convertOffice(office, format, bytes);
+  return pdf && readPdf(pdf, put);
 }
 
-async function readByOffice(office: string, suffix: string, bytes: Uint8Array): Promise<PageSet> {
-  if (suffix !== 'pptx') return readPdf(await convertOffice(office, suffix, bytes));
-  const deck = await spreadClicks(bytes);
-  return gather(await readPdf(await convertOffice(office, suffix, deck.bytes)), deck);
+async function readByItself(format: DocumentFormat, bytes: Uint8Array, put: PutPage): Promise<Outline> {
+  const { width, height, files } = await OWN_READERS[format]!(bytes);
+  const pageCount = files.filter(({ name }) => !name.includes('_')).length;
+  for (const file of files) await put(file, pageCount);
+  return { width, height, pageCount, problem: 'simplified' };
 }
 
-export interface DocumentFile {
-  suffix: string;
-  bytes: Uint8Array;
-  /** The machine's LibreOffice, which knows the old formats too, and every detail of the new ones. */
-  office?: string;
-}
-
-/** Page pictures of a document; fails for what cannot be read. */
-export async function readPages({ suffix, bytes, office }: DocumentFile): Promise<PageSet> {
-  if (suffix === 'pdf') return readPdf(bytes);
-  const read = READERS[suffix];
-  const byOffice = office && (await readByOffice(office, suffix, bytes).catch((error: Error) => error));
-  if (byOffice && !(byOffice instanceof Error)) return byOffice;
-  if (read) return read(bytes);
-  throw byOffice || new Error(`without LibreOffice no ${suffix} file can be read`);
+/** Pictures of a document's pages; fails with an `UnreadableDocument`. */
+export async function readPages({ bytes, office }: DocumentFile, put: PutPage): Promise<Outline> {
+  const format = formatOf(bytes);
+  try {
+    if (format === 'pdf') return (await readPdf(bytes, put))!;
+    const outline = office && (await readByOffice(office, format, bytes, put));
+    if (outline) return outline;
+    if (OWN_READERS[format]) return await readByItself(format, bytes, put);
+  } catch (error) {
+    if (error instanceof UnreadableDocument) throw error;
+    throw new UnreadableDocument('damaged', (error as Error).message);
+  }
+  throw new UnreadableDocument(office ? 'damaged' : 'oldFormat');
 }

@@ -1,7 +1,8 @@
-import { drawChart } from './chart';
-import { hiddenAfter, readClicks } from './clicks';
+import { escapeMarkup } from '../http/page';
+import { hiddenAfter, isHiddenSlide, readClicks } from './clicks';
 import { drawPage, drawText, wrapText, type Frame, type PageSet } from './drawing';
 import type { OfficePackage } from './package';
+import { UnreadableDocument } from './problems';
 import { all, at, type Element } from './xml';
 
 const WIDTH = 1280;
@@ -14,7 +15,8 @@ interface SlideContext {
   /** Layout and master: where a placeholder stands when the slide doesn't say it. */
   models: Element[];
   pictureOf(id: string): string | undefined;
-  partOf(id: string): Element | undefined;
+  /** Ids of those that the page needs: each is in it once, however often it is seen. */
+  pictures: Set<string>;
   /** Shapes and paragraphs that appear later or have gone. */
   hidden: Set<string>;
 }
@@ -157,27 +159,33 @@ function drawTable(table: Element, frame: Frame, { scale, colours }: SlideContex
     .join('');
 }
 
+/** Shapes that are filled; others, like arrows, would be boxes. */
+const FORMS: Partial<Record<string, (frame: Frame) => string>> = {
+  rect: () => '',
+  ellipse: () => 'rx="50%"',
+  roundRect: ({ height }) => `rx="${height * 0.16}"`,
+};
+
 function drawShape(shape: Element, context: SlideContext): string {
   const frame = frameOf(shape, context);
   if (!frame || context.hidden.has(idOf(shape))) return '';
   const box = `x="${frame.x}" y="${frame.y}" width="${frame.width}" height="${frame.height}"`;
   if (shape.name === 'p:pic') {
     const id = all(shape, 'a:blip')[0]?.attributes['r:embed'] ?? '';
-    const picture = context.pictureOf(id);
-    return picture ? `<image ${box} preserveAspectRatio="none" href="${picture}"/>` : '';
+    if (!context.pictureOf(id)) return '';
+    context.pictures.add(id);
+    return `<use href="#${escapeMarkup(id)}" transform="translate(${frame.x} ${frame.y}) scale(${frame.width} ${frame.height})"/>`;
   }
   if (shape.name === 'p:graphicFrame') {
     const table = all(shape, 'a:tbl')[0];
-    const chart = context.partOf(all(shape, 'c:chart')[0]?.attributes['r:id'] ?? '');
-    return table ? drawTable(table, frame, context) : chart ? drawChart(chart, frame) : '';
+    return table ? drawTable(table, frame, context) : '';
   }
-  const fill = colourOf(at(shape, 'p:spPr', 'a:solidFill'), context.colours);
-  const form = at(shape, 'p:spPr', 'a:prstGeom')?.attributes.prst ?? 'rect';
-  const round = form === 'ellipse' ? ' rx="50%"' : form === 'roundRect' ? ` rx="${frame.height * 0.16}"` : '';
-  return (fill ? `<rect ${box}${round} fill="${fill}"/>` : '') + drawTexts(shape, frame, context);
+  const form = FORMS[at(shape, 'p:spPr', 'a:prstGeom')?.attributes.prst ?? 'rect'];
+  const fill = form && colourOf(at(shape, 'p:spPr', 'a:solidFill'), context.colours);
+  return (fill ? `<rect ${box} ${form(frame)} fill="${fill}"/>` : '') + drawTexts(shape, frame, context);
 }
 
-/** Slides with their texts, plain shapes and pictures where they stand, tables and charts too, click by click. */
+/** Slides with their texts, plain shapes and pictures where they stand, tables too, click by click. */
 export function readSlides(file: OfficePackage): PageSet {
   const deckPath = 'ppt/presentation.xml';
   const deck = at(file.part(deckPath), 'p:presentation');
@@ -191,17 +199,16 @@ export function readSlides(file: OfficePackage): PageSet {
   const slides = (at(deck, 'p:sldIdLst')?.children ?? []).flatMap((entry) => {
     const path = paths[entry.attributes['r:id'] ?? ''];
     const slide = path && file.part(path);
-    if (!slide) return [];
+    if (!slide || isHiddenSlide(slide)) return [];
     const relations = file.relations(path);
     const layout = Object.values(relations).find((target) => target.includes('slideLayouts/'));
     const master =
       layout && Object.values(file.relations(layout)).find((target) => target.includes('slideMasters/'));
-    const context: Omit<SlideContext, 'hidden'> = {
+    const context: Omit<SlideContext, 'hidden' | 'pictures'> = {
       scale,
       colours,
       models: [layout, master].flatMap((model) => (model && file.part(model)) || []),
       pictureOf: (id) => file.picture(relations[id] ?? ''),
-      partOf: (id) => file.part(relations[id] ?? ''),
     };
     const ground = colourOf(
       all(slide, 'p:bgPr')[0]?.children.find(({ name }) => name === 'a:solidFill'),
@@ -210,18 +217,21 @@ export function readSlides(file: OfficePackage): PageSet {
     const clicks = readClicks(slide);
     const drawAfter = (count: number) => {
       const hidden = hiddenAfter(clicks, count);
+      const pictures = new Set<string>();
       const shapes = all(slide, 'p:sp', 'p:pic', 'p:graphicFrame').map((shape) =>
-        drawShape(shape, { ...context, hidden }),
+        drawShape(shape, { ...context, hidden, pictures }),
       );
-      return drawPage(WIDTH, height, shapes.join(''), ground);
+      const images = [...pictures].map(
+        (id) =>
+          `<image id="${escapeMarkup(id)}" width="1" height="1" preserveAspectRatio="none" href="${context.pictureOf(id)}"/>`,
+      );
+      return drawPage(WIDTH, height, `<defs>${images.join('')}</defs>${shapes.join('')}`, ground);
     };
-    return [{ page: drawAfter(0), steps: clicks.map((_click, index) => drawAfter(index + 1)) }];
+    return [[drawAfter(0), ...clicks.map((_click, index) => drawAfter(index + 1))]];
   });
-  if (slides.length === 0) throw new Error('there are no slides in it');
-  return {
-    width: WIDTH,
-    height,
-    pages: slides.map(({ page }) => page),
-    steps: slides.map(({ steps }) => steps),
-  };
+  if (slides.length === 0) throw new UnreadableDocument('empty');
+  const files = slides.flatMap((pictures, page) =>
+    pictures.map((picture, step) => ({ name: step ? `${page + 1}_${step}` : `${page + 1}`, picture })),
+  );
+  return { width: WIDTH, height, files };
 }

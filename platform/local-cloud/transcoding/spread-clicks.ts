@@ -1,74 +1,118 @@
 import { strFromU8, strToU8, zipSync } from 'fflate';
-import { hiddenAfter, readClicks } from './clicks';
-import { relationsPath, unpack, type Files } from './package';
-import { parseXml } from './xml';
+import { hiddenAfter, isHiddenSlide, readClicks } from './clicks';
+import { relationsPath, resolvePath, unpack } from './package';
+import { all, at, parseXml, writeXml, type Element } from './xml';
 
 const DECK = 'ppt/presentation.xml';
-const DECK_RELATIONS = relationsPath(DECK);
 const TYPES = '[Content_Types].xml';
 const SLIDE_TYPE = 'application/vnd.openxmlformats-officedocument.presentationml.slide+xml';
 const SLIDE_RELATION = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/slide';
 /** Slide numbers end below 2^31. */
 const FIRST_FREE_ID = 2_000_000_000;
+const SHAPES = ['p:sp', 'p:pic', 'p:graphicFrame', 'p:grpSp', 'p:cxnSp'];
 
 export interface SpreadDeck {
   bytes: Uint8Array;
-  /** By slide, how many slides follow that show it after a click. */
-  clicks: number[];
+  /** Of the pages, in their order: "3" is the third slide that is shown, "3_1" shows it after its first click. */
+  names: string[];
 }
 
-const widthKeepingBlank = (text: string) =>
-  text.replace(/&\w+;|[^\s]/g, (character) => (character > '\u2e7f' ? '\u3000' : '\u00a0'));
+const newElement = (name: string, attributes: Record<string, string>): Element => ({
+  name,
+  attributes,
+  children: [],
+  text: '',
+});
 
-/** Removes hidden shapes, and blanks hidden paragraphs so that the layout stays. */
-function hide(slide: string, hidden: Set<string>): string {
-  return slide.replace(/<p:(sp|pic|graphicFrame|grpSp|cxnSp)>[\s\S]*?<\/p:\1>/g, (shape) => {
-    const id = /<p:cNvPr\b[^>]*?\bid="(\d+)"/.exec(shape)?.[1] ?? '';
-    if (hidden.has(id)) return '';
-    let paragraph = 0;
-    return shape.replace(/<a:p>[\s\S]*?<\/a:p>/g, (markup) =>
-      hidden.has(`${id}/${paragraph++}`)
-        ? markup.replace(/(<a:t>)([^<]*)/g, (_all, tag, text) => tag + widthKeepingBlank(text))
-        : markup,
+/** Texts that keep their room but can't be seen. */
+const blank = (element: Element): Element => ({
+  ...element,
+  text: element.text.replace(/\S/g, (character) => (character > '\u2e7f' ? '\u3000' : '\u00a0')),
+  children: element.children.map(blank),
+});
+
+/** Without hidden shapes; hidden paragraphs are blank, so that the others stay where they are. */
+function hide(element: Element, hidden: Set<string>): Element {
+  const children = element.children.flatMap((child) => {
+    if (!SHAPES.includes(child.name)) return hide(child, hidden);
+    const id = all(child, 'p:cNvPr')[0]?.attributes.id ?? '';
+    if (hidden.has(id)) return [];
+    const body = at(child, 'p:txBody');
+    if (!body) return hide(child, hidden);
+    let number = 0;
+    const paragraphs = body.children.map((part) =>
+      part.name === 'a:p' && hidden.has(`${id}/${number++}`) ? blank(part) : part,
     );
+    const shown = { ...body, children: paragraphs };
+    return { ...child, children: child.children.map((part) => (part === body ? shown : part)) };
   });
+  return { ...element, children };
 }
 
-/** Copies each slide once per click of its animation: a PDF has static pages only. */
-export async function spreadClicks(bytes: Uint8Array): Promise<SpreadDeck> {
-  const files: Files = await unpack(bytes);
-  const read = (path: string) => (files[path] ? strFromU8(files[path]) : '');
-  const write = (path: string, text: string) => void (files[path] = strToU8(text));
+/** Slide numbers as plain text: they are counted anew when slides are added. */
+function number(element: Element, slideNumber: string): Element {
+  if (element.name === 'a:fld' && element.attributes.type === 'slidenum') {
+    const parts = element.children.filter(({ name }) => name === 'a:rPr');
+    return {
+      ...newElement('a:r', {}),
+      children: [...parts, { ...newElement('a:t', {}), text: slideNumber }],
+    };
+  }
+  return { ...element, children: element.children.map((child) => number(child, slideNumber)) };
+}
 
+/** Adds a copy of each slide for each click of its animation: a PDF has static pages only. */
+export async function spreadClicks(bytes: Uint8Array): Promise<SpreadDeck> {
+  const files = await unpack(bytes);
+  const read = (path: string) => parseXml(strFromU8(files[path]!));
+  const write = (path: string, content: Element) => void (files[path] = strToU8(writeXml(content)));
+
+  const [deck, relations, types] = [DECK, relationsPath(DECK), TYPES].map(read) as [
+    Element,
+    Element,
+    Element,
+  ];
+  const presentation = at(deck, 'p:presentation')!;
+  const slides = at(presentation, 'p:sldIdLst')!;
   const targets = Object.fromEntries(
-    [...read(DECK_RELATIONS).matchAll(/<Relationship\b[^>]*>/g)].map(([tag]) => [
-      / Id="([^"]*)"/.exec(tag)?.[1],
-      / Target="(?:\/ppt\/)?([^"]*)"/.exec(tag)?.[1],
+    all(relations, 'Relationship').map(({ attributes }) => [
+      attributes.Id,
+      resolvePath(DECK, attributes.Target ?? ''),
     ]),
   );
-  const clicks: number[] = [];
-  let [types, relations, count] = ['', '', 0];
-  const deck = read(DECK).replace(/<p:sldId\b[^>]*?\br:id="([^"]*)"[^>]*\/>/g, (entry, relation) => {
-    const path = `ppt/${targets[relation]}`;
-    // Hidden slides are converted too.
-    const slide = read(path).replace(/(<p:sld\b[^>]*) show="(?:0|false)"/, '$1');
-    const steps = readClicks(parseXml(slide));
-    clicks.push(steps.length);
+  const firstNumber = Number(presentation.attributes.firstSlideNum ?? 1);
+  const names: string[] = [];
+  const stepNames: string[] = [];
+  for (const [index, entry] of [...slides.children].entries()) {
+    const path = targets[entry.attributes['r:id'] ?? '']!;
+    const slide = number(read(path), `${firstNumber + index}`);
+    if (isHiddenSlide(slide)) continue;
+    names.push(`${names.length + 1}`);
+    const clicks = readClicks(slide);
+    write(path, hide(slide, hiddenAfter(clicks, 0)));
     // A notes part may have one slide only.
-    const links = read(relationsPath(path)).replace(/<Relationship\b[^>]*notesSlide"[^>]*\/>/, '');
-    const copies = steps.map((_click, index) => {
-      const name = `step${++count}`;
-      write(`ppt/slides/${name}.xml`, hide(slide, hiddenAfter(steps, index + 1)));
-      write(relationsPath(`ppt/slides/${name}.xml`), links);
-      types += `<Override PartName="/ppt/slides/${name}.xml" ContentType="${SLIDE_TYPE}"/>`;
-      relations += `<Relationship Id="${name}" Type="${SLIDE_RELATION}" Target="slides/${name}.xml"/>`;
-      return `<p:sldId id="${FIRST_FREE_ID + count}" r:id="${name}"/>`;
-    });
-    write(path, hide(slide, hiddenAfter(steps, 0)));
-    return entry + copies.join('');
-  });
+    const links = files[relationsPath(path)] && read(relationsPath(path));
+    if (links) {
+      const [list] = links.children as [Element];
+      list.children = list.children.filter(({ attributes }) => !attributes.Type?.endsWith('/notesSlide'));
+    }
+    for (const step of clicks.keys()) {
+      stepNames.push(`${names.length}_${step + 1}`);
+      const name = `step${stepNames.length}`;
+      const copy = `ppt/slides/${name}.xml`;
+      write(copy, hide(slide, hiddenAfter(clicks, step + 1)));
+      if (links) write(relationsPath(copy), links);
+      const part = { PartName: `/${copy}`, ContentType: SLIDE_TYPE };
+      types.children[0]!.children.push(newElement('Override', part));
+      const relation = { Id: name, Type: SLIDE_RELATION, Target: `slides/${name}.xml` };
+      relations.children[0]!.children.push(newElement('Relationship', relation));
+      // Behind all others, which so keep the numbers that their masters show.
+      const id = `${FIRST_FREE_ID + stepNames.length}`;
+      slides.children.push(newElement('p:sldId', { id, 'r:id': name }));
+    }
+  }
   write(DECK, deck);
-  write(DECK_RELATIONS, read(DECK_RELATIONS).replace('</Relationships>', `${relations}$&`));
-  write(TYPES, read(TYPES).replace('</Types>', `${types}$&`));
-  return { bytes: zipSync(files, { level: 0 }), clicks };
+  write(relationsPath(DECK), relations);
+  write(TYPES, types);
+  return { bytes: zipSync(files, { level: 0 }), names: [...names, ...stepNames] };
 }

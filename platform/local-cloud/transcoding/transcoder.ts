@@ -1,17 +1,21 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { readdir, readFile, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { atMost } from '@common/at-most';
 import type { CloudServices } from '../contract';
 import { isSampleName, SAMPLE_PREFIX, samplePath } from '../samples';
 import { keyOf, openObjects } from '../storage/objects';
 import { SECOND } from '../world/clock';
 import { find } from '../world/find';
 import type { Material } from '../world/model';
-import type { Page } from './drawing';
-import { readPagesApart } from './read-apart';
+import { findOffice, officeSetUp } from './office';
+import { problemOf, UnreadableDocument } from './problems';
+import { storePagesApart } from './store-apart';
+import type { Progress } from './store-pages';
 
 /** Long enough that people see the state "being converted". */
 const SHORTEST_WORK_MS = 2 * SECOND;
+const MOST_AT_ONCE = 2;
 const STORAGE_PREFIX = '/local/storage/';
 
 export const suffixOf = (name: string) => /\.([^./\\?#]+)$/.exec(name)?.[1]?.toLowerCase() ?? '';
@@ -24,6 +28,9 @@ export const hasPages = (name: string) => ['pdf', 'doc', 'docx', 'ppt', 'pptx'].
 function createTranscoder({ world, origin, dataFolder, documentReader, office, log }: CloudServices) {
   const objects = openObjects(join(dataFolder, 'storage'));
   const folder = (id: string) => join(dataFolder, 'pages', id);
+  const progress = new Map<string, Progress>();
+  const inTurn = atMost(MOST_AT_ONCE);
+  const isSample = ({ url }: Material) => url.includes(SAMPLE_PREFIX);
   /** Drawings and pictures. */
   const pagePath = (id: string, name: string, kind: 'svg' | 'jpg') => join(folder(id), `${name}.${kind}`);
 
@@ -36,27 +43,40 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
     return key && objects.path(key);
   }
 
-  async function storePages(id: string, suffix: string, bytes: Uint8Array, reader = office) {
-    const document = { suffix, bytes, office: reader };
-    const { width, height, pages, steps = [] } = await readPagesApart(documentReader, document);
-    await mkdir(folder(id), { recursive: true });
-    const drawings = pages.flatMap((page, index) => [
-      [`${index + 1}`, page] as const,
-      ...(steps[index] ?? []).map((drawing, step) => [`${index + 1}_${step + 1}`, drawing] as const),
-    ]);
-    const kind = (page: Page) => (typeof page === 'string' ? 'svg' : 'jpg');
-    await Promise.all(drawings.map(([name, page]) => writeFile(pagePath(id, name, kind(page)), page)));
-    return { resolution: `${width}x${height}`, page_count: pages.length };
+  /** Pictures come into a folder of their own, so that half a document never passes for a whole one. */
+  async function storePages(id: string, bytes: Uint8Array, reader = office) {
+    const unfinished = `${folder(id)}.new`;
+    await rm(unfinished, { recursive: true, force: true });
+    try {
+      const document = { bytes, office: reader ?? findOffice(), folder: unfinished };
+      const outline = await storePagesApart(documentReader, document, (done) => progress.set(id, done));
+      await rm(folder(id), { recursive: true, force: true });
+      await rename(unfinished, folder(id));
+      return outline;
+    } finally {
+      progress.delete(id);
+      await rm(unfinished, { recursive: true, force: true });
+    }
   }
 
   async function drawPages(material: Material): Promise<void> {
     const source = sourcePath(material);
-    if (!source) throw new Error('the file is not in this storage');
-    const suffix = suffixOf(material.url) || suffixOf(material.name);
+    if (!source) throw new UnreadableDocument('unknown', 'the file is not in this storage');
     const bytes = new Uint8Array(await readFile(source));
-    // The demo's own files look the same either way, and LibreOffice takes seconds.
-    const reader = material.url.includes(SAMPLE_PREFIX) ? '' : office;
-    Object.assign(material, await storePages(material.id, suffix, bytes, reader));
+    // The demo's own files look the same without LibreOffice, which takes seconds.
+    const outline = await storePages(material.id, bytes, isSample(material) ? '' : office);
+    Object.assign(material, {
+      resolution: `${outline.width}x${outline.height}`,
+      page_count: outline.pageCount,
+      failed: false,
+      problem: isSample(material) ? undefined : outline.problem,
+    });
+  }
+
+  async function begin(material: Material): Promise<void> {
+    if (isSample(material)) return drawPages(material);
+    if (suffixOf(material.url) !== 'pdf') await officeSetUp();
+    return inTurn(() => drawPages(material));
   }
 
   const running = new Map<string, Promise<void>>();
@@ -64,10 +84,11 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
     const { id } = material;
     let job = running.get(id);
     if (!job) {
-      job = drawPages(material)
+      job = begin(material)
         .catch((error) => {
           // A document whose pages are known can be read: the next look at it tries again.
           material.failed = !material.page_count;
+          if (material.failed) material.problem = problemOf(error);
           log('warn', `Pages of ${material.name}: ${error instanceof Error ? error.message : error}`);
         })
         .finally(() => {
@@ -79,16 +100,29 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
     return job;
   }
 
+  /** What lacked LibreOffice, which has come since. */
+  async function improve(): Promise<void> {
+    const lacking = Object.values(world.data.materials).filter(
+      ({ problem }) => problem === 'simplified' || problem === 'oldFormat',
+    );
+    if (lacking.length === 0) return;
+    await officeSetUp();
+    if (office ?? findOffice()) lacking.forEach((material) => void work(material));
+  }
+
   return {
     /** Draws the pages of a document that belongs to no drive. */
-    storePages,
+    storePages: (id: string, bytes: Uint8Array) => inTurn(() => storePages(id, bytes)),
+    /** Of a document that is being converted. */
+    progressOf: (id: string): Progress | undefined => progress.get(id),
     start(material: Material): void {
       if (!hasPages(material.url) && !hasPages(material.name)) return;
       material.ready_at ||= world.now() + SHORTEST_WORK_MS;
       void work(material);
     },
-    /** Restarts conversions that the last run did not finish. */
+    /** Restarts conversions that the last run did not finish, or could have done better. */
     resume(): void {
+      void improve();
       for (const material of Object.values(world.data.materials)) {
         if (material.ready_at && !material.page_count && !material.failed) void work(material);
       }

@@ -56,3 +56,14 @@ export function all(element: Element, ...names: string[]): Element[] {
     ...all(child, ...names),
   ]);
 }
+
+const escape = (text: string) =>
+  text.replace(/[&<>"]/g, (character) => `&${{ '&': 'amp', '<': 'lt', '>': 'gt', '"': 'quot' }[character]};`);
+
+/** The markup of what was read, as office files have it: an element holds texts or elements, never both. */
+export function writeXml({ name, attributes, children, text }: Element): string {
+  const content = children.map(writeXml).join('');
+  if (!name) return `<?xml version="1.0" encoding="UTF-8" standalone="yes"?>${content}`;
+  const rest = Object.entries(attributes).map(([key, value]) => ` ${key}="${escape(value)}"`);
+  return `<${name}${rest.join('')}>${escape(text)}${content}</${name}>`;
+}

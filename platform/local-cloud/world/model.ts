@@ -1,3 +1,4 @@
+import type { Problem } from '../transcoding/problems';
 import type { Flag, RoleCode } from '@common/records';
 import type { Room } from './room-model';
 import type { Studio } from './studio-model';
@@ -118,6 +119,8 @@ export interface Material {
   ready_at: number;
   /** Its pages could not be made. */
   failed: boolean;
+  /** Why not, or why they may differ from the file. */
+  problem?: Problem;
   page_count: number;
   /** "1280x720" */
   resolution: string;

@@ -1,6 +1,6 @@
 import { bigClassIpc } from '@classroom/bridge';
 import { isUnanswered } from '@foundation/http';
-import { atMost } from '@foundation/utilities/at-most';
+import { atMost } from '@common/at-most';
 
 const STORE_AGAIN_MS = 3000;
 const MOST_REFUSALS = 10;

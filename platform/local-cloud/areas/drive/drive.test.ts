@@ -1,4 +1,6 @@
-import { readFile } from 'node:fs/promises';
+import { mkdtemp, readFile, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { samplePath } from '../../samples';
 import { startTestPlatform, type TestPlatform, type TestUser } from '../../test-platform';
@@ -118,6 +120,40 @@ test('a document that cannot be read ends as failed, never as converted', async 
     const broken = { file_name: '坏文件.pdf', deal_state: 3, page_count: 0, result_url: '' };
     expect((await driveList(teacher)).list).toContainEqual(expect.objectContaining(broken));
   });
+});
+
+test('an old presentation says what it lacks, and gets its pages once LibreOffice is there', async () => {
+  const dataFolder = await mkdtemp(join(tmpdir(), 'platform-'));
+  const row = async (user: TestUser) => (await driveList(user)).list[0];
+  const without = await startTestPlatform({ dataFolder });
+  const user = await without.login('13800000001');
+  const { sessionToken } = (await user.get('other/qv.big_class.class.get_cos_token')).credentials;
+  const stored = await fetch(`${without.cloud.origin}/local/storage/files-1/old.pptx`, {
+    method: 'PUT',
+    headers: { 'X-Storage-Token': sessionToken },
+    body: Buffer.concat([
+      Buffer.from('d0cf11e0a1b11ae1', 'hex'),
+      Buffer.from('PowerPoint Document', 'utf16le'),
+    ]),
+  });
+  const data = { title: '旧课件.pptx', url: (await stored.json()).Location, material_size: 1 };
+  await user.get('user/qv.big_class.user.upload_courseware', { type: 5, data });
+  await vi.waitFor(
+    async () =>
+      expect(await row(user)).toMatchObject({ deal_state: 3, err_msg_zh: expect.stringContaining('旧格式') }),
+    5000,
+  );
+  await without.cloud.close();
+
+  const office = join(dataFolder, 'soffice');
+  await writeFile(office, `#!/bin/sh\ncp '${samplePath('handout.pdf')}' "$6/document.pdf"`, { mode: 0o700 });
+  const equipped = await startTestPlatform({ dataFolder, office });
+  const again = await equipped.login('13800000001');
+  await vi.waitFor(
+    async () => expect(await row(again)).toMatchObject({ deal_state: 2, page_count: 3, err_msg_zh: '' }),
+    10_000,
+  );
+  await equipped.close();
 });
 
 test('a document that is known to be readable has not failed when its pages do not come for once', async () => {

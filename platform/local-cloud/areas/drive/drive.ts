@@ -14,7 +14,7 @@ const CAPACITY_MB = 20480;
 
 /** Personal file drives and the courseware of lessons. */
 export const drive: AreaFactory = (services) => {
-  const { world, origin } = services;
+  const { world } = services;
   const transcoder = transcoderOf(services);
   transcoder.resume();
   world.onReset(() => transcoder.resume());
@@ -43,7 +43,7 @@ export const drive: AreaFactory = (services) => {
     const end = Math.max(0, before + size - unfinished);
     const sizeInBytes = request.text('is_bind_phone') !== '1';
     return {
-      list: found.slice(start, end).map((row) => materialRecord(row, world, origin(), sizeInBytes)),
+      list: found.slice(start, end).map((row) => materialRecord(row, services, sizeInBytes)),
       total: found.length,
     };
   }
@@ -55,7 +55,7 @@ export const drive: AreaFactory = (services) => {
       .sort(newestFirst);
     const page = pageOf(found, request.number('page', 1), request.number('page_size', 8));
     return {
-      list: page.map((row) => materialRecord(row, world, origin(), false)),
+      list: page.map((row) => materialRecord(row, services, false)),
       total: found.length,
     };
   }
@@ -127,7 +127,7 @@ export const drive: AreaFactory = (services) => {
       },
       'courseware/qv.big_class.class.list_ware': listLesson,
       'courseware/qv.big_class.transcoding_result.search_all': (request) =>
-        materialRecord(findOwn(request, request.text('id')), world, origin(), false),
+        materialRecord(findOwn(request, request.text('id')), services, false),
     },
     raw: [pageFiles(transcoder)],
   };

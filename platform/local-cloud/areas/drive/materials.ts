@@ -1,5 +1,6 @@
-import type { CloudRequest, FieldValue } from '../../contract';
-import { suffixOf } from '../../transcoding/transcoder';
+import type { CloudRequest, CloudServices, FieldValue } from '../../contract';
+import { PROBLEMS } from '../../transcoding/problems';
+import { suffixOf, transcoderOf } from '../../transcoding/transcoder';
 import type { Material } from '../../world/model';
 import type { World } from '../../world/world';
 import { badFields } from '../support/refusals';
@@ -19,9 +20,24 @@ export function resultUrl(material: Material, origin: string): string {
   return `${origin}/local/pages/${material.id}/${isSlides ? 'h5/index.html' : 'picture/'}`;
 }
 
-export function materialRecord(material: Material, world: World, origin: string, sizeInBytes: boolean) {
-  const state = dealState(material, world.now());
+/** How far the pages of a document are. */
+export function conversionRecord(material: Material, services: CloudServices) {
+  const state = dealState(material, services.world.now());
   const isReady = state === 2 && material.page_count > 0;
+  const { pagesDone = 0, pageCount = 0 } = transcoderOf(services).progressOf(material.id) ?? {};
+  const problem = state > 1 && material.problem ? PROBLEMS[material.problem] : undefined;
+  return {
+    page_count: isReady ? material.page_count : pageCount,
+    pages_done: isReady ? material.page_count : pagesDone,
+    result_url: isReady ? resultUrl(material, services.origin()) : '',
+    resolution: isReady ? material.resolution : '',
+    err_msg_zh: problem?.zh ?? '',
+    err_msg_en: problem?.en ?? '',
+  };
+}
+
+export function materialRecord(material: Material, services: CloudServices, sizeInBytes: boolean) {
+  const { world } = services;
   const lesson = world.data.lessons[material.lesson_id];
   return {
     id: material.id,
@@ -31,10 +47,8 @@ export function materialRecord(material: Material, world: World, origin: string,
     file_url: material.url,
     file_size: sizeInBytes ? material.size_bytes : Math.round((material.size_bytes / KILOBYTE) * 100) / 100,
     state: 0,
-    deal_state: state,
-    page_count: isReady ? material.page_count : 0,
-    result_url: isReady ? resultUrl(material, origin) : '',
-    resolution: isReady ? material.resolution : '',
+    deal_state: dealState(material, world.now()),
+    ...conversionRecord(material, services),
     task_id: material.ready_at ? `task_${material.id}` : '',
     class_name: lesson ? world.data.courses[lesson.class_id]!.title : '',
     upload_type: lesson && material.unionid ? 1 : 0,

@@ -3,7 +3,7 @@ import { transcoderOf } from '../../transcoding/transcoder';
 import type { Material } from '../../world/model';
 import type { Studio } from '../../world/studio-model';
 import { find } from '../../world/find';
-import { dealState, newMaterial, resultUrl } from '../drive/materials';
+import { conversionRecord, dealState, newMaterial } from '../drive/materials';
 import { notThere, plainRefusal } from '../support/refusals';
 import { numberOf, textOf, type Caller, type Studios } from './studios';
 
@@ -26,7 +26,7 @@ export function freePages(studio: Pages): void {
 
 /** Courseware and whiteboard of a live: a library, what is in use, and the one thing that is shown. */
 export function slideRoutes(services: CloudServices, studios: Studios): Routes {
-  const { world, origin } = services;
+  const { world } = services;
 
   function change(
     request: CloudRequest,
@@ -39,20 +39,12 @@ export function slideRoutes(services: CloudServices, studios: Studios): Routes {
     return {};
   }
 
-  function libraryRecord(material: Material) {
-    const state = dealState(material, world.now());
-    const isReady = state === 2;
-    return {
-      file_id: material.id,
-      file_name: material.name,
-      change_to_image_state: Math.max(1, state),
-      result_url: isReady ? resultUrl(material, origin()) : '',
-      resolution: isReady ? material.resolution : '',
-      page_count: isReady ? material.page_count : 0,
-      err_msg_zh: state === 3 ? '文件无法转换' : '',
-      err_msg_en: state === 3 ? 'The file could not be converted' : '',
-    };
-  }
+  const libraryRecord = (material: Material) => ({
+    file_id: material.id,
+    file_name: material.name,
+    change_to_image_state: Math.max(1, dealState(material, world.now())),
+    ...conversionRecord(material, services),
+  });
 
   const libraryOf = ({ live }: Caller) =>
     Object.values(world.data.materials).filter(({ live_id }) => live_id === live.alive_id);

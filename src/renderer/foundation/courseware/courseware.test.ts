@@ -18,6 +18,16 @@ test.each([
   expect(rowOfListed(file, true)).toMatchObject({ state: shown, fileKey: '5', materialId: '5' });
 });
 
+test('a row tells how many pages are done, or why there are none', () => {
+  const row = (fields: Partial<ListedFile>) =>
+    rowOfListed({ file_name: 'a.pdf', file_url: '', state: 0, ...fields } as ListedFile, true);
+  const running = row({ deal_state: 1, page_count: 400, pages_done: 100 });
+  expect(running).toMatchObject({ progress: 25, pageCount: 400, note: '' });
+  expect(row({ deal_state: 3, page_count: 0, err_msg_zh: '文件有密码' })).toMatchObject({
+    note: '文件有密码',
+  });
+});
+
 test('sizes are readable, and what is used never rounds up', () => {
   expect([12.345, 2048, 3 * 1024 ** 2].map(sizeText)).toEqual(['12.35KB', '2.00MB', '3.00GB']);
   expect(capacityText(1535, 20480)).toBe('1.49G / 20G');

@@ -21,6 +21,11 @@ export interface ListedFile {
   /** 0 or 1 transcoding, 2 done, 3 failed. */
   deal_state: number;
   page_count: number;
+  /** Of a document that is being converted. */
+  pages_done?: number;
+  /** Why it couldn't be converted, or what its pages lack. */
+  err_msg_zh?: string;
+  err_msg_en?: string;
   result_url: string;
   resolution: string;
   task_id: string;

@@ -1,4 +1,4 @@
-import type { TextKey } from '../language';
+import { translator, type TextKey } from '../language';
 import { fileKindOf, FileStates, MaterialTypes, type FileKind, type FileState } from './kinds';
 import type { ListedFile } from './records';
 import type { UploadRecord } from './upload-records';
@@ -25,6 +25,8 @@ export interface FileRow {
   /** 0 to 100. */
   progress: number;
   pageCount: number;
+  /** Why it can't be used, or what its pages lack, in the user's words. */
+  note: string;
   /** Begins the addresses of a document's pages; the address of the page that shows slides. */
   resultUrl: string;
   /** Of a document's pages: "1280x720". */
@@ -45,6 +47,20 @@ function stateOf({ state, deal_state }: ListedFile, kind: FileKind | undefined):
   return DEAL_STATES[deal_state] ?? FileStates.UPLOAD_FAILED;
 }
 
+/** How far the pages of a document are; platforms may say more or less about it. */
+export function conversionOf({
+  page_count: pageCount,
+  pages_done,
+  err_msg_zh,
+  err_msg_en,
+}: Pick<ListedFile, 'page_count' | 'pages_done' | 'err_msg_zh' | 'err_msg_en'>) {
+  return {
+    progress: pageCount && pages_done !== undefined ? (100 * pages_done) / pageCount : 100,
+    pageCount,
+    note: (translator.locale === 'zh' ? err_msg_zh : err_msg_en) ?? '',
+  };
+}
+
 /** With a bound phone sizes come in KB, else in bytes. */
 const kilobytesOf = (size: number, isBindPhone: boolean) => (isBindPhone ? size : size / 1024);
 
@@ -59,8 +75,7 @@ export function rowOfListed(file: ListedFile, isBindPhone: boolean): FileRow {
     kind,
     kilobytes: kilobytesOf(file.file_size, isBindPhone),
     state: stateOf(file, kind),
-    progress: 100,
-    pageCount: file.page_count,
+    ...conversionOf(file),
     resultUrl: file.result_url,
     resolution: file.resolution,
   };
@@ -77,6 +92,7 @@ export function rowOfUpload(upload: UploadRecord, isBindPhone: boolean): FileRow
     state,
     progress,
     pageCount: 0,
+    note: '',
     resultUrl: '',
     resolution: '',
   };

@@ -1,4 +1,3 @@
-export * from './at-most';
 export * from './colours';
 export * from './dom-metrics';
 export * from './dragging';

@@ -1,8 +1,9 @@
 import { t } from '../../language';
 import { toast } from '../../ui';
 import { getFileExtension } from '../../utilities';
+import { isFilmPlayable } from '../films';
 import { fileKindOf, MaterialTypes } from '../kinds';
-import { driveText } from './texts';
+import { courseFileText } from '../texts';
 
 const MEGABYTE = 1024 * 1024;
 
@@ -22,19 +23,23 @@ export function useFileChoice(options: FileChoiceOptions) {
   const { start, availableMegabytes, goesOnWhenFull = false, log, onLargeVideo } = options;
 
   /** Why the drive doesn't take a file; nothing when it does. */
-  function refusalOf({ name, size }: File): string | undefined {
+  async function refusalOf(file: File): Promise<string | undefined> {
+    const { name, size } = file;
     const kind = fileKindOf(name);
     if (!kind) return `${t('refuseFileType')} ${getFileExtension(name)}`;
-    return size > kind.limit ? t(kind.tooLarge) : undefined;
+    if (size > kind.limit) return t(kind.tooLarge);
+    if (size === 0) return courseFileText('empty');
+    const isPlayable = kind.type !== MaterialTypes.VIDEO || (await isFilmPlayable(file));
+    return isPlayable ? undefined : courseFileText('unplayable');
   }
 
   async function startOrRefuse(file: File): Promise<string | undefined> {
     try {
-      return refusalOf(file) ?? ((await start(file)) ? undefined : t('fileUploading'));
+      return (await refusalOf(file)) ?? ((await start(file)) ? undefined : t('fileUploading'));
     } catch (error) {
       // A folder, or a file that has gone meanwhile.
       log(error);
-      return driveText('unreadable');
+      return courseFileText('unreadable');
     }
   }
 

@@ -1,6 +1,7 @@
 import { reactive } from 'vue';
 import { carryOut } from '../../http';
-import { atMost, fileMd5, randomId } from '../../utilities';
+import { atMost } from '@common/at-most';
+import { fileMd5, randomId } from '../../utilities';
 import type { DriveService } from '../drive-service';
 import { fileKindOf, FileStates, MaterialTypes } from '../kinds';
 import { measureFile } from '../measures';

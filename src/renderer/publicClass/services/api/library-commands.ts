@@ -10,12 +10,14 @@ export interface LibraryFile {
   result_url: string;
   resolution: string;
   page_count: number;
-  /** Why it failed. */
+  /** Of a document that is being converted. */
+  pages_done?: number;
+  /** Why it failed, or what its pages lack. */
   err_msg_zh: string;
   err_msg_en: string;
 }
 
-const readFile = numbersOf<LibraryFile>('change_to_image_state', 'page_count');
+const readFile = numbersOf<LibraryFile>('change_to_image_state', 'page_count', 'pages_done');
 const COURSEWARE = 2;
 
 const ofLive = <Answer>(command: string, fields: Record<string, unknown>) => {

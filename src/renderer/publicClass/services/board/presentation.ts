@@ -8,7 +8,7 @@ import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
 import { isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
-import { atMost } from '@foundation/utilities/at-most';
+import { atMost } from '@common/at-most';
 import { publicClassIpc } from '../../bridge';
 import { BoardStates } from '../../constants/streams';
 import { SETTLED_MS } from '../../constants/times';

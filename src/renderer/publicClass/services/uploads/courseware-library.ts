@@ -1,6 +1,8 @@
 import { shallowReactive } from 'vue';
 import { settlesOnBoard } from '@foundation/board';
 import {
+  conversionOf,
+  courseFileText,
   FileStates,
   fileKindOf,
   MaterialTypes,
@@ -9,7 +11,7 @@ import {
   type FileState,
 } from '@foundation/courseware';
 import { carryOut, failureText, untilAnswered } from '@foundation/http';
-import { translator, t } from '@foundation/language';
+import { t } from '@foundation/language';
 import { toast } from '@foundation/ui/toast/toast';
 import { getFileExtension } from '@foundation/utilities';
 import { latestOnly } from '@foundation/utilities/latest-only';
@@ -35,11 +37,6 @@ const STATES: Partial<Record<number, FileState>> = {
   3: FileStates.TRANSCODING_FAILED,
 };
 
-export interface LibraryRow extends FileRow {
-  /** Why it can't be used, in the server's words. */
-  reason: string;
-}
-
 interface Neighbours {
   room: Pick<RoomService, 'addCourseware' | 'getCourseware'>;
   board: BoardService;
@@ -50,7 +47,7 @@ interface Neighbours {
 /** The live's documents. Uploads go on without the dialog, and after the window was closed. */
 export class CoursewareLibrary {
   readonly state = shallowReactive({
-    rows: [] as readonly LibraryRow[],
+    rows: [] as readonly FileRow[],
     isLoading: false,
     isKnown: false,
     failure: '',
@@ -103,7 +100,7 @@ export class CoursewareLibrary {
     if (isWaiting) this.watching = setTimeout(() => void this.follow(), WATCH_MS);
   }
 
-  private change(fileKey: string, change: Partial<LibraryRow>): void {
+  private change(fileKey: string, change: Partial<FileRow>): void {
     this.state.rows = this.state.rows.map((row) => (row.fileKey === fileKey ? { ...row, ...change } : row));
   }
 
@@ -116,7 +113,7 @@ export class CoursewareLibrary {
   private refusalOf({ name, size }: File): string | undefined {
     if (this.isUploading) return t('l_waitCoursewareUpload');
     if (fileKindOf(name)?.type !== MaterialTypes.DOCUMENT) return t('l_support');
-    if (size === 0) return uploadText('emptyFile');
+    if (size === 0) return courseFileText('empty');
     return size >= LARGEST_BYTES ? t('l_limitCoursewareUpload') : undefined;
   }
 
@@ -139,7 +136,7 @@ export class CoursewareLibrary {
     for (const { key } of left) await this.bring(key);
   }
 
-  async retry({ fileKey }: LibraryRow): Promise<void> {
+  async retry({ fileKey }: FileRow): Promise<void> {
     if (this.isUploading) toast.error(t('l_waitCoursewareUpload'));
     else await this.bring(fileKey);
   }
@@ -209,12 +206,12 @@ export class CoursewareLibrary {
     this.kept.remove(fileKey);
   }
 
-  isInUse({ materialId }: LibraryRow): boolean {
+  isInUse({ materialId }: FileRow): boolean {
     return materialId !== undefined && usePublicClassStore().coursewareUsingIds.includes(materialId);
   }
 
   /** One whose upload failed is known here only. */
-  async remove(row: LibraryRow): Promise<void> {
+  async remove(row: FileRow): Promise<void> {
     const { fileKey, materialId } = row;
     // Somebody may have opened it while this teacher was being asked.
     if (this.isInUse(row)) {
@@ -238,7 +235,7 @@ export class CoursewareLibrary {
   /* Use */
 
   /** Opens a document in the room. False: the teacher has been told why not. */
-  async use(row: LibraryRow): Promise<boolean> {
+  async use(row: FileRow): Promise<boolean> {
     if (this.state.openedKey) return false;
     this.state.openedKey = row.fileKey;
     try {
@@ -252,7 +249,7 @@ export class CoursewareLibrary {
     }
   }
 
-  private async open({ materialId = '', fileName, resultUrl, resolution, pageCount }: LibraryRow) {
+  private async open({ materialId = '', fileName, resultUrl, resolution, pageCount }: FileRow) {
     const { room, board } = this.services;
     const live = usePublicClassStore();
     if (live.coursewareListUsing.length >= MOST_IN_USE) throw new Error(t('l_maxCourseware'));
@@ -282,8 +279,10 @@ export class CoursewareLibrary {
 
 const listed = async () => (await libraryCommands.files()).lists;
 
-function rowOf(file: LibraryFile): LibraryRow {
-  const reason = translator.locale === 'zh' ? file.err_msg_zh : file.err_msg_en;
+function rowOf(file: LibraryFile): FileRow {
+  const state = STATES[file.change_to_image_state];
+  const conversion = conversionOf(file);
+  const unknownReason = state === FileStates.TRANSCODING_FAILED ? uploadText('unknownReason') : '';
   return {
     fileKey: file.file_id,
     materialId: file.file_id,
@@ -291,16 +290,15 @@ function rowOf(file: LibraryFile): LibraryRow {
     fileUrl: '',
     kind: fileKindOf(file.file_name),
     kilobytes: 0,
-    state: STATES[file.change_to_image_state],
-    progress: 100,
-    pageCount: file.page_count,
+    state,
+    ...conversion,
+    note: conversion.note || unknownReason,
     resultUrl: file.result_url,
     resolution: file.resolution,
-    reason: reason || uploadText('unknownReason'),
   };
 }
 
-const rowOfUpload = ({ key, name, bytes }: KeptUpload<string>): LibraryRow => ({
+const rowOfUpload = ({ key, name, bytes }: KeptUpload<string>): FileRow => ({
   fileKey: key,
   fileName: name,
   fileUrl: '',
@@ -311,5 +309,5 @@ const rowOfUpload = ({ key, name, bytes }: KeptUpload<string>): LibraryRow => ({
   pageCount: 0,
   resultUrl: '',
   resolution: '',
-  reason: '',
+  note: '',
 });

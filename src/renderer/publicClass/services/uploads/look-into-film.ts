@@ -9,10 +9,7 @@ const nextOf = (film: HTMLVideoElement, event: string) =>
     setTimeout(() => reject(new Error('The film opens too slowly')), LIMIT_MS);
   });
 
-/**
- * Length and a frame near the beginning, as a picture. The server may know films that this computer can't open:
- * then there is neither.
- */
+/** Length and a frame near the beginning, as a picture; neither of a film that opens too slowly. */
 export async function lookIntoFilm(file: Blob): Promise<{ seconds: number; cover?: File }> {
   const film = document.createElement('video');
   const address = URL.createObjectURL(file);

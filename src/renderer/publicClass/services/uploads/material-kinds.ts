@@ -1,7 +1,7 @@
+import { courseFileText } from '@foundation/courseware/texts';
 import { t, type TextKey } from '@foundation/language';
 import type { IconName } from '@foundation/icons';
 import { suffixOf } from './live-uploads';
-import { uploadText } from './texts';
 
 export const MATERIAL_KINDS = ['file', 'image', 'audio', 'video'] as const;
 export type MaterialKind = (typeof MATERIAL_KINDS)[number];
@@ -91,6 +91,6 @@ export function refusalOf(
   const rules = MATERIAL_RULES[kind];
   if (typeOf(kind, name) === undefined) return t(rules.wrongKind);
   if (size > rules.largestBytes) return t(rules.tooLarge);
-  if (size === 0) return uploadText('emptyFile');
+  if (size === 0) return courseFileText('empty');
   return FORBIDDEN_IN_NAMES.test(name) ? t('l_fileNameFormat') : undefined;
 }

@@ -1,9 +1,15 @@
 import { reactive } from 'vue';
-import { measureFile, MaterialTypes, uploadFailureText } from '@foundation/courseware';
+import {
+  courseFileText,
+  isFilmPlayable,
+  measureFile,
+  MaterialTypes,
+  uploadFailureText,
+} from '@foundation/courseware';
 import { insist } from '@foundation/http';
 import { listed, t } from '@foundation/language';
 import { toast, type Toast } from '@foundation/ui/toast/toast';
-import { atMost } from '@foundation/utilities/at-most';
+import { atMost } from '@common/at-most';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { publicClassIpc } from '../../bridge';
 import type { LibraryRecord } from '../chat/records';
@@ -45,6 +51,9 @@ export interface ShownUpload {
   /** Local address of a picture of it. */
   preview: string;
 }
+
+/** Another try would end the same way. */
+class UnplayableFilm extends Error {}
 
 interface Neighbours {
   uploads: Pick<LiveUploads, 'store' | 'storeFilm'>;
@@ -181,9 +190,12 @@ export class MaterialUploads extends TinyEventEmitter<{ added: [material: Materi
       if (cancelling.signal.aborted) return false;
       publicClassIpc.consoleLog(error, 'warn');
       this.report('fail', name);
-      shown.state = 'failed';
+      const isRefused = error instanceof UnplayableFilm;
+      if (isRefused) this.drop(key);
+      else shown.state = 'failed';
       this.notice?.close();
-      this.notice = toast.error(`${uploadFailureText(error)} (${name})`);
+      const reason = isRefused ? courseFileText('unplayable') : uploadFailureText(error);
+      this.notice = toast.error(`${reason} (${name})`);
       return false;
     }
   }
@@ -199,6 +211,7 @@ export class MaterialUploads extends TinyEventEmitter<{ added: [material: Materi
       shown.state = 'uploading';
       return { address: await uploads.store(file, options), cover: '', videoId: '', seconds };
     }
+    if (!(await isFilmPlayable(file))) throw new UnplayableFilm();
     const { seconds, cover: picture } = await lookIntoFilm(file);
     if (picture) shown.preview = URL.createObjectURL(picture);
     shown.state = 'uploading';

@@ -5,6 +5,5 @@ export const uploadText = ownTexts({
     zh: '画板暂不可用，请稍后再试',
     en: 'The whiteboard is not available now. Please try again later',
   },
-  emptyFile: { zh: '文件没有内容', en: 'The file is empty' },
   unknownReason: { zh: '未知错误', en: 'Unknown error' },
 });

@@ -1,5 +1,5 @@
-import { randomBytes } from 'node:crypto';
-import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { randomBytes, randomUUID } from 'node:crypto';
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -8,7 +8,8 @@ import { strToU8, zipSync } from 'fflate';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { samplePath } from '../samples';
 import { openPackage } from './package';
-import { readPagesApart } from './read-apart';
+import { storePagesApart } from './store-apart';
+import type { Progress } from './store-pages';
 
 let folder: string;
 let program: string;
@@ -29,30 +30,42 @@ beforeAll(async () => {
 });
 afterAll(() => rm(folder, { recursive: true }));
 
+const store = (bytes: Uint8Array, reader = program, limitMs?: number) => {
+  const told: Progress[] = [];
+  const document = { bytes, office: '', folder: join(folder, 'pages') };
+  return storePagesApart(reader, document, (progress) => told.push(progress), limitMs).then(() => told);
+};
+
+async function readerOf(source: string): Promise<string> {
+  const path = join(folder, `${randomUUID()}.mjs`);
+  await writeFile(path, source);
+  return path;
+}
+
 test('a document is read beside the client, and one that never ends is given up', async () => {
   const slides = new Uint8Array(await readFile(samplePath('slides.pptx')));
-  expect((await readPagesApart(program, { suffix: 'pptx', bytes: slides })).pages).toHaveLength(5);
+  expect((await store(slides)).at(-1)).toEqual({ pagesDone: 5, pageCount: 5 });
+  expect(await readdir(join(folder, 'pages'))).toContain('4_3.svg');
 
   const endless = zipSync({ 'word/document.xml': strToU8('<a'.repeat(500_000)) });
-  await expect(readPagesApart(program, { suffix: 'docx', bytes: endless }, 500)).rejects.toThrow('too long');
+  await expect(store(endless, program, 500)).rejects.toMatchObject({ problem: 'tooSlow' });
 });
 
 test('a document that waits for a busy machine is read in the end', async () => {
-  const waiting = join(folder, 'waiting.mjs');
-  const program = `import { parentPort } from 'node:worker_threads';
-    setTimeout(() => parentPort.postMessage('pages'), 300);`;
-  await writeFile(waiting, program);
+  const waiting = await readerOf(`import { parentPort } from 'node:worker_threads';
+    setTimeout(() => parentPort.postMessage({ outline: {} }), 300);`);
   const usage = vi.spyOn(process, 'cpuUsage').mockReturnValue({ user: 0, system: 0 });
-  expect(await readPagesApart(waiting, { suffix: 'pdf', bytes: new Uint8Array() }, 50)).toBe('pages');
+  await store(new Uint8Array(), waiting, 50);
   usage.mockRestore();
 });
 
-test('a document that can’t be read says why', async () => {
-  const program = join(folder, 'failing.mjs');
-  await writeFile(program, `throw { message: 'Invalid PDF structure.' };`);
-  await expect(readPagesApart(program, { suffix: 'pdf', bytes: new Uint8Array() })).rejects.toThrow(
-    'Invalid PDF',
-  );
+test('a document that can’t be read says why, also when its reader breaks down', async () => {
+  await expect(store(strToU8('%PDF-1.7'))).rejects.toMatchObject({ problem: 'damaged' });
+  const broken = await readerOf(`throw new Error('Out of memory');`);
+  await expect(store(new Uint8Array(), broken)).rejects.toMatchObject({
+    problem: 'unknown',
+    message: 'Out of memory',
+  });
 });
 
 test('a small file that claims to hold more than the memory takes is not unpacked', async () => {

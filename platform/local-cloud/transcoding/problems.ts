@@ -1,0 +1,37 @@
+/** Why a document has no pages, or why they may differ from it, in the words of people who teach. */
+export const PROBLEMS = {
+  password: {
+    zh: '文件有密码，请去掉密码后重新上传',
+    en: 'It has a password. Remove it and upload the file again',
+  },
+  damaged: { zh: '文件已损坏，或不是文档', en: 'It is damaged, or no document' },
+  empty: { zh: '文件没有内容', en: 'There is nothing in it' },
+  oldFormat: {
+    zh: '旧格式无法转换，请另存为 pptx、docx 或 pdf',
+    en: 'Old formats can’t be converted here. Save it as pptx, docx or pdf',
+  },
+  tooLong: {
+    zh: '超过 2000 页，请分成几个文件',
+    en: 'It has more than 2000 pages. Split it into several files',
+  },
+  tooSlow: { zh: '内容太复杂，请另存为 pdf 后上传', en: 'It is too complex. Save it as pdf and upload that' },
+  unknown: { zh: '转码意外中断，请重新上传', en: 'Something went wrong. Upload the file again' },
+  simplified: {
+    zh: '图形和版式可能与原文件不同；另存为 pdf 上传可保持原样',
+    en: 'Drawings and layout may differ from the file. A pdf of it stays as it is',
+  },
+} as const;
+
+export type Problem = keyof typeof PROBLEMS;
+
+export class UnreadableDocument extends Error {
+  constructor(
+    readonly problem: Problem,
+    detail: string = PROBLEMS[problem].en,
+  ) {
+    super(detail);
+  }
+}
+
+export const problemOf = (error: unknown): Problem =>
+  error instanceof UnreadableDocument ? error.problem : 'unknown';
