@@ -1,5 +1,7 @@
+import type { ConversionProblem } from '../world/model';
+
 /** Why a document has no pages, or why they may differ from it, in the words of people who teach. */
-export const PROBLEMS = {
+export const PROBLEMS: Record<ConversionProblem, { zh: string; en: string }> = {
   password: {
     zh: '文件有密码，请去掉密码后重新上传',
     en: 'It has a password. Remove it and upload the file again',
@@ -20,18 +22,16 @@ export const PROBLEMS = {
     zh: '图形和版式可能与原文件不同；另存为 pdf 上传可保持原样',
     en: 'Drawings and layout may differ from the file. A pdf of it stays as it is',
   },
-} as const;
-
-export type Problem = keyof typeof PROBLEMS;
+};
 
 export class UnreadableDocument extends Error {
   constructor(
-    readonly problem: Problem,
+    readonly problem: ConversionProblem,
     detail: string = PROBLEMS[problem].en,
   ) {
     super(detail);
   }
 }
 
-export const problemOf = (error: unknown): Problem =>
+export const problemOf = (error: unknown): ConversionProblem =>
   error instanceof UnreadableDocument ? error.problem : 'unknown';

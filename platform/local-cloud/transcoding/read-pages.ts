@@ -4,7 +4,8 @@ import type { PageFile, PageSet } from './drawing';
 import { convertOffice } from './office';
 import { openPackage } from './package';
 import { readPdf } from './pdf';
-import { UnreadableDocument, type Problem } from './problems';
+import type { ConversionProblem } from '../world/model';
+import { UnreadableDocument } from './problems';
 import { readSlides } from './slides';
 import { spreadClicks } from './spread-clicks';
 
@@ -19,7 +20,7 @@ export interface Outline {
   width: number;
   height: number;
   pageCount: number;
-  problem?: Problem;
+  problem?: ConversionProblem;
 }
 
 /** Takes each picture as soon as it is there. */

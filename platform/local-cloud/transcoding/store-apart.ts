@@ -1,10 +1,11 @@
 import { Worker } from 'node:worker_threads';
-import { UnreadableDocument, type Problem } from './problems';
+import type { ConversionProblem } from '../world/model';
+import { UnreadableDocument } from './problems';
 import type { Outline } from './read-pages';
 import type { Progress, StoredDocument } from './store-pages';
 
 export type ReaderMessage =
-  { progress: Progress } | { outline: Outline } | { problem: Problem; message: string };
+  { progress: Progress } | { outline: Outline } | { problem: ConversionProblem; message: string };
 
 /** For a page, or for what comes before the first one. */
 const LONGEST_WORK_MS = 2 * 60_000;

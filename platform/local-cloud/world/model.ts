@@ -1,4 +1,3 @@
-import type { Problem } from '../transcoding/problems';
 import type { Flag, RoleCode } from '@common/records';
 import type { Room } from './room-model';
 import type { Studio } from './studio-model';
@@ -102,6 +101,9 @@ export interface Live {
   studio?: Studio;
 }
 
+export type ConversionProblem =
+  'password' | 'damaged' | 'empty' | 'oldFormat' | 'tooLong' | 'tooSlow' | 'unknown' | 'simplified';
+
 export interface Material {
   id: string;
   /** Whose drive it lies in; "" for courseware of a lesson. */
@@ -120,7 +122,7 @@ export interface Material {
   /** Its pages could not be made. */
   failed: boolean;
   /** Why not, or why they may differ from the file. */
-  problem?: Problem;
+  problem?: ConversionProblem;
   page_count: number;
   /** "1280x720" */
   resolution: string;
