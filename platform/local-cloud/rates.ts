@@ -28,6 +28,10 @@ const PACES = {
   picture: { perSecond: 0.5, burst: 10 },
   /** New audio/video connections and descriptions, for each pair of members. */
   link: { perSecond: 2, burst: 30 },
+  /** Requests over HTTP of people who don't teach. */
+  command: { perSecond: 20, burst: 400 },
+  /** Bytes that such people store as files. */
+  storedByte: { perSecond: 20_000, burst: 300_000_000 },
   /** Of each connection; dear requests count several times. Beyond it the next ones are read later. */
   request: { perSecond: 200, burst: 2000 },
 } satisfies Record<string, Pace>;

@@ -37,6 +37,12 @@ function elementsOf(action: BoardAction): string[] {
   return 'el' in action ? [action.el] : [];
 }
 
+/** Address of the picture that a record puts on the board. */
+export function pictureIn({ value }: SyncRecord): string | undefined {
+  const [action] = value.actions;
+  return action.action === 5 ? action.url : undefined;
+}
+
 /** Whether a valid record draws, and touches nothing but what this user has drawn. */
 export function isOwnDrawing({ seq: [instance], value }: SyncRecord, userId: string): boolean {
   const mark = markOf(userId);

@@ -4,7 +4,7 @@ import type { AreaFactory, CloudRequest } from '../contract';
 import { sendJson } from '../http/answer';
 import { decodeFields } from '../http/form';
 import { sendBody } from '../http/page';
-import { notThere } from './support/refusals';
+import { badFields, notThere } from './support/refusals';
 import { find } from '../world/find';
 
 const QUESTIONS = {
@@ -47,6 +47,10 @@ const QUESTIONS = {
 };
 
 const EMPTY_PICTURE = Buffer.from('R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7', 'base64');
+/** Clients take 400 characters; addresses of pictures come on top. */
+const LONGEST_FEEDBACK = 10_000;
+/** Of one person. The file of the reports has the older ones, too. */
+const MOST_FEEDBACK = 100;
 const LARGEST_REPORT_FILE = 20 * 1024 * 1024;
 const SECRET_FIELDS = new Set(['token', 'password', 'confirem_password', 'phone_code', 'permission_token']);
 
@@ -81,18 +85,32 @@ export const feedback: AreaFactory = ({ world, dataFolder, log }) => {
     return found;
   }
 
+  function contentOf(request: CloudRequest): string {
+    const content = request.text('content');
+    if (content.length > LONGEST_FEEDBACK) throw badFields('反馈内容过长', 'This feedback is too long');
+    return content;
+  }
+
+  function dropOld(unionid: string): void {
+    const own = Object.values(world.data.feedback).filter((record) => record.unionid === unionid);
+    for (const { id } of own.slice(0, -MOST_FEEDBACK)) delete world.data.feedback[id];
+  }
+
   return {
     routes: {
       'log/qv.big_class.common.question': ({ language }) => QUESTIONS[language],
       'log/qv.big_class.user.feedback_add': (request) => {
+        const content = contentOf(request);
         const id = String(world.nextId());
+        const unionid = world.sessionOwner(request.token);
         world.data.feedback[id] = {
           id,
-          unionid: world.sessionOwner(request.token),
-          content: request.text('content'),
+          unionid,
+          content,
           origin_type: request.text('origin_type'),
           created_at: world.now(),
         };
+        dropOld(unionid);
         report(request);
         return { id };
       },
@@ -101,7 +119,7 @@ export const feedback: AreaFactory = ({ world, dataFolder, log }) => {
         return [{ id, content, origin_type }];
       },
       'log/qv.big_class.user.feedback_update': (request) => {
-        findFeedback(request).content = request.text('content');
+        findFeedback(request).content = contentOf(request);
         return {};
       },
       'log/qv.big_class.check_result.report': report,

@@ -30,7 +30,7 @@ function sendXml(response: ServerResponse, root: string, content = ''): void {
 }
 
 /** Object storage and the credentials for it. */
-export const storage: AreaFactory = ({ world, origin, dataFolder, log }) => {
+export const storage: AreaFactory = ({ world, origin, dataFolder, log, rates }) => {
   const objects = openObjects(join(dataFolder, 'storage'));
   const partUploads = openPartUploads(join(dataFolder, 'storage-parts'), objects);
   const grants = new Map<string, { unionid: string; expiry: number }>();
@@ -43,6 +43,10 @@ export const storage: AreaFactory = ({ world, origin, dataFolder, log }) => {
     if (find(world.data.people, owner)) return owner !== unionid;
     return owners.get(key) !== unionid && existsSync(objects.path(key));
   }
+
+  /** Students send pictures. The disk belongs to the classes of all. */
+  const mayStore = (unionid: string, bytes: number) =>
+    Boolean(find(world.data.people, unionid)?.is_teacher) || rates.take('storedByte', unionid, bytes);
 
   function issue(request: CloudRequest) {
     const unionid = request.unionid();
@@ -127,6 +131,12 @@ export const storage: AreaFactory = ({ world, origin, dataFolder, log }) => {
           const unionid =
             partUploads.ownerOf(address.searchParams.get('uploadId')) ??
             (grant && grant.expiry > world.now() ? grant.unionid : undefined);
+          const { 'content-length': length = 0, 'transfer-encoding': isUnmeasured } = request.headers;
+          if (unionid && !mayStore(unionid, isUnmeasured ? Infinity : Number(length))) {
+            request.resume();
+            refuse(response, STORAGE_FULL, 'QuotaExceeded', 'This person has stored enough for now');
+            return true;
+          }
           if (!unionid || isOfOthers(key, unionid)) {
             refuse(response, 403, 'AccessDenied', 'The credentials do not allow this or have expired');
             return true;

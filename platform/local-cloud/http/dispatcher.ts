@@ -3,6 +3,7 @@ import type { Envelope } from '@common/records';
 import { Refusal, type CloudArea, type CloudServices, type Fields, type RouteHandler } from '../contract';
 import { allowOrigin, answerPreflight, failure, NOT_STORED, SERVER_FAULT, sendJson, success } from './answer';
 import { readBody, readFields } from './body';
+import { checkCommand } from './command-limits';
 import { decodeFields } from './form';
 import { comesFromOtherSite, isLocalRequest } from './local-request';
 import { createCloudRequest } from './request';
@@ -76,6 +77,7 @@ export function createDispatcher(modules: CloudArea[], services: CloudServices, 
       const cloudRequest = createCloudRequest(request, address, await readFields(request), world);
       ({ fields } = cloudRequest);
       person = world.sessionOwner(cloudRequest.token);
+      await checkCommand(services, request, person);
       if (prepared && ('code' in prepared || 'data' in prepared)) {
         const { code = 0, msg = '', data = {} } = prepared;
         return { envelope: { code, msg, data }, fields, person };

@@ -66,6 +66,9 @@ export const createBoardHub: AreaFactory = (services) => {
     }
   }
 
+  const mayAdd = (userId: string, kind: string) =>
+    !isStudentId(userId) || (kind === 'files' && rates.take('picture', `board ${userId}`));
+
   async function answerRecords(
     request: IncomingMessage,
     response: ServerResponse,
@@ -86,7 +89,7 @@ export const createBoardHub: AreaFactory = (services) => {
       if (isStudentId(userId) && !rates.take('flow', `board ${userId}`, records.length)) {
         return sendJson(response, { message: 'Too many records a second' }, 503);
       }
-      const isAllowed = mayChange(world, classId, { appId, userId });
+      const isAllowed = mayChange(services, classId, { appId, userId });
       const added = acceptable(records, userId, history.nextClock, isAllowed);
       const isEarly = !mayDraw(world, userId);
       if (isEarly) early.keep(history, userId, added);
@@ -119,6 +122,8 @@ export const createBoardHub: AreaFactory = (services) => {
           looksOn(world, decodeURIComponent(classId), member)
         ) {
           sendJson(response, { message: 'Viewers put nothing on the board' }, 403);
+        } else if (member && request.method === 'POST' && !mayAdd(member.userId, kind)) {
+          sendJson(response, { message: 'Students add a picture now and then, and no documents' }, 403);
         } else {
           await files.answer(request, response, address, kind, name);
         }

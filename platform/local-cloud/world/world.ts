@@ -41,6 +41,9 @@ export interface WorldOptions {
 export const newToken = () => randomBytes(24).toString('base64url');
 const digest = (token: string) => createHash('sha256').update(token).digest('hex');
 
+/** Of one person: the oldest ends with the next login. */
+const MOST_SESSIONS = 100;
+
 interface Plan {
   due: number;
   action: () => void;
@@ -102,6 +105,8 @@ export async function openWorld(options: WorldOptions): Promise<World> {
     sessionOwner: (token) => (token && data.sessions[digest(token)]) || '',
     startSession(unionid, token = newToken()) {
       data.sessions[digest(token)] = unionid;
+      const own = Object.keys(data.sessions).filter((key) => data.sessions[key] === unionid);
+      for (const key of own.slice(0, -MOST_SESSIONS)) delete data.sessions[key];
       return token;
     },
     endSession(token) {

@@ -3,11 +3,16 @@ import type { BoardPages } from '../../world/room-model';
 import { badFields } from '../support/refusals';
 import type { Caller, Access } from './access';
 
+const LONGEST_ID = 200;
+/** Beyond them only the teaching side opens more. */
+const MOST_FILES = 500;
+
 /** Which page of each whiteboard file everybody sees. */
 export function boardPageRoutes(access: Access): Routes {
   const fileOf = (request: CloudRequest) => {
     const file = request.text('wb_id');
-    if (!file || file in {}) throw badFields('白板文件无效', 'There is no such board file');
+    if (!file || file in {} || file.length > LONGEST_ID)
+      throw badFields('白板文件无效', 'There is no such board file');
     return file;
   };
 
@@ -30,7 +35,11 @@ export function boardPageRoutes(access: Access): Routes {
       const caller = access.caller(request);
       const { user_id } = access.target(caller, request.text('user_id'));
       const page = request.number('page_no');
-      pagesOf(caller, fileOf(request), page).pages[user_id] = page;
+      const file = fileOf(request);
+      const { board } = caller.room;
+      // A student's client can be quicker than the teacher's, and knows no more files than a class has.
+      if (caller.role === 1 && !board[file] && Object.keys(board).length >= MOST_FILES) return {};
+      pagesOf(caller, file, page).pages[user_id] = page;
       return {};
     },
 

@@ -1,5 +1,7 @@
-import { isOwnDrawing, type SyncRecord } from '../../../whiteboard/wire';
+import { isOwnFile } from '@common/environment';
+import { isOwnDrawing, pictureIn, type SyncRecord } from '../../../whiteboard/wire';
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
+import type { CloudServices } from '../../contract';
 import { hadRightUntilNow } from '../../world/rights';
 import type { World } from '../../world/world';
 import { studentOf } from './class-members';
@@ -22,10 +24,20 @@ export function looksOn(world: World, classId: string, { appId, userId }: BoardU
 }
 
 /** Which changes a member may ever make: students of a class draw, and change nothing that others have drawn. */
-export function mayChange(world: World, classId: string, user: BoardUser): (record: SyncRecord) => boolean {
+export function mayChange(
+  { world, origin }: Pick<CloudServices, 'world' | 'origin'>,
+  classId: string,
+  user: BoardUser,
+): (record: SyncRecord) => boolean {
   if (looksOn(world, classId, user)) return () => false;
   if (!isStudentId(user.userId)) return () => true;
-  return (record) => isOwnDrawing(record, user.userId) && JSON.stringify(record).length <= LONGEST_RECORD;
+  return (record) => {
+    const picture = pictureIn(record);
+    // Any other server would learn who is in the class.
+    const isOwnPicture = picture === undefined || isOwnFile({ platform: origin() }, picture);
+    const isShort = JSON.stringify(record).length <= LONGEST_RECORD;
+    return isOwnPicture && isShort && isOwnDrawing(record, user.userId);
+  };
 }
 
 /** Whether a member has the right to draw at this moment, or had it when he drew what arrives only now. */

@@ -4,6 +4,7 @@ import { enterGroups, type ImMember } from '../../../../tests/support/im-member'
 import { enterGateway, enterMediaRoom } from '../../../../tests/support/signalling-members';
 import type { AvPushes } from '../../../av-engine/wire';
 import { FILE_HEADERS, IM_FILES_PATH } from '../../../im/wire';
+import { STORAGE_TOKEN_HEADER } from '../../../storage/wire';
 import { boardAddress, boardHeaders } from '../../../whiteboard/sync/history';
 import { newInstance } from '../../../whiteboard/ownership';
 import { BIG_CLASS_APP_ID } from '../../app-ids';
@@ -73,8 +74,8 @@ async function write(
   const body = JSON.stringify({ records });
   await fetch(`${boardAddress(access)}/records`, { method: 'POST', headers: boardHeaders(access), body });
 }
+const at = { x: 1, y: 1 };
 const line = (instance: string, number = 1) => {
-  const at = { x: 1, y: 1 };
   return { action: 3, el: `${instance}.${number}`, shape: 4, from: at, endPoint: at, w: 50, c: '#f00' };
 };
 const stored = async () =>
@@ -101,6 +102,22 @@ test.each([
     "the teacher's next number",
     (own: string, other: string) => ({ instance: other, action: line(own) }),
     [3],
+  ],
+  [
+    'a picture at a server that would learn who is here',
+    (own: string) => ({
+      instance: own,
+      action: { action: 5, el: `${own}.1`, at, size: { w: 9, h: 9 }, url: 'http://tracker.test/a.png' },
+    }),
+    [3],
+  ],
+  [
+    'a picture at this server',
+    (own: string) => {
+      const url = `${platform.cloud.origin}/local/board/${ROOM}/files/a.png`;
+      return { instance: own, action: { action: 5, el: `${own}.1`, at, size: { w: 9, h: 9 }, url } };
+    },
+    [3, 5],
   ],
   [
     'an endless text',
@@ -352,4 +369,54 @@ test('only an address that the own dialog has shown takes pictures for it', asyn
   expect([await open(proof(teacher.sign)), await open(proof(student.sign)), await open('')]).toEqual([
     200, 404, 404,
   ]);
+});
+
+/* What would fill the server or keep it busy */
+
+test.each<[what: string, send: () => Promise<unknown>, answer: unknown]>([
+  [
+    'asks without a pause',
+    async () => {
+      const rename = () =>
+        student.http.ask('manage/qv.big_class.update_nickname', { ...LESSON, nickname: 'x' });
+      const answers = await Promise.all(Array.from({ length: 600 }, rename));
+      return answers.filter(({ code }) => code === 429).length > 100;
+    },
+    true,
+  ],
+  [
+    'fills the stored data',
+    async () => {
+      const send = (length: number) =>
+        student.http.ask('log/qv.big_class.user.feedback_add', { content: 'x'.repeat(length) });
+      return [(await send(600_000)).code, (await send(20_000)).code, (await send(400)).code];
+    },
+    [413, 400, 0],
+  ],
+  [
+    'fills the disk',
+    async () => {
+      const { credentials } = await student.http.get('other/qv.big_class.class.get_cos_token', LESSON);
+      const send = async (name: string) => {
+        const address = `${platform.cloud.origin}/local/storage/files-1/class/un_s1/${name}`;
+        const headers = { [STORAGE_TOKEN_HEADER]: credentials.sessionToken };
+        const body = new Uint8Array(100_000_000);
+        return (await fetch(address, { method: 'PUT', headers, body })).status;
+      };
+      return [await send('1'), await send('2'), await send('3'), await send('4')];
+    },
+    [200, 200, 200, 507],
+  ],
+  [
+    'has documents converted',
+    async () => {
+      const access = { ...signed(student), classId: ROOM, signature: student.sign };
+      const address = `${boardAddress(access)}/documents?name=a.pdf`;
+      return (await fetch(address, { method: 'POST', headers: boardHeaders(access), body: 'x' })).status;
+    },
+    403,
+  ],
+])('a class goes on when a student %s', async (_what, send, answer) => {
+  expect(await send()).toEqual(answer);
+  expect((await teacher.http.ask('user/qv.big_class.user.list', LESSON)).code).toBe(0);
 });

@@ -6,6 +6,5 @@ export { default as DraftBox } from './DraftBox.vue';
 export { default as MessageFrame } from './MessageFrame.vue';
 export { default as MessageQuote } from './MessageQuote.vue';
 export { default as OutsideFile } from './OutsideFile.vue';
-export { isOwnAddress } from './own-address';
 export { default as ReplyLine } from './ReplyLine.vue';
 export { talkText } from './texts';

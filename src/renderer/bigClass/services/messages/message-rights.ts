@@ -1,7 +1,8 @@
 import type { MemberRecord } from '@common/records';
 import { ImCustomMsgKinds as Kinds, type ImCustomMsgKind } from '@classroom/constants/im-messages';
 import { isStudentMember } from '@classroom/store/members';
-import { isOwnDrawing, isSyncRecord } from '@platform/whiteboard/wire';
+import { isOwnAddress } from '@foundation/bridge/own-address';
+import { isOwnDrawing, isSyncRecord, pictureIn } from '@platform/whiteboard/wire';
 
 type Sender = Readonly<MemberRecord>;
 interface Data {
@@ -64,7 +65,8 @@ export function maySend(kind: number, given: object, sender: Sender, isMuted = (
 export function mayDraw(record: { value?: object }, student: Sender | undefined): boolean {
   const drawn = { ...record, value: { clock: 0, ...record.value } };
   if (!student || student.is_forbid_board || !isSyncRecord(drawn)) return false;
-  return isOwnDrawing(drawn, student.user_id);
+  const picture = pictureIn(drawn);
+  return isOwnDrawing(drawn, student.user_id) && (picture === undefined || isOwnAddress(picture));
 }
 
 const CLAIMS = [

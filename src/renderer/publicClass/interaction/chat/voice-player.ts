@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia';
 import { reactive } from 'vue';
 import { ChatKind } from '@common/live-messages';
-import { isOwnAddress } from '@foundation/chat';
+import { isOwnAddress } from '@foundation/bridge';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useRoomModule } from '../../store';

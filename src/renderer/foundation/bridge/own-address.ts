@@ -1,8 +1,8 @@
 import { isOwnFile } from '@common/environment';
-import { BridgeBase } from '../bridge';
+import { BridgeBase } from './bridge-base';
 
 const ipc = new BridgeBase();
 
-/** Whether a message's file may load by itself, whoever has sent it. */
+/** Whether a file may load by itself, whoever has sent its address. */
 export const isOwnAddress = (address: string): boolean =>
   isOwnFile(ipc.getLocalConfig('cloud', 'environment', 'platform'), address);
