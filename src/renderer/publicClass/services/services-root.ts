@@ -210,6 +210,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     const live = usePublicClassStore();
     const { inClass } = live;
     live.lessonState = LessonStates.AFTER_CLASS;
+    if (inClass) useRoomModule().goOffAir();
     this.quorvoTrtc.exitRoom();
     void this.quorvoTim.logout();
     this.emit('replaced', inClass);

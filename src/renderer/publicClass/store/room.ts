@@ -113,6 +113,11 @@ export const useRoomModule = defineStore('room', {
       const lead = answeredAt - Number(record.now_at) * 1000;
       this.clockLead = Math.abs(lead) >= LEAST_LEAD_MS ? lead : 0;
     },
+    /** Viewers get nothing. Whoever starts after a pause takes the live from nobody. */
+    goOffAir() {
+      this.isStreaming = false;
+      Object.assign(this.roomInfo, { push_state: 0, main_teacher: '', main_user_id: '' });
+    },
     /** Whoever presents now. */
     setTeacherInfo({ main_teacher, main_user_id }: Partial<RoomInfo>) {
       if (main_teacher !== undefined) this.roomInfo.main_teacher = main_teacher;

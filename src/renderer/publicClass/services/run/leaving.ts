@@ -72,6 +72,7 @@ export class LiveLeaving {
   async leave(farewell: Farewell): Promise<void> {
     const { quorvoTim } = this.services;
     const wasPushed = useRoomModule().streamPushing;
+    if (farewell.isPresenting) useRoomModule().goOffAir();
     // Nobody is seen or heard any more once his window has gone.
     const hasExited = this.exit();
     const isDone = Promise.all([this.release(farewell), quorvoTim.allSent()]);
@@ -99,10 +100,9 @@ export class LiveLeaving {
       else requests.push(room.endOwnPages());
     }
     if (isPresenting) requests.push(room.stopStreamMixin());
+    requests.push(room.leaveRoom());
     const failed = (await Promise.allSettled(requests)).find(({ status }) => status === 'rejected');
     if (failed) publicClassIpc.consoleLog((failed as PromiseRejectedResult).reason, 'warn');
-    // Waited for: the window closes next, and a request that is still on its way would go with it.
-    await this.leaveRoom();
   }
 
   async leaveRoom(): Promise<void> {

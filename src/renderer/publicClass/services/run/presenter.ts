@@ -98,9 +98,7 @@ export class Presenter extends TinyEventEmitter<PresenterEvents> {
     room.roomEnd = alive_state_num === LessonStates.AFTER_CLASS;
     room.roomInfo.alive_state_num = alive_state_num;
     if (push_state !== 1) {
-      room.isStreaming = false;
-      // Whoever starts after a pause takes the live from nobody.
-      Object.assign(room.roomInfo, { push_state, main_teacher: '', main_user_id: '' });
+      room.goOffAir();
       this.emit('offAir');
     } else if (isRecordWanted || main_user_id === room.roomInfo.main_user_id)
       this.show(main_user_id, main_teacher);
