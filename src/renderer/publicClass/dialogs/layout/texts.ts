@@ -6,6 +6,10 @@ export const layoutText = ownTexts({
     en: 'Please choose a picture in JPG, JPEG or PNG format',
   },
   unreadable: { zh: '图片无法打开，请换一张', en: 'This picture can’t be opened. Please choose another one' },
+  onlyBackgroundNow: {
+    zh: '确认后，背景将立即更改；画面布局在你上台后生效',
+    en: 'The background changes at once, the layout once you are on stage',
+  },
   later: {
     zh: '已保存，画面布局将在你开播后生效',
     en: 'Saved. The layout is used once you are live',

@@ -4,7 +4,7 @@ import { SILENCE } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
 import type { OnlineUser } from '../../records';
 import { usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
-import { LIVE, openLive, teacher } from '../../testing/open-live';
+import { LIVE, openLive, OWN_ID, teacher } from '../../testing/open-live';
 import { useLayout } from './use-layout';
 
 const PICTURE = 'https://shop.test/1.jpg';
@@ -17,6 +17,7 @@ let refuseFirst: (reason: Error) => void;
 function open(users?: OnlineUser[]) {
   stored = { background_color: [], background_image: { background_value: PICTURE, state: 2 } };
   const answers = {
+    [`${LIVE}v2/room_info`]: () => ({ push_state: 1 }),
     [`${LIVE}background_info`]() {
       if (isDown) throw SILENCE;
       return stored;
@@ -56,6 +57,23 @@ test('whoever looks on is told that his layout waits', async () => {
   await save();
   expect(document.body.textContent).toContain('开播后生效');
 });
+
+test.each([
+  ['at once', [teacher(OWN_ID)], '布局将立即生效'],
+  ['later, as he isn’t on stage', [teacher('u_2')], '布局在你上台后生效'],
+])(
+  'who changes the picture of somebody’s live reads that his layout counts %s',
+  async (_when, users, words) => {
+    isDown = false;
+    const { template, change, save } = open(users);
+    usePublicClassStore().lessonState = 0;
+    template.value = 3;
+    change({ type: 'color', colorVal: '#ffffff' });
+    void save();
+    await vi.waitFor(() => expect(document.querySelector('.dialog-frame')?.textContent).toContain(words));
+    document.body.innerHTML = '';
+  },
+);
 
 test('a layout that is refused late leaves the one alone that was saved after it', async () => {
   isDown = false;

@@ -52,14 +52,19 @@ export function useLayout(close: () => void) {
   );
   void load();
 
+  const isMoved = () => template.value !== bar.positionTemplate || cameraSize.value.width !== bar.cameraWidth;
+  const isRecoloured = () => Object.keys(changes.value).length > 0;
+
   /** Before the own live begins another teacher may be sending. */
   async function mayChange(): Promise<boolean> {
-    if (usePublicClassStore().inClass) return true;
+    const isLayoutLater = isMoved() && !useMulTeachersModule().mayLayOut;
+    // What waits until this teacher is on stage changes nobody's picture.
+    if (usePublicClassStore().inClass || (isLayoutLater && !isRecoloured())) return true;
     const { push_state } = await services.room.getRoundTableData();
     if (push_state !== 1) return true;
     return isConfirmed({
       title: t('l_teacher_confirmTop'),
-      message: t('l_teacher_confirm'),
+      message: isLayoutLater ? layoutText('onlyBackgroundNow') : t('l_teacher_confirm'),
       confirmText: t('l_sure'),
     });
   }
@@ -76,7 +81,7 @@ export function useLayout(close: () => void) {
       position: bar.positionTemplate,
       size: { width: bar.cameraWidth, height: bar.cameraHeight },
     };
-    const isMoved = template.value !== before.position || cameraSize.value.width !== before.size.width;
+    const waits = isMoved() && !useMulTeachersModule().mayLayOut;
     place(template.value, cameraSize.value);
     try {
       await services.layouts.send();
@@ -85,12 +90,12 @@ export function useLayout(close: () => void) {
       if (isLatest()) place(before.position, before.size);
       throw error;
     }
-    return !isMoved || useMulTeachersModule().mayLayOut;
+    return !waits;
   }
 
   /** Only with a change: it would undo another teacher's. */
   async function saveBackground(isLatest: () => boolean): Promise<void> {
-    if (Object.keys(changes.value).length === 0) return;
+    if (!isRecoloured()) return;
     // Colour and picture are stored together: one that isn't known here would be lost.
     if (!isKnown && !(await load())) throw new Error(failure.value);
     const saved = background.value;

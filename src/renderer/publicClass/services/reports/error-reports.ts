@@ -19,7 +19,10 @@ export interface ApiReport {
   api_is_success?: 0 | 1;
 }
 
-/** `quorvoErrorReport`: what the live's services ran into. Told by the address of a picture, never waited for. */
+/**
+ * `quorvoErrorReport`: what the live's services did and ran into. Told by the address of a picture, never waited
+ * for; the log file has it, too.
+ */
 export class LiveErrorReports {
   private readonly address = publicClassIpc.getServiceAddress('liveErrors');
   /** Kept until they have settled: the browser drops pictures that nobody holds. */
@@ -27,6 +30,7 @@ export class LiveErrorReports {
 
   report({ api_msg, ...given }: ApiReport): void {
     const words = typeof api_msg === 'string' ? api_msg : JSON.stringify(maskSecrets(api_msg));
+    publicClassIpc.consoleLog(`${given.api_url}: ${words ?? given.api_code ?? ''}`, 'info');
     const record = {
       common_data: { ...COMMON, ...ownLive(), ...me() },
       report_type: API_REPORT,
