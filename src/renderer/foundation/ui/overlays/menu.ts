@@ -10,6 +10,10 @@ export interface MenuItem {
   /** For what cannot be taken back. */
   danger?: boolean;
   disabled?: boolean;
+  /** Bears a tick: it is one of several, or is on. */
+  chosen?: boolean;
+  /** Stands above the first of those that belong together. */
+  heading?: string;
   run(): void;
 }
 

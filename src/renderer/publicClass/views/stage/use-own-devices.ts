@@ -5,6 +5,7 @@ import { publicClassReport } from '@foundation/reports';
 import { openMenu, toast, type MenuItem } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import { useBeautyModule, useStatusBarModule } from '../../store';
+import { viewText } from './texts';
 
 /** The own camera and microphone: on and off, which ones, and whether the picture is mirrored. */
 export function useOwnDevices(isInEffects = false) {
@@ -57,12 +58,17 @@ export function useOwnDevices(isInEffects = false) {
   function rows(
     { options, chosen }: typeof camera,
     icon: 'camera' | 'mic',
+    heading: string,
     choose: (id: string, name: string) => void,
   ): MenuItem[] {
-    if (options.value.length === 0) return [{ label: t('l_noDevice'), icon, disabled: true, run: () => {} }];
-    return options.value.map(({ value, label }) => ({
+    if (options.value.length === 0) {
+      return [{ label: t('l_noDevice'), icon, heading, disabled: true, run: () => {} }];
+    }
+    return options.value.map(({ value, label }, index) => ({
       label,
-      icon: value === chosen.value ? 'correct' : icon,
+      icon,
+      chosen: value === chosen.value,
+      heading: index === 0 ? heading : undefined,
       run: () => choose(value, label),
     }));
   }
@@ -73,9 +79,15 @@ export function useOwnDevices(isInEffects = false) {
     openMenu(
       event.currentTarget as Element,
       [
-        ...rows(camera, 'camera', chooseCamera),
-        ...rows(microphone, 'mic', chooseMicrophone),
-        { label: t('l_mirrorMode'), icon: bar.mirror ? 'correct' : 'mirror', run: toggleMirror },
+        ...rows(camera, 'camera', viewText('cameras'), chooseCamera),
+        ...rows(microphone, 'mic', viewText('microphones'), chooseMicrophone),
+        {
+          label: t('l_mirrorMode'),
+          icon: 'mirror',
+          chosen: bar.mirror,
+          heading: viewText('ownPicture'),
+          run: toggleMirror,
+        },
         ...(isInEffects ? [] : [effects]),
       ],
       'top-start',
