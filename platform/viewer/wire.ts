@@ -20,6 +20,9 @@ export const STATE_EVENT = 'state';
 export const BOARD_EVENT = 'board';
 export const REPLACED_EVENT = 'replaced';
 
+/** `state` of a live that is over for good. */
+export const LIVE_ENDED = 2;
+
 export interface Viewer {
   user_id: string;
   nickname: string;

@@ -140,8 +140,8 @@ export function createViewerHub(
         connections.switchDevices(place, userId, switched(devices)),
       ),
       sign: operation((place, userId) => viewers.sign(place, userId)),
-      answer_form: operation<'answer_form'>(({ studio }, userId, { form_id = '', choices }) =>
-        forms.answer(studio, userId, form_id, choices),
+      answer_form: operation<'answer_form'>((place, userId, { form_id = '', choices }) =>
+        forms.answer(place, userId, form_id, choices),
       ),
       like: operation((place, userId) => viewers.like(place, userId)),
       history: (session): KeptRecord[] =>

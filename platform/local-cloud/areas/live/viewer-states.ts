@@ -46,7 +46,8 @@ export function createViewerStates(
       };
     },
     /** One of them alone. */
-    own({ studio }: LivePlace, userId: string): OwnState {
+    own(place: LivePlace, userId: string): OwnState {
+      const { studio } = place;
       const connection = studio.connections[userId];
       const signIn = runningSignIn(studio, world.now());
       return {
@@ -62,7 +63,7 @@ export function createViewerStates(
             }
           : null,
         sign_in: signIn ? { until: signIn.until, signed: signIn.record.signed.includes(userId) } : null,
-        forms: forms.seenBy(studio, userId),
+        forms: forms.seenBy(place, userId),
       };
     },
   };

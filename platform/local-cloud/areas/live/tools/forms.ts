@@ -1,15 +1,16 @@
 import { randomInt, randomUUID } from 'node:crypto';
 import { ChatKind } from '@common/live-messages';
-import type { ViewerForm } from '../../../../viewer/wire';
+import { LIVE_ENDED, type ViewerForm } from '../../../../viewer/wire';
 import type { World } from '../../../world/world';
 import { timeText } from '../../../world/clock';
 import { find } from '../../../world/find';
 import type { Live, Person } from '../../../world/model';
 import { PRIZES, QUESTIONNAIRES, RED_PACKETS, VOTES, type PreparedForm } from '../../../world/seed-forms';
-import { emptyStudio, type SentForm, type Studio } from '../../../world/studio-model';
+import { emptyStudio, type SentForm } from '../../../world/studio-model';
 import { badFields, notThere, plainRefusal } from '../../support/refusals';
 import { addRecord } from '../chat';
 import type { Studios } from '../studios';
+import type { LivePlace } from '../viewers';
 
 type ToolKind = ViewerForm['kind'] | 'prize';
 
@@ -37,6 +38,9 @@ const PREPARED = Object.values(TOOLS).flatMap((tool) => tool.forms.map((form) =>
 
 export const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0);
 const takenOf = ({ answers }: SentForm) => Object.values(answers).map(([fen = 0]) => fen);
+
+/** Nobody answers any more when the live is over. */
+const isOver = ({ state }: Live, { ended }: SentForm) => ended || state === LIVE_ENDED;
 
 /** At least a fen for everybody who comes, and the rest for the last. */
 function partOf({ amount = 0, parts = 1 }: PreparedForm, taken: number[]): number {
@@ -102,14 +106,14 @@ export function createForms(world: World, studios: Studios) {
     },
 
     /** Once is enough: whoever asks again keeps the first answer. */
-    answer({ forms = {} }: Studio, userId: string, formId: string, choices: unknown): void {
+    answer({ live, studio }: LivePlace, userId: string, formId: string, choices: unknown): void {
       const prepared = PREPARED.find(({ form }) => form.form_id === formId);
-      const running = find(forms, formId);
+      const running = find(studio.forms ?? {}, formId);
       if (!prepared || !running) throw notThere('没有这个互动', 'There is no such form');
       if (find(running.answers, userId)) return;
       const { tool, form } = prepared;
-      const isOver = { zh: tool.kind === 'red_packet' ? '红包已被领完' : '已经结束了', en: 'It is over' };
-      if (running.ended) throw plainRefusal(isOver.zh, isOver.en);
+      const isTaken = running.ended && tool.kind === 'red_packet';
+      if (isOver(live, running)) throw plainRefusal(isTaken ? '红包已被领完' : '已经结束了', 'It is over');
       if (tool.kind === 'red_packet') {
         const taken = takenOf(running);
         running.answers[userId] = [partOf(form, taken)];
@@ -124,9 +128,9 @@ export function createForms(world: World, studios: Studios) {
     },
 
     /** What this viewer can answer or has answered. */
-    seenBy({ forms = {} }: Studio, userId: string): ViewerForm[] {
+    seenBy({ live, studio }: LivePlace, userId: string): ViewerForm[] {
       return PREPARED.flatMap(({ tool: { kind }, form }): ViewerForm[] => {
-        const sent = find(forms, form.form_id);
+        const sent = find(studio.forms ?? {}, form.form_id);
         if (!sent || kind === 'prize') return [];
         const answer = find(sent.answers, userId);
         return [
@@ -137,7 +141,7 @@ export function createForms(world: World, studios: Studios) {
             title: form.form_title,
             description: form.form_desc ?? '',
             questions: form.questions ?? [],
-            ended: sent.ended,
+            ended: isOver(live, sent),
             ...(answer && { answer }),
           },
         ];

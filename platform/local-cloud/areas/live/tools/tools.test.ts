@@ -83,3 +83,12 @@ test('a draw needs somebody to win', async () => {
   await watch();
   expect(await page.press('send', 'p_1', 0)).toContain('Winner');
 });
+
+test('what nobody has ended ends with the live', async () => {
+  const viewer = await watch();
+  await (await open('red_packet')).press('send', 'r_2', 0);
+  await vi.waitFor(() => expect(viewer.forms()).toMatchObject([{ ended: false }]));
+  await host.get('_alive/client/manual_stop', LIVE);
+  await vi.waitFor(() => expect(viewer.forms()).toMatchObject([{ ended: true }]));
+  await expect(viewer.answer('r_2')).rejects.toThrow('over');
+});
