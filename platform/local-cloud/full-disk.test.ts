@@ -1,5 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { STORAGE_TOKEN_HEADER } from '../storage/wire';
+import { boardAddress, boardHeaders } from '../whiteboard/sync/history';
+import { BIG_CLASS_APP_ID } from './app-ids';
 import { startTestPlatform, type TestPlatform, type TestUser } from './test-platform';
 
 const disk = vi.hoisted(() => ({ isFull: false }));
@@ -7,7 +9,9 @@ vi.mock('node:fs/promises', async (load) => {
   const real = await load<typeof import('node:fs/promises')>();
   const open: typeof real.open = (path, ...rest) =>
     real.open(disk.isFull && /\.(part|new)$/.test(String(path)) ? '/dev/full' : path, ...rest);
-  return { ...real, open };
+  const appendFile: typeof real.appendFile = (path, ...rest) =>
+    real.appendFile(disk.isFull ? '/dev/full' : path, ...rest);
+  return { ...real, open, appendFile };
 });
 
 const log = vi.fn();
@@ -54,4 +58,34 @@ test('a command that could not be stored is no success, and is stored as soon as
   await platform.restart();
   const { list: files } = await teacher.get('user/qv.big_class.user.courseware_list', list);
   expect(files.map(({ file_name }: { file_name: string }) => file_name)).toContain(rename.title);
+});
+
+test('a drawing that could not be stored is sent again, and then stands on the board for good', async () => {
+  const { self } = await teacher.get('base/qv.big_class.initialize', { lesson_id: '1001' });
+  const draw = async () => {
+    const { origin: server } = platform.cloud;
+    const access = {
+      server,
+      classId: '901001',
+      appId: BIG_CLASS_APP_ID,
+      userId: self.user_id,
+      signature: self.sign,
+    };
+    const page = { action: 101, fid: '#DEFAULT', id: 'a#DEFAULT' };
+    const body = JSON.stringify({
+      records: [{ seq: ['a', 1], value: { boardId: '#DEFAULT', actions: [page] } }],
+    });
+    const answer = await fetch(`${boardAddress(access)}/records`, {
+      method: 'POST',
+      headers: boardHeaders(access),
+      body,
+    });
+    return answer.status;
+  };
+  disk.isFull = true;
+  expect(await draw()).toBe(503);
+  disk.isFull = false;
+  expect(await draw()).toBe(200);
+  await platform.restart();
+  expect((await platform.hook('board?classId=901001')).records).toHaveLength(1);
 });

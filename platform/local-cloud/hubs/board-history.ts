@@ -6,7 +6,9 @@ import { BoardRecords } from './board-records';
 /** One class's records, in memory and as JSON lines on disk. */
 export class BoardHistory {
   private records = new BoardRecords();
-  private writing: Promise<void> = Promise.resolve();
+  /** Lines that are not on disk yet. */
+  private unwritten = '';
+  private writing: Promise<boolean> = Promise.resolve(true);
 
   private constructor(
     private readonly file: string,
@@ -36,9 +38,14 @@ export class BoardHistory {
   /** Returns the number of the last record. */
   add(records: SyncRecord[], at: number): number {
     const added = records.flatMap((record) => this.records.add(record, at) ?? []);
-    const lines = added.map((record) => `${JSON.stringify(record)}\n`).join('');
-    if (lines) this.onDisk(() => appendFile(this.file, lines));
+    this.unwritten += added.map((record) => `${JSON.stringify(record)}\n`).join('');
+    this.onDisk(() => this.write());
     return this.records.last;
+  }
+
+  /** False: what was added cannot be stored at the moment, and is tried again with the next records. */
+  stored(): Promise<boolean> {
+    return this.writing;
   }
 
   read(after: number): { records: StoredRecord[]; last: number } {
@@ -47,10 +54,30 @@ export class BoardHistory {
 
   clear(): void {
     this.records = new BoardRecords();
+    this.unwritten = '';
     this.onDisk(() => rm(this.file, { force: true }));
   }
 
+  private async write(): Promise<void> {
+    const lines = this.unwritten;
+    if (!lines) return;
+    this.unwritten = '';
+    try {
+      await appendFile(this.file, lines);
+    } catch (error) {
+      // A part of them may stand there, without the end of its last line.
+      this.unwritten = `\n${lines}${this.unwritten}`;
+      throw error;
+    }
+  }
+
   private onDisk(action: () => Promise<void>): void {
-    this.writing = this.writing.then(action).catch(this.onError);
+    this.writing = this.writing.then(action).then(
+      () => true,
+      (error) => {
+        this.onError(error);
+        return false;
+      },
+    );
   }
 }

@@ -93,7 +93,10 @@ export const createBoardHub: AreaFactory = (services) => {
       const added = acceptable(records, userId, history.nextClock, isAllowed);
       const isEarly = !mayDraw(world, userId);
       if (isEarly) early.keep(history, userId, added);
-      return sendJson(response, { last: history.add(isEarly ? [] : added, world.now()) });
+      const last = history.add(isEarly ? [] : added, world.now());
+      // The client sends them again later, here too.
+      if (!(await history.stored())) return sendJson(response, { message: 'Nothing can be stored' }, 503);
+      return sendJson(response, { last });
     }
     const fault = await testHook.faultOf(userId);
     if (fault) return sendJson(response, { code: fault, message: 'Failed as asked' }, 500);
