@@ -2,23 +2,43 @@ import { WebSocket as NodeSocket } from 'ws';
 import type { QuickTime } from './quick-time';
 import type { Chance } from './seeded';
 
-/** After this time a page gives a request up by itself. */
+/** After this time a page gives a request up by itself; a connection that breaks fails at once. */
 const GIVEN_UP_MS = 10_000;
+const FARTHEST_MS = 300;
+const STALLED_MS = 3000;
 
 export type Fault =
   /** The server answers that it can't do this now. */
   | { kind: 'refusal' }
-  /** The request never arrives. */
-  | { kind: 'lost request' }
+  /** The request never arrives. `ms`: until the page knows that nothing comes. */
+  | { kind: 'lost request'; ms: number }
   /** The server does it, and nobody learns that. */
-  | { kind: 'lost answer' }
+  | { kind: 'lost answer'; ms: number }
   | { kind: 'late request' | 'late answer'; ms: number };
 
 const FAULTS = ['refusal', 'lost request', 'lost answer', 'late request', 'late answer'] as const;
 
+export const lateRequest = (chance: Chance, longestMs: number): Fault => ({
+  kind: 'late request',
+  ms: chance.between(50, longestMs),
+});
+
 export function anyFault(chance: Chance): Fault {
   const kind = chance.oneOf(FAULTS);
-  return kind.startsWith('late') ? ({ kind, ms: chance.between(500, 8000) } as Fault) : ({ kind } as Fault);
+  if (kind === 'refusal') return { kind };
+  if (kind.startsWith('late')) return { kind, ms: chance.between(500, 8000) };
+  return { kind, ms: chance.oneOf([0, GIVEN_UP_MS]) };
+}
+
+/** Milliseconds to a server and back. Each stands somewhere else, and now and then a line stalls. */
+export function farServers(chance: Chance): (path: string) => number {
+  const ways = new Map<string, number>();
+  return (path) => {
+    const server = path.split('/')[0]!;
+    const way = ways.get(server) ?? chance.between(0, FARTHEST_MS);
+    ways.set(server, way);
+    return chance.isHit(0.02) ? STALLED_MS : way;
+  };
 }
 
 /** One member's way to the server. */
@@ -33,6 +53,8 @@ export class FaultyNetwork {
     private readonly time: QuickTime,
     /** What happens to a request; `path` without host and query. */
     private readonly faultOf: (path: string) => Fault | undefined,
+    /** Milliseconds to its server and back. */
+    private readonly wayOf: (path: string) => number = () => 0,
   ) {}
 
   /** Every connection breaks, and none comes about until `mend`. */
@@ -82,8 +104,11 @@ export class FaultyNetwork {
     if (this.isClosed) return new Promise(() => {});
     if (this.isCut) return this.nothing(0);
     if (fault?.kind === 'refusal') return Response.json({ code: 500, msg: 'Not now', data: {} });
-    if (fault?.kind === 'lost request') return this.nothing(GIVEN_UP_MS);
-    if (fault?.kind === 'late request') await wait(fault.ms);
+    if (fault?.kind === 'lost request') return this.nothing(fault.ms);
+    const way = this.wayOf(path) / 2;
+    const there = fault?.kind === 'late request' ? fault.ms : way;
+    const back = fault?.kind === 'late answer' ? fault.ms : way;
+    if (there) await wait(there);
     if (this.isClosed) return new Promise(() => {});
 
     const { signal: _signal, ...request } = init;
@@ -92,9 +117,10 @@ export class FaultyNetwork {
       return new Response(await response.arrayBuffer(), { status, headers });
     });
     const response = await this.time.during(answer);
-    if (fault?.kind === 'late answer') await wait(fault.ms);
+    if (back) await wait(back);
     if (this.isClosed) return new Promise(() => {});
-    return fault?.kind === 'lost answer' || this.isCut ? this.nothing(GIVEN_UP_MS) : response;
+    if (fault?.kind === 'lost answer') return this.nothing(fault.ms);
+    return this.isCut ? this.nothing(GIVEN_UP_MS) : response;
   }
 
   /** For the page's `WebSocket`. */

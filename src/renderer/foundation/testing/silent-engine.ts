@@ -1,5 +1,6 @@
-import type { AvEngineEvents, AvPlatform, ScreenSource } from '@platform/av-engine';
+import type { AvEngine, AvEngineEvents, AvPlatform, ScreenSource } from '@platform/av-engine';
 import { CAPTURE_STOPPED, CAPTURED } from '@platform/av-engine/constants';
+import { ENGINE_ERRORS } from '@platform/av-engine/errors';
 
 const PICTURE = { buffer: new Uint8ClampedArray(), width: 0, height: 0, length: 0 };
 const SCREEN: ScreenSource = {
@@ -7,13 +8,18 @@ const SCREEN: ScreenSource = {
   ...{ thumbBGRA: PICTURE, iconBGRA: PICTURE },
 };
 
-/** An engine that enters every room and shows nothing. `onPresence` hears whether it is in one. */
-export function createSilentEngine(onPresence: (isInside: boolean) => void = () => {}) {
+/** How the browser's picker ends, and after how long. */
+export interface Pick {
+  ms: number;
+  outcome: 'screen' | 'cancelled' | 'refused by the system';
+}
+
+/** An engine that enters every room and shows nothing. */
+export function createSilentEngine(pick: () => Pick = () => ({ ms: 500, outcome: 'screen' })) {
   const handlers = new Map<string, ((...values: never[]) => void)[]>();
   const emit = <Event extends keyof AvEngineEvents>(event: Event, ...values: AvEngineEvents[Event]) =>
     handlers.get(event)?.forEach((handler) => handler(...(values as never[])));
   const move = (isInside: boolean) => {
-    onPresence(isInside);
     if (isInside) emit('onEnterRoom', 100);
     else emit('onExitRoom', 0);
   };
@@ -23,20 +29,43 @@ export function createSilentEngine(onPresence: (isInside: boolean) => void = () 
     enterRoom: () => setTimeout(() => move(true), 100),
     exitRoom: () => setTimeout(() => move(false), 100),
   };
-  let isSharing = false;
-  const share = (isOn: boolean) => () => {
-    if (isSharing === isOn) return;
-    isSharing = isOn;
-    if (isOn) setTimeout(() => emit('onScreenCaptureStarted', CAPTURED.screen), 500);
-    else setTimeout(() => emit('onScreenCaptureStopped', CAPTURE_STOPPED.byClient), 100);
+  /** What of this client others get. */
+  const sent = { screen: false, computerSound: false, microphone: false, volume: 100 };
+  let picker: NodeJS.Timeout | undefined;
+  const cancel = () => {
+    picker = undefined;
+    emit('onScreenCaptureCancelled');
+  };
+  const endPicker = ({ outcome }: Pick) => {
+    if (outcome === 'refused by the system') emit('onError', ENGINE_ERRORS.screenCannotStart, 'Refused');
+    if (outcome !== 'screen') return cancel();
+    picker = undefined;
+    sent.screen = true;
+    emit('onScreenCaptureStarted', CAPTURED.screen);
+  };
+  const startScreenCapture = () => {
+    clearTimeout(picker);
+    const picked = pick();
+    picker = setTimeout(() => endPicker(picked), picked.ms);
+  };
+  const stopScreenCapture = () => {
+    clearTimeout(picker);
+    if (picker) setTimeout(cancel);
+    if (sent.screen) setTimeout(() => emit('onScreenCaptureStopped', CAPTURE_STOPPED.byClient), 100);
+    sent.screen = false;
   };
   Object.assign(known, {
     getCurrentMicDevice: () => ({ deviceId: 'microphone', deviceName: 'Microphone' }),
     getScreenCaptureSources: () => [SCREEN],
-    startScreenCapture: share(true),
-    stopScreenCapture: share(false),
+    startScreenCapture,
+    stopScreenCapture,
+    startSystemAudioLoopback: () => (sent.computerSound = true),
+    stopSystemAudioLoopback: () => (sent.computerSound = false),
+    startLocalAudio: () => (sent.microphone = true),
+    stopLocalAudio: () => (sent.microphone = false),
+    setAudioCaptureVolume: (volume: number) => (sent.volume = volume),
   });
   const engine = new Proxy(known, { get: (_known, name: string) => known[name] ?? (() => undefined) });
   const platform: AvPlatform = { prepare: async () => {}, createEngine: () => engine as never };
-  return { platform, emit };
+  return { platform, on: known.on as AvEngine['on'], emit, sent };
 }

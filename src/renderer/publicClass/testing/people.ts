@@ -1,6 +1,7 @@
 import type { SettingsRecord } from '@common/settings';
 import type { FaultyNetwork } from '@foundation/testing/faulty-network';
-import { createSilentEngine } from '@foundation/testing/silent-engine';
+import { createSilentEngine, type Pick } from '@foundation/testing/silent-engine';
+import type { UiMode } from '../constants/streams';
 import type { AnswerDialog, TeacherPage } from './teacher-page';
 import type { ViewerPage } from './viewer-page';
 import type { WholeLive } from './whole-live';
@@ -44,18 +45,27 @@ abstract class Person {
   }
 }
 
+/** What a teacher has asked viewers to see. */
+interface Press {
+  kind: UiMode;
+  at: number;
+}
+
 export class Teacher extends Person {
   page: TeacherPage | undefined;
+  /** The latest one, as long as it counts: he has not changed his mind, and nobody has refused it. */
+  press: Press | undefined;
   /** A question covers everything else. */
   private questions = 0;
   private settings: Partial<SettingsRecord> = {};
-  private engine: ReturnType<typeof createSilentEngine> | undefined;
+  engine: ReturnType<typeof createSilentEngine> | undefined;
 
   enter(): void {
     const { pages, platform, record, networkOf } = this.live;
     const { app_id, alive_id } = record;
     this.network = networkOf(this.name);
-    this.engine = createSilentEngine();
+    this.engine = createSilentEngine(this.pick);
+    this.engine.on('onScreenCaptureStarted', () => this.shows('screen'));
     const { exports, close } = pages.teacher(this.network, this.tell);
     this.closePage = close;
     const settings = {
@@ -70,6 +80,10 @@ export class Teacher extends Person {
       shell: { config: { platform: platform.cloud.origin }, settings },
       av: this.engine.platform,
       answer: this.answer,
+      onToast: ({ type, message }) => {
+        this.tell(`reads “${message}”`);
+        if (type === 'error') this.press = undefined;
+      },
       onClosed: () => {
         this.tell('the window closes');
         this.vanish();
@@ -82,7 +96,18 @@ export class Teacher extends Person {
     if (this.page) this.settings = this.page.shell.settings;
     this.page = undefined;
     this.questions = 0;
+    this.press = undefined;
   }
+
+  shows(kind: UiMode): void {
+    this.press = { kind, at: Date.now() };
+  }
+
+  private readonly pick = (): Pick => {
+    const { mood } = this.live;
+    const outcome = mood.isHit(0.8) ? 'screen' : mood.oneOf(['cancelled', 'refused by the system'] as const);
+    return { ms: mood.between(500, 5000), outcome };
+  };
 
   get canPress(): boolean {
     const isHidden = this.page?.shell.sent.some(({ channel }) => channel === 'hidePublicClass');
@@ -112,6 +137,8 @@ export class Teacher extends Person {
       () => {
         if (this.page !== page) return;
         this.questions -= 1;
+        // It counts from the moment at which he has confirmed it.
+        if (this.press && !isOnlyTold) this.press = isYes ? { ...this.press, at: Date.now() } : undefined;
         answers[view]?.();
       },
       mood.between(300, 3000),

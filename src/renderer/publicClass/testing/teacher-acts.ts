@@ -1,6 +1,7 @@
 import { ChatKind } from '@common/live-messages';
 import { isSystemNotice } from '@foundation/language/system-notices';
 import type { Chance } from '@foundation/testing/seeded';
+import type { UiMode } from '../constants/streams';
 import { isQuestion } from '../interaction/chat/chat-row';
 import type { Act, Teacher, Viewer } from './people';
 
@@ -122,12 +123,11 @@ function aboutTalk({ page }: Teacher, text: string, chance: Chance): Act[] {
   ];
 }
 
-function aboutPicture({ page }: Teacher, chance: Chance): Act[] {
-  const { services, stores } = page!;
+function aboutPicture(teacher: Teacher, chance: Chance): Act[] {
+  const { services, stores, sharing } = teacher.page!;
   const { stage, presentation } = services;
   const { bar, live, room, teachers } = stores;
-  const { modes, whiteboards, courseware, openDocument, showDocument, layOut } = page!.tools()!;
-  const { sharing } = page!;
+  const { modes, whiteboards, courseware, openDocument, showDocument, layOut } = teacher.page!.tools()!;
   const isSharing = services.quorvoTrtc.screen.current.state !== 'none';
   const shareScreen = () => {
     sharing.list();
@@ -138,27 +138,52 @@ function aboutPicture({ page }: Teacher, chance: Chance): Act[] {
   const isCourse = bar.uiMode === 'course';
   const document = live.coursewareSelected;
   const board = whiteboards.pages.value[place];
+  const isBoardShown = place > 0 && place === whiteboards.shownIndex.value;
+  const addsToPicture = teachers.boardOnStage && !live.coursewareActive;
   // Others are only asked to give way now and then.
   const mayShow = room.isRoundTable ? teachers.onStage : !presentation.isInterrupting() || chance.isHit(0.1);
+  /** What viewers have to see from now on; `undefined` when the press changes nothing for them. */
+  const pressing = (kind: UiMode | undefined, run: () => unknown) => () => {
+    if (kind) teacher.shows(kind);
+    return run();
+  };
   return [
     [2, 'switches the camera', () => stage.devices.switchCamera(!bar.iscameraOn)],
     [2, 'switches the microphone', () => stage.devices.switchMicrophone(!bar.micOn)],
     [!isBoard && 3, 'chooses the whiteboard', () => modes.choose('board')],
     [!isCourse && 3, 'chooses courseware', () => modes.choose('course')],
-    [bar.uiMode !== 'camera' && 1, 'chooses the camera', () => modes.choose('camera')],
+    [bar.uiMode !== 'camera' && 1, 'chooses the camera', pressing('camera', () => modes.choose('camera'))],
     [
       isBoard && board !== undefined && mayShow && 12,
       `shows whiteboard ${place}`,
-      () => presentation.showWhiteboard(place),
+      pressing('board', () => presentation.showWhiteboard(place)),
     ],
-    [isBoard && mayShow && 2, 'adds a whiteboard', whiteboards.add],
-    [isBoard && board !== undefined && 1, `deletes whiteboard ${place}`, () => whiteboards.remove(board!)],
+    [
+      isBoard && mayShow && 2,
+      'adds a whiteboard',
+      pressing(addsToPicture ? 'board' : undefined, whiteboards.add),
+    ],
+    [
+      isBoard && board !== undefined && 1,
+      `deletes whiteboard ${place}`,
+      pressing(isBoardShown ? 'camera' : undefined, () => whiteboards.remove(board!)),
+    ],
     [isCourse && !document && 12, 'opens a document', openDocument],
-    [isCourse && mayShow && document && 12, `shows page ${place} of the document`, () => showDocument(place)],
-    [isCourse && document && 1, 'closes the document', () => courseware.close(document!)],
+    [
+      isCourse && mayShow && document && 12,
+      `shows page ${place} of the document`,
+      pressing('course', () => showDocument(place)),
+    ],
+    [
+      isCourse && document && 1,
+      'closes the document',
+      pressing(document && courseware.isShown(document) ? 'camera' : undefined, () =>
+        courseware.close(document!),
+      ),
+    ],
     [(isBoard || isCourse) && 4, 'turns the page', () => presentation.turn(chance.oneOf([1, -1] as const))],
-    [mayShow && !isSharing && 2, 'shares the screen', shareScreen],
-    [isSharing && 2, 'ends the share', sharing.stopScreenCapture],
+    [mayShow && (isSharing ? 1 : 2), 'chooses a screen to share', shareScreen],
+    [isSharing && 2, 'ends the share', pressing('camera', sharing.stopScreenCapture)],
     [
       teachers.getOnStageCount > 1 && teachers.onStage && 2,
       'orders the pictures anew',

@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { createApp, h } from 'vue';
 import { createPage } from '@foundation/services';
+import { setToastRelay, type ToastOptions } from '@foundation/ui';
 import { installFakeShell, type FakeShellOptions } from '@foundation/testing/fake-shell';
 import type { AvPlatform } from '@platform/av-engine';
 import { publicClassIpc } from '../bridge';
@@ -30,11 +31,12 @@ interface Given {
   shell: FakeShellOptions;
   av: AvPlatform;
   answer: AnswerDialog;
+  onToast: (toast: ToastOptions) => void;
   onClosed: () => void;
 }
 
 /** The live's window of one teacher without its views, begun as `main.ts` does it. */
-export function enterLive({ shell: options, av, answer, onClosed }: Given) {
+export function enterLive({ shell: options, av, answer, onToast, onClosed }: Given) {
   Object.assign(window, { answerDialog: answer });
   const shell = installFakeShell(options);
   const { send } = shell;
@@ -42,6 +44,10 @@ export function enterLive({ shell: options, av, answer, onClosed }: Given) {
     send(channel, ...values);
     if (channel === 'closePublicClass') onClosed();
   };
+  setToastRelay((toast) => {
+    onToast(toast);
+    return false;
+  });
   const pinia = createPinia();
   setActivePinia(pinia);
   const services = new LiveServices(av);
@@ -70,6 +76,7 @@ export function enterLive({ shell: options, av, answer, onClosed }: Given) {
   app.mount(document.createElement('div'));
 
   return {
+    enteredAt: Date.now(),
     shell,
     services,
     home: home!,

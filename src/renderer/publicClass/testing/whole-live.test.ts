@@ -1,9 +1,9 @@
 import { beforeAll, expect, test, vi } from 'vitest';
-import { anyFault } from '@foundation/testing/faulty-network';
+import { anyFault, lateRequest } from '@foundation/testing/faulty-network';
 import { Chance, trialsOf } from '@foundation/testing/seeded';
 import { happen } from './happenings';
 import type { Teacher } from './people';
-import { LIVES, loadLivePages, WholeLive, type LivePages } from './whole-live';
+import { isTried, LIVES, loadLivePages, WholeLive, type LivePages } from './whole-live';
 
 const { seeds, faults: faultRate } = trialsOf('LIVE', '0');
 const STORMS = 3;
@@ -22,8 +22,10 @@ test.each(seeds)(
     const live = await WholeLive.open(pages, liveId, new Chance(1000 + seed));
     const disturb = () => {
       live.faultOf = (name, path) => {
-        if (!faults.isHit(faultRate)) return undefined;
-        const fault = anyFault(faults);
+        // Who presents hangs on it: it comes after the stream as often as before it.
+        const isLate = isTried('lecturer') && path.endsWith('change_lecturer');
+        if (!isLate && !faults.isHit(faultRate)) return undefined;
+        const fault = isLate ? lateRequest(faults, 3000) : anyFault(faults);
         live.log(`  ${name} ${path}: ${Object.values(fault).join(' ')}`);
         return fault;
       };

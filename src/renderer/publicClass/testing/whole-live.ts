@@ -1,7 +1,7 @@
-import { FaultyNetwork, type Fault } from '@foundation/testing/faulty-network';
+import { farServers, FaultyNetwork, type Fault } from '@foundation/testing/faulty-network';
 import { loadPages } from '@foundation/testing/own-globals';
 import { QuickTime } from '@foundation/testing/quick-time';
-import type { Chance } from '@foundation/testing/seeded';
+import { Chance } from '@foundation/testing/seeded';
 import type { TEduBoard } from '@platform/whiteboard';
 import {
   startTestPlatform,
@@ -10,6 +10,7 @@ import {
 } from '../../../../platform/local-cloud/test-platform';
 import type { Live } from '../../../../platform/local-cloud/world/model';
 import type { Studio } from '../../../../platform/local-cloud/world/studio-model';
+import { contradictions, type Contradiction } from './contradictions';
 import {
   pictureForTeacher,
   pictureForViewer,
@@ -23,6 +24,8 @@ import type * as ViewerPages from './viewer-page';
 
 /** Whether they arrive changes nothing for anybody. */
 const REPORTS = /^(report|log|local|error_report)\b/;
+/** From the last answer to what viewers see. */
+const LONGEST_REACTION_MS = 10_000;
 /** Whoever has gone without a word counts as present for five minutes. */
 const LONGEST_CALM_MS = 6 * 60_000;
 const LOOK_MS = 30_000;
@@ -38,6 +41,11 @@ export async function loadLivePages() {
   };
 }
 export type LivePages = Awaited<ReturnType<typeof loadLivePages>>;
+
+/** What not every seed passes yet; `LIVE_ALSO=page,press` or `all` tries it. */
+type Extra = 'far' | 'lecturer' | Contradiction;
+const wished = (process.env.LIVE_ALSO ?? '').split(',');
+export const isTried = (extra: Extra) => wished.includes('all') || wished.includes(extra);
 
 /** One presenter, or several teachers at a table. */
 export const LIVES = { presenter: 'live_1', table: 'live_2' } as const;
@@ -101,7 +109,11 @@ export class WholeLive {
   }
 
   networkOf = (name: string): FaultyNetwork =>
-    new FaultyNetwork(this.time, (path) => (REPORTS.test(path) ? undefined : this.faultOf(name, path)));
+    new FaultyNetwork(
+      this.time,
+      (path) => (REPORTS.test(path) ? undefined : this.faultOf(name, path)),
+      isTried('far') ? farServers(this.mood) : undefined,
+    );
 
   async close(): Promise<void> {
     for (const person of [...this.teachers, ...this.viewers]) person.vanish();
@@ -111,9 +123,19 @@ export class WholeLive {
     await this.platform.close();
   }
 
+  /** Until everything that was sent has been answered, and those answers have been obeyed. */
+  private async hush(): Promise<void> {
+    const everybody = [...this.teachers, ...this.viewers];
+    do await this.time.pass(1000);
+    while (everybody.some(({ network }) => network?.isBusy || network?.isDown));
+    await this.time.pass(LONGEST_REACTION_MS);
+  }
+
   /** Time passes until everybody and the server hold the same; what is left of the differences. */
   async settle(): Promise<string[]> {
-    let differences: string[] = [];
+    await this.hush();
+    let differences = isTried('press') ? contradictions.press(this) : [];
+    if (differences.length > 0) return differences;
     for (let passed = 0; passed < LONGEST_CALM_MS; passed += LOOK_MS) {
       await this.time.pass(LOOK_MS);
       const wereHelped = this.teachers.map((teacher) => teacher.help());
@@ -134,7 +156,9 @@ export class WholeLive {
       return board ? [{ name, state: JSON.stringify((board as TEduBoard).getState()) }] : [];
     });
     const now = platform.cloud.services.world.now();
+    const looks = Object.keys(contradictions) as Contradiction[];
     return [
+      ...looks.filter(isTried).flatMap((look) => contradictions[look](this)),
       ...boards
         .filter(({ state }) => state !== boards[0]!.state)
         .map(({ name, state }) => `${name} board: ${state} ≠ ${boards[0]!.state}`),
