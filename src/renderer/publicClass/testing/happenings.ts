@@ -1,7 +1,7 @@
 import type { Chance } from '@foundation/testing/seeded';
 import type { Act } from './people';
 import type { WholeLive } from './whole-live';
-import { teacherActs } from './teacher-acts';
+import { aboutPicture, teacherActs } from './teacher-acts';
 import { viewerActs } from './viewer-acts';
 
 const SERVICES = ['/local/im', '/socket.io', '/local/av'] as const;
@@ -20,6 +20,16 @@ export function happen(live: WholeLive, chance: Chance): string {
       ? teacherActs(doer, chance.oneOf(live.viewers), text, chance, isPresenterAway)
       : viewerActs(doer, text, chance);
   return `${doer.name} ${choose(acts, live, chance)}`;
+}
+
+/** A teacher changes what viewers get. */
+export function press(live: WholeLive, chance: Chance): string {
+  const teachers = live.teachers.filter(({ canPress }) => canPress);
+  const onStage = teachers.filter(({ userId }) => userId in live.record.studio.stage);
+  const doers = onStage.length > 0 && chance.isHit(0.95) ? onStage : teachers;
+  if (doers.length === 0) return 'nobody can press anything';
+  const doer = chance.oneOf(doers);
+  return `${doer.name} ${choose(aboutPicture(doer, chance), live, chance)}`;
 }
 
 function choose(acts: readonly Act[], live: WholeLive, chance: Chance): string {

@@ -20,6 +20,7 @@ export function teacherActs(
     ...aboutStudent(teacher, viewer),
     ...aboutTalk(teacher, text, chance),
     ...aboutPicture(teacher, chance),
+    ...aboutDevices(teacher, chance),
   ];
 }
 
@@ -123,11 +124,11 @@ function aboutTalk({ page }: Teacher, text: string, chance: Chance): Act[] {
   ];
 }
 
-function aboutPicture(teacher: Teacher, chance: Chance): Act[] {
+export function aboutPicture(teacher: Teacher, chance: Chance): Act[] {
   const { services, stores, sharing } = teacher.page!;
-  const { stage, presentation } = services;
+  const { presentation } = services;
   const { bar, live, room, teachers } = stores;
-  const { modes, whiteboards, courseware, openDocument, showDocument, layOut } = teacher.page!.tools()!;
+  const { modes, whiteboards, courseware, openDocument, showDocument } = teacher.page!.tools()!;
   const isSharing = services.quorvoTrtc.screen.current.state !== 'none';
   const shareScreen = () => {
     sharing.list();
@@ -148,8 +149,6 @@ function aboutPicture(teacher: Teacher, chance: Chance): Act[] {
     return run();
   };
   return [
-    [2, 'switches the camera', () => stage.devices.switchCamera(!bar.iscameraOn)],
-    [2, 'switches the microphone', () => stage.devices.switchMicrophone(!bar.micOn)],
     [!isBoard && 3, 'chooses the whiteboard', () => modes.choose('board')],
     [!isCourse && 3, 'chooses courseware', () => modes.choose('course')],
     [bar.uiMode !== 'camera' && 1, 'chooses the camera', pressing('camera', () => modes.choose('camera'))],
@@ -184,11 +183,25 @@ function aboutPicture(teacher: Teacher, chance: Chance): Act[] {
     [(isBoard || isCourse) && 4, 'turns the page', () => presentation.turn(chance.oneOf([1, -1] as const))],
     [mayShow && (isSharing ? 1 : 2), 'chooses a screen to share', shareScreen],
     [isSharing && 2, 'ends the share', pressing('camera', sharing.stopScreenCapture)],
+  ];
+}
+
+function aboutDevices({ page }: Teacher, chance: Chance): Act[] {
+  const { stage } = page!.services;
+  const { bar, room, teachers } = page!.stores;
+  const place = chance.between(0, 2);
+  return [
+    [2, 'switches the camera', () => stage.devices.switchCamera(!bar.iscameraOn)],
+    [2, 'switches the microphone', () => stage.devices.switchMicrophone(!bar.micOn)],
     [
       teachers.getOnStageCount > 1 && teachers.onStage && 2,
       'orders the pictures anew',
       () => stage.order([...teachers.getOnStageUserIds].reverse()),
     ],
-    [!room.isRoundTable && teachers.onStage && 2, `chooses layout ${place}`, () => layOut(place)],
+    [
+      !room.isRoundTable && teachers.onStage && 2,
+      `chooses layout ${place}`,
+      () => page!.tools()!.layOut(place),
+    ],
   ];
 }

@@ -1,9 +1,8 @@
 import { beforeAll, expect, test, vi } from 'vitest';
-import { anyFault, lateRequest } from '@foundation/testing/faulty-network';
 import { Chance, trialsOf } from '@foundation/testing/seeded';
 import { happen } from './happenings';
 import type { Teacher } from './people';
-import { isTried, LIVES, loadLivePages, WholeLive, type LivePages } from './whole-live';
+import { LIVES, loadLivePages, WholeLive, type LivePages } from './whole-live';
 
 const { seeds, faults: faultRate } = trialsOf('LIVE', '0');
 const STORMS = 3;
@@ -20,19 +19,9 @@ test.each(seeds)(
     vi.spyOn(Math, 'random').mockImplementation(new Chance(seed).next);
     const liveId = seed % 2 ? LIVES.presenter : LIVES.table;
     const live = await WholeLive.open(pages, liveId, new Chance(1000 + seed));
-    const disturb = () => {
-      live.faultOf = (name, path) => {
-        // Who presents hangs on it: it comes after the stream as often as before it.
-        const isLate = isTried('lecturer') && path.endsWith('change_lecturer');
-        if (!isLate && !faults.isHit(faultRate)) return undefined;
-        const fault = isLate ? lateRequest(faults, 3000) : anyFault(faults);
-        live.log(`  ${name} ${path}: ${Object.values(fault).join(' ')}`);
-        return fault;
-      };
-    };
+    const disturb = () => live.disturb(faults, faultRate);
     const agree = async () => {
-      live.faultOf = () => undefined;
-      live.log('calm');
+      live.calm();
       const differences = await live.settle();
       expect(differences, [...live.journal, ...differences].join('\n')).toEqual([]);
     };

@@ -1,4 +1,10 @@
-import { farServers, FaultyNetwork, type Fault } from '@foundation/testing/faulty-network';
+import {
+  anyFault,
+  farServers,
+  FaultyNetwork,
+  lateRequest,
+  type Fault,
+} from '@foundation/testing/faulty-network';
 import { loadPages } from '@foundation/testing/own-globals';
 import { QuickTime } from '@foundation/testing/quick-time';
 import { Chance } from '@foundation/testing/seeded';
@@ -103,6 +109,23 @@ export class WholeLive {
   log = (line: string): void => {
     this.journal.push(`${new Date().toISOString().slice(11, 23)} ${line}`);
   };
+
+  /** From now on a part of all requests fails. */
+  disturb(chance: Chance, rate: number): void {
+    this.faultOf = (name, path) => {
+      // Who presents hangs on it: it comes after the stream as often as before it.
+      const isLate = isTried('lecturer') && path.endsWith('change_lecturer');
+      if (!isLate && !chance.isHit(rate)) return undefined;
+      const fault = isLate ? lateRequest(chance, 3000) : anyFault(chance);
+      this.log(`  ${name} ${path}: ${Object.values(fault).join(' ')}`);
+      return fault;
+    };
+  }
+
+  calm(): void {
+    this.faultOf = () => undefined;
+    this.log('calm');
+  }
 
   get record(): Live & { studio: Studio } {
     return this.platform.cloud.services.world.data.lives[this.liveId] as Live & { studio: Studio };
