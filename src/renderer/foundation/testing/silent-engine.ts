@@ -67,5 +67,5 @@ export function createSilentEngine(pick: () => Pick = () => ({ ms: 500, outcome:
   });
   const engine = new Proxy(known, { get: (_known, name: string) => known[name] ?? (() => undefined) });
   const platform: AvPlatform = { prepare: async () => {}, createEngine: () => engine as never };
-  return { platform, on: known.on as AvEngine['on'], emit, sent };
+  return { platform, on: known.on as AvEngine['on'], emit, sent, isPicking: () => picker !== undefined };
 }

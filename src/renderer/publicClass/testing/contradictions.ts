@@ -54,14 +54,11 @@ function page(live: WholeLive): string[] {
 
 /** Viewers see what whoever presents has pressed last. */
 function press(live: WholeLive): string[] {
-  const [latest, before] = presenters(live)
-    .filter((one) => one.press)
-    .sort((one, other) => other.press!.at - one.press!.at);
-  if (!latest || (before && latest.press!.at - before.press!.at < SAME_MOMENT_MS)) return [];
+  const latest = live.presses.at(-1);
+  const isRival = live.presses.some(({ by, at }) => by !== latest!.by && latest!.at - at < SAME_MOMENT_MS);
+  if (!latest || isRival || !presenters(live).includes(latest.by)) return [];
   const seen = seenKind(live);
-  return latest.press!.kind === seen
-    ? []
-    : [`${latest.name} has chosen ${latest.press!.kind}, and viewers see ${seen}`];
+  return latest.kind === seen ? [] : [`${latest.by.name} has chosen ${latest.kind}, and viewers see ${seen}`];
 }
 
 /** Whose stream viewers get knows it, and somebody is in the picture. */

@@ -45,16 +45,8 @@ abstract class Person {
   }
 }
 
-/** What a teacher has asked viewers to see. */
-interface Press {
-  kind: UiMode;
-  at: number;
-}
-
 export class Teacher extends Person {
   page: TeacherPage | undefined;
-  /** The latest one, as long as it counts: he has not changed his mind, and nobody has refused it. */
-  press: Press | undefined;
   /** A question covers everything else. */
   private questions = 0;
   private settings: Partial<SettingsRecord> = {};
@@ -82,7 +74,7 @@ export class Teacher extends Person {
       answer: this.answer,
       onToast: ({ type, message }) => {
         this.tell(`reads “${message}”`);
-        if (type === 'error') this.press = undefined;
+        if (type === 'error') this.givesUp();
       },
       onClosed: () => {
         this.tell('the window closes');
@@ -96,11 +88,19 @@ export class Teacher extends Person {
     if (this.page) this.settings = this.page.shell.settings;
     this.page = undefined;
     this.questions = 0;
-    this.press = undefined;
+    this.givesUp();
   }
 
+  /** Viewers have to see this from now on. */
   shows(kind: UiMode): void {
-    this.press = { kind, at: Date.now() };
+    const { presses } = this.live;
+    presses.push({ by: this, kind, at: Date.now() });
+  }
+
+  /** He has changed his mind, or knows that it was refused. */
+  private givesUp(): void {
+    const { presses } = this.live;
+    if (presses.at(-1)?.by === this) presses.length = 0;
   }
 
   private readonly pick = (): Pick => {
@@ -111,7 +111,8 @@ export class Teacher extends Person {
 
   get canPress(): boolean {
     const isHidden = this.page?.shell.sent.some(({ channel }) => channel === 'hidePublicClass');
-    return Boolean(this.page?.tools()) && this.questions === 0 && !isHidden;
+    // The browser's picker covers the page.
+    return Boolean(this.page?.tools()) && this.questions === 0 && !isHidden && !this.engine!.isPicking();
   }
 
   override breakOff(ms: number): void {
@@ -137,8 +138,7 @@ export class Teacher extends Person {
       () => {
         if (this.page !== page) return;
         this.questions -= 1;
-        // It counts from the moment at which he has confirmed it.
-        if (this.press && !isOnlyTold) this.press = isYes ? { ...this.press, at: Date.now() } : undefined;
+        if (!isYes) this.givesUp();
         answers[view]?.();
       },
       mood.between(300, 3000),

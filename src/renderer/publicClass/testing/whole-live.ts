@@ -16,6 +16,7 @@ import {
 } from '../../../../platform/local-cloud/test-platform';
 import type { Live } from '../../../../platform/local-cloud/world/model';
 import type { Studio } from '../../../../platform/local-cloud/world/studio-model';
+import type { UiMode } from '../constants/streams';
 import { contradictions, type Contradiction } from './contradictions';
 import {
   pictureForTeacher,
@@ -63,6 +64,8 @@ export class WholeLive {
   /** From now on the live is ended for good, not only paused. */
   isLastStorm = false;
   teachers: Teacher[] = [];
+  /** What teachers have asked viewers to see, oldest first; none counts once the latest was refused. */
+  presses: { by: Teacher; kind: UiMode; at: number }[] = [];
   viewers: Viewer[] = [];
 
   private constructor(
