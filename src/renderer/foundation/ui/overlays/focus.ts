@@ -38,7 +38,7 @@ export function tabThroughPopup(event: KeyboardEvent, control: HTMLElement, popu
     inside[0]!.focus();
     return false;
   }
-  if (event.target !== (event.shiftKey ? inside[0] : inside.at(-1))) return false;
+  if (event.target !== ((event.shiftKey ? inside[0] : inside.at(-1)) ?? popup)) return false;
   if (event.shiftKey) event.preventDefault();
   control.focus();
   return !event.shiftKey;
