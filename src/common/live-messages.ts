@@ -45,8 +45,11 @@ export interface TeacherMessages {
   deleteCourseware: { courseware: { file_id: string; file_name: string; file_type: string | number } };
   tipsScreenCapture: Nothing;
   stopScreenSharing: Nothing;
-  /** Whoever shares a screen ends it and answers with the same time. */
-  kickSubStream: { timeStamp: number };
+  /**
+   * Whoever shares a screen ends it and answers with the same time. `isReplaced`: the sender shows something already,
+   * and the server's list tells whom viewers see.
+   */
+  kickSubStream: { timeStamp: number; isReplaced?: boolean };
   kickSubStreamDone: { timeStamp: number };
 }
 

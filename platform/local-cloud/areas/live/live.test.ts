@@ -119,10 +119,8 @@ test('a start under way keeps others from starting, and ends with its presenter'
   await get(host, `${HOME}/start_live`);
 });
 
-test('the layout brings the streams of whiteboard and screen on stage; a screen takes the place of a page', async () => {
+test('the layout brings the streams of whiteboard and screen on stage', async () => {
   await enter(host, 'pc1');
-  await get(host, `${HOME}/whiteboard/update_using_whiteboard`, { active: 1, active_page: 1 });
-  const isPageShown = async () => (await get(host, `${HOME}/whiteboard/using_whiteboard`)).active;
   messenger.kinds();
   const streams = async (append_stream: number, append_stream_id = '') => {
     await get(host, `${HOME}/v2/update_template`, { append_stream, append_stream_id, camera_x: 0 });
@@ -130,17 +128,10 @@ test('the layout brings the streams of whiteboard and screen on stage; a screen 
     return list.filter((entry: any) => entry.user_type).map(({ user_id }: any) => user_id);
   };
   expect(await streams(1)).toEqual([`tic_record_user_${APP}_${TEACHERS}`]);
-  expect(await isPageShown()).toBe(1);
   expect(await streams(2, 'u_t2')).toEqual(['u_t2']);
-  expect(await isPageShown()).toBe(0);
   expect(await streams(2)).toEqual(['u_t2']);
   expect(await streams(0)).toEqual([]);
-  expect(messenger.kinds()).toEqual([
-    'updateOnlineList',
-    'updateOnlineList',
-    'updateWhiteboard',
-    'updateOnlineList',
-  ]);
+  expect(messenger.kinds()).toEqual(['updateOnlineList', 'updateOnlineList', 'updateOnlineList']);
 });
 
 test('who is on stage lays out the picture, or takes the live over; devices can be switched before', async () => {

@@ -7,7 +7,6 @@ import type { Live } from '../../world/model';
 import type { Studio } from '../../world/studio-model';
 import { badFields, noRight, plainRefusal } from '../support/refusals';
 import type { Connections } from './connections';
-import { freePages } from './slides';
 import { numberOf, textOf, type Caller, type Studios } from './studios';
 
 type Template = Studio['template'];
@@ -62,12 +61,7 @@ export function createPush(
       append_stream === '0' ? '' : `${append_stream} ${append_stream_id}`;
     const isNewStream = stream(studio.template) !== stream(template);
     studio.template = template;
-    if (!isNewStream) return;
-    studios.sync(live, 'updateOnlineList');
-    if (template.append_stream !== '2') return;
-    // One thing is shown per live: a screen takes the place of pages.
-    freePages(studio);
-    studios.sync(live, 'updateWhiteboard');
+    if (isNewStream) studios.sync(live, 'updateOnlineList');
   }
 
   /** The former presenter has to give way by now. */

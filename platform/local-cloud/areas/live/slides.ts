@@ -19,7 +19,7 @@ function freeSlides({ slides }: Pages): void {
 const freeBoard = ({ board }: Pages) => Object.assign(board, { active: 0, user_id: '', username: '' });
 
 /** Nobody shows a page any more. */
-export function freePages(studio: Pages): void {
+function freePages(studio: Pages): void {
   freeSlides(studio);
   freeBoard(studio);
 }

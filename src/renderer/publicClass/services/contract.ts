@@ -11,6 +11,7 @@ import type { EngineStatistics, RenderParams, ScreenSource } from '@platform/av-
 import type { VideoStreamType } from '@platform/av-engine/constants';
 import type { Whiteboard } from '@platform/whiteboard';
 import type { CoursewareInUse, OnlineUser } from '../records';
+import type { Choice } from '../store';
 import type { ChatMessage, LibraryRecord, ReceivedChat, SystemRecord } from './chat/records';
 
 /**
@@ -98,7 +99,7 @@ export interface ScreenShare extends TinyEventEmitter<ScreenShareEvents> {
   readonly picture: HTMLElement;
   /** All but the live's own window. */
   getSources(): ScreenSource[];
-  choose(source: ScreenSource, withSound: boolean): void;
+  choose(source: ScreenSource): void;
   /** `isReplaced`: whoever stops it decides what viewers see next; else it is the cameras alone. */
   stop(isReplaced?: boolean): void;
 }
@@ -245,24 +246,33 @@ export interface BoardService extends TinyEventEmitter<LiveBoardEvents> {
   /** Waits for a file that another teacher has just opened. False: it doesn't come. */
   has(fileId: string): Promise<boolean>;
   showPage(fileId: string, index: number): void;
-  /** Adds a blank page and shows it. */
-  addPage(): void;
+  /** Adds a blank page and shows it; gives its id. */
+  addPage(): string;
   setScale(percent: number): void;
 }
 
-/** What this teacher shows to the viewers beside the camera. Nothing of this rejects: the teacher is told. */
-export interface PresentationService {
-  /** Asks first where that interrupts another teacher. */
+export interface PresentationEvents {
+  /** Viewers see it. `isNews`: not only another page, or another source, of what this teacher showed before. */
+  shown: [choice: Choice, isNews: boolean];
+  refused: [choice: Choice, error: unknown];
+  /** There is no page to turn to. */
+  lastPage: [by: 1 | -1];
+}
+
+/**
+ * What viewers see beside the cameras. Each of these is wanted until viewers see it, something newer is chosen or the
+ * server refuses it; the promise tells only that nothing is on its way any more.
+ */
+export interface PresentationService extends TinyEventEmitter<PresentationEvents> {
   showWhiteboard(page: number | 'new'): Promise<void>;
-  showCourseware(courseware: CoursewareInUse, index: number): Promise<void>;
-  /** The camera alone again. False: the server still shows it. */
-  end(): Promise<boolean>;
+  showCourseware(courseware: CoursewareInUse, page: number): Promise<void>;
+  /** The own capture, which runs by then. */
+  showScreen(): Promise<void>;
+  showCamera(): Promise<void>;
+  /** The same without a word to the others: what was shown has ended. */
+  end(): Promise<void>;
   /** Whether another teacher would lose the viewers' picture. He is asked about first. */
   isInterrupting(): boolean;
-  /** Outside a round table only whoever is on stage shows something. Rejects when he doesn't get there. */
-  comeOnStage(isInterrupting: boolean): Promise<void>;
-  /** Before the live nobody stays on stage without showing something. */
-  stepDown(): Promise<void>;
   /** To the next or previous step or page of what this teacher presents. */
   turn(by: 1 | -1): void;
 }
@@ -344,8 +354,11 @@ export interface StageService {
 
 /** Sends what stands beside the cameras, and where. It is always the latest, however late it goes out. */
 export interface LayoutService {
-  /** Nothing goes out while another teacher presents. Rejects when the server refuses it; it is sent again later. */
-  send(): Promise<void>;
+  /**
+   * Nothing goes out while another teacher presents. Rejects when the server refuses it; it is sent again later.
+   * Without an answer it is repeated as long as it is wanted.
+   */
+  send(isWanted?: () => boolean): Promise<void>;
   /** For a start, which comes before the list knows that this teacher is on stage. */
   begin(): Promise<void>;
   /** Sends it until the server takes it. */

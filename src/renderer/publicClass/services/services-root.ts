@@ -15,7 +15,7 @@ import {
 } from '../store';
 import { LiveAvService } from './av/av-service';
 import { LiveBoardService } from './board/board-service';
-import { LivePresentation } from './board/presentation';
+import { LivePresentation } from './picture/presentation';
 import { LiveImService } from './chat/im-service';
 import { LiveModeration } from './chat/moderation';
 import type { RoomOptions } from './contract';

@@ -1,11 +1,10 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test, vi, type Mock } from 'vitest';
-import { nextTick } from 'vue';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { ENGINE_ERRORS } from '@platform/av-engine/errors';
 import type { ScreenSource } from '@platform/av-engine';
-import type { RoomInfo } from '../records';
-import { useMulTeachersModule, usePublicClassStore, useStatusBarModule } from '../store';
+import { toast } from '@foundation/ui/toast/toast';
+import { useStatusBarModule } from '../store';
 import { openLive, OWN_ID, teacher } from '../testing/open-live';
-import { useModes } from '../views/side-bar/use-modes';
 import { isMeeting, isSlide } from './slide-shows';
 import { useScreenShare } from './use-screen-share';
 
@@ -13,52 +12,23 @@ const WINDOW = { type: 0, sourceId: 'w1', sourceName: 'Notes' } as ScreenSource;
 /** What the services were told, oldest first. */
 let told: string[];
 let listed: ScreenSource[];
-let send: Mock<() => Promise<void>>;
 let live: ReturnType<typeof openLive>;
+let sharing: ReturnType<typeof useScreenShare>;
 
-function open({ room, users = [teacher(OWN_ID)] }: { room?: Partial<RoomInfo>; users?: object[] } = {}) {
+beforeEach(() => {
+  told = [];
+  listed = [WINDOW];
   const tell = (name: string) => async () => void told.push(name);
-  send = vi.fn(async () => {
-    const { getUpdateTemplateParam, getCurrentMode } = useStatusBarModule();
-    told.push(`template ${getCurrentMode} ${getUpdateTemplateParam.appendStreamId}`);
-  });
   live = openLive({
-    room,
-    users,
+    users: [teacher(OWN_ID)],
     services: {
-      quorvoTrtc: { setSystemAudioLoopback() {} },
-      layouts: { send },
-      stage: {
-        refresh: async () => {},
-        join: tell('join'),
-        quit: tell('quit'),
-        devices: { switchCamera: tell('camera') },
-      },
-      presentation: {
-        isInterrupting: () => false,
-        comeOnStage: async () => {},
-        stepDown: tell('step down'),
-        async end() {
-          useStatusBarModule().shared = undefined;
-          return send().then(
-            () => true,
-            () => false,
-          );
-        },
-      },
-      room: { refreshOnlineUsers: async () => {} },
+      quorvoTrtc: { setSystemAudioLoopback: (isOn) => void told.push(`sound ${isOn}`) },
+      presentation: { showScreen: tell('screen'), end: tell('camera') },
     },
   });
-  told = live.im.told;
-  Object.assign(live.av.screen, {
-    getSources: () => listed,
-    choose: () => void told.push('choose'),
-    stop() {
-      if (live.av.screen.current.state !== 'none') end(0);
-    },
-  });
-  return live.enter(() => ({ sharing: useScreenShare(), modes: useModes() }));
-}
+  Object.assign(live.av.screen, { getSources: () => listed, choose: () => void told.push('choose') });
+  sharing = live.enter(useScreenShare);
+});
 
 function begin(): void {
   Object.assign(live.av.screen.current, { state: 'started', type: 0, source: WINDOW });
@@ -70,26 +40,19 @@ function end(reason: number): void {
   live.av.screen.emit('stopped', reason);
 }
 
-const settle = () => vi.waitFor(() => Promise.resolve()).then(() => new Promise((done) => setTimeout(done)));
+const settle = () => new Promise((done) => setTimeout(done));
 
-beforeEach(() => {
-  listed = [WINDOW];
-});
-
-test('nobody hears of a share before the browser has asked, nor of one that was called off there', async () => {
-  const { sharing } = open();
+test('neither screen nor sound goes out before the browser has asked, nor when it was called off there', async () => {
   await sharing.startScreenShare(WINDOW);
-  expect(told).toEqual(['choose']);
   live.av.screen.emit('stopped', 2);
   await settle();
   expect(told).toEqual(['choose']);
   begin();
   await settle();
-  expect(told.slice(1)).toEqual(['template camera_screen u_me', 'tipsScreenCapture']);
+  expect(told.slice(1)).toEqual(['screen', 'sound true']);
 });
 
 test('a window that has gone is not shared, and the running share goes on', async () => {
-  const { sharing } = open();
   begin();
   await settle();
   listed = [];
@@ -98,71 +61,22 @@ test('a window that has gone is not shared, and the running share goes on', asyn
   expect([told, live.av.screen.current.state]).toEqual([[], 'started']);
 });
 
-test('when the shared window closes, viewers see the camera; before the live its teacher leaves the stage', async () => {
-  open();
+test.each([
+  ['viewers see the camera when the shared window closes', 1, ['camera', 'sound false']],
+  ['what takes its place is up to whoever shows it', 0, ['sound false']],
+])('%s', async (_what, reason, expected) => {
   begin();
   await settle();
   told.length = 0;
-  end(1);
+  end(reason);
   await settle();
-  expect(told).toEqual(['template camera null', 'step down']);
-  expect(useStatusBarModule().selectedScreenId).toBeNull();
+  expect([told, useStatusBarModule().selectedScreenId]).toEqual([expected, null]);
 });
 
-test('a refused picture ends the share and leaves what viewers see', async () => {
-  open();
-  usePublicClassStore().lessonState = 1;
-  send.mockRejectedValueOnce({ code: 5, msg: 'Not now' });
-  begin();
-  await settle();
-  expect(live.av.screen.current.state).toBe('none');
-  expect(useStatusBarModule().getCurrentMode).toBe('camera');
-  expect(told).toEqual(['step down']);
-});
-
-test('at a round table the screen of another teacher takes the place of the own one, without a picture in between', async () => {
-  const share = (userId: string) => [teacher(OWN_ID), teacher(userId, { user_type: 2 })];
-  open({ room: { is_round_table_on: 1 }, users: share(OWN_ID) });
-  begin();
-  await settle();
-  told.length = 0;
-  useMulTeachersModule().setOnlineUsers(share('u_other'));
-  live.im.hear('kickSubStream', { teacherId: 'u_other', timeStamp: 7 });
-  await settle();
-  expect([live.av.screen.current.state, told]).toEqual(['none', ['kickSubStreamDone']]);
-});
-
-test('back to the camera: the share ends once the server has the new picture, and is kept when it refuses', async () => {
-  const { modes } = open();
-  usePublicClassStore().lessonState = 1;
-  begin();
-  await settle();
-  send.mockRejectedValueOnce({ code: 5, msg: 'Not now' });
-  modes.choose('camera');
-  await settle();
-  expect([useStatusBarModule().uiMode, live.av.screen.current.state]).toEqual(['screen', 'started']);
-  told.length = 0;
-  modes.choose('camera');
-  await settle();
-  expect([live.av.screen.current.state, told]).toEqual(['none', ['template camera null', 'step down']]);
-});
-
-test('a share that broke off with its client leaves the picture when its teacher is back', async () => {
-  const screen = teacher(OWN_ID, { user_type: 2 });
-  open({ room: { is_round_table_on: 1 }, users: [teacher(OWN_ID, { on_stage: 0 }), screen] });
-  useMulTeachersModule().setOnlineUsers([teacher(OWN_ID), screen]);
-  await settle();
-  expect(told).toEqual(['template camera null']);
-  expect(useStatusBarModule().uiMode).toBe('camera');
-});
-
-test('whoever looks on at a round table sees what the viewers see, and switches nothing', async () => {
-  const users = [teacher(OWN_ID, { on_stage: 0 }), teacher('u_other')];
-  const { modes } = open({ room: { is_round_table_on: 1 }, users });
-  useMulTeachersModule().setOnlineUsers([...users, teacher('u_other', { user_type: 2 })]);
-  await nextTick();
-  modes.choose('board');
-  expect(useStatusBarModule().uiMode).toBe('screen');
+test('a share that the system refuses is told', () => {
+  const fail = vi.spyOn(toast, 'error');
+  live.av.emit('onError', { errcode: ENGINE_ERRORS.screenCannotStart, errmsg: '' });
+  expect(fail).toHaveBeenCalledExactlyOnceWith('屏幕共享失败，请重试');
 });
 
 test.each([

@@ -18,10 +18,6 @@ export const sharingText = ownTexts({
   streamKey: { zh: '串流密钥', en: 'Stream key' },
   notShared: { zh: '暂不共享', en: 'Don’t share' },
   shared: { zh: '确认共享', en: 'Share' },
-  notShown: {
-    zh: '共享失败，观众看到的画面没有变化，请重试',
-    en: 'The viewers still see the picture as it was. Please try again',
-  },
   noRemoteScreen: {
     zh: '正在等待对方的屏幕画面',
     en: 'Waiting for the shared screen',

@@ -6,10 +6,9 @@ export { useInteractionModule, type ToolDialog, type ToolPage } from './interact
 export { layoutOf, type Layout } from './layout';
 export { useMeetingListModule } from './meeting-list';
 export { useMulTeachersModule } from './mul-teachers';
+export { NEW_PAGE, usePictureModule, type Choice, type PresentedPage } from './picture';
 export { DEFAULT_BACKGROUND, useRoomModule, type MixBackground } from './room';
 export { usePublicClassStore } from './root';
-export { keepWhatIsSeen } from './shared-kind';
 export { useStatusBarModule, type MixPositions, type MixTemplate } from './status-bar';
-export { streamedModeOf } from './streamed-mode';
 export { useTimersModule, type TeacherResult, type TeacherStatus } from './timers';
 export { filterDaviv } from './wording';

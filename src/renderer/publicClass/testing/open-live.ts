@@ -8,7 +8,13 @@ import { publicClassIpc } from '../bridge';
 import type { PublicClassPage } from '../page';
 import type { OnlineUser, RoomInfo } from '../records';
 import type { ChatMessage, SystemRecord } from '../services/chat/records';
-import type { AvEvents, ImEvents, ScreenShareEvents, ScreenShareState } from '../services/contract';
+import type {
+  AvEvents,
+  ImEvents,
+  PresentationEvents,
+  ScreenShareEvents,
+  ScreenShareState,
+} from '../services/contract';
 import { roomService } from '../services/room/room-service';
 import type { LiveServices } from '../services/services-root';
 import { useMulTeachersModule, useRoomModule } from '../store';
@@ -113,6 +119,10 @@ export function openLive(options: LiveOptions = {}) {
     quorvoTim: im,
     quorvoTrtc: av,
     materials: Object.assign(new TinyEventEmitter(), { shown: [] }),
+    presentation: Object.assign(new TinyEventEmitter<PresentationEvents>(), {
+      isInterrupting: () => false,
+      showCamera: async () => {},
+    }),
     heat: { count() {} },
     quorvoErrorReport: { report() {} },
     sensorsLogService: { click() {} },

@@ -122,13 +122,13 @@ test('a chosen screen is shared once the browser has asked, and never the own wi
   const told: string[] = [];
   for (const name of ['started', 'stopped'] as const) service.screen.on(name, () => void told.push(name));
   expect(service.screen.getSources()).toEqual([SCREEN]);
-  service.screen.choose(SCREEN, false);
+  service.screen.choose(SCREEN);
   expect([service.screen.current.state, told]).toEqual(['chosen', []]);
   tell('onScreenCaptureCancelled');
   expect([service.screen.current.state, told]).toEqual(['none', ['stopped']]);
-  service.screen.choose(SCREEN, true);
+  service.screen.choose(SCREEN);
   tell('onScreenCaptureStarted', 1);
-  service.screen.choose(SCREEN, true);
+  service.screen.choose(SCREEN);
   tell('onScreenCaptureCancelled');
   expect(service.screen.current.state).toBe('started');
   service.screen.stop();

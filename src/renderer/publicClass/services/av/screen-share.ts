@@ -57,7 +57,7 @@ export class LiveScreenShare extends TinyEventEmitter<ScreenShareEvents> impleme
       .filter(({ sourceName }) => !sourceName.startsWith(WINDOW_TITLES.publicClass));
   }
 
-  choose(source: ScreenSource, withSound: boolean): void {
+  choose(source: ScreenSource): void {
     const { type, sourceId, sourceName } = source;
     const whole = { left: 0, top: 0, right: 0, bottom: 0 };
     const params = screenParams(this.definition());
@@ -67,7 +67,6 @@ export class LiveScreenShare extends TinyEventEmitter<ScreenShareEvents> impleme
     this.engine.setSubStreamEncoderParam(params);
     this.engine.selectScreenCaptureTarget(type, sourceId, sourceName, whole, true, false, params);
     this.engine.startScreenCapture(this.picture, VideoStreamType.TRTCVideoStreamTypeSub, params);
-    if (withSound) this.engine.startSystemAudioLoopback();
   }
 
   stop(isReplaced = true): void {

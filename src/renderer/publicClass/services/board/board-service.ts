@@ -257,10 +257,10 @@ export class LiveBoardService extends TinyEventEmitter<LiveBoardEvents> implemen
     else board.switchFile(fileId, page);
   }
 
-  addPage(): void {
+  addPage(): string {
     // A new page belongs to the file that is shown.
     if (this.board?.getCurrentFile() !== DEFAULT_FILE) this.board?.switchFile(DEFAULT_FILE);
-    this.board?.addBoard();
+    return this.board?.addBoard() ?? '';
   }
 
   setScale(percent: number): void {

@@ -17,9 +17,9 @@ export class LiveLayouts implements LayoutService {
 
   constructor(private readonly services: Neighbours) {}
 
-  async send(): Promise<void> {
+  async send(isWanted?: () => boolean): Promise<void> {
     try {
-      await this.sendOnStage();
+      await this.sendOnStage(isWanted);
     } catch (error) {
       setTimeout(() => this.insist(), SETTLED_MS);
       throw error;
@@ -30,14 +30,14 @@ export class LiveLayouts implements LayoutService {
     void this.again.update();
   }
 
-  private async sendOnStage(): Promise<void> {
-    if (useMulTeachersModule().mayLayOut) await this.begin();
+  private async sendOnStage(isWanted?: () => boolean): Promise<void> {
+    if (useMulTeachersModule().mayLayOut) await this.begin(isWanted);
   }
 
-  async begin(): Promise<void> {
+  async begin(isWanted = () => true): Promise<void> {
     const { room, run } = this.services;
     // The teacher may have left, or go on with another client.
-    const mayTry = () => !run.hasLeft && !useStatusBarModule().singleTick;
+    const mayTry = () => !run.hasLeft && !useStatusBarModule().singleTick && isWanted();
     if (!mayTry()) return;
     // A lost answer is no refusal, and the same layout may arrive twice.
     const send = () =>

@@ -6,5 +6,9 @@ export const boardText = ownTexts({
   unfold: { zh: '展开工具', en: 'Unfold the tools' },
   pageLoads: { zh: '课件加载中…', en: 'The page is loading …' },
   pageFailed: { zh: '课件加载失败', en: 'This page could not be loaded' },
+  notCleared: {
+    zh: '页面已切换，未清空',
+    en: 'Another page is shown by now. Nothing was cleared',
+  },
   boardFailed: { zh: '{service}连接失败', en: '{service}has failed' },
 });

@@ -3,8 +3,9 @@ import { BoardTools, chooseTool, setPenStyle, useUndoKey, type BoardCommand } fr
 import { PEN_CHOICES, type PenChoices, type PenStyle } from '@foundation/board/pen-style';
 import type { IconName } from '@foundation/icons';
 import { t, type TextKey } from '@foundation/language';
-import { isConfirmed } from '@foundation/ui';
+import { isConfirmed, toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
+import { boardText } from './texts';
 
 export interface BoardTool {
   /** A tool's number, or what the board does at once. */
@@ -69,7 +70,13 @@ export function useBoardTools() {
 
   async function choose(index: number): Promise<void> {
     const { value } = BOARD_TOOLS[index]!;
+    const page = board.board?.getCurrentBoard();
     if (value === 'clear' && !(await isConfirmed({ title: t('l_clearWhiteboard') }))) return;
+    // A colleague may have turned to another page while the teacher was asked.
+    if (value === 'clear' && page !== board.board?.getCurrentBoard()) {
+      toast.warning(boardText('notCleared'));
+      return;
+    }
     sensorsLogService.click('画笔');
     if (typeof value === 'number') {
       activeItem.value = lastItem = index;

@@ -8,7 +8,9 @@ import { isConfirmed, toast } from '@foundation/ui';
 import { publicClassIpc } from '../../bridge';
 import { usePublicClass } from '../../page';
 import type { CoursewareInUse } from '../../records';
-import { filterDaviv, usePublicClassStore, useRoomModule } from '../../store';
+import { filterDaviv, isOwn, usePictureModule, usePublicClassStore, useRoomModule } from '../../store';
+import { mayInterrupt } from './may-interrupt';
+import { useShownPage } from './use-shown-page';
 
 /** The page that this teacher has shown last; kept until the room is left in good order. */
 interface LastShown {
@@ -23,6 +25,8 @@ export function useCourseware() {
   const { board, presentation, quorvoTim, room: server } = services;
   const live = usePublicClassStore();
   const room = useRoomModule();
+  const picture = usePictureModule();
+  const shownPage = useShownPage();
   const last = ref<LastShown>();
 
   function readLast(): void {
@@ -48,10 +52,17 @@ export function useCourseware() {
 
   async function close(courseware: CoursewareInUse): Promise<void> {
     const { file_id, file_name, file_type, fid } = courseware;
+    const presenter = () => (shownPage.value?.fileId === fid ? shownPage.value.userId : undefined);
+    const before = presenter();
     if (!(await isConfirmed({ title: filterDaviv(t('l_closeCourseware')) })) || !mayClose(courseware)) return;
-    const wasShown = isShown(courseware);
-    // What is shown stays as it is when an idle document is closed.
-    if (wasShown && !(await presentation.end())) return;
+    const now = presenter();
+    // He has agreed only to end what was shown before the question.
+    if (now !== before && now !== undefined && !isOwn(now)) {
+      toast.warning(`“${shownPage.value!.userName}” ${filterDaviv(t('l_startedDemonstrateCourseware'))}`);
+      return;
+    }
+    if (now !== undefined) await presentation.end();
+    if (presenter() !== undefined) return;
     try {
       await carryOut<unknown>(
         () => server.deselectCourseware(courseware),
@@ -70,7 +81,6 @@ export function useCourseware() {
     quorvoTim
       .sendStatusSyncMsg('deleteCourseware', { courseware: { file_id, file_name, file_type } })
       .catch(log);
-    if (wasShown && !room.isRoundTable && !live.inClass) services.stage.quit().catch(log);
   }
 
   function turn(by: 1 | -1): void {
@@ -78,11 +88,28 @@ export function useCourseware() {
     presentation.turn(by);
   }
 
+  async function show(index: number): Promise<void> {
+    const { coursewareSelected: selected } = live;
+    if (selected && (await mayInterrupt(presentation))) await presentation.showCourseware(selected, index);
+  }
+
+  const isSelectedShown = () => shownPage.value?.fileId === live.coursewareSelected?.fid;
+  /** Of the selected document: the page that is shown, or was last. */
+  const currentIndex = computed(() =>
+    isSelectedShown() ? shownPage.value!.index : (live.coursewareSelected?.active_page ?? 0) - 1,
+  );
   /** Who shows this page of the selected document. */
   function presenterOf(index: number): string | undefined {
-    const { coursewareSelected: selected } = live;
-    if (!selected?.active_user_id || index !== selected.active_page - 1) return undefined;
-    return live.useCourseIsMe ? t('l_demonstrating') : selected.active_user_name;
+    if (!isSelectedShown() || index !== currentIndex.value) return undefined;
+    return picture.isMine ? t('l_demonstrating') : shownPage.value!.userName;
+  }
+
+  /** It is asked for, and viewers don't see it yet. */
+  function isAwaited(index: number): boolean {
+    const { wanted } = picture;
+    const isKind =
+      wanted?.kind === 'course' && wanted.courseware.file_id === live.coursewareSelected?.file_id;
+    return isKind && wanted.page === index;
   }
 
   const wasLast = (index: number) =>
@@ -94,10 +121,13 @@ export function useCourseware() {
     isShown,
     mayClose,
     close,
+    show,
     turn,
+    currentIndex,
     presenterOf,
+    isAwaited,
     wasLast,
-    isFirstPage: computed(() => live.coursewareActive?.active_page === 1),
-    isLastPage: computed(() => live.coursewareActive?.active_page === live.coursewareActive?.page_count),
+    isFirstPage: computed(() => shownPage.value?.index === 0),
+    isLastPage: computed(() => live.coursewareActive?.page_count === (shownPage.value?.index ?? 0) + 1),
   };
 }

@@ -2,8 +2,8 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { reactive } from 'vue';
 import { isConfirmed, toast } from '@foundation/ui';
-import { useMulTeachersModule, usePublicClassStore } from '../../store';
-import { openLive, OWN_ID } from '../../testing/open-live';
+import { useMulTeachersModule, usePublicClassStore, useRoomModule } from '../../store';
+import { openLive, OWN_ID, teacher } from '../../testing/open-live';
 import { useWhiteboards } from './use-whiteboards';
 
 vi.mock('@foundation/ui', async (load) => ({
@@ -15,48 +15,57 @@ vi.mock('@foundation/ui', async (load) => ({
 const PAGES = ['#DEFAULT', '2#DEFAULT', '3#DEFAULT'];
 let done: string[];
 
-/** `shown`: who shows which page, counted from 1. */
-function open(shown?: { page: number; by: string }, { pages = PAGES, endsWell = true } = {}) {
+/** `userId` shows that page, counted from 0. */
+function show(index: number, activeUserId: string): void {
+  useMulTeachersModule().setOnlineUsers([teacher('board', { user_type: 1 })]);
+  const use = { active: 1, activePage: index + 1, activeUserId, activeUserName: 'Li' };
+  useMulTeachersModule().setUsingWhiteboard(use);
+}
+
+function open(pages = PAGES, isEndRefused = false) {
   const live = openLive({
     services: {
       board: {
         shown: reactive({ whiteboards: pages }),
         board: { deleteBoard: (page) => void done.push(`delete ${page}`) },
-        addPage: () => done.push('add'),
+        addPage: () => (done.push('add'), ''),
       },
       presentation: {
-        showWhiteboard: async (page) => void done.push(`show ${page}`),
-        end: async () => (done.push('end'), endsWell),
+        async end() {
+          done.push('end');
+          if (!isEndRefused) useMulTeachersModule().setOnlineUsers([]);
+        },
       },
     },
   });
   done = live.im.told;
-  if (shown) {
-    const use = { active: 1, activePage: shown.page, activeUserId: shown.by, activeUserName: 'Li' };
-    useMulTeachersModule().setUsingWhiteboard(use);
-  }
   return live.enter(useWhiteboards);
 }
 
 afterEach(() => void vi.clearAllMocks());
 
-test.each([
-  ['an idle page goes alone', { page: 3, by: OWN_ID }, {}, ['delete 2#DEFAULT', 'deleteBoard']],
-  [
-    'a shown page leaves the picture first',
-    { page: 2, by: OWN_ID },
-    {},
-    ['end', 'delete 2#DEFAULT', 'deleteBoard'],
-  ],
-  ['a page that the viewers still see stays', { page: 2, by: OWN_ID }, { endsWell: false }, ['end']],
-  ['a page that another teacher shows stays', { page: 2, by: 'u_other' }, {}, []],
-])('%s', async (_what, shown, options, expected) => {
-  await open(shown, options).remove(PAGES[1]!);
+test.each<[string, number, string, boolean, string[]]>([
+  ['an idle page goes alone', 2, OWN_ID, false, ['delete 2#DEFAULT', 'deleteBoard']],
+  ['a shown page leaves the picture first', 1, OWN_ID, false, ['end', 'delete 2#DEFAULT', 'deleteBoard']],
+  ['a page that the viewers still see stays', 1, OWN_ID, true, ['end']],
+  ['a page that another teacher shows stays', 1, 'u_other', false, []],
+])('%s', async (_what, index, userId, isEndRefused, expected) => {
+  const { remove } = open(PAGES, isEndRefused);
+  show(index, userId);
+  await remove(PAGES[1]!);
   expect(done).toEqual(expected);
 });
 
+test('a page that a colleague shows while the teacher is asked stays', async () => {
+  const { remove } = open();
+  useRoomModule().setRoomInfo({ is_round_table_on: 1 });
+  vi.mocked(isConfirmed).mockImplementationOnce(async () => (show(1, 'u_other'), true));
+  await remove(PAGES[1]!);
+  expect(done).toEqual([]);
+});
+
 test('at most 20 pages, and none while courseware is shown', async () => {
-  await open(undefined, { pages: Array.from({ length: 20 }, (_, index) => `${index}#DEFAULT`) }).add();
+  await open(Array.from({ length: 20 }, (_, index) => `${index}#DEFAULT`)).add();
   expect([done, vi.mocked(toast.error).mock.calls]).toEqual([[], [['画板已达上限无法添加']]]);
   const { add } = open();
   await add();

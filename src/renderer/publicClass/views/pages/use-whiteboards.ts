@@ -3,7 +3,15 @@ import { t } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
 import { publicClassIpc } from '../../bridge';
 import { usePublicClass } from '../../page';
-import { isOwn, useMulTeachersModule, usePublicClassStore, useRoomModule } from '../../store';
+import {
+  isOwn,
+  useMulTeachersModule,
+  usePictureModule,
+  usePublicClassStore,
+  useRoomModule,
+} from '../../store';
+import { mayInterrupt } from './may-interrupt';
+import { useShownPage } from './use-shown-page';
 
 const MOST_WHITEBOARDS = 20;
 
@@ -14,41 +22,54 @@ export function useWhiteboards() {
   const live = usePublicClassStore();
   const room = useRoomModule();
   const teachers = useMulTeachersModule();
+  const picture = usePictureModule();
+  const shownPage = useShownPage();
   /** Counted from 0; -1 while nobody shows any. */
-  const shownIndex = computed(() => teachers.getActiveUsingWhiteboard.activePage - 1);
+  const shownIndex = computed(() => (shownPage.value?.kind === 'board' ? shownPage.value.index : -1));
 
   /** Who shows this page; outside a round table only the own one counts. */
   function presenterOf(index: number): string | undefined {
     if (index !== shownIndex.value) return undefined;
-    if (teachers.useBoardIsMe) return t('l_demonstrating');
-    return room.isRoundTable ? teachers.usingWhiteboard.activeUserName : undefined;
+    if (picture.isMine) return t('l_demonstrating');
+    return room.isRoundTable ? shownPage.value!.userName : undefined;
+  }
+
+  /** It is asked for, and viewers don't see it yet. */
+  const isAwaited = (page: string) => picture.wanted?.kind === 'board' && picture.wanted.page === page;
+
+  async function show(index: number): Promise<void> {
+    if (await mayInterrupt(presentation)) await presentation.showWhiteboard(index);
   }
 
   async function add(): Promise<void> {
     if (live.coursewareActive) toast.warning(t('l_addWhiteboardError'));
     else if (board.shown.whiteboards.length >= MOST_WHITEBOARDS) toast.error(t('l_tooMuchWhiteboard'));
-    else if (teachers.boardOnStage || (teachers.othersOnStage && !room.isRoundTable)) {
+    else if (!teachers.boardOnStage && (!teachers.othersOnStage || room.isRoundTable)) board.addPage();
+    else if (await mayInterrupt(presentation, t('l_currentAddBoard')))
       await presentation.showWhiteboard('new');
-    } else board.addPage();
   }
-
-  const isOthers = (index: number) =>
-    index === shownIndex.value && !room.isRoundTable && !isOwn(teachers.usingWhiteboard.activeUserId);
 
   async function remove(page: string): Promise<void> {
     const place = () => board.shown.whiteboards.indexOf(page);
-    if (isOthers(place())) {
+    const presenter = () => (place() === shownIndex.value ? shownPage.value?.userId : undefined);
+    const before = presenter();
+    const isOthers = before !== undefined && !room.isRoundTable && !isOwn(before);
+    if (!isOthers && !(await isConfirmed({ title: t('l_closeDrawBoard') }))) return;
+    // Others may have deleted it while the teacher was asked.
+    if (place() < 1) return;
+    const now = presenter();
+    // Or shown it: he has agreed only to end what was shown before.
+    if (isOthers || (now !== before && now !== undefined && !isOwn(now))) {
       const message = t('l_currentDelBoard');
       await isConfirmed({ title: t('inform'), message, confirmText: t('l_ISee'), cancelText: '' });
       return;
     }
-    if (!(await isConfirmed({ title: t('l_closeDrawBoard') }))) return;
-    // Others may have deleted it, or shown it, while the teacher was asked.
-    if (place() < 1 || isOthers(place())) return;
-    if (place() === shownIndex.value && !(await presentation.end())) return;
+    if (now !== undefined) await presentation.end();
+    if (presenter() !== undefined) return;
     board.board?.deleteBoard(page);
     quorvoTim.sendStatusSyncMsg('deleteBoard').catch((error) => publicClassIpc.consoleLog(error, 'warn'));
   }
 
-  return { pages: computed(() => board.shown.whiteboards), shownIndex, presenterOf, add, remove };
+  const pages = computed(() => board.shown.whiteboards);
+  return { pages, shownIndex, presenterOf, isAwaited, show, add, remove };
 }

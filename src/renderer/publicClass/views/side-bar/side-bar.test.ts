@@ -1,40 +1,48 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
+import { nextTick } from 'vue';
 import type { OnlineUser } from '../../records';
-import { streamedModeOf, useMulTeachersModule, usePublicClassStore, useStatusBarModule } from '../../store';
+import { useMulTeachersModule, usePictureModule, usePublicClassStore, useStatusBarModule } from '../../store';
 import { openLive, OWN_ID, teacher } from '../../testing/open-live';
 import { useModes } from './use-modes';
 import { createWebViewAnswers, sizeOf, webAddress } from './web-view';
 
-const onStage = (...kinds: number[]) =>
-  kinds.map((user_type) => ({ user_type, on_stage: 1 })) as unknown as OnlineUser[];
+const STREAMS: Partial<OnlineUser>[] = [{ user_type: 0 }, { user_type: 1 }, { user_type: 2 }];
+const file = (active_user_id: string) => [{ file_id: 'm_1', active_user_id }] as never;
 
 test.each([
-  [[], {}, undefined],
-  [[0, 0], {}, 'camera'],
-  [[0, 2], {}, 'screen'],
-  [[1, 2], { isCourseware: true }, 'course'],
-  [[0, 1], { isBoard: true }, 'board'],
-  [[0, 1], { before: 'course' as const }, 'course'],
-  [[2, 1], { isBoard: true }, 'screen'],
-])('streams %j with %j show %s', (kinds, shown, mode) =>
-  expect(
-    streamedModeOf(onStage(...kinds), { isCourseware: false, isBoard: false, before: undefined, ...shown }),
-  ).toBe(mode),
-);
+  ['nothing', [0, 0], undefined],
+  ['a screen before everything after it', [0, 2, 1], { kind: 'screen', userId: 'u_2' }],
+  ['a document', [0, 1], { kind: 'course', userId: 'u_file' }, file('u_file')],
+  ['a whiteboard', [0, 1], { kind: 'board', userId: 'u_board' }, file('')],
+])('viewers see %s', (_what, kinds, seen, files = file('')) => {
+  const users = kinds.map((kind) => teacher(`u_${kind}`, STREAMS[kind]));
+  openLive({ users });
+  usePublicClassStore().coursewareListUsing = files;
+  const use = { active: 1, activePage: 1, activeUserName: '', activeUserId: 'u_board' };
+  useMulTeachersModule().setUsingWhiteboard(use);
+  expect(usePictureModule().seen).toEqual(seen);
+});
 
-test('whoever looks on sees marked what the other teacher shows, whatever he prepares himself', () => {
-  const { enter } = openLive({
-    room: { push_state: 1 },
-    users: [teacher(OWN_ID, { on_stage: 0 }), teacher('u_other')],
-  });
-  const { seenMode } = enter(useModes);
-  useStatusBarModule().shared = 'board';
-  expect(seenMode.value).toBe('camera');
-  useMulTeachersModule().usingWhiteboard.active = 1;
-  expect(seenMode.value).toBe('board');
-  usePublicClassStore().coursewareListUsing = [{ file_id: 'm_1', active_user_id: 'u_other' }] as never;
-  expect(seenMode.value).toBe('course');
+test('whoever looks on at a round table sees what the viewers see, and switches nothing', async () => {
+  const users = [teacher(OWN_ID, { on_stage: 0 }), teacher('u_other')];
+  const { enter } = openLive({ room: { is_round_table_on: 1 }, users });
+  const modes = enter(useModes);
+  useMulTeachersModule().setOnlineUsers([...users, teacher('u_other', { user_type: 2 })]);
+  await nextTick();
+  modes.choose('board');
+  expect(useStatusBarModule().uiMode).toBe('screen');
+});
+
+test('a camera that the server refuses leaves the teacher with what viewers see', () => {
+  const users = [teacher(OWN_ID), teacher(OWN_ID, { user_type: 2 })];
+  const { enter, services } = openLive({ users });
+  const bar = useStatusBarModule();
+  bar.$patch({ selectedScreenId: 's', uiMode: 'screen' });
+  enter(useModes).choose('camera');
+  expect(bar.uiMode).toBe('camera');
+  services.presentation.emit('refused', { kind: 'camera' }, new Error('Not now'));
+  expect(bar.uiMode).toBe('screen');
 });
 
 test('a framed page sets lengths only, and opens only web pages', () => {

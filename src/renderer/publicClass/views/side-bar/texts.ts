@@ -1,6 +1,10 @@
 import { ownTexts } from '@foundation/language';
 
 export const sideBarText = ownTexts({
+  viewersWait: {
+    zh: '服务器响应较慢，学员看到的画面还没有切换',
+    en: 'The server is slow: viewers still see the picture as it was',
+  },
   new: { zh: '新', en: 'New' },
   off: { zh: '未开启', en: 'Off' },
   retweet: { zh: '视频号推流', en: 'WeChat Channels' },

@@ -1,16 +1,78 @@
-import { onScopeDispose } from 'vue';
+import { watchDebounced } from '@vueuse/core';
+import { onScopeDispose, watch } from 'vue';
 import type { TeacherMessages } from '@common/live-messages';
+import { failureText } from '@foundation/http';
 import { t, type TextKey } from '@foundation/language';
-import { toast } from '@foundation/ui';
+import { toast, type Toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import type { Received } from '../../services/contract';
-import { filterDaviv, isOwn, useMulTeachersModule, useRoomModule } from '../../store';
+import {
+  filterDaviv,
+  isOwn,
+  useMulTeachersModule,
+  usePictureModule,
+  useRoomModule,
+  useStatusBarModule,
+  type Choice,
+} from '../../store';
+import { sideBarText } from './texts';
 
-/**
- * What other teachers of a round table switch to. They have told the server themselves, and its word alone changes the
- * own layout: by now this teacher may show something newer.
- */
+/** By then a teacher wonders why viewers don't see his choice. */
+const SLOW_MS = 4000;
+
+const SHOWN: Record<Choice['kind'], TextKey> = {
+  camera: 'l_chooseCameraMode',
+  board: 'l_demonstratingDrawBoard',
+  course: 'l_demonstratingCourseware',
+  screen: 'l_startScreenShare',
+};
+
+/** What becomes of this teacher's choices, and what other teachers of a round table switch to. */
 export function useModeNotices(): void {
+  followOwn();
+  followOthers();
+}
+
+function followOwn(): void {
+  const { presentation } = usePublicClass().services;
+  const picture = usePictureModule();
+  const bar = useStatusBarModule();
+  let waiting: Toast | undefined;
+
+  watchDebounced(
+    () => picture.wanted,
+    (wanted) => {
+      if (wanted) waiting ??= toast.info(sideBarText('viewersWait'), { stay: true });
+    },
+    { debounce: SLOW_MS },
+  );
+  watch(
+    () => picture.wanted,
+    (wanted) => {
+      if (wanted) return;
+      waiting?.close();
+      waiting = undefined;
+    },
+  );
+  const subscriptions = [
+    presentation.on('shown', (choice, isNews) => {
+      const isTold = choice.kind !== 'camera' || (useRoomModule().isRoundTable && !choice.isQuiet);
+      if (isNews && isTold) toast.success(filterDaviv(t(SHOWN[choice.kind])));
+    }),
+    presentation.on('refused', ({ kind }, error) => {
+      toast.error(failureText(error, kind === 'screen' ? t('l_failScreenCapture') : undefined));
+      // The viewers still see what was shown, and so does the teacher.
+      if (kind === 'camera' && bar.uiMode === 'camera') bar.uiMode = picture.seen?.kind ?? 'camera';
+    }),
+    presentation.on('lastPage', (by) => {
+      toast.info(t(by > 0 ? 'l_courseLastPage' : 'l_courseFirstPage'));
+    }),
+  ];
+  onScopeDispose(() => subscriptions.forEach((end) => end()));
+}
+
+/** They have told the server themselves, and its word alone changes the own layout. */
+function followOthers(): void {
   const { services, ipc } = usePublicClass();
   const { room, quorvoTim, stage } = services;
   const load = (task: Promise<unknown>) => void task.catch((error) => ipc.consoleLog(error, 'warn'));

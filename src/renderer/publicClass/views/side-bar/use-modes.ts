@@ -1,20 +1,18 @@
-import { computed, onScopeDispose } from 'vue';
+import { computed, onScopeDispose, watch } from 'vue';
 import { t, type TextKey } from '@foundation/language';
 import type { IconName } from '@foundation/icons';
 import { publicClassReport } from '@foundation/reports';
-import { toast } from '@foundation/ui';
 import type { UiMode } from '../../constants/streams';
 import { usePublicClass } from '../../page';
 import {
-  isOwn,
   useMulTeachersModule,
+  usePictureModule,
   usePublicClassStore,
   useRoomModule,
   useStatusBarModule,
 } from '../../store';
 import { showPermissionGuide } from './permission-guide';
 import { useModeNotices } from './use-mode-notices';
-import { useStreamedMode } from './use-streamed-mode';
 
 interface Mode {
   mode: UiMode;
@@ -33,28 +31,32 @@ const ENTERPRISE_MODES = MODES.filter(({ mode }) => mode !== 'board').map((entry
   entry.mode === 'course' ? { ...entry, label: 'l_demonstrateFile' as const } : entry,
 );
 
-/** What the teacher presents. Camera alone is a picture of its own; the others wait until something is shown. */
+/** What the teacher looks at. Only the camera is shown by that alone; the others wait until something is chosen. */
 export function useModes() {
-  const { services, ipc } = usePublicClass();
-  const { presentation, stage, quorvoTrtc, quorvoTim } = services;
+  const { services } = usePublicClass();
+  const { presentation, stage, quorvoTrtc, board } = services;
   const live = usePublicClassStore();
   const room = useRoomModule();
   const bar = useStatusBarModule();
   const teachers = useMulTeachersModule();
-  const streamedMode = useStreamedMode();
+  const picture = usePictureModule();
   useModeNotices();
 
   const modes = computed(() => (live.isDaviv ? ENTERPRISE_MODES : MODES));
-
+  const streamedMode = computed((): UiMode => picture.seen?.kind ?? 'camera');
   /** What the viewers see; a screen is shared before the live begins, too. */
-  const seenMode = computed((): UiMode | undefined => {
-    if (!room.streamPushing && bar.selectedScreenId === null) return undefined;
-    if (room.isRoundTable || teachers.onStage) return streamedMode.value ?? bar.shared ?? 'camera';
-    // Another teacher presents: nobody sees the own layout.
-    if (live.coursewareActive) return 'course';
-    if (teachers.whiteboardActive) return 'board';
-    return bar.remoteSubId ? 'screen' : 'camera';
-  });
+  const seenMode = computed(() =>
+    room.streamPushing || bar.selectedScreenId !== null ? streamedMode.value : undefined,
+  );
+  /** What viewers are to see next. */
+  const awaitedMode = computed(() => picture.wanted?.kind);
+
+  /** At a round table whoever is not on stage sees what the viewers see. */
+  watch(
+    () => (teachers.noStageInRoundTable ? streamedMode.value : undefined),
+    (mode) => mode && (bar.uiMode = mode),
+    { immediate: true },
+  );
 
   function choose(mode: UiMode): void {
     if (teachers.noStageInRoundTable || mode === bar.uiMode) return;
@@ -66,47 +68,11 @@ export function useModes() {
     services.quorvoErrorReport.report({ api_url: 'ui_mode_changed', api_msg: { action } });
     services.sensorsLogService.click(t(MODES.find((entry) => entry.mode === mode)!.label));
     publicClassReport({ content: `侧边栏切换模式:${mode}` });
-    if (mode === 'camera') {
-      void showCamera();
-      return;
-    }
     bar.uiMode = mode;
-    if (mode === 'course' && live.coursewareActive) {
-      if (room.isRoundTable || live.useCourseIsMe) bar.shared = 'course';
-      services.board.refresh('on_switch_course_bar');
-    }
-    if (mode === 'board' && teachers.whiteboardActive) services.board.refresh('on_switch_board_bar');
-  }
-
-  async function showCamera(): Promise<void> {
-    const before = { uiMode: bar.uiMode, shared: bar.shared };
-    const isNews = room.isRoundTable && streamedMode.value !== 'camera';
-    if (!room.isRoundTable && !bar.iscameraOn) void stage.devices.switchCamera(true);
-    bar.uiMode = 'camera';
-    if (!(await presentation.end())) {
-      // The viewers still see what was shown, and so does the teacher.
-      if (bar.uiMode === 'camera') bar.uiMode = before.uiMode;
-      bar.shared = before.shared;
-      return;
-    }
-    // Something else is shown by now.
-    if (bar.shared) return;
-    endScreen();
-    if (isNews) {
-      toast.success(t('l_chooseCameraMode'));
-      tell(quorvoTim.sendStatusSyncMsg('switchToCamera'));
-    }
-    void presentation.stepDown();
-  }
-
-  const tell = (task: Promise<unknown>) => void task.catch((error) => ipc.consoleLog(error, 'warn'));
-
-  function endScreen(): void {
-    const sharer = teachers.getScreenSharingUser;
-    quorvoTrtc.screen.stop();
-    if (room.isRoundTable && sharer && !isOwn(sharer.user_id)) {
-      tell(quorvoTim.sendStatusSyncMsg('kickSubStream', { timeStamp: Date.now() }));
-    }
+    if (mode === 'camera') {
+      if (!room.isRoundTable && !bar.iscameraOn) void stage.devices.switchCamera(true);
+      void presentation.showCamera();
+    } else if (mode === picture.page?.kind) board.refresh(`on_switch_${mode}_bar`);
   }
 
   const subscriptions = [
@@ -122,5 +88,5 @@ export function useModes() {
   ];
   onScopeDispose(() => subscriptions.forEach((end) => end()));
 
-  return { modes, streamedMode, seenMode, choose };
+  return { modes, streamedMode, seenMode, awaitedMode, choose };
 }

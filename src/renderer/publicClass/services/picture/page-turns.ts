@@ -1,16 +1,13 @@
-import { t } from '@foundation/language';
-import { toast } from '@foundation/ui/toast/toast';
-import { useStatusBarModule } from '../../store';
+import { isOwn, usePictureModule, useStatusBarModule } from '../../store';
 import type { BoardService } from '../contract';
-import { isMine } from './own-pages';
 
 /** A turn whose end the whiteboard never tells is over after this time. */
 const LONGEST_TURN_MS = 3000;
 const END_NOTICE_MS = 1000;
 
 function isPresenting(): boolean {
-  const { uiMode } = useStatusBarModule();
-  return (uiMode === 'board' || uiMode === 'course') && isMine(uiMode);
+  const { page } = usePictureModule();
+  return page !== undefined && page.kind === useStatusBarModule().uiMode && isOwn(page.userId);
 }
 
 /** Turns the pages of what this teacher presents, one at a time. */
@@ -18,7 +15,11 @@ export class PageTurns {
   private turning: ReturnType<typeof setTimeout> | undefined;
   private lastNotice = 0;
 
-  constructor(private readonly board: BoardService) {
+  constructor(
+    private readonly board: BoardService,
+    /** There is no page after the last one, or before the first. */
+    private readonly onLast: (by: 1 | -1) => void,
+  ) {
     board.on('gotoBoard', () => this.end());
     board.on('stepChanged', () => this.end());
   }
@@ -46,6 +47,6 @@ export class PageTurns {
   private tellLast(by: 1 | -1): void {
     if (Date.now() - this.lastNotice < END_NOTICE_MS) return;
     this.lastNotice = Date.now();
-    toast.info(t(by > 0 ? 'l_courseLastPage' : 'l_courseFirstPage'));
+    this.onLast(by);
   }
 }

@@ -1,0 +1,14 @@
+import { useMulTeachersModule, usePictureModule, useRoomModule, useStatusBarModule } from '../../store';
+
+/**
+ * Viewers still see what nobody shows any more. A screen whose capture broke off with its client is up to the teacher
+ * who shared it. Pages whose presenter has left the stage of a round table are up to the host: nobody turns them.
+ */
+export function isPictureAbandoned(): boolean {
+  const { isRoundTable, isHost } = useRoomModule();
+  const { onStage, sharingMyScreen, getOnStageUserIds } = useMulTeachersModule();
+  if (!onStage) return false;
+  if (sharingMyScreen && useStatusBarModule().selectedScreenId === null) return true;
+  const { seen } = usePictureModule();
+  return isRoundTable && isHost && seen !== undefined && !getOnStageUserIds.includes(seen.userId);
+}

@@ -1,0 +1,121 @@
+import { watch } from 'vue';
+import { DEFAULT_FILE } from '@foundation/board';
+import { InStep, untilAnswered } from '@foundation/http';
+import { LocalStore } from '@foundation/settings';
+import { atMost } from '@common/at-most';
+import { BoardStates } from '../../constants/streams';
+import {
+  isOwn,
+  ownUserId,
+  usePictureModule,
+  usePublicClassStore,
+  useRoomModule,
+  useStatusBarModule,
+  type PresentedPage,
+} from '../../store';
+import type { BoardService } from '../contract';
+import type { RoomService } from '../room/room-service';
+
+type Place = Pick<PresentedPage, 'fileId' | 'index'>;
+
+const isSame = (one: PresentedPage | undefined, other: PresentedPage | undefined) =>
+  one?.fileId === other?.fileId && one?.userId === other?.userId;
+
+/**
+ * Who shows which page, as the server keeps it. Its records change one after another: an older order must not undo a
+ * newer one.
+ */
+export class PageRecords {
+  private readonly inTurn = atMost(1);
+  private readonly turned = new InStep(() => this.inTurn(() => this.tellTurn()));
+  private readonly unseen = new InStep(() => this.inTurn(() => this.endUnseen()));
+  /** A colleague's page that this teacher has taken out of the picture. */
+  private replaced: PresentedPage | undefined;
+
+  constructor(private readonly services: { room: RoomService; board: BoardService }) {
+    const { shown } = services.board;
+    const picture = usePictureModule();
+    watch(
+      () => {
+        const { fileId, index, userId } = picture.page ?? {};
+        const isReady = useStatusBarModule().boardState === BoardStates.success;
+        return [shown.fileId, shown.index, fileId, index, userId, isReady, !picture.wanted].join(' ');
+      },
+      () => void this.turned.update(),
+    );
+  }
+
+  async load(): Promise<void> {
+    const { room } = this.services;
+    await Promise.all([room.getCourseware(), room.getUsingWhiteboard()]);
+  }
+
+  /** From now on this teacher shows that page. False: a colleague was quicker. Rejects when the server refuses it. */
+  claim(place: Place, isWanted: () => boolean): Promise<boolean> {
+    const picture = usePictureModule();
+    const before = picture.page;
+    let isSent = false;
+    const send = async () => {
+      // No answer is no refusal, and by now a colleague may show something newer.
+      if (isSent) await this.load();
+      if (isSent && !isSame(picture.page, before)) return isOwn(picture.page?.userId);
+      isSent = true;
+      return this.record(place);
+    };
+    return this.inTurn(async () => isWanted() && untilAnswered(send, isWanted));
+  }
+
+  /** Tells whether the server still has it so when it is read back. */
+  private async record({ fileId, index }: Place): Promise<boolean> {
+    const { room } = this.services;
+    const active_page = index + 1;
+    if (fileId === DEFAULT_FILE) {
+      return isOwn((await room.updateUsingWhiteboard({ active: 1, active_page })).activeUserId);
+    }
+    const { alive_id = '', wx_nickname = '' } = useRoomModule().roomInfo;
+    const file = usePublicClassStore().coursewareListUsing.find(({ fid }) => fid === fileId);
+    const file_id = file?.file_id ?? '';
+    const active_user_id = ownUserId();
+    const record = { file_id, active_page, active_user_id, active_user_name: wx_nickname };
+    const files = await room.updateCourseware(record);
+    // After a restart the teacher goes on from here.
+    LocalStore.setData({ courseUsingConfig: { alive_id, user_id: active_user_id, file_id, active_page } });
+    return files.some((one) => one.fid === fileId && isOwn(one.active_user_id));
+  }
+
+  /**
+   * The presenter's client tells the server which page is shown, however it came there: pages are turned, and one
+   * before it may be deleted by somebody else.
+   */
+  private async tellTurn(): Promise<void> {
+    const picture = usePictureModule();
+    const { board } = this.services;
+    const isPresenting = () =>
+      !picture.wanted && !useStatusBarModule().singleTick && isOwn(picture.page?.userId ?? '');
+    const { page } = picture;
+    const { fileId, index } = board.shown;
+    if (!page || !isPresenting() || (page.fileId === fileId && page.index === index)) return;
+    // Another teacher who takes over tells the server before he turns the page.
+    await this.load();
+    if (!isPresenting() || picture.page?.fileId !== page.fileId) return;
+    if (page.fileId === fileId) await this.record({ fileId, index: board.shown.index });
+    // His last client may have closed before the whiteboard's server heard of the page.
+    else if (useStatusBarModule().boardState === BoardStates.success) board.showPage(page.fileId, page.index);
+  }
+
+  /** Ends the record of a page that viewers don't see any more: the own one, or the given one of a colleague. */
+  release(replaced?: PresentedPage): Promise<void> {
+    this.replaced = replaced;
+    return this.unseen.update();
+  }
+
+  private async endUnseen(): Promise<void> {
+    const { room } = this.services;
+    const { page, wanted } = usePictureModule();
+    const { shared, singleTick } = useStatusBarModule();
+    const isSeen = shared === 'board' || shared === 'course';
+    if (!page || wanted || isSeen || singleTick) return;
+    if (!isOwn(page.userId) && !isSame(page, this.replaced)) return;
+    await (page.kind === 'board' ? room.deActiveUsingWhiteboard() : room.deActiveCourseware());
+  }
+}

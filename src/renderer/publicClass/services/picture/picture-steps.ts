@@ -1,0 +1,122 @@
+import { DEFAULT_FILE } from '@foundation/board';
+import { untilAnswered } from '@foundation/http';
+import { publicClassIpc } from '../../bridge';
+import {
+  filterDaviv,
+  NEW_PAGE,
+  ownUserId,
+  useMulTeachersModule,
+  usePublicClassStore,
+  useRoomModule,
+  useStatusBarModule,
+  type Choice,
+} from '../../store';
+import type { AvService, BoardService, ImService, LayoutService, StageService } from '../contract';
+import type { RoomService } from '../room/room-service';
+import type { PageRecords } from './page-records';
+import { pictureText } from './texts';
+
+export interface PictureNeighbours {
+  room: RoomService;
+  quorvoTim: ImService;
+  quorvoTrtc: Pick<AvService, 'screen'>;
+  layouts: Pick<LayoutService, 'send'>;
+  stage: Pick<StageService, 'join' | 'quit' | 'refresh'>;
+  board: BoardService;
+}
+
+/** Whether nothing newer has been chosen. */
+type IsWanted = () => boolean;
+
+const log = (error: unknown) => publicClassIpc.consoleLog(error, 'warn');
+
+/**
+ * The steps from a choice to the viewers' picture. Each may be carried out again. They reject when the server refuses
+ * them; what goes unanswered is repeated as long as it is wanted.
+ */
+export class PictureSteps {
+  /** This teacher has agreed to interrupt another one, who doesn't know it yet. */
+  isTakingOver = false;
+
+  constructor(
+    private readonly services: PictureNeighbours,
+    private readonly pages: PageRecords,
+  ) {}
+
+  async carryOut(choice: Choice, isWanted: IsWanted): Promise<void> {
+    if (choice.kind !== 'camera') await this.comeOnStage();
+    const isClaimed = isWanted() && (await this.claim(choice, isWanted));
+    if (isClaimed && isWanted()) await this.layOut(choice, isWanted);
+    if (isWanted()) await this.look(isWanted);
+  }
+
+  /** Outside a round table only whoever is on stage shows something. */
+  private async comeOnStage(): Promise<void> {
+    const { stage, quorvoTim } = this.services;
+    const { isRoundTable, isMainTeacher, roomInfo, setTeacherInfo } = useRoomModule();
+    if (isRoundTable) return;
+    await stage.join();
+    if (!this.isTakingOver) return;
+    const { wx_nickname: teacherName = '', wx_avatar: teacherImg = '' } = roomInfo;
+    const notice = { teacherId: ownUserId(), teacherName, teacherImg, beforeClass: true } as const;
+    try {
+      await quorvoTim.sendSysIm({ system_type: 0, system_action: 'tickTeacher', ...notice });
+    } catch {
+      // The other teacher knows of nothing and goes on.
+      await stage.quit().catch(log);
+      throw new Error(pictureText('notTaken'));
+    }
+    this.isTakingOver = false;
+    if (!isMainTeacher) setTeacherInfo({ main_teacher: '', main_user_id: '' });
+  }
+
+  /** The server learns who shows a page before anybody sees it. False: it is gone, or a colleague was quicker. */
+  private async claim(choice: Choice, isWanted: IsWanted): Promise<boolean> {
+    if (choice.kind === 'camera' || choice.kind === 'screen') return true;
+    const { board } = this.services;
+    const fileId = choice.kind === 'course' ? choice.courseware.fid : DEFAULT_FILE;
+    if (choice.kind === 'course' && !(await board.has(fileId))) {
+      throw new Error(filterDaviv(pictureText('noFile')));
+    }
+    const { whiteboards } = board.shown;
+    const isNew = choice.page === NEW_PAGE;
+    // Somebody may have added or deleted pages meanwhile.
+    const index = choice.kind === 'course' ? choice.page : [...whiteboards, NEW_PAGE].indexOf(choice.page);
+    if (index < 0) return false;
+    if (!(await this.pages.claim({ fileId, index }, isWanted)) || !isWanted()) return false;
+    if (isNew) choice.page = board.addPage();
+    else board.showPage(fileId, index);
+    return true;
+  }
+
+  private async layOut({ kind }: Choice, isWanted: IsWanted): Promise<void> {
+    useStatusBarModule().shared = kind === 'camera' ? undefined : kind;
+    await this.services.layouts.send(isWanted);
+    if (isWanted() && kind !== 'screen') this.endShare();
+  }
+
+  endShare(): void {
+    // One that is only being chosen is a newer wish.
+    if (useStatusBarModule().selectedScreenId !== null) this.services.quorvoTrtc.screen.stop();
+  }
+
+  /** Loads what viewers see, pages before streams: a stream that is newer than its page is no lost page. */
+  async look(isWanted: IsWanted): Promise<void> {
+    const load = async () => {
+      await this.pages.load();
+      await this.services.room.refreshOnlineUsers();
+    };
+    await untilAnswered(load, isWanted).catch(log);
+  }
+
+  /** Before the live nobody stays on stage without showing something. */
+  async stepDown(): Promise<void> {
+    const { stage } = this.services;
+    const { shared, selectedScreenId } = useStatusBarModule();
+    const isShowing = shared !== undefined || selectedScreenId !== null;
+    const isNeeded = isShowing || useRoomModule().isRoundTable || usePublicClassStore().inClass;
+    if (isNeeded || !useMulTeachersModule().onStage) return;
+    await stage.quit().catch(log);
+    await stage.refresh();
+  }
+}

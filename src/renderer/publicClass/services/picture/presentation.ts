@@ -1,0 +1,247 @@
+import { watchDebounced } from '@vueuse/core';
+import { watch } from 'vue';
+import type { TeacherMessages } from '@common/live-messages';
+import { DEFAULT_FILE } from '@foundation/board';
+import { InStep } from '@foundation/http';
+import { publicClassReport } from '@foundation/reports';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { publicClassIpc } from '../../bridge';
+import { SETTLED_MS } from '../../constants/times';
+import type { CoursewareInUse } from '../../records';
+import {
+  isOwn,
+  NEW_PAGE,
+  useMulTeachersModule,
+  usePictureModule,
+  useRoomModule,
+  useStatusBarModule,
+  type Choice,
+} from '../../store';
+import type { PresentationEvents, PresentationService, Received, RunService } from '../contract';
+import { isPictureAbandoned } from './abandoned';
+import { PageRecords } from './page-records';
+import { PageTurns } from './page-turns';
+import { PictureSteps, type PictureNeighbours } from './picture-steps';
+
+/** A colleague's late order may end the record of a page whose picture came after it. */
+const MOST_TRIES = 5;
+
+interface Neighbours extends PictureNeighbours {
+  readonly run: Pick<RunService, 'hasLeft'>;
+}
+
+const log = (error: unknown) => publicClassIpc.consoleLog(error, 'warn');
+
+function seenNow() {
+  const { seen, page, isMine } = usePictureModule();
+  return { seen, page, isMine };
+}
+type Seen = ReturnType<typeof seenNow>;
+
+/**
+ * The one place that decides what viewers get. A press changes what is wanted, and one run carries out the latest
+ * choice: what was overtaken is left where it is. After a refusal, or a colleague's newer choice, the server's records
+ * decide.
+ */
+export class LivePresentation extends TinyEventEmitter<PresentationEvents> implements PresentationService {
+  private readonly lists = new InStep(() => this.load());
+  private readonly pages: PageRecords;
+  private readonly turns: PageTurns;
+  private readonly steps: PictureSteps;
+  private running: Promise<void> | undefined;
+  private isNew = true;
+
+  constructor(private readonly services: Neighbours) {
+    super();
+    const { quorvoTim, board } = services;
+    this.pages = new PageRecords(services);
+    this.turns = new PageTurns(board, (by) => this.emit('lastPage', by));
+    this.steps = new PictureSteps(services, this.pages);
+    for (const kind of ['txIm-enter-room', 'updateCoursewareList', 'updateWhiteboard'] as const) {
+      quorvoTim.on(kind, () => void this.lists.update());
+    }
+    quorvoTim.on('kickSubStream', (request) => void this.giveWay(request));
+    const picture = usePictureModule();
+    watch([() => picture.seen, () => useRoomModule().isRoundTable], ([, isRoundTable]) => {
+      if (isRoundTable && !picture.wanted) this.follow();
+    });
+    watchDebounced(isPictureAbandoned, (isNow) => void (isNow && this.clear()), { debounce: SETTLED_MS });
+  }
+
+  /* Presses */
+
+  async showWhiteboard(page: number | 'new'): Promise<void> {
+    const { board, quorvoTim } = this.services;
+    publicClassReport({ content: `白板切换至第${page}页` });
+    const { whiteboards } = board.shown;
+    const id = page === 'new' ? NEW_PAGE : whiteboards[page];
+    if (id === undefined) return;
+    if (!this.presents(DEFAULT_FILE)) return this.choose({ kind: 'board', page: id });
+    // A turned page needs no new picture.
+    if (page === 'new') board.addPage();
+    else board.showPage(DEFAULT_FILE, page);
+    const currentPage = (page === 'new' ? whiteboards.length : page) + 1;
+    this.tell(quorvoTim.sendStatusSyncMsg('switchBoardIndex', { currentPage, switchUser: false }));
+  }
+
+  async showCourseware(courseware: CoursewareInUse, page: number): Promise<void> {
+    publicClassReport({ content: `课件切换至第${page}页` });
+    if (this.presents(courseware.fid)) this.services.board.showPage(courseware.fid, page);
+    else await this.choose({ kind: 'course', courseware, page });
+  }
+
+  showScreen(): Promise<void> {
+    return this.choose({ kind: 'screen' });
+  }
+
+  showCamera(): Promise<void> {
+    return this.choose({ kind: 'camera' });
+  }
+
+  end(): Promise<void> {
+    return this.choose({ kind: 'camera', isQuiet: true });
+  }
+
+  turn(by: 1 | -1): void {
+    this.turns.turn(by);
+  }
+
+  isInterrupting(): boolean {
+    const { isRoundTable, isMainTeacher } = useRoomModule();
+    const { onStage, othersOnStage } = useMulTeachersModule();
+    return !this.steps.isTakingOver && !isRoundTable && !onStage && (othersOnStage || !isMainTeacher);
+  }
+
+  private presents(fileId: string): boolean {
+    const { wanted, isMine, seen, page } = usePictureModule();
+    return !wanted && isMine && seen?.kind === page?.kind && page?.fileId === fileId;
+  }
+
+  private choose(choice: Choice): Promise<void> {
+    if (choice.kind !== 'camera' && this.isInterrupting()) this.steps.isTakingOver = true;
+    usePictureModule().wanted = choice;
+    return (this.running ??= this.run());
+  }
+
+  /* What becomes of them */
+
+  /** Who is off the stage of a round table shows nothing; another client of this teacher goes on with the live. */
+  private get isOut(): boolean {
+    const { noStageInRoundTable } = useMulTeachersModule();
+    return noStageInRoundTable || this.services.run.hasLeft || useStatusBarModule().singleTick;
+  }
+
+  private async run(): Promise<void> {
+    const picture = usePictureModule();
+    let before = seenNow();
+    let tries = 0;
+    while (picture.wanted) {
+      const choice = picture.wanted;
+      const isWanted = () => picture.wanted === choice && !this.isOut;
+      let failure: { error: unknown } | undefined;
+      try {
+        await this.steps.carryOut(choice, isWanted);
+      } catch (error) {
+        failure = { error };
+        if (isWanted()) await this.steps.look(isWanted);
+      }
+      if (picture.wanted !== choice) continue;
+      const isUnclaimed = !failure && choice.kind !== 'camera' && picture.seen?.userId === '';
+      if (isUnclaimed && isWanted() && (tries += 1) < MOST_TRIES) continue;
+
+      this.finish(choice, before, failure);
+      if (!picture.wanted) await this.steps.stepDown();
+      before = seenNow();
+      tries = 0;
+    }
+    this.running = undefined;
+  }
+
+  private finish(choice: Choice, before: Seen, failure: { error: unknown } | undefined): void {
+    const picture = usePictureModule();
+    const { seen, isMine } = picture;
+    picture.wanted = undefined;
+    this.steps.isTakingOver = false;
+    const kind = choice.kind === 'camera' ? undefined : choice.kind;
+    // Elsewhere than at a round table nobody else shows anything.
+    const isSeen = !useRoomModule().isRoundTable || (seen?.kind === kind && (!seen || isMine));
+    if (failure || !isSeen || this.isOut) {
+      this.follow();
+      if (failure) this.emit('refused', choice, failure.error);
+      return;
+    }
+    void this.pages.release(before.page);
+    const isNews = before.seen?.kind !== kind || (kind !== undefined && !before.isMine);
+    this.tellOthers(choice, before, isNews);
+    this.emit('shown', choice, isNews);
+  }
+
+  /** What this teacher shows ends where viewers see something else. */
+  private follow(): void {
+    const { seen, isMine } = usePictureModule();
+    useStatusBarModule().shared = isMine || useRoomModule().isRoundTable ? seen?.kind : undefined;
+    if (!isMine || seen?.kind !== 'screen') this.steps.endShare();
+    void this.pages.release();
+  }
+
+  /* Other teachers */
+
+  private tell(sent: Promise<void>): void {
+    sent.then(() => this.services.stage.refresh()).catch(log);
+  }
+
+  private tellOthers(choice: Choice, before: Seen, isNews: boolean): void {
+    const { quorvoTim } = this.services;
+    const { isRoundTable } = useRoomModule();
+    const replacesShare = isRoundTable && before.seen?.kind === 'screen' && !before.isMine;
+    if (replacesShare) {
+      this.tell(quorvoTim.sendStatusSyncMsg('kickSubStream', { timeStamp: Date.now(), isReplaced: true }));
+    }
+    if (choice.kind === 'board') {
+      const currentPage = (usePictureModule().page?.index ?? 0) + 1;
+      this.tell(quorvoTim.sendStatusSyncMsg('switchBoardIndex', { currentPage, switchUser: isNews }));
+    } else if (choice.kind === 'screen') this.tell(quorvoTim.sendStatusSyncMsg('tipsScreenCapture'));
+    else if (!isNews) return;
+    else if (choice.kind === 'course') this.tell(quorvoTim.sendStatusSyncMsg('switchToCourse'));
+    else if (isRoundTable && !choice.isQuiet) this.tell(quorvoTim.sendStatusSyncMsg('switchToCamera'));
+  }
+
+  /** Other kinds of clients ask before they share, and wait for the answer. */
+  private async giveWay(request: Received<TeacherMessages['kickSubStream']>): Promise<void> {
+    const { timeStamp, isReplaced, teacherId } = request;
+    const isSharing = () => useStatusBarModule().selectedScreenId !== null;
+    if (!useRoomModule().isRoundTable || isOwn(teacherId) || !isSharing()) return;
+    // Of two who began at once the one goes on whom viewers see.
+    if (isReplaced) await this.services.stage.refresh();
+    else this.steps.endShare();
+    if (!isSharing())
+      this.tell(this.services.quorvoTim.sendStatusSyncMsg('kickSubStreamDone', { timeStamp }));
+  }
+
+  /* What stood there before */
+
+  private async load(): Promise<void> {
+    await this.pages.load();
+    if (this.isNew) this.goOn().catch(log);
+    this.isNew = false;
+  }
+
+  /** What this teacher showed when his last client broke off stands in the picture again, once he is live. */
+  private async goOn(): Promise<void> {
+    const picture = usePictureModule();
+    const bar = useStatusBarModule();
+    const { page } = picture;
+    if (useRoomModule().isRoundTable || !page || !isOwn(page.userId)) return;
+    await this.services.stage.refresh();
+    if (picture.wanted || bar.shared) return;
+    if (this.isInterrupting()) return this.pages.release();
+    bar.shared = page.kind;
+    if (bar.uiMode === 'camera') bar.uiMode = page.kind;
+    if (useMulTeachersModule().onStage) await this.services.layouts.send();
+  }
+
+  private async clear(): Promise<void> {
+    await this.lists.update();
+    if (isPictureAbandoned() && !usePictureModule().wanted) await this.end();
+  }
+}

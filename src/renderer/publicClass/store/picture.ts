@@ -1,0 +1,78 @@
+import { defineStore } from 'pinia';
+import { computed, shallowRef } from 'vue';
+import { StreamKinds, type SharedKind } from '@common/live-picture';
+import { DEFAULT_FILE } from '@foundation/board';
+import type { CoursewareInUse, OnlineUser } from '../records';
+import { isOwn } from './identity';
+import { useMulTeachersModule } from './mul-teachers';
+import { usePublicClassStore } from './root';
+import { useStatusBarModule } from './status-bar';
+
+/** What a teacher can ask viewers to see. */
+export type Choice =
+  /** `isQuiet`: something has ended, and nobody needs to be told. */
+  | { kind: 'camera'; isQuiet?: boolean }
+  | { kind: 'screen' }
+  /** A page's id, or a page that is still to be added. */
+  | { kind: 'board'; page: string }
+  /** Its pages count from 0. */
+  | { kind: 'course'; page: number; courseware: CoursewareInUse };
+
+export const NEW_PAGE = 'new';
+
+/** What stands beside the cameras, and who shows it: nobody, once a page's presenter has gone. */
+export interface SeenPicture {
+  kind: SharedKind;
+  userId: string;
+}
+
+/** A page that somebody shows, by the server's record. Counted from 0. */
+export interface PresentedPage {
+  kind: 'board' | 'course';
+  fileId: string;
+  index: number;
+  userId: string;
+  userName: string;
+}
+
+/** The viewers' picture: what this teacher asks for, and what the server's records say. */
+export const usePictureModule = defineStore('picture', () => {
+  const live = usePublicClassStore();
+  const teachers = useMulTeachersModule();
+  const bar = useStatusBarModule();
+
+  /** This teacher's latest choice, until viewers see it or it has failed. */
+  const wanted = shallowRef<Choice>();
+
+  const page = computed((): PresentedPage | undefined => {
+    const { coursewareActive: file } = live;
+    if (file) {
+      const { fid: fileId, active_page, active_user_id: userId, active_user_name: userName } = file;
+      return { kind: 'course', fileId, index: active_page - 1, userId, userName };
+    }
+    if (!teachers.whiteboardActive) return undefined;
+    const { activePage, activeUserId: userId, activeUserName: userName } = teachers.usingWhiteboard;
+    return { kind: 'board', fileId: DEFAULT_FILE, index: activePage - 1, userId, userName };
+  });
+
+  const isShared = ({ user_id, user_type, on_stage }: OnlineUser) => {
+    // The own share may have ended before the list tells of it.
+    const isOver = user_type === StreamKinds.screen && isOwn(user_id) && bar.selectedScreenId === null;
+    return on_stage === 1 && user_type !== StreamKinds.camera && !isOver;
+  };
+  const seen = computed<SeenPicture | undefined>((before) => {
+    const stream = teachers.onlineUsers.find(isShared);
+    if (!stream) return undefined;
+    if (stream.user_type === StreamKinds.screen) return { kind: 'screen', userId: stream.user_id };
+    if (page.value) return { kind: page.value.kind, userId: page.value.userId };
+    // The whiteboard's stream serves courseware, too.
+    return { kind: before?.kind === 'course' ? 'course' : 'board', userId: '' };
+  });
+
+  return {
+    wanted,
+    page,
+    seen,
+    isMine: computed(() => seen.value !== undefined && isOwn(seen.value.userId)),
+  };
+});
