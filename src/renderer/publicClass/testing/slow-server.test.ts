@@ -100,8 +100,8 @@ const once = (end: string, fault: Fault) => {
   };
 };
 const slow = (ms: number) => () => ({ kind: 'late answer', ms }) as const;
-const lost = { kind: 'lost answer' } as const;
-const gone = { kind: 'lost request' } as const;
+const lost = { kind: 'lost answer', ms: 10_000 } as const;
+const gone = { kind: 'lost request', ms: 0 } as const;
 const refused = { kind: 'refusal' } as const;
 
 test.each<[string, WholeLive['faultOf'], Press[], Press[], object, number?]>([
