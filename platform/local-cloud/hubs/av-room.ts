@@ -1,10 +1,10 @@
 import {
   MEDIA_KINDS,
+  RateLimit,
   type AvPushes,
   type MediaKind,
   type MemberRecord,
   type PublishedState,
-  type RateLimit,
   type Want,
 } from '../../av-engine/wire';
 import type { Kinds, MediaRights } from './rights/media-rights';
@@ -24,6 +24,8 @@ export interface AvMember {
   rights: MediaRights;
   /** What the client sends; the others get as much of it as the rights allow. */
   published: PublishedState;
+  changeRate: RateLimit;
+  lateChange?: NodeJS.Timeout;
   /** What this client has been told of the others, by user id. */
   known: Map<string, PublishedState>;
   /** By kind and publisher. */
@@ -38,6 +40,12 @@ export interface AvMember {
 export type AvSession = Session<AvMember>;
 
 export const SILENT: PublishedState = { video: 0, audio: 0, sub: 0, music: 0 };
+
+/** Devices that are switched on and off. */
+const CHANGES_PER_SPAN = 20;
+const CHANGE_SPAN_MS = 10_000;
+const LATE_CHANGE_MS = 1000;
+export const changeRate = () => new RateLimit(CHANGES_PER_SPAN, CHANGE_SPAN_MS);
 
 /** Teachers and guests of public classes; their rooms hold the whiteboard's own stream as well. */
 const isPublicClassUser = (userId: string) => userId.startsWith('u_');
@@ -119,8 +127,19 @@ export class AvRoom {
     }
   }
 
+  /** The others' pages follow each change; of a client that makes them all the time they get the latest now and then. */
   publish(session: AvSession, state: PublishedState): void {
-    session.state.published = state;
+    const member = session.state;
+    member.published = state;
+    if (member.changeRate.take()) return this.tellPublished(session);
+    member.lateChange ??= setTimeout(() => {
+      member.lateChange = undefined;
+      this.tellPublished(session);
+    }, LATE_CHANGE_MS).unref();
+  }
+
+  private tellPublished(session: AvSession): void {
+    if (session.ended) return;
     for (const other of this.othersOf(session.state.userId)) this.tell(other, session);
   }
 

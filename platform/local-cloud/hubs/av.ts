@@ -12,7 +12,15 @@ import {
 } from '../../av-engine/wire';
 import { ERROR_CODES, GRACE_MS } from '../../signalling/wire';
 import type { AreaFactory } from '../contract';
-import { AvRoom, push, readPublishedState, SILENT, type AvMember, type AvSession } from './av-room';
+import {
+  AvRoom,
+  changeRate,
+  push,
+  readPublishedState,
+  SILENT,
+  type AvMember,
+  type AvSession,
+} from './av-room';
 import { AvTestHook } from './av-test-hook';
 import { mayEnter } from './rights/may-enter';
 import { mediaRights } from './rights/media-rights';
@@ -58,6 +66,7 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world, med
       ...{ room, userId, entry: ++lastEntry },
       rights: room.rightsNow()(userId),
       published: SILENT,
+      changeRate: changeRate(),
       known: new Map(),
       subscriptions: new Map(),
       scene: data.scene === LIVE_SCENE ? LIVE_SCENE : 0,

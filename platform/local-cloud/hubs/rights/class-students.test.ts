@@ -181,6 +181,23 @@ test('a student is seen and heard as the class allows, without sending anything 
   clients.forEach((client) => client.close());
 });
 
+test('who switches his sound on and off all the time is followed now and then, and to the end', async () => {
+  let changes = 0;
+  let audio: number | undefined;
+  const hearer = await enterMediaRoom(signed(teacher), ROOM, (event, data) => {
+    if (event !== 'state') return;
+    changes += 1;
+    ({ audio } = data);
+  });
+  await order('student_platform.state', { state: 1 });
+  const speaker = await enterMediaRoom(signed(student), ROOM);
+  const turn = (_: unknown, number: number) => speaker.request('state', { audio: (number + 1) % 2 });
+  await Promise.all(Array.from({ length: 201 }, turn));
+  expect(changes).toBeLessThan(25);
+  await vi.waitFor(() => expect(audio).toBe(1), 3000);
+  [hearer, speaker].forEach((client) => client.close());
+});
+
 /* Discussion */
 
 test('messages bear the name in the list, and a muted student writes to nobody and into no history', async () => {
