@@ -95,23 +95,24 @@ test('slides build up before the page turns, and the class is told how far it ha
   expect(sent()).toEqual([1, 2].map((maxPage) => ({ boardSyncStatus: true, maxPage, fileId: FILE })));
 });
 
-test('arrow keys turn the page, also after a click on a button, but not in a text or behind a shared screen', async () => {
-  document.body.innerHTML = '<div id="live-body"><button></button><input /></div>';
-  const { state } = enterPages(0, { page: 2 });
-  const pages: number[] = [];
-  for (const [name, shared] of [
-    ['button', ''],
-    ['input', ''],
-    ['button', 'single'],
+test('arrow keys turn the page, also after a click on a button or in an opened tool, but not in a text or behind a shared screen', async () => {
+  const tool = '<section class="tool-window" tabindex="-1"></section>';
+  document.body.innerHTML = `<div id="live-body"><button></button><input />${tool}</div>`;
+  const { state } = enterPages(0, { page: 1 });
+  const places: string[] = [];
+  for (const [name, key, shared] of [
+    ['input', 'ArrowRight', ''],
+    ['button', 'ArrowRight', ''],
+    ['section', 'ArrowRight', ''],
+    ['button', 'ArrowLeft', 'single'],
   ] as const) {
     useScreenShareModule().commit('setScreenSharingType', shared);
     document.querySelector<HTMLElement>(name)!.focus();
-    window.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight' }));
+    window.dispatchEvent(new KeyboardEvent('keydown', { key }));
     await settle();
-    pages.push(state.page);
-    state.page = 2;
+    places.push(`${state.page}.${state.step}`);
   }
-  expect(pages).toEqual([3, 2, 2]);
+  expect(places).toEqual(['1.0', '1.1', '1.2', '1.2']);
 });
 
 test('a student turns pages alone, as far as the teacher has been, once he may', async () => {

@@ -16,9 +16,12 @@ import type { PageList } from './use-page-list';
 const changesBoard = (value: BoardRecord['value']): boolean =>
   actionsOf(value).some(({ action }) => action === BoardActions.SHOWN);
 
-/** A plain button keeps the focus after its click; text, menus and dialogs need the arrows themselves. */
+/**
+ * A plain button keeps the focus after its click, and a tool has it as soon as it opens; text, menus and dialogs
+ * need the arrows themselves.
+ */
 const leavesArrows = (focused: Element | null): boolean =>
-  focused === document.body || Boolean(focused?.matches('#live-body button:not([role])'));
+  focused === document.body || Boolean(focused?.matches('#live-body button:not([role]), .tool-window'));
 
 /** Turning pages, and how far: students get as far as the teaching side has been. */
 export function usePageTurns(list: PageList, isLocked: () => boolean) {
