@@ -232,6 +232,17 @@ test('until viewers get the new presenter, what the server says of the former on
   expect([told, useRoomModule().isStreaming, useRoomModule().isMainTeacher]).toEqual([[], true, true]);
 });
 
+test('who presents is asked for until he has told the server', async () => {
+  open();
+  record = { push_state: 1, main_teacher: '', main_user_id: '' };
+  im.hear('txIm-enter-room');
+  await vi.advanceTimersByTimeAsync(0);
+  expect([useRoomModule().streamPushing, useRoomModule().isMainTeacher]).toEqual([true, true]);
+  record = { push_state: 1, main_teacher: 'Li', main_user_id: 'u_li' };
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(useRoomModule().isMainTeacher).toBe(false);
+});
+
 test('whom the viewers get now puts the former presenter out, whether or not he was told', async () => {
   open();
   await run.start();

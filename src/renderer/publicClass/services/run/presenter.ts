@@ -1,8 +1,7 @@
 import { LessonStates } from '@foundation/constants';
-import { InStep, untilAnswered } from '@foundation/http';
+import { InStep, insist, untilAnswered } from '@foundation/http';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { publicClassIpc } from '../../bridge';
-import type { RoomInfo } from '../../records';
 import { isOwn, useMulTeachersModule, useRoomModule } from '../../store';
 import type { AvService, ImService } from '../contract';
 import type { RoomService } from '../room/room-service';
@@ -74,34 +73,34 @@ export class Presenter extends TinyEventEmitter<PresenterEvents> {
   /** Tells the record that this teacher presents. */
   async tell(isPresenting: () => boolean): Promise<void> {
     this.isRecorded = false;
-    await untilAnswered(() => this.services.room.changeLecture(), isPresenting).catch((error) =>
-      publicClassIpc.consoleLog(error, 'warn'),
-    );
+    const tell = async () => {
+      if (isPresenting()) await this.services.room.changeLecture();
+    };
+    await insist(() => untilAnswered(tell)).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
     this.isRecorded = true;
     if (this.hasMissed) void this.record.update();
   }
 
   private async read(): Promise<void> {
     const { news } = this;
-    const info = await this.services.room.getRoundTableData();
+    const { push_state, main_user_id, main_teacher, alive_state_num } =
+      await this.services.room.getRoundTableData();
     if (news !== this.news) return void this.record.update();
-    const isRecordWanted = this.hasMissed && this.isRecorded;
-    if (isRecordWanted) this.hasMissed = false;
-    this.follow(info, isRecordWanted);
-  }
-
-  private follow(
-    { push_state, main_user_id, main_teacher, alive_state_num }: RoomInfo,
-    isRecordWanted: boolean,
-  ): void {
     const room = useRoomModule();
     room.roomEnd = alive_state_num === LessonStates.AFTER_CLASS;
-    room.roomInfo.alive_state_num = alive_state_num;
+    Object.assign(room.roomInfo, { push_state, alive_state_num });
     if (push_state !== 1) {
+      this.hasMissed = false;
       room.goOffAir();
       this.emit('offAir');
-    } else if (isRecordWanted || main_user_id === room.roomInfo.main_user_id)
-      this.show(main_user_id, main_teacher);
+      return;
+    }
+    if (this.hasMissed) {
+      if (!this.isRecorded) return;
+      if (!main_user_id) throw new Error('The presenter has not told the server yet');
+      this.hasMissed = false;
+    } else if (main_user_id !== room.roomInfo.main_user_id) return;
+    this.show(main_user_id, main_teacher);
   }
 
   private show(main_user_id: string, main_teacher: string): void {
