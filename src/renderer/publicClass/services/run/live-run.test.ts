@@ -363,6 +363,13 @@ test('a live that stopped without its teacher waits for his return as it was', a
   expect(LocalStore.getSingleData('hadStartLive')).toMatchObject({ aliveId: 'l_1' });
 });
 
+test('a room that has never opened is left at once', async () => {
+  open();
+  useRoomModule().roomInfo = {};
+  await run.leave();
+  expect([asked('v2/leave_room', 'stop_live'), exitRoom.mock.calls.length]).toEqual([[0, 0], 1]);
+});
+
 test('whoever leaves waits for his last messages, but not for ever', async () => {
   open();
   const logout = vi.spyOn(im, 'logout');
