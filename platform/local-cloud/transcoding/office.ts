@@ -18,8 +18,9 @@ const PROGRAMS = [
 ];
 
 function isSetUpRunning(): boolean {
+  const id = Number(process.env.OFFICE_SETUP);
   try {
-    return process.kill(Number(process.env.OFFICE_SETUP), 0);
+    return id > 0 && process.kill(id, 0);
   } catch {
     return false;
   }
@@ -27,7 +28,8 @@ function isSetUpRunning(): boolean {
 
 /** The first start installs LibreOffice while people already work. */
 export async function officeSetUp(): Promise<void> {
-  while (process.env.OFFICE_SETUP && isSetUpRunning()) await wait(SETUP_CHECK_MS);
+  const limit = Date.now() + LONGEST_WORK_MS;
+  while (isSetUpRunning() && Date.now() < limit) await wait(SETUP_CHECK_MS);
 }
 
 /** The machine's LibreOffice. */
