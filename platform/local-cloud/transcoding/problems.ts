@@ -19,8 +19,8 @@ export const PROBLEMS: Record<ConversionProblem, { zh: string; en: string }> = {
   tooSlow: { zh: '内容太复杂，请另存为 pdf 后上传', en: 'It is too complex. Save it as pdf and upload that' },
   unknown: { zh: '转码意外中断，请重新上传', en: 'Something went wrong. Upload the file again' },
   simplified: {
-    zh: '图形和版式可能与原文件不同；另存为 pdf 上传可保持原样',
-    en: 'Drawings and layout may differ from the file. A pdf of it stays as it is',
+    zh: '图形和版式可能与原文件不同，pdf 则保持原样',
+    en: 'Drawings and layout may differ from the file; a pdf stays as it is',
   },
 };
 
