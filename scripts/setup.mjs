@@ -9,7 +9,14 @@ import { root, run, together } from './tools.mjs';
 const LEAST_NODE = 20;
 const LONGEST_UPDATE_S = 600;
 const INSTALLED = join(root, 'node_modules', '.installed');
-const OFFICE_PACKAGES = ['libreoffice-impress', 'libreoffice-writer'];
+/** With fonts as wide as those of most documents: Calibri, Cambria, Arial, Times. */
+const OFFICE_PACKAGES = [
+  'libreoffice-impress',
+  'libreoffice-writer',
+  'fonts-crosextra-carlito',
+  'fonts-crosextra-caladea',
+  'fonts-liberation',
+];
 const QUIET = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
 const BROWSER_NAMES = [
   'chromium',
@@ -50,7 +57,8 @@ const isOnPath = (name) => answer('sh', ['-c', `command -v ${name}`]) !== '';
 
 /** Debian has a command for each part of LibreOffice, other systems one for all. */
 const hasOffice = () =>
-  existsSync('/etc/debian_version') ? ['loimpress', 'lowriter'].every(isOnPath) : isOnPath('soffice');
+  (existsSync('/etc/debian_version') ? ['loimpress', 'lowriter'] : ['soffice']).every(isOnPath) &&
+  answer('fc-list', ['Carlito']) !== '';
 
 /** What this machine lacks, by Debian's names, and what that means for the client. */
 function findMissing() {
