@@ -1,11 +1,10 @@
-import type { Page } from 'playwright-core';
 import { startTestPlatform } from '../../platform/local-cloud/test-platform';
 import { median, type Bench, type BenchRow } from '../support/bench';
 import { openLive, passDeviceTest } from '../support/classroom';
 import { Audience } from '../support/live/audience';
 import type * as ChatPage from '../support/live/chat-page';
 import { HOST } from '../support/live/selectors';
-import { press, timeShown } from '../support/page-times';
+import { press, timeShown, watchFrames } from '../support/page-times';
 import { startTestPages } from '../support/pages';
 import { bundleViews } from '../support/views';
 
@@ -51,23 +50,6 @@ async function measureList(): Promise<BenchRow[]> {
   } finally {
     await pages.close();
   }
-}
-
-declare let longFrames: number[];
-
-/** Frames whose work took more than 50 ms, while `act` runs. */
-async function watchFrames<Result>(page: Page, act: Promise<Result>): Promise<[number[], Result]> {
-  await page.evaluate(() => {
-    const found: number[] = [];
-    Object.assign(window, { longFrames: found });
-    new PerformanceObserver((list) =>
-      found.push(...list.getEntries().map(({ duration }) => duration)),
-    ).observe({
-      type: 'long-animation-frame',
-    });
-  });
-  const result = await act;
-  return [await page.evaluate(() => longFrames.splice(0)), result];
 }
 
 /** A real client in a chat that nobody can read any more. */

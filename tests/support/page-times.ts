@@ -82,3 +82,20 @@ export async function timeFrames(page: Page, event: string, act: () => Promise<u
   await page.waitForTimeout(500);
   return page.evaluate(() => framesAfter);
 }
+
+declare let longFrames: number[];
+
+/** Frames whose work took more than 50 ms, while `act` runs. */
+export async function watchFrames<Result>(page: Page, act: Promise<Result>): Promise<[number[], Result]> {
+  await page.evaluate(() => {
+    const found: number[] = [];
+    Object.assign(window, { longFrames: found });
+    new PerformanceObserver((list) =>
+      found.push(...list.getEntries().map(({ duration }) => duration)),
+    ).observe({
+      type: 'long-animation-frame',
+    });
+  });
+  const result = await act;
+  return [await page.evaluate(() => longFrames.splice(0)), result];
+}
