@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { ChatKind } from '@common/live-messages';
-import { GroupTip } from '../im/contract';
+import { FILE_HEADERS, GroupTip, IM_FILES_PATH } from '../im/wire';
+import { VIEWER_PICTURES_PATH, VIEWER_TOKEN_HEADER } from '../viewer/wire';
 import { useNodeSockets } from '../../tests/support/hub-server';
 import { enterGroups } from '../../tests/support/im-member';
 import { watchLive } from '../../tests/support/live/watcher';
@@ -51,6 +52,7 @@ async function openLive() {
   const records = (texts: string[]) => texts.map((text) => JSON.parse(text));
   return {
     user_id: page.viewer.user_id,
+    token: page.token,
     /** Whatever a viewer's page may ask. */
     ask: page.ask,
     im: im.client,
@@ -195,6 +197,24 @@ const HARMLESS: [what: string, check: (live: OpenLive) => Promise<void>][] = [
     },
   ],
   [
+    'fills the disk with files and pictures',
+    async ({ user_id, token }) => {
+      const { server, appId, userSig } = signed(user_id);
+      const names = {
+        [FILE_HEADERS.app]: appId,
+        [FILE_HEADERS.user]: user_id,
+        [FILE_HEADERS.signature]: userSig,
+      };
+      const post = async (path: string, headers: Record<string, string>) =>
+        (await fetch(server + path, { method: 'POST', headers, body: 'x' })).status;
+      expect(await post(IM_FILES_PATH, names)).toBe(403);
+      const pictures = Array.from({ length: 30 }, () =>
+        post(VIEWER_PICTURES_PATH, { [VIEWER_TOKEN_HEADER]: token }),
+      );
+      expect(new Set(await Promise.all(pictures))).toEqual(new Set([400, 429]));
+    },
+  ],
+  [
     'comes and goes',
     async ({ im, teacher, user_id }) => {
       for (let count = 0; count < 10; count += 1) {
@@ -259,6 +279,15 @@ test.each(HARMLESS)('a live goes on when a viewer %s', async (_what, check) => {
   const live = await openLive();
   await check(live);
   live.close();
+});
+
+test('whoever comes while a program makes up new viewers all the time waits in line', async () => {
+  const entries = Array.from({ length: 1000 }, watch);
+  const school = await Promise.all(entries);
+  for (const { client } of school) client.close();
+  const crowd = Array.from({ length: 10 }, watch);
+  await expect(watch()).resolves.toMatchObject({ viewer: { user_id: expect.stringMatching(/^u_/) } });
+  for (const { client } of await Promise.all(crowd)) client.close();
 });
 
 test('a school’s viewers all come at once, and a phone comes back again and again', async () => {

@@ -25,7 +25,8 @@ const PACES = {
   /** What viewers do about the stage: teachers are told of each. */
   stage: { perSecond: 0.5, burst: 20 },
   like: { perSecond: 10, burst: 50 },
-  picture: { perSecond: 0.5, burst: 10 },
+  /** Sent by viewers; each fills the disk for good. */
+  picture: { perSecond: 1 / 30, burst: 20 },
   /** New audio/video connections and descriptions, for each pair of members. */
   link: { perSecond: 2, burst: 30 },
   /** Requests over HTTP of people who don't teach. */
@@ -59,6 +60,15 @@ export class Budget {
     return true;
   }
 
+  /** Milliseconds until somebody who waits in line has his turn; infinite when the line is too long. */
+  queue(longestMs: number, now?: number): number {
+    this.fill(now);
+    const wait = Math.max(0, ((1 - this.left) / this.pace.perSecond) * 1000);
+    if (wait > longestMs) return Infinity;
+    this.left -= 1;
+    return wait;
+  }
+
   /** For what has happened already. Gives the milliseconds until the budget is no longer overdrawn. */
   spend(count: number, now?: number): number {
     this.fill(now);
@@ -87,14 +97,22 @@ export class Rates {
   }
 
   take(name: PaceName, key: string, count?: number, now?: number): boolean {
+    return this.use(name, key, (budget) => budget.take(count, now), now);
+  }
+
+  queue(name: PaceName, key: string, longestMs: number, now?: number): number {
+    return this.use(name, key, (budget) => budget.queue(longestMs, now), now);
+  }
+
+  private use<Result>(name: PaceName, key: string, act: (budget: Budget) => Result, now?: number): Result {
     const id = `${name} ${key}`;
     const budget = this.budgets.get(id) ?? new Budget(name, now);
-    const isTaken = budget.take(count, now);
+    const result = act(budget);
     // The longest unused stand first: those of members who have left go away.
     this.budgets.delete(id);
     this.budgets.set(id, budget);
     const [oldest] = this.budgets;
     if (oldest?.[1].isFull(now)) this.budgets.delete(oldest[0]);
-    return isTaken;
+    return result;
   }
 }

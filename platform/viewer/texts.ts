@@ -36,6 +36,7 @@ const TEXTS = {
     '请选择不超过 10 MB 的 jpg、png、gif 或 webp 图片',
     'Choose a jpg, png, gif or webp picture of up to 10 MB',
   ],
+  tooManyPictures: ['图片发送过于频繁，请稍后再试', 'That was too many pictures; please wait a moment'],
   close: ['关闭', 'Close'],
   picture: ['[图片]', '[Picture]'],
   openPicture: ['查看大图', 'Open the picture'],

@@ -59,7 +59,10 @@ const bench: Bench = async () => {
       { what: "  a viewer's message is passed on after", figure: median(words), unit: 'ms' },
       { what: '  the slowest of them', figure: Math.max(...words), unit: 'ms', aim: 'under 1000 ms' },
     ];
-    return [...rows(`${VIEWERS} viewers`, quietFrames, quiet), ...rows('the same, and a program that floods the live', frames, flooded)];
+    return [
+      ...rows(`${VIEWERS} viewers`, quietFrames, quiet),
+      ...rows('the same, and a program that floods the live', frames, flooded),
+    ];
   } finally {
     await flood.stop();
     await live.end();

@@ -1,7 +1,7 @@
 import type { WebSocket } from 'ws';
 import { Budget } from '../rates';
 
-/** A long answer costs as much as many short ones. */
+/** A long request or answer costs as much as many short ones. */
 const CHARACTERS_PER_REQUEST = 4000;
 /** Whoever reads so much slower than he is told things comes back for a new start. */
 const MOST_UNREAD_BYTES = 16 * 1024 * 1024;
@@ -42,8 +42,9 @@ export class Connection {
   private read(): void {
     let pause = 0;
     while (this.waiting.length && !(pause = this.budget.spend(0))) {
-      this.charge(1);
-      this.handle(this.waiting.shift()!);
+      const text = this.waiting.shift()!;
+      this.charge(1 + text.length / CHARACTERS_PER_REQUEST);
+      this.handle(text);
     }
     this.isReading = this.waiting.length > 0;
     if (!this.isReading) return this.socket.resume();

@@ -6,6 +6,7 @@ import { LARGEST_MESSAGE_BYTES } from '../../im/wire';
 import { SILENCE_MS, TICK_MS } from '../../signalling/wire';
 import { BIG_CLASS_APP_ID, PUBLIC_CLASS_APP_ID } from '../app-ids';
 import type { AreaFactory } from '../contract';
+import { Budget } from '../rates';
 import { copyForGateway, copyForGroup } from './class-copies';
 import { GatewayTestHook } from './gateway-test-hook';
 import { serverMessage } from './im-messages';
@@ -154,8 +155,11 @@ export const createGatewayHub: AreaFactory = ({
     });
     io.on('connection', (socket) => {
       socket.data = { userId: '', room: '' };
+      const budget = new Budget('request');
       socket.on('disconnect', () => leave(socket));
       socket.on('message', (message) => {
+        // No client of ours ever sends so much; it would come back by itself.
+        if (!budget.take()) return socket.conn.close(true);
         const packet = SocketPacketCodec.decode(asText(message));
         socket.emit('message', { id: packet.id, body: answer(socket, packet) });
       });

@@ -126,7 +126,7 @@ export const createImHub: AreaFactory = (services) => {
             'This group is for the members of its class',
           );
         }
-        if (!rates.take('entry', `${groupId} ${userId}`)) {
+        if (!rates.take('entry', `groups ${session.key}`)) {
           throw new SignallingRefusal(IM_ERROR_CODES.rateLimit, 'Too many entries');
         }
         return { already: !groups.join(session, String(groupId)) };

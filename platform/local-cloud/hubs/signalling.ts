@@ -29,9 +29,6 @@ export class SignallingRefusal extends Error {
   }
 }
 
-/** Thrown by `admit`: the connection breaks off, and the client tries again as after any other break. */
-export class ComeBackLater extends Error {}
-
 /** "left": logged out or closed; "broken": no reconnection in time; "replaced": by a newer client. */
 export type EndReason = 'left' | 'broken' | 'replaced';
 
@@ -46,7 +43,9 @@ export interface SignallingService<State> {
    * Authenticates a handshake, or throws a `SignallingRefusal`. There is one session for each key: a user,
    * or a user in a room.
    */
-  admit(data: any, address: string): { key: string; state: State };
+  admit(data: any): { key: string; state: State };
+  /** Milliseconds that a handshake waits for its turn; infinite: its client shall try again later. */
+  turnOf?(data: any, address: string): number;
   /** Answers an authenticated handshake. `resumed`: the earlier session goes on with its state. */
   greet(session: Session<State>, data: any, resumed: boolean): unknown;
   /** Request handlers. They are synchronous, so that requests take effect in order of arrival. */
@@ -134,12 +133,23 @@ export class SignallingHub<State> implements SocketHub {
     else connection.answer(this.run(socket, request));
   }
 
-  private greet(socket: WebSocket, connection: Connection, { id, data }: RequestFrame): void {
-    const { client, returns, received } = greetingFields(data);
+  private greet(socket: WebSocket, connection: Connection, request: RequestFrame): void {
     connection.charge(COST_OF_GREETING);
+    const wait = this.service.turnOf?.(request.data ?? {}, connection.address) ?? 0;
+    if (wait === 0) this.admit(socket, connection, request);
+    // Its client tries again, as after any other break.
+    else if (wait === Infinity) socket.terminate();
+    else {
+      const isThere = () => this.connections.has(socket);
+      setTimeout(() => isThere() && this.admit(socket, connection, request), wait).unref();
+    }
+  }
+
+  private admit(socket: WebSocket, connection: Connection, { id, data }: RequestFrame): void {
+    const { client, returns, received } = greetingFields(data);
     try {
-      const { key, state } = this.service.admit(data ?? {}, connection.address);
-      if (Date.now() < (this.closedUntil.get(key) ?? 0)) throw new ComeBackLater();
+      const { key, state } = this.service.admit(data ?? {});
+      if (Date.now() < (this.closedUntil.get(key) ?? 0)) return socket.terminate();
 
       const before = this.callers.get(socket);
       if (before && before.key !== key) this.end(before, 'left');
@@ -147,7 +157,7 @@ export class SignallingHub<State> implements SocketHub {
       let session = this.byKey.get(key);
       if (returns && session && session.client !== client) return this.sendAway(socket);
       const resumed = session?.client === client && session.canResumeAfter(received);
-      if (!resumed && !this.service.rates.take('entry', `${this.path} ${key}`)) throw new ComeBackLater();
+      if (!resumed && !this.service.rates.take('entry', `${this.path} ${key}`)) return socket.terminate();
       if (!session || !resumed) {
         if (session?.client === client) this.end(session, 'replaced');
         else if (session) this.replace(session);
@@ -160,8 +170,7 @@ export class SignallingHub<State> implements SocketHub {
       this.callers.set(socket, session);
       session.attach(socket, received);
     } catch (error) {
-      if (error instanceof ComeBackLater) socket.terminate();
-      else connection.answer(this.failure(id, error));
+      connection.answer(this.failure(id, error));
     }
   }
 

@@ -22,6 +22,8 @@ export interface Person {
   is_set_password: Flag;
   /** Of the shops' WeChat account, which reminds of lives. */
   is_following?: Flag;
+  /** A browser that watches lives without an account. */
+  is_guest?: Flag;
 }
 
 export interface Shop {

@@ -31,3 +31,18 @@ test('no room or group of a live or a class bears the id of another one', () => 
   ];
   expect(new Set(ids).size).toBe(ids.length);
 });
+
+test('of the browsers that watched a live those are remembered that took part', () => {
+  const stored = seed({ now: 0, origin: '', demoData: false });
+  const studio = (stored.lives.live_1!.studio ??= emptyStudio());
+  for (const id of [901, 902]) {
+    const guest = { unionid: `un_${id}`, real_user_id: `u_${id}`, is_guest: 1 as const };
+    stored.people[guest.unionid] = { ...Object.values(stored.people)[0]!, ...guest };
+    stored.sessions[`token${id}`] = guest.unionid;
+    studio.viewers[guest.real_user_id] = { user_id: `u_${id}`, nickname: '', avatar: '', online: false };
+  }
+  studio.muted.push('u_902');
+  const { people, sessions } = takeUp(stored, seed({ now: 0, origin: '', demoData: false }), 1000);
+  expect(['un_901', 'un_902'].map((id) => id in people)).toEqual([false, true]);
+  expect(sessions).toEqual({ token902: 'un_902' });
+});

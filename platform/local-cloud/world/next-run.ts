@@ -1,5 +1,5 @@
 import { HOUR } from './clock';
-import type { Lesson, Live, WorldData } from './model';
+import type { Lesson, Live, Person, WorldData } from './model';
 import { emptyRoom, MOST_DELAYS } from './open-room';
 import { emptyStudio, type Studio } from './studio-model';
 
@@ -53,6 +53,20 @@ function takeUpLive(old: Live, fresh: Live | undefined, now: number): void {
   Object.assign(old, { start_at, state, total_seconds, room_id, group_id });
 }
 
+/** Each browser that watches a live is a person of its own; one that has only looked on leaves nothing behind. */
+function forgetGuests(stored: WorldData): void {
+  const withoutViewers = (name: string, value: unknown) => (name === 'viewers' ? undefined : value);
+  const seen = new Set(JSON.stringify(stored.lives, withoutViewers).match(/un?_\d+/g));
+  const isForgotten = ({ is_guest, unionid, real_user_id }: Person) =>
+    is_guest && !seen.has(unionid) && !seen.has(real_user_id);
+  for (const person of Object.values(stored.people).filter(isForgotten)) {
+    delete stored.people[person.unionid];
+    for (const { studio } of Object.values(stored.lives)) delete studio?.viewers[person.real_user_id];
+  }
+  const isKnown = ([, unionid]: [string, string]) => unionid in stored.people;
+  stored.sessions = Object.fromEntries(Object.entries(stored.sessions).filter(isKnown));
+}
+
 /** One incomplete record would fail every list that it stands in. */
 function dropIncomplete(stored: WorldData, fresh: WorldData, log: (text: string) => void): void {
   const courses = { ...fresh.courses, ...stored.courses };
@@ -100,5 +114,6 @@ export function takeUp(
   stored.courses = { ...fresh.courses, ...stored.courses };
   stored.people = { ...fresh.people, ...stored.people };
   stored.shops = { ...fresh.shops, ...stored.shops };
+  forgetGuests(stored);
   return stored;
 }

@@ -11,7 +11,6 @@ import { announce } from '@foundation/utilities/announce';
 import { createImClient, type ImMessage } from '@platform/im';
 import { ADMINISTRATOR } from '@platform/im/wire';
 import type { LiveConnection } from '../live-connection';
-import { t } from '../texts';
 import {
   MOST_KEPT_RECORDS,
   VIEWER_PICTURES_PATH,
@@ -19,6 +18,7 @@ import {
   type KeptRecord,
   type ViewerEntry,
 } from '../wire';
+import { t, type ViewerText } from '../texts';
 import { lineOf, readRecord, withKept, type TalkLine } from './lines';
 
 const MOST_LINES = 300;
@@ -27,6 +27,9 @@ const LOGIN_RETRY_MS = 3000;
 const SECOND_LOOK_MS = 3000;
 /** Teachers have a second road for their words: what took only that one is found in what was kept. */
 const NEXT_LOOK_MS = 15_000;
+
+/** By the status of the answer. */
+const PICTURE_PROBLEMS: Record<number, ViewerText> = { 400: 'badPicture', 429: 'tooManyPictures' };
 
 const newId = () => crypto.randomUUID().replaceAll('-', '');
 
@@ -164,14 +167,14 @@ export function useTalk({ ask, state }: LiveConnection, { account, viewer, token
   return {
     lines,
     say: (text: string, isQuestion: boolean) => send(ChatKind.text, text, isQuestion ? 1 : 0),
-    /** Rejects when the file is no picture or does not get there. */
+    /** Rejects with the words for the viewer when the picture does not get there. */
     async sendPicture(file: File): Promise<void> {
       const response = await fetch(VIEWER_PICTURES_PATH, {
         method: 'POST',
         headers: { [VIEWER_TOKEN_HEADER]: token, 'content-type': 'application/octet-stream' },
         body: file,
-      });
-      if (!response.ok) throw new Error(`The picture was refused: ${response.status}`);
+      }).catch(() => undefined);
+      if (!response?.ok) throw new Error(t(PICTURE_PROBLEMS[response?.status ?? 0] ?? 'failed'));
       const DownUrl: string = (await response.json()).url;
       await send(ChatKind.picture, [{ DownUrl }, { DownUrl }, { DownUrl }] satisfies PictureContent, 0);
     },

@@ -1,4 +1,5 @@
 import type { Flag } from '@common/records';
+import { ANSWER_MS } from '../../../signalling/wire';
 import {
   MOST_KEPT_RECORDS,
   REPLACED_EVENT,
@@ -9,7 +10,7 @@ import {
 } from '../../../viewer/wire';
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import { Refusal, type CloudServices } from '../../contract';
-import { ComeBackLater, SignallingHub, SignallingRefusal } from '../../hubs/signalling';
+import { SignallingHub, SignallingRefusal } from '../../hubs/signalling';
 import type { Person } from '../../world/model';
 import { picture, studentName } from '../../world/seed-people';
 import { atMostEvery } from '../support/at-most-every';
@@ -23,6 +24,8 @@ import { createViewerStates } from './viewer-states';
 import type { LivePlace, Viewers } from './viewers';
 
 const NO_LIVE = 404;
+/** Pages wait for an answer a little longer. */
+const LONGEST_LINE_MS = ANSWER_MS - 2000;
 const PREVIEW_NAME = '直播预览';
 
 const flag = (value: unknown): Flag => (value === 1 ? 1 : 0);
@@ -31,19 +34,26 @@ const switched = ({ camera_on, mic_on }: ViewerRequests['switch_device']) => ({
   ...(mic_on !== undefined && { mic_on: flag(mic_on) }),
 });
 
+type Entry = Partial<ViewerRequests['enter']>;
+
 /** Who a browser is: the person behind its token, or a new student. */
 function createGuestList({ world, rates, origin }: CloudServices) {
-  return (data: Partial<ViewerRequests['enter']>, address: string): { person: Person; token: string } => {
-    const { token, preview } = data;
-    const known = typeof token === 'string' && world.data.people[world.sessionOwner(token)];
-    if (known) return { person: known, token: token as string };
-    if (!rates.take('newcomer', address)) throw new ComeBackLater();
-    const number = world.nextId();
-    const person = signUp(world, '', {
-      nickname: preview === true ? PREVIEW_NAME : studentName(number),
-      headimgurl: picture(origin(), 'avatar', `viewer${number}`),
-    });
-    return { person, token: world.startSession(person.unionid) };
+  const personOf = ({ token }: Entry) =>
+    typeof token === 'string' ? world.data.people[world.sessionOwner(token)] : undefined;
+  return {
+    turnOf: (data: Entry, address: string) =>
+      personOf(data) ? 0 : rates.queue('newcomer', address, LONGEST_LINE_MS),
+    identify(data: Entry): { person: Person; token: string } {
+      const known = personOf(data);
+      if (known) return { person: known, token: data.token! };
+      const number = world.nextId();
+      const person = signUp(world, '', {
+        nickname: data.preview === true ? PREVIEW_NAME : studentName(number),
+        headimgurl: picture(origin(), 'avatar', `viewer${number}`),
+        is_guest: 1,
+      });
+      return { person, token: world.startSession(person.unionid) };
+    },
   };
 }
 
@@ -54,7 +64,7 @@ export function createViewerHub(
 ): SignallingHub<WatchingMember> {
   const { world, signatures, rates, log } = services;
   const { viewers, connections, forms } = parts;
-  const identify = createGuestList(services);
+  const { identify, turnOf } = createGuestList(services);
   const states = createViewerStates(services, parts);
   const changed = atMostEvery(NEWS_MS, () => void world.changed());
 
@@ -96,10 +106,11 @@ export function createViewerHub(
     replacedEvent: REPLACED_EVENT,
     rates,
     log,
-    admit(data: Partial<ViewerRequests['enter']>, address) {
+    turnOf,
+    admit(data: Entry) {
       const place = viewers.place(data.alive_id);
       if (!place) throw new SignallingRefusal(NO_LIVE, 'There is no such live');
-      const { person, token } = identify(data, address);
+      const { person, token } = identify(data);
       const isEnglish = data.language === 'en';
       const state = { aliveId: place.live.alive_id, person, token, isEnglish, known: undefined };
       return { key: `${place.live.alive_id}/${person.real_user_id}`, state };

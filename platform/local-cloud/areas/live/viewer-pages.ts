@@ -23,7 +23,7 @@ const NOT_BUILT = '<p>这个页面还没有构建，请先运行 npm run build�
 
 /** The viewers' page of each live with its files, the pictures that viewers send, and the sample stream. */
 export function viewerPages(services: CloudServices): RawHandler {
-  const { world, viewerPage } = services;
+  const { world, viewerPage, rates } = services;
   const storePicture = createPictureStore(services);
   const readBuilt = (name: string) =>
     viewerPage ? readFile(join(viewerPage, name)).catch(() => undefined) : Promise.resolve(undefined);
@@ -53,8 +53,10 @@ export function viewerPages(services: CloudServices): RawHandler {
     }
 
     if (pathname === VIEWER_PICTURES_PATH && request.method === 'POST') {
-      if (!world.sessionOwner(String(request.headers[VIEWER_TOKEN_HEADER] ?? ''))) {
-        sendJson(response, { message: 'Nobody is known by this token' }, 403);
+      const owner = world.sessionOwner(String(request.headers[VIEWER_TOKEN_HEADER] ?? ''));
+      if (!owner || !rates.take('picture', owner)) {
+        const message = owner ? 'Too many pictures' : 'Nobody is known by this token';
+        sendJson(response, { message }, owner ? 429 : 403);
         return true;
       }
       const picture = await readBody(request, LARGEST_PICTURE_BYTES).catch(() => Buffer.alloc(0));

@@ -16,7 +16,7 @@ export const personByPhone = (world: World, phone: string): Person | undefined =
 export function signUp(
   { data, nextId }: World,
   phone: string,
-  profile: Partial<Pick<Person, 'nickname' | 'headimgurl'>> = {},
+  profile: Partial<Pick<Person, 'nickname' | 'headimgurl' | 'is_guest'>> = {},
 ): Person {
   const id = nextId();
   const person: Person = {
