@@ -1,4 +1,5 @@
 import type { CDPSession, Page } from 'playwright-core';
+import { SAMPLE_PREFIX } from '../../platform/local-cloud/samples';
 import { startTestPlatform } from '../../platform/local-cloud/test-platform';
 import { median, type Bench, type BenchRow } from '../support/bench';
 import { openLive, passDeviceTest, type Live } from '../support/classroom';
@@ -13,7 +14,9 @@ const HOUR_MS = 3_600_000 / HASTE;
 const LOOKS = 12;
 /** By then the chat is as long as it gets. */
 const FIRST_LOOKS = 2;
-const WRITERS = 6;
+/** A hundred messages a second; on a busy machine some come in a heap. */
+const WRITERS = 20;
+const WRITING_PAUSE_MS = 200;
 
 interface Use {
   megabytes: number;
@@ -30,7 +33,12 @@ async function enterHastily(live: Live): Promise<Page> {
       setInterval: (run: () => void, pause = 0, ...values: never[]) => every(run, pause / haste, ...values),
     });
   }, HASTE);
-  await room.evaluate(() => window.shell.send('closePublicClass', 'reload'));
+  // Once it is entered, the room asks its teacher before it closes.
+  await room.locator(HOST.start).waitFor();
+  await room.evaluate(() => {
+    window.shell.send('storeSet', { isDisableClosePublicClass: 0 });
+    window.shell.send('closePublicClass', 'reload');
+  });
   await until(() => room.isClosed());
   return live.page('host', 'publicClass');
 }
@@ -58,6 +66,7 @@ async function teach(room: Page): Promise<void> {
 /** What an hour leaves behind in the host's room, while viewers come, write and go. */
 const bench: Bench = async () => {
   const platform = await startTestPlatform();
+  const picture = `${platform.cloud.origin}${SAMPLE_PREFIX}board.jpg`;
   const live = await openLive(`--platform=${platform.cloud.origin}`, '--members=host', '--test-screen');
   try {
     const room = await enterHastily(live);
@@ -68,8 +77,8 @@ const bench: Bench = async () => {
 
     const uses: Use[] = [];
     while (uses.length < LOOKS) {
-      const audience = await Audience.enter(platform.cloud, 'live_1', WRITERS);
-      await Promise.all([audience.talk(HOUR_MS / LOOKS), teach(room)]);
+      const audience = await Audience.enter(platform.cloud, 'live_1', WRITERS, picture);
+      await Promise.all([audience.talk(HOUR_MS / LOOKS, WRITING_PAUSE_MS), teach(room)]);
       await audience.leave();
       uses.push(await measure(session));
     }

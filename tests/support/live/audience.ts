@@ -6,6 +6,10 @@ import { enterGroups, type ImMember } from '../im-member';
 /** The server takes ten messages a second from each viewer. */
 const PAUSE_MS = 120;
 
+/** Some ask, and some send a picture: every so-manieth message. */
+const QUESTION = 10;
+const PICTURE = 25;
+
 const textOf = (number: number) => `${number}: how do you get from the second line to the third? `;
 
 /** Viewers of a live who do nothing but write; they need no pages. */
@@ -15,9 +19,16 @@ export class Audience {
   private constructor(
     private readonly members: ImMember[],
     private readonly group: string,
+    private readonly picture: string,
   ) {}
 
-  static async enter({ origin, services }: LocalCloud, aliveId: string, size: number): Promise<Audience> {
+  /** With the address of a picture they ask and send pictures, too; else they only chat. */
+  static async enter(
+    { origin, services }: LocalCloud,
+    aliveId: string,
+    size: number,
+    picture = '',
+  ): Promise<Audience> {
     // Node has none of its own yet.
     globalThis.WebSocket ??= WebSocket as never;
     const group = services.world.data.lives[aliveId]!.group_id;
@@ -26,7 +37,7 @@ export class Audience {
       const userSig = services.signatures.sign(PUBLIC_CLASS_APP_ID, userId);
       return enterGroups({ server: origin, appId: PUBLIC_CLASS_APP_ID, userId, userSig }, group);
     };
-    return new Audience(await Promise.all(Array.from({ length: size }, enter)), group);
+    return new Audience(await Promise.all(Array.from({ length: size }, enter)), group, picture);
   }
 
   /** Gives the id of the message, which is also that of its row. */
@@ -42,20 +53,31 @@ export class Audience {
       msg_content: textOf(number).repeat(1 + (number % 3)),
       wx_nickname: `Reader ${number % this.members.length}`,
       wx_avatar: '',
+      ...this.otherThanChat(number),
     };
-    void member.say(this.group, JSON.stringify(record));
+    // The server lets through as much as a live bears.
+    member.say(this.group, JSON.stringify(record)).catch(() => {});
     return comment_id;
   }
 
-  /** All write as fast as they may. Gives the id of the last message. */
-  async talk(milliseconds: number): Promise<string> {
+  private otherThanChat(number: number): object {
+    const { picture } = this;
+    if (!picture) return {};
+    if (number % PICTURE === 0) {
+      return { content_type: 2, msg_content: [1, 2, 3].map(() => ({ DownUrl: picture })) };
+    }
+    return { type: Number(number % QUESTION === 0) };
+  }
+
+  /** All write, as fast as they may. Gives the id of the last message. */
+  async talk(milliseconds: number, pause = PAUSE_MS): Promise<string> {
     const end = Date.now() + milliseconds;
     let last = '';
     await Promise.all(
       this.members.map(async (member) => {
         while (Date.now() < end) {
           last = this.say(member);
-          await new Promise((resolve) => setTimeout(resolve, PAUSE_MS));
+          await new Promise((resolve) => setTimeout(resolve, pause));
         }
       }),
     );

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { nextTick } from 'vue';
 import { refusal, SILENCE, type Answers } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
+import { formatDate } from '@foundation/utilities/time';
 import type { RoomInfo } from '../../records';
 import {
   useMeetingListModule,
@@ -78,6 +79,25 @@ test.each<[string, () => Promise<unknown>, number]>([
   hear('agreeOthersJoinLive', HOST);
   await later(0);
   expect(asked('v2/join_live')).toBe(joins);
+});
+
+test('the seconds of an invited student outlive a failed look at the list', async () => {
+  let isGone = true;
+  const invited_at = formatDate('yyyy-MM-dd hh:mm:ss');
+  const student = { user_id: 'u_li', connect_state: 1, connect_type: 2, invited_at };
+  await open(HOST, {
+    [`${LIVE}connect/connecting_user_list`]: () => {
+      if (isGone) throw SILENCE;
+      return { list: [student], total: 1 };
+    },
+  });
+  im.hear('invite_connect', { timeout: 30_000 });
+  await later(1);
+  isGone = false;
+  im.hear('updateOnlineList');
+  await later(1);
+  expect(useMeetingListModule().countdownTimers.u_li).toBeGreaterThan(20);
+  useMeetingListModule().updateOnStageList([]);
 });
 
 test('nobody is brought onto the stage who has not asked', async () => {
