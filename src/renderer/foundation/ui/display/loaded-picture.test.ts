@@ -23,3 +23,16 @@ test('a picture that failed is tried again after another one', async () => {
   expect(picture.find('img').exists()).toBe(true);
   picture.unmount();
 });
+
+test('a picture in a message that would keep the page busy is never painted', async () => {
+  const picture = mount(LoadedPicture, { props: { src: 'https://a/1.png', isFromOthers: true } });
+  const image = picture.get('img');
+  expect(image.classes()).toContain('unmeasured');
+  Object.defineProperties(image.element, {
+    naturalWidth: { value: 16_000 },
+    naturalHeight: { value: 16_000 },
+  });
+  await image.trigger('load');
+  expect(picture.find('img').exists()).toBe(false);
+  picture.unmount();
+});
