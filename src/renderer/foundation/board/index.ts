@@ -4,5 +4,6 @@ export * from './cursors';
 export * from './drawing';
 export * from './follow-board';
 export * from './settles-on-board';
+export * from './tool-choice';
 export * from './tools';
 export * from './undo-key';

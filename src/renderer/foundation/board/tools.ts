@@ -7,6 +7,7 @@ export const BoardTools = {
   oval: 5,
   rectangle: 6,
   select: 9,
+  clickAndSelect: 10,
   text: 11,
   zoom: 12,
 } as const;

@@ -1,24 +1,20 @@
-import { computed, onScopeDispose, reactive, ref } from 'vue';
-import { BoardTools, chooseTool, setPenStyle, useUndoKey, type BoardCommand } from '@foundation/board';
-import { PEN_CHOICES, type PenChoices, type PenStyle } from '@foundation/board/pen-style';
-import type { IconName } from '@foundation/icons';
-import { t, type TextKey } from '@foundation/language';
+import { computed, onScopeDispose } from 'vue';
+import {
+  BoardTools,
+  chooseTool,
+  setPenStyle,
+  useToolChoice,
+  useUndoKey,
+  type DrawingTool,
+} from '@foundation/board';
+import { PEN_CHOICES, type PenChoices } from '@foundation/board/pen-style';
+import { t } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import { boardText } from './texts';
 
-export interface BoardTool {
-  /** A tool's number, or what the board does at once. */
-  value: number | BoardCommand;
-  text: TextKey;
-  icon: IconName;
-  /** What can be chosen of its style. */
-  style?: string;
-}
-
-const SELECT = 10;
-export const BOARD_TOOLS: readonly BoardTool[] = [
-  { value: SELECT, text: 'l_clickAndSelect', icon: 'mouse' },
+export const BOARD_TOOLS: readonly DrawingTool[] = [
+  { value: BoardTools.clickAndSelect, text: 'l_clickAndSelect', icon: 'mouse' },
   { value: BoardTools.laser, text: 'l_laserPointer', icon: 'laser' },
   { value: BoardTools.pen, text: 'l_paintBrush', icon: 'pen', style: 'weight,color' },
   { value: BoardTools.line, text: 'l_line', icon: 'line', style: 'type,weight,color' },
@@ -30,7 +26,6 @@ export const BOARD_TOOLS: readonly BoardTool[] = [
   { value: 'redo', text: 'l_redo', icon: 'redo' },
   { value: 'clear', text: 'l_clear', icon: 'dustbin' },
 ];
-const PEN = BOARD_TOOLS.findIndex(({ value }) => value === BoardTools.pen);
 
 const { options, first } = PEN_CHOICES;
 const SIZES = ['Small', 'Middle', 'Big'] as const;
@@ -51,19 +46,19 @@ const SCALES = { least: 100, most: 300, step: 20 };
 /** Which tool draws on the live's board, and how. */
 export function useBoardTools() {
   const { board, sensorsLogService } = usePublicClass().services;
-  /** Position of the tool in use; -1 while the page is moved. */
-  const activeItem = ref(PEN);
-  let lastItem = PEN;
-  const hoverItem = ref(-1);
-  const penStyle = reactive<Record<number, PenStyle>>({});
+  const { activeItem, hoverItem, penStyle, applyStyle, changeStyle } = useToolChoice(BOARD_TOOLS, {
+    setStyle: (style) => void (board.board && setPenStyle(board.board, style)),
+    choose,
+  });
+  /** The tool again once the page is no longer moved. */
+  let lastItem = activeItem.value;
   const scale = computed(() => board.shown.scale);
 
   function apply(): void {
     const tool = BOARD_TOOLS[activeItem.value];
     if (!board.board) return;
     chooseTool(board.board, tool ? (tool.value as number) : BoardTools.zoom);
-    const style = tool?.style && penStyle[activeItem.value];
-    if (style) setPenStyle(board.board, style);
+    applyStyle();
   }
   apply();
   onScopeDispose(board.on('boardInitFinished', apply));
@@ -88,12 +83,6 @@ export function useBoardTools() {
     () => Boolean(board.board?.isDrawEnable()),
     () => chooseTool(board.board!, 'undo'),
   );
-
-  function changeStyle(index: number, style: PenStyle): void {
-    penStyle[index] = style;
-    if (hoverItem.value === index) void choose(index);
-    else if (activeItem.value === index) apply();
-  }
 
   /** An enlarged page can be moved with the pointer. */
   function zoom(by: 1 | -1): void {

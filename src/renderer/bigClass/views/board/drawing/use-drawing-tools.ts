@@ -1,27 +1,17 @@
-import { reactive, ref, watch } from 'vue';
+import { watch } from 'vue';
 import { useAuthModule, usePersonalInfoModule } from '@classroom/store';
-import { BoardTools, followBoard, useUndoKey } from '@foundation/board';
-import type { PenStyle } from '@foundation/board/pen-style';
-import type { IconName } from '@foundation/icons';
-import { t, type TextKey } from '@foundation/language';
+import { BoardTools, followBoard, useToolChoice, useUndoKey, type DrawingTool } from '@foundation/board';
+import { t } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
 import { useClassroom } from '../../../page';
 import { boardText } from '../texts';
 
-export interface DrawingTool {
-  /** A tool's number, or what the board does at once. */
-  value: number | 'clear' | 'undo' | 'redo';
-  text: TextKey;
-  icon: IconName;
-  /** What can be chosen of its style. */
-  style?: string;
+interface ClassTool extends DrawingTool {
   isStaffOnly?: boolean;
 }
 
-const SELECT = 10;
-
-export const DRAWING_TOOLS: readonly DrawingTool[] = [
-  { value: SELECT, text: 'c_clickSelect', icon: 'mouse' },
+export const DRAWING_TOOLS: readonly ClassTool[] = [
+  { value: BoardTools.clickAndSelect, text: 'c_clickSelect', icon: 'mouse' },
   { value: BoardTools.laser, text: 'c_laserPoint', icon: 'laser', isStaffOnly: true },
   { value: BoardTools.pen, text: 'c_paintBrush', icon: 'pen', style: 'weight,color' },
   { value: BoardTools.line, text: 'c_line', icon: 'line', style: 'type,weight,color' },
@@ -31,23 +21,16 @@ export const DRAWING_TOOLS: readonly DrawingTool[] = [
   { value: 'undo', text: 'c_undo', icon: 'undo' },
   { value: 'redo', text: 'c_redo', icon: 'redo' },
 ];
-const PEN = DRAWING_TOOLS.findIndex(({ value }) => value === BoardTools.pen);
 
 /** Which tool draws on the board, and how. `isDisabled`: no tool can be used now. */
 export function useDrawingTools(isDisabled: () => boolean) {
   const { services } = useClassroom();
   const auth = useAuthModule();
   const self = usePersonalInfoModule();
-  /** Position of the tool in use; -1 for one that the bar doesn't have. */
-  const activeItem = ref(PEN);
-  /** Position of the tool whose styles are open; -1 while none is. */
-  const hoverItem = ref(-1);
-  const penStyle = reactive<Record<number, PenStyle>>({});
-
-  function applyStyle(index: number): void {
-    const style = DRAWING_TOOLS[index]?.style && penStyle[index];
-    if (style) services.quorvoBoard?.setStyle(style);
-  }
+  const { activeItem, hoverItem, penStyle, applyStyle, changeStyle } = useToolChoice(DRAWING_TOOLS, {
+    setStyle: (style) => services.quorvoBoard?.setStyle(style),
+    choose: setType,
+  });
 
   async function clear(): Promise<void> {
     const title = t('c_whiteboardDeletedForeverMsg');
@@ -76,21 +59,15 @@ export function useDrawingTools(isDisabled: () => boolean) {
       toast.info(boardText('ownDrawings'));
     }
     activeItem.value = index;
-    applyStyle(index);
+    applyStyle();
     logUse(tool, index);
-  }
-
-  function changeStyle(index: number, style: PenStyle): void {
-    penStyle[index] = style;
-    if (hoverItem.value === index) setType(index);
-    else if (activeItem.value === index) applyStyle(index);
   }
 
   function handleToolChange(code: number): void {
     // The board has two selecting tools; the bar shows both as one.
-    const value = code === BoardTools.select ? SELECT : code;
+    const value = code === BoardTools.select ? BoardTools.clickAndSelect : code;
     activeItem.value = DRAWING_TOOLS.findIndex((tool) => tool.value === value);
-    applyStyle(activeItem.value);
+    applyStyle();
   }
 
   /** The tool in use holds again. */
@@ -98,7 +75,7 @@ export function useDrawingTools(isDisabled: () => boolean) {
     const tool = DRAWING_TOOLS[activeItem.value];
     if (typeof tool?.value !== 'number') return;
     services.quorvoBoard?.setType(tool.value);
-    applyStyle(activeItem.value);
+    applyStyle();
   }
   watch(isDisabled, (isOff) => isOff || useActiveTool());
   followBoard(services, (service) => {
