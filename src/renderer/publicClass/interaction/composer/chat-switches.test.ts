@@ -6,25 +6,49 @@ import { useChatSwitches } from './use-chat-switches';
 
 const FORBIDDEN = '/_alive/client/forbidden';
 
-test.each([
-  ['reaches the server, then everybody', false, false, ['1'], ['all: forbidTalk'], true],
-  ['is taken back when nobody can be told', false, true, ['1', '0'], [], false],
-  ['that the server refuses changes nothing', true, false, ['1'], [], false],
-])('a switch %s', async (_what, isRefused, isCut, stored, expected, isOn) => {
-  const answer = () => {
-    if (isRefused) throw refusal(5, 'Not yours');
+function openSwitches(isRefused = false) {
+  const stored = { forbid_talk: 0 };
+  const answers = {
+    [FORBIDDEN]: (fields: Record<string, string>) => {
+      if (isRefused) throw refusal(5, 'Not yours');
+      stored.forbid_talk = Number(fields['buz_data[action]']);
+    },
+    '/_alive/client/get_alive_info': () => stored,
   };
-  const { im, asked, enter } = openLive({ room: { forbid_talk: 0 }, answers: { [FORBIDDEN]: answer } });
-  im.isCutOff = isCut;
+  return { stored, ...openLive({ room: { forbid_talk: 0 }, answers }) };
+}
+
+test.each([
+  ['reaches the server, then everybody', false, ['all: forbidTalk']],
+  ['that the server refuses changes nothing', true, []],
+])('a switch %s', async (_what, isRefused, expected) => {
+  const { im, enter } = openSwitches(isRefused);
   const view = enter(useChatSwitches);
   await view.toggle('forbid_talk');
-  expect(asked(FORBIDDEN).map((fields) => fields['buz_data[action]'])).toEqual(stored);
-  expect(im.told).toEqual(expected);
+  await vi.waitFor(() => expect(im.told).toEqual(expected));
   expect(im.said).toHaveLength(expected.length);
-  // Everybody hears of it, the sender too.
-  if (im.told.length) im.hear('change_forbid_talk', 1);
-  expect([view.isOn('forbid_talk'), view.isBarred('can_record')]).toEqual([isOn, isOn]);
+  expect([view.isOn('forbid_talk'), view.isBarred('can_record')]).toEqual([!isRefused, !isRefused]);
   view.leave();
+});
+
+test.each([
+  ['everybody is told as soon as messages go out again', 1, ['all: forbidTalk']],
+  ['nobody is, when a colleague has undone it by then', 0, []],
+])('a switch while messages are down holds, and %s', async (_what, later, expected) => {
+  vi.useFakeTimers();
+  const { im, stored, enter } = openSwitches();
+  im.isCutOff = true;
+  const view = enter(useChatSwitches);
+  await view.toggle('forbid_talk');
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([stored.forbid_talk, view.isOn('forbid_talk')]).toEqual([1, true]);
+  stored.forbid_talk = later;
+  im.isCutOff = false;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(im.told).toEqual(expected);
+  expect(view.isOn('forbid_talk')).toBe(later === 1);
+  view.leave();
+  vi.useRealTimers();
 });
 
 test('what one teacher tells late, after another has undone it, doesn’t last', async () => {

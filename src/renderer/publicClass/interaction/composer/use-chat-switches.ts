@@ -1,5 +1,5 @@
 import { onScopeDispose, ref } from 'vue';
-import { carryOut, failureText, InStep } from '@foundation/http';
+import { failureText, InStep } from '@foundation/http';
 import { t, type TextKey } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { ChatKind, type LiveSystemRecords } from '@common/live-messages';
@@ -60,17 +60,19 @@ export function useChatSwitches() {
   const room = useRoomModule();
   const busy = ref<SwitchName>();
   const isOn = (name: SwitchName) => Number(room.roomInfo[name]) === 1;
+  const setSwitch = (key: SwitchName, value: unknown) =>
+    room.setOperationSwitch({ key, value: Number(value) });
   let changes = 0;
   const inStep = new InStep(async () => {
     const before = changes;
     const info = await server.getAliveInfo();
     // Else the answer may be older than what has been told meanwhile.
-    if (before === changes) for (const key of names) room.setOperationSwitch({ key, value: info[key] });
+    if (before === changes) for (const key of names) setSwitch(key, info[key]);
   });
   /** Of two teachers the slower one may tell last what the other has undone: the server knows. */
   const hear = (key: SwitchName) => (value: 0 | 1) => {
     changes += 1;
-    room.setOperationSwitch({ key, value });
+    setSwitch(key, value);
     void inStep.update();
   };
 
@@ -83,15 +85,16 @@ export function useChatSwitches() {
   ];
   onScopeDispose(() => subscriptions.forEach((end) => end()));
 
-  const change = (name: SwitchName, state: 0 | 1): Promise<void> => {
+  async function change(name: SwitchName, state: 0 | 1): Promise<void> {
     const { store, actions } = SWITCHES[name];
-    const find = async () => Number((await server.getAliveInfo())[name]) === state || undefined;
-    return storeAndTell(
-      () => carryOut<unknown>(() => store(state), find),
-      () => quorvoTim.sendSysIm({ system_type: 0, system_action: actions[state] } as never),
-      () => store(state ? 0 : 1),
-    );
-  };
+    const isStored = async () => {
+      setSwitch(name, (await server.getAliveInfo())[name]);
+      return isOn(name) === Boolean(state);
+    };
+    const tell = () => quorvoTim.sendSysIm({ system_type: 0, system_action: actions[state] } as never);
+    await storeAndTell(() => store(state), isStored, tell);
+    setSwitch(name, state);
+  }
 
   function report(name: SwitchName, api_code: 0 | 1, msg = ''): void {
     const { wy_roomid, user_id } = room.roomInfo;

@@ -92,6 +92,17 @@ test('orders wait until both groups are joined, and go out in their order', asyn
   expect(JSON.parse(told[1]!.data)).toMatchObject({ teacherId: OWN_ID, targetTeacherId: 'u_host' });
 });
 
+test('an order that waits too long fails, and never comes in the middle of something else', async () => {
+  vi.useFakeTimers();
+  const order = service.sendStatusSyncMsg('switchOthersMic', { micOn: true }, 'u_guest');
+  const outcome = expect(order).rejects.toThrow('switchOthersMic');
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  await outcome;
+  await enter();
+  expect(client.sent).toEqual([]);
+});
+
 test.each<[who: string, kind: string, from: string, isObeyed: boolean]>([
   ['the host', 'inviteQuitLive', 'u_host', true],
   ['another teacher', 'inviteQuitLive', 'u_teacher', false],

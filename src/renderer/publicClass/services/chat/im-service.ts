@@ -35,6 +35,8 @@ const TEACHER = 1;
 /** The check explains itself in words for the user. */
 const EXPLAINED = 110;
 const ACCEPTED = 200;
+/** As long a message waits for its group: what came minutes later would be out of place. */
+const LONGEST_WAIT_MS = 5000;
 /** A viewer who claims to teach has the list of teachers loaded no more often. */
 const LOOK_PAUSE_MS = 3000;
 
@@ -149,7 +151,15 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
       );
     if (this.status === 'joined') return send();
     return new Promise((resolve, reject) => {
-      this.waiting.push(() => void send().then(resolve, reject));
+      const goOn = () => {
+        clearTimeout(timer);
+        send().then(resolve, reject);
+      };
+      const timer = setTimeout(() => {
+        this.waiting = this.waiting.filter((one) => one !== goOn);
+        reject(new Error(`No group for "${kind}"`));
+      }, LONGEST_WAIT_MS);
+      this.waiting.push(goOn);
     });
   }
 

@@ -16,7 +16,14 @@ const author = { id: 'u_viewer', name: 'Li' };
 let im: FakeIm;
 
 function open(answers?: Answers): LiveModeration {
-  const live = openLive({ answers });
+  const muted = new Set<string>();
+  const live = openLive({
+    answers: {
+      [`${SHOP}forbid_user`]: (fields) => void muted.add(fields['buz_data[user_id]']!),
+      [`${SHOP}alive_student_list`]: () => ({ list: [...muted].map((user_id) => ({ user_id })) }),
+      ...answers,
+    },
+  });
   im = live.im;
   return new LiveModeration(live.services.quorvoTim);
 }
@@ -35,7 +42,7 @@ test.each<[string, Answers, (moderation: LiveModeration) => Promise<void>, strin
   ['a refused recall', { [`${SHOP}recall_msg`]: refuse }, (one) => one.recall('c', OWN_ID), []],
 ])('%s: everybody is told what the server has done', async (_what, answers, act, expected) => {
   await act(open(answers));
-  expect(im.told).toEqual(expected);
+  await vi.waitFor(() => expect(im.told).toEqual(expected));
 });
 
 function refuse(): never {

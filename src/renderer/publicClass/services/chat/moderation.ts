@@ -1,4 +1,4 @@
-import { carryOut, failureText, insist, InStep, untilAnswered } from '@foundation/http';
+import { failureText, insist, InStep, untilAnswered } from '@foundation/http';
 import { named, t } from '@foundation/language';
 import { confirm, isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
@@ -69,15 +69,12 @@ export class LiveModeration {
 
   private change(action: 'forbidUserInfo' | 'cancelForbidUser', user_id: string): Promise<void> {
     const isMuting = action === 'forbidUserInfo';
-    const findOut = async () => {
+    const isStored = async () => {
       await this.refreshMuted();
-      return useForbidListModule().getIfForbid(user_id) === isMuting || undefined;
+      return useForbidListModule().getIfForbid(user_id) === isMuting;
     };
-    return storeAndTell(
-      () => carryOut<unknown>(() => this.store[action](user_id), findOut),
-      () => this.quorvoTim.sendSysIm({ system_type: 0, system_action: action, user_id }),
-      () => this.store[isMuting ? 'cancelForbidUser' : 'forbidUserInfo'](user_id),
-    );
+    const tell = () => this.quorvoTim.sendSysIm({ system_type: 0, system_action: action, user_id });
+    return storeAndTell(() => this.store[action](user_id), isStored, tell);
   }
 
   /** Asks first. */

@@ -1,18 +1,17 @@
+import { carryOut, InStep } from '@foundation/http';
+
 /**
- * The server decides first, and then everybody is told. When that fails, the server takes it back: what viewers
- * have heard and what it holds agree.
+ * The server decides first, and then everybody is told. What it has taken is never taken back, as a colleague may
+ * have ordered something newer meanwhile: telling it is repeated until it is out, or until the server holds something
+ * else. `isStored` asks the server. Rejects when it has refused.
  */
 export async function storeAndTell(
-  store: () => Promise<unknown>,
+  send: () => Promise<unknown>,
+  isStored: () => Promise<boolean>,
   tell: () => Promise<void>,
-  takeBack: () => Promise<unknown>,
 ): Promise<void> {
-  await store();
-  try {
-    await tell();
-  } catch (error) {
-    // A server out of reach is asked what holds as soon as the messages are back.
-    await takeBack().catch(() => {});
-    throw error;
-  }
+  await carryOut(send, async () => (await isStored()) || undefined);
+  void new InStep(async () => {
+    if (await isStored()) await tell();
+  }).update();
 }

@@ -1,8 +1,10 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
 import { nextTick } from 'vue';
+import { LessonStates } from '@foundation/constants';
 import { refusal, SILENCE } from '@foundation/testing/page-stage';
-import { useRoomModule, useStatusBarModule } from '../../store';
+import { DEFINITIONS } from '../../constants/definitions';
+import { usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
 import { openLive } from '../../testing/open-live';
 import { LiveDefinition } from './live-definition';
 
@@ -41,6 +43,18 @@ test('a guest of a round table changes nothing of it', async () => {
   useRoomModule().roomInfoReady = true;
   await settle();
   expect(updateQuality).not.toHaveBeenCalled();
+});
+
+test('whoever looks on changes nothing of the running live until he takes it over', async () => {
+  useRoomModule().setRoomInfo({ push_state: 1, main_user_id: 'u_presenter' });
+  useRoomModule().roomInfoReady = true;
+  await settle();
+  await definition.change(1);
+  expect(updateQuality).not.toHaveBeenCalled();
+  expect(setVideoModel).toHaveBeenLastCalledWith(1);
+  usePublicClassStore().lessonState = LessonStates.IN_CLASS;
+  await settle();
+  expect(updateQuality).toHaveBeenCalledExactlyOnceWith(DEFINITIONS[1]);
 });
 
 test('of several choices the last one holds, also when an answer was lost', async () => {

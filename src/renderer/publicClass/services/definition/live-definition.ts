@@ -3,7 +3,7 @@ import { untilAnswered } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { Turns } from '@foundation/utilities/turns';
 import { DEFINITIONS, HIGHEST_DEFINITION, USUAL_DEFINITION } from '../../constants/definitions';
-import { useRoomModule, useStatusBarModule } from '../../store';
+import { isOwn, usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
 import type { AvService, DefinitionService } from '../contract';
 import type { LiveErrorReports } from '../reports/error-reports';
 import type { RoomService } from '../room/room-service';
@@ -14,10 +14,18 @@ interface Neighbours {
   quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
 }
 
+/** Whoever looks on changes nothing of a colleague's running live. */
+function isOthersLive(): boolean {
+  const { streamPushing, roomInfo } = useRoomModule();
+  return streamPushing && !usePublicClassStore().inClass && !isOwn(roomInfo.main_user_id);
+}
+
 /** How fine the picture of the live is: the server mixes it, this client's streams fit it. */
 export class LiveDefinition implements DefinitionService {
   private readonly turns = new Turns();
   private isChosen = false;
+  /** The server learns it once this teacher presents. */
+  private isUntold = false;
 
   constructor(private readonly services: Neighbours) {
     const bar = useStatusBarModule();
@@ -26,7 +34,11 @@ export class LiveDefinition implements DefinitionService {
     // What the shop may use can be known later than the room.
     watch(
       () => (room.roomInfoReady && room.qualitySwitch ? first() : undefined),
-      (level) => level !== undefined && void this.begin(level),
+      (level) => void (level !== undefined && !this.isChosen && this.begin(level)),
+    );
+    watch(
+      () => usePublicClassStore().inClass,
+      (isLive) => void (isLive && this.isUntold && this.begin(bar.rateModel)),
     );
     watch(
       () => bar.mixin,
@@ -35,7 +47,6 @@ export class LiveDefinition implements DefinitionService {
   }
 
   private async begin(level: number): Promise<void> {
-    if (this.isChosen) return;
     await this.order(level).catch(() => this.apply(USUAL_DEFINITION));
   }
 
@@ -54,7 +65,9 @@ export class LiveDefinition implements DefinitionService {
     try {
       const isDone = await this.turns.take('level', async (isLatest) => {
         try {
-          await untilAnswered(() => this.services.room.updateQuality(definition), isLatest);
+          this.isUntold = isOthersLive();
+          if (!this.isUntold)
+            await untilAnswered(() => this.services.room.updateQuality(definition), isLatest);
         } catch (error) {
           if (isLatest()) throw error;
           return false;

@@ -169,7 +169,9 @@ export class LiveStageDevices implements StageDevices {
   /* What this teacher asks of others */
 
   mayOperate(user: OnlineUser): boolean {
-    if (user.role_type === RoleTypes.student) return user.connect_state === ConnectStates.linked;
+    if (user.role_type === RoleTypes.student) {
+      return useMulTeachersModule().onStage && user.connect_state === ConnectStates.linked;
+    }
     const room = useRoomModule();
     return room.isRoundTable && room.isHost;
   }
