@@ -215,6 +215,13 @@ const HARMLESS: [what: string, check: (live: OpenLive) => Promise<void>][] = [
     },
   ],
   [
+    'takes his token for a login',
+    async ({ token }) => {
+      const command = 'user/qv.big_class.user.courseware_list';
+      expect(await platform.guest.ask(command, {}, { token })).toMatchObject({ code: 401 });
+    },
+  ],
+  [
     'comes and goes',
     async ({ im, teacher, user_id }) => {
       for (let count = 0; count < 10; count += 1) {

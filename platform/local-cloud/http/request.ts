@@ -45,7 +45,10 @@ export function createCloudRequest(
     token,
     unionid() {
       const unionid = world.sessionOwner(token);
-      if (!unionid) throw new Refusal(401, { zh: '登录已失效，请重新登录', en: 'Please log in again' });
+      // Anybody gets such a token by opening the page of a live; it is good for nothing else.
+      const isGuest = world.data.people[unionid]?.is_guest;
+      if (!unionid || isGuest)
+        throw new Refusal(401, { zh: '登录已失效，请重新登录', en: 'Please log in again' });
       return unionid;
     },
     language: query.language === 'en' ? 'en' : 'zh',
