@@ -118,14 +118,10 @@ test('each click of a slide show becomes a slide, with what is to be seen then a
   expect(shown.map(({ length }) => length)).toEqual([0, 1, 2, 3]);
 });
 
-test.skipIf(!office)(
-  'LibreOffice draws slides, their clicks, and old documents',
-  { timeout: 60_000 },
-  async () => {
-    const slides = await read(await deck(), office);
-    expect(slides.files.map(({ name }) => name)).toEqual(NAMES);
-    expect(slides.problem).toBeUndefined();
-    const old = await read(strToU8('{\\rtf1\\fs200 MMMM}'), office);
-    expect(await inkOf(old.files[0]!.picture as Uint8Array)).toBeGreaterThan(1);
-  },
-);
+test.skipIf(!office)('LibreOffice draws slides, their clicks, and old documents', async () => {
+  const slides = await read(await deck(), office);
+  expect(slides.files.map(({ name }) => name)).toEqual(NAMES);
+  expect(slides.problem).toBeUndefined();
+  const old = await read(strToU8('{\\rtf1\\fs200 MMMM}'), office);
+  expect(await inkOf(old.files[0]!.picture as Uint8Array)).toBeGreaterThan(1);
+});

@@ -65,6 +65,9 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
     const bytes = new Uint8Array(await readFile(source));
     // The demo's own files look the same without LibreOffice, which takes seconds.
     const outline = await storePages(material.id, bytes, isSample(material) ? '' : office);
+    if (outline.problem && !isSample(material)) {
+      log('warn', `Pages of ${material.name}: drawn without LibreOffice`);
+    }
     Object.assign(material, {
       resolution: `${outline.width}x${outline.height}`,
       page_count: outline.pageCount,
@@ -130,8 +133,8 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
     /** Pages of the demo's own files are drawn when somebody looks for the first time. */
     async openPages(id: string): Promise<void> {
       const material = find(world.data.materials, id);
-      if (running.has(id)) await running.get(id);
-      else if (material?.page_count && !existsSync(folder(id))) await work(material);
+      if (existsSync(folder(id)) || !material) return;
+      if (running.has(id) || material.page_count) await work(material);
     },
     /** `name`: "3", or "3_1" after the first click. */
     pageFile(id: string, name: string): string | undefined {

@@ -138,21 +138,16 @@ test('an old presentation says what it lacks, and gets its pages once LibreOffic
   });
   const data = { title: '旧课件.pptx', url: (await stored.json()).Location, material_size: 1 };
   await user.get('user/qv.big_class.user.upload_courseware', { type: 5, data });
-  await vi.waitFor(
-    async () =>
-      expect(await row(user)).toMatchObject({ deal_state: 3, err_msg_zh: expect.stringContaining('旧格式') }),
-    5000,
-  );
+  await expect
+    .poll(() => row(user))
+    .toMatchObject({ deal_state: 3, err_msg_zh: expect.stringContaining('旧格式') });
   await without.cloud.close();
 
   const office = join(dataFolder, 'soffice');
   await writeFile(office, `#!/bin/sh\ncp '${samplePath('handout.pdf')}' "$6/document.pdf"`, { mode: 0o700 });
   const equipped = await startTestPlatform({ dataFolder, office });
   const again = await equipped.login('13800000001');
-  await vi.waitFor(
-    async () => expect(await row(again)).toMatchObject({ deal_state: 2, page_count: 3, err_msg_zh: '' }),
-    10_000,
-  );
+  await expect.poll(() => row(again)).toMatchObject({ deal_state: 2, page_count: 3, err_msg_zh: '' });
   await equipped.close();
 });
 
