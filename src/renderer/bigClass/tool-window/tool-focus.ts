@@ -1,4 +1,5 @@
-import { onBeforeUnmount, onBeforeUpdate, onMounted, onUpdated, watch, type Ref } from 'vue';
+import { useEventListener } from '@vueuse/core';
+import { onBeforeUnmount, onMounted, onUpdated, watch, type Ref } from 'vue';
 import { focusedElement, takesText } from '@foundation/ui/overlays/focus';
 import { announce } from '@foundation/utilities/announce';
 import { isAwaited, type ToolName } from './chosen-tool';
@@ -45,17 +46,18 @@ export function useToolFocus(
     );
   });
 
-  const holdsFocus = () => Boolean(frame.value?.contains(document.activeElement));
-
-  // The pressed button may go with its step of the tool.
-  let heldFocus = false;
-  onBeforeUpdate(() => (heldFocus = holdsFocus()));
+  /** The element in the tool that has the focus, or had it until it was disabled or went with its step. */
+  let last: Element | undefined;
+  useEventListener(document, ['focusin', 'pointerdown'], ({ target }) => {
+    last = frame.value?.contains(target as Node) ? (target as Element) : undefined;
+  });
   onUpdated(() => {
-    if (heldFocus && document.activeElement === document.body) frame.value?.focus({ preventScroll: true });
+    const isLost = last && (!last.isConnected || last.matches(':disabled'));
+    if (isLost && document.activeElement === document.body) frame.value?.focus({ preventScroll: true });
   });
 
   onBeforeUnmount(() => {
-    if (!holdsFocus()) return;
+    if (!frame.value?.contains(document.activeElement)) return;
     if (before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
   });
 

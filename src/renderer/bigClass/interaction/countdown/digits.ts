@@ -1,5 +1,5 @@
 /** The four digits of a time, "05:00", and how far each counts. */
-const HIGHEST = [5, 9, 5, 9];
+export const HIGHEST = [5, 9, 5, 9];
 
 export type Digits = [number, number, number, number];
 
