@@ -10,6 +10,7 @@ import { keyOf, LARGEST_OBJECT_BYTES, ObjectTooLarge, openObjects } from '../sto
 import { openPartUploads } from '../storage/part-uploads';
 import { MINUTE, SECOND } from '../world/clock';
 import { find } from '../world/find';
+import { teaches } from '../world/teaches';
 import { newToken } from '../world/world';
 
 const PREFIX = '/local/storage/';
@@ -46,7 +47,7 @@ export const storage: AreaFactory = ({ world, origin, dataFolder, log, rates }) 
 
   /** Students send pictures. The disk belongs to the classes of all. */
   const mayStore = (unionid: string, bytes: number) =>
-    Boolean(find(world.data.people, unionid)?.is_teacher) || rates.take('storedByte', unionid, bytes);
+    teaches(world, unionid) || rates.take('storedByte', unionid, bytes);
 
   function issue(request: CloudRequest) {
     const unionid = request.unionid();

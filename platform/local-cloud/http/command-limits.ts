@@ -1,5 +1,6 @@
 import type { IncomingMessage } from 'node:http';
 import { Refusal, type CloudServices } from '../contract';
+import { teaches } from '../world/teaches';
 
 /** More than a message of the longest kind, as a form. */
 const LONGEST_COMMAND_BYTES = 512 * 1024;
@@ -16,7 +17,7 @@ export async function checkCommand(
   { headers }: IncomingMessage,
   unionid: string,
 ): Promise<void> {
-  if (!unionid || world.data.people[unionid]?.is_teacher) return;
+  if (!unionid || teaches(world, unionid)) return;
   const isLong = headers['transfer-encoding'] || Number(headers['content-length']) > LONGEST_COMMAND_BYTES;
   if (!isLong && rates.take('command', unionid)) return;
   // A program that asks again at once would cost as much as before.
