@@ -7,6 +7,7 @@ import { badFields, noRight, notThere } from '../support/refusals';
 import { idsOf, materialRecord, newMaterial } from './materials';
 import { pageFiles } from './page-files';
 import { find } from '../../world/find';
+import { teaches } from '../../world/teaches';
 
 const KILOBYTE = 1024;
 const MEGABYTE = 1024 * KILOBYTE;
@@ -66,8 +67,8 @@ export const drive: AreaFactory = (services) => {
     const material = find(world.data.materials, id);
     if (!material) throw notThere('文件不存在', 'There is no such file');
     const lesson = world.data.lessons[material.lesson_id];
-    const teaches = lesson && rolesOf(lesson, unionid).some((role) => role !== 1);
-    if (material.unionid !== unionid && !teaches) throw noRight();
+    const isStaff = lesson && rolesOf(lesson, unionid).some((role) => role !== 1);
+    if (material.unionid !== unionid && !isStaff) throw noRight();
     return material;
   }
 
@@ -85,7 +86,17 @@ export const drive: AreaFactory = (services) => {
     return {};
   }
 
+  /** Files for the drive name a class that does not exist. */
+  function taughtLesson(request: CloudRequest): string {
+    if (!find(world.data.lessons, request.text('lesson_id'))) return '';
+    const { lesson, roles } = ownLesson(world, request);
+    if (roles.every((role) => role === 1)) throw noRight();
+    return lesson.id;
+  }
+
+  /** Each document takes its turn at the conversion, so students have none. */
   function register(fields: Parameters<typeof newMaterial>[1]): object {
+    if (!teaches(world, fields.unionid)) throw noRight();
     checkSpace(fields.unionid, fields.size_bytes);
     transcoder.start(newMaterial(world, fields));
     return {};
@@ -112,10 +123,7 @@ export const drive: AreaFactory = (services) => {
           name: request.text('file_name'),
           url: request.text('file_url'),
           size_bytes: request.number('file_size'),
-          // Files for the drive name a class that does not exist.
-          lesson_id: find(world.data.lessons, request.text('lesson_id'))
-            ? ownLesson(world, request).lesson.id
-            : '',
+          lesson_id: taughtLesson(request),
         }),
       'user/qv.big_class.user.del_courseware': remove,
       'courseware/qv.big_class.class.del_courseware': remove,

@@ -425,6 +425,16 @@ test.each<[what: string, send: () => Promise<unknown>, answer: unknown]>([
     [200, 200, 200, 507],
   ],
   [
+    'puts a file among its courseware',
+    async () => {
+      const file = { file_name: 'a.pdf', file_url: `${platform.cloud.origin}/local/storage/f/a.pdf` };
+      return (
+        await student.http.ask('courseware/qv.big_class.class.create_transcode', { ...LESSON, ...file })
+      ).code;
+    },
+    403,
+  ],
+  [
     'has documents converted',
     async () => {
       const access = { ...signed(student), classId: ROOM, signature: student.sign };
