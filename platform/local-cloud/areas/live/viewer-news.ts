@@ -18,6 +18,13 @@ const STORING_MS = 3000;
 /** By field, as JSON. */
 type Known = Map<string, string>;
 
+/** What all pages of a live know, with its layout, and whether the whiteboard is among it. */
+interface WatchedLive {
+  known: Known;
+  template?: object;
+  seesBoard: boolean;
+}
+
 export interface WatchingMember {
   aliveId: string;
   person: Person;
@@ -46,8 +53,7 @@ export function tellViewers(
   states: ViewerStates,
   sessions: () => ViewerSession[],
 ): void {
-  /** What all pages of a live know, and whether the whiteboard is among it. */
-  const lives = new Map<string, { known: Known; seesBoard: boolean }>();
+  const lives = new Map<string, WatchedLive>();
 
   /** What has just been drawn: teachers turn to a page before they show the board. */
   let drawn: { groupId: string; data: string; at: number }[] = [];
@@ -57,8 +63,9 @@ export function tellViewers(
     const place = viewers.place(aliveId);
     if (!place) return;
     const now = world.now();
-    const live = lives.get(aliveId) ?? { known: new Map(), seesBoard: false };
+    const live: WatchedLive = lives.get(aliveId) ?? { known: new Map(), seesBoard: false };
     lives.set(aliveId, live);
+    live.template = place.studio.template;
     const shared = states.shared(place);
     const news = changesOf(shared, live.known);
     if (news) {
@@ -79,16 +86,22 @@ export function tellViewers(
     live.seesBoard = seesBoard;
   }
 
-  world.onChanged(
-    atMostEvery(NEWS_MS, () => {
-      const watching = new Map<string, ViewerSession[]>();
-      for (const session of sessions()) {
-        const { aliveId } = session.state;
-        if (!watching.get(aliveId)?.push(session)) watching.set(aliveId, [session]);
-      }
-      watching.forEach((members, aliveId) => tellLive(aliveId, members));
-    }),
-  );
+  function tell(): void {
+    const watching = new Map<string, ViewerSession[]>();
+    for (const session of sessions()) {
+      const { aliveId } = session.state;
+      if (!watching.get(aliveId)?.push(session)) watching.set(aliveId, [session]);
+    }
+    watching.forEach((members, aliveId) => tellLive(aliveId, members));
+  }
+  const tellInTurn = atMostEvery(NEWS_MS, tell);
+  const hasNewLayout = () =>
+    [...lives].some(([aliveId, { template }]) => {
+      const place = viewers.place(aliveId);
+      return place && place.studio.template !== template;
+    });
+  // A teacher waits to see the layout that he has just chosen.
+  world.onChanged(() => (hasNewLayout() ? tell() : tellInTurn()));
 
   messenger.onMessage((appId, { to: groupId, type, payload }) => {
     if (appId !== PUBLIC_CLASS_APP_ID || type !== 'TIMCustomElem' || payload.extension !== BOARD_DATA) return;

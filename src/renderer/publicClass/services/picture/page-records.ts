@@ -13,6 +13,7 @@ import {
   useStatusBarModule,
   type PresentedPage,
 } from '../../store';
+import { coursewareCommands } from '../api';
 import type { BoardService } from '../contract';
 import type { RoomService } from '../room/room-service';
 
@@ -58,29 +59,31 @@ export class PageRecords {
     const send = async () => {
       // No answer is no refusal, and by now a colleague may show something newer.
       if (isSent) await this.load();
-      if (isSent && !isSame(picture.page, before)) return isOwn(picture.page?.userId);
-      isSent = true;
-      return this.record(place);
+      if (!isSent || isSame(picture.page, before)) {
+        isSent = true;
+        await this.record(place);
+      }
+      if (!useRoomModule().isRoundTable) return true;
+      await this.load();
+      return isOwn(picture.page?.userId);
     };
     return this.inTurn(async () => isWanted() && untilAnswered(send, isWanted));
   }
 
-  /** Tells whether the server still has it so when it is read back. */
-  private async record({ fileId, index }: Place): Promise<boolean> {
-    const { room } = this.services;
+  private async record({ fileId, index }: Place): Promise<void> {
     const active_page = index + 1;
     if (fileId === DEFAULT_FILE) {
-      return isOwn((await room.updateUsingWhiteboard({ active: 1, active_page })).activeUserId);
+      await coursewareCommands.updateWhiteboardUse({ active: 1, active_page });
+      return;
     }
     const { alive_id = '', wx_nickname = '' } = useRoomModule().roomInfo;
     const file = usePublicClassStore().coursewareListUsing.find(({ fid }) => fid === fileId);
     const file_id = file?.file_id ?? '';
     const active_user_id = ownUserId();
     const record = { file_id, active_page, active_user_id, active_user_name: wx_nickname };
-    const files = await room.updateCourseware(record);
+    await coursewareCommands.update(record);
     // After a restart the teacher goes on from here.
     LocalStore.setData({ courseUsingConfig: { alive_id, user_id: active_user_id, file_id, active_page } });
-    return files.some((one) => one.fid === fileId && isOwn(one.active_user_id));
   }
 
   /**
@@ -98,9 +101,13 @@ export class PageRecords {
     // Another teacher who takes over tells the server before he turns the page.
     await this.load();
     if (!isPresenting() || picture.page?.fileId !== page.fileId) return;
-    if (page.fileId === fileId) await this.record({ fileId, index: board.shown.index });
-    // His last client may have closed before the whiteboard's server heard of the page.
-    else if (useStatusBarModule().boardState === BoardStates.success) board.showPage(page.fileId, page.index);
+    if (page.fileId === fileId) {
+      await this.record({ fileId, index: board.shown.index });
+      await this.load();
+    } else if (useStatusBarModule().boardState === BoardStates.success) {
+      // His last client may have closed before the whiteboard's server heard of the page.
+      board.showPage(page.fileId, page.index);
+    }
   }
 
   /** Ends the record of a page that viewers don't see any more: the own one, or the given one of a colleague. */

@@ -64,12 +64,6 @@ export const roomService = {
     await coursewareCommands.create(record);
     return look(() => this.getCourseware());
   },
-  async updateCourseware(record: Parameters<typeof coursewareCommands.update>[0]) {
-    await coursewareCommands.update(record);
-    // One thing is shown: the server has ended the whiteboard.
-    if (useMulTeachersModule().whiteboardActive) await look(() => this.getUsingWhiteboard());
-    return look(() => this.getCourseware());
-  },
   async deselectCourseware({ file_id }: Pick<CoursewareInUse, 'file_id'>) {
     await coursewareCommands.remove(file_id);
     return look(() => this.getCourseware());
@@ -89,22 +83,21 @@ export const roomService = {
     if (isNews()) useMulTeachersModule().setUsingWhiteboard(use);
     return use;
   },
-  async updateUsingWhiteboard(use: { active: 0 | 1; active_page: number }): Promise<WhiteboardUse> {
-    await coursewareCommands.updateWhiteboardUse(use);
-    if (use.active && usePublicClassStore().coursewareActive) await look(() => this.getCourseware());
-    return look(() => this.getUsingWhiteboard());
+  async endUsingWhiteboard(): Promise<void> {
+    await coursewareCommands.updateWhiteboardUse({ active: 0, active_page: 0 });
+    await look(() => this.getUsingWhiteboard());
   },
   async deActiveUsingWhiteboard(): Promise<void> {
     const { whiteboardActive, useBoardIsMe } = useMulTeachersModule();
     if (!whiteboardActive || !(useRoomModule().isRoundTable || useBoardIsMe)) return;
-    await this.updateUsingWhiteboard({ active: 0, active_page: 0 });
+    await this.endUsingWhiteboard();
   },
 
   /** Whoever has gone leaves it to the next presenter: his own late request would end what that one shows. */
   async endOthersWhiteboard(): Promise<void> {
     const { active, activeUserId } = await this.getUsingWhiteboard();
     const isOthers = active === 1 && !isOwn(activeUserId);
-    if (isOthers) await this.updateUsingWhiteboard({ active: 0, active_page: 0 });
+    if (isOthers) await this.endUsingWhiteboard();
   },
 
   /** Ends what this teacher shows, and leaves alone what others show. */
