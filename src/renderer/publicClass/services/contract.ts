@@ -386,6 +386,8 @@ export interface RunEvents {
   /** This teacher has taken the live over, or lost it. */
   gotLive: [];
   lostLive: [by: LiveSystemRecords['tickTeacher']];
+  /** What this teacher showed before the live has made way for another teacher's. */
+  lostPreview: [teacherName: string];
   /** This teacher presents, but the others could not be told. */
   takeOverUntold: [];
 }

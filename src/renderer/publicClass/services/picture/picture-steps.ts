@@ -37,6 +37,8 @@ const log = (error: unknown) => publicClassIpc.consoleLog(error, 'warn');
 export class PictureSteps {
   /** This teacher has agreed to interrupt another one, who doesn't know it yet. */
   isTakingOver = false;
+  /** He has agreed to it while that one was live, not before. */
+  mayEndLive = false;
 
   constructor(
     private readonly services: PictureNeighbours,
@@ -60,6 +62,7 @@ export class PictureSteps {
     const { wx_nickname: teacherName = '', wx_avatar: teacherImg = '' } = roomInfo;
     const notice = { teacherId: ownUserId(), teacherName, teacherImg, beforeClass: true } as const;
     try {
+      if (useRoomModule().streamPushing && !this.mayEndLive) throw new Error('A live has begun meanwhile');
       await quorvoTim.sendSysIm({ system_type: 0, system_action: 'tickTeacher', ...notice });
     } catch {
       // The other teacher knows of nothing and goes on.

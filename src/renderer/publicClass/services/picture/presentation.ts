@@ -118,7 +118,9 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
   }
 
   private choose(choice: Choice): Promise<void> {
-    if (choice.kind !== 'camera' && this.isInterrupting()) this.steps.isTakingOver = true;
+    if (choice.kind !== 'camera' && this.isInterrupting()) {
+      Object.assign(this.steps, { isTakingOver: true, mayEndLive: useRoomModule().streamPushing });
+    }
     usePictureModule().wanted = choice;
     return (this.running ??= this.run());
   }

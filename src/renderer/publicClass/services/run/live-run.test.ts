@@ -30,7 +30,7 @@ function open(answers: Answers = {}): void {
       [`${LIVE}v2/room_info`]: () => record,
       ...answers,
     },
-    services: { quorvoTrtc: { exitRoom }, stage: { quit: quitStage } },
+    services: { quorvoTrtc: { exitRoom }, stage: { quit: quitStage, refresh: async () => {} } },
   });
   exitRoom.mockImplementation(() => live.av.emit('on-exit-room', 0));
   im = live.im;
@@ -252,6 +252,26 @@ test('whom the viewers get now puts the former presenter out, whether or not he 
   run.on('lostLive', lost);
   startOf('u_new')();
   expect(lost).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ teacherId: 'u_new' }));
+});
+
+test('a live that begins while another teacher comes on stage to show something goes on alone', async () => {
+  open();
+  await run.start();
+  startOf(OWN_ID)();
+  const told: string[] = [];
+  run.on('lostLive', () => told.push('live'));
+  im.hear('tickTeacher', { ...takeOver, beforeClass: true });
+  expect(told).toEqual([]);
+  await vi.advanceTimersByTimeAsync(3000);
+  im.hear('tickTeacher', { ...takeOver, beforeClass: true });
+  expect(told).toEqual(['live']);
+
+  open();
+  useMulTeachersModule().setOnlineUsers([me]);
+  run.on('lostPreview', () => told.push('preview'));
+  startOf('u_li')();
+  await vi.advanceTimersByTimeAsync(0);
+  expect([told, quitStage.mock.calls.length]).toEqual([['live', 'preview'], 1]);
 });
 
 test.each<[string, Answers, string]>([

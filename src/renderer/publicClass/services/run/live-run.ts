@@ -29,7 +29,7 @@ interface Neighbours {
   quorvoTrtc: Pick<AvService, 'exitRoom' | 'on' | 'once'>;
   quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
   readonly layouts: Pick<LayoutService, 'begin' | 'insist'>;
-  readonly stage: Pick<StageService, 'quit'>;
+  readonly stage: Pick<StageService, 'quit' | 'refresh'>;
 }
 
 /** Start, pause and end of the live, and its hand-over from one teacher to another. */
@@ -38,8 +38,8 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   private starting: Promise<void> | undefined;
   /** The server has taken the start; the stream is on its way to the viewers. */
   private coming: Promise<void> | undefined;
-  /** Viewers have got the stream of the latest start. */
-  private wasOnAir = false;
+  /** When viewers have got the stream of the latest start; 0: not yet. */
+  private onAirSince = 0;
   /** Said during the own start that he takes the live over. */
   private rival = '';
   /** The live stopped without its teacher: what he showed waits for his return. */
@@ -72,14 +72,14 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   }
 
   private async begin(): Promise<void> {
-    Object.assign(this, { rival: '', wasOnAir: false });
+    Object.assign(this, { rival: '', onAirSince: 0 });
     await this.way.begin();
     const live = usePublicClassStore();
     const room = useRoomModule();
     live.lessonState = LessonStates.IN_CLASS;
     room.theirLive = true;
     // Until now it was the former presenter's stream.
-    room.isStreaming = this.wasOnAir;
+    room.isStreaming = this.onAirSince > 0;
     LocalStore.setData({
       hadStartLive: { aliveId: room.roomInfo.alive_id, liveStartTime: Date.now() },
     });
@@ -132,14 +132,30 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     if (isNews) this.emit('confirmed', isOwn(userId));
     const { isRoundTable, roomInfo } = useRoomModule();
     if (isOwn(userId)) {
-      this.wasOnAir = true;
+      this.onAirSince ||= Date.now();
       if (!isNews && !isRoundTable) this.lookAgain();
+      // Whoever wanted to show something in the same moment has laid out the picture.
+      if (this.rival) setTimeout(() => this.services.layouts.insist(), SETTLED_MS);
       return;
     }
+    if (isRoundTable || this.starting) return;
+    const teacherName = roomInfo.main_teacher ?? '';
+    if (!usePublicClassStore().inClass) return void (isNews && this.endPreview(teacherName));
     // Word of the former presenter may come late: only whoever has taken over from this one counts during a start.
-    const isDecided = !this.coming || userId === this.rival;
-    if (!usePublicClassStore().inClass || isRoundTable || !isDecided) return;
-    this.giveUp({ teacherId: userId, teacherName: roomInfo.main_teacher ?? '', teacherImg: '' });
+    if (!this.coming || userId === this.rival) {
+      this.giveUp({ teacherId: userId, teacherName, teacherImg: '' });
+    }
+  }
+
+  /** One teacher presents: whoever has come on stage in the moment of another's start leaves it again. */
+  private async endPreview(by: string): Promise<void> {
+    const { stage } = this.services;
+    const teachers = useMulTeachersModule();
+    if (!teachers.onStage || usePublicClassStore().afterClass) return;
+    await stage.refresh();
+    if (!teachers.onStage || this.starting || this.isOut) return;
+    this.emit('lostPreview', by);
+    await stage.quit().catch(log);
   }
 
   /** Somebody who has taken over during a break may not have told the server yet. */
@@ -154,7 +170,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   private hearOffAir(): void {
     const isUndecided = this.starting !== undefined || this.coming !== undefined;
     if (!usePublicClassStore().inClass || isUndecided || this.isOut) return;
-    if (!this.wasOnAir) return this.takeStartBack();
+    if (!this.onAirSince) return this.takeStartBack();
     this.isBrokenOff = true;
     this.emit('stopped');
   }
@@ -178,6 +194,8 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     const { isStreaming, roomInfo } = useRoomModule();
     const isOnAir = isStreaming && roomInfo.main_user_id === notice.teacherId;
     const isUndecided = (this.starting !== undefined || this.coming !== undefined) && !isOnAir;
+    // Whoever wants to show something before the live has not heard of its begin.
+    if (notice.beforeClass && Date.now() - this.onAirSince < SETTLED_MS) return;
     if (isOwn(notice.teacherId) || !isUndecided) return this.giveUp(notice);
     // Of two who begin at once the server decides.
     this.rival = notice.teacherId;

@@ -78,6 +78,9 @@ export function useLiveButton(stop: () => void) {
       if (byThisTeacher || room.isRoundTable) toast.success(t('l_startClassSuccess'));
     }),
     services.run.on('gotLive', () => toast.success(t('l_gotRight'))),
+    services.run.on('lostPreview', (name) =>
+      toast.warning(teacherNamed(name) + t('l_switchConfirm') + t('l_previewSuspend')),
+    ),
     services.run.on('takeOverUntold', () => toast.warning(onAirText('takeOverUntold'))),
     services.run.on('pushUnknown', () => toast.warning(onAirText('notOut'))),
   ];

@@ -14,7 +14,15 @@ function takeOverQuestion(): string {
 /** A teacher is asked before the live or the preview of another one ends. */
 export async function mayInterrupt(
   presentation: Pick<PresentationService, 'isInterrupting'>,
-  question = takeOverQuestion(),
+  question?: string,
 ): Promise<boolean> {
-  return !presentation.isInterrupting() || isConfirmed({ title: t('inform'), message: question });
+  const room = useRoomModule();
+  while (presentation.isInterrupting()) {
+    const wasLive = room.streamPushing;
+    const message = question ?? takeOverQuestion();
+    if (!(await isConfirmed({ title: t('inform'), message }))) return false;
+    // A live that has begun meanwhile is another question.
+    if (wasLive || !room.streamPushing) return true;
+  }
+  return true;
 }
