@@ -11,6 +11,8 @@ export const VIEWER_TOKEN_HEADER = 'x-viewer-token';
 /** The page's own scripts, styles and fonts. */
 export const VIEWER_FILES_PATH = '/local/viewer-page/';
 
+/** Characters of one message; the platform cuts off the rest. */
+export const LONGEST_TEXT = 1000;
 /** Messages that `history` answers at the most. */
 export const MOST_KEPT_RECORDS = 60;
 

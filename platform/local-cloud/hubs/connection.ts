@@ -2,7 +2,7 @@ import type { WebSocket } from 'ws';
 import { Budget } from '../rates';
 
 /** A long request or answer costs as much as many short ones. */
-const CHARACTERS_PER_REQUEST = 4000;
+const CHARACTERS_PER_REQUEST = 10_000;
 /** Whoever reads so much slower than he is told things comes back for a new start. */
 const MOST_UNREAD_BYTES = 16 * 1024 * 1024;
 

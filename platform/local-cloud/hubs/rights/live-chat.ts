@@ -1,5 +1,6 @@
 import { VIEWER_KINDS } from '@common/live-messages';
 import type { WireMessage } from '../../../im/wire';
+import { LONGEST_TEXT } from '../../../viewer/wire';
 import type { Rates } from '../../rates';
 import type { Live } from '../../world/model';
 import type { World } from '../../world/world';
@@ -8,7 +9,6 @@ import { liveAt, teachesIn } from './may-enter';
 
 type ChatRecord = Record<string, unknown>;
 
-export const LONGEST_VIEWER_TEXT = 1000;
 /** With the addresses of a picture and a quoted message. */
 const LONGEST_VIEWER_RECORD = 10_000;
 
@@ -43,7 +43,7 @@ function viewerRecord(world: World, live: Live, userId: string, record: ChatReco
   if (chat?.some((said) => said.comment_id === comment_id && said.user_id !== userId)) return undefined;
   return {
     ...withTrueQuote(chat ?? [], record),
-    ...(typeof msg_content === 'string' && { msg_content: msg_content.slice(0, LONGEST_VIEWER_TEXT) }),
+    ...(typeof msg_content === 'string' && { msg_content: msg_content.slice(0, LONGEST_TEXT) }),
     user_id: userId,
     user_type: 0,
     user_title: '',
