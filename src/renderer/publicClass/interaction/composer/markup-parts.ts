@@ -31,8 +31,9 @@ export function partsOfMarkup(markup: string): DraftPart[] {
   read(new DOMParser().parseFromString(markup, 'text/html').body);
   return parts.flatMap((part, index): DraftPart[] => {
     if (part.kind !== 'text') return [part];
-    const lines = part.text.replace(/\s*\n\s*/g, '\n');
-    const text = index === 0 ? lines.trimStart() : lines;
+    let text = part.text.replace(/\s*\n\s*/g, '\n');
+    if (index === 0) text = text.trimStart();
+    if (index === parts.length - 1) text = text.trimEnd();
     return text.trim() ? [{ kind: 'text', text }] : [];
   });
 }
