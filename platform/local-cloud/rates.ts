@@ -31,6 +31,8 @@ const PACES = {
   link: { perSecond: 2, burst: 30 },
   /** Requests over HTTP of people who don't teach. */
   command: { perSecond: 20, burst: 400 },
+  /** Bytes that a student draws: whoever enters loads them. */
+  drawnByte: { perSecond: 10_000, burst: 5_000_000 },
   /** Bytes that such people store as files. */
   storedByte: { perSecond: 20_000, burst: 300_000_000 },
   /** Of each connection; dear requests count several times. Beyond it the next ones are read later. */

@@ -66,6 +66,9 @@ export const createBoardHub: AreaFactory = (services) => {
     }
   }
 
+  const mayWrite = (userId: string, records: number, bytes: number) =>
+    rates.take('flow', `board ${userId}`, records) && rates.take('drawnByte', userId, bytes);
+
   const mayAdd = (userId: string, kind: string) =>
     !isStudentId(userId) || (kind === 'files' && rates.take('picture', `board ${userId}`));
 
@@ -79,14 +82,15 @@ export const createBoardHub: AreaFactory = (services) => {
     const history = await historyOf(appId, classId);
     if (request.method === 'POST') {
       let records: unknown[];
+      const body = await readBody(request).catch(() => Buffer.alloc(0));
       try {
-        ({ records } = JSON.parse((await readBody(request)).toString('utf8')));
+        ({ records } = JSON.parse(body.toString('utf8')));
         if (!Array.isArray(records)) throw new TypeError('No list');
       } catch {
         return sendJson(response, { message: 'The records cannot be read' }, 400);
       }
       // The client sends them again later.
-      if (isStudentId(userId) && !rates.take('flow', `board ${userId}`, records.length)) {
+      if (isStudentId(userId) && !mayWrite(userId, records.length, body.length)) {
         return sendJson(response, { message: 'Too many records a second' }, 503);
       }
       const isAllowed = mayChange(services, classId, { appId, userId });

@@ -1,6 +1,8 @@
 import type { CloudRequest, Fields, Routes } from '../../contract';
 import type { ClientSettings } from '../../world/model';
+import { teaches } from '../../world/teaches';
 import type { World } from '../../world/world';
+import { noRight } from '../support/refusals';
 import { textOf } from './studios';
 
 const HOME = '_live_client_sever/_live_client';
@@ -29,6 +31,7 @@ export function clientSettingsRoutes(world: World): Routes {
     },
     // What a caller does not send arrives empty and stays as it is.
     [`${HOME}/save_user_client_conf`]: (request) => {
+      if (!teaches(world, request.unionid())) throw noRight();
       const settings = settingsOf(request);
       settings.beauty = request.text('beauty_conf_info') || settings.beauty;
       const change = recordOf(request, 'background_info');

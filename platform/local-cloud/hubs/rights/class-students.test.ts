@@ -406,9 +406,11 @@ test.each<[what: string, send: () => Promise<unknown>, answer: unknown]>([
     async () => {
       const send = (length: number) =>
         student.http.ask('log/qv.big_class.user.feedback_add', { content: 'x'.repeat(length) });
-      return [(await send(600_000)).code, (await send(20_000)).code, (await send(400)).code];
+      const path = '_live_client_sever/_live_client/save_user_client_conf';
+      const settings = await student.http.ask(path, { beauty_conf_info: 'x' });
+      return [(await send(600_000)).code, (await send(20_000)).code, (await send(400)).code, settings.code];
     },
-    [413, 400, 0],
+    [413, 400, 0, 403],
   ],
   [
     'fills the disk',
@@ -423,6 +425,25 @@ test.each<[what: string, send: () => Promise<unknown>, answer: unknown]>([
       return [await send('1'), await send('2'), await send('3'), await send('4')];
     },
     [200, 200, 200, 507],
+  ],
+  [
+    'fills the whiteboard',
+    async () => {
+      const access = { ...signed(student), classId: ROOM, signature: student.sign };
+      const body = JSON.stringify({ records: ['x'.repeat(900_000)] });
+      const draw = async () =>
+        (
+          await fetch(`${boardAddress(access)}/records`, {
+            method: 'POST',
+            headers: boardHeaders(access),
+            body,
+          })
+        ).status;
+      const answers = [];
+      for (let count = 0; count < 6; count += 1) answers.push(await draw());
+      return answers;
+    },
+    [200, 200, 200, 200, 200, 503],
   ],
   [
     'puts a file among its courseware',
