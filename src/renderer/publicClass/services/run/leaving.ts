@@ -3,6 +3,7 @@ import { isUnanswered } from '@foundation/http';
 import { publicClassIpc } from '../../bridge';
 import { ownUserId, useRoomModule } from '../../store';
 import type { AvService, ImService } from '../contract';
+import type { LiveErrorReports } from '../reports/error-reports';
 import type { RoomService } from '../room/room-service';
 
 /** Whoever closes the window waits no longer for the server. */
@@ -18,6 +19,7 @@ interface Neighbours {
   room: RoomService;
   quorvoTim: ImService;
   quorvoTrtc: Pick<AvService, 'exitRoom' | 'once'>;
+  quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
 }
 
 /** As everybody is told who takes the live, or pauses it. */
@@ -91,7 +93,7 @@ export class LiveLeaving {
   }
 
   private async release({ isPresenting, isHolding }: Farewell): Promise<void> {
-    const { room } = this.services;
+    const { room, quorvoErrorReport } = this.services;
     const requests: Promise<unknown>[] = [];
     if (isHolding) {
       // With the host everybody leaves the stage of a round table.
@@ -101,8 +103,11 @@ export class LiveLeaving {
     }
     if (isPresenting) requests.push(room.stopStreamMixin());
     requests.push(room.leaveRoom());
-    const failed = (await Promise.allSettled(requests)).find(({ status }) => status === 'rejected');
-    if (failed) publicClassIpc.consoleLog((failed as PromiseRejectedResult).reason, 'warn');
+    await Promise.all(requests).then(
+      (res) => quorvoErrorReport.report({ api_url: 'close_client_promises', api_msg: { res } }),
+      (error) => publicClassIpc.consoleLog(error, 'warn'),
+    );
+    await Promise.allSettled(requests);
   }
 
   async leaveRoom(): Promise<void> {
