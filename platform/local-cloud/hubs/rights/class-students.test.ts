@@ -4,7 +4,6 @@ import { enterGroups, type ImMember } from '../../../../tests/support/im-member'
 import { enterGateway, enterMediaRoom } from '../../../../tests/support/signalling-members';
 import type { AvPushes } from '../../../av-engine/wire';
 import { FILE_HEADERS, IM_FILES_PATH } from '../../../im/wire';
-import { STORAGE_TOKEN_HEADER } from '../../../storage/wire';
 import { boardAddress, boardHeaders } from '../../../whiteboard/sync/history';
 import { newInstance } from '../../../whiteboard/ownership';
 import { BIG_CLASS_APP_ID } from '../../app-ids';
@@ -386,85 +385,4 @@ test('only an address that the own dialog has shown takes pictures for it', asyn
   expect([await open(proof(teacher.sign)), await open(proof(student.sign)), await open('')]).toEqual([
     200, 404, 404,
   ]);
-});
-
-/* What would fill the server or keep it busy */
-
-test.each<[what: string, send: () => Promise<unknown>, answer: unknown]>([
-  [
-    'asks without a pause',
-    async () => {
-      const rename = () =>
-        student.http.ask('manage/qv.big_class.update_nickname', { ...LESSON, nickname: 'x' });
-      const answers = await Promise.all(Array.from({ length: 600 }, rename));
-      return answers.filter(({ code }) => code === 429).length > 100;
-    },
-    true,
-  ],
-  [
-    'fills the stored data',
-    async () => {
-      const send = (length: number) =>
-        student.http.ask('log/qv.big_class.user.feedback_add', { content: 'x'.repeat(length) });
-      const path = '_live_client_sever/_live_client/save_user_client_conf';
-      const settings = await student.http.ask(path, { beauty_conf_info: 'x' });
-      return [(await send(600_000)).code, (await send(20_000)).code, (await send(400)).code, settings.code];
-    },
-    [413, 400, 0, 403],
-  ],
-  [
-    'fills the disk',
-    async () => {
-      const { credentials } = await student.http.get('other/qv.big_class.class.get_cos_token', LESSON);
-      const send = async (name: string) => {
-        const address = `${platform.cloud.origin}/local/storage/files-1/class/un_s1/${name}`;
-        const headers = { [STORAGE_TOKEN_HEADER]: credentials.sessionToken };
-        const body = new Uint8Array(100_000_000);
-        return (await fetch(address, { method: 'PUT', headers, body })).status;
-      };
-      return [await send('1'), await send('2'), await send('3'), await send('4')];
-    },
-    [200, 200, 200, 507],
-  ],
-  [
-    'fills the whiteboard',
-    async () => {
-      const access = { ...signed(student), classId: ROOM, signature: student.sign };
-      const body = JSON.stringify({ records: ['x'.repeat(900_000)] });
-      const draw = async () =>
-        (
-          await fetch(`${boardAddress(access)}/records`, {
-            method: 'POST',
-            headers: boardHeaders(access),
-            body,
-          })
-        ).status;
-      const answers = [];
-      for (let count = 0; count < 6; count += 1) answers.push(await draw());
-      return answers;
-    },
-    [200, 200, 200, 200, 200, 503],
-  ],
-  [
-    'puts a file among its courseware',
-    async () => {
-      const file = { file_name: 'a.pdf', file_url: `${platform.cloud.origin}/local/storage/f/a.pdf` };
-      return (
-        await student.http.ask('courseware/qv.big_class.class.create_transcode', { ...LESSON, ...file })
-      ).code;
-    },
-    403,
-  ],
-  [
-    'has documents converted',
-    async () => {
-      const access = { ...signed(student), classId: ROOM, signature: student.sign };
-      const address = `${boardAddress(access)}/documents?name=a.pdf`;
-      return (await fetch(address, { method: 'POST', headers: boardHeaders(access), body: 'x' })).status;
-    },
-    403,
-  ],
-])('a class goes on when a student %s', async (_what, send, answer) => {
-  expect(await send()).toEqual(answer);
-  expect((await teacher.http.ask('user/qv.big_class.user.list', LESSON)).code).toBe(0);
 });

@@ -1,0 +1,108 @@
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { STORAGE_TOKEN_HEADER } from '../storage/wire';
+import { boardAddress, boardHeaders } from '../whiteboard/sync/history';
+import { BIG_CLASS_APP_ID } from './app-ids';
+import { startTestPlatform, type TestPlatform, type TestUser } from './test-platform';
+
+/** What would fill the server or keep it busy, sent by a student's own program. */
+
+const LESSON = { lesson_id: '1001' };
+
+let platform: TestPlatform;
+let teacher: TestUser;
+let student: TestUser;
+let self: { user_id: string; sign: string };
+beforeAll(async () => {
+  platform = await startTestPlatform();
+  teacher = await platform.login('13800000001');
+});
+afterAll(() => platform.close());
+beforeEach(async () => {
+  student = await platform.login('13800000011');
+  ({ self } = await student.get('base/qv.big_class.initialize', LESSON));
+});
+
+const access = () => ({
+  server: platform.cloud.origin,
+  classId: '901001',
+  appId: BIG_CLASS_APP_ID,
+  userId: self.user_id,
+  signature: self.sign,
+});
+
+test.each<[what: string, send: () => Promise<unknown>, answer: unknown]>([
+  [
+    'asks without a pause',
+    async () => {
+      const rename = () => student.ask('manage/qv.big_class.update_nickname', { ...LESSON, nickname: 'x' });
+      const answers = await Promise.all(Array.from({ length: 600 }, rename));
+      return answers.filter(({ code }) => code === 429).length > 100;
+    },
+    true,
+  ],
+  [
+    'fills the stored data',
+    async () => {
+      const send = (length: number) =>
+        student.ask('log/qv.big_class.user.feedback_add', { content: 'x'.repeat(length) });
+      const path = '_live_client_sever/_live_client/save_user_client_conf';
+      const settings = await student.ask(path, { beauty_conf_info: 'x' });
+      return [(await send(600_000)).code, (await send(20_000)).code, (await send(400)).code, settings.code];
+    },
+    [413, 400, 0, 403],
+  ],
+  [
+    'fills the disk',
+    async () => {
+      const { credentials } = await student.get('other/qv.big_class.class.get_cos_token', LESSON);
+      const send = async (name: string) => {
+        const address = `${platform.cloud.origin}/local/storage/files-1/class/un_s1/${name}`;
+        const headers = { [STORAGE_TOKEN_HEADER]: credentials.sessionToken };
+        const body = new Uint8Array(100_000_000);
+        return (await fetch(address, { method: 'PUT', headers, body })).status;
+      };
+      return [await send('1'), await send('2'), await send('3'), await send('4')];
+    },
+    [200, 200, 200, 507],
+  ],
+  [
+    'fills the whiteboard',
+    async () => {
+      const board = access();
+      const body = JSON.stringify({ records: ['x'.repeat(900_000)] });
+      const draw = async () =>
+        (
+          await fetch(`${boardAddress(board)}/records`, {
+            method: 'POST',
+            headers: boardHeaders(board),
+            body,
+          })
+        ).status;
+      const answers = [];
+      for (let count = 0; count < 6; count += 1) answers.push(await draw());
+      return answers;
+    },
+    [200, 200, 200, 200, 200, 503],
+  ],
+  [
+    'puts a file among its courseware',
+    async () => {
+      const file = { file_name: 'a.pdf', file_url: `${platform.cloud.origin}/local/storage/f/a.pdf` };
+      return (await student.ask('courseware/qv.big_class.class.create_transcode', { ...LESSON, ...file }))
+        .code;
+    },
+    403,
+  ],
+  [
+    'has documents converted',
+    async () => {
+      const board = access();
+      const address = `${boardAddress(board)}/documents?name=a.pdf`;
+      return (await fetch(address, { method: 'POST', headers: boardHeaders(board), body: 'x' })).status;
+    },
+    403,
+  ],
+])('a class goes on when a student %s', async (_what, send, answer) => {
+  expect(await send()).toEqual(answer);
+  expect((await teacher.ask('user/qv.big_class.user.list', LESSON)).code).toBe(0);
+});
