@@ -14,8 +14,8 @@ const PACES = {
   message: afterBreak(10),
   /** Drawings, and the teaching side's orders, which follow a pen or a pointer. */
   flow: afterBreak(100),
-  /** Everything that the viewers of a live write together: more can't be read, and clients show no more smoothly. */
-  talk: { perSecond: 60, burst: 300 },
+  /** Everything that the viewers of a live write together: teachers' clients show no more of it smoothly. */
+  talk: { perSecond: 120, burst: 600 },
   /** Beyond that, for whoever has been quiet: a flood doesn't silence the others. */
   rareWord: { perSecond: 0.2, burst: 1 },
   /** New sessions, and memberships of a group. */

@@ -29,8 +29,8 @@ export function createViewers({ world, rates }: CloudServices, studios: Studios,
 
   function tellLikes({ alive_id }: Live): void {
     const tell = () => {
-      const live = world.data.lives[alive_id]!;
-      studios.system(live, 'showGiveLike', { totalLike: live.studio?.likes ?? 0 });
+      const live = find(world.data.lives, alive_id);
+      if (live?.studio) studios.system(live, 'showGiveLike', { totalLike: live.studio.likes });
     };
     if (!likeNews.has(alive_id)) likeNews.set(alive_id, atMostEvery(LIKES_MS, tell));
     likeNews.get(alive_id)!();
