@@ -19,7 +19,7 @@ abstract class Person {
     readonly name: string,
     readonly userId: string,
     protected readonly token: string,
-    protected readonly live: WholeLive,
+    readonly live: WholeLive,
   ) {}
 
   protected tell = (...words: unknown[]) => this.live.log(`${this.name}: ${words.map(String).join(' ')}`);
@@ -95,6 +95,10 @@ export class Teacher extends Person {
   shows(kind: UiMode): void {
     const { presses } = this.live;
     presses.push({ by: this, kind, at: Date.now() });
+  }
+
+  get latestPress(): UiMode | undefined {
+    return this.live.presses.at(-1)?.kind;
   }
 
   /** He has changed his mind, or knows that it was refused. */

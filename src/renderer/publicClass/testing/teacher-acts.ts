@@ -134,6 +134,7 @@ export function aboutPicture(teacher: Teacher, chance: Chance): Act[] {
     sharing.list();
     return sharing.startScreenShare(sharing.sources.value[0]!.source);
   };
+  const latest = teacher.latestPress;
   const place = chance.between(0, 2);
   const isBoard = bar.uiMode === 'board';
   const isCourse = bar.uiMode === 'course';
@@ -176,13 +177,23 @@ export function aboutPicture(teacher: Teacher, chance: Chance): Act[] {
     [
       isCourse && document && 1,
       'closes the document',
-      pressing(document && courseware.isShown(document) ? 'camera' : undefined, () =>
+      // Whoever closes it just after he has shown it wants neither.
+      pressing(latest === 'course' || (document && courseware.isShown(document)) ? 'camera' : undefined, () =>
         courseware.close(document!),
       ),
     ],
     [(isBoard || isCourse) && 4, 'turns the page', () => presentation.turn(chance.oneOf([1, -1] as const))],
     [mayShow && (isSharing ? 1 : 2), 'chooses a screen to share', shareScreen],
-    [isSharing && 2, 'ends the share', pressing('camera', sharing.stopScreenCapture)],
+    [
+      isSharing && 2,
+      'ends the share',
+      () => {
+        // Whoever has chosen a page meanwhile may mean either.
+        if (latest === 'screen') teacher.shows('camera');
+        else teacher.live.presses.length = 0;
+        return sharing.stopScreenCapture();
+      },
+    ],
   ];
 }
 
