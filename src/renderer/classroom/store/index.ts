@@ -1,3 +1,7 @@
+/**
+ * The big class's store. Its state, getters and commits have given names: those that no code uses yet stay, too.
+ */
+
 export * from './business/answer-machine';
 export * from './business/board';
 export * from './business/operate-auth';

@@ -3,8 +3,10 @@ import { debounceFn, immediateDebounce, limitRate, throttle } from './rate-limit
 
 type Limit = (action: (call: string) => void, wait: number) => (call: string) => void;
 
+const START = Date.UTC(2026, 0);
+
 beforeEach(() => {
-  vi.useFakeTimers({ now: 0 });
+  vi.useFakeTimers({ now: START });
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -13,7 +15,7 @@ afterEach(() => {
 /** Calls at the given times; gives back what ran and when. */
 function runs(limit: Limit, times: number[]): string[] {
   const ran: string[] = [];
-  const limited = limit((call) => ran.push(`${call} at ${Date.now()}`), 100);
+  const limited = limit((call) => ran.push(`${call} at ${Date.now() - START}`), 100);
   for (const time of times) setTimeout(() => limited(String(time)), time);
   vi.runAllTimers();
   return ran;

@@ -1,13 +1,10 @@
+import { useDebounceFn, useThrottleFn } from '@vueuse/core';
+
 type Action<Values extends unknown[]> = (...values: Values) => void;
 
 /** Runs once no call has come for `wait` ms, with the latest values. */
-export function debounceFn<Values extends unknown[]>(action: Action<Values>, wait = 500): Action<Values> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  return (...values) => {
-    clearTimeout(timer);
-    timer = setTimeout(() => action(...values), wait);
-  };
-}
+export const debounceFn = <Values extends unknown[]>(action: Action<Values>, wait = 500): Action<Values> =>
+  useDebounceFn(action, wait);
 
 /**
  * For buttons: the first call runs at once, further ones are debounced. When a debounced call has run
@@ -55,28 +52,7 @@ export function throttle<Values extends unknown[]>(
  * For streams of values (wheel, typing, sizes): at most one run in `interval` ms, the first at once, and
  * the latest value is never lost.
  */
-export function limitRate<Values extends unknown[]>(
+export const limitRate = <Values extends unknown[]>(
   action: Action<Values>,
   interval: number,
-): Action<Values> {
-  let waiting: Values | undefined;
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const pause = () => {
-    timer = setTimeout(() => {
-      timer = undefined;
-      if (!waiting) return;
-      const values = waiting;
-      waiting = undefined;
-      pause();
-      action(...values);
-    }, interval);
-  };
-  return (...values) => {
-    if (timer) {
-      waiting = values;
-      return;
-    }
-    pause();
-    action(...values);
-  };
-}
+): Action<Values> => useThrottleFn(action, interval, true);

@@ -1,8 +1,8 @@
-import { useThrottleFn } from '@vueuse/core';
 import { onScopeDispose, shallowRef } from 'vue';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { desktopsOf, windowsOf } from '@foundation/ui/display/source-lists';
+import { throttle } from '@foundation/utilities/rate-limits';
 import type { ScreenSource } from '@platform/av-engine';
 import { usePublicClass } from '../page';
 
@@ -41,14 +41,10 @@ export function useSources() {
     }),
   );
 
-  const refresh = useThrottleFn(
-    () => {
-      list();
-      toast.success(t('l_windowListRefreshed'));
-    },
-    REFRESH_PAUSE_MS,
-    false,
-  );
+  const refresh = throttle(() => {
+    list();
+    toast.success(t('l_windowListRefreshed'));
+  }, REFRESH_PAUSE_MS);
 
   return { sources, list, refresh };
 }

@@ -1,4 +1,4 @@
-import { promiseTimeout, useThrottleFn } from '@vueuse/core';
+import { promiseTimeout } from '@vueuse/core';
 import { computed, onScopeDispose, ref, watch } from 'vue';
 import { ScreenShareEnums } from '@classroom/constants';
 import {
@@ -18,6 +18,7 @@ import {
   WINDOW_SIZES,
 } from '@common/window-sizes';
 import { SystemInfo } from '@foundation/settings';
+import { throttle } from '@foundation/utilities/rate-limits';
 import type { UserVolume } from '@platform/av-engine';
 import { useClassroom } from '../../page';
 
@@ -124,7 +125,7 @@ export function useOperateBar() {
   // The window was large while another source was chosen.
   const shrink = () => isShown.value && setSize();
 
-  const hear = useThrottleFn((volumes: UserVolume[]) => {
+  const hear = throttle((volumes: UserVolume[]) => {
     if (!isShown.value) return;
     const ids = loudest(volumes, usePersonalInfoModule().getSelfUserId);
     const nameOf = (userId: string) => findMember(useUsersModule().users, userId)?.user_name ?? '';

@@ -1,9 +1,9 @@
-import { useDebounceFn } from '@vueuse/core';
 import { computed, onScopeDispose } from 'vue';
 import { usePersonalInfoModule, useRootStore, useStudentModule, useToolsModule } from '@classroom/store';
 import type { Placement } from '@common/geometry';
 import type { SubWindowName } from '@common/pages';
 import { WINDOW_SIZES } from '@common/window-sizes';
+import { debounceFn } from '@foundation/utilities/rate-limits';
 import { useClassroom } from '../../page';
 import { BAR_SPACE_PX } from '../../tool-window/bar-space';
 
@@ -46,13 +46,13 @@ export function useSubWindowButtons() {
     ipc.setBigClassDisplayWindow(name, { type: isThere ? change : 'show', data });
   }
 
-  const toggleComment = useDebounceFn(() => {
+  const toggleComment = debounceFn(() => {
     if (isCreated('bigClassInteraction') || !tools.getCommentShow) flipDiscussion();
     // The system may have shown or hidden the window meanwhile.
     open('bigClassInteraction', placement(self.selfIsStaff), tools.getCommentShow ? 'show' : 'hide');
   }, BURST_MS);
 
-  const toggleStudentListShow = useDebounceFn(() => open('bigClassMemberList', placement(true)), BURST_MS);
+  const toggleStudentListShow = debounceFn(() => open('bigClassMemberList', placement(true)), BURST_MS);
 
   onScopeDispose(ipc.registerIpcEvent('interaction-hide', followDiscussion));
 

@@ -12,7 +12,7 @@ interface UserStatus {
 
 /** Everybody in the room, by user id. The other modules keep ids only. */
 export const useUsersModule = defineSharedStore(StoreModulePaths.usersModule, {
-  state: () => ({ users: {} as Members, opratorId: '' }),
+  state: () => ({ users: {} as Members }),
   getters: {
     getUserList: (state) => state.users,
   },
@@ -38,9 +38,6 @@ export const useUsersModule = defineSharedStore(StoreModulePaths.usersModule, {
     setNickname(state, { userId, newNickname }: { userId: string; newNickname: string }) {
       const member = findMember(state.users, userId);
       if (member) member.user_name = newNickname;
-    },
-    setOpratorId(state, userId: string) {
-      state.opratorId = userId;
     },
   },
   actions: {

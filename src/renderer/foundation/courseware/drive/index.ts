@@ -9,5 +9,5 @@ export { useDeletion } from './use-deletion';
 export { useFileChoice } from './use-file-choice';
 export { useFileList, type FileList } from './use-file-list';
 export { useRefresh } from './use-refresh';
-export { useRename, type Renaming } from './use-rename';
+export { useRename } from './use-rename';
 export { useUploads } from './use-uploads';

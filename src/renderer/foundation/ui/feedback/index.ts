@@ -1,4 +1,3 @@
 export { default as ReportDialog } from './ReportDialog.vue';
 export type { UploadFile } from './attachments';
-export type { ReportType } from './report';
-export { useReportLog, type ErrorReport, type ReportContent, type ReportOrigin } from './report-log';
+export { useReportLog, type ReportContent, type ReportOrigin } from './report-log';

@@ -1,8 +1,8 @@
-import { useThrottleFn } from '@vueuse/core';
 import { computed, ref } from 'vue';
 import { t } from '@foundation/language';
 import { LocalStore } from '@foundation/settings';
 import { isConfirmed } from '@foundation/ui';
+import { limitRate } from '@foundation/utilities/rate-limits';
 import { usePublicClass } from '../../page';
 import { readBeauty, readRemembered } from '../../services/effects/beauty-config';
 import {
@@ -34,7 +34,7 @@ export function useBeauty() {
     if (!Object.values(strengths.value).some(Boolean)) isOn.value = false;
     effects.setBeauty(isOn.value, { ...strengths.value });
   }
-  const applySoon = useThrottleFn(apply, PACE_MS, true);
+  const applySoon = limitRate(apply, PACE_MS);
   if (!stored) apply();
 
   const report = (button: string) => sensorsLogService.click(button, { cmm3: '高级美颜' });

@@ -1,10 +1,10 @@
-import { useThrottleFn } from '@vueuse/core';
 import { ConnectStates, RoleTypes } from '@common/live-messages';
 import { carryOut, untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
 import { publicClassReport } from '@foundation/reports';
 import { dismissConfirm, isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
+import { limitRate } from '@foundation/utilities/rate-limits';
 import { Turns } from '@foundation/utilities/turns';
 import { SETTLED_MS } from '../../constants/times';
 import type { OnlineUser } from '../../records';
@@ -89,14 +89,10 @@ export class LiveStageDevices implements StageDevices {
   }
 
   /** Two computers of one teacher don't correct each other without a pause. */
-  private readonly correct = useThrottleFn(
-    async () => {
-      // The other computer goes on with the live.
-      if (!useStatusBarModule().singleTick) await this.report();
-    },
-    SETTLED_MS,
-    true,
-  );
+  private readonly correct = limitRate(async () => {
+    // The other computer goes on with the live.
+    if (!useStatusBarModule().singleTick) await this.report();
+  }, SETTLED_MS);
 
   /** The picture that viewers get has a place for the camera as long as it is on. */
   private setCamera(isOn: boolean): boolean {

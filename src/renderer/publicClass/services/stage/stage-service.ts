@@ -1,9 +1,9 @@
-import { useThrottleFn } from '@vueuse/core';
 import { watch } from 'vue';
 import { failureText, untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
 import { publicClassReport } from '@foundation/reports';
 import { toast } from '@foundation/ui/toast/toast';
+import { limitRate } from '@foundation/utilities/rate-limits';
 import { Turns } from '@foundation/utilities/turns';
 import { publicClassIpc } from '../../bridge';
 import { CROWD_PAUSE_MS } from '../../constants/times';
@@ -130,7 +130,7 @@ export class LiveStageService implements StageService {
   private followRoom(): void {
     const { quorvoTim, quorvoTrtc } = this.services;
     const refresh = () => void this.refresh();
-    const refreshForCrowd = useThrottleFn(refresh, CROWD_PAUSE_MS, true);
+    const refreshForCrowd = limitRate(refresh, CROWD_PAUSE_MS);
     const room = useRoomModule();
     const away = useMeetingListModule();
     const isListed = (userId: string) =>
