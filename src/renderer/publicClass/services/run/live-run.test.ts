@@ -261,8 +261,8 @@ test('a live that begins while another teacher comes on stage to show something 
   const told: string[] = [];
   run.on('lostLive', () => told.push('live'));
   im.hear('tickTeacher', { ...takeOver, beforeClass: true });
-  expect(told).toEqual([]);
   await vi.advanceTimersByTimeAsync(3000);
+  expect([told, im.told.at(-1)]).toEqual([[], 'all: tickTeacher']);
   im.hear('tickTeacher', { ...takeOver, beforeClass: true });
   expect(told).toEqual(['live']);
 

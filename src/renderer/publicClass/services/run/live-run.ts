@@ -134,8 +134,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     if (isOwn(userId)) {
       this.onAirSince ||= Date.now();
       if (!isNews && !isRoundTable) this.lookAgain();
-      // Whoever wanted to show something in the same moment has laid out the picture.
-      if (this.rival) setTimeout(() => this.services.layouts.insist(), SETTLED_MS);
+      if (this.rival) this.keepStage();
       return;
     }
     if (isRoundTable || this.starting) return;
@@ -158,6 +157,15 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     await stage.quit().catch(log);
   }
 
+  /** Whoever has come on stage in the moment of this start, to show something before the live, may not know of it. */
+  private keepStage(): void {
+    setTimeout(() => {
+      if (!usePublicClassStore().inClass || this.isOut) return;
+      void this.tellTakeOver();
+      this.services.layouts.insist();
+    }, SETTLED_MS);
+  }
+
   /** Somebody who has taken over during a break may not have told the server yet. */
   private lookAgain(): void {
     clearTimeout(this.nextLook);
@@ -178,16 +186,20 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   /* Take-over */
 
   async takeOver(): Promise<void> {
-    const { room, quorvoTim, layouts } = this.services;
+    const { room, layouts } = this.services;
     const right = await room.isRushToBroadcast().catch(() => undefined);
     if (!right?.is_successful) throw new Error(runText('takeOverFailed'));
     await this.start();
     // The live is taken over by now, whether or not the others can be told.
-    await quorvoTim
-      .sendSysIm({ system_type: 0, system_action: 'tickTeacher', ...ownName() })
-      .catch(() => this.emit('takeOverUntold'));
+    await this.tellTakeOver();
     // Until he heard of it, the other teacher laid out the picture, too.
     layouts.insist();
+  }
+
+  private async tellTakeOver(): Promise<void> {
+    await this.services.quorvoTim
+      .sendSysIm({ system_type: 0, system_action: 'tickTeacher', ...ownName() })
+      .catch(() => this.emit('takeOverUntold'));
   }
 
   private hearTakeOver(notice: LiveSystemRecords['tickTeacher']): void {
@@ -195,7 +207,8 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     const isOnAir = isStreaming && roomInfo.main_user_id === notice.teacherId;
     const isUndecided = (this.starting !== undefined || this.coming !== undefined) && !isOnAir;
     // Whoever wants to show something before the live has not heard of its begin.
-    if (notice.beforeClass && Date.now() - this.onAirSince < SETTLED_MS) return;
+    const isLate = notice.beforeClass && Date.now() - this.onAirSince < SETTLED_MS;
+    if (isLate && !isOwn(notice.teacherId)) return this.keepStage();
     if (isOwn(notice.teacherId) || !isUndecided) return this.giveUp(notice);
     // Of two who begin at once the server decides.
     this.rival = notice.teacherId;
