@@ -26,6 +26,8 @@ export function useScreenShare() {
   const bar = useStatusBarModule();
   const { sources, list, refresh } = useSources();
   let pausedNotice: Toast | undefined;
+  /** Another teacher presents, and this one has said that he takes his place. */
+  let takesOver = false;
 
   const hasEnded = () => screen.current.state === 'none';
   const hasSound = () => !SystemInfo.isMac() || room.isMacOpenDeskAudio;
@@ -40,11 +42,17 @@ export function useScreenShare() {
     list();
     const source = sources.value.find((entry) => entry.source.sourceId === chosen.sourceId)?.source;
     if (!source) toast.error(t('l_sharingFailed'));
-    else if (await mayInterrupt(presentation)) screen.choose(source);
+    else {
+      takesOver = presentation.isInterrupting();
+      if (await mayInterrupt(presentation)) screen.choose(source);
+    }
   }
 
   /** The browser's picker has closed: from now on something is captured. */
   async function present(): Promise<void> {
+    // Somebody may have begun while the picker was open.
+    if (!takesOver && !(await mayInterrupt(presentation))) return screen.stop();
+    if (hasEnded()) return;
     const { source, type = CAPTURED.screen } = screen.current;
     const isScreen = type === CAPTURED.screen;
     const name = sources.value.find((entry) => entry.source.sourceId === source?.sourceId)?.name ?? '';

@@ -27,6 +27,8 @@ export interface PictureNeighbours {
 
 /** Whether nothing newer has been chosen. */
 type IsWanted = () => boolean;
+/** False: the later ones would show nothing. */
+type Step = (choice: Choice, isWanted: IsWanted) => Promise<boolean | void>;
 
 const log = (error: unknown) => publicClassIpc.consoleLog(error, 'warn');
 
@@ -46,17 +48,18 @@ export class PictureSteps {
   ) {}
 
   async carryOut(choice: Choice, isWanted: IsWanted): Promise<void> {
-    if (choice.kind !== 'camera') await this.comeOnStage();
-    const isClaimed = isWanted() && (await this.claim(choice, isWanted));
-    if (isClaimed && isWanted()) await this.layOut(choice, isWanted);
+    const steps: Step[] = [this.comeOnStage, this.claim, this.layOut];
+    for (const step of steps) {
+      if (!isWanted() || (await step.call(this, choice, isWanted)) === false) break;
+    }
     if (isWanted()) await this.look(isWanted);
   }
 
   /** Outside a round table only whoever is on stage shows something. */
-  private async comeOnStage(): Promise<void> {
+  private async comeOnStage({ kind }: Choice): Promise<void> {
     const { stage, quorvoTim } = this.services;
     const { isRoundTable, isMainTeacher, roomInfo, setTeacherInfo } = useRoomModule();
-    if (isRoundTable) return;
+    if (isRoundTable || kind === 'camera') return;
     await stage.join();
     if (!this.isTakingOver) return;
     const { wx_nickname: teacherName = '', wx_avatar: teacherImg = '' } = roomInfo;

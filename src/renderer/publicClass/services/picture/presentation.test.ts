@@ -97,7 +97,7 @@ function open(list: object[], { page = '', room = {}, answers = {} as Answers } 
   });
   im = live.im;
   done = im.told;
-  useMulTeachersModule().boardId = 'board';
+  useMulTeachersModule().$patch({ boardId: 'board', isReadyOnlineList: true });
   if (page) {
     const record = { active: 1, activePage: 2, activeUserId: page, activeUserName: '' };
     useMulTeachersModule().setUsingWhiteboard(record);

@@ -63,7 +63,8 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
     quorvoTim.on('kickSubStream', (request) => void this.giveWay(request));
     const picture = usePictureModule();
     watch([() => picture.seen, () => useRoomModule().isRoundTable], ([, isRoundTable]) => {
-      if (isRoundTable && !picture.wanted) this.follow();
+      const isKnown = useMulTeachersModule().isReadyOnlineList;
+      if (isRoundTable && isKnown && !picture.wanted) this.follow();
     });
     watchDebounced(isPictureAbandoned, (isNow) => void (isNow && this.clear()), { debounce: SETTLED_MS });
   }
