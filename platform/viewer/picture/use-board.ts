@@ -1,7 +1,7 @@
 import { onScopeDispose } from 'vue';
+import { parsedJson } from '@common/parsed-json';
 import { TEduBoard } from '@platform/whiteboard';
 import type { LiveConnection } from '../live-connection';
-import { readRecord } from '../talk/lines';
 import type { ViewerEntry } from '../wire';
 
 const RETRY_MS = 3000;
@@ -20,7 +20,7 @@ export function followBoard(id: string, live: LiveConnection, { account, viewer 
   board.setDrawEnable(false);
   board.setDataSyncEnable(false);
   board.showVideoControl(false);
-  live.onBoardRecord((record) => board.addSyncData(readRecord(record)));
+  live.onBoardRecord((record) => board.addSyncData(parsedJson<object>(record) ?? {}));
 
   let retry: ReturnType<typeof setTimeout> | undefined;
   board.on('TEB_ERROR', () => (retry = setTimeout(() => board.refresh(), RETRY_MS)));

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { lineOf, readRecord, withKept, type TalkLine } from './lines';
+import { lineOf, withKept, type TalkLine } from './lines';
 
 const said = { comment_id: 'a', content_type: 0, wx_nickname: 'Anna', user_type: 0, is_show: 1 };
 const photo = [
@@ -19,8 +19,7 @@ test('a message looks the same whether it has just come or was kept', () => {
 test.each([
   ['hidden', { ...said, is_show: 0 }],
   ['without an id', { content_type: 0, msg_content: 'x' }],
-  ['a system record', readRecord('{"system_type":0,"system_action":"pauseLive"}')],
-  ['no record', readRecord('hello')],
+  ['a system record', { system_type: 0, system_action: 'pauseLive' } as object],
 ])('nothing is shown of a message that is %s', (_what, record) => {
   expect(lineOf(record)).toBeUndefined();
 });

@@ -58,19 +58,6 @@ export function lineOf(record: Partial<LiveChatRecord & KeptRecord>): Line | und
   };
 }
 
-/** What a member of the group has written: a chat record, a system record, or nothing that can be read. */
-export function readRecord(text: string): Record<string, any> {
-  for (const decode of [String, decodeURIComponent]) {
-    try {
-      const record = JSON.parse(decode(text));
-      if (typeof record === 'object' && record) return record;
-    } catch {
-      // Older clients encode the text as if it stood in an address.
-    }
-  }
-  return {};
-}
-
 /**
  * The newest kept lines among those that stand here; what came in meanwhile stays behind them. `heard` before a
  * break: only this can have been taken back since, and more may have been missed than is kept here, unless it

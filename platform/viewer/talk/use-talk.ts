@@ -7,6 +7,7 @@ import {
   type LiveSystemRecords,
   type PictureContent,
 } from '@common/live-messages';
+import { decodeTextRecord } from '@common/text-record';
 import { announce } from '@foundation/utilities/announce';
 import { createImClient, type ImMessage } from '@platform/im';
 import { ADMINISTRATOR } from '@platform/im/wire';
@@ -19,7 +20,7 @@ import {
   type ViewerEntry,
 } from '../wire';
 import { t, type ViewerText } from '../texts';
-import { lineOf, readRecord, withKept, type TalkLine } from './lines';
+import { lineOf, withKept, type TalkLine } from './lines';
 
 const MOST_LINES = 300;
 const LOGIN_RETRY_MS = 3000;
@@ -82,7 +83,8 @@ export function useTalk({ ask, state }: LiveConnection, { account, viewer, token
 
   function hear(message: ImMessage): void {
     if (message.to !== account.group_id || message.type !== 'TIMTextElem') return;
-    const record = readRecord(message.payload.text);
+    const record: Record<string, any> | undefined = decodeTextRecord(message.payload.text);
+    if (!record) return;
     const act =
       Object.hasOwn(ACTIONS, record.system_action) && ACTIONS[record.system_action as 'deleteMineMsg'];
     if (act) act(record as LiveSystemRecords['deleteMineMsg'], message.from);

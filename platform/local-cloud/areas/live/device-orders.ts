@@ -1,7 +1,7 @@
 import { LIVE_SYNC, type StudentDevice } from '@common/live-messages';
+import { parsedJson } from '@common/parsed-json';
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import type { CloudServices } from '../../contract';
-import { readRecord } from '../../hubs/rights/live-chat';
 import { liveAt, teachesIn } from '../../hubs/rights/may-enter';
 import type { Connections } from './connections';
 
@@ -17,7 +17,7 @@ export function passDeviceOrders({ world, messenger }: CloudServices, connection
     const order = Object.hasOwn(ORDERS, payload.description) && ORDERS[payload.description];
     const live = liveAt(world, to);
     if (!order || !live?.studio || live.room_id !== to || !teachesIn(world, live, from)) return;
-    const data: Record<string, unknown> = { ...readRecord(payload.data) };
+    const data = parsedJson<Record<string, unknown>>(payload.data) ?? {};
     const isOn = Number(data[order.field]) === 1;
     connections.orderDevice({ live, studio: live.studio }, String(data.targetTeacherId), order.device, isOn);
     void world.changed();

@@ -1,6 +1,6 @@
+import { decodeTextRecord } from '@common/text-record';
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import type { CloudServices, Routes } from '../../contract';
-import { readRecord } from '../../hubs/rights/live-chat';
 import { liveAt, teachesIn } from '../../hubs/rights/may-enter';
 import { durationText, SECOND } from '../../world/clock';
 import type { Live } from '../../world/model';
@@ -51,7 +51,7 @@ export function createPush(
     if (appId !== PUBLIC_CLASS_APP_ID || type !== 'TIMTextElem') return;
     const live = liveAt(world, to);
     if (!live?.studio || !teachesIn(world, live, from)) return;
-    if (readRecord(payload.text)?.system_action !== 'tickTeacher') return;
+    if (decodeTextRecord(payload.text)?.system_action !== 'tickTeacher') return;
     live.studio.rushed_by = from;
     endTakeOver(live, live.studio, from);
   });

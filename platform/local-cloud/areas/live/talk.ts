@@ -1,7 +1,7 @@
 import { BUBBLE_KINDS, ChatKind } from '@common/live-messages';
+import { decodeTextRecord } from '@common/text-record';
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import type { CloudServices, Fields, FieldValue } from '../../contract';
-import { readRecord } from '../../hubs/rights/live-chat';
 import { liveAt, teachesIn } from '../../hubs/rights/may-enter';
 import { addRecord, takeBack, teacherRecord } from './chat';
 import type { Studios } from './studios';
@@ -49,7 +49,7 @@ export function keepTalk({ world, messenger }: CloudServices, studios: Studios, 
     const place = live?.group_id === to ? viewers.place(live.alive_id) : undefined;
     const author = studios.teacherOf(from);
     if (!place || !author) return;
-    const said = readRecord(payload.text);
+    const said = decodeTextRecord(payload.text);
     if (said?.system_action === 'deleteMineMsg') takeBack(place.studio, String(said.comment_id));
     if (!said?.comment_id || typeof said.content_type !== 'number') return;
     if (BUBBLE_KINDS.includes(said.content_type)) return;

@@ -1,4 +1,5 @@
 import { VIEWER_KINDS } from '@common/live-messages';
+import { decodeTextRecord } from '@common/text-record';
 import type { WireMessage } from '../../../im/wire';
 import { LONGEST_TEXT } from '../../../viewer/wire';
 import type { Rates } from '../../rates';
@@ -73,23 +74,10 @@ export function liveRecord(
 export const mayTalk = (rates: Rates, { alive_id }: Live, userId: string): boolean =>
   rates.take('message', userId) && (rates.take('talk', alive_id) || rates.take('rareWord', userId));
 
-export function readRecord(text: string): ChatRecord | undefined {
-  // Some clients encode the text as if it stood in an address.
-  for (const decode of [String, decodeURIComponent]) {
-    try {
-      const record = JSON.parse(decode(text));
-      if (typeof record === 'object' && record && !Array.isArray(record)) return record;
-    } catch {
-      // not in this form
-    }
-  }
-  return undefined;
-}
-
 /** The same for a message in the viewers' group: viewers send chat records and nothing else. */
 export function liveMessage(world: World, message: WireMessage): WireMessage | undefined {
   if (!watchedLive(world, message.to, message.from)) return message;
-  const record = message.type === 'TIMTextElem' && readRecord(message.payload.text);
+  const record = message.type === 'TIMTextElem' && decodeTextRecord(message.payload.text);
   const checked = record && liveRecord(world, message.to, message.from, record);
   return checked ? ({ ...message, payload: { text: JSON.stringify(checked) } } as WireMessage) : undefined;
 }

@@ -121,19 +121,6 @@ test.each<[who: string, kind: string, from: string, isObeyed: boolean]>([
   if (isObeyed) expect(heard.mock.calls[0]![0]).toMatchObject({ [sender]: from });
 });
 
-test.each<[written: string, write: (text: string) => string]>([
-  ['as it is', String],
-  ['URI-encoded', encodeURIComponent],
-  ['without signs of markup', (text) => text.replaceAll('"', '&quot;')],
-])('a record written %s keeps the percent signs of its texts', (_how, write) => {
-  const heard = vi.fn();
-  service.on('libraryChanged', heard);
-  const record = { system_type: 2, system_action: 'upload_file_report', file_name: '100%25.pdf' };
-  const text = write(JSON.stringify(record));
-  receive({ type: 'TIMTextElem', from: 'u_teacher', to: '2', payload: { text } });
-  expect(heard).toHaveBeenCalledExactlyOnceWith(record);
-});
-
 test('a list that the server tells stays a list', () => {
   const heard = vi.fn();
   service.on('apply_connect', heard);

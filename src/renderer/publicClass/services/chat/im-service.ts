@@ -1,4 +1,5 @@
 import { BUBBLE_KINDS, LIVE_SYNC, type LiveSyncMessages } from '@common/live-messages';
+import { decodeTextRecord } from '@common/text-record';
 import { createBoardMessage, hearBoardMessage } from '@foundation/board';
 import type { Cloud } from '@foundation/cloud';
 import { SocketImConnector, StaticSocketImConnector, type ConnectorData } from '@foundation/gateway';
@@ -19,7 +20,6 @@ import { LiveGroups } from './groups';
 import {
   BlockedText,
   messageId,
-  readTextRecord,
   toHistory,
   toRecord,
   type ChatMessage,
@@ -300,7 +300,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
     } else if (message.type === 'TIMGroupSystemNoticeElem') {
       this.takeNotice(message.payload.userDefinedField);
     } else if (message.type === 'TIMTextElem') {
-      const record = readTextRecord(message.payload.text);
+      const record = decodeTextRecord(message.payload.text);
       if (record) this.takeRecord(record, message.from);
     } else if (message.type === 'TIMCustomElem') {
       const { extension, description, data } = message.payload;

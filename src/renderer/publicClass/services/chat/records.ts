@@ -105,28 +105,3 @@ export function toHistory(record: LiveChatRecord, room: RoomOptions): Record<str
     user_type: room.userType,
   };
 }
-
-const ENTITIES: [mark: RegExp, sign: string][] = [
-  [/&lt;/g, '<'],
-  [/&gt;/g, '>'],
-  [/&quot;/g, '"'],
-  [/&amp;/g, '&'],
-  [/\$#39;/g, '\\'],
-];
-
-/**
- * Some clients send their records URI-encoded, others with the signs of markup replaced. The rest are taken as they
- * are: links in them keep their "%20".
- */
-export function readTextRecord(text: string): object | undefined {
-  const plain = () => ENTITIES.reduce((rest, [mark, sign]) => rest.replace(mark, sign), text);
-  for (const read of [() => text, () => decodeURIComponent(text), plain]) {
-    try {
-      const record: unknown = JSON.parse(read());
-      if (typeof record === 'object' && record !== null) return record;
-    } catch {
-      // The other way of writing it.
-    }
-  }
-  return undefined;
-}
