@@ -6,7 +6,7 @@ export const PROBLEMS: Record<ConversionProblem, { zh: string; en: string }> = {
     zh: '文件有密码，请去掉密码后重新上传',
     en: 'It has a password. Remove it and upload the file again',
   },
-  damaged: { zh: '文件已损坏，或不是文档', en: 'It is damaged, or no document' },
+  damaged: { zh: '文件已损坏，或不是文档', en: 'It is damaged, or not a document' },
   empty: { zh: '文件没有内容', en: 'There is nothing in it' },
   oldFormat: {
     zh: '旧格式无法转换，请另存为 pptx、docx 或 pdf',
