@@ -10,5 +10,6 @@ export const boardText = ownTexts({
     zh: '页面已切换，未清空',
     en: 'Another page is shown by now. Nothing was cleared',
   },
+  cameraPlace: { zh: '观众在此处看到你', en: 'Viewers see you here' },
   boardFailed: { zh: '{service}连接失败', en: '{service}has failed' },
 });

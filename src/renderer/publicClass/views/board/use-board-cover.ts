@@ -13,11 +13,12 @@ import {
   useStatusBarModule,
 } from '../../store';
 import { boardText } from './texts';
+import { useStartButton } from './use-start-button';
 
 interface Cover {
   text: string;
   kind: 'waiting' | 'failed' | 'empty';
-  action?: { text: string; run: () => void };
+  action?: { text: string; isUnderWay?: boolean; run: () => void };
 }
 
 /** What stands in the board's place while there is nothing of it to see, and the way out of it. */
@@ -27,6 +28,7 @@ export function useBoardCover(addCourseware: () => void) {
   const room = useRoomModule();
   const live = usePublicClassStore();
   const teachers = useMulTeachersModule();
+  const start = useStartButton();
   const { shown } = services.board;
   const isCourse = computed(() => bar.uiMode === 'course');
   const service = computed(() => filterDaviv(t(isCourse.value ? 'l_courseService' : 'l_boardService')));
@@ -44,17 +46,14 @@ export function useBoardCover(addCourseware: () => void) {
   function whileNothingIsShown(): Cover | undefined {
     if (!isCourse.value) {
       const isShown = room.isRoundTable ? teachers.whiteboardActive : teachers.useBoardIsMe;
-      return isShown ? undefined : { kind: 'empty', text: t('l_noDemonstratingDrawBoard') };
+      if (isShown) return undefined;
+      return { kind: 'empty', text: t('l_noDemonstratingDrawBoard'), action: start.value };
     }
     if (live.coursewareActive) return undefined;
     if (live.coursewareListUsing.length > 0)
-      return { kind: 'empty', text: filterDaviv(t('l_noDemonstratingCourseware')) };
+      return { kind: 'empty', text: filterDaviv(t('l_noDemonstratingCourseware')), action: start.value };
     const add = { text: filterDaviv(t('l_addCourseware')), run: addCourseware };
-    return {
-      kind: 'empty',
-      text: filterDaviv(t('l_noCourseware')),
-      action: teachers.noStageInRoundTable ? undefined : add,
-    };
+    return { kind: 'empty', text: filterDaviv(t('l_noCourseware')), action: add };
   }
 
   const reload = () => services.board.refresh('on_page_reload');
@@ -81,7 +80,13 @@ export function useBoardCover(addCourseware: () => void) {
 
   return computed(() => {
     const cover = whileNotReady() ?? whileNothingIsShown() ?? whilePageFails();
+    if (!cover) return undefined;
     const icon: IconName = isCourse.value ? 'courseware' : 'board';
-    return cover && { ...cover, icon: cover.kind === 'failed' ? 'warning' : icon };
+    const isForbidden = cover.kind === 'empty' && teachers.noStageInRoundTable;
+    return {
+      ...cover,
+      icon: cover.kind === 'failed' ? 'warning' : icon,
+      action: isForbidden ? undefined : cover.action,
+    };
   });
 }
