@@ -42,7 +42,7 @@ export { useRecovery } from './loading/use-recovery';
 export { default as UiVirtualList } from './virtual-list/UiVirtualList.vue';
 
 export { toast, setToastRelay, type Toast, type ToastOptions, type ToastRelay } from './toast/toast';
-export { useCoveredByToast } from './toast/toast-places';
+export { useCoveredByToast, useWidthBesideToast } from './toast/toast-places';
 export { default as ToastPlace } from './toast/ToastPlace.vue';
 export { answerOf } from './overlays/answer-of';
 export { confirm, dismissConfirm, isConfirmed } from './overlays/confirm';

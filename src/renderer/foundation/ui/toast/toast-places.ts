@@ -9,3 +9,12 @@ export const toastStart = ref(Infinity);
 /** Whether a toast stands over what is left of its place: half a title reads worse than none. */
 export const useCoveredByToast = (element: Readonly<Ref<HTMLElement | null>>) =>
   computed(() => toastStart.value < (element.value?.getBoundingClientRect().right ?? 0));
+
+const GAP_PX = 12;
+
+/** Widest that an element at the start of a place may be beside a toast, as a style has it. */
+export const useWidthBesideToast = (element: Readonly<Ref<HTMLElement | null>>) =>
+  computed(() => {
+    if (!element.value || toastStart.value === Infinity) return undefined;
+    return `${Math.max(0, toastStart.value - element.value.getBoundingClientRect().left - GAP_PX)}px`;
+  });
