@@ -99,3 +99,6 @@ export function serverMessage<Type extends ElementType>(
     payload,
   } as WireMessage;
 }
+
+export const groupTip = (groupId: string, operationType: number, userId: string) =>
+  serverMessage('TIMGroupTipElem', groupId, { operationType, userIDList: [userId] });

@@ -9,10 +9,11 @@ import {
 } from '../../im/wire';
 import { ERROR_CODES } from '../../signalling/wire';
 import { BIG_CLASS_APP_ID, PUBLIC_CLASS_APP_ID } from '../app-ids';
-import type { AreaFactory, RoomMessenger } from '../contract';
+import type { AreaFactory } from '../contract';
 import { createImFiles } from './im-files';
 import { ImGroups, push, type ImMember, type ImSession } from './im-groups';
-import { asAddress, asName, isBoardRecord, readMessage, serverMessage } from './im-messages';
+import { asAddress, asName, groupTip, isBoardRecord, readMessage } from './im-messages';
+import { createMessenger, type GoneListener } from './im-messenger';
 import { ImTestHook } from './im-test-hook';
 import { Visits } from '../visits';
 import { classMessage } from './rights/class-chat';
@@ -31,7 +32,7 @@ export const createImHub: AreaFactory = (services) => {
   const { signatures, log, world, testMode, origin, rates } = services;
   const profiles = new Map<string, ImProfile>();
   const deliveredIds = new Map<string, number>();
-  const goneListeners: Parameters<RoomMessenger['onGone']>[0][] = [];
+  const goneListeners: GoneListener[] = [];
   const testHook = new ImTestHook();
   const checks: Record<string, (message: WireMessage) => WireMessage | undefined> = {
     [BIG_CLASS_APP_ID]: (message) => classMessage(world, message),
@@ -45,11 +46,11 @@ export const createImHub: AreaFactory = (services) => {
   const groups = new ImGroups({
     joined(group, userId) {
       const isBack = liveOf(group.appId, group.id, userId) && visits.goesOn(`${group.id} ${userId}`);
-      if (!isBack) group.send(tip(group.id, GroupTip.joined, userId));
+      if (!isBack) group.send(groupTip(group.id, GroupTip.joined, userId));
     },
     gone(appId, groupId, userId, hasLeft) {
       visits.end(`${groupId} ${userId}`);
-      groups.find(appId, groupId)?.send(tip(groupId, GroupTip.left, userId));
+      groups.find(appId, groupId)?.send(groupTip(groupId, GroupTip.left, userId));
       for (const listener of goneListeners) listener(appId, groupId, userId, hasLeft);
       void world.changed();
     },
@@ -160,27 +161,7 @@ export const createImHub: AreaFactory = (services) => {
     },
   });
 
-  function say(appId: string, groupId: string, message: WireMessage): void {
-    if (testMode) testHook.record(message);
-    groups.find(appId, groupId)?.send(message);
-  }
-
-  const messenger: RoomMessenger = {
-    notice: (appId, groupId, userDefinedField) =>
-      say(appId, groupId, serverMessage('TIMGroupSystemNoticeElem', groupId, { userDefinedField })),
-    custom: (appId, groupId, { from, ...payload }) =>
-      say(appId, groupId, serverMessage('TIMCustomElem', groupId, payload, from)),
-    text: (appId, groupId, text) => say(appId, groupId, serverMessage('TIMTextElem', groupId, { text })),
-    joined: (appId, groupId, userId) => say(appId, groupId, tip(groupId, GroupTip.joined, userId)),
-    complete(appId, message, isReached) {
-      for (const member of groups.find(appId, message.to)?.members ?? []) {
-        if (!isReached(member.state.userId)) push(member, message);
-      }
-    },
-    onlineUsers: (appId, groupId) => groups.find(appId, groupId)?.userIds() ?? [],
-    onGone: (listener) => void goneListeners.push(listener),
-  };
-
+  const messenger = createMessenger(groups, goneListeners, testMode ? testHook : undefined);
   return {
     hubs: [hub],
     raw: [createImFiles(services)],
@@ -189,7 +170,3 @@ export const createImHub: AreaFactory = (services) => {
     close: () => groups.close(),
   };
 };
-
-function tip(groupId: string, operationType: number, userId: string): WireMessage {
-  return serverMessage('TIMGroupTipElem', groupId, { operationType, userIDList: [userId] });
-}

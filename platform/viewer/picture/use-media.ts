@@ -2,7 +2,6 @@ import { computed, onScopeDispose, reactive, ref, watch } from 'vue';
 import { ConnectStates, RoleTypes } from '@common/live-messages';
 import { StreamKinds } from '@common/live-picture';
 import {
-  AppScene,
   createLocalAvPlatform,
   RoleType,
   VideoMirrorType,
@@ -12,6 +11,7 @@ import {
 import { ENGINE_ERRORS } from '@platform/av-engine/errors';
 import type { LiveConnection } from '../live-connection';
 import type { ViewerEntry } from '../wire';
+import { useAvRoom } from './use-av-room';
 
 /** A student's camera is small in the picture. */
 const OWN_CAMERA: VideoEncoderParams = {
@@ -19,7 +19,6 @@ const OWN_CAMERA: VideoEncoderParams = {
   videoFps: 15,
   videoBitrate: 400,
 };
-const ENTER_AGAIN_MS = 3000;
 /** The student is not seen or not heard. */
 const DEVICE_ERRORS: number[] = [
   ENGINE_ERRORS.noCamera,
@@ -37,55 +36,16 @@ type Device = keyof typeof FIELDS;
 const DEVICES = Object.keys(FIELDS) as Device[];
 
 /** Sound and pictures: received as long as somebody streams, sent while this student is on stage. */
-export function useMedia({ state, ask }: LiveConnection, { account, viewer }: ViewerEntry) {
+export function useMedia(live: LiveConnection, entry: ViewerEntry) {
+  const { state, ask } = live;
+  const { viewer } = entry;
   const platform = createLocalAvPlatform({ address: location.origin });
   const engine = platform.createEngine();
-  const isInRoom = ref(false);
-  const isBroken = ref(false);
-  /** The server is out of reach; pictures that come from teachers directly go on. */
-  const isLost = ref(false);
+  const { isInRoom, isBroken, isLost } = useAvRoom(engine, live, entry);
   const devices = reactive({ camera: true, microphone: true });
   const problem = ref(false);
   /** Where the own picture stands in the live's. */
   let ownView: HTMLElement | null = null;
-  let again: ReturnType<typeof setTimeout> | undefined;
-
-  function enter(): void {
-    clearTimeout(again);
-    if (!state.value?.on_air) return;
-    engine.enterRoom(
-      {
-        sdkAppId: Number(account.app_id),
-        roomId: Number(account.room_id),
-        userId: viewer.user_id,
-        userSig: account.sign,
-        role: RoleType.TRTCRoleAudience,
-      },
-      AppScene.TRTCAppSceneLIVE,
-    );
-  }
-  engine.on('onEnterRoom', (result) => {
-    isInRoom.value = result > 0;
-    isBroken.value = result <= 0;
-    isLost.value = false;
-    if (result <= 0) again = setTimeout(enter, ENTER_AGAIN_MS);
-  });
-  engine.on('onConnectionLost', () => (isLost.value = true));
-  engine.on('onConnectionRecovery', () => (isLost.value = false));
-  engine.on('onExitRoom', () => {
-    isInRoom.value = false;
-    isBroken.value = isLost.value;
-    isLost.value = false;
-  });
-  watch(
-    () => state.value?.on_air === true,
-    (isOnAir) => {
-      clearTimeout(again);
-      if (isOnAir) enter();
-      else if (isInRoom.value) engine.exitRoom();
-    },
-    { immediate: true },
-  );
 
   /** Only who stands on stage is heard, and no student whom a teacher has silenced. */
   watch(
@@ -164,10 +124,7 @@ export function useMedia({ state, ask }: LiveConnection, { account, viewer }: Vi
   }
   watch(own, obey);
 
-  onScopeDispose(() => {
-    clearTimeout(again);
-    engine.destroy();
-  });
+  onScopeDispose(() => engine.destroy());
 
   return {
     engine,

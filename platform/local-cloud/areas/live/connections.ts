@@ -1,22 +1,15 @@
-import { ConnectStates, ConnectTypes, type StudentDevice } from '@common/live-messages';
+import { ConnectStates, ConnectTypes, LARGEST_STAGE, type StudentDevice } from '@common/live-messages';
 import { Refusal, type CloudServices, type FieldValue } from '../../contract';
-import { SECOND, timeText } from '../../world/clock';
+import { SECOND } from '../../world/clock';
 import { find } from '../../world/find';
 import type { Live } from '../../world/model';
 import type { Connection, Studio } from '../../world/studio-model';
 import { plainRefusal } from '../support/refusals';
-import { textOf, type Caller, type Studios } from './studios';
+import { createConnectionLists, isApplicant, isInvited, newConnection, type Place } from './connection-lists';
+import { textOf, type Studios } from './studios';
 
 /** For every step of a connection. */
 export const ANSWER_WITHIN = 30 * SECOND;
-
-const BEHIND_TEACHERS = 50;
-const LARGEST_STAGE = 6;
-
-const isApplicant = ({ state, type }: Connection) =>
-  state === ConnectStates.waiting && type === ConnectTypes.applied;
-const isInvited = ({ state, type }: Connection) =>
-  state === ConnectStates.waiting && type === ConnectTypes.invited;
 
 /** Students hold a place from the invitation or the acceptance on. */
 export function checkFreePlace({ stage, connections }: Studio): void {
@@ -25,17 +18,18 @@ export function checkFreePlace({ stage, connections }: Studio): void {
     throw plainRefusal('台上人数已满', 'The stage is full');
 }
 
+function checkPresent({ studio }: Place, userId: string): void {
+  if (!studio.viewers[userId]?.online) throw new Refusal(3, { zh: '学员已离开', en: 'The student has left' });
+}
+
 /** One caller sends words, the others numbers. */
 const modeOf = (value: FieldValue | undefined): 1 | 2 => (['2', 'voice'].includes(textOf(value)) ? 2 : 1);
-
-type Place = Pick<Caller, 'live' | 'studio'>;
 
 /** Students who come on stage: they apply or are invited, are agreed on, and then their pictures arrive. */
 export function createConnections({ world }: CloudServices, studios: Studios) {
   const deadlines = new Map<string, () => void>();
 
-  const nameOf = ({ studio }: Place, userId: string) =>
-    studio.viewers[userId]?.nickname ?? studios.teacherOf(userId)?.nickname ?? '';
+  const { applicants, connecting, stageEntries, entry, nameOf } = createConnectionLists(studios);
   const key = (live: Live, userId: string) => `${live.alive_id} ${userId}`;
 
   function stopClock(live: Live, userId: string): void {
@@ -59,64 +53,10 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
     return connection;
   }
 
-  function create({ studio }: Place, userId: string, type: 1 | 2, mode: 1 | 2): void {
-    studio.connections[userId] = {
-      state: ConnectStates.waiting,
-      type,
-      mode,
-      applied_at: type === ConnectTypes.applied ? world.now() : 0,
-      invited_at: type === ConnectTypes.invited ? world.now() : 0,
-      agreed_at: 0,
-      accepted_at: 0,
-      connected_at: 0,
-      camera_on: mode === 1 ? 1 : 0,
-      mic_on: 1,
-      sort: BEHIND_TEACHERS,
-    };
-  }
-
-  function checkPresent({ studio }: Place, userId: string): void {
-    if (!studio.viewers[userId]?.online)
-      throw new Refusal(3, { zh: '学员已离开', en: 'The student has left' });
-  }
-
-  function entry(place: Place, userId: string, connection: Connection) {
-    const time = (moment: number) => (moment ? timeText(moment) : '');
-    return {
-      user_id: userId,
-      user_name: nameOf(place, userId),
-      avatar: place.studio.viewers[userId]?.avatar ?? '',
-      role_type: 2,
-      connect_mode: connection.mode,
-      connect_state: connection.state,
-      connect_type: connection.type,
-      mic_on: connection.mic_on,
-      camera_on: connection.camera_on,
-      can_switch_camera: 1,
-      sort: connection.sort,
-      applied_at: time(connection.applied_at),
-      invited_at: time(connection.invited_at),
-      agreed_at: time(connection.agreed_at),
-      accepted_at: time(connection.accepted_at),
-      connected_at: time(connection.connected_at),
-    };
-  }
-
-  const entries = (place: Place, wanted: (connection: Connection) => boolean) =>
-    Object.entries(place.studio.connections)
-      .filter(([, connection]) => wanted(connection))
-      .map(([userId, connection]) => entry(place, userId, connection));
-
   return {
-    applicants: (place: Place) => entries(place, isApplicant),
-    connecting: (place: Place) => entries(place, (connection) => !isApplicant(connection)),
-    stageEntries: (place: Place) =>
-      entries(place, (connection) => !isApplicant(connection)).map((row) => ({
-        ...row,
-        role_name: '学员',
-        user_type: 0,
-        on_stage: row.connect_state === ConnectStates.linked ? 1 : 0,
-      })),
+    applicants,
+    connecting,
+    stageEntries,
 
     /** A teacher's side. */
     invite(place: Place, userId: string, mode: FieldValue | undefined): void {
@@ -127,7 +67,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       if (connection && isApplicant(connection)) return this.agree(place, userId);
       if (connection) throw plainRefusal('该学员正在连麦中', 'This student is busy already');
       checkFreePlace(place.studio);
-      create(place, userId, ConnectTypes.invited, modeOf(mode));
+      place.studio.connections[userId] = newConnection(ConnectTypes.invited, modeOf(mode), world.now());
       startClock(place, userId);
       studios.sync(place.live, 'invite_connect', { timeout: ANSWER_WITHIN });
     },
@@ -173,7 +113,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       if (!place.studio.connect_switch)
         throw plainRefusal('讲师暂未开启连麦', 'The teacher takes no applications');
       if (place.studio.connections[userId]) return;
-      create(place, userId, ConnectTypes.applied, modeOf(mode));
+      place.studio.connections[userId] = newConnection(ConnectTypes.applied, modeOf(mode), world.now());
       const { connect_mode, user_name, avatar } = entry(place, userId, place.studio.connections[userId]!);
       studios.sync(place.live, 'apply_connect', [
         { from_user_id: userId, from_user_name: user_name, from_user_avatar: avatar, connect_mode },
