@@ -52,7 +52,6 @@ export class PictureSteps {
     for (const step of steps) {
       if (!isWanted() || (await step.call(this, choice, isWanted)) === false) break;
     }
-    if (isWanted()) await this.look(isWanted);
   }
 
   /** Outside a round table only whoever is on stage shows something. */
@@ -106,13 +105,19 @@ export class PictureSteps {
     if (useStatusBarModule().selectedScreenId !== null) this.services.quorvoTrtc.screen.stop();
   }
 
-  /** Loads what viewers see, pages before streams: a stream that is newer than its page is no lost page. */
-  async look(isWanted: IsWanted): Promise<void> {
+  /**
+   * Loads what viewers see, pages before streams: a stream that is newer than its page is no lost page. False: the
+   * server doesn't tell.
+   */
+  async look(isWanted: IsWanted): Promise<boolean> {
     const load = async () => {
       await this.pages.load();
       await this.services.room.refreshOnlineUsers();
     };
-    await untilAnswered(load, isWanted).catch(log);
+    const tryOnce = () => untilAnswered(load, isWanted).then(() => true);
+    return tryOnce()
+      .catch(tryOnce)
+      .catch((error) => (log(error), false));
   }
 
   /** Before the live nobody stays on stage without showing something. */

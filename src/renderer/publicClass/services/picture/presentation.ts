@@ -38,6 +38,13 @@ function seenNow() {
 }
 type Seen = ReturnType<typeof seenNow>;
 
+/** By the server's records. Elsewhere than at a round table nobody else takes the picture without a word. */
+function isSeen({ kind }: Choice): boolean {
+  const { seen, page, isMine } = usePictureModule();
+  if (useRoomModule().isRoundTable) return kind === 'camera' ? !seen : isMine && seen?.kind === kind;
+  return kind === 'camera' || kind === 'screen' || (page?.kind === kind && isOwn(page.userId));
+}
+
 /**
  * The one place that decides what viewers get. A press changes what is wanted, and one run carries out the latest
  * choice: what was overtaken is left where it is. After a refusal, or a colleague's newer choice, the server's records
@@ -146,13 +153,18 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
         await this.steps.carryOut(choice, isWanted);
       } catch (error) {
         failure = { error };
-        if (isWanted()) await this.steps.look(isWanted);
       }
+      const isKnown = isWanted() && (await this.steps.look(isWanted));
       if (picture.wanted !== choice) continue;
       const isUnclaimed = !failure && choice.kind !== 'camera' && picture.seen?.userId === '';
       if (isUnclaimed && isWanted() && (tries += 1) < MOST_TRIES) continue;
 
-      this.finish(choice, before, failure);
+      picture.wanted = undefined;
+      this.steps.isTakingOver = false;
+      if (failure || this.isOut || (isKnown && !isSeen(choice))) {
+        this.follow();
+        if (failure) this.emit('refused', choice, failure.error);
+      } else this.finish(choice, before);
       if (!picture.wanted) await this.steps.stepDown();
       before = seenNow();
       tries = 0;
@@ -160,21 +172,12 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
     this.running = undefined;
   }
 
-  private finish(choice: Choice, before: Seen, failure: { error: unknown } | undefined): void {
-    const picture = usePictureModule();
-    const { seen, isMine } = picture;
-    picture.wanted = undefined;
-    this.steps.isTakingOver = false;
-    const kind = choice.kind === 'camera' ? undefined : choice.kind;
-    // Elsewhere than at a round table nobody else shows anything.
-    const isSeen = !useRoomModule().isRoundTable || (seen?.kind === kind && (!seen || isMine));
-    if (failure || !isSeen || this.isOut) {
-      this.follow();
-      if (failure) this.emit('refused', choice, failure.error);
-      return;
-    }
+  private finish(choice: Choice, before: Seen): void {
     void this.pages.release(before.page);
-    const isNews = before.seen?.kind !== kind || (kind !== undefined && !before.isMine);
+    const isNews =
+      choice.kind === 'camera'
+        ? before.seen !== undefined
+        : !before.isMine || before.seen?.kind !== choice.kind;
     this.tellOthers(choice, before, isNews);
     this.emit('shown', choice, isNews);
   }
