@@ -4,7 +4,7 @@ import { createApp } from 'vue';
 import { openCloud } from '@foundation/cloud';
 import { installAnalytics, startErrorMonitor } from '@foundation/reports';
 import { createPage } from '@foundation/services';
-import { isConfirmed } from '@foundation/ui';
+import { dismissConfirm, isConfirmed } from '@foundation/ui';
 import type { AvPlatform } from '@platform/av-engine';
 import { publicClassIpc } from './bridge';
 import LiveRoom from './home/LiveRoom.vue';
@@ -20,7 +20,7 @@ startErrorMonitor(app, () => describeRoom(pinia.state.value));
 installAnalytics();
 usePublicClassStore().isDaviv = publicClassIpc.getShopType() === 1;
 
-const services = new LiveServices(await openRooms());
+const services = new LiveServices(await openRooms(), { isConfirmed, dismissConfirm });
 services.sensorsLogService.init(window.sensors);
 
 app

@@ -1,7 +1,7 @@
 import { onMounted, onScopeDispose } from 'vue';
 import { useRouter } from 'vue-router';
 import { FileStates, UploadRecords } from '@foundation/courseware';
-import { onLoginRefused, type HttpFailure } from '@foundation/http';
+import { failureText, onLoginRefused, type HttpFailure } from '@foundation/http';
 import { isConfirmed, toast } from '@foundation/ui';
 import { useEntrance } from '../page';
 import { LOGIN } from '../route-names';
@@ -25,7 +25,13 @@ export function useLoginGuard() {
   async function handleLogout(): Promise<void> {
     const isUploading = UploadRecords.all().some(({ state }) => state === FileStates.UPLOADING);
     if (isUploading && !(await isConfirmed({ title: entranceText('uploadsEnd') }))) return;
-    if (await services.user.logout()) await router.push({ name: LOGIN });
+    try {
+      await services.user.logout();
+    } catch (error) {
+      toast.error(failureText(error));
+      return;
+    }
+    await router.push({ name: LOGIN });
   }
 
   onMounted(initLogin);

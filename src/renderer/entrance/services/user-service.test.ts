@@ -117,7 +117,7 @@ test.each([
   expect(asked('phone_check_wx_bind')).toHaveLength(polls);
 });
 
-test('a logout that fails says why and keeps the login', async () => {
+test('a logout that fails keeps the login', async () => {
   let isRefused = true;
   const { services, shell } = startEntrance(
     {
@@ -129,12 +129,11 @@ test('a logout that fails says why and keeps the login', async () => {
     { token: 'stored' },
   );
   await services.user.checkLoginState();
-  await expect(services.user.logout()).resolves.toBe(false);
-  expect(document.body.textContent).toContain('Not now');
+  await expect(services.user.logout()).rejects.toThrow('Not now');
   expect(shell.settings.token).toBe(TEACHER.token);
 
   isRefused = false;
-  await expect(services.user.logout()).resolves.toBe(true);
+  await services.user.logout();
   expect(shell.settings).not.toHaveProperty('token');
   await expect(services.user.checkLoginState()).resolves.toBe(false);
 });

@@ -5,7 +5,6 @@ import { RoleConstants } from '@foundation/constants';
 import { FailureCodes, failureText, HttpFailure } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
-import { toast } from '@foundation/ui';
 import { latestOnly } from '@foundation/utilities';
 import { QrLogin } from '@platform/qr-login';
 import type { EntranceStore } from '../store';
@@ -159,18 +158,12 @@ export class UserService extends UserCommands {
     }
   }
 
-  /** False when the server refused; the user then knows why and is still logged in. */
-  async logout(): Promise<boolean> {
-    try {
-      await entranceHttp.post('open/qv.big_class.wechat.logout');
-    } catch (error) {
-      toast.error(failureText(error));
-      return false;
-    }
+  /** Rejects when the server refuses; the user is still logged in then. */
+  async logout(): Promise<void> {
+    await entranceHttp.post('open/qv.big_class.wechat.logout');
     this.token = '';
     this.loginState = LOGGED_OUT;
     entranceIpc.clearLoginData();
-    return true;
   }
 
   changePassword(fields: PasswordFields) {

@@ -17,6 +17,10 @@ export const homeText = ownTexts({
     zh: '虚拟背景图片已丢失，观众将看到你身后的环境',
     en: 'The picture of your virtual background is lost. Viewers see the room behind you',
   },
+  effectsLost: {
+    zh: '虚拟背景和美颜已停止工作，观众看到的是摄像头原画面',
+    en: 'Background and beauty have stopped working. Viewers see the plain camera picture',
+  },
   notInside: {
     zh: '进房服务异常，请尝试关闭直播间重新进入。',
     en: 'The room could not be entered again. Please close it and come back',

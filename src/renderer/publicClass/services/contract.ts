@@ -12,6 +12,7 @@ import type { VideoStreamType } from '@platform/av-engine/constants';
 import type { Whiteboard } from '@platform/whiteboard';
 import type { CoursewareInUse, OnlineUser } from '../records';
 import type { Choice } from '../store';
+import type { Material } from './uploads/materials';
 import type { ChatMessage, LibraryRecord, ReceivedChat, SystemRecord } from './chat/records';
 
 /**
@@ -40,6 +41,23 @@ export interface RoomOptions {
   showOnWall: number;
   canRecord: number;
   isShow: number;
+}
+
+/** How a service asks the teacher, where it needs the answer to go on. The page shows the questions. */
+export interface Notices {
+  isConfirmed(question: Question): Promise<boolean>;
+  /** Takes back the question of this `confirmType`; its promise never settles. */
+  dismissConfirm(confirmType: string): void;
+}
+
+export interface Question {
+  confirmType?: string;
+  type?: 'error' | 'warning';
+  title: string;
+  message?: string;
+  confirmText?: string;
+  /** An empty text leaves the button out. */
+  cancelText?: string;
 }
 
 /* Sound and picture */
@@ -158,6 +176,10 @@ export interface ChatEvents {
   /** The library of pictures, files, sound and films has changed. */
   libraryChanged: [record: LibraryRecord];
   hitSensitiveWord: [blocked: BlockedMessage];
+  /** The word check itself says why it let a text not pass. */
+  textBlocked: [reason: string];
+  /** Goods, a coupon, a card or a live that this teacher has sent to the viewers. */
+  cardSent: [isSent: boolean];
 }
 
 /** Orders, tips and states. */
@@ -205,6 +227,20 @@ export interface ImService extends TinyEventEmitter<ImEvents> {
   /** Nothing is on its way to the others or into the history any more. */
   allSent(): Promise<void>;
   sendBoardInfo(record: unknown): Promise<void>;
+}
+
+/** Somebody who writes in the live. */
+export interface Author {
+  id: string;
+  name: string;
+}
+
+export interface ModerationEvents {
+  /** `ended`: what the student has lost with it. */
+  muted: [author: Author, ended: 'application' | 'connection' | undefined];
+  unmuted: [author: Author];
+  markedAsQuestion: [];
+  failed: [order: 'mute' | 'unmute' | 'recall' | 'markAsQuestion', error: unknown];
 }
 
 /* Whiteboard */
@@ -370,6 +406,31 @@ export interface DefinitionService {
    * Everybody gets this level, 0 to 3. False: a later choice has taken its place. Rejects when the server refuses it.
    */
   change(level: number): Promise<boolean>;
+}
+
+/** Beauty and background of the own picture. */
+export interface EffectsEvents {
+  /** They have stopped working: viewers see the plain picture. */
+  lost: [];
+}
+
+/* Uploads */
+
+/** Documents for the whiteboard. */
+export interface CoursewareEvents {
+  /** An upload, an opening or a deletion. */
+  failed: [reason: string];
+  deleted: [];
+}
+
+/** Files, pictures, sound and films for the chat. */
+export interface MaterialEvents {
+  added: [material: Material];
+  /** What was chosen doesn't suit the library. */
+  refused: [reasons: string];
+  failed: [reason: string];
+  /** All pictures of one go are in the library. */
+  picturesComplete: [];
 }
 
 /* Run of the live */

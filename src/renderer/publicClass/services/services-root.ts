@@ -18,7 +18,7 @@ import { LiveBoardService } from './board/board-service';
 import { LivePresentation } from './picture/presentation';
 import { LiveImService } from './chat/im-service';
 import { LiveModeration } from './chat/moderation';
-import type { RoomOptions } from './contract';
+import type { Notices, RoomOptions } from './contract';
 import { LiveDefinition } from './definition/live-definition';
 import { LiveEffects } from './effects/live-effects';
 import { LiveErrorReports } from './reports/error-reports';
@@ -54,7 +54,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   readonly quorvoTrtc: LiveAvService;
   readonly quorvoTim = new LiveImService(this.cloud, () => this.room.refreshOnlineUsers());
   readonly uploads = new LiveUploads(this.cloud);
-  readonly moderation = new LiveModeration(this.quorvoTim);
+  readonly moderation: LiveModeration;
   readonly quorvoErrorReport = new LiveErrorReports();
   readonly sensorsLogService = new LiveAnalytics();
   readonly heat = new HeatReports();
@@ -73,8 +73,12 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   private infoAnsweredAt = 0;
   private renewal: Promise<void> | undefined;
 
-  constructor(av: AvPlatform) {
+  constructor(
+    av: AvPlatform,
+    readonly notices: Notices,
+  ) {
     super();
+    this.moderation = new LiveModeration(this.quorvoTim, notices);
     this.quorvoTrtc = new LiveAvService(av.createEngine());
     this.definition = new LiveDefinition(this);
     this.effects = new LiveEffects(this.quorvoTrtc.rtcCloud, this);

@@ -123,6 +123,7 @@ export function openLive(options: LiveOptions = {}) {
       isInterrupting: () => false,
       showCamera: async () => {},
     }),
+    notices: { isConfirmed: async () => true, dismissConfirm() {} },
     heat: { count() {} },
     quorvoErrorReport: { report() {} },
     sensorsLogService: { click() {} },

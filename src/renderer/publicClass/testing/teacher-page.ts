@@ -1,12 +1,13 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { createApp, h } from 'vue';
 import { createPage } from '@foundation/services';
-import { setToastRelay, type ToastOptions } from '@foundation/ui';
+import { dismissConfirm, isConfirmed, setToastRelay, type ToastOptions } from '@foundation/ui';
 import { installFakeShell, type FakeShellOptions } from '@foundation/testing/fake-shell';
 import type { AvPlatform } from '@platform/av-engine';
 import { publicClassIpc } from '../bridge';
 import { useClosing } from '../home/use-closing';
 import { useRoomEntry } from '../home/use-room-entry';
+import { useServiceNotices } from '../home/use-service-notices';
 import type { PublicClassPage } from '../page';
 import { LiveServices } from '../services/services-root';
 import { useScreenShare } from '../sharing/use-screen-share';
@@ -50,7 +51,7 @@ export function enterLive({ shell: options, av, answer, onToast, onClosed }: Giv
   });
   const pinia = createPinia();
   setActivePinia(pinia);
-  const services = new LiveServices(av);
+  const services = new LiveServices(av, { isConfirmed, dismissConfirm });
   const room = useRoomModule();
   useStatusBarModule().defaultDeviceTestEnd = true;
 
@@ -59,6 +60,7 @@ export function enterLive({ shell: options, av, answer, onToast, onClosed }: Giv
   let sharing: ReturnType<typeof useScreenShare>;
   const app = createApp({
     setup() {
+      useServiceNotices();
       sharing = useScreenShare();
       const closing = useClosing();
       home = { ...closing, ...useRoomEntry() };

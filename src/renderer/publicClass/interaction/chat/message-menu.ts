@@ -7,6 +7,7 @@ import { usePublicClassStore, useRoomModule } from '../../store';
 import { studentItems } from '../student-menu/student-items';
 import type { ChatRow } from './chat-row';
 import { useChatStore } from './chat-store';
+import { deleteMessage } from './delete-message';
 import { chatText } from './texts';
 
 /** The state of a live whose messages can be taken back. */
@@ -61,7 +62,7 @@ export function menuOf(row: ChatRow, services: LiveServices, isAuthorGone = fals
     const recall = () => void moderation.recall(row.id, row.author);
     items.push(mayDelete && { label: t('l_recall'), icon: 'undo', run: recall });
   } else if (!row.isTeacher) {
-    const remove = () => void moderation.deleteMessage(row.id, author);
+    const remove = () => void deleteMessage(services, row.id, author);
     items.push(
       ...studentItems(author, 'chat', services, isAuthorGone),
       mayDelete && { label: t('l_deleteMsg'), icon: 'delete', danger: true, run: remove },

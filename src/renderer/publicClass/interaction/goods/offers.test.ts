@@ -107,16 +107,16 @@ test('coupons come at once and are paged here', async () => {
   expect(live.asked('/_alive/client/get_goods_lists')).toHaveLength(1);
 });
 
-test('one thing is sent at a time, and the teacher learns what became of it', async () => {
+test('one thing is sent at a time, and what became of it is told', async () => {
   sendNormalIm.mockRejectedValueOnce(new Error('offline')).mockResolvedValue();
   const { send, sending } = live.enter(useOfferSending);
+  const outcomes: boolean[] = [];
+  live.im.on('cardSent', (isSent) => outcomes.push(isSent));
   const first = send(cards, { id: 'k', name: 'Group', secret: 1 });
   await send(coupons, { id: 'c' });
   await first;
-  expect(document.body.textContent).toContain('发送失败');
   await send(coupons, { id: 'c', discount_way: 2, discount_percent: 85 });
-  expect(document.body.textContent).toContain('发送成功');
-  expect(sending.value).toBeUndefined();
+  expect([outcomes, sending.value]).toEqual([[false, true], undefined]);
   expect(sendNormalIm.mock.calls).toMatchObject([
     [{ content_type: 11, more_info: { id: 'k', name: 'Group', card_link: '' } }],
     [{ content_type: 12, more_info: { id: 'c', prePrice: '8', nextPrice: '.5' } }],

@@ -1,11 +1,10 @@
-import type { ReportOrigin } from '@foundation/ui/feedback';
 import { HttpClient } from '@foundation/http';
 
 const FeedbackHttp = new HttpClient('entrance');
 
 /** What teachers report to the maker. */
 export const feedbackCommands = {
-  errorReport: (content: string, user_id: string, origin_type: ReportOrigin) =>
+  errorReport: (content: string, user_id: string, origin_type: number) =>
     FeedbackHttp.post<{ id?: string }>('log/qv.big_class.user.feedback_add', {
       content,
       user_id,

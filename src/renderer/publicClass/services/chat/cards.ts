@@ -1,5 +1,3 @@
-import { t } from '@foundation/language';
-import { toast } from '@foundation/ui';
 import type { LiveImService } from './im-service';
 import { messageId } from './records';
 
@@ -18,11 +16,11 @@ export function keepingIds() {
 }
 
 /**
- * Sends goods, a coupon, a card or another live to the viewers, and tells the teacher what became of it. The
- * message's text says nothing: it only tells two of them apart.
+ * Sends goods, a coupon, a card or another live to the viewers; "cardSent" tells what became of it. The message's
+ * text has no meaning: it only makes each of them different.
  */
 export async function sendCard(
-  im: Pick<LiveImService, 'sendNormalIm'>,
+  im: Pick<LiveImService, 'sendNormalIm' | 'emit'>,
   content_type: number,
   more_info: object,
   sendWithId = keepingIds(),
@@ -32,8 +30,8 @@ export async function sendCard(
     await sendWithId(JSON.stringify([content_type, more_info]), (comment_id) =>
       im.sendNormalIm({ comment_id, content, content_type, more_info }),
     );
-    toast.success(t('l_sendSuccess'));
+    im.emit('cardSent', true);
   } catch {
-    toast.error(t('l_sendFailed'));
+    im.emit('cardSent', false);
   }
 }

@@ -5,7 +5,6 @@ import type { Cloud } from '@foundation/cloud';
 import { SocketImConnector, StaticSocketImConnector, type ConnectorData } from '@foundation/gateway';
 import { failureText, insist } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
-import { toast } from '@foundation/ui/toast/toast';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { ReceivedIds } from '@foundation/utilities/received-ids';
 import { GroupTip, type ImMessage } from '@platform/im/contract';
@@ -231,7 +230,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
     const isExplained = Number(answer.bizCode) === EXPLAINED;
     const words = (!isExplained && answer.data?.sensitive_word) || [];
     if (isExplained) {
-      toast.error(answer.msg);
+      this.emit('textBlocked', answer.msg);
     } else {
       if (words.length > 0) {
         const record = toRecord({ ...message, is_show: 0 }, this.room);

@@ -1,19 +1,16 @@
 // @vitest-environment happy-dom
 import { expect, test, vi } from 'vitest';
 import { refusal, type Answers } from '@foundation/testing/page-stage';
-import { confirm, isConfirmed } from '@foundation/ui/overlays/confirm';
 import { useForbidListModule } from '../../store';
 import { openLive, OWN_ID, type FakeIm } from '../../testing/open-live';
 import { LiveModeration } from './moderation';
 
-vi.mock('@foundation/ui/overlays/confirm', () => ({
-  confirm: vi.fn(async () => undefined),
-  isConfirmed: vi.fn(async () => true),
-}));
-
 const SHOP = '/_alive/client/';
 const author = { id: 'u_viewer', name: 'Li' };
 let im: FakeIm;
+/** What the teacher learns, in order. */
+let reports: unknown[];
+const isConfirmed = vi.fn(async () => true);
 
 function open(answers?: Answers): LiveModeration {
   const muted = new Set<string>();
@@ -25,24 +22,42 @@ function open(answers?: Answers): LiveModeration {
     },
   });
   im = live.im;
-  return new LiveModeration(live.services.quorvoTim);
+  reports = [];
+  const moderation = new LiveModeration(live.services.quorvoTim, { isConfirmed, dismissConfirm() {} });
+  for (const event of ['muted', 'unmuted'] as const) moderation.on(event, () => reports.push(event));
+  moderation.on('failed', (order) => reports.push(`${order} failed`));
+  return moderation;
 }
 
-test.each<[string, Answers, (moderation: LiveModeration) => Promise<void>, string[]]>([
-  ['a viewer is muted', {}, (one) => one.mute(author), ['all: forbidUserInfo']],
-  ['a refused mute', { [`${SHOP}forbid_user`]: refuse }, (one) => one.mute(author), []],
+test.each<[string, Answers, (moderation: LiveModeration) => Promise<void>, string[], string[]]>([
+  ['a viewer is muted', {}, (one) => one.mute(author), ['all: forbidUserInfo'], ['muted']],
+  ['a refused mute', { [`${SHOP}forbid_user`]: refuse }, (one) => one.mute(author), [], ['mute failed']],
   [
     'a viewer may write again',
     { [`${SHOP}allowUserInfo`]: () => ({ res: 1 }) },
     unmute,
     ['all: cancelForbidUser'],
+    ['unmuted'],
   ],
-  ['an unmute without effect', { [`${SHOP}allowUserInfo`]: () => ({ res: 0 }) }, unmute, []],
-  ['a message goes', {}, (one) => one.deleteMessage('c', author), ['all: deleteMineMsg']],
-  ['a refused recall', { [`${SHOP}recall_msg`]: refuse }, (one) => one.recall('c', OWN_ID), []],
-])('%s: everybody is told what the server has done', async (_what, answers, act, expected) => {
+  [
+    'an unmute without effect',
+    { [`${SHOP}allowUserInfo`]: () => ({ res: 0 }) },
+    unmute,
+    [],
+    ['unmute failed'],
+  ],
+  ['a message goes', {}, (one) => one.recall('c', author.id), ['all: deleteMineMsg'], []],
+  [
+    'a refused recall',
+    { [`${SHOP}recall_msg`]: refuse },
+    (one) => one.recall('c', OWN_ID),
+    [],
+    ['recall failed'],
+  ],
+])('%s: everybody is told what the server has done', async (_what, answers, act, expected, reported) => {
   await act(open(answers));
   await vi.waitFor(() => expect(im.told).toEqual(expected));
+  expect(reports).toEqual(reported);
 });
 
 function refuse(): never {
@@ -53,11 +68,9 @@ function unmute(moderation: LiveModeration) {
 }
 
 test('nothing happens without the teacher’s yes', async () => {
-  vi.mocked(isConfirmed).mockResolvedValueOnce(false);
-  vi.mocked(confirm).mockRejectedValueOnce(undefined);
+  isConfirmed.mockResolvedValueOnce(false);
   const moderation = open();
   await moderation.mute(author);
-  await moderation.deleteMessage('c', author);
   expect(im.told).toEqual([]);
 });
 

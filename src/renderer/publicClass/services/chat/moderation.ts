@@ -1,17 +1,10 @@
-import { failureText, insist, InStep, untilAnswered } from '@foundation/http';
-import { named, t } from '@foundation/language';
-import { confirm, isConfirmed } from '@foundation/ui/overlays/confirm';
-import { toast } from '@foundation/ui/toast/toast';
+import { insist, InStep, untilAnswered } from '@foundation/http';
+import { t } from '@foundation/language';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { useForbidListModule, useMeetingListModule, useRoomModule } from '../../store';
 import { discussionCommands, ownLive } from '../api';
-import type { ImService } from '../contract';
+import type { Author, ImService, ModerationEvents, Notices } from '../contract';
 import { storeAndTell } from './store-and-tell';
-
-/** Somebody who writes in the live. */
-interface Author {
-  id: string;
-  name: string;
-}
 
 interface MutedRecord {
   user_id: string;
@@ -21,10 +14,14 @@ interface MutedRecord {
 
 /**
  * `moderation`: whose messages go, and who may write. The server is asked first, and only then everybody is told.
- * What goes wrong with an order is told to the teacher: none of them rejects.
+ * No order rejects: the events tell what became of it.
  */
-export class LiveModeration {
-  constructor(private readonly quorvoTim: ImService) {
+export class LiveModeration extends TinyEventEmitter<ModerationEvents> {
+  constructor(
+    private readonly quorvoTim: ImService,
+    private readonly notices: Notices,
+  ) {
+    super();
     const muted = useForbidListModule();
     const list = new InStep(() => this.refreshMuted());
     /** Of two teachers the slower one may tell last what the other has undone: the server knows. */
@@ -78,9 +75,10 @@ export class LiveModeration {
   }
 
   /** Asks first. */
-  async mute({ id: user_id, name }: Author): Promise<void> {
+  async mute(author: Author): Promise<void> {
+    const { id: user_id, name } = author;
     const message = `${t('l_afterBannedStudent_1')}${t('l_afterBannedStudent_3')}`;
-    if (!(await isConfirmed({ title: t('l_sureToMute', { x: name }), message }))) return;
+    if (!(await this.notices.isConfirmed({ title: t('l_sureToMute', { x: name }), message }))) return;
     const isHe = (one: { user_id: string }) => one.user_id === user_id;
     const { applyList, countdownList } = useMeetingListModule();
     const hasApplied = applyList.some(isHe);
@@ -88,38 +86,23 @@ export class LiveModeration {
     try {
       await this.change('forbidUserInfo', user_id);
     } catch (error) {
-      toast.error(`${t('l_muteFailed')}: ${failureText(error)}`);
+      this.emit('failed', 'mute', error);
       return;
     }
-    const connection = (hasApplied && t('l_appHasRejected')) || (isConnecting && t('l_cancelledConnection'));
-    toast.success(`${named(name)}${t('c_XxMuted')}${connection || ''}`);
+    this.emit('muted', author, (hasApplied && 'application') || (isConnecting && 'connection') || undefined);
   }
 
   /** Asks first. */
-  async unmute({ id: user_id, name }: Author): Promise<void> {
+  async unmute(author: Author): Promise<void> {
+    const { id: user_id, name } = author;
     const message = `${t('l_unbanConfirm_1')}“${name}”${t('l_unbanConfirm_2')}`;
-    if (!(await isConfirmed({ title: t('c_unmute'), message }))) return;
+    if (!(await this.notices.isConfirmed({ title: t('c_unmute'), message }))) return;
     try {
       await this.change('cancelForbidUser', user_id);
-      toast.success(`${named(name)}${t('c_XxAllowedChat')}`);
+      this.emit('unmuted', author);
     } catch (error) {
-      toast.error(failureText(error));
+      this.emit('failed', 'unmute', error);
     }
-  }
-
-  /** Another's message; asks first, and offers to mute him as well. */
-  async deleteMessage(comment_id: string, author: Author): Promise<void> {
-    const question = {
-      title: t('l_sureDeleteStatement'),
-      confirmText: t('l_onlyDeleteStatements'),
-      moreText: t('l_deleteForbid'),
-    };
-    const answer = await confirm(question).catch(() => 'cancelled' as const);
-    if (answer === 'cancelled') return;
-    await this.recall(comment_id, author.id);
-    if (answer !== 'moreButtonClick') return;
-    if (useForbidListModule().getIfForbid(author.id)) toast.warning(`${named(author.name)}${t('c_XxMuted')}`);
-    else await this.mute(author);
   }
 
   async recall(comment_id: string, user_id: string): Promise<void> {
@@ -132,7 +115,7 @@ export class LiveModeration {
         this.quorvoTim.sendSysIm({ system_type: 0, system_action: 'deleteMineMsg', ...message }),
       );
     } catch (error) {
-      toast.error(`${t('l_recallFailed')}: ${failureText(error)}`);
+      this.emit('failed', 'recall', error);
     }
   }
 
@@ -141,9 +124,9 @@ export class LiveModeration {
       await untilAnswered(() => discussionCommands.updateMsgType(comment_id, 1));
       // The server tells everybody; this teacher may be out of the group just then.
       this.quorvoTim.emit('update_msg_type', { comment_id, type: 1 });
-      toast.success(t('l_addQueSucc'));
-    } catch {
-      toast.warning(t('l_operationFail'));
+      this.emit('markedAsQuestion');
+    } catch (error) {
+      this.emit('failed', 'markAsQuestion', error);
     }
   }
 

@@ -1,6 +1,5 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
-import { nextTick } from 'vue';
 import { LocalStore } from '@foundation/settings';
 import type { AvEngine } from '@platform/av-engine';
 import { publicClassIpc } from '../../bridge';
@@ -40,10 +39,7 @@ beforeEach(() => {
   vi.stubGlobal('createImageBitmap', async () => ({ close() {} }));
   vi.spyOn(publicClassIpc, 'getStaticFilePath').mockImplementation((name) => `/p/${name}`);
   vi.spyOn(publicClassIpc, 'request').mockReturnValue({ files: ['17_upload.png', 'u_1'], filePath: '/b/' });
-  return () => {
-    vi.restoreAllMocks();
-    document.body.innerHTML = '';
-  };
+  return () => void vi.restoreAllMocks();
 });
 
 test.each([
@@ -140,13 +136,15 @@ test('a background that was removed during its upload does not come back to the 
 });
 
 test('effects that break off in the live are told, and the basic beauty takes their place', async () => {
-  await createEffects().start();
+  const effects = createEffects();
+  const tellLost = vi.fn();
+  effects.on('lost', tellLost);
+  await effects.start();
   expect(setBeautyStyle).not.toHaveBeenCalled();
   tellPlugin('fu-mac', -4, '');
   tellPlugin('fu-mac', -4, '');
   expect([useBeautyModule().advancedBeauty, setBeautyStyle.mock.lastCall]).toEqual([false, [1, 5, 5, 0]]);
-  await nextTick();
-  expect(document.body.textContent.split('已停止工作').length - 1).toBe(1);
+  expect(tellLost).toHaveBeenCalledOnce();
 });
 
 test('the basic beauty begins with the usual levels whenever it is switched on', () => {
@@ -161,20 +159,24 @@ test('the basic beauty begins with the usual levels whenever it is switched on',
 });
 
 test.each([
-  ['确认禁用', { advancedBeauty: false, crashDisabeFlag: true }, {}],
-  ['继续使用', { advancedBeauty: true, crashDisabeFlag: false }, { 'segmentation.virtualbackground': true }],
-])('after a crash nothing is drawn before the answer “%s”', async (answer, state, drawn) => {
-  LocalStore.setData({ isCrashPublicClass: true, virtualBgState: 'falsification' });
-  const start = createEffects().start();
-  const beauty = useBeautyModule();
-  await vi.waitFor(() => expect(document.querySelector('button')).not.toBeNull());
-  expect([beauty.adviceFinished, picture]).toEqual([false, {}]);
-  [...document.querySelectorAll('button')].find(({ textContent }) => textContent.includes(answer))!.click();
-  expect(await start).toBe(true);
-  expect(beauty).toMatchObject({ adviceFinished: true, ...state });
-  expect(picture).toMatchObject(drawn);
-  expect(Object.keys(picture).length > 0).toBe(beauty.advancedBeauty);
-});
+  [true, { advancedBeauty: false, crashDisabeFlag: true }, {}],
+  [false, { advancedBeauty: true, crashDisabeFlag: false }, { 'segmentation.virtualbackground': true }],
+])(
+  'after a crash nothing is drawn before the teacher says whether to do without: %s',
+  async (answer, state, drawn) => {
+    LocalStore.setData({ isCrashPublicClass: true, virtualBgState: 'falsification' });
+    let decide = (_isWithout: boolean) => {};
+    services.notices.isConfirmed = () => new Promise((resolve) => (decide = resolve));
+    const start = createEffects().start();
+    const beauty = useBeautyModule();
+    expect([beauty.adviceFinished, picture]).toEqual([false, {}]);
+    decide(answer);
+    expect(await start).toBe(true);
+    expect(beauty).toMatchObject({ adviceFinished: true, ...state });
+    expect(picture).toMatchObject(drawn);
+    expect(Object.keys(picture).length > 0).toBe(beauty.advancedBeauty);
+  },
+);
 
 test('settings of the account take the place of this computer’s, unless the server is silent', async () => {
   useBeautyModule().abvbUserConfig = true;

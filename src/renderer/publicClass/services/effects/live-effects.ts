@@ -1,17 +1,16 @@
 import { t } from '@foundation/language';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
-import { isConfirmed } from '@foundation/ui/overlays/confirm';
-import { toast } from '@foundation/ui/toast/toast';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { latestOnly } from '@foundation/utilities/latest-only';
 import type { AvEngine, EnginePlugin } from '@platform/av-engine';
 import { BeautyStyle } from '@platform/av-engine/constants';
 import { useBeautyModule, useStatusBarModule } from '../../store';
+import type { EffectsEvents, Notices } from '../contract';
 import type { LiveErrorReports } from '../reports/error-reports';
 import { AccountSettings, type AccountServices } from './account-settings';
 import { parametersOf, readBeauty, storeBeauty } from './beauty-config';
 import type { Strengths } from './beauty-items';
-import { effectsServiceText } from './texts';
 
 const PLUGIN = 'fu-mac';
 export const BLURRED = 'falsification';
@@ -23,10 +22,11 @@ export type BackgroundOutcome = 'shown' | 'lost' | 'replaced';
 
 interface Neighbours extends AccountServices {
   quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
+  notices: Notices;
 }
 
 /** `effects`: beauty and background of the own picture, here and for the viewers. */
-export class LiveEffects {
+export class LiveEffects extends TinyEventEmitter<EffectsEvents> {
   private plugin: EnginePlugin | undefined;
   private readonly beginChoice = latestOnly();
 
@@ -36,6 +36,7 @@ export class LiveEffects {
     private readonly engine: AvEngine,
     private readonly services: Neighbours,
   ) {
+    super();
     this.account = new AccountSettings(services);
   }
 
@@ -70,7 +71,7 @@ export class LiveEffects {
   private async isWantedAfterCrash(): Promise<boolean> {
     const isSuspected = this.isBeautyOn || this.background !== '';
     if (!isSuspected || !LocalStore.getSingleData('isCrashPublicClass')) return true;
-    const isWanted = !(await isConfirmed({
+    const isWanted = !(await this.services.notices.isConfirmed({
       type: 'error',
       title: t('l_banBackAndBeautyTitle'),
       message: t('l_banBackAndBeauty'),
@@ -87,7 +88,7 @@ export class LiveEffects {
     if (!this.plugin) return;
     this.services.quorvoErrorReport.report({ api_url: 'trtcPluginCallback', api_msg: { err: failure } });
     publicClassReport({ content: '美颜插件加载失败' });
-    toast.warning(effectsServiceText('lost'), { stay: true });
+    this.emit('lost');
     this.doWithout();
   }
 

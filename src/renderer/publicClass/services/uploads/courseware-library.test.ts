@@ -2,13 +2,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { FileStates } from '@foundation/courseware';
 import { SILENCE } from '@foundation/testing/page-stage';
-import { toast } from '@foundation/ui/toast/toast';
 import { openLive } from '../../testing/open-live';
 import { keeperOn } from '../../testing/upload-disk';
 import { CoursewareLibrary } from './courseware-library';
 import type { KeptUpload } from './kept-uploads';
-
-vi.mock('@foundation/ui/toast/toast', () => ({ toast: { error: vi.fn(), success: vi.fn() } }));
 
 const MEGABYTE = 1024 * 1024;
 const file = (name: string, size = MEGABYTE) => ({ name, size }) as File;
@@ -22,11 +19,17 @@ let answer: () => unknown;
 /** The end of the upload that runs. */
 let upload: { resolve(address: string): void; reject(error: Error): void };
 
-const openWindow = () => new CoursewareLibrary(live.services, keeperOn(disk));
+let failures: string[];
+
+function openWindow(): CoursewareLibrary {
+  const opened = new CoursewareLibrary(live.services, keeperOn(disk));
+  opened.on('failed', (reason) => failures.push(reason));
+  return opened;
+}
 
 beforeEach(() => {
   vi.useFakeTimers();
-  disk = new Map();
+  [disk, failures] = [new Map(), []];
   answer = () => ({ file_id: 'm_2', change_to_image_state: 1 });
   listed = [{ file_id: 'm_1', file_name: 'Old.pdf', change_to_image_state: 2, page_count: 3 }];
   live = openLive({
@@ -43,14 +46,10 @@ beforeEach(() => {
   });
   library = openWindow();
 });
-afterEach(() => {
-  vi.useRealTimers();
-  vi.clearAllMocks();
-});
+afterEach(() => void vi.useRealTimers());
 
 const settle = () => vi.advanceTimersByTimeAsync(0);
 const rows = () => library.state.rows.map(({ fileName, state }) => [fileName, state]);
-const texts = () => vi.mocked(toast.error).mock.calls.map(([text]) => text);
 
 test('an upload outlives a reload of the list, and is watched until it can be used', async () => {
   const end = library.upload(file('New.PDF'));
@@ -60,7 +59,7 @@ test('an upload outlives a reload of the list, and is watched until it can be us
     ['Old.pdf', FileStates.READY],
   ]);
   await library.upload(file('Second.pdf'));
-  expect([library.state.rows.length, texts()]).toEqual([2, ['请等待当前课件上传完成']]);
+  expect([library.state.rows.length, failures]).toEqual([2, ['请等待当前课件上传完成']]);
 
   await settle();
   upload.resolve('http://files/New.PDF');
@@ -81,7 +80,7 @@ test('an upload that the storage refuses is told, and stands there until the nex
   await end;
   await library.load();
   expect(rows()[0]).toEqual(['New.pdf', FileStates.UPLOAD_FAILED]);
-  expect(texts()).toEqual(['课件上传失败，请重试']);
+  expect(failures).toEqual(['课件上传失败，请重试']);
 
   const retried = library.retry(library.state.rows[0]!);
   await settle();
@@ -134,5 +133,5 @@ test.each([
   [file('empty.pdf', 0), '文件没有内容'],
 ])('what the library doesn’t take is refused: %o', async (given, reason) => {
   await library.upload(given);
-  expect([rows(), texts()]).toEqual([[], [reason]]);
+  expect([rows(), failures]).toEqual([[], [reason]]);
 });

@@ -12,12 +12,12 @@ import {
 } from '@foundation/courseware';
 import { carryOut, failureText, untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
-import { toast } from '@foundation/ui/toast/toast';
 import { getFileExtension } from '@foundation/utilities';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { latestOnly } from '@foundation/utilities/latest-only';
 import { filterDaviv, usePublicClassStore } from '../../store';
 import { libraryCommands, type LibraryFile } from '../api';
-import type { BoardService } from '../contract';
+import type { BoardService, CoursewareEvents } from '../contract';
 import type { LiveErrorReports } from '../reports/error-reports';
 import type { RoomService } from '../room/room-service';
 import { KeptUploads, uploadOf, type KeptUpload, type UploadKeeper } from './kept-uploads';
@@ -45,7 +45,7 @@ interface Neighbours {
 }
 
 /** The live's documents. Uploads go on without the dialog, and after the window was closed. */
-export class CoursewareLibrary {
+export class CoursewareLibrary extends TinyEventEmitter<CoursewareEvents> {
   readonly state = shallowReactive({
     rows: [] as readonly FileRow[],
     isLoading: false,
@@ -64,6 +64,7 @@ export class CoursewareLibrary {
     private readonly services: Neighbours,
     keeper: UploadKeeper,
   ) {
+    super();
     this.kept = new KeptUploads(keeper, [COURSEWARE]);
   }
 
@@ -120,7 +121,7 @@ export class CoursewareLibrary {
   async upload(file: File): Promise<void> {
     const refusal = this.refusalOf(file);
     if (refusal) {
-      toast.error(refusal);
+      this.emit('failed', refusal);
       return;
     }
     const upload = uploadOf(COURSEWARE, file);
@@ -137,7 +138,7 @@ export class CoursewareLibrary {
   }
 
   async retry({ fileKey }: FileRow): Promise<void> {
-    if (this.isUploading) toast.error(t('l_waitCoursewareUpload'));
+    if (this.isUploading) this.emit('failed', t('l_waitCoursewareUpload'));
     else await this.bring(fileKey);
   }
 
@@ -162,7 +163,7 @@ export class CoursewareLibrary {
       await this.follow();
     } catch (error) {
       this.change(fileKey, { state: FileStates.UPLOAD_FAILED });
-      toast.error(uploadFailureText(error, t('l_coursewareUploadFailed')));
+      this.emit('failed', uploadFailureText(error, t('l_coursewareUploadFailed')));
       report({ err: String(error), param });
     }
   }
@@ -211,11 +212,11 @@ export class CoursewareLibrary {
   }
 
   /** One whose upload failed is known here only. */
-  async remove(row: FileRow): Promise<void> {
+  async delete(row: FileRow): Promise<void> {
     const { fileKey, materialId } = row;
     // Somebody may have opened it while this teacher was being asked.
     if (this.isInUse(row)) {
-      toast.error(filterDaviv(t('l_cannotDeleteRemind')));
+      this.emit('failed', filterDaviv(t('l_cannotDeleteRemind')));
       return;
     }
     const isGone = async () => (await listed()).every(({ file_id }) => file_id !== materialId) || undefined;
@@ -223,18 +224,18 @@ export class CoursewareLibrary {
       if (materialId) await carryOut(() => libraryCommands.remove(materialId), isGone);
       else this.forget(fileKey);
     } catch {
-      toast.error(t('l_deleteCoursewareFailed'));
+      this.emit('failed', t('l_deleteCoursewareFailed'));
       return;
     }
     this.state.rows = this.state.rows.filter((row) => row.fileKey !== fileKey);
-    toast.success(t('l_successDeleteCourseware'));
+    this.emit('deleted');
     // A list on its way may still hold it.
     void this.follow();
   }
 
   /* Use */
 
-  /** Opens a document in the room. False: the teacher has been told why not. */
+  /** Opens a document in the room. False: it is not open, and "failed" has told why. */
   async use(row: FileRow): Promise<boolean> {
     if (this.state.openedKey) return false;
     this.state.openedKey = row.fileKey;
@@ -242,7 +243,7 @@ export class CoursewareLibrary {
       await this.open(row);
       return true;
     } catch (error) {
-      toast.error(failureText(error));
+      this.emit('failed', failureText(error));
       return false;
     } finally {
       this.state.openedKey = '';

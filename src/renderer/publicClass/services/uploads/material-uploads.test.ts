@@ -1,15 +1,12 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { refusal, SILENCE } from '@foundation/testing/page-stage';
-import { toast } from '@foundation/ui/toast/toast';
 import { openLive } from '../../testing/open-live';
 import { keeperOn } from '../../testing/upload-disk';
 import type { SystemRecord } from '../chat/records';
 import type { KeptUpload } from './kept-uploads';
 import { MaterialUploads } from './material-uploads';
 import type { Material } from './materials';
-
-vi.mock('@foundation/ui/toast/toast', () => ({ toast: { error: vi.fn(), success: vi.fn() } }));
 
 const UPLOAD = '/_alive/client/upload_file';
 const MEGABYTE = 1024 * 1024;
@@ -25,16 +22,21 @@ let disk: Map<string, KeptUpload<string>>;
 let told: SystemRecord[];
 let tell: (record: SystemRecord) => void;
 let added: Material[];
+/** What the teacher reads, in order. */
+let notices: string[];
 
 function openWindow(): MaterialUploads {
   const uploads = new MaterialUploads(live.services, keeperOn(disk));
   uploads.on('added', (material) => added.push(material));
+  uploads.on('refused', (reasons) => notices.push(reasons));
+  uploads.on('failed', (reason) => notices.push(reason));
+  uploads.on('picturesComplete', () => notices.push('complete'));
   return uploads;
 }
 
 beforeEach(() => {
   vi.useFakeTimers();
-  [library, transfers, disk, told, added] = [[], {}, new Map(), [], []];
+  [library, transfers, disk, told, added, notices] = [[], {}, new Map(), [], [], []];
   tell = (record) => void told.push(record);
   list = () => library;
   register = (record) => {
@@ -114,8 +116,8 @@ test('what is saved anew while it waits arrives as it was chosen', async () => {
 
 test('all that the library refuses of one choice is told at once, with its names', () => {
   openWindow().start('file', [file('a.txt'), file('b.gif'), file('big.pdf', 101 * MEGABYTE)]);
-  const [[text]] = vi.mocked(toast.error).mock.calls as [[string]];
-  expect(text).toMatch(/^a.txt、b.gif：仅支持.*; big.pdf：文件大小超过/);
+  expect(notices).toHaveLength(1);
+  expect(notices[0]).toMatch(/^a.txt、b.gif：仅支持.*; big.pdf：文件大小超过/);
 });
 
 test('a failed upload is told and can be tried again, from where it was', async () => {
@@ -129,7 +131,7 @@ test('a failed upload is told and can be tried again, from where it was', async 
   transfers['notes.pdf']!.reject(new Error('refused'));
   await settle();
   expect(states(uploads)).toEqual(['notes.pdf failed']);
-  expect(toast.error).toHaveBeenCalledWith('上传失败，请重新上传 (notes.pdf)');
+  expect(notices).toEqual(['上传失败，请重新上传 (notes.pdf)']);
 
   uploads.retry(uploads.shown[0]!.key);
   await settle();
@@ -167,12 +169,12 @@ test('pictures are complete once none has failed', async () => {
   transfers['b.png']!.resolve('http://files/b.png');
   await settle();
   expect([states(uploads), added.length]).toEqual([['a.png failed'], 1]);
-  expect(toast.success).not.toHaveBeenCalled();
+  expect(notices).not.toContain('complete');
   uploads.retry(uploads.shown[0]!.key);
   await settle();
   transfers['a.png']!.resolve('http://files/a.png');
   await settle();
-  expect(toast.success).toHaveBeenCalledExactlyOnceWith('图片上传完成');
+  expect(notices.filter((notice) => notice === 'complete')).toHaveLength(1);
 });
 
 test('a cancelled upload never comes into the library', async () => {
@@ -183,7 +185,7 @@ test('a cancelled upload never comes into the library', async () => {
   transfers['notes.pdf']!.resolve('http://files/notes.pdf');
   await settle();
   expect([uploads.shown.length, disk.size, library]).toEqual([0, 0, []]);
-  expect(toast.error).not.toHaveBeenCalled();
+  expect(notices).toEqual([]);
 });
 
 test.each([
@@ -196,5 +198,5 @@ test.each([
 ] as const)('the library refuses as %s: %o', (kind, given, reason) => {
   const uploads = openWindow();
   uploads.start(kind, [given]);
-  expect([states(uploads), vi.mocked(toast.error).mock.calls]).toEqual([[], [[reason]]]);
+  expect([states(uploads), notices]).toEqual([[], [reason]]);
 });

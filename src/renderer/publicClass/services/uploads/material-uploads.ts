@@ -8,12 +8,11 @@ import {
 } from '@foundation/courseware';
 import { insist } from '@foundation/http';
 import { listed, t } from '@foundation/language';
-import { toast, type Toast } from '@foundation/ui/toast/toast';
 import { atMost } from '@common/at-most';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { publicClassIpc } from '../../bridge';
 import type { LibraryRecord } from '../chat/records';
-import type { ImService } from '../contract';
+import type { ImService, MaterialEvents } from '../contract';
 import type { LiveErrorReports } from '../reports/error-reports';
 import {
   KeptUploads,
@@ -25,7 +24,7 @@ import {
 import type { LiveUploads } from './live-uploads';
 import { lookIntoFilm } from './look-into-film';
 import { MATERIAL_KINDS, refusalOf, type MaterialKind } from './material-kinds';
-import { noticeOf, type Material } from './materials';
+import { noticeOf } from './materials';
 import { listedBefore, register } from './registration';
 
 /** Browsers limit the connections to one server; the live needs some too. */
@@ -62,7 +61,7 @@ interface Neighbours {
 }
 
 /** Uploads into the live's library. They go on without the dialog, and after the window was closed. */
-export class MaterialUploads extends TinyEventEmitter<{ added: [material: Material] }> {
+export class MaterialUploads extends TinyEventEmitter<MaterialEvents> {
   /** Newest first. */
   readonly shown = reactive<ShownUpload[]>([]);
   /** Pictures on their way together: all, those that have ended, those that arrived. */
@@ -71,7 +70,6 @@ export class MaterialUploads extends TinyEventEmitter<{ added: [material: Materi
   private readonly inTurn = atMost(MOST_AT_ONCE);
   private readonly telling = atMost(1);
   private metering: ReturnType<typeof setInterval> | undefined;
-  private notice: Toast | undefined;
   private readonly kept: KeptUploads<MaterialKind>;
 
   constructor(
@@ -90,11 +88,11 @@ export class MaterialUploads extends TinyEventEmitter<{ added: [material: Materi
       else refused.set(refusal, [...(refused.get(refusal) ?? []), file.name]);
     }
     if (refused.size === 0) return;
-    // One notice: a top bar has no room for more, and cuts their ends.
+    // In one text: a top bar has no room for several notices, and cuts their ends.
     const reasons = [...refused].map(([reason, names]) =>
       files.length > 1 ? `${listed(names)}${t('common.colon')}${reason}` : reason,
     );
-    toast.error(reasons.join('; '));
+    this.emit('refused', reasons.join('; '));
   }
 
   private begin(kind: MaterialKind, file: File): void {
@@ -161,11 +159,11 @@ export class MaterialUploads extends TinyEventEmitter<{ added: [material: Materi
     pictures.added += isAdded ? 1 : 0;
     if (pictures.ended < pictures.total) return;
     const isOneMissing = this.shown.some(({ kind, state }) => kind === 'image' && state === 'failed');
-    if (pictures.added > 0 && !isOneMissing) toast.success(t('l_imageUploaded'));
+    if (pictures.added > 0 && !isOneMissing) this.emit('picturesComplete');
     Object.assign(pictures, { total: 0, ended: 0, added: 0 });
   }
 
-  /** False: it was cancelled, or has failed and the teacher knows. */
+  /** False: it was cancelled, or has failed. */
   private async bring(shown: ShownUpload): Promise<boolean> {
     const { key, name } = shown;
     const { upload, cancelling } = this.begun.get(key) ?? {};
@@ -193,9 +191,8 @@ export class MaterialUploads extends TinyEventEmitter<{ added: [material: Materi
       const isRefused = error instanceof UnplayableFilm;
       if (isRefused) this.drop(key);
       else shown.state = 'failed';
-      this.notice?.close();
       const reason = isRefused ? courseFileText('unplayable') : uploadFailureText(error);
-      this.notice = toast.error(`${reason} (${name})`);
+      this.emit('failed', `${reason} (${name})`);
       return false;
     }
   }
