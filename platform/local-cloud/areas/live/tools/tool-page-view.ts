@@ -24,7 +24,8 @@ const LIGHT =
 const DARK =
   'color-scheme:dark;--ground:#232833;--ink:#e8ebf2;--soft:#a3adbf;--line:#3a4150;--track:#353c4a;--mark:#6f9dff;--good:#5cc792';
 
-const STYLE = `body{color:var(--ink);background:var(--ground)}main{padding:0 2px}ul,ol{margin:0;padding:0;list-style:none}h2{font-size:15px;margin:0}
+const STYLE = `::-webkit-scrollbar{width:8px}::-webkit-scrollbar-thumb{border-radius:4px;background:var(--line)}
+body{color:var(--ink);background:var(--ground)}main{padding:0 2px}ul,ol{margin:0;padding:0;list-style:none}h2{font-size:15px;margin:0}
 main>ul>li{padding:16px 0;border-top:1px solid var(--line)}main>ul>li:first-child{border:0;padding-top:4px}
 header{display:flex;align-items:center;gap:12px}header div{flex:1;min-width:0}small{color:var(--soft)}form{margin:0}
 button{white-space:nowrap}.plain{background:var(--track);color:var(--ink)}.plain:hover{background:var(--line)}
