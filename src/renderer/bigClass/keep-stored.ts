@@ -4,7 +4,7 @@ import { atMost } from '@common/at-most';
 
 const STORE_AGAIN_MS = 3000;
 const MOST_REFUSALS = 10;
-/** Whoever enters within this time hears the word itself. */
+/** A member who enters within this time hears the message itself. */
 const PROMPT_MS = 1000;
 
 interface Rules {
@@ -61,7 +61,7 @@ export class StoredInTurn {
     void this.inTurn(() => keepStored(store, rules)).finally(() => (this.waiting -= 1));
   }
 
-  /** What has failed is tried no more. */
+  /** Ends the repetition of what has failed. */
   giveUp(): void {
     this.latest += 1;
   }

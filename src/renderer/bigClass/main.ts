@@ -38,7 +38,7 @@ app
   .use(createPage<ClassroomPage>({ ipc: bigClassIpc, services }))
   .mount('#app');
 
-/** Whoever has set the client up for a cloud that isn't there must see that, not an empty window. */
+/** A client that is set up for a missing cloud must say so, instead of showing an empty window. */
 async function openRooms(): Promise<AvPlatform> {
   try {
     return await openCloud(bigClassIpc).createAvPlatform();

@@ -1,5 +1,5 @@
 /**
- * What all parts of the page share in a class, made when it is first asked for:
+ * Creates an object that all parts of the page share in a class, at its first use:
  * `export const turnsOf = onePerClass(() => new Turns());`
  */
 export function onePerClass<Services extends { courseManage: object }, One>(

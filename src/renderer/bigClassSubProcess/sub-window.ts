@@ -20,7 +20,7 @@ interface SubWindow {
   name: SubWindowName;
   title: string;
   view: Component;
-  /** What the view needs of the class from the beginning. */
+  /** Fields of the class's store that the view needs from the beginning. */
   state: StateRequest;
 }
 

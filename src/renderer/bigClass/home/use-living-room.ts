@@ -20,7 +20,7 @@ interface Sharing {
 }
 
 /**
- * What goes on in the class as long as it isn't over, whatever of it is shown. `entered` settles once the
+ * Runs everything that must go on until the class is over, whichever view is shown. `entered` settles once the
  * room's messages come and go.
  */
 export function useLivingRoom(entered: Promise<void>, { autoStopScreenShare, followDeparture }: Sharing) {

@@ -8,7 +8,7 @@ import type { LessonEdit } from '../services/group/notices';
 
 const EDIT_DELAY_MS = 3000;
 
-/** What administrators, another login and the end of a connection do to the open class. */
+/** Reacts to administrators, another login and the end of a connection while the class is open. */
 export function useRoomEvents() {
   const { services, ipc } = useClassroom();
   const { courseManage, quorvoTim, quorvoTrtc, user } = services;

@@ -19,7 +19,7 @@ const cutOffText = ownTexts({
   outOfClass: { zh: '连接已断开，正在重新连接…', en: 'Connection lost. Reconnecting…' },
 });
 
-/** What the classroom shows in which state. */
+/** The classroom's view for each state of the class. */
 export function useRoomView() {
   const { services } = useClassroom();
   const root = useRootStore();

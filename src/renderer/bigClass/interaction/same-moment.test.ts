@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { ToolKindConstants as Tools } from '@classroom/constants';
 import { beginTool } from './same-moment';
 
-/** What a client does when it hears, or makes, two begins one after the other. */
+/** A client's reaction to two begins that follow each other, its own or others'. */
 function live(own: string, order: string[], isRunning = true) {
   vi.useFakeTimers({ now: Date.now() + 60_000 });
   const steps: string[] = [];

@@ -39,10 +39,10 @@ const isStoredFirst = (field: OrderedField, userId: string): boolean =>
 const LOOK_AFTER_MS = 2000;
 /** After a failure. */
 const LOOK_AGAIN_MS = 5000;
-/** Whoever entered within this time after an order has heard the order itself. */
+/** A member who entered within this time after an order has heard the order itself. */
 const PROMPT_MS = 1000;
 
-/** Whoever comes back tells the room of it within this time. */
+/** A member who returns tells the room of it within this time. */
 const ARRIVAL_MS = 5000;
 
 interface OwnOrder {
@@ -61,8 +61,8 @@ interface Stored {
 }
 
 /**
- * Whoever gives an order sees to it that room and server hold the same afterwards: he reads the members' list, and
- * tells the room where it was told otherwise.
+ * The client that gives an order makes sure that room and server hold the same afterwards: it reads the members'
+ * list, and corrects what the room was told otherwise.
  */
 export class Agreement {
   private readonly words: RoomWords;
@@ -147,7 +147,7 @@ export class Agreement {
     for (const id of isAboutAll ? Object.keys(list.user_data) : ids) await this.compare(id, list, askedAt);
   }
 
-  /** What is allowed to all, also to those who come later. */
+  /** Rights of all students, also of those who enter later. */
   private async compareSwitches(): Promise<void> {
     if (!usePersonalInfoModule().selfIsStaff) return;
     const askedAt = Date.now();

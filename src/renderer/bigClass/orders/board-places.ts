@@ -37,7 +37,7 @@ export function useBoardPlaces(
 ) {
   const { courseManage } = services;
 
-  /** Who comes onto the board may talk; who leaves it may when all may. */
+  /** A student who comes onto the board may talk; one who leaves it may talk when all may. */
   async function changeVoice(userInfo: Member, flag: Flag): Promise<Member> {
     const mayTalk = flag || useAuthModule().getAuthObj[Kinds.AUTH_MIC_MSG];
     const moved: Member = { ...userInfo, is_forbid_microphone: mayTalk ? 0 : 1 };
@@ -63,7 +63,7 @@ export function useBoardPlaces(
     const store = () =>
       courseManage.updatePodiumList(userId, role, flag, mode, toDragText(dragData), dragAction);
     const move = async (isLatest: () => boolean) => {
-      // Who is taken off the podium meanwhile leaves the board as well.
+      // A student who is taken off the podium meanwhile leaves the board as well.
       const isWanted = () => isLatest() && isOnBoard(userId) === Boolean(flag);
       try {
         // Where it stands is said anew each time, so without an answer it can be said again.

@@ -19,7 +19,7 @@ let courseManage: ReturnType<typeof createCommands>;
 let podium: ReturnType<typeof usePodium>;
 
 let messages: FakeMessages;
-/** What was said to the room. */
+/** Messages to the room. */
 const sent = () => messages.sent;
 
 const member = (user_id: string, fields: Partial<MemberRecord> = {}) =>

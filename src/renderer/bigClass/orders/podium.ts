@@ -3,7 +3,7 @@ import { isMember, type PodiumServices } from './podium-services';
 import { useRights } from './rights';
 import { usePodiumPlaces } from './podium-places';
 
-/** What the teacher's side can do with one member: podium, rights, rewards, board. */
+/** Commands of teachers and assistants for one member: podium, rights, rewards, board. */
 export function usePodium(services: PodiumServices) {
   const rights = useRights(services);
   return {

@@ -12,7 +12,7 @@ import { useRightSends } from './use-right-sends';
 
 const silence = new HttpFailure({ url: '', msg: 'Failed to fetch', code: FailureCodes.NO_ANSWER });
 const refusal = { msg: 'Not now' };
-/** What the server does with the next request. */
+/** The server's answer to the next request. */
 interface Step {
   seconds?: number;
   failure?: unknown;

@@ -3,7 +3,7 @@ import { ImCustomMsgKinds as Kinds, type ClassMessage } from '@classroom/constan
 import { isStudentMember } from '@classroom/store/members';
 import type { ServicesRoot } from '../services/services-root';
 
-/** What orders change of a member. The podium first: rights depend on it. */
+/** The fields of a member that orders change. The podium first: rights depend on it. */
 export const ORDERED_FIELDS = [
   'on_platform',
   'on_board',
@@ -59,7 +59,7 @@ function changesOf({ type, data }: Order): [userId: string, Changes][] {
   return [[userId, type === Kinds.AUTH_CAMERA_MSG ? { is_forbid_camera: flag } : { on_board: flag }]];
 }
 
-/** What the room was told last about each member's places and rights, whoever said it. */
+/** The latest message about each member's places and rights, by any sender. */
 export class RoomWords {
   private readonly words = new Map<string, Word>();
 

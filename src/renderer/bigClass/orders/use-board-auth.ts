@@ -40,7 +40,7 @@ export function useBoardAuth() {
   }
   watch([isOwnRight, () => auth.getIsMP4, () => share.getIsOpenScreenCapture], setBoardAuth);
 
-  /** What the server said when this page came in; later changes come as messages. */
+  /** The right as the server gave it at the entry; later changes come as messages. */
   function readRights(): void {
     if (self.selfIsStaff) {
       const { global_forbid_board: board, global_forbid_microphone: mic } = services.lesson.getLessonData();
@@ -77,7 +77,7 @@ export function useBoardAuth() {
       if (!isOwn(userInfo)) return;
       setAuth(Kinds.UPTO_PLATFORM_MSG, Boolean(flag));
       if (!flag) setAuth(Kinds.AUTH_BOARD_MSG, false);
-      // Whoever comes back has the right that everybody else sees at his picture.
+      // After a break the user has the right that everybody else sees at his picture.
       else if (userInfo.is_forbid_board !== undefined) {
         setAuth(Kinds.AUTH_BOARD_MSG, !userInfo.is_forbid_board);
       }

@@ -8,7 +8,7 @@ import { useClassroom } from '../page';
 import { agreementOf } from './agreement';
 import { EVERYBODY } from './room-words';
 
-/** What was said to the room about several videos on the board now holds here and is stored. */
+/** After a message about several videos on the board has gone out: carries it out here and stores it. */
 export function useBoardSends(): void {
   const { services } = useClassroom();
   const { quorvoMsg, courseManage } = services;

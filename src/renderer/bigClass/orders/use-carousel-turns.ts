@@ -69,7 +69,7 @@ export function useCarouselTurns() {
     return next !== undefined && _changePodiumStatus(next, 0);
   }
 
-  /** Whoever comes up leaves the queue by that; who was refused stays where he is. */
+  /** A student who comes up leaves the queue by that; one who was refused keeps his place. */
   async function _goUp(): Promise<void> {
     if (classGlobal.nextOnPlatformIdsList.length === 0) _resetNextOnPlatformIdsList();
     const queue = classGlobal.nextOnPlatformIdsList;

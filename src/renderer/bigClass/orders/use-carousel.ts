@@ -87,7 +87,7 @@ export function useCarousel() {
     if (classGlobal.carousel.isOpenCarousel) await turnOn();
     else if (!user.isTeacherRole()) {
       if (isTeacherOnline()) askTeacher();
-      // Whoever comes back goes on with the turns that the server knows.
+      // After a reload the carousel goes on with the turns that the server knows.
       else await _setRotationSetting();
     } else {
       stopCarouse();

@@ -16,7 +16,7 @@ import { useMissedOrders } from './use-missed-orders';
 
 vi.mock('@foundation/ui', () => ({ toast: { info: vi.fn(), success: vi.fn(), error: vi.fn() } }));
 
-/** What the engine was told, with its values. */
+/** Calls of the engine, with their values. */
 let commands: string[];
 const noted =
   (name: string) =>

@@ -6,7 +6,7 @@ import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
 
 type RightOrder = ClassMessages[typeof Kinds.AUTH_MIC_MSG] | ClassMessages[typeof Kinds.AUTH_BOARD_MSG];
-/** What the members may hear of a right: taken away, given. */
+/** Toasts for a change of a right: taken away, given. */
 type RightTexts = readonly [taken: TextKey, given: TextKey];
 
 /** Obeys what teachers and assistants say about the members' places and rights. */

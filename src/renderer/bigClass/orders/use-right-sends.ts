@@ -30,7 +30,7 @@ const MIC_REPORT_MS = 300;
 
 const flagOf = ({ data }: RightMessage): Flag => (data.userInfo ? data.flag : data.all ? 0 : 1);
 
-/** What was said to the room about rights now holds here and is stored. */
+/** After a message about rights has gone out: carries it out here and stores it. */
 export function useRightSends({ onStored }: { onStored(message: RightMessage): void }): void {
   const { services } = useClassroom();
   const { quorvoMsg, quorvoTrtc, courseManage } = services;

@@ -1,7 +1,7 @@
 import { maskedText } from '@common/masking';
 import { ownId, postForLesson } from './lesson-commands';
 
-/** What the server keeps about device tests, actions and errors. */
+/** Sends device tests, actions and errors to the server's log. */
 export class ActionLogService {
   checkResult(result: object = {}) {
     return postForLesson('log/qv.big_class.check_result.report', {

@@ -4,7 +4,7 @@ import { bigClassIpc } from '@classroom/bridge';
 import { BigClassHttp } from '@foundation/http';
 import { ownId, postForLesson } from './lesson-commands';
 
-/** Whose right is changed: one's own on the teaching side, a student's, an assistant's. */
+/** The kind of member whose right is changed: a teacher or assistant himself, a student, an assistant. */
 export type OperationObject = 0 | 1 | 2;
 
 export interface ClassTimes {
@@ -13,7 +13,7 @@ export interface ClassTimes {
 }
 
 /**
- * What the server keeps of a class: state, recording, rights, places. The other clients hear of a change by
+ * Writes a class's state, recording, rights and places to the server. The other clients hear of a change by
  * a message, not from here.
  */
 export const classCommands = {

@@ -26,7 +26,7 @@ export type TrtcVideoOptions = Partial<
   audio3AConf?: Record<string, { api: string; params: unknown }>;
 };
 
-/** What every real-time service needs to enter the lesson's room. One object, filled by `initOptions`. */
+/** Parameters of all real-time services for the lesson's room. One object, filled by `initOptions`. */
 export interface RoomOptions {
   appScene: AppScene;
   userId: string;

@@ -144,7 +144,7 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
       const report_content = JSON.stringify(record);
       bigClassKpiReport({ api_msg: '收到远端学员更新视频的信息', report_content }, { kpi_key: 'videoSeek' });
     }
-    // What is left out here in error comes with the history, whose server knows better.
+    // A record that is refused here in error comes again with the board's history.
     return mayDraw(record, findMember(useUsersModule().users, operator));
   }
 

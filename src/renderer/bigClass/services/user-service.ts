@@ -61,7 +61,7 @@ export interface PerformanceLimits {
 export const terminalType = (): TerminalNames =>
   SystemInfo.isMac() ? TerminalNames.mac : TerminalNames.windows;
 
-/** Who sits here, and who else is in the class. */
+/** The user's own account, and the members of the class. */
 export class UserService {
   private credentials: Credentials | undefined;
   private questions = 0;

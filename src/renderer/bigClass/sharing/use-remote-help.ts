@@ -125,7 +125,7 @@ export function useRemoteHelp(view: Ref<HTMLElement | null>) {
     send(RobotCommands.RIGHT_CLICK, positionOf(event));
   }
 
-  /** What is typed into a field or a dialog of this window is for this window. */
+  /** Keys in a field or a dialog of this window stay here. */
   function type(event: KeyboardEvent): void {
     const target = event.target as HTMLElement;
     if (!mayHelp.value || target.closest?.('input, textarea, [contenteditable], [role="dialog"]')) return;

@@ -37,7 +37,7 @@ export function useRestoredShare({ own, turn, leave }: Parts): void {
   }
 
   /**
-   * Whoever enters while the share ends or goes on to the next student has missed the message, and still finds the
+   * A member who enters while the share ends or goes on to the next student has missed the message, and still finds the
    * old state at the server. It is asked ever more rarely until the leader is heard: from then on nothing is missed.
    */
   let timer: ReturnType<typeof setTimeout> | undefined;

@@ -132,7 +132,7 @@ export function useScreenCapture(picture: Ref<HTMLElement | null>, events: Captu
     if (turn.isOwnTurn()) turn.refuse();
   }
 
-  /** Whoever leads the share of several ends it for all. Without him nobody does: each client by itself. */
+  /** The leader of a share of several ends it for all. Without him each client ends it by itself. */
   function sendQuitShareIm(): void {
     if (selection.leads()) selection.end();
     else if (share.getIsMultiShare) leave();

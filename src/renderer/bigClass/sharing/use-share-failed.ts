@@ -81,7 +81,7 @@ export function useShareFailed({ onRecovered, onGivenUp }: Outcomes) {
     }
     toast.success(t('SendSuccessHandler'));
     await promiseTimeout(PAUSE_MS);
-    // Whoever has closed it himself may be starting another share.
+    // The user may have closed the notice himself, and be starting another share.
     if (isOpen.value) cancel();
   }
 

@@ -9,7 +9,7 @@ import {
 import { dismissConfirm } from '@foundation/ui';
 import { useClassroom } from '../page';
 
-/** What the page asks of the screen sharing. */
+/** The screen sharing's functions for the page. */
 export interface ScreenSharing {
   showScreenCaptureDialog(mode: 'single' | 'multi', from: 'LeftBar' | 'MultiShare', action?: string): void;
   _hideDialog(): void;

@@ -29,7 +29,7 @@ export function useWatching(picture: Ref<HTMLElement | null>, events: WatchingEv
   const self = usePersonalInfoModule();
   const memberOf = (userId: string) => findMember(useUsersModule().users, userId);
 
-  /** Who sends a screen now. */
+  /** The member who sends a screen now. */
   const senders = shallowReactive(new Set<string>());
   const hasPicture = ref(false);
 
@@ -89,7 +89,7 @@ export function useWatching(picture: Ref<HTMLElement | null>, events: WatchingEv
     }),
   ];
 
-  /* Whose screen this is stands below it for a moment, and again when the pointer moves. */
+  /* The sharer's name stands below the screen for a moment, and again when the pointer moves. */
 
   const watchedName = computed(() => {
     const member = memberOf(share.getCurrentSharingUserId);

@@ -18,10 +18,10 @@ export const TOOLS = [
   'share',
 ] as const;
 export type ToolName = (typeof TOOLS)[number];
-/** What runs, in whatever tells one from the next; false without. */
+/** For each running tool a value that differs from the next run's; false without one. */
 export type ToolPictures = Partial<Record<ToolName, unknown>>;
 
-/** What everybody must see alike. */
+/** The state that must be the same for everybody. */
 export interface Picture extends ToolPictures {
   lesson: number;
   places: number;
@@ -60,7 +60,7 @@ function picturePeople(members: MemberRecord[], podium: readonly string[], board
   };
 }
 
-/** Whoever has signed in sees no more of it. */
+/** A student who has signed in sees no more of it. */
 function storedSignIn({ tools, signIns }: Room, userId: string): unknown {
   const tool = tools.find(
     ({ tools_type, state }) => tools_type === ToolKindConstants.ATTENDANCE && state === 2,

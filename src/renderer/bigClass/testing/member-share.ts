@@ -44,7 +44,7 @@ export function useMemberShare(shell: FakeShell) {
       members.isAll.value = true;
       members.confirm();
     },
-    /** Whoever leads looks at the next screen; a student shows his. */
+    /** The leader looks at the next screen; a student shows his. */
     reply(): void {
       if (capture!.selection.leads()) capture!.selection.turnPage(1, true);
       else shell.receive('confirm-share', [{ selectScreenId: SCREEN_ID }]);

@@ -54,9 +54,9 @@ type Sent = { type: number; data: any; userId?: string };
 
 /** The class's messages without channels. */
 export class FakeMessages extends TinyEventEmitter<AnyEvents> {
-  /** What this member has sent, oldest first. */
+  /** Messages of this member, oldest first. */
   sent: Sent[] = [];
-  /** What becomes of the next ones. */
+  /** The outcome of the next messages. */
   outcome: 'Success' | 'Fail' = 'Success';
 
   sentCustomMsg(message: Sent) {

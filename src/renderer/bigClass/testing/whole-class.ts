@@ -16,7 +16,7 @@ import type { MemberPage } from './member-page';
 
 /** Whether they arrive changes nothing for anybody. */
 const REPORTS = /^(report|log|local)\//;
-/** Whoever has gone without a word counts as present for five minutes. */
+/** A member who is gone without a message counts as present for five minutes. */
 const LONGEST_CALM_MS = 6 * 60_000;
 const LOOK_MS = 30_000;
 /** Not in step with the looks. */
@@ -201,14 +201,14 @@ export class WholeClass {
     return differences;
   }
 
-  /** Who sees another class than the server keeps, and what of it. */
+  /** Members whose view of the class differs from the server's, with the differences. */
   async differences(): Promise<string[]> {
     const ids = { app_id: 'demoshop', lesson_id: LESSON_ID };
     const list = await this.time.during(this.teacher.get('user/qv.big_class.user.list', ids));
     return this.present.flatMap((member) => {
       const stored = storedPicture(this.lesson, list, member.userId);
       const seen = seenPicture(member.page!);
-      // What else there was ends with the class.
+      // The rest of the state ends with the class.
       const parts = stored.lesson === LessonStates.AFTER_CLASS ? ['lesson'] : Object.keys(stored);
       return (parts as (keyof Picture)[])
         .filter((part) => seen[part] !== undefined)

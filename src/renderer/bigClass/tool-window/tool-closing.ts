@@ -18,7 +18,7 @@ const NAMES: Partial<Record<ToolKind, TextKey>> = {
 };
 const TEACHER_MARK = 'lt';
 
-/** Who may open a tool, and what its opener hears when another closes it. */
+/** Decides who may open a tool, and tells its opener when another closes it. */
 class ToolClosing {
   private readonly tools = useToolsModule();
 
@@ -56,7 +56,7 @@ class ToolClosing {
 
   sendCloseToolMessage = (toolType: ToolKind): void => {
     const { user_id: closeUser = '' } = this.services.user.getUserInfo('user_id');
-    // Who has entered since the opening, the opener too, may not know whose tool it is.
+    // A member who has entered since the opening, the opener too, may not know whose tool it is.
     const openUser = this.tools.getToolUsedKey(toolType) || closeUser;
     const data = { closeUser, openUser, toolType };
     this.services.quorvoMsg.sentCustomMsg({ type: Kinds.TOOL_CLOSE_MSG, data });

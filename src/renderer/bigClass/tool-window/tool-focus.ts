@@ -13,7 +13,7 @@ interface FocusedTool {
 }
 
 /**
- * Whoever opens a tool goes on in it; when it closes, the focus returns to where it was. A tool that asks is
+ * An opened tool gets the focus; when it closes, the focus returns to where it was. A tool that asks is
  * told to screen readers, and takes the focus unless somebody is typing or has a dialog before him.
  */
 export function useToolFocus(

@@ -13,8 +13,8 @@ import type { Member } from './controls';
 const AIM_MS = 1000;
 
 /**
- * Who is listed: teachers, assistants, students, in each group the own row first, then by name. People come
- * and go all the time, but no row moves under the pointer or while its name is typed; whoever leaves then
+ * The listed members: teachers, assistants, students, in each group the own row first, then by name. People come
+ * and go all the time, but no row moves under the pointer or while its name is typed; a member who leaves then
  * stays as offline.
  */
 export function useMembers() {

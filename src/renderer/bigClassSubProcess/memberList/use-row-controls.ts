@@ -13,7 +13,7 @@ const BURST_MS = 300;
 /** By then the class has answered or refused. */
 const PATIENCE_MS = 3000;
 
-/** What a row shows of its member's rights, and what this user can change of them. */
+/** The rights in a member's row, and the user's commands to change them. */
 export function useRowControls(member: () => Member) {
   const self = usePersonalInfoModule();
   const share = useScreenShareModule();

@@ -145,7 +145,7 @@ export class BigClassIpc extends BridgeBase {
     this.sendToShareRecordWindow({ type: 'installMacAudio', data: {} });
   }
 
-  /** Whose sound goes into the recording. */
+  /** Members whose sound goes into the recording. */
   sendUserAudioAvailable(users: { uid: string; available: boolean }[]): void {
     this.sendToShareRecordWindow({ type: 'sendUserAudioAvailable', data: { users } });
   }

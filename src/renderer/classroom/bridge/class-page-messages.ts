@@ -13,7 +13,7 @@ export interface MirroredCommit {
   payload: unknown;
 }
 
-/** What a sub-window asks for when it opens: store path → keys; answered as path → {key: value}. */
+/** A sub-window's request when it opens: store path → keys; answered as path → {key: value}. */
 export type InitialDataRequest = Record<string, string[]>;
 export type InitialData = Record<string, Record<string, unknown>>;
 

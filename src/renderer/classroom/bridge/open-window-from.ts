@@ -1,4 +1,4 @@
-/** Who opened the window-select window. */
+/** The opener of the window-select window. */
 export const OpenWindowFrom = {
   leftBar: 'LeftBar',
   statusBar: 'StatusBar',

@@ -43,7 +43,7 @@ function parseItems(text: string): ContentItem[] | undefined {
   }
 }
 
-/** What to show of a stored content: a list in JSON, or plain text. */
+/** Parts of a stored content, which is a list in JSON or plain text. */
 export const itemsOf = (content: string): ContentItem[] =>
   parseItems(content) ?? [{ type: ContentKinds.TEXT, content, name: '' }];
 

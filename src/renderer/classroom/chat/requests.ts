@@ -13,7 +13,7 @@ export interface Quote {
 
 export interface OutgoingChat {
   allContent: ContentItem[];
-  /** What is checked for words that may not be said. */
+  /** The text that is checked for forbidden words. */
   pureTextContent: string;
   atUserList: string[];
   quote?: Quote;
@@ -26,11 +26,11 @@ export interface SendRequest extends OutgoingChat {
   deadline: number;
 }
 
-/** What the discussion window asks of the class. */
+/** Requests of the discussion window to the class. */
 export type DiscussionRequest =
   | { actionType: 'sendMsg'; data: SendRequest }
   | { actionType: 'resendMessage'; data: DiscussMessage }
-  /** What is older than this message; without one the newest. */
+  /** Asks for messages older than this one; without one for the newest. */
   | { actionType: 'getHistoryMsg'; data?: Pick<DiscussMessage, 'id' | 'realId' | 'userId' | 'interact_id'> }
   | { actionType: 'revokeMsg'; title: string; data: { realId: string; userId: string; msgId: string } }
   | { actionType: 'forbidMsg'; data: { userId: string; flag: Flag } }

@@ -59,7 +59,7 @@ export interface ShareOrder {
   action: keyof typeof ScreenShareEnums.actions | 'follow-switch';
   content?: Partial<{
     controllerId: string;
-    /** Whose screen is shown, and whose was before. */
+    /** The member whose screen is shown, and the one before. */
     puppetId: string;
     prePuppetId: string;
     userId: string;
@@ -75,7 +75,7 @@ export interface ShareOrder {
 }
 
 /**
- * What each kind of message carries. Only a kind with a row can be sent or heard: whoever builds a module
+ * Content of each kind of message. Only a kind with a row can be sent or heard: a module with messages of its own
  * adds its rows. What arrives was written by somebody else's client, so receivers check what they use.
  */
 export interface ClassMessages {

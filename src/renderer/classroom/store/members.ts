@@ -34,7 +34,7 @@ export function applyChanges(member: Partial<MemberRecord>, changes: readonly Me
 }
 
 /*
- * Who a member of the list is. The list gives assistants the students' role; one's own role is another
+ * Kinds of members in the list. The list gives assistants the students' role; one's own role is another
  * matter: `isOwnRoleTeacher` and its neighbours.
  */
 type Listed = Readonly<Pick<MemberRecord, 'role' | 'is_assistant'>>;
@@ -45,7 +45,7 @@ export const isStudentMember = (member: Listed): boolean => member.role === 1 &&
 const TEACHER_MARK = 'lt_';
 
 /**
- * Whose counts when two members begin the same thing before they hear of each other: a teacher's before an
+ * Decides between two members who begin the same thing before they hear of each other: a teacher's before an
  * assistant's, else the lower id's. It needs nothing but the ids, so all clients agree, in whatever order the
  * messages reach them.
  */

@@ -100,7 +100,7 @@ export function useDrive(isOpen: () => boolean, isBindPhone: () => boolean) {
     const unfinished = UploadRecords.all();
     // Other windows show them for as long as this one works on them.
     uploads.drop(...uploads.uploads.map(({ fileKey }) => fileKey));
-    // Who logs out has agreed to lose them; after a login that the server has ended they are named.
+    // Users who log out have agreed to lose them; after a login that the server has ended they are named.
     if (LocalStore.has('token')) unfinished.forEach(UploadRecords.add);
   });
   void service.initCos();

@@ -1,7 +1,7 @@
 export const Tabs = { LIVE: 0, CLASS: 1, DRIVE: 2 } as const;
 export type Tab = (typeof Tabs)[keyof typeof Tabs];
 
-/** What the course home calls on the list of each tab (`defineExpose`). */
+/** Methods of each tab's list that the course home calls (`defineExpose`). */
 export interface LiveListHandle {
   /** The user has switched to the tab. */
   handleSidebarChange(): void;

@@ -23,7 +23,7 @@ export function rememberLive({ app_id, alive_id }: Pick<LiveRecord, 'app_id' | '
   LocalStore.setData({ public_class_app_id: app_id, public_class_alive_id: alive_id });
 }
 
-/** What analytics knows about a vertical live that leads to the mini program. */
+/** Analytics fields of a vertical live that leads to the mini program. */
 export const miniProgramEvent = (live: LiveRecord) => ({
   page_id: 'C#pcclient#alive#live_list_page',
   l_program: 'PCclient',

@@ -25,7 +25,7 @@ export function useLiveList() {
   const total = ref(0);
   const page = ref(1);
   const lessonState = ref(ALL_STATES);
-  /** What stands in the search box; the list follows after a pause. */
+  /** Text of the search box; the list follows after a pause. */
   const typed = ref('');
   let searchStr = '';
   let wanted = 1;

@@ -3,7 +3,7 @@ import { openCloud } from '@foundation/cloud';
 import { DriveService, type StorageToken } from '@foundation/courseware';
 import { entranceHttp } from './entrance-http';
 
-/** What users without a bound phone send in place of a shop, a course and a lesson. */
+/** Stand-ins for shop, course and lesson that users without a bound phone send. */
 const NO_SHOP = 'appQuorvoBclass01';
 
 /** Read at each use: the user may log in after the service was created. */

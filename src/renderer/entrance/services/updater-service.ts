@@ -22,7 +22,7 @@ export interface VersionNews {
   mode: 'must' | 'optional' | 'not_update';
   /** Empty when there is nothing new. */
   version: string;
-  /** What is new, as markup. */
+  /** Release notes, as markup. */
   remark: string;
   butttonText: string;
   isJump: Flag;

@@ -20,7 +20,7 @@ interface UserEvents {
   'bindWechat-callback': [isBound: boolean, message?: string];
 }
 
-/** What the server is asked in the user's name and nothing here has to remember. */
+/** Requests in the user's name whose answers the client doesn't keep. */
 export class UserCommands extends TinyEventEmitter<UserEvents> {
   protected token = '';
 

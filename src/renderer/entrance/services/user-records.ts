@@ -1,4 +1,4 @@
-/** What the login frame needs to show a code. */
+/** Parameters of the login frame that shows a code. */
 export interface QrConfiguration {
   appid: string;
   scope: string;

@@ -23,7 +23,7 @@ const REPORT_TOPIC = 'preStartLive:entrance';
 /** Failures of the server or network, which don't mean that the login is invalid. */
 const TROUBLE: unknown[] = [FailureCodes.NO_ANSWER, FailureCodes.UNREADABLE, 199];
 
-/** Who uses the client: logging in and out, the account, and reports in the user's name. */
+/** The logged-in user: logging in and out, the account, and reports in his name. */
 export class UserService extends UserCommands {
   /** The last check of the login got no answer that counts: the stored token may still be good. */
   isServerSilent = false;

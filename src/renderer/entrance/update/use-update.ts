@@ -17,7 +17,7 @@ export function useUpdate() {
   const news = ref<VersionNews>();
   const isLoading = ref(true);
   const errText = ref('');
-  /** Who must update can't close the update view; the about view always closes. */
+  /** A mandatory update's view can't be closed; the about view always closes. */
   const closeIcon = computed(() => store.versionModalState === 'about' || news.value?.mode !== 'must');
   const isUpdateProgress = ref(false);
   const percentage = ref(0);

@@ -1,7 +1,7 @@
 import { BOARD_DATA } from '@common/live-messages';
 import { needsFileMessage, type ImClient, type ImMessage } from '@platform/im/contract';
 
-/** What somebody draws, as the whiteboard tells it to the others. */
+/** A member's drawing, as the whiteboard sends it to the others. */
 export interface BoardRecord {
   value?: { boardId?: string; operator?: string; actions?: { action: number }[] };
 }
@@ -24,7 +24,7 @@ export function createBoardMessage(client: ImClient, groupId: string, record: un
 }
 
 function readRecord(text: string, operator: string): BoardRecord | undefined {
-  // What travels as a file may have been made into text twice.
+  // Records that travel as a file may have been made into text twice.
   const parsed: unknown = JSON.parse(text);
   const record = typeof parsed === 'string' ? JSON.parse(parsed) : parsed;
   if (!record?.value || typeof record.value !== 'object') return undefined;

@@ -3,7 +3,7 @@ import { TOOL_CURSORS, USUAL } from './cursors';
 import type { PenStyle, PenType } from './pen-style/pen-style';
 import { BoardTools } from './tools';
 
-/** What a board can be told by name. */
+/** Commands of a board. */
 export type BoardCommand = 'clear' | 'undo' | 'redo';
 
 const ERASER_WIDTH = 150;

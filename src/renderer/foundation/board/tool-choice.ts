@@ -10,7 +10,7 @@ export interface DrawingTool {
   value: number | BoardCommand;
   text: TextKey;
   icon: IconName;
-  /** What can be chosen of its style. */
+  /** The parts of its style that can be chosen. */
   style?: string;
 }
 

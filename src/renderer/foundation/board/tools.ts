@@ -1,4 +1,4 @@
-/** What the whiteboard calls its tools. */
+/** The whiteboard's names of its tools. */
 export const BoardTools = {
   pen: 1,
   eraser: 2,

@@ -1,11 +1,11 @@
-/** What is being written, piece by piece. */
+/** A piece of the message that is being written. */
 export type DraftPart =
   | { kind: 'text'; text: string }
   | { kind: 'mention'; userId: string; name: string }
   /** `address` holds the picture itself. */
   | { kind: 'picture'; address: string; name: string };
 
-/** What stands between an "@" and the caret. */
+/** The text between an "@" and the caret. */
 export interface MentionQuery {
   words: string;
   range: Range;

@@ -1,5 +1,5 @@
 export { announceMessage } from './announce-message';
-/** What every chat is made of; each room adds its own messages, rights and texts. */
+/** Parts of every chat; each room adds its own messages, rights and texts. */
 
 export { DraftField, type DraftPart, type MentionQuery } from './draft-field';
 export { default as DraftBox } from './DraftBox.vue';

@@ -7,7 +7,7 @@ const ABSOLUTE = /^([a-z][a-z\d+.-]*:|[\\/])/i;
 /** Pages name the program's own pictures as if seen from their folder. */
 const ABOVE = /^(\.\.[\\/])+/;
 
-/** What the audio/video engine needs of the desktop client; the same for all rooms. */
+/** The desktop client's functions for the audio/video engine; the same for all rooms. */
 export const createAvHost = (ipc: AvHostBridge): AvHost => ({
   captureSources: () => ipc.request('captureSources'),
   systemInfo: () => ipc.ask('systemInfo'),

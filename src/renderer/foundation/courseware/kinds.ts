@@ -2,7 +2,7 @@ import type { IconName } from '../icons';
 import type { TextKey } from '../language';
 import { getFileExtension } from '../utilities';
 
-/** What the platform calls a file. */
+/** The platform's kinds of files. */
 export const MaterialTypes = { PICTURE: 1, AUDIO: 2, VIDEO: 3, DOCUMENT: 5 } as const;
 export type MaterialType = (typeof MaterialTypes)[keyof typeof MaterialTypes];
 

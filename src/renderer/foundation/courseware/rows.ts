@@ -110,7 +110,7 @@ export function capacityText(usedMegabytes: number, ownMegabytes: number): strin
   return `${used}G / ${(ownMegabytes / 1024).toFixed(0)}G`;
 }
 
-/** What a rename starts with: the name up to its first point. */
+/** The part of a name that a rename starts with, up to its first point. */
 export const editableName = (fileName: string): string => fileName.split('.', 1)[0]!;
 
 /** The file keeps its suffix; what stood between two points goes. */

@@ -21,7 +21,7 @@ export async function untilAnswered<Answer>(
   }
 }
 
-/** Whoever teaches from home may lose the line for a minute or two. */
+/** A teacher's connection at home may break for a minute or two. */
 const PATIENCE_MS = 120_000;
 
 /** For what belongs to long work, such as an upload. */

@@ -5,7 +5,7 @@ import { BridgeBase } from '../bridge/bridge-base';
 type Fields = Record<string, unknown>;
 
 export interface CaptureOptions {
-  /** Who caught it: "manual exception", "manual data" … */
+  /** The source of the report: "manual exception", "manual data" … */
   logger?: string;
   extra?: Fields | (() => Fields);
 }

@@ -51,7 +51,7 @@ export class FaultyNetwork {
 
   constructor(
     private readonly time: QuickTime,
-    /** What happens to a request; `path` without host and query. */
+    /** The fault of a request, if any; `path` without host and query. */
     private readonly faultOf: (path: string) => Fault | undefined,
     /** Milliseconds to its server and back. */
     private readonly wayOf: (path: string) => number = () => 0,

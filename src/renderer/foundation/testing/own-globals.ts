@@ -6,7 +6,7 @@ import type { FaultyNetwork } from './faulty-network';
 
 const ROOT = fileURLToPath(new URL('../../../..', import.meta.url));
 
-/** What stands in a page and not in Node, or is its own for each page. */
+/** Globals that stand in a page and not in Node, or are its own for each page. */
 const GLOBALS = [
   'window self globalThis document location navigator localStorage sessionStorage fetch WebSocket console',
   'setTimeout clearTimeout setInterval clearInterval Node Element HTMLElement SVGElement ShadowRoot Event',

@@ -1,4 +1,4 @@
-/** What a test page gets of the foundation. */
+/** The foundation's exports for test pages. */
 export * from '../http';
 export * from '../reports';
 export * from '../services';

@@ -27,7 +27,7 @@ export class Chance {
   }
 }
 
-/** What a test tries; by hand, CLASS_SEEDS=1-200 or 4,7 and CLASS_FAULTS=0.1, the part of requests that fail. */
+/** Seeds and part of failing requests; by hand, CLASS_SEEDS=1-200 or 4,7 and CLASS_FAULTS=0.1. */
 export function trialsOf(name: 'CLASS' | 'LIVE', usualFaults = '0.1'): { seeds: number[]; faults: number } {
   const { [`${name}_SEEDS`]: seeds = '1-2', [`${name}_FAULTS`]: faults = usualFaults } = process.env;
   const given = seeds.split(',').flatMap((part) => {

@@ -29,7 +29,7 @@ export function createSilentEngine(pick: () => Pick = () => ({ ms: 500, outcome:
     enterRoom: () => setTimeout(() => move(true), 100),
     exitRoom: () => setTimeout(() => move(false), 100),
   };
-  /** What of this client others get. */
+  /** State of this client that others get. */
   const sent = { screen: false, computerSound: false, microphone: false, volume: 100 };
   let picker: NodeJS.Timeout | undefined;
   const cancel = () => {

@@ -1,4 +1,4 @@
-/** What pages use of the kit; a page loads only the parts that it names. */
+/** The kit's parts for pages; a page loads only the parts that it names. */
 
 export { SvgIcon } from '../icons';
 export { uiText } from './texts';

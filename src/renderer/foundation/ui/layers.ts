@@ -1,5 +1,5 @@
 /**
- * What stands above what, the same in every window. Each layer takes a hundred, each sub-layer its
+ * The stacking order, the same in every window. Each layer takes a hundred, each sub-layer its
  * place within it.
  */
 const LAYERS = {

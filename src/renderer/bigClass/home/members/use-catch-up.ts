@@ -53,7 +53,7 @@ export function useCatchUp(onDone: (isReturn: boolean) => void): (isReturn?: boo
     quorvoTim.emit('handle-update-nickname', { lesson_user_id: user_id, new_nickname: user_name });
   }
 
-  /** What is switched for everybody, or without a word to the room. */
+  /** Switches for everybody, and changes without a message to the room. */
   function readSwitches(own: OwnRecord): void {
     self.commit('setIsAllowAlterNickname', own.global_update_nickname);
     self.changeForbidWordState(own.is_forbid_words);

@@ -40,7 +40,7 @@ export function useAnswerRestore() {
   function show(stored: Partial<StoredQuestion>, isReturn: boolean): void {
     if (unstoredQuestions(services).has(machine.getCurrentAnswerMachine?.id ?? '')) return;
     if (!stored.question_id) {
-      // Whoever teaches may be writing the next question.
+      // A teacher may be writing the next question.
       if (isReturn && (!self.selfIsStaff || machine.getAnswerMachineType === 1)) close();
       return;
     }

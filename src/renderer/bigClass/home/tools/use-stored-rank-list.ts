@@ -10,7 +10,7 @@ const CLOSED = 0;
 type RankListMessage = CustomMessage<typeof Kinds.RANK_LIST_MSG>;
 
 /**
- * Whoever enters later finds the award list as the room was told: what is lost on the way to the server is sent
+ * Stores the award list as the room was told, for members who enter later: a request that is lost is sent
  * again, and so is what a newer order has changed meanwhile.
  */
 export function useStoredRankList() {

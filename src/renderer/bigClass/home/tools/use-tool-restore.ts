@@ -15,7 +15,7 @@ const LATE_SHARE_MS = 15_000;
 const ASK_SPREAD_MS = 5000;
 
 /**
- * Whoever comes in later, or again, sees the interaction tools as the others see them. `onSharing`: it is known
+ * Restores the interaction tools after an entry or a break, as the others see them. `onSharing`: it is known
  * whether several screens are shared.
  */
 export function useToolRestore({ onSharing }: { onSharing(): void }) {
@@ -47,7 +47,7 @@ export function useToolRestore({ onSharing }: { onSharing(): void }) {
     show(answer, isReturn) {
       const share = useScreenShareModule();
       const stored = toMultiShare(answer);
-      // What the user agreed to before the break may have been another share.
+      // The user's agreement from before the break may belong to another share.
       if (isReturn) share.commit('setFirstConfirm', null);
       if (isReturn && share.getIsMultiShare) hearOfSharing(services, stored);
       share.initScreenSharing(stored);

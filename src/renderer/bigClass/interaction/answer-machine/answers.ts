@@ -57,7 +57,7 @@ export function statisticsOf(question: ShownQuestion, responses: readonly Answer
   const right = responses.filter(({ answerIsRight }) => answerIsRight).length;
   return {
     bars: [...counts].map(([item, count]) => ({ item, count, height: Math.floor((BAR_PX * count) / most) })),
-    // Who has come in since then can answer, too.
+    // Students who have entered since then can answer, too.
     onlineCount: Math.max(online, responses.length),
     accuracy: responses.length > 0 ? Math.round((100 * right) / responses.length) : 0,
   };

@@ -76,7 +76,7 @@ export function useTeacherQuestion() {
         machine.isQuestionRunning && machine.getCurrentAnswerMachine?.id === question.id;
       const start = async () => {
         await ToolService.startAnswerQuestion(question, token);
-        // Whoever ended it meanwhile may have been faster at the server.
+        // A colleague may have ended the question meanwhile, before the server knew of its start.
         if (!isRunning()) endAtServer(question.id, token);
       };
       const startedAt = Date.now();

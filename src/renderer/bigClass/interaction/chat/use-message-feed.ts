@@ -20,7 +20,7 @@ import { loadMissedMessages, takenBack } from './missed-messages';
 const BEAT_MS = 250;
 /** More at once would block the discussion, which keeps no more than `KEPT_LINES` anyway. */
 const MESSAGES_PER_BEAT = 20;
-/** Whoever was cut off as well has stored by then what he had said before. */
+/** Within this time other members whose connection broke as well have stored their messages. */
 const HISTORY_COMPLETE_MS = 15_000;
 
 type Written = Pick<DiscussMessage, 'realId' | 'userId'>;
@@ -33,9 +33,9 @@ export function useMessageFeed(): void {
   const tools = useToolsModule();
   const self = usePersonalInfoModule();
   let waiting: DiscussMessage[] = [];
-  /** Who wrote what came, by `realId`. */
+  /** Authors of the messages that have arrived, by `realId`. */
   const heard = new Map<string, string>();
-  /** Who wrote the unread messages, by `realId`. */
+  /** Authors of the unread messages, by `realId`. */
   const unreadAuthors = new Map<string, string>();
 
   function passOn(): void {
@@ -88,7 +88,7 @@ export function useMessageFeed(): void {
 
   let completion: ReturnType<typeof setTimeout> | undefined;
 
-  /** What its author has taken back while this client heard nothing. */
+  /** Removes the messages that their authors have recalled while this client was offline. */
   async function dropTakenBack(before: ReadonlySet<string>): Promise<void> {
     const newest = await insist(() => loadMissedMessages(chatLog, before));
     const came = [...heard].map(([realId, userId]) => ({ realId, userId }));

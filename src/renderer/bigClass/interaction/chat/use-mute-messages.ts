@@ -24,7 +24,7 @@ import { chatText } from './texts';
 
 type MuteOrder = ClassMessages[typeof Kinds.FORBIDDEN_WORD_MSG];
 
-/** Who may write: one member, or everybody but the teaching side. */
+/** Mutes one member, or everybody but teachers and assistants. */
 export function useMuteMessages() {
   const { services } = useClassroom();
   const { quorvoMsg, courseManage } = services;

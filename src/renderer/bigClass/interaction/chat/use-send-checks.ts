@@ -10,7 +10,7 @@ const SENSITIVE = 1;
 /** Left for the addresses of uploaded pictures and for what the service adds. */
 const RESERVED_BYTES = 1024;
 
-/** What has to hold before something is said. */
+/** Checks before a message is sent. */
 export function useSendChecks() {
   const { message: chatLog } = useClassroom().services;
   const chat = useStudentModule();

@@ -25,7 +25,7 @@ export function useShownTimer(isStaff: boolean) {
     isRunning: () => state.value === 'PLAYING' || state.value === 'PAUSED',
     close,
 
-    /** What an action does at every client, with the seconds of its sender. */
+    /** Carries out an action of the timer, with the seconds of its sender; every client does so. */
     apply(action: CountdownAction, seconds: number, opener: string): void {
       const left = Math.max(0, Math.floor(seconds) || 0);
       if (action === 'stop') {
@@ -42,7 +42,7 @@ export function useShownTimer(isStaff: boolean) {
         initCount.value = left;
         tools.commit('setToolUsedKey', { key: Tools.COUNTDOWN, value: opener });
       }
-      // Who comes in between start and pause hears the pause alone.
+      // A member who enters between start and pause hears the pause alone.
       isKnown = true;
       tools.commit('setCountdownShow', true);
       if (action === 'pause') clock.pause();

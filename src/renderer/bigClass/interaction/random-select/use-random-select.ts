@@ -65,7 +65,7 @@ export function useRandomSelect() {
     hasSpun.value = true;
     after(REST_MS, () => tools.commit('setRandomSelectAttr', { key: 'isStart', value: false }));
   }
-  // Who comes into a finished draw sees its result at once.
+  // A member who enters after the draw sees its result at once.
   if (select.value.isStart) rest();
   watch(
     () => select.value.isStart,

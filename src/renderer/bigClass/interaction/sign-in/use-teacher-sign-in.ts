@@ -18,7 +18,7 @@ export function useTeacherSignIn() {
   const correctCount = useSignInCount();
   const view = ref<View>('launch');
   const isFolded = ref(false);
-  /** Whose list of students is shown. */
+  /** The sign-in whose students are listed. */
   const shownKey = ref('');
 
   const { part, clockText, isOver } = useTimeLeft(() => void handleEnd(true));

@@ -41,7 +41,7 @@ let isConnected: boolean;
 let steps: string[];
 let isTeacherRole: boolean;
 let stopTime: string;
-/** What the server says when the room is entered. */
+/** The server's answer at the entry. */
 let entry: { lesson_state: number; stop_time?: string };
 
 class Messages extends TinyEventEmitter<Record<string, [object]>> {

@@ -28,7 +28,7 @@ const LONGEST_REPEAT_MS = 60_000;
 const LATE = { looks: 4, pauseMs: 3000 };
 const CLASS_OVER_ACTION = 242;
 
-/** What all students may do, also those who come later. */
+/** Rights of all students, also of those who enter later. */
 const SWITCHES = [
   [Kinds.AUTH_MIC_MSG, 'global_forbid_microphone'],
   [Kinds.AUTH_BOARD_MSG, 'global_forbid_board'],
@@ -41,7 +41,7 @@ export type ClassBeginStep = 'classBeginSuccess' | 'sentImFail' | 'classBeginFai
 interface ClassEvents {
   'class-begin-callback': [step: ClassBeginStep, error?: unknown];
   'class-over-callback': [step: 'classOverSuccess' | 'classOverFail', message?: string];
-  /** Who ended the class. */
+  /** The member who ended the class. */
   'classOver-tips': [{ userName?: string }];
   'auto-report-log': [];
   /** An administrator has moved the class. */
@@ -78,7 +78,7 @@ export class ClassController extends ClassData<ClassEvents> {
     quorvoMsg.on(`getCustomMsg-${Kinds.BEGIN_CLASS_MSG}`, ({ data }) => {
       if (user.isTeacherRole()) return;
       clearTimeout(this.confirming);
-      // Whoever entered between the two messages has missed the first.
+      // A member who entered between the two messages has missed the first.
       this.keepTimes({ actual_start_time: data.actualStartTime, stop_time: data.stopTime });
       if (!useRootStore().inClass) {
         quorvoMsg.hear({ type: Kinds.LESSON_STATE_MSG, data: { lessonState: LessonStates.IN_CLASS } });
@@ -123,7 +123,7 @@ export class ClassController extends ClassData<ClassEvents> {
     }
   }
 
-  /** Whoever begins the class may be cut off before he can tell what came of it. */
+  /** The teacher's connection may break before he has told the room that the class began: then the server is asked. */
   private confirmBegin(): void {
     const ask = async () => {
       const { self } = await untilAnswered(() => this.services.user.reloadEntryInfo());

@@ -122,7 +122,7 @@ export class ClassData<
       if (await repeatToRoom({ courseManage: this, quorvoMsg }, messageOf(isHidden))) return true;
       // A newer order decides.
       if (!isLatest()) return true;
-      // Whoever enters later must find what the others see, and some may have heard it all the same. A colleague's
+      // Members who enter later read the stored state, so it must be what the room was told. A colleague's
       // order may have come since the press.
       const message = messageOf(useToolsModule().hideVideoArea);
       await store(message.data.state);

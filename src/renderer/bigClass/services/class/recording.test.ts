@@ -5,7 +5,7 @@ import type { UserService } from '../user-service';
 type Answer = { type: string };
 const heard = new Map<string, (answer: Answer) => void>();
 const say = (channel: string, type: string) => heard.get(channel)?.({ type });
-/** What the recording window answers to a start. */
+/** The recording window's answer to a start. */
 let answer: string;
 const ipc = {
   registerIpcEvent(channel: string, handler: (answer: Answer) => void) {

@@ -27,7 +27,7 @@ export class CoursewareService extends DriveService<{
     });
   }
 
-  /** What the lesson's course brings along. */
+  /** The courseware of the lesson's course. */
   getAuthUploadedFiles(page: number, pageSize: number) {
     const { lessonId } = this.data.getLessonData('lessonId');
     const usual = { type: 1, keyword: '', upload_num: 0, is_bind_phone: 1 };

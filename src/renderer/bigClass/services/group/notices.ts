@@ -1,6 +1,6 @@
 import type { Flag } from '@common/records';
 
-/** What an administrator changed in a running lesson. */
+/** An administrator's changes to a running lesson. */
 export interface LessonEdit {
   isUpdateStartTime?: boolean | Flag;
   /** Seconds. */
@@ -23,7 +23,7 @@ export interface NoticeEvents {
   'class-class-over': [];
   'get-scan-picture': [address: string];
   'admin-edit-lesson-info': [notice: LessonEdit];
-  /** Who must leave. */
+  /** Ids of the members that must leave. */
   'admin-edit-assistant-info': [notice: { userIds: string[] }];
   'admin-edit-teacher-info': [notice: { teacher_ids: string[] }];
 }

@@ -28,7 +28,7 @@ import {
   type WireRecord,
 } from './records';
 
-/** What this service needs of the IM wrapper. */
+/** The part of the IM wrapper that this service uses. */
 export interface GroupChannel {
   enterRoom(options: RoomOptions): unknown;
   createTextMsg(text: string): ImMessage;
@@ -153,7 +153,7 @@ export class ClassMessageService extends TinyEventEmitter<MessageEvents> {
     return withData(message.qvMsg, parseData(message.qvMsg));
   }
 
-  /** What the server tells of the past of the room is obeyed like a message that comes now. */
+  /** Handles a message of the room's stored past like one that arrives now. */
   hear(message: ClassMessage): void {
     this.emitSafely(`getCustomMsg-${message.type}`, message as CustomMessage);
   }

@@ -70,8 +70,8 @@ const toSaid = (message: Content, number: number): Said => ({
 });
 
 /**
- * What only the gateway took is missed by members who are without it: the group gets it as soon as it can be
- * reached, the oldest first. Whoever has it already drops the copy.
+ * Messages that only the gateway took miss the members without a gateway: the IM group gets them as soon as it can be
+ * reached, the oldest first. Members who have them already drop the copies.
  */
 export class LateMessages {
   private count = 0;

@@ -36,7 +36,7 @@ const RULES: Partial<Record<ImCustomMsgKind, Rule>> = {
   [Kinds.CANCEL_TEXT_MSG]: everybody,
   [Kinds.STUDENT_INFO]: ofOneself,
   [Kinds.AUTH_CAMERA_MSG]: ofOneself,
-  // What the server refuses is no more true because his client says so.
+  // A student may switch his microphone on only where the server allows it, whatever his client sends.
   [Kinds.AUTH_MIC_MSG]: (data, sender, isMuted) =>
     ofOneself(data, sender) && (Boolean(data.flag) || Boolean(sender.on_platform && !isMuted())),
   [Kinds.RAISE_HAND_MSG]: forOneself,

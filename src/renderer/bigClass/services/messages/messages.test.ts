@@ -285,7 +285,7 @@ test.each([
   expect(heard).toEqual(row.heard);
   await vi.advanceTimersByTimeAsync(10_000);
   vi.useRealTimers();
-  // What was left out within the pause comes with a later list.
+  // Look-ups that the pause has held back are made up for by a later list.
   expect(loadMembers).toHaveBeenCalledTimes(row.asked);
 });
 

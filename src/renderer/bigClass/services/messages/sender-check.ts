@@ -7,7 +7,7 @@ import type { MemberLookUps } from './member-look-ups';
 import { checkedArrival, maySend, tellsNews } from './message-rights';
 import type { CustomMessage, TextMessage } from './records';
 
-/** What the list may not know yet of a student. */
+/** Rights of a student that a list may not show yet. */
 const EVERY_RIGHT = { on_platform: 1, is_forbid_board: 0, is_forbid_words: 0 } as const;
 
 type Message = TextMessage | CustomMessage;
@@ -56,7 +56,7 @@ export function createSenderCheck(lookUps: MemberLookUps, isMuted: () => boolean
     if (sender && !contradictsList(message, sender, isMuted)) return judge(message, sender);
     const lookUp = lookUps.now(message.userId);
     if (lookUp) return lookUp.then(() => judge(message, listed(message.userId)));
-    // What is left out here in error comes with the list.
+    // A message that is refused here in error is made up for by the next members' list.
     void lookUps.soon();
     return judge(message, sender);
   };

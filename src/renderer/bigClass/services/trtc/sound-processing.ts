@@ -23,7 +23,7 @@ function processingRequests({ enable, level }: EchoCancellation): AudioRequests 
   };
 }
 
-/** What this user chose in the microphone test. */
+/** The user's choice in the microphone test. */
 function storedProcessing(): EchoCancellation | null {
   const stored = bigClassIpc.getAECConfig();
   return stored && typeof stored.enable === 'number' ? stored : null;

@@ -21,7 +21,7 @@ export class SpeakingIndicators {
   private readonly speaking = new Map<string, Speaking>();
   private nextReport: ReturnType<typeof setTimeout> | undefined;
 
-  /** Whoever has left or has no microphone any more isn't reported, and counts as silent. */
+  /** Members who have left or switched off their microphone are not reported, and count as silent. */
   show(volumes: readonly UserVolume[]): void {
     clearTimeout(this.nextReport);
     const ownId = usePersonalInfoModule().getSelfUserId;

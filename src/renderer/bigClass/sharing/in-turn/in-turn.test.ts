@@ -203,7 +203,7 @@ test.each(['b', 't', 's1', 's2'])(
         'b',
         's1',
       ]);
-      // Whatever the other one has stored meanwhile.
+      // Also when the other one has stored his meanwhile.
       if (ownId === 'b') {
         expect(services.ToolService.setMultiScreenShareDetail).toHaveBeenLastCalledWith(
           expect.objectContaining({ controller_id: 'b', puppet_id: 's1', is_multi_share: 2 }),

@@ -5,7 +5,7 @@ import { toast } from '@foundation/ui';
 import { sourceKindOf, type OrderHandlers } from '../share-messages';
 import type { MultiShareParts, SharePart } from './use-share-part';
 
-/** What this client does when others give orders in a share of several. */
+/** Carries out others' orders in a share of several. */
 export function receivedOrders({ picker, turn, selection }: MultiShareParts, part: SharePart): OrderHandlers {
   const { isOwnTurn, ask, takeTurn, endTurn } = turn;
   const share = useScreenShareModule();

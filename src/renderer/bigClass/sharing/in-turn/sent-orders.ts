@@ -7,7 +7,7 @@ import { isLastLaunch, sourceKindOf, type OrderHandlers } from '../share-message
 import { isOnPhone } from './use-share-members';
 import type { MultiShareParts, SharePart } from './use-share-part';
 
-/** What this client does once its own orders in a share of several have gone out. */
+/** Carries out this client's own orders in a share of several, once they have gone out. */
 export function sentOrders(
   { own, turn, selection }: MultiShareParts,
   part: SharePart,

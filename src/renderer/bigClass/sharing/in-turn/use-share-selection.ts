@@ -21,7 +21,7 @@ const question = {
   width: 480,
 } as const;
 
-/** Whose screen is watched next, and who is on the list at all: decided by the one who leads the share. */
+/** The leader's choice of students for a share of several, and of the screen that is watched next. */
 export function useShareSelection() {
   const { services } = useClassroom();
   const share = useScreenShareModule();

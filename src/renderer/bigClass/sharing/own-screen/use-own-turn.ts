@@ -14,7 +14,7 @@ export interface TurnParts {
   own: ReturnType<typeof useOwnShare>;
 }
 
-/** What a student is asked and answers when his screen is to be watched in a share of several. */
+/** The question to a student before his screen is watched in a share of several, and his answer. */
 export function useOwnTurn({ picker, own }: TurnParts) {
   const { services, ipc } = useClassroom();
   const share = useScreenShareModule();
@@ -85,7 +85,7 @@ export function useOwnTurn({ picker, own }: TurnParts) {
     picker.forget();
   }
 
-  /** What was answered without a connection has reached nobody, and the class would wait for it. */
+  /** An answer without a connection has reached nobody, and the class would wait for it. */
   async function repeatAnswer(): Promise<void> {
     const isDue = () => isOwnTurn() && !own.isRunning();
     if (!isDue()) return;

@@ -102,7 +102,7 @@ export function openShare(
     },
     /** How often the choice of a screen was opened. */
     questions: () => room.shell.sent.filter(({ channel }) => channel === 'bigClassDisplayWindow').length,
-    /** What the class heard of the own screen. */
+    /** Messages to the class about the own screen. */
     statuses: () => room.messages.sent.map(({ data }) => data.content?.newCurrentSwitchStatus),
   };
 }

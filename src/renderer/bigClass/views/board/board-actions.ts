@@ -1,6 +1,6 @@
 import type { BoardRecord } from '@foundation/board';
 
-/** What members do on the board, as its records number it. */
+/** Numbers of the actions in the board's records. */
 export const BoardActions = {
   DRAWN: 2,
   POINTED: 13,

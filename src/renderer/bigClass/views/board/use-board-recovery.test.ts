@@ -20,7 +20,7 @@ test('courseware that fails is loaded again three times, then the user decides, 
   const { quorvoBoard, refresh, tell, failureStatus, refreshManually } = enter();
   quorvoBoard.emit('fileChanged', { fid: 'pdf' });
   for (let count = 0; count < 4; count++) tell(FAILED);
-  // What a refresh brings last: the file is the same.
+  // The last event of a refresh, with the same file.
   quorvoBoard.emit('fileChanged', { fid: 'pdf' });
   expect([refresh.mock.calls.length, failureStatus.value]).toEqual([3, 2]);
 

@@ -109,7 +109,7 @@ export function useBoardRecovery(surface: Readonly<Ref<HTMLElement | null>>) {
 
   return {
     isPageLoading,
-    /** What covers the board, as `BoardCover` numbers it. */
+    /** The cover over the board, a number of `BoardCover`. */
     failureStatus: computed(() => {
       if (isVideoLoading.value) return 1;
       if (needManualRefresh.value) return 2;

@@ -242,7 +242,7 @@ test('pictures of the phone reach the board in their order, and are forgotten wi
   await pictures.addReceived();
   expect(board.elements.map(({ url }) => url)).toEqual(['http://files/1.png', 'http://files/2.png']);
 
-  // What the board doesn't take can be tried again.
+  // A file that the board doesn't take can be tried again.
   board.mute = true;
   send('http://files/3.png');
   const adding = pictures.addReceived();

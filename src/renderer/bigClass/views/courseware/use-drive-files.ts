@@ -123,7 +123,7 @@ export function useDriveFiles(isOpen: () => boolean, { removeFromBoard }: Course
     deleteFile: deletion.deleteFile,
     upload,
     reloadFileList: useRefresh(() => list.open(), list.failure),
-    /** What the course home has begun, only it can repeat: it has the file. */
+    /** An upload that the course home has begun can be repeated by it alone: it has the file. */
     retry(row: FileRow): void {
       if (isHomeUpload(row.fileKey)) ipc.sendToEntrance(row.fileKey);
       else own.retry(row.fileKey);

@@ -3,7 +3,7 @@ import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools } from '@classroo
 import { useToolsModule } from '@classroom/store';
 import { useClassroom } from '../../page';
 
-/** Who plays the video or the music before class: teachers and assistants tell each other. */
+/** Keeps who opened the video or the music before class, and so plays it: teachers and assistants tell each other. */
 export function useMediaOpeners(): void {
   const { quorvoMsg } = useClassroom().services;
   const tools = useToolsModule();

@@ -1,6 +1,6 @@
 import { usePersonalInfoModule, useRootStore, useUsersModule } from '@classroom/store';
 
-/** What the room gets of the user now. */
+/** Whether the room gets the user now, and whether his sound is muted. */
 export function ownSending() {
   const own = useUsersModule().getUserList[usePersonalInfoModule().getSelfUserId];
   const isOnAir = !useRootStore().beforeClass && Boolean(own?.on_platform);

@@ -75,7 +75,7 @@ function find<Text extends string>(texts: Texts<Text>, { type, data }: ToldMessa
   return ofAssistant ?? entry[flag ? 'auth' : 'unAuth'];
 }
 
-/** What the user is told when a message could not be sent; nothing for the silent kinds. */
+/** The text of a message's failure; undefined for the kinds that fail silently. */
 export function sendFailText(message: ToldMessage): string | undefined {
   const key = find(FAILED, message);
   return key && failure(key);

@@ -5,7 +5,7 @@ import { agreementOf } from '../../orders/agreement';
 import { useClassroom } from '../../page';
 import { sendFailText, sendSuccessText, type ToldMessage } from './feedback-texts';
 
-/** Whatever stores these at the server also tells the user that it worked. */
+/** Their success is told by the code that stores them at the server. */
 const RIGHTS: readonly number[] = [Kinds.AUTH_CAMERA_MSG, Kinds.AUTH_MIC_MSG, Kinds.AUTH_BOARD_MSG];
 
 /** Tells the user what became of the messages that he sent. */

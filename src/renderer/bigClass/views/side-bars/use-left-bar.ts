@@ -94,7 +94,7 @@ export function useLeftBar(openScreenShare: () => void) {
     if (isSure) await confirmChangeAuth(kind, !isOn);
   }
 
-  /** What is shown goes back when the room could not be told. */
+  /** The switch goes back when the room could not be told. */
   async function confirmChangeAuth(kind: AllRight, all: boolean): Promise<void> {
     auth.commit('setAuthObj', { type: kind, status: all });
     const data = { all, flag: all ? 0 : 1 } as const;

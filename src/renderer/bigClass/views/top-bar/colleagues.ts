@@ -12,7 +12,7 @@ type Reactions = {
   [Name in ClassAction['action']]?: (data: Extract<ClassAction, { action: Name }>, senderId: string) => void;
 };
 
-/** What teachers and assistants tell each other of the class's begin, end and extension. */
+/** Messages between teachers and assistants about the class's begin, end and extension. */
 export function useColleagues(reactions: Reactions) {
   const { quorvoMsg, user } = useClassroom().services;
   const memberOf = (userId: string) => findMember(useUsersModule().users, userId);

@@ -33,7 +33,7 @@ vi.mock('@foundation/ui/overlays/confirm', () => ({
 
 /** Computer's time at which the server says that the class began. */
 let startedAt = 0;
-/** What the bar asked the class controller for, and told the other teachers, oldest first. */
+/** The bar's requests to the class controller and its messages to the other teachers, oldest first. */
 let steps: string[];
 let leave = () => {};
 

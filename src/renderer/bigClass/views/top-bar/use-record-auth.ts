@@ -5,7 +5,7 @@ import { t } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
 import { useClassroom } from '../../page';
 
-/** What macOS must allow before a class can be recorded: the screen, and the computer's own sound. */
+/** Permissions of macOS for recording a class: the screen, and the computer's own sound. */
 export function useRecordAuth() {
   const { services, ipc } = useClassroom();
   const { courseManage, user } = services;

@@ -5,13 +5,13 @@ import { useClassroom } from '../../page';
 import type { ServicesRoot } from '../../services/services-root';
 import type { BigClassIpc } from '@classroom/bridge';
 
-/** Who gets the picture: the board, or the message that is being written. */
+/** The receiver of the picture: the board, or the message that is being written. */
 export type CaptureOrigin = 'board' | 'chat' | '';
 
 let origin: CaptureOrigin = '';
 let isFollowing = false;
 
-/** What the main process tells of screenshots is heard once a page. */
+/** Hears the main process's screenshots, once a page. */
 function followCaptures(services: ServicesRoot, ipc: BigClassIpc): void {
   if (isFollowing) return;
   isFollowing = true;

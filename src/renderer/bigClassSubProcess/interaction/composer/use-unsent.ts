@@ -49,7 +49,7 @@ export function useUnsent(handlers: { changed(): void; giveBack(draft: Draft): v
   function settle(): void {
     const drafts = doubtful;
     doubtful = [];
-    // What comes back stands before what is there.
+    // A returned text stands before the present one.
     for (const draft of drafts.toReversed()) {
       const message = ownMessages().find(({ realId }) => realId === draft.realId);
       if (message) {

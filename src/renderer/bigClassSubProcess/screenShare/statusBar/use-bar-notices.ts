@@ -13,7 +13,7 @@ interface BarState {
   isRunning(): boolean;
 }
 
-/** What the class tells and asks its sharer: passing notices, and those that stay until they are answered. */
+/** Notices of the class for its sharer: passing ones, and questions that stay until they are answered. */
 export function useBarNotices({ isReady, isRunning }: BarState) {
   const share = useScreenShareModule();
   const student = useStudentModule();

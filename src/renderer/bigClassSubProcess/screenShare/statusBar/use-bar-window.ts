@@ -8,7 +8,7 @@ const SELF = 'bigClassScreenShareStatusBar';
 const FIRST_SHOW_MS = 600;
 const FOLD_MS = 3000;
 
-/** Whoever works the bar by keyboard keeps it open, wherever the pointer is. */
+/** Keyboard focus in the bar keeps it open, wherever the pointer is. */
 const hasKeyboard = () =>
   document.hasFocus() && document.querySelector('main:focus-visible, main :focus-visible') !== null;
 

@@ -24,7 +24,7 @@ const offPodium = () => {
 const everyStudentOnline = () =>
   Object.values(useUsersModule().users).filter((one) => isStudentMember(one) && one.is_online);
 
-/** Who is where, as records, and everything that moves them. */
+/** Members by their places, as records, and all commands that move them. */
 export const useOperateAuthModule = defineSharedStore(StoreModulePaths.operateAuthModule, {
   state: () => ({ cameraOpenList: [] as string[] }),
   getters: {

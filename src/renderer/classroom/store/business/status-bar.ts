@@ -8,7 +8,7 @@ interface PreviewPlace {
 
 export const useStatusBarModule = defineSharedStore(StoreModulePaths.statusBarModule, {
   state: () => ({
-    /** What the browser says of the network. */
+    /** The browser's own state of the network. */
     online: true,
     /** The audio/video service is connected. */
     isRoomReached: true,

@@ -64,7 +64,7 @@ export const useToolsModule = defineSharedStore(StoreModulePaths.toolsModule, {
     attendance: closedAttendance(),
     /** The server's keys of the running tools. */
     toolUniqueKey: { 1: '', 2: '', 3: '', 9: '' } as Partial<Record<ToolKind, string>>,
-    /** Who opened each tool. */
+    /** The opener of each tool. */
     toolUsedKey: { 1: '', 2: '', 3: '', 4: '', 5: '', 6: '', 7: '', 8: '' } as Partial<
       Record<ToolKind, string>
     >,

@@ -67,7 +67,7 @@ export function readUserList(
   };
   const isHere = (id: string) => online.has(id) || Boolean(findMember(members, id)?.is_online);
 
-  /** Who has this place: by the list, or by an order that it doesn't know yet. */
+  /** The member at this place: by the list, or by an order that it doesn't know yet. */
   function placed(listed: string[], field: 'on_platform' | 'on_board'): string[] {
     const moved = Object.keys(members).filter((id) => isFresh(id, field));
     const up = moved.filter((id) => known[id]![field]);

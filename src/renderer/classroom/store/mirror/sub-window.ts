@@ -42,7 +42,7 @@ export function followBigClass(page: SubWindowName, request: StateRequest, pinia
       subWindowIpc.registerIpcEvent(
         name,
         (change: MirroredCommit | MemberRequest | ClassRequest | DiscussionRequest) => {
-          // Whatever comes before the first state is part of it.
+          // Commits that come before the first state are part of it.
           if (hasState && 'commit' in change) repeatCommit(pinia, change);
         },
       ),

@@ -2,7 +2,7 @@ import { ImCustomMsgKinds as Kinds, type ImCustomMsgKind } from '../../constants
 import { defineSharedStore, setter } from '../define-shared-store';
 import { StoreModulePaths } from '../paths';
 
-/** What is allowed at this client, by the kind of message that changes it. */
+/** Rights at this client, by the kind of message that changes them. */
 export const useAuthModule = defineSharedStore(StoreModulePaths.authModule, {
   state: () => ({
     authObj: {

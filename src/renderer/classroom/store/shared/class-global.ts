@@ -29,7 +29,7 @@ interface BoardPlace {
 
 const NO_DRAG_DATA = '{}';
 
-/** What holds for the whole class: who is online, on the podium, on the board. */
+/** State of the whole class: members online, on the podium, on the board. */
 export const useClassGlobalModule = defineSharedStore(StoreModulePaths.classGlobalModule, {
   state: () => ({
     liveType: 0,

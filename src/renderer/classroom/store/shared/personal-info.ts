@@ -4,7 +4,7 @@ import { defineSharedStore, setter } from '../define-shared-store';
 import { applyChanges, type MemberChange, type OwnRecord } from '../members';
 import { StoreModulePaths } from '../paths';
 
-/** Who sits at this client. */
+/** The user of this client. */
 export const usePersonalInfoModule = defineSharedStore(StoreModulePaths.personalInfoModule, {
   state: () => ({
     role: RoleConstants.STUDENT as RoleCode,

@@ -5,7 +5,7 @@ import { classSize, mergeLessonRoles, type ListedLesson } from '../enter/lesson-
 import { formatStartTime } from '../lesson-dates';
 import type { Selected } from './use-course-detail';
 
-/** What a card in the list of courses and in the search shows. */
+/** Content of a card in the list of courses and in the search. */
 interface CardFacts {
   id: string;
   title: string;

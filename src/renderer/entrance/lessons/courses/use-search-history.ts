@@ -4,7 +4,7 @@ import { useEntrance } from '../../page';
 
 const LONGEST = 10;
 
-/** What the user has searched for, newest first. */
+/** The user's searches, newest first. */
 export function useSearchHistory() {
   const { services } = useEntrance();
   const key = `${services.user.getUnionId()}searchHistory`;

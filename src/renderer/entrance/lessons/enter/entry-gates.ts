@@ -5,7 +5,7 @@ import { t } from '@foundation/language';
 import { isWithinHalfHour } from '@foundation/utilities';
 import type { LessonService } from '../../services/lesson-service';
 
-/** What the user is told instead of entering. */
+/** The reason why a user can't enter, with its text. */
 export interface Refusal {
   text: string;
   kind: 'info' | 'success' | 'error';

@@ -27,7 +27,7 @@ const sized = (...values: number[]): PenOption[] =>
 
 const COLOURS = ['red', 'yellow', 'green', 'blue', 'white', 'black'] as const;
 
-/** What a room's tools can draw with, and what they begin with. */
+/** The pen styles that a room offers, and its first choice. */
 export interface PenChoices {
   options: Readonly<Record<PenAspect, readonly PenOption[]>>;
   first: Readonly<Required<PenStyle>>;

@@ -8,7 +8,7 @@ export type Answers = Record<DeviceKind, boolean | null>;
 export interface DeviceTestTexts {
   /** The two buttons of each page. */
   answers: Record<TestPage, { no: string; yes: string }>;
-  /** What to try with a device that doesn't work. */
+  /** Advice for a device that doesn't work. */
   repair: Record<DeviceKind, readonly string[]>;
   allFine: string;
 }

@@ -1,6 +1,6 @@
 import { inject, type InjectionKey, type Ref } from 'vue';
 
-/** What a field tells the control inside it. */
+/** A field's settings for the control inside it. */
 export interface FieldContext {
   id: string;
   /** Id of the error or hint below the control. */

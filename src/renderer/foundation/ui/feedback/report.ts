@@ -20,7 +20,7 @@ export interface ReportDialogProps {
 const ORIGIN_TYPES: Record<ReportType, ReportOrigin> = { alive: 0, big_class: 1 };
 const SEND_WAIT_MS = 1000;
 
-/** What the user ticked, wrote and attached, and its way to the server. */
+/** The content of a problem report, and its way to the server. */
 export function useReport(props: Readonly<Required<ReportDialogProps>>, close: () => void) {
   const warn = (key: TextKey) => toast.warning(t(key));
   const questions = ref<string[]>([]);

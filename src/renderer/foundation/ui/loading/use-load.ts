@@ -4,7 +4,7 @@ import { latestOnly } from '../../utilities/latest-only';
 import { useRecovery } from './use-recovery';
 
 /**
- * What a view loads, and loads again: only the latest answer counts, and after a failure it comes by itself as
+ * Loads a view's content, again when asked: only the latest answer counts, and after a failure it is repeated as
  * soon as it can. `clear` takes away what must not stay beside a failure.
  *
  *     const { isLoading, failure, load } = useLoad(() => lesson.getCourseList(), (courses) => …);

@@ -16,7 +16,7 @@ const EVENTS = [
   'emptied',
 ];
 
-/** What a player shows of its `audio` or `video` element, and what its controls do. */
+/** State of a player's `audio` or `video` element, and the commands of its controls. */
 export function useMedia(medium: Readonly<Ref<HTMLMediaElement | null>>) {
   const state = reactive({ currentTime: 0, duration: 0, isPlaying: false, volume: 1, hasFailed: false });
   /** Volume to restore after muting. */
@@ -57,7 +57,7 @@ export function useMedia(medium: Readonly<Ref<HTMLMediaElement | null>>) {
     /** "00:01:05 / 01:10:00" */
     clock: computed(() => `${secondsToClock(state.currentTime)} / ${secondsToClock(state.duration)}`),
 
-    /** What failed, as after a long break of the network, is loaded again and goes on at the same place. */
+    /** After a failure, as by a long break of the network, loads the medium again and goes on at the same place. */
     toggle(): void {
       const element = medium.value;
       if (!element) return;

@@ -32,7 +32,7 @@ const pressBeside = (detail = 1) =>
     .querySelector('.dialog-frame')!
     .dispatchEvent(new MouseEvent('mousedown', { bubbles: true, detail }));
 
-/** What the question came to: "confirmed", "moreButtonClick", "cancelled" or "open". */
+/** The question's outcome: "confirmed", "moreButtonClick", "cancelled" or "open". */
 async function ask(options: CustomDialogProps, answer: () => void): Promise<string> {
   let outcome = 'open';
   confirm({ title: 'Leave?', ...options }).then(

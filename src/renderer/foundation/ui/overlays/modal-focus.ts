@@ -13,7 +13,7 @@ const open: OpenDialog[] = [];
 
 const TYPING_PAUSE_MS = 1000;
 
-/** Whoever was typing when the dialog came up goes on until he sees it: his next blank must press no button. */
+/** A user who is typing when the dialog opens goes on until he sees it: his next blank must press no button. */
 function ignoreTyping(box: HTMLElement): void {
   const stop = debounceFn(() => box.removeEventListener('keydown', ignore, true), TYPING_PAUSE_MS);
   function ignore(event: KeyboardEvent): void {

@@ -3,7 +3,7 @@ import { onBeforeUnmount, ref, watch, type CSSProperties, type Ref } from 'vue';
 
 export type { Placement } from '@floating-ui/dom';
 
-/** What a popup can stand beside: an element, or a point such as the pointer's. */
+/** The anchor of a popup: an element, or a point such as the pointer's. */
 export type Anchor = Element | { getBoundingClientRect(): DOMRect };
 
 const MARGIN = 8;

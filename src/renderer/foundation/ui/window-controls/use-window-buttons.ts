@@ -23,7 +23,7 @@ export function useWindowButtons(name: PageName, close: () => void) {
     else ipc.setWindow(isFullScreen.value ? 'unmaximize' : 'maximize', { name });
   }
 
-  /** What `UiIconButton` shows. */
+  /** Props of the `UiIconButton` for a window button. */
   function lookOf(button: WindowButton): { name: IconName; label: string; disabled: boolean } {
     const shown = button === 'maximize' && isFullScreen.value ? 'restore' : button;
     return {

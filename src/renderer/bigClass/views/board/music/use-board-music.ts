@@ -89,7 +89,7 @@ export function useBoardMusic() {
     if (elementId === info.id || elementId === store.getMusicId) forget();
   }
 
-  // Who was cut off missed that it was closed; the board itself knows.
+  // During a break of the connection the closing is missed; the board itself knows of it.
   useIntervalFn(() => {
     const board = services.quorvoBoard;
     if (!store.getMusicStatus || !info.id || !board?.initFinished) return;

@@ -1,6 +1,6 @@
 import { reactive, ref } from 'vue';
 
-/** What the board tells of its music. */
+/** States of the board's music, as the whiteboard numbers them. */
 export const MusicStatus = {
   ERROR: 1,
   LOADING: 2,

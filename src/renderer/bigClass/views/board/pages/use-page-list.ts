@@ -14,7 +14,7 @@ export interface PageList {
 
 const SLIDES = /\.pptx?$/i;
 
-/** What the shown file consists of. Views that use it hear the board's events after it. */
+/** The pages of the shown file. Views that use it hear the board's events after it. */
 export function usePageList(): PageList {
   const { services } = useClassroom();
   const list = reactive<PageList>({

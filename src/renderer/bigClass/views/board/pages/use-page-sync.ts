@@ -33,7 +33,7 @@ export function usePageSync(list: PageList) {
     courseManage.updateBoardPage(fileId, currentIndex, isFirst).catch(() => {});
   }
 
-  /** Whoever comes back finds the page on which the free turning began for him. */
+  /** A user who returns finds the page on which free turning began for him. */
   function keepOwnPage(): void {
     changePageRecord(list.fileId, { boardPage: list.currentIndex });
     reportPage(false);

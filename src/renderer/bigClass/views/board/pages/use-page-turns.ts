@@ -93,7 +93,7 @@ export function usePageTurns(list: PageList, isLocked: () => boolean) {
     isOwnTurn = false;
     // Everybody is being brought to one page.
     if (isLocked()) return;
-    // What was shown of a file before it was left is in its record.
+    // The first page after a change of the file is no turn: the record of that file holds it.
     if (fileId !== lastFile) {
       lastFile = fileId;
       return;
@@ -131,7 +131,7 @@ export function usePageTurns(list: PageList, isLocked: () => boolean) {
           changePageRecord(fid, { boardMaxPage: page, boardPage: page });
         }
       }),
-      // Whoever switches the file tells its state; the others' records may be older.
+      // The member who switches the file tells its state; the others' records may be older.
       service.on('sendBoardSyncData', (value) => {
         if (!changesBoard(value) || list.fileId === toldFile) return;
         toldFile = list.fileId;

@@ -3,7 +3,7 @@ import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useAuthModule, usePersonalInfoModule, useRootStore, useToolsModule } from '@classroom/store';
 import { useClassroom } from '../../../page';
 
-/** Who plays the video on the board: before class whoever put it there, in class the whole teaching side. */
+/** Decides who plays the board's video: before class the member who opened it, in class all teachers and assistants. */
 export function useVideoControl(): void {
   const { services } = useClassroom();
   const { quorvoMsg } = services;

@@ -22,7 +22,7 @@ export interface TileState {
   isHidden: boolean;
 }
 
-/** Who is shown, and where: in the strip, in the board's grid or freely on the board. */
+/** The members shown, and the place of each tile: in the strip, in the board's grid or freely on the board. */
 export function useTilePlaces(areas: Readonly<ShallowRef<RoomAreas | undefined>>) {
   const members = useOperateAuthModule();
   const classGlobal = useClassGlobalModule();

@@ -16,7 +16,7 @@ type ActionName = 'godown' | 'board' | 'micro' | 'camera' | 'full-screen';
 
 const opposite = (flag: unknown): Flag => (flag ? 0 : 1);
 
-/** What this user can do with the member of one tile. */
+/** The user's commands for the member of one tile. */
 export function useTileActions(member: () => Member, toggleVideoStream: () => void) {
   const { services } = useClassroom();
   const podium = usePodium(services);
