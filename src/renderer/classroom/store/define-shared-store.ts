@@ -9,7 +9,7 @@ type Payload<Commit> = Commit extends (state: never, ...values: infer Values) =>
   ? { [Index in keyof Values]: DeepReadonly<Values[Index]> }
   : never;
 
-/** What a page sees of a module: everything to read, and `commit` as the one way to write. */
+/** A module as pages see it: everything to read, and `commit` as the one way to write. */
 export type SharedStore<State, Getters, Commits, Actions> = DeepReadonly<State> & {
   readonly [Name in keyof Getters]: Getters[Name] extends (...values: never[]) => infer Value
     ? DeepReadonly<Value>
@@ -45,9 +45,10 @@ export function defineSharedStore<
     getters: options.getters as GetterTable<StateTree>,
     actions: {
       ...options.actions,
-      commit(name: string, payload?: unknown) {
+      /** `isCopy`: nobody else holds the payload. */
+      commit(name: string, payload?: unknown, isCopy = false) {
         if (!Object.hasOwn(options.commits, name)) throw new Error(`${path} has no commit "${name}"`);
-        options.commits[name]!(this.$state as State, plainCopy(payload) as never);
+        options.commits[name]!(this.$state as State, (isCopy ? payload : plainCopy(payload)) as never);
       },
     },
   });
@@ -61,7 +62,7 @@ export const setter =
     state[field] = value;
   };
 
-/** What another window gets of a payload. Records that are already in the store stay separate as well. */
+/** Copies a payload as the way to another window does. Records that are already in the store stay separate as well. */
 function plainCopy(payload: unknown): unknown {
   return typeof payload === 'object' && payload !== null ? JSON.parse(JSON.stringify(payload)) : payload;
 }

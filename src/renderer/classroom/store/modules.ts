@@ -48,8 +48,10 @@ export function stateOf(pinia: Pinia, path: StoreModulePath): Record<string, unk
 
 /** For commits from another window; the module refuses a name that it doesn't know. */
 export function commitByName(pinia: Pinia, path: StoreModulePath, name: string, payload: unknown): void {
-  const { commit } = STORE_MODULES[path](pinia) as { commit(name: string, payload: unknown): void };
-  commit(name, payload);
+  const { commit } = STORE_MODULES[path](pinia) as {
+    commit(name: string, payload: unknown, isCopy: boolean): void;
+  };
+  commit(name, payload, true);
 }
 
 /** A commit by its full name, as it travels between windows: "shareModules/usersModule/addUser". */

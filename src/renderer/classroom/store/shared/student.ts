@@ -51,7 +51,7 @@ export const useStudentModule = defineSharedStore(StoreModulePaths.studentModule
     },
     /** The history may have brought a message before it arrives itself. */
     pushNewDisMsg(state, message: DiscussMessage) {
-      if (linesOf(state, message.realId).length > 0) return;
+      if (toRaw(state.discussMsgList).some(({ realId }) => realId === message.realId)) return;
       state.discussMsgList.push(message);
       state.allMsgList.push(message);
     },
