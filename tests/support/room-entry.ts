@@ -86,6 +86,6 @@ export async function timeBarePicture(): Promise<number> {
 }
 
 async function leave(room: Page): Promise<void> {
-  await room.locator('.window-buttons').getByRole('button', { name: '关闭' }).dispatchEvent('click');
+  await room.locator('.window-buttons').getByRole('button', { name: '关闭' }).first().dispatchEvent('click');
   await until(() => room.isClosed());
 }
