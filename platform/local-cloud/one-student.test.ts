@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { STORAGE_TOKEN_HEADER } from '../storage/wire';
 import { boardAddress, boardHeaders } from '../whiteboard/sync/history';
@@ -83,6 +84,43 @@ test.each<[what: string, send: () => Promise<unknown>, answer: unknown]>([
       return answers;
     },
     [200, 200, 200, 200, 200, 503],
+  ],
+  [
+    'sends the whiteboard more than any client draws at once',
+    async () => {
+      const board = access();
+      const body = `{"records":[${'{},'.repeat(400_000)}{}]}`;
+      const headers = boardHeaders(board);
+      return (await fetch(`${boardAddress(board)}/records`, { method: 'POST', headers, body })).status;
+    },
+    400,
+  ],
+  [
+    'sends pictures as from his phone all the time',
+    async () => {
+      const word = `${self.sign.split('.')[0]}.${createHash('sha256').update(self.sign).digest('hex')}`;
+      const query = new URLSearchParams({ lessonId: '1001', userId: 'u_s1', word });
+      const send = async () =>
+        (await fetch(`${platform.cloud.origin}/big_class/qrCodeUploadImage?${query}`, { method: 'POST' }))
+          .status;
+      return new Set(await Promise.all(Array.from({ length: 30 }, send)));
+    },
+    new Set([400, 429]),
+  ],
+  [
+    'sends long forms without a login',
+    async () => (await platform.guest.ask('local/monitor', { content: 'x'.repeat(600_000) })).code,
+    413,
+  ],
+  [
+    'tries passwords',
+    async () => {
+      const login = async (phone: string) =>
+        (await platform.guest.ask('open/qv.big_class.login', { phone, type: 2, password: 'x' })).code;
+      const tries = await Promise.all(Array.from({ length: 40 }, () => login('13800000002')));
+      return [new Set(tries), await login('13800000001')];
+    },
+    [new Set([400, 1]), 400],
   ],
   [
     'puts a file among its courseware',

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { ChatKind } from '@common/live-messages';
 import { FILE_HEADERS, GroupTip, IM_FILES_PATH } from '../im/wire';
 import { VIEWER_PICTURES_PATH, VIEWER_TOKEN_HEADER } from '../viewer/wire';
+import { boardAddress, boardHeaders } from '../whiteboard/sync/history';
 import { useNodeSockets } from '../../tests/support/hub-server';
 import { enterGroups } from '../../tests/support/im-member';
 import { watchLive } from '../../tests/support/live/watcher';
@@ -194,6 +195,41 @@ const HARMLESS: [what: string, check: (live: OpenLive) => Promise<void>][] = [
       }
       const quotes = (await live.heard()).map(({ src_msg_content }) => src_msg_content);
       expect(quotes).toEqual(['lesson', undefined, 'lesson', undefined]);
+    },
+  ],
+  [
+    'writes to the teacher alone',
+    async ({ im }) => {
+      const text = { to: TEACHER, conversationType: 'CONV_C2C', payload: { text: 'hi' } } as const;
+      await expect(im.sendMessage(im.createTextMessage(text))).rejects.toMatchObject({ code: 10017 });
+    },
+  ],
+  [
+    'bears the teacher’s name in a room that belongs to no live, and uses up what a member may say',
+    async () => {
+      const [teacher, program] = [
+        await enterGateway(signed(TEACHER), GROUP),
+        await enterGateway({ ...signed(TEACHER), userSig: '' }, 'elsewhere'),
+      ];
+      const say = ({ send }: typeof teacher) => send({ user_id: TEACHER, ...chatRecord('lesson') });
+      const flood = await Promise.all(Array.from({ length: 200 }, () => say(program)));
+      expect(flood).toContain(429);
+      expect(await say(teacher)).toBe(200);
+      [teacher, program].forEach(({ close }) => close());
+    },
+  ],
+  [
+    'keeps files on a whiteboard that belongs to no live',
+    async ({ user_id }) => {
+      const { userSig: signature, ...user } = signed(user_id);
+      const board = { ...user, userId: user_id, classId: 'elsewhere', signature };
+      const headers = { ...boardHeaders(board), 'content-type': 'image/png' };
+      const send = (kind: string, body: string) =>
+        fetch(`${boardAddress(board)}/${kind}`, { method: 'POST', headers, body });
+      const value = { boardId: '#DEFAULT', actions: [{ action: 101, fid: '#DEFAULT', id: 'x' }] };
+      const drawn = await send('records', JSON.stringify({ records: [{ seq: ['x', 1], value }] }));
+      expect(await drawn.json()).toEqual({ last: 0 });
+      expect([(await send('files', 'x')).status, (await send('documents', 'x')).status]).toEqual([403, 403]);
     },
   ],
   [

@@ -22,6 +22,8 @@ const PACES = {
   entry: { perSecond: 1, burst: 20 },
   /** People without an account yet, for each address: a whole school can stand behind one. */
   newcomer: { perSecond: 20, burst: 1000 },
+  /** Tries with a password, for each phone number. */
+  password: { perSecond: 0.5, burst: 20 },
   /** What viewers do about the stage: teachers are told of each. */
   stage: { perSecond: 0.5, burst: 20 },
   like: { perSecond: 10, burst: 50 },
@@ -29,6 +31,8 @@ const PACES = {
   picture: { perSecond: 1 / 30, burst: 20 },
   /** New audio/video connections and descriptions, for each pair of members. */
   link: { perSecond: 2, burst: 30 },
+  /** Their network addresses, some ten for each; the receiver calls at every one. */
+  candidate: { perSecond: 20, burst: 600 },
   /** Requests over HTTP of people who don't teach. */
   command: { perSecond: 20, burst: 400 },
   /** Bytes that a student draws: whoever enters loads them. */

@@ -2,7 +2,9 @@ import type { IncomingMessage } from 'node:http';
 import { Refusal, type Fields } from '../contract';
 import { decodeFields, textFields } from './form';
 
-const LARGEST_BODY_BYTES = 16 * 1024 * 1024;
+export const LARGEST_BODY_BYTES = 16 * 1024 * 1024;
+/** More than a message of the longest kind, as a form. Reading the largest body as one takes seconds. */
+export const LONGEST_FORM_BYTES = 512 * 1024;
 
 export async function readBody(request: IncomingMessage, limit = LARGEST_BODY_BYTES): Promise<Buffer> {
   const chunks: Buffer[] = [];
@@ -13,7 +15,7 @@ export async function readBody(request: IncomingMessage, limit = LARGEST_BODY_BY
     if (size <= limit) chunks.push(chunk);
   }
   if (size <= limit) return Buffer.concat(chunks);
-  const megabytes = Math.floor(limit / (1024 * 1024));
+  const megabytes = limit / (1024 * 1024);
   throw new Refusal(413, {
     zh: `内容不能超过 ${megabytes} MB`,
     en: `More than ${megabytes} MB cannot be sent`,
@@ -30,8 +32,8 @@ function unreadable(): Refusal {
 }
 
 /** Form, multipart or JSON. A body without a type is read by its first character. */
-export async function readFields(request: IncomingMessage): Promise<Fields> {
-  const body = await readBody(request);
+export async function readFields(request: IncomingMessage, limit = LONGEST_FORM_BYTES): Promise<Fields> {
+  const body = await readBody(request, limit);
   if (!body.length) return {};
   const type = request.headers['content-type'] ?? '';
   if (type.startsWith('multipart/')) {

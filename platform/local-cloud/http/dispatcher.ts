@@ -3,7 +3,7 @@ import type { Envelope } from '@common/records';
 import { Refusal, type CloudArea, type CloudServices, type Fields, type RouteHandler } from '../contract';
 import { allowOrigin, answerPreflight, failure, NOT_STORED, SERVER_FAULT, sendJson, success } from './answer';
 import { readBody, readFields } from './body';
-import { checkCommand } from './command-limits';
+import { checkCommand, longestCommand } from './command-limits';
 import { decodeFields } from './form';
 import { comesFromOtherSite, isLocalRequest } from './local-request';
 import { createCloudRequest } from './request';
@@ -74,10 +74,11 @@ export function createDispatcher(modules: CloudArea[], services: CloudServices, 
       if (comesFromOtherSite(request)) {
         throw new Refusal(403, { zh: '不能从其他网站发出请求', en: 'Other sites may not ask this' });
       }
-      const cloudRequest = createCloudRequest(request, address, await readFields(request), world);
+      const body = await readFields(request, longestCommand(services, address));
+      const cloudRequest = createCloudRequest(request, address, body, world);
       ({ fields } = cloudRequest);
       person = world.sessionOwner(cloudRequest.token);
-      await checkCommand(services, request, person);
+      await checkCommand(services, person);
       if (prepared && ('code' in prepared || 'data' in prepared)) {
         const { code = 0, msg = '', data = {} } = prepared;
         return { envelope: { code, msg, data }, fields, person };

@@ -10,10 +10,30 @@ import {
 import type { Kinds, MediaRights } from './rights/media-rights';
 import type { Session } from './signalling';
 
+/** Devices that are switched on and off, pictures whose size changes. */
+const CHANGES_PER_SPAN = 20;
+const CHANGE_SPAN_MS = 10_000;
+const LATE_CHANGE_MS = 1000;
+
+/** The others' pages follow each change; of a client that makes them all the time they get the latest now and then. */
+export class ChangeNews {
+  private readonly rate = new RateLimit(CHANGES_PER_SPAN, CHANGE_SPAN_MS);
+  private late?: NodeJS.Timeout;
+
+  follow(tell: () => void): void {
+    if (this.rate.take()) return tell();
+    this.late ??= setTimeout(() => {
+      this.late = undefined;
+      tell();
+    }, LATE_CHANGE_MS).unref();
+  }
+}
+
 /** What a client wants of a publisher, and what that one has been told of it. */
 interface Subscription {
   want: Want;
   told: string;
+  news: ChangeNews;
 }
 
 export interface AvMember {
@@ -24,8 +44,7 @@ export interface AvMember {
   rights: MediaRights;
   /** What the client sends; the others get as much of it as the rights allow. */
   published: PublishedState;
-  changeRate: RateLimit;
-  lateChange?: NodeJS.Timeout;
+  news: ChangeNews;
   /** What this client has been told of the others, by user id. */
   known: Map<string, PublishedState>;
   /** By kind and publisher. */
@@ -40,12 +59,6 @@ export interface AvMember {
 export type AvSession = Session<AvMember>;
 
 export const SILENT: PublishedState = { video: 0, audio: 0, sub: 0, music: 0 };
-
-/** Devices that are switched on and off. */
-const CHANGES_PER_SPAN = 20;
-const CHANGE_SPAN_MS = 10_000;
-const LATE_CHANGE_MS = 1000;
-export const changeRate = () => new RateLimit(CHANGES_PER_SPAN, CHANGE_SPAN_MS);
 
 /** Teachers and guests of public classes; their rooms hold the whiteboard's own stream as well. */
 const isPublicClassUser = (userId: string) => userId.startsWith('u_');
@@ -127,15 +140,9 @@ export class AvRoom {
     }
   }
 
-  /** The others' pages follow each change; of a client that makes them all the time they get the latest now and then. */
   publish(session: AvSession, state: PublishedState): void {
-    const member = session.state;
-    member.published = state;
-    if (member.changeRate.take()) return this.tellPublished(session);
-    member.lateChange ??= setTimeout(() => {
-      member.lateChange = undefined;
-      this.tellPublished(session);
-    }, LATE_CHANGE_MS).unref();
+    session.state.published = state;
+    session.state.news.follow(() => this.tellPublished(session));
   }
 
   private tellPublished(session: AvSession): void {
@@ -165,12 +172,15 @@ export class AvRoom {
 
   /** Publishers send whatever somebody wants of them, so they hear only of wants that are allowed. */
   want(session: AvSession, publisherId: string, want: Want): void {
-    const publisher = this.peerOf(session, publisherId);
-    if (!publisher) return;
+    if (!this.peerOf(session, publisherId)) return;
+    const { subscriptions } = session.state;
     const key = `${want.kind} ${publisherId}`;
-    const told = session.state.subscriptions.get(key)?.told ?? '';
-    session.state.subscriptions.set(key, { want, told });
-    this.passSubscription(session, publisher, want.kind);
+    const { told = '', news = new ChangeNews() } = subscriptions.get(key) ?? {};
+    subscriptions.set(key, { want, told, news });
+    news.follow(() => {
+      const publisher = this.peerOf(session, publisherId);
+      if (publisher && !session.ended) this.passSubscription(session, publisher, want.kind);
+    });
   }
 
   /** Another member whom this one knows. */

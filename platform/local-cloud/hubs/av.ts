@@ -14,7 +14,7 @@ import { ERROR_CODES, GRACE_MS } from '../../signalling/wire';
 import type { AreaFactory } from '../contract';
 import {
   AvRoom,
-  changeRate,
+  ChangeNews,
   push,
   readPublishedState,
   SILENT,
@@ -66,7 +66,7 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world, med
       ...{ room, userId, entry: ++lastEntry },
       rights: room.rightsNow()(userId),
       published: SILENT,
-      changeRate: changeRate(),
+      news: new ChangeNews(),
       known: new Map(),
       subscriptions: new Map(),
       scene: data.scene === LIVE_SCENE ? LIVE_SCENE : 0,
@@ -125,9 +125,8 @@ export const createAvHub: AreaFactory = ({ signatures, log, testMode, world, med
         // Undefined for a member who has just left; the sender gets a "left" push anyway.
         const to = room.peerOf(session, String(data.to));
         if (!to) return;
-        // These keep the receiver busy; candidates don't.
         const isNew = description || renew || links.get(to.key) !== connection;
-        if (isNew && !rates.take('link', `${session.key} ${to.key}`))
+        if (!rates.take(isNew ? 'link' : 'candidate', `${session.key} ${to.key}`))
           throw badRequest('Too many connections');
         links.set(to.key, connection);
         push(to, 'signal', signal);

@@ -13,6 +13,8 @@ import { isStudentId, looksOn, mayChange, mayDraw } from './rights/board-changes
 import { mayEnter } from './rights/may-enter';
 
 const LASER = 13;
+/** Far more than clients send at once. */
+const LONGEST_PARCEL_BYTES = 1024 * 1024;
 const ADDRESS = /^\/local\/board\/([^/]+)\/(records|files|documents)(?:\/(\w+(?:\.[a-z]+)?))?$/;
 
 /** Valid records that the member may send, with the operator set from the signature. */
@@ -81,8 +83,12 @@ export const createBoardHub: AreaFactory = (services) => {
   ): Promise<void> {
     const history = await historyOf(appId, classId);
     if (request.method === 'POST') {
+      if (looksOn(world, classId, { appId, userId })) {
+        return sendJson(response, { last: history.add([], world.now()) });
+      }
       let records: unknown[];
-      const body = await readBody(request).catch(() => Buffer.alloc(0));
+      const limit = isStudentId(userId) ? LONGEST_PARCEL_BYTES : undefined;
+      const body = await readBody(request, limit).catch(() => Buffer.alloc(0));
       try {
         ({ records } = JSON.parse(body.toString('utf8')));
         if (!Array.isArray(records)) throw new TypeError('No list');
@@ -93,7 +99,7 @@ export const createBoardHub: AreaFactory = (services) => {
       if (isStudentId(userId) && !mayWrite(userId, records.length, body.length)) {
         return sendJson(response, { message: 'Too many records a second' }, 503);
       }
-      const isAllowed = mayChange(services, classId, { appId, userId });
+      const isAllowed = mayChange(services, userId);
       const added = acceptable(records, userId, history.nextClock, isAllowed);
       const isEarly = !mayDraw(world, userId);
       if (isEarly) early.keep(history, userId, added);

@@ -68,11 +68,14 @@ export const createGatewayHub: AreaFactory = ({
     if (!isThere) gateway.leave(appOf(room) ?? '', room, userId);
   }
 
+  /** Only the rooms of classes and lives ask for a proof: elsewhere anybody can bear a member's name. */
+  const rateKey = (room: string, userId: string) => `gateway ${room} ${userId}`;
+
   function mayFollow(room: string, userId: string): boolean {
     const live = watchedLive(world, room, userId);
     if (live) return mayTalk(rates, live, userId);
     const isStaff = appOf(room) === BIG_CLASS_APP_ID && !studentOf(world, userId);
-    return rates.take(isStaff ? 'flow' : 'message', `gateway ${userId}`);
+    return rates.take(isStaff ? 'flow' : 'message', rateKey(room, userId));
   }
 
   const routes: Record<string, (socket: GatewaySocket, body: any) => object> = {
@@ -83,6 +86,7 @@ export const createGatewayHub: AreaFactory = ({
     'connector.entryHandler.enter'(socket, { username, rid, source, sign }) {
       if (!asText(username) || !asText(rid)) return { code: FAILED };
       if (!isMember(asText(username), asText(rid), asText(sign))) return { code: FORBIDDEN };
+      if (!rates.take('entry', rateKey(asText(rid), asText(username)))) return { code: TOO_MANY };
       void socket.leave(socket.data.room);
       leave(socket);
       socket.data = { userId: asText(username), room: asText(rid) };

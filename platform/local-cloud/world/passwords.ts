@@ -1,8 +1,16 @@
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
 
-const derive = promisify<string, Buffer, number, Buffer>(scrypt);
+const deriveNow = promisify<string, Buffer, number, Buffer>(scrypt);
 const KEY_BYTES = 32;
+
+/** One after the other: each keeps one of the few threads busy that write the files, too. */
+let last: Promise<unknown> = Promise.resolve();
+function derive(...input: Parameters<typeof deriveNow>): Promise<Buffer> {
+  const key = last.then(() => deriveNow(...input));
+  last = key.catch(() => {});
+  return key;
+}
 
 /** "<salt>.<hash>", both hexadecimal. */
 export async function hashPassword(password: string): Promise<string> {

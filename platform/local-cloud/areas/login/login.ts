@@ -1,14 +1,14 @@
 import { Refusal, type AreaFactory, type CloudRequest } from '../../contract';
 import { passwordFits } from '../../world/passwords';
 import { askingPerson, personByPhone, signUp, userRecord } from '../support/people';
-import { badFields } from '../support/refusals';
+import { badFields, plainRefusal } from '../support/refusals';
 import { accountRoutes } from './account';
 import { checkPhoneCode, checkPhoneNumber, sendPhoneCode } from './phone-code';
 import { qrPage } from './qr-page';
 import { createQrTickets } from './qr-tickets';
 
 export const login: AreaFactory = (services) => {
-  const { world, origin } = services;
+  const { world, origin, rates } = services;
   const tickets = createQrTickets(world.now);
 
   /** Address of the QR frame: this server's own confirmation page. */
@@ -23,6 +23,8 @@ export const login: AreaFactory = (services) => {
     const phone = request.text('phone');
     let person = personByPhone(world, phone);
     if (request.number('type') === 2) {
+      if (!rates.take('password', phone))
+        throw plainRefusal('操作过于频繁，请稍后再试', 'That was too often: please wait a moment');
       if (!person || !(await passwordFits(request.text('password'), person.password))) {
         throw badFields('手机号或密码错误', 'Wrong phone number or password');
       }

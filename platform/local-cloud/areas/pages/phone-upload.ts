@@ -24,19 +24,19 @@ input{width:100%;margin:24px 0;padding:28px 12px;border:1px dashed #b8c0d0;borde
 
 /** The page behind the classroom's QR code: a picture chosen here lands on the whiteboard. */
 export const phoneUpload: AreaFactory = (services) => {
-  const { world, signatures, messenger } = services;
+  const { world, signatures, messenger, rates } = services;
   const storePicture = createPictureStore(services);
 
   /** Others know a member's id; the word in the address comes from the dialog that shows the code. */
-  function findLesson({ searchParams }: URL): Lesson | undefined {
+  function findLesson({ searchParams }: URL): { lesson: Lesson; isStudent: boolean } | undefined {
     const text = (name: string) => searchParams.get(name) ?? '';
     const lesson = find(world.data.lessons, text('lessonId'));
-    const isShownTo = lesson?.people.some(
+    const member = lesson?.people.find(
       ({ unionid, role }) =>
         world.data.people[unionid]?.real_user_id === text('userId') &&
         signatures.isProof(BIG_CLASS_APP_ID, memberId(lesson, unionid, role), text('word')),
     );
-    return isShownTo ? lesson : undefined;
+    return lesson && member && { lesson, isStudent: member.role === 1 };
   }
 
   return {
@@ -49,10 +49,14 @@ export const phoneUpload: AreaFactory = (services) => {
         };
         const form = `<form method="post" enctype="multipart/form-data"><input type="file" name="picture" accept="image/*" aria-label="选择图片" required><button>上传到教室</button></form>`;
 
-        const lesson = findLesson(address);
-        if (!lesson) return show('<p class="bad">这个二维码已失效，请在教室里重新打开。</p>', 404);
+        const shown = findLesson(address);
+        if (!shown) return show('<p class="bad">这个二维码已失效，请在教室里重新打开。</p>', 404);
         if (request.method !== 'POST')
           return show(`<h1>上传图片</h1><p>图片会出现在你的教室白板上。</p>${form}`);
+
+        const userId = address.searchParams.get('userId');
+        if (shown.isStudent && !rates.take('picture', `phone ${userId}`))
+          return show(`<p class="bad">操作过于频繁，请稍后再试。</p>${form}`, 429);
 
         const picture = await readPicture(request);
         const pictureUrl = await storePicture('phone', picture);
@@ -61,10 +65,10 @@ export const phoneUpload: AreaFactory = (services) => {
 
         const field = {
           stateType: 'scan_to_picture',
-          userId: address.searchParams.get('userId'),
+          userId,
           pictureUrl,
         };
-        messenger.notice(BIG_CLASS_APP_ID, lesson.room_id, JSON.stringify(field));
+        messenger.notice(BIG_CLASS_APP_ID, shown.lesson.room_id, JSON.stringify(field));
         return show(`<h1>已发送</h1><p>可以继续上传下一张。</p>${form}`);
       },
     ],

@@ -17,26 +17,25 @@ interface BoardUser {
   userId: string;
 }
 
-/** Viewers of a live. */
+/** Viewers of a live; a board that belongs to no live is nobody's to fill. */
 export function looksOn(world: World, classId: string, { appId, userId }: BoardUser): boolean {
-  const live = appId === PUBLIC_CLASS_APP_ID ? liveInRoom(world, classId) : undefined;
-  return Boolean(live && !teachesIn(world, live, userId));
+  if (appId !== PUBLIC_CLASS_APP_ID) return false;
+  const live = liveInRoom(world, classId);
+  return !live || !teachesIn(world, live, userId);
 }
 
-/** Which changes a member may ever make: students of a class draw, and change nothing that others have drawn. */
+/** Which changes a member of a class may ever make: students of a class draw, and change nothing that others have drawn. */
 export function mayChange(
-  { world, origin }: Pick<CloudServices, 'world' | 'origin'>,
-  classId: string,
-  user: BoardUser,
+  { origin }: Pick<CloudServices, 'origin'>,
+  userId: string,
 ): (record: SyncRecord) => boolean {
-  if (looksOn(world, classId, user)) return () => false;
-  if (!isStudentId(user.userId)) return () => true;
+  if (!isStudentId(userId)) return () => true;
   return (record) => {
     const picture = pictureIn(record);
     // Any other server would learn who is in the class.
     const isOwnPicture = picture === undefined || isOwnFile({ platform: origin() }, picture);
     const isShort = JSON.stringify(record).length <= LONGEST_RECORD;
-    return isOwnPicture && isShort && isOwnDrawing(record, user.userId);
+    return isOwnPicture && isShort && isOwnDrawing(record, userId);
   };
 }
 

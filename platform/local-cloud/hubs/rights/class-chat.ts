@@ -52,9 +52,13 @@ function withTrueQuote(world: World, userId: string, data: string): string {
   return JSON.stringify({ ...own, srcId, srcUserId, srcUserName: quoted.nick, srcContent: quoted.content });
 }
 
+const isStranger = (world: World, { conversationType, from, to }: WireMessage): boolean =>
+  conversationType === 'CONV_C2C' && classMember(world, from)?.room !== classMember(world, to)?.room;
+
 /** A class's message as the others get it; undefined: not at all. */
 export function classMessage(world: World, message: WireMessage): WireMessage | undefined {
   const { type, payload, from } = message;
+  if (isStranger(world, message)) return undefined;
   const kind = type === 'TIMCustomElem' ? Number(payload.description) : type === 'TIMTextElem' ? TEXT : NaN;
   const signed = signature(world, from, kind);
   if (!signed) return undefined;

@@ -197,6 +197,28 @@ test('who switches his sound on and off all the time is followed now and then, a
   [hearer, speaker].forEach((client) => client.close());
 });
 
+test('who asks for a picture in ever new sizes, or names new addresses all the time, hardly keeps its sender busy', async () => {
+  const heard = { want: 0, signal: 0 };
+  let width = 0;
+  const publisher = await enterMediaRoom(signed(teacher), ROOM, (event, data) => {
+    if (event === 'want' || event === 'signal') heard[event] += 1;
+    if (event === 'want') ({ width } = data);
+  });
+  const watcher = await enterMediaRoom(signed(student), ROOM);
+  const ask = (op: string, fields: object) => watcher.request(op, { to: teacher.id, ...fields });
+  const sizes = Array.from({ length: 200 }, (_, size) =>
+    ask('want', { kind: 'video', on: true, width: size + 1 }),
+  );
+  await Promise.all(sizes);
+  await vi.waitFor(() => expect(width).toBe(200), 3000);
+  await Promise.allSettled(
+    Array.from({ length: 1000 }, () => ask('signal', { connection: 1, candidate: {} })),
+  );
+  expect(heard.want).toBeLessThan(25);
+  expect(heard.signal).toBeLessThan(700);
+  [publisher, watcher].forEach((client) => client.close());
+});
+
 /* Discussion */
 
 test('messages bear the name in the list, and a muted student writes to nobody and into no history', async () => {

@@ -74,8 +74,9 @@ export function liveRecord(
 export const mayTalk = (rates: Rates, { alive_id }: Live, userId: string): boolean =>
   rates.take('message', userId) && (rates.take('talk', alive_id) || rates.take('rareWord', userId));
 
-/** The same for a message in the viewers' group: viewers send chat records and nothing else. */
+/** The same for a message in the viewers' group: viewers send chat records alone, and nobody writes to one member. */
 export function liveMessage(world: World, message: WireMessage): WireMessage | undefined {
+  if (message.conversationType !== 'CONV_GROUP') return undefined;
   if (!watchedLive(world, message.to, message.from)) return message;
   const record = message.type === 'TIMTextElem' && decodeTextRecord(message.payload.text);
   const checked = record && liveRecord(world, message.to, message.from, record);
