@@ -3,7 +3,7 @@ import type { CloudServices, Routes } from '../../contract';
 import { MINUTE } from '../../world/clock';
 import type { Live } from '../../world/model';
 import type { Studio } from '../../world/studio-model';
-import { dropStream } from './push';
+import { dropStream } from './layouts';
 import { createRoomRecord } from './room-record';
 import type { Studios } from './studios';
 
@@ -90,14 +90,6 @@ export function entryRoutes(
     '_live_client_sever/_live_client/popups/details': () => [],
     '_alive/afs/doc': () => [`${origin()}/local/help`],
     '_alive/afs/sharelink': () => [],
-
-    '_live_client_sever/_live_client/background_info': (request) => {
-      const { type, color, image } = studios.caller(request).studio.background;
-      return {
-        background_color: type ? { background_value: color, state: type === 2 ? 2 : 1 } : [],
-        background_image: image ? { background_value: image, state: type === 1 ? 2 : 1 } : [],
-      };
-    },
 
     '_alive/client/get_alive_info': (request) => roomRecord(studios.caller(request)),
     '_alive/client/get_share_info': (request) => {

@@ -2,6 +2,7 @@ import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import type { AreaFactory } from '../../contract';
 import type { Live } from '../../world/model';
 import type { Studio } from '../../world/studio-model';
+import { backgroundRoutes } from './background';
 import { chatRoutes } from './chat';
 import { clientSettingsRoutes } from './client-settings';
 import { connectionRoutes } from './connection-routes';
@@ -9,9 +10,10 @@ import { createConnections } from './connections';
 import { entryRoutes } from './entry';
 import { passDeviceOrders } from './device-orders';
 import { goodsRoutes } from './goods';
+import { dropStream } from './layouts';
 import { libraryRoutes } from './library';
 import { previewRoutes } from './previews';
-import { createPush, dropStream } from './push';
+import { createPush } from './push';
 import { signInRoutes } from './sign-in';
 import { slideRoutes } from './slides';
 import { stageRoutes } from './stage';
@@ -61,6 +63,7 @@ export const live: AreaFactory = (services) => {
     routes: {
       ...entryRoutes(services, studios, endPart),
       ...push.routes,
+      ...backgroundRoutes(studios),
       ...toolPages.routes,
       ...stageRoutes(studios, connections, stageList),
       ...connectionRoutes(studios, connections),

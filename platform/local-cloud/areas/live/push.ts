@@ -5,15 +5,13 @@ import { liveAt, teachesIn } from '../../hubs/rights/may-enter';
 import { durationText, SECOND } from '../../world/clock';
 import type { Live } from '../../world/model';
 import type { Studio } from '../../world/studio-model';
-import { badFields, noRight, plainRefusal } from '../support/refusals';
+import { noRight, plainRefusal } from '../support/refusals';
 import type { Connections } from './connections';
-import { numberOf, textOf, type Caller, type Studios } from './studios';
-
-type Template = Studio['template'];
+import { createLayouts } from './layouts';
+import { textOf, type Caller, type Studios } from './studios';
 
 /** Simulated delay of a stream's start. */
 const PUSH_STARTS_AFTER = 1.2 * SECOND;
-const TEMPLATE_FIELDS = /^(is_round_table|camera_(x|y|width|height)|append_stream(_(id|x|y|width|height))?)$/;
 
 /** The running push counts too. */
 const secondsOnAir = ({ total_seconds }: Live, { push }: Studio, now: number) =>
@@ -24,27 +22,13 @@ function endPush(live: Live, studio: Studio, now: number): void {
   studio.push = { state: 0, user_id: '', since: 0 };
 }
 
-/** A shared screen ends with its teacher's presence. */
-export function dropStream(studio: Studio, userId: string): void {
-  if (studio.template.append_stream === '2' && studio.template.append_stream_id === userId) {
-    Object.assign(studio.template, { append_stream: '0', append_stream_id: '' });
-  }
-}
-
 /** Start, layout, pause and end of a live. */
-export function createPush(
-  { world, messenger }: CloudServices,
-  studios: Studios,
-  connections: Pick<Connections, 'end'>,
-) {
+export function createPush(services: CloudServices, studios: Studios, connections: Pick<Connections, 'end'>) {
+  const { world, messenger } = services;
+  const layouts = createLayouts(services, studios);
   /** Starts under way, by live. */
   const starting = new Map<string, { userId: string; callOff: () => void }>();
-  /** Layouts of teachers who take a live over, by live: viewers get them once the take-over has begun. */
-  const takeOvers = new Map<string, { userId: string; template?: Template }>();
-  world.onReset(() => {
-    starting.clear();
-    takeOvers.clear();
-  });
+  world.onReset(() => starting.clear());
 
   // The former presenter leaves when he hears it; the picture is the new one's before that.
   messenger.onMessage((appId, { type, to, from, payload }) => {
@@ -53,24 +37,8 @@ export function createPush(
     if (!live?.studio || !teachesIn(world, live, from)) return;
     if (decodeTextRecord(payload.text)?.system_action !== 'tickTeacher') return;
     live.studio.rushed_by = from;
-    endTakeOver(live, live.studio, from);
+    layouts.endTakeOver(live, live.studio, from);
   });
-
-  function layOut(live: Live, studio: Studio, template: Template): void {
-    const stream = ({ append_stream = '0', append_stream_id = '' }: Template) =>
-      append_stream === '0' ? '' : `${append_stream} ${append_stream_id}`;
-    const isNewStream = stream(studio.template) !== stream(template);
-    studio.template = template;
-    if (isNewStream) studios.sync(live, 'updateOnlineList');
-  }
-
-  /** The former presenter has to give way by now. */
-  function endTakeOver(live: Live, studio: Studio, userId: string): void {
-    const takeOver = takeOvers.get(live.alive_id);
-    if (takeOver?.userId !== userId) return;
-    takeOvers.delete(live.alive_id);
-    if (takeOver.template) layOut(live, studio, takeOver.template);
-  }
 
   function dropStart(live: Live): void {
     starting.get(live.alive_id)?.callOff();
@@ -115,16 +83,8 @@ export function createPush(
       studios.sync(live, 'startLive', { from_user_id: me });
     });
     starting.set(live.alive_id, { userId: me, callOff });
-    endTakeOver(live, studio, me);
+    layouts.endTakeOver(live, studio, me);
     return {};
-  }
-
-  /** Whether a teacher decides on the picture. The first layout comes before anybody is on stage. */
-  function laysOut({ live, studio, me }: Caller): boolean {
-    const connected = messenger.onlineUsers(PUBLIC_CLASS_APP_ID, live.room_id);
-    if (!studio.presences[me] && !connected.includes(me)) return false;
-    const isFree = Object.keys(studio.stage).length === 0;
-    return isFree || me in studio.stage || (!live.is_round_table && studio.rushed_by === me);
   }
 
   function stop({ live, studio, me, fields }: Caller): object {
@@ -138,27 +98,10 @@ export function createPush(
   const routes: Routes = {
     '_live_client_sever/_live_client/v2/update_template': (request) => {
       const caller = studios.caller(request);
-      const { live, studio, me } = caller;
-      if (!laysOut(caller))
-        throw noRight('你不在台上，不能修改画面', 'Only teachers on stage lay out the picture');
+      const { live, studio } = caller;
+      layouts.checkMayLayOut(caller);
       if (!live.is_round_table) checkIsFree(caller);
-      const takeOver = takeOvers.get(live.alive_id);
-      const isEarly = takeOver?.userId === me && ![me, ''].includes(presenter(live, studio));
-      const before = isEarly ? {} : studio.template;
-      const template: Template = Object.fromEntries(
-        Object.entries(request.body).flatMap(([name, value]) =>
-          TEMPLATE_FIELDS.test(name) && typeof value === 'string' ? [[name, value]] : [],
-        ),
-      );
-      if (template.append_stream === '2') {
-        template.append_stream_id ||= (before.append_stream === '2' && before.append_stream_id) || me;
-      }
-      if (isEarly) {
-        takeOver.template = template;
-        return {};
-      }
-      if (takeOver?.userId === me) takeOvers.delete(live.alive_id);
-      layOut(live, studio, template);
+      layouts.take(caller, request.body, presenter(live, studio));
       return {};
     },
     '_live_client_sever/_live_client/start_live': (request) => start(studios.caller(request)),
@@ -176,7 +119,7 @@ export function createPush(
     '_alive/client/to_rush_start_live': (request) => {
       const { live, studio, me } = studios.caller(request);
       studio.rushed_by = me;
-      takeOvers.set(live.alive_id, { userId: me });
+      layouts.beginTakeOver(live, me);
       return { is_successful: 1 };
     },
 
@@ -200,39 +143,6 @@ export function createPush(
         pv: studio.views,
         comment_count: studio.chat.length,
       };
-    },
-
-    '_live_client_sever/_live_client/background_save': (request) => {
-      const { live, studio, me, person } = studios.caller(request);
-      const value = request.record('background_value');
-      const type = numberOf(request.fields.background_type, 2);
-      studio.background = {
-        type,
-        color: numberOf(value.background_color),
-        image: textOf(value.background_image),
-      };
-      studios.sync(live, 'background_change', {
-        operation_type: 1,
-        from_user_id: me,
-        from_user_name: person.nickname,
-        source_type: 2,
-        background_type: type,
-        background_color: studio.background.color,
-        background_image: studio.background.image,
-      });
-      return {};
-    },
-    '_live_client_sever/_live_client/set_background': (request) => {
-      const { studio, fields } = studios.caller(request);
-      studio.background = { type: 2, color: numberOf(fields.background_color), image: '' };
-      return {};
-    },
-    '_live_client_sever/_live_client/update_quality': (request) => {
-      const { studio } = studios.caller(request);
-      const [width, height] = [request.number('video_width'), request.number('video_height')];
-      if (!(width > 0 && height > 0)) throw badFields('清晰度无效', 'This is no size of a picture');
-      studio.quality = { width, height };
-      return {};
     },
   };
 

@@ -3,7 +3,7 @@ import type { Routes } from '../../contract';
 import { find } from '../../world/find';
 import { noRight } from '../support/refusals';
 import { checkFreePlace, type Connections } from './connections';
-import { dropStream } from './push';
+import { dropStream } from './layouts';
 import type { StageList } from './stage-list';
 import type { Caller, Studios } from './studios';
 
