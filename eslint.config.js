@@ -29,5 +29,14 @@ export default typescript.config(
     ignores: ['**/*.test.ts', '**/testing/**'],
     rules: { '@typescript-eslint/no-explicit-any': 'error' },
   },
+  {
+    // A longer one usually holds a section that has a name of its own. The reason for an exception stands beside it.
+    files: ['**/*.{ts,vue,js,mjs}'],
+    ignores: ['**/*.test.ts', '**/testing/**', 'tests/**'],
+    rules: {
+      'max-lines-per-function': ['error', { max: 150 }],
+      'max-lines': ['error', { max: 400, skipBlankLines: false }],
+    },
+  },
   prettier,
 );

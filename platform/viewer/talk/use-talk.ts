@@ -1,41 +1,26 @@
 import { useIntervalFn } from '@vueuse/core';
-import { onScopeDispose, reactive, ref } from 'vue';
-import {
-  BUBBLE_KINDS,
-  ChatKind,
-  type LiveChatRecord,
-  type LiveSystemRecords,
-  type PictureContent,
-} from '@common/live-messages';
+import { onScopeDispose, ref } from 'vue';
+import { BUBBLE_KINDS, type LiveSystemRecords } from '@common/live-messages';
 import { decodeTextRecord } from '@common/text-record';
 import { announce } from '@foundation/utilities/announce';
 import { createImClient, type ImMessage } from '@platform/im';
 import { ADMINISTRATOR } from '@platform/im/wire';
 import type { LiveConnection } from '../live-connection';
-import {
-  MOST_KEPT_RECORDS,
-  VIEWER_PICTURES_PATH,
-  VIEWER_TOKEN_HEADER,
-  type KeptRecord,
-  type ViewerEntry,
-} from '../wire';
-import { t, type ViewerText } from '../texts';
+import { MOST_KEPT_RECORDS, type KeptRecord, type ViewerEntry } from '../wire';
+import { t } from '../texts';
 import { lineOf, withKept, type TalkLine } from './lines';
+import { createSending } from './sending';
 
 const MOST_LINES = 300;
 const LOGIN_RETRY_MS = 3000;
 /** What was said while this viewer entered is kept a moment later. */
 const SECOND_LOOK_MS = 3000;
-/** Teachers have a second road for their words: what took only that one is found in what was kept. */
+/** Messages that reached the server by its gateway alone are only in the history. */
 const NEXT_LOOK_MS = 15_000;
 
-/** By the status of the answer. */
-const PICTURE_PROBLEMS: Record<number, ViewerText> = { 400: 'badPicture', 429: 'tooManyPictures' };
-
-const newId = () => crypto.randomUUID().replaceAll('-', '');
-
 /** The discussion of a live: messages of the viewers' group, and what was said before. */
-export function useTalk({ ask, state }: LiveConnection, { account, viewer, token }: ViewerEntry) {
+export function useTalk({ ask, state }: LiveConnection, entry: ViewerEntry) {
+  const { account, viewer } = entry;
   const lines = ref<TalkLine[]>([]);
   const client = createImClient({ SDKAppID: account.app_id, server: location.origin });
   const timers = new Set<ReturnType<typeof setTimeout>>();
@@ -116,75 +101,7 @@ export function useTalk({ ask, state }: LiveConnection, { account, viewer, token
     void client.logout();
   });
 
-  async function send(content_type: number, msg_content: unknown, type: 0 | 1): Promise<void> {
-    const record: LiveChatRecord = {
-      msg_content,
-      content_type,
-      msg_tag: newId(),
-      more_info: '',
-      explainCanShowMsg: '',
-      src_msg_content: '',
-      src_nick_name: '',
-      src_user_id: '',
-      src_comment_id: '',
-      src_type: 0,
-      type,
-      is_show: 1,
-      show_type: 0,
-      app_id: account.shop_id,
-      alive_id: account.alive_id,
-      user_id: viewer.user_id,
-      user_type: 0,
-      wx_avatar: viewer.avatar,
-      wx_nickname: viewer.nickname,
-      user_title: '',
-      is_can_exceptional: 0,
-      is_public: 0,
-      comment_id: newId(),
-    };
-    const line = reactive<TalkLine>({ ...lineOf(record)!, state: 'sending' });
-    add(line);
-    await deliver(line, record);
-  }
-
-  const unsent = new Map<string, LiveChatRecord>();
-  async function deliver(line: TalkLine, record: LiveChatRecord): Promise<void> {
-    line.state = 'sending';
-    try {
-      const message = client.createTextMessage({
-        to: account.group_id,
-        conversationType: 'CONV_GROUP',
-        payload: { text: JSON.stringify(record) },
-      });
-      await client.sendMessage(message);
-    } catch {
-      line.state = 'failed';
-      unsent.set(line.id, record);
-      return;
-    }
-    unsent.delete(line.id);
-    line.state = undefined;
-  }
-
-  return {
-    lines,
-    say: (text: string, isQuestion: boolean) => send(ChatKind.text, text, isQuestion ? 1 : 0),
-    /** Rejects with the words for the viewer when the picture does not get there. */
-    async sendPicture(file: File): Promise<void> {
-      const response = await fetch(VIEWER_PICTURES_PATH, {
-        method: 'POST',
-        headers: { [VIEWER_TOKEN_HEADER]: token, 'content-type': 'application/octet-stream' },
-        body: file,
-      }).catch(() => undefined);
-      if (!response?.ok) throw new Error(t(PICTURE_PROBLEMS[response?.status ?? 0] ?? 'failed'));
-      const DownUrl: string = (await response.json()).url;
-      await send(ChatKind.picture, [{ DownUrl }, { DownUrl }, { DownUrl }] satisfies PictureContent, 0);
-    },
-    sendAgain(line: TalkLine): void {
-      const record = unsent.get(line.id);
-      if (record) void deliver(line, record);
-    },
-  };
+  return { lines, ...createSending(client, entry, add) };
 }
 
 export type Talk = ReturnType<typeof useTalk>;

@@ -1,3 +1,4 @@
+/* eslint-disable max-lines -- one table: what the live's views may ask of its services */
 import type {
   ConnectMode,
   LiveSender,

@@ -6,14 +6,12 @@ import { useClassGlobalModule, usePersonalInfoModule, useStudentModule } from '@
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { DraftField, type DraftPart } from '@foundation/chat';
-import { compressImage } from '@foundation/utilities/files';
 import { storeDraft, storedDraft, toOutgoing, type Draft } from './draft';
+import { useInsertedPictures } from './use-inserted-pictures';
 import { useUnsent } from './use-unsent';
 import { askClass, useDiscussionPage } from '../page';
-import { discussionText } from '../texts';
 
 const PATIENCE_MS = 5000;
-const MOST_PICTURES = 20;
 
 /** Joins two drafts, the second one on a new line. */
 const join = (first: DraftPart[], next: DraftPart[]): DraftPart[] =>
@@ -114,35 +112,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>, onSent: 
     keep();
   }
 
-  function hasRoomFor(count: number): boolean {
-    const held = field.read().filter(({ kind }) => kind === 'picture').length;
-    if (held + count <= MOST_PICTURES) return true;
-    toast.error(discussionText('tooManyPictures'));
-    return false;
-  }
-
-  async function addPictures(files: readonly File[]): Promise<void> {
-    if (!hasRoomFor(files.length)) return;
-    try {
-      const addresses = await Promise.all(files.map(compressImage));
-      insert(
-        ...addresses.map(
-          (address, index) => ({ kind: 'picture', address, name: files[index]!.name }) as const,
-        ),
-      );
-    } catch {
-      toast.error(discussionText('unreadable'));
-    }
-  }
-
-  /** The browser itself pastes text: it keeps the lines, and can undo it. */
-  function paste(event: ClipboardEvent): void {
-    const { clipboardData } = event;
-    if (clipboardData?.getData('text/plain')) return;
-    event.preventDefault();
-    const files = [...(clipboardData?.files ?? [])].filter(({ type }) => type.startsWith('image/'));
-    if (files.length > 0) void addPictures(files);
-  }
+  const { hasRoomFor, addPictures, paste } = useInsertedPictures(() => field, insert);
 
   onMounted(() => {
     field = new DraftField(element.value!);

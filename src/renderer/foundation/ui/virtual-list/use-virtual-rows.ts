@@ -34,6 +34,7 @@ const MAXIMUM_JUMPS = 5;
  * Which rows of a long list stand in the page, and where. While the list stays the same the browser itself
  * holds the row that is being read in its place; when rows come or go before it, this does.
  */
+// eslint-disable-next-line max-lines-per-function -- one algorithm: each step reads the heights the others measure
 export function useVirtualRows<Row>(
   options: Required<VirtualRowsOptions<Row>>,
   frame: Readonly<ShallowRef<HTMLElement | null>>,

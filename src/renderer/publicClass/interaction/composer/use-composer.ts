@@ -1,27 +1,21 @@
 import { useTimeoutFn } from '@vueuse/core';
-import { computed, onMounted, onScopeDispose, ref, shallowReactive, watch, type Ref } from 'vue';
+import { onMounted, onScopeDispose, ref, watch, type Ref } from 'vue';
 import { t, type TextKey } from '@foundation/language';
 import { DraftField, type DraftPart } from '@foundation/chat';
 import { usePublicClass } from '../../page';
 import { useBoardModule, useRoomModule, useStatusBarModule } from '../../store';
 import type { ChatRow } from '../chat/chat-row';
 import { useChatStore } from '../chat/chat-store';
-import { copyPicture } from './copied-pictures';
 import { DraftPictures } from './draft-pictures';
 import { storeDraft, storedDraft } from './draft-store';
-import { hasPicture, isLost, partsOfMarkup } from './markup-parts';
 import { Outbox } from './outbox';
-import { LARGEST_PICTURE_BYTES, refusalOf, segmentsOf } from './segments';
-import { composerText } from './texts';
+import { refusalOf, segmentsOf } from './segments';
+import { useInsertedFiles } from './use-inserted-files';
 
 const NOTICE_MS = 4000;
-/** Whoever presses twice finds an empty field, which is no mistake. */
+/** A second press of Enter within this time finds an empty field and is no mistake. */
 const SECOND_PRESS_MS = 1000;
 const QUESTIONS_TAB = 1;
-
-/** Photos of some phones, for one, no page can show. */
-const SHOWN_TYPES = ['png', 'jpeg', 'gif', 'webp', 'bmp'].map((name) => `image/${name}`);
-const isPicture = ({ type }: File) => SHOWN_TYPES.includes(type);
 
 /** What is being written to the live. It leaves the field as it is sent; what can't be sent comes back. */
 export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
@@ -36,9 +30,6 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
   const hiding = useTimeoutFn(() => (notice.value = ''), NOTICE_MS, { immediate: false });
   let field!: DraftField;
   const pictures = new DraftPictures();
-  /** Pictures of pasted pages on their way into the draft. */
-  const copying = shallowReactive(new Set<Promise<void>>());
-  const isCopying = computed(() => copying.size > 0);
 
   /** What a text answers that has come back: the caret stays where it is. */
   let returned: ChatRow | undefined;
@@ -67,12 +58,25 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
     keep();
   }
 
+  const { isCopying, copied, addPictures, take } = useInsertedFiles({
+    pictures,
+    insert,
+    warn,
+    reserve() {
+      const fill = field.reserve();
+      return (parts) => {
+        fill(parts);
+        keep();
+      };
+    },
+  });
+
   let isWaiting = false;
   let sentAt = 0;
   async function send(): Promise<void> {
     if (isWaiting) return;
     isWaiting = true;
-    while (isCopying.value) await Promise.allSettled(copying);
+    if (isCopying.value) await copied();
     isWaiting = false;
     const segments = segmentsOf(field.read());
     const refusal: TextKey | undefined = refusalOf(segments, {
@@ -100,56 +104,6 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
     isAskQuestion.value = false;
     field.write([]);
     keep();
-  }
-
-  function addPictures(files: readonly File[]): void {
-    const found = files.filter(isPicture);
-    if (found.length < files.length) warn(t('l_supportedPictureFormat'));
-    const small = found.filter(({ size }) => size <= LARGEST_PICTURE_BYTES);
-    if (small.length < found.length) warn(t('l_pic_max_10M'));
-    if (small.length === 0) return;
-    insert(
-      ...small.map((file) => ({ kind: 'picture', address: pictures.add(file), name: file.name }) as const),
-    );
-  }
-
-  /** Pictures of other pages are copied: their addresses may end, or be open to this computer alone. */
-  async function copy(parts: readonly DraftPart[]): Promise<void> {
-    const fill = field.reserve();
-    const copies = await Promise.all(
-      parts.map(async (part) => {
-        if (part.kind !== 'picture') return part;
-        const picture = await copyPicture(part.address).catch(() => undefined);
-        const isSmall = picture && picture.size <= LARGEST_PICTURE_BYTES;
-        return isSmall ? { ...part, address: pictures.add(picture) } : undefined;
-      }),
-    );
-    const found = copies.filter((part) => part !== undefined);
-    if (found.length < parts.length) warn(composerText('notCopied'));
-    fill(found);
-    keep();
-  }
-
-  /** Plain text is left to the browser: it keeps the lines, and can undo it. */
-  function take(event: Event, data: DataTransfer | null): void {
-    const parts = partsOfMarkup(data?.getData('text/html') ?? '');
-    const files = [...(data?.files ?? [])];
-    const text = data?.getData('text/plain');
-    if (hasPicture(parts) && files.length === 0) {
-      event.preventDefault();
-      const task: Promise<void> = copy(parts).finally(() => copying.delete(task));
-      copying.add(task);
-      return;
-    }
-    // Beside a file stands its name, beside a picture its address, beside a part of a document a picture of it.
-    const isOnlyPicture = parts.length > 0 && parts.every(({ kind }) => kind === 'picture');
-    const isOnlyName = files.some(({ name }) => text === name);
-    if (files.length === 0 && parts.some(isLost)) warn(composerText('notCopied'));
-    if (text && !isOnlyName && !isOnlyPicture) return;
-    event.preventDefault();
-    addPictures(files);
-    // Some programs give markup alone.
-    if (files.length === 0 && !text) insert(...parts.filter(({ kind }) => kind === 'text'));
   }
 
   const endWords = services.quorvoTim.on('hitSensitiveWord', () =>
