@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
+import { shopCommands } from '../services/api';
 import type { RunEvents } from '../services/contract';
 import { useMulTeachersModule, usePublicClassStore, useRoomModule } from '../store';
 import { openLive, OWN_ID, teacher } from '../testing/open-live';
@@ -13,14 +14,17 @@ const run = Object.assign(new TinyEventEmitter<RunEvents>(), {
   endForGood: vi.fn(),
   leave: vi.fn(async () => {}),
 });
-const room = {
-  getEndAliveMsg: async () => ({ title: 'Live', total_time: '00:10:00', pv: 15_000, comment_count: 3 }),
-};
+vi.spyOn(shopCommands, 'getEndAliveMsg').mockImplementation(async () => ({
+  title: 'Live',
+  total_time: '00:10:00',
+  pv: 15_000,
+  comment_count: 3,
+}));
 
 beforeEach(() => {
   vi.clearAllMocks();
   vi.useFakeTimers();
-  live = openLive({ room: { push_state: 1 }, services: { run, room } });
+  live = openLive({ room: { push_state: 1 }, services: { run } });
   usePublicClassStore().lessonState = LIVE;
 });
 afterEach(() => {

@@ -7,6 +7,7 @@ import { answerOf, dismissConfirm, isConfirmed } from '@foundation/ui';
 import FinishLive from '../dialogs/settings/FinishLive.vue';
 import LiveEndPanel from '../dialogs/settings/LiveEndPanel.vue';
 import { usePublicClass } from '../page';
+import { shopCommands } from '../services/api';
 import { teacherNamed } from '../services/stage/between-teachers';
 import { homeText } from './texts';
 import { useMulTeachersModule, usePublicClassStore, useRoomModule } from '../store';
@@ -52,7 +53,7 @@ export function useClosing() {
       isOver = true;
       await leaving;
       isEnding.value = false;
-      await answerOf(LiveEndPanel, () => ({ ask: () => services.room.getEndAliveMsg() }));
+      await answerOf(LiveEndPanel, () => ({ ask: () => shopCommands.getEndAliveMsg() }));
     }
     await closeWindow(leaving);
   }

@@ -5,6 +5,7 @@ import { failureText, untilAnswered } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { isConfirmed, toast, type Toast } from '@foundation/ui';
 import { usePublicClass } from '../page';
+import { liveCommands } from '../services/api';
 import { isOwn, useMulTeachersModule, useRoomModule, useStatusBarModule } from '../store';
 import { homeText } from './texts';
 
@@ -91,7 +92,7 @@ export function useRoomEntry() {
       if (isRetry) report('retry');
       report('confirm');
       try {
-        await room.tickOtherSelf();
+        await liveCommands.tickOtherSelf();
         return true;
       } catch {
         toast.error(t('l_retry'));

@@ -3,6 +3,7 @@ import { LocalStore, SystemInfo } from '@foundation/settings';
 import { toast } from '@foundation/ui';
 import { AudioQuality } from '@platform/av-engine/constants';
 import { usePublicClass } from '../page';
+import { shopCommands } from '../services/api';
 import { useBeautyModule, useRoomModule } from '../store';
 import { homeText } from './texts';
 
@@ -36,7 +37,7 @@ export async function loadShopSwitches(): Promise<void> {
   beauty.adviceFinished = !LocalStore.getSingleData('isCrashPublicClass');
   try {
     const answer = await untilAnswered(
-      () => services.room.isInGrayList([...SWITCHES]),
+      () => shopCommands.isInGrayList([...SWITCHES]),
       () => !services.run.hasLeft,
     );
     report({ res: answer });

@@ -13,6 +13,7 @@ import {
   useRoomModule,
   useStatusBarModule,
 } from '../store';
+import { liveCommands } from './api';
 import { LiveAvService } from './av/av-service';
 import { LiveBoardService } from './board/board-service';
 import { LivePresentation } from './picture/presentation';
@@ -112,7 +113,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     this.firstInfo = this.loadRoom();
     this.firstInfo.catch(() => {});
     try {
-      const { source, user_is_on_state } = await this.room.getTeacherOnlineStatus();
+      const { source, user_is_on_state } = await liveCommands.getTeacherOnlineStatus();
       const isElsewhere = source?.some((client) => client && client !== VIEWING_CLIENT);
       if (!isElsewhere) return undefined;
       this.firstInfo = undefined;
@@ -171,7 +172,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
 
   private async askForRoom(): Promise<RoomInfo> {
     const end = Date.now() + LONGEST_LOAD_MS;
-    const ask = () => reportedStep('room_info', this.room.getRoundTableData());
+    const ask = () => reportedStep('room_info', liveCommands.getRoundTableData());
     for (const pause of LOAD_PAUSES_MS) {
       try {
         return await ask();
@@ -186,7 +187,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   /** As soon as the server answers. */
   private renewSignature(): Promise<void> {
     const ask = async () => {
-      const { trtc_pc_sign } = await this.room.getRoundTableData();
+      const { trtc_pc_sign } = await liveCommands.getRoundTableData();
       this.roomOptions.sdkInfo.userSig = trtc_pc_sign;
     };
     this.renewal ??= untilAnswered(ask, () => this.quorvoTim.status !== 'logout').finally(

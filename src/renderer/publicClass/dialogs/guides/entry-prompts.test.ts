@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from 'vitest';
 import { LocalStore } from '@foundation/settings';
+import { liveCommands, shopCommands } from '../../services/api';
 import { useBeautyModule, useStatusBarModule } from '../../store';
 import { openLive } from '../../testing/open-live';
 import { readCustomNotice } from './custom-notice';
@@ -16,13 +17,9 @@ const notice = {
 const leaveRoom = vi.fn();
 
 function enter(settings: object, answers: { notice?: unknown } = {}) {
-  const room = {
-    async getEmergencyUrl(): Promise<''> {
-      throw new Error('No network');
-    },
-    getCustomWindow: async () => answers.notice ?? [],
-  };
-  const live = openLive({ services: { room }, shell: { settings } });
+  vi.spyOn(shopCommands, 'getEmergencyUrl').mockRejectedValue(new Error('No network'));
+  vi.spyOn(liveCommands, 'getCustomWindow').mockResolvedValue((answers.notice ?? []) as []);
+  const live = openLive({ shell: { settings } });
   useBeautyModule().adviceFinished = true;
   return live.enter(() => useEntryPrompts(leaveRoom));
 }

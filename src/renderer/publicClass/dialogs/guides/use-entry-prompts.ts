@@ -4,6 +4,7 @@ import { t } from '@foundation/language';
 import { LocalStore } from '@foundation/settings';
 import { isConfirmed, type GuideStep } from '@foundation/ui';
 import { usePublicClass } from '../../page';
+import { liveCommands, shopCommands } from '../../services/api';
 import { useBeautyModule, usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
 import { openDeviceTest } from '../devices/use-device-test';
 import { readCustomNotice, WAYS_OUT, type CustomNotice } from './custom-notice';
@@ -15,7 +16,7 @@ const LATEST_GUIDE = 'connectOptimize';
 
 /** What a teacher is told on entering a live: one thing after the other, and never over a running live. */
 export function useEntryPrompts(leave: () => void) {
-  const { ipc, services } = usePublicClass();
+  const { ipc } = usePublicClass();
   const live = usePublicClassStore();
   const guide = shallowRef<GuideStep[]>();
   const notice = ref<CustomNotice>();
@@ -29,7 +30,7 @@ export function useEntryPrompts(leave: () => void) {
   /** True: the teacher goes over to another client. */
   async function isSentElsewhere(): Promise<boolean> {
     // Without an answer this client is the right one, and everything else is still to be told.
-    const answer = await services.room.getEmergencyUrl().catch((error) => void ipc.consoleLog(error, 'warn'));
+    const answer = await shopCommands.getEmergencyUrl().catch((error) => void ipc.consoleLog(error, 'warn'));
     const url = answer ? answer.url : undefined;
     if (!url) return false;
     const message = t('l_goToOldVersion');
@@ -87,7 +88,7 @@ export function useEntryPrompts(leave: () => void) {
 
   async function showNotice(): Promise<void> {
     try {
-      notice.value = readCustomNotice(await services.room.getCustomWindow());
+      notice.value = readCustomNotice(await liveCommands.getCustomWindow());
     } catch (error) {
       ipc.consoleLog(error, 'warn');
     }

@@ -4,6 +4,7 @@ import { t } from '@foundation/language';
 import { isConfirmed, toast, useLoad } from '@foundation/ui';
 import { latestOnly } from '@foundation/utilities/latest-only';
 import { usePublicClass } from '../../page';
+import { liveCommands } from '../../services/api';
 import {
   useMeetingListModule,
   useMulTeachersModule,
@@ -44,7 +45,7 @@ export function useLayout(close: () => void) {
 
   let isKnown = false;
   const { load, failure } = useLoad(
-    () => services.room.getMixinBackground(),
+    () => liveCommands.getMixinBackground(),
     (answer) => {
       stored.value = backgroundOf(answer);
       isKnown = true;
@@ -60,7 +61,7 @@ export function useLayout(close: () => void) {
     const isLayoutLater = isMoved() && !useMulTeachersModule().mayLayOut;
     // What waits until this teacher is on stage changes nobody's picture.
     if (usePublicClassStore().inClass || (isLayoutLater && !isRecoloured())) return true;
-    const { push_state } = await services.room.getRoundTableData();
+    const { push_state } = await liveCommands.getRoundTableData();
     if (push_state !== 1) return true;
     return isConfirmed({
       title: t('l_teacher_confirmTop'),
@@ -101,12 +102,12 @@ export function useLayout(close: () => void) {
     const saved = background.value;
     const { type, colorVal, backgroundVal } = saved;
     const send = () =>
-      services.room.saveBackground(type === 'color' ? COLOUR : PICTURE, {
+      liveCommands.saveBackground(type === 'color' ? COLOUR : PICTURE, {
         background_color: numberOfColour(colorVal),
         background_image: backgroundVal,
       });
     const isThere = async () => {
-      const there = backgroundOf(await services.room.getMixinBackground());
+      const there = backgroundOf(await liveCommands.getMixinBackground());
       const part = type === 'color' ? 'colorVal' : 'backgroundVal';
       return (there.type === type && there[part] === saved[part]) || undefined;
     };

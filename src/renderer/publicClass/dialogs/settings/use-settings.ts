@@ -3,6 +3,7 @@ import type { IconName } from '@foundation/icons';
 import type { TextKey } from '@foundation/language';
 import { publicClassReport } from '@foundation/reports';
 import { usePublicClass } from '../../page';
+import { shopCommands } from '../../services/api';
 import { usePublicClassStore, useRoomModule } from '../../store';
 import { openDeviceTest } from '../devices/use-device-test';
 import { openEffects } from '../effects/open-effects';
@@ -28,7 +29,7 @@ export function useSettings(leave: () => void) {
   /** The shop can have a page of its own. */
   let helpCenter = ipc.getServiceAddress('helpCenter');
   const usual = helpCenter;
-  services.room
+  shopCommands
     .getHelpCenterLink()
     .then(([link]) => (helpCenter = link || usual))
     .catch((error) => ipc.consoleLog(error, 'warn'));

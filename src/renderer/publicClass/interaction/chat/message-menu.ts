@@ -2,6 +2,7 @@ import { ChatKind } from '@common/live-messages';
 import { t } from '@foundation/language';
 import { isSystemNotice } from '@foundation/language/system-notices';
 import { openMenu, type MenuItem } from '@foundation/ui';
+import { connectCommands } from '../../services/api';
 import type { LiveServices } from '../../services/services-root';
 import { usePublicClassStore, useRoomModule } from '../../store';
 import { studentItems } from '../student-menu/student-items';
@@ -20,16 +21,16 @@ export const mayReply = (row: ChatRow) => isWritten(row) && !row.state && !row.b
 /** A menu opens no later for what the server says. */
 const LONGEST_LOOK_MS = 300;
 
-async function hasLeft(row: ChatRow, { room }: LiveServices): Promise<boolean> {
+async function hasLeft(row: ChatRow): Promise<boolean> {
   if (row.isTeacher || row.isOwn) return false;
   const late = new Promise<boolean>((resolve) => setTimeout(resolve, LONGEST_LOOK_MS, true));
-  const isWatching = await Promise.race([room.isWatching(row.author), late]).catch(() => true);
+  const isWatching = await Promise.race([connectCommands.isWatching(row.author), late]).catch(() => true);
   return !isWatching;
 }
 
 export async function openMessageMenu(event: MouseEvent, row: ChatRow, services: LiveServices) {
   if (menuOf(row, services).length === 0) return;
-  const isAuthorGone = await hasLeft(row, services);
+  const isAuthorGone = await hasLeft(row);
   openMenu(event, menuOf(row, services, isAuthorGone));
 }
 

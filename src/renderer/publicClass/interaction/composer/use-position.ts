@@ -5,6 +5,7 @@ import { t, translator } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
 import { immediateDebounce } from '@foundation/utilities/rate-limits';
 import { usePublicClass } from '../../page';
+import { liveCommands } from '../../services/api';
 import { useRoomModule } from '../../store';
 
 const ALLOWED_KEY = 'user_location';
@@ -29,7 +30,7 @@ function storedPosition(): Position | undefined {
 
 /** The teacher's city, which he can tell the viewers. It is looked up only with his leave. */
 export function usePosition() {
-  const { room: server, quorvoTim, sensorsLogService } = usePublicClass().services;
+  const { quorvoTim, sensorsLogService } = usePublicClass().services;
   const room = useRoomModule();
   const positionTxt = ref('');
   let isBusy = false;
@@ -47,7 +48,7 @@ export function usePosition() {
   async function find(): Promise<boolean> {
     const known = storedPosition();
     try {
-      const position = known ?? (await server.getPosition());
+      const position = known ?? (await liveCommands.getPosition());
       if (!position?.city) throw new Error('The server knows no city');
       show(position);
       if (known) return true;

@@ -6,7 +6,7 @@ import { isConfirmed, toast, type Toast } from '@foundation/ui';
 import { latestOnly } from '@foundation/utilities/latest-only';
 import { SIGN_IN_END_SHOWN_MS, SIGNED_COUNT_POLL_MS } from '../../constants/times';
 import { usePublicClass } from '../../page';
-import type { RunningSignIn } from '../../services/api';
+import { signInCommands, type RunningSignIn } from '../../services/api';
 import { useInteractionModule } from '../../store';
 import { signInText } from './texts';
 
@@ -19,7 +19,7 @@ const REFUSALS: Record<number, TextKey> = {
 
 /** The sign-in of the live, whichever teacher began it. The server says whether one runs. */
 export function useSignIn() {
-  const { quorvoTim, room } = usePublicClass().services;
+  const { quorvoTim } = usePublicClass().services;
   const signIn = useInteractionModule();
   const begin = latestOnly();
   const beginCount = latestOnly();
@@ -27,7 +27,7 @@ export function useSignIn() {
   let endedHere = '';
 
   const readRunning = async (): Promise<RunningSignIn['sign'] | undefined> => {
-    const { state, sign } = await room.lastSignIn();
+    const { state, sign } = await signInCommands.lastSignIn();
     return Number(state) === IS_RUNNING ? sign : undefined;
   };
 
@@ -35,7 +35,7 @@ export function useSignIn() {
     const { signId } = signIn;
     const isLatest = beginCount();
     // The next look follows soon.
-    const answer = await room.getCurrentSignUserCount(signId).catch(() => undefined);
+    const answer = await signInCommands.getCurrentSignUserCount(signId).catch(() => undefined);
     if (answer && isLatest() && signId === signIn.signId)
       signIn.signedCount = Number(answer.users_count) || 0;
   }
@@ -97,14 +97,14 @@ export function useSignIn() {
   async function start(seconds: number): Promise<void> {
     try {
       const sign_id = await carryOut(
-        () => room.lanuchSignIn(seconds),
+        () => signInCommands.lanuchSignIn(seconds),
         async () => (await readRunning())?.sign_id,
       );
       await quorvoTim
         .sendSysIm({ system_type: 0, system_action: 'teacherSignInV2', sign_id, time: seconds })
         .catch(async (error: unknown) => {
           // Viewers who hear nothing of it can't sign in.
-          await room.forceCloseSign(sign_id).catch(() => {});
+          await signInCommands.forceCloseSign(sign_id).catch(() => {});
           throw error;
         });
     } catch (error) {
@@ -120,7 +120,7 @@ export function useSignIn() {
     if (!(await isConfirmed({ title: t('attendance.endMsgEarly') }))) return;
     try {
       await carryOut<unknown>(
-        () => room.forceCloseSign(signId),
+        () => signInCommands.forceCloseSign(signId),
         async () => (await readRunning())?.sign_id !== signId || undefined,
       );
     } catch (error) {

@@ -4,6 +4,7 @@ import { carryOut, failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
+import { connectCommands } from '../../services/api';
 import { tellNotOnStage } from '../../services/stage/rules';
 import { useMeetingListModule, useMulTeachersModule, useRoomModule } from '../../store';
 import { studentText } from './texts';
@@ -13,10 +14,10 @@ const isBusy = ref(false);
 
 /** Whether students may apply for a connection. */
 export function useConnectSwitch() {
-  const { room: server, run, quorvoTim, quorvoErrorReport, sensorsLogService } = usePublicClass().services;
+  const { run, quorvoTim, quorvoErrorReport, sensorsLogService } = usePublicClass().services;
   const room = useRoomModule();
 
-  const readState = async () => (await server.getConnectSwitch()).state !== 0;
+  const readState = async () => (await connectCommands.getConnectSwitch()).state !== 0;
 
   /** The teacher is told why not. */
   async function mayChange(isOpen: boolean): Promise<boolean> {
@@ -36,7 +37,7 @@ export function useConnectSwitch() {
     let isTold = false;
     const endListening = quorvoTim.once('connect_switch', () => (isTold = true));
     const answer = await carryOut(
-      () => server.setConnectSwitch(state),
+      () => connectCommands.setConnectSwitch(state),
       async () => ((await readState()) === Boolean(state) ? { state } : undefined),
     ).finally(endListening);
     quorvoErrorReport.report({ api_url: 'setConnectSwitch', api_msg: { res: answer, type: 'meeting' } });

@@ -2,8 +2,8 @@ import { useIntervalFn, watchDebounced } from '@vueuse/core';
 import { ref, shallowRef } from 'vue';
 import { useLoad } from '@foundation/ui';
 import { CONNECTIONS_POLL_MS, SEARCH_PAUSE_MS } from '../../constants/times';
-import { usePublicClass } from '../../page';
 import { asFields, textIn } from '../../received';
+import { connectCommands } from '../../services/api';
 import type { Person } from '../../services/contract';
 
 function studentsOf(list: unknown): Person[] {
@@ -16,7 +16,6 @@ function studentsOf(list: unknown): Person[] {
 
 /** Who watches the live now, or those among them whose name holds the searched text. */
 export function useOnlineStudents() {
-  const { room } = usePublicClass().services;
   const search = ref('');
   /** What the shown list was searched for. */
   const found = ref('');
@@ -26,7 +25,9 @@ export function useOnlineStudents() {
 
   async function ask() {
     const text = search.value.trim();
-    const answer = await (text ? room.searchOnlineStudentList(text) : room.getOnlineStudentList());
+    const answer = await (text
+      ? connectCommands.searchOnlineStudentList(text)
+      : connectCommands.getOnlineStudentList());
     return { text, ...answer };
   }
   const { failure, isLoading, load } = useLoad(ask, (answer) => {

@@ -6,16 +6,17 @@ import { refusal, SILENCE } from '@foundation/testing/page-stage';
 import { DEFINITIONS } from '../../constants/definitions';
 import { usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
 import { openLive } from '../../testing/open-live';
+import { liveCommands } from '../api';
 import { LiveDefinition } from './live-definition';
 
 const setVideoModel = vi.fn();
-const updateQuality = vi.fn(async (_definition: { height: number; bitrate: number }) => ({}));
+const updateQuality = vi.spyOn(liveCommands, 'updateQuality');
 let definition: LiveDefinition;
 
 beforeEach(() => {
   setVideoModel.mockClear();
   updateQuality.mockReset().mockResolvedValue({});
-  const { services } = openLive({ services: { room: { updateQuality }, quorvoTrtc: { setVideoModel } } });
+  const { services } = openLive({ services: { quorvoTrtc: { setVideoModel } } });
   definition = new LiveDefinition(services);
 });
 

@@ -4,12 +4,11 @@ import { publicClassReport } from '@foundation/reports';
 import { Turns } from '@foundation/utilities/turns';
 import { DEFINITIONS, HIGHEST_DEFINITION, USUAL_DEFINITION } from '../../constants/definitions';
 import { isOwn, usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
+import { liveCommands } from '../api';
 import type { AvService, DefinitionService } from '../contract';
 import type { LiveErrorReports } from '../reports/error-reports';
-import type { RoomService } from '../room/room-service';
 
 interface Neighbours {
-  room: Pick<RoomService, 'updateQuality'>;
   quorvoTrtc: Pick<AvService, 'setVideoModel'>;
   quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
 }
@@ -66,8 +65,7 @@ export class LiveDefinition implements DefinitionService {
       const isDone = await this.turns.take('level', async (isLatest) => {
         try {
           this.isUntold = isOthersLive();
-          if (!this.isUntold)
-            await untilAnswered(() => this.services.room.updateQuality(definition), isLatest);
+          if (!this.isUntold) await untilAnswered(() => liveCommands.updateQuality(definition), isLatest);
         } catch (error) {
           if (isLatest()) throw error;
           return false;

@@ -4,13 +4,12 @@ import { LocalStore } from '@foundation/settings';
 import { Turns } from '@foundation/utilities/turns';
 import { publicClassIpc } from '../../bridge';
 import { useBeautyModule } from '../../store';
-import type { RoomService } from '../room/room-service';
+import { liveCommands } from '../api';
 import { hasAccountPicture, readablePath, writeBackground } from './background-pictures';
 
 type Fields = Record<string, unknown>;
 
 export interface AccountServices {
-  room: Pick<RoomService, 'getUserClientConf' | 'saveUserClientConf' | 'clearUserClientConf'>;
   uploads: { store(file: File): Promise<string> };
 }
 
@@ -45,7 +44,7 @@ export class AccountSettings {
     if (!this.isUsed) return;
     try {
       // Whoever has never kept anything may have no record.
-      const { beauty_conf_info, background_info } = (await this.services.room.getUserClientConf()) ?? {};
+      const { beauty_conf_info, background_info } = (await liveCommands.getUserClientConf()) ?? {};
       const beautyConfig = recordOf(beauty_conf_info);
       const background = recordOf(background_info) ?? {};
       this.listPictures(Array.isArray(background.file_list) ? background.file_list : []);
@@ -106,14 +105,13 @@ export class AccountSettings {
 
   private tellBackground(about: string, background: Fields): void {
     const background_info = JSON.stringify(background);
-    this.tell(about, () => this.services.room.saveUserClientConf({ background_info }));
+    this.tell(about, () => liveCommands.saveUserClientConf({ background_info }));
   }
 
   keepBeauty(isOn: boolean): void {
-    const { room } = this.services;
     const beauty_conf_info = JSON.stringify(LocalStore.getSingleData('beautyConfig'));
     this.tell('beauty', () =>
-      isOn ? room.saveUserClientConf({ beauty_conf_info }) : room.clearUserClientConf(1),
+      isOn ? liveCommands.saveUserClientConf({ beauty_conf_info }) : liveCommands.clearUserClientConf(1),
     );
   }
 

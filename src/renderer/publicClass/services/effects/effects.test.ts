@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi, type Mock } from 'vitest';
 import { LocalStore } from '@foundation/settings';
 import type { AvEngine } from '@platform/av-engine';
 import { publicClassIpc } from '../../bridge';
 import { useBeautyModule, useStatusBarModule } from '../../store';
 import { openLive } from '../../testing/open-live';
+import { liveCommands } from '../api';
 import type { LiveServices } from '../services-root';
 import { backgroundPictures } from './background-pictures';
 import { parametersOf, readBeauty, storeBeauty } from './beauty-config';
@@ -15,11 +16,8 @@ let picture: Record<string, unknown>;
 let tellPlugin: (id: string, code: number, message: string) => void;
 let services: LiveServices;
 const setBeautyStyle = vi.fn();
-const room = {
-  getUserClientConf: vi.fn(),
-  saveUserClientConf: vi.fn(async () => {}),
-  clearUserClientConf: vi.fn(async () => {}),
-};
+let getUserClientConf: Mock;
+let saveUserClientConf: Mock;
 
 function createEffects(): LiveEffects {
   picture = {};
@@ -35,7 +33,10 @@ function createEffects(): LiveEffects {
 }
 
 beforeEach(() => {
-  ({ services } = openLive({ services: { room, uploads: { store: async () => '' } } }));
+  getUserClientConf = vi.spyOn(liveCommands, 'getUserClientConf').mockResolvedValue({});
+  saveUserClientConf = vi.spyOn(liveCommands, 'saveUserClientConf').mockResolvedValue({});
+  vi.spyOn(liveCommands, 'clearUserClientConf').mockResolvedValue({});
+  ({ services } = openLive({ services: { uploads: { store: async () => '' } } }));
   vi.stubGlobal('createImageBitmap', async () => ({ close() {} }));
   vi.spyOn(publicClassIpc, 'getStaticFilePath').mockImplementation((name) => `/p/${name}`);
   vi.spyOn(publicClassIpc, 'request').mockReturnValue({ files: ['17_upload.png', 'u_1'], filePath: '/b/' });
@@ -89,12 +90,12 @@ test('a lost picture is told, and never applied', async () => {
 
 test('an account that holds nothing yet keeps what is chosen', async () => {
   useBeautyModule().abvbUserConfig = true;
-  room.getUserClientConf.mockResolvedValueOnce(null);
+  getUserClientConf.mockResolvedValueOnce(null);
   const effects = createEffects();
   await effects.start();
   await effects.setBackground('falsification');
   const background_info = JSON.stringify({ use_background: 'falsification' });
-  expect(room.saveUserClientConf).toHaveBeenCalledWith({ background_info });
+  expect(saveUserClientConf).toHaveBeenCalledWith({ background_info });
 });
 
 test('a picture of the account that is not on this computer is fetched, unless another choice is quicker', async () => {
@@ -106,7 +107,7 @@ test('a picture of the account that is not on this computer is fetched, unless a
   });
   LocalStore.setData({ virtualBgState: '17' });
   useBeautyModule().abvbUserConfig = true;
-  room.getUserClientConf.mockResolvedValueOnce({
+  getUserClientConf.mockResolvedValueOnce({
     background_info: { use_background: '17', file_list: [{ upload_time: '17', img_url: 'https://a/gone' }] },
   });
   const effects = createEffects();
@@ -125,14 +126,13 @@ test('a picture of the account that is not on this computer is fetched, unless a
 
 test('a background that was removed during its upload does not come back to the account', async () => {
   useBeautyModule().abvbUserConfig = true;
-  room.saveUserClientConf.mockClear();
   const { account } = createEffects();
   for (const uploadBgMap of [{}, { 17: {} }]) {
-    expect(room.saveUserClientConf).not.toHaveBeenCalled();
+    expect(saveUserClientConf).not.toHaveBeenCalled();
     Object.assign(useBeautyModule(), { uploadBgMap });
     await account.addPicture('17', new File([], 'a.png'));
   }
-  expect(room.saveUserClientConf).toHaveBeenCalledOnce();
+  expect(saveUserClientConf).toHaveBeenCalledOnce();
 });
 
 test('effects that break off in the live are told, and the basic beauty takes their place', async () => {
@@ -181,7 +181,7 @@ test.each([
 test('settings of the account take the place of this computer’s, unless the server is silent', async () => {
   useBeautyModule().abvbUserConfig = true;
   LocalStore.setData({ virtualBgState: '17_upload.png' });
-  room.getUserClientConf.mockResolvedValueOnce({
+  getUserClientConf.mockResolvedValueOnce({
     beauty_conf_info: '{"SKIN_BEAUTY":{"beauty.param.hairline":1,"beauty.param.face_tone":{"data":30}}}',
     background_info: { use_background: 'falsification', file_list: [{ upload_time: '../1', img_url: 'x' }] },
   });
@@ -190,10 +190,10 @@ test('settings of the account take the place of this computer’s, unless the se
   expect(picture).toMatchObject({ 'segmentation.virtualbackground': true, 'beauty.param.face_tone': 30 });
   expect(useBeautyModule().uploadBgMap).toEqual({});
   await effects.setBackground('');
-  expect(room.saveUserClientConf).toHaveBeenCalledWith({ background_info: '{"use_background":""}' });
+  expect(saveUserClientConf).toHaveBeenCalledWith({ background_info: '{"use_background":""}' });
 
   LocalStore.setData({ virtualBgState: '17_upload.png' });
-  room.getUserClientConf.mockRejectedValueOnce(new Error('down'));
+  getUserClientConf.mockRejectedValueOnce(new Error('down'));
   await createEffects().start();
   expect(picture).toMatchObject({ 'segmentation.bg_img_path': '/b/17_upload.png' });
 });

@@ -2,12 +2,11 @@ import { InStep, untilAnswered } from '@foundation/http';
 import { Turns } from '@foundation/utilities/turns';
 import { SETTLED_MS } from '../../constants/times';
 import { useMulTeachersModule, useStatusBarModule } from '../../store';
+import { liveCommands } from '../api';
 import type { LayoutService, RunService } from '../contract';
 import { reportedStep } from '../reports/reported-step';
-import type { RoomService } from '../room/room-service';
 
 interface Neighbours {
-  room: Pick<RoomService, 'updateTemplate'>;
   readonly run: Pick<RunService, 'hasLeft'>;
 }
 
@@ -35,13 +34,16 @@ export class LiveLayouts implements LayoutService {
   }
 
   async begin(isWanted = () => true): Promise<void> {
-    const { room, run } = this.services;
+    const { run } = this.services;
     // The teacher may have left, or go on with another client.
     const mayTry = () => !run.hasLeft && !useStatusBarModule().singleTick && isWanted();
     if (!mayTry()) return;
     // A lost answer is no refusal, and the same layout may arrive twice.
     const send = () =>
-      reportedStep('update_template', room.updateTemplate(useStatusBarModule().getUpdateTemplateParam));
+      reportedStep(
+        'update_template',
+        liveCommands.updateTemplate(useStatusBarModule().getUpdateTemplateParam),
+      );
     await this.turns.take('layout', () => untilAnswered(send, mayTry));
   }
 }

@@ -2,15 +2,7 @@ import { carryOut } from '@foundation/http';
 import { newestAnswer } from '@foundation/utilities/latest-only';
 import { readCourseware, type CoursewareInUse, type WhiteboardUse } from '../../records';
 import { isOwn, ownUserId, useMulTeachersModule, usePublicClassStore, useRoomModule } from '../../store';
-import {
-  connectCommands,
-  coursewareCommands,
-  feedbackCommands,
-  liveCommands,
-  shopCommands,
-  signInCommands,
-  thumbnailsOf,
-} from '../api';
+import { coursewareCommands, liveCommands, thumbnailsOf } from '../api';
 
 const ARRIVAL_WAIT_MS = 1000;
 
@@ -35,16 +27,10 @@ const askCourseware = newestAnswer();
 const askWhiteboard = newestAnswer();
 
 /**
- * What the live room asks of its server. A command that changes what the room shares (documents, whiteboard,
- * stage) loads it anew, so that the store holds what the server holds.
+ * Requests about what the room shares: who is here and on stage, documents, the whiteboard. Each change loads it anew,
+ * so that the store holds what the server holds. All other commands are called from `services/api`.
  */
 export const roomService = {
-  ...liveCommands,
-  ...connectCommands,
-  ...shopCommands,
-  ...feedbackCommands,
-  ...signInCommands,
-
   enterRoom: () => arrive(liveCommands.enterRoom()),
   setCurrentTeacher: () => arrive(liveCommands.setCurrentTeacher()),
   /** The last word: an arrival that came after it would keep this client listed, and shut out the next one. */

@@ -2,6 +2,7 @@ import { LessonStates } from '@foundation/constants';
 import { isUnanswered } from '@foundation/http';
 import { publicClassIpc } from '../../bridge';
 import { ownUserId, useRoomModule } from '../../store';
+import { liveCommands, shopCommands } from '../api';
 import type { AvService, ImService } from '../contract';
 import type { LiveErrorReports } from '../reports/error-reports';
 import type { RoomService } from '../room/room-service';
@@ -60,13 +61,15 @@ export class LiveLeaving {
   }
 
   private async askForEnd(isTold: Promise<boolean>): Promise<boolean> {
-    const { room } = this.services;
     try {
-      const { state } = await room.manualStopAlive(useRoomModule().roomInfo.group_id ?? '', 'stopAlive');
+      const { state } = await shopCommands.manualStopAlive(
+        useRoomModule().roomInfo.group_id ?? '',
+        'stopAlive',
+      );
       return state === STOPPED;
     } catch (error) {
       if (!isUnanswered(error)) return false;
-      const record = await room.getRoundTableData().catch(() => undefined);
+      const record = await liveCommands.getRoundTableData().catch(() => undefined);
       return record?.alive_state_num === LessonStates.AFTER_CLASS || isTold;
     }
   }
@@ -101,7 +104,7 @@ export class LiveLeaving {
       if (isForAll) requests.push(room.deActiveUsingWhiteboard(), room.deActiveCourseware());
       else requests.push(room.endOwnPages());
     }
-    if (isPresenting) requests.push(room.stopStreamMixin());
+    if (isPresenting) requests.push(liveCommands.stopStreamMixin());
     requests.push(room.leaveRoom());
     await Promise.all(requests).then(
       (res) => quorvoErrorReport.report({ api_url: 'close_client_promises', api_msg: { res } }),

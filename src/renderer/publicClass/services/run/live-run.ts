@@ -13,6 +13,7 @@ import {
   useRoomModule,
   useStatusBarModule,
 } from '../../store';
+import { shopCommands } from '../api';
 import type { AvService, ImService, LayoutService, RunEvents, RunService, StageService } from '../contract';
 import type { LiveErrorReports } from '../reports/error-reports';
 import type { RoomService } from '../room/room-service';
@@ -95,7 +96,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   private endOlderPages(): void {
     const { room, quorvoTim } = this.services;
     if (!usePublicClassStore().useCourseIsMe) {
-      room.cancelWebCourseware().catch(log);
+      shopCommands.cancelWebCourseware().catch(log);
       quorvoTim.sendSysIm({ system_type: 0, system_action: 'cancelCourseware' }).catch(log);
     }
     if (!useRoomModule().isRoundTable) insist(() => room.endOthersWhiteboard()).catch(log);
@@ -186,8 +187,8 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   /* Take-over */
 
   async takeOver(): Promise<void> {
-    const { room, layouts } = this.services;
-    const right = await room.isRushToBroadcast().catch(() => undefined);
+    const { layouts } = this.services;
+    const right = await shopCommands.isRushToBroadcast().catch(() => undefined);
     if (!right?.is_successful) throw new Error(runText('takeOverFailed'));
     await this.start();
     // The live is taken over by now, whether or not the others can be told.

@@ -3,8 +3,8 @@ import { InStep, insist, untilAnswered } from '@foundation/http';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { publicClassIpc } from '../../bridge';
 import { isOwn, useMulTeachersModule, useRoomModule } from '../../store';
+import { liveCommands, shopCommands } from '../api';
 import type { AvService, ImService } from '../contract';
-import type { RoomService } from '../room/room-service';
 
 interface PresenterEvents {
   /** Viewers get this teacher. `isNews`: until now they got somebody else, or nothing. */
@@ -14,7 +14,6 @@ interface PresenterEvents {
 }
 
 interface Neighbours {
-  room: Pick<RoomService, 'changeLecture' | 'getRoundTableData'>;
   quorvoTim: Pick<ImService, 'on'>;
   quorvoTrtc: Pick<AvService, 'on'>;
 }
@@ -31,7 +30,7 @@ export class Presenter extends TinyEventEmitter<PresenterEvents> {
   private news = 0;
   private readonly record = new InStep(() => this.read());
 
-  constructor(private readonly services: Neighbours) {
+  constructor(services: Neighbours) {
     super();
     const { quorvoTim, quorvoTrtc } = services;
     quorvoTim.on('startLive', ({ from_user_id }) => {
@@ -74,7 +73,7 @@ export class Presenter extends TinyEventEmitter<PresenterEvents> {
   async tell(isPresenting: () => boolean): Promise<void> {
     this.isRecorded = false;
     const tell = async () => {
-      if (isPresenting()) await this.services.room.changeLecture();
+      if (isPresenting()) await shopCommands.changeLecture();
     };
     await insist(() => untilAnswered(tell)).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
     this.isRecorded = true;
@@ -84,7 +83,7 @@ export class Presenter extends TinyEventEmitter<PresenterEvents> {
   private async read(): Promise<void> {
     const { news } = this;
     const { push_state, main_user_id, main_teacher, alive_state_num } =
-      await this.services.room.getRoundTableData();
+      await liveCommands.getRoundTableData();
     if (news !== this.news) return void this.record.update();
     const room = useRoomModule();
     room.roomEnd = alive_state_num === LessonStates.AFTER_CLASS;

@@ -1,6 +1,7 @@
 import { isUnanswered, untilAnswered } from '@foundation/http';
 import { publicClassIpc } from '../../bridge';
 import { useMulTeachersModule, useRoomModule, useStatusBarModule } from '../../store';
+import { liveCommands } from '../api';
 import type { LayoutService, StageService } from '../contract';
 import type { LiveErrorReports } from '../reports/error-reports';
 import { reportedStep } from '../reports/reported-step';
@@ -84,7 +85,7 @@ export class LiveStart {
     this.presenter.forget();
     this.push = this.presenter.untilOwn().then(() => 'onAir');
     try {
-      return await Promise.race([this.services.room.startStreamMixin(), this.push]);
+      return await Promise.race([liveCommands.startStreamMixin(), this.push]);
     } catch (failure) {
       if (!isUnanswered(failure)) throw failure;
       if ((await this.followPush(() => !this.isOut())) === 'onAir') return undefined;
@@ -97,7 +98,7 @@ export class LiveStart {
   async followPush(isWanted: () => boolean): Promise<PushOutcome> {
     const end = Date.now() + LONGEST_PUSH_MS;
     const ask = async (): Promise<PushOutcome> =>
-      PUSH_STATES[(await this.services.room.getPushState()).push_state] ?? 'unknown';
+      PUSH_STATES[(await liveCommands.getPushState()).push_state] ?? 'unknown';
     let outcome: PushOutcome = 'unknown';
     for (const pause of PUSH_CHECKS_MS) {
       const look = wait(pause)
@@ -113,7 +114,7 @@ export class LiveStart {
   takeBack(): void {
     const { count } = this;
     const isWanted = () => count === this.count && !this.isOut();
-    const stop = () => untilAnswered(() => this.services.room.stopStreamMixin(), isWanted).catch(log);
+    const stop = () => untilAnswered(() => liveCommands.stopStreamMixin(), isWanted).catch(log);
     void stop();
     void this.presenter.untilOwn().then(() => isWanted() && stop());
   }

@@ -9,6 +9,7 @@ import { Turns } from '@foundation/utilities/turns';
 import { SETTLED_MS } from '../../constants/times';
 import type { OnlineUser } from '../../records';
 import { ownUserId, useMulTeachersModule, useRoomModule, useStatusBarModule } from '../../store';
+import { liveCommands } from '../api';
 import type { ImService, StageDevices } from '../contract';
 import type { RoomService } from '../room/room-service';
 import { isForMe, isSent, tellNotOnStage } from './rules';
@@ -25,7 +26,7 @@ function tellSwitched(device: 'l_CameraAlready' | 'l_MicAlready', isOn: boolean)
 }
 
 interface Neighbours {
-  room: Pick<RoomService, 'switchDevice' | 'refreshOnlineUsers'>;
+  room: Pick<RoomService, 'refreshOnlineUsers'>;
   quorvoTim: ImService;
 }
 
@@ -105,9 +106,9 @@ export class LiveStageDevices implements StageDevices {
 
   /** The server hears of the latest state, however often it changes while the network is slow or gone. */
   private async report(): Promise<void> {
-    const { room } = this.services;
     const bar = useStatusBarModule();
-    const tell = () => room.switchDevice({ userId: ownUserId(), cameraOn: bar.iscameraOn, micOn: bar.micOn });
+    const tell = () =>
+      liveCommands.switchDevice({ userId: ownUserId(), cameraOn: bar.iscameraOn, micOn: bar.micOn });
     try {
       const isTold = await this.turns.take('own', async (isLatest) => {
         try {
@@ -226,7 +227,10 @@ export class LiveStageDevices implements StageDevices {
       return his?.mic_on !== 1 || undefined;
     };
     try {
-      await carryOut<unknown>(() => room.switchDevice({ userId: user_id, cameraOn, micOn: false }), findOut);
+      await carryOut<unknown>(
+        () => liveCommands.switchDevice({ userId: user_id, cameraOn, micOn: false }),
+        findOut,
+      );
     } catch {
       toast.warning(stageText('microphoneNotSwitched'));
       return;

@@ -14,6 +14,7 @@ import {
   useRoomModule,
   useStatusBarModule,
 } from '../../store';
+import { liveCommands } from '../api';
 import type { AvService, ImService, Person, StageService } from '../contract';
 import type { LiveErrorReports } from '../reports/error-reports';
 import type { HeatReports } from '../reports/heat-reports';
@@ -119,7 +120,7 @@ export class LiveStageService implements StageService {
 
   async order(userIds: string[]): Promise<void> {
     try {
-      await this.services.room.updateSort(userIds);
+      await liveCommands.updateSort(userIds);
       publicClassReport({ content: '修改摄像头排序' });
     } catch (error) {
       toast.error(failureText(error));

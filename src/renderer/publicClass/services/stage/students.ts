@@ -7,6 +7,7 @@ import { Turns } from '@foundation/utilities/turns';
 import { publicClassIpc } from '../../bridge';
 import { CONNECTIONS_POLL_MS } from '../../constants/times';
 import { ownUserId, useMeetingListModule, useMulTeachersModule, useRoomModule } from '../../store';
+import { connectCommands } from '../api';
 import type { ImService, Person, StageStudents } from '../contract';
 import type { LiveAnalytics } from '../reports/live-analytics';
 import type { LiveErrorReports } from '../reports/error-reports';
@@ -77,7 +78,7 @@ export class LiveStageStudents implements StageStudents {
     }
     const room = useRoomModule();
     const applications = new InStep(async () => {
-      room.openStuMeeting = (await services.room.getConnectSwitch()).state !== 0;
+      room.openStuMeeting = (await connectCommands.getConnectSwitch()).state !== 0;
     });
     quorvoTim.on('txIm-enter-room', () => void applications.update());
     quorvoTim.on('connect_switch', ({ switch: isOpen }) => {
@@ -110,7 +111,7 @@ export class LiveStageStudents implements StageStudents {
 
   private refreshApplicants(): Promise<void> {
     return this.load('applicants', async () => {
-      const { list, total } = await this.services.room.getUserList();
+      const { list, total } = await connectCommands.getUserList();
       const store = useMeetingListModule();
       if (Array.isArray(list)) store.updateApplyList(list);
       store.applyCount = Number(total) || 0;
@@ -121,7 +122,7 @@ export class LiveStageStudents implements StageStudents {
     return this.load('connecting', async () => {
       const { windowMs } = this;
       this.windowMs = undefined;
-      const { list, total } = await this.services.room.getConnectingList().catch((error: unknown) => {
+      const { list, total } = await connectCommands.getConnectingList().catch((error: unknown) => {
         // The next look needs it.
         this.windowMs ??= windowMs;
         throw error;
@@ -148,9 +149,8 @@ export class LiveStageStudents implements StageStudents {
     if (applicant) return this.agreeAfterQuestion(student, applicant.connect_mode === ConnectModes.video);
     const { wx_nickname = '', wx_avatar = '' } = useRoomModule().roomInfo;
     const teacher = { id: ownUserId(), name: wx_nickname, avatar: wx_avatar };
-    const { room } = this.services;
     const type = source === 1 ? 'online_list' : 'discuss';
-    const invite = () => room.inviteConnect(source, teacher, { avatar: '', ...student }, mode);
+    const invite = () => connectCommands.inviteConnect(source, teacher, { avatar: '', ...student }, mode);
     try {
       await this.carryOut(student.id, invite, (state) => !isFree(state));
       toast.success(t(mode === 1 ? 'l_hasSentVideoInvition' : 'l_hasSentVoiceInvition'));
@@ -178,7 +178,7 @@ export class LiveStageStudents implements StageStudents {
     }
     if (!hasFreeSeat()) throw new Error('The stage is full');
     try {
-      await this.carryOut(id, () => this.services.room.agreeApplyConnect(id), isAccepted);
+      await this.carryOut(id, () => connectCommands.agreeApplyConnect(id), isAccepted);
     } catch (error) {
       this.report('agree_applied', { err: String(error), type: 'meeting' });
       toast.warning(whyNot(error));
@@ -191,11 +191,11 @@ export class LiveStageStudents implements StageStudents {
   }
 
   async refuse({ id }: Person): Promise<void> {
-    await this.tell(this.carryOut(id, () => this.services.room.refuseApplyConnect(id), isFree));
+    await this.tell(this.carryOut(id, () => connectCommands.refuseApplyConnect(id), isFree));
   }
 
   async cancelInvite({ id }: Person): Promise<void> {
-    await this.tell(this.carryOut(id, () => this.services.room.cancelInviteConnect(id), isFree));
+    await this.tell(this.carryOut(id, () => connectCommands.cancelInviteConnect(id), isFree));
   }
 
   async end({ id, name }: Person): Promise<boolean> {
@@ -213,7 +213,7 @@ export class LiveStageStudents implements StageStudents {
   /** A lost answer is no refusal: the student's state tells whether the order is carried out. */
   private carryOut(id: string, send: () => Promise<unknown>, isDone: (state: number) => boolean) {
     return carryOut(send, async () => {
-      const { connect_state } = await this.services.room.getStudentStatus(id);
+      const { connect_state } = await connectCommands.getStudentStatus(id);
       return isDone(connect_state) || undefined;
     });
   }

@@ -4,6 +4,7 @@ import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
 import { toast, type Toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
+import { liveCommands } from '../../services/api';
 import { ownUserId, useRoomModule, useStatusBarModule } from '../../store';
 
 const REPORT = { topic: 'startLive:h5Preview' };
@@ -37,7 +38,7 @@ export function useLivePreview() {
       toast.warning(t(isLarge ? 'l_h5PreviewNoTop' : 'l_publicIsOnTop'));
     }
     try {
-      const { ko_token: token } = await services.room.openH5Preview();
+      const { ko_token: token } = await liveCommands.openH5Preview();
       if (!token) throw new Error('no ko_token');
       const { app_id: appId = '', alive_id: aliveId = '' } = useRoomModule().roomInfo;
       const source = useStatusBarModule().shared === 'screen' ? 'screenshare' : 'camera';

@@ -4,6 +4,7 @@ import { t } from '@foundation/language';
 import { LocalStore } from '@foundation/settings';
 import { isConfirmed, toast, type Toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
+import { liveCommands } from '../../services/api';
 import { useRoomModule, useStatusBarModule } from '../../store';
 import { sideBarText } from './texts';
 import { webAddress } from './web-view';
@@ -50,7 +51,7 @@ export function useRetweet() {
 
   /** WeChat sends nothing on before its own start is confirmed there. */
   async function askForStart(): Promise<void> {
-    const tasks = await services.room.getTrtcRetweetList().catch(() => []);
+    const tasks = await liveCommands.getTrtcRetweetList().catch(() => []);
     const isWaiting =
       Array.isArray(tasks) && tasks.some(({ task_state }) => WAITING_TASKS.includes(task_state));
     if (!isWaiting || !room.streamPushing) return;

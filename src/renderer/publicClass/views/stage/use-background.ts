@@ -3,7 +3,7 @@ import { InStep } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
-import type { StoredBackground } from '../../services/api';
+import { liveCommands, type StoredBackground } from '../../services/api';
 import { DEFAULT_BACKGROUND, isOwn, usePublicClassStore, useRoomModule } from '../../store';
 
 const IN_FORCE = 2;
@@ -31,7 +31,7 @@ export function useBackground() {
   const room = useRoomModule();
 
   const background = new InStep(async () =>
-    room.setFinalType(backgroundOf(await services.room.getMixinBackground())),
+    room.setFinalType(backgroundOf(await liveCommands.getMixinBackground())),
   );
   void background.update();
   onScopeDispose(

@@ -1,6 +1,7 @@
 import { computed, onScopeDispose, watch } from 'vue';
 import { insist } from '@foundation/http';
 import { usePublicClass } from '../../page';
+import { shopCommands } from '../../services/api';
 import { useRoomModule } from '../../store';
 
 const LIKES = 104;
@@ -11,7 +12,7 @@ const isOn = (value: unknown) => Number(value) > 0;
 /** Heat, views and likes: asked once, then told by messages. */
 export function useAudience() {
   const { services, ipc } = usePublicClass();
-  const { quorvoTim, room: server } = services;
+  const { quorvoTim } = services;
   const room = useRoomModule();
   const log = (error: unknown) => ipc.consoleLog(error, 'warn');
 
@@ -38,13 +39,13 @@ export function useAudience() {
   onScopeDispose(() => subscriptions.forEach((end) => end()));
 
   async function loadLikes(): Promise<void> {
-    const { thumb_switch, thumb_count } = await insist(() => server.getThumbCount());
+    const { thumb_switch, thumb_count } = await insist(() => shopCommands.getThumbCount());
     const totalLike = Math.max(room.likeInfo.totalLike, Number(thumb_count) || 0);
     room.likeInfo = { isShow: thumb_switch === 1, totalLike };
   }
   async function loadHeat(): Promise<void> {
     if (isOn(room.roomInfo.is_heat_on))
-      room.setLiveHot(Number(await insist(() => server.getLiveHeat())) || 0);
+      room.setLiveHot(Number(await insist(() => shopCommands.getLiveHeat())) || 0);
   }
   watch(
     () => room.roomInfoReady,

@@ -2,7 +2,7 @@ import { computed, onScopeDispose, ref } from 'vue';
 import { t, type TextKey } from '@foundation/language';
 import { toast, useLoad } from '@foundation/ui';
 import { usePublicClass } from '../../page';
-import type { Community } from '../../services/api';
+import { shopCommands, type Community } from '../../services/api';
 
 const TRIES = 3;
 /** Times the tries that are left. */
@@ -28,7 +28,7 @@ async function withRetries<Answer>(request: () => Promise<Answer>): Promise<Answ
 
 /** The space of the shop that goes with this live; it can change while the live runs. */
 export function useCommunity() {
-  const { room, quorvoTim } = usePublicClass().services;
+  const { quorvoTim } = usePublicClass().services;
   const community = ref<Community>();
   /** "" while it loads. */
   const link = ref('');
@@ -37,12 +37,12 @@ export function useCommunity() {
     async () => {
       const { is_bind_community, community_item } = community.value!;
       const id = is_bind_community && community_item?.community_id;
-      return id ? withRetries(() => room.getQuorvoCircleUrl(id)) : undefined;
+      return id ? withRetries(() => shopCommands.getQuorvoCircleUrl(id)) : undefined;
     },
     (answer) => (link.value = answer?.jumpUrl ?? ''),
   );
   const record = useLoad(
-    () => withRetries(() => room.getQuorvoCircleData()),
+    () => withRetries(() => shopCommands.getQuorvoCircleData()),
     (answer) => {
       community.value = answer;
       link.value = '';

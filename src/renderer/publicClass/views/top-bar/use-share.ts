@@ -2,6 +2,7 @@ import { ref, watch } from 'vue';
 import { ChatKind } from '@common/live-messages';
 import { useLoad } from '@foundation/ui';
 import { usePublicClass } from '../../page';
+import { shopCommands } from '../../services/api';
 import { useStatusBarModule } from '../../store';
 import { copyLink } from './use-link-copy';
 
@@ -10,12 +11,12 @@ const SOURCE = { cmm1: '分享直播间弹窗', cmm3: 'Tarnel曝光引导' };
 /** Two ways into the live for its audience. Whoever opens them shares: the chat and the heat hear of it. */
 export function useShare() {
   const { services, ipc } = usePublicClass();
-  const { heat, quorvoTim, room, sensorsLogService } = services;
+  const { heat, quorvoTim, sensorsLogService } = services;
   const bar = useStatusBarModule();
   const isOpen = ref(false);
 
   const { failure, isLoading, load } = useLoad(
-    () => room.getOtherEndUrl(),
+    () => shopCommands.getOtherEndUrl(),
     ({ short_page_url, page_url, little_program, short_url }) => {
       bar.aliveRoomUrl = short_page_url || page_url;
       bar.littleProgramUrl = little_program;
