@@ -1,8 +1,15 @@
 import type { RawHandler } from '../../contract';
 import { sendPage } from '../../http/page';
+import { pageStyle } from '../live/tools/tool-page-view';
 
-const STYLE = `main{padding:32px 40px}h1{font-size:18px;margin:0 0 16px}dl{display:grid;grid-template-columns:auto 1fr;gap:8px 16px;margin:0 0 24px}
-dt{color:#7a8499}dd{margin:0}`;
+const STYLE = `${pageStyle(true)}dl{display:grid;grid-template-columns:auto 1fr;gap:8px 16px;margin:0 0 24px}dt{color:var(--soft)}dd{margin:0}`;
+
+const TITLES = { zh: '推流到视频号', en: 'WeChat Channels' };
+/** In the order of the page's elements `dt, .state, button`. */
+const WORDS = {
+  zh: ['直播', '状态', '本机演示平台没有连接微信，不能推流', '关闭'],
+  en: ['Live', 'State', 'The demo platform on this computer has no link to WeChat', 'Close'],
+};
 
 /** The window around the frame belongs to the client, which does for the page what `qvWebView` offers. */
 const WEB_VIEW = `const waiting=new Map;
@@ -11,15 +18,19 @@ const ask=(name)=>(...args)=>new Promise((done)=>{const id=crypto.randomUUID();w
 const names=['close','setTitle','setWindowStyle','openExternal','getBaseInfo','getClientParams'];
 window.qvWebView=Object.fromEntries(names.map((name)=>[name,ask(name)]));`;
 
-const BODY = `<main><h1>推流到视频号</h1><dl><dt>直播</dt><dd id="title">…</dd><dt>状态</dt><dd>本机演示平台没有连接微信，不能推流</dd></dl>
-<button>关闭</button></main><script>${WEB_VIEW}
+const BODY = `<main><dl><dt></dt><dd id="title">…</dd><dt></dt><dd class="state"></dd></dl><button></button></main>
+<script>${WEB_VIEW}
 document.querySelector('button').onclick=()=>qvWebView.close();
-qvWebView.setTitle('推流到视频号');
+qvWebView.setWindowStyle({width:'480px',height:'132px'});
+qvWebView.getClientParams().then((client)=>{
+const language=client?.language==='en'?'en':'zh';
+qvWebView.setTitle(${JSON.stringify(TITLES)}[language]);
+document.querySelectorAll('dt, .state, button').forEach((element,index)=>{element.textContent=${JSON.stringify(WORDS)}[language][index]})});
 qvWebView.getBaseInfo().then((room)=>{document.querySelector('#title').textContent=room?.title??''})</script>`;
 
 /** Page in which a teacher sends a live on to another platform. */
 export const retweetPage: RawHandler = (_request, response, { pathname }) => {
   if (pathname !== '/retweetVideo') return false;
-  sendPage(response, '推流到视频号', BODY, STYLE);
+  sendPage(response, TITLES.zh, BODY, STYLE);
   return true;
 };
