@@ -91,8 +91,8 @@ export class Teacher extends Person {
     this.givesUp();
   }
 
-  /** Viewers have to see this from now on. */
-  shows(kind: UiMode): void {
+  /** Viewers have to see this from now on; `undefined`: one thing or the other. */
+  shows(kind: UiMode | undefined): void {
     const { presses } = this.live;
     presses.push({ by: this, kind, at: Date.now() });
   }
@@ -103,8 +103,8 @@ export class Teacher extends Person {
 
   /** He has changed his mind, or knows that it was refused. */
   private givesUp(): void {
-    const { presses } = this.live;
-    if (presses.at(-1)?.by === this) presses.length = 0;
+    const latest = this.live.presses.at(-1);
+    if (latest?.by === this) latest.kind = undefined;
   }
 
   private readonly pick = (): Pick => {

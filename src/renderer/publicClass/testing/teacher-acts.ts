@@ -189,8 +189,7 @@ export function aboutPicture(teacher: Teacher, chance: Chance): Act[] {
       'ends the share',
       () => {
         // Whoever has chosen a page meanwhile may mean either.
-        if (latest === 'screen') teacher.shows('camera');
-        else teacher.live.presses.length = 0;
+        teacher.shows(latest === 'screen' ? 'camera' : undefined);
         return sharing.stopScreenCapture();
       },
     ],

@@ -64,8 +64,8 @@ export class WholeLive {
   /** From now on the live is ended for good, not only paused. */
   isLastStorm = false;
   teachers: Teacher[] = [];
-  /** What teachers have asked viewers to see, oldest first; none counts once the latest was refused. */
-  presses: { by: Teacher; kind: UiMode; at: number }[] = [];
+  /** What teachers have asked viewers to see, oldest first; without a kind when that was refused or is unclear. */
+  readonly presses: { by: Teacher; kind: UiMode | undefined; at: number }[] = [];
   viewers: Viewer[] = [];
 
   private constructor(
