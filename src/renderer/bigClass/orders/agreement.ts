@@ -81,8 +81,13 @@ export class Agreement {
   isCorrection = (messageId: string): boolean => this.corrections.has(messageId);
 
   /** `task` brings an order to the server; those about places also to the room. */
-  async during<Result>(field: OrderedField, userId: string, task: () => Promise<Result>): Promise<Result> {
-    const order = this.keep({ field, userId, begunAt: Date.now(), endedAt: Infinity, isDoubtful: false });
+  async during<Result>(
+    field: OrderedField,
+    userId: string,
+    task: () => Promise<Result>,
+    isDoubtful = false,
+  ): Promise<Result> {
+    const order = this.keep({ field, userId, begunAt: Date.now(), endedAt: Infinity, isDoubtful });
     try {
       return await task();
     } finally {

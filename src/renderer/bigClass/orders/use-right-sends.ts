@@ -8,6 +8,7 @@ import {
   useUsersModule,
 } from '@classroom/store';
 import { findMember, isAssistantMember } from '@classroom/store/members';
+import { madeAtOf } from '@common/message-id';
 import type { Flag, MemberRecord } from '@common/records';
 import { failureText } from '@foundation/http';
 import { toast } from '@foundation/ui';
@@ -27,6 +28,8 @@ const RIGHTS = {
 } as const;
 const KINDS = [Kinds.AUTH_CAMERA_MSG, Kinds.AUTH_MIC_MSG, Kinds.AUTH_BOARD_MSG] as const;
 const MIC_REPORT_MS = 300;
+/** Of a message, from its making on. */
+const LONGEST_WAY_MS = 2000;
 
 const flagOf = ({ data }: RightMessage): Flag => (data.userInfo ? data.flag : data.all ? 0 : 1);
 
@@ -127,8 +130,11 @@ export function useRightSends({ onStored }: { onStored(message: RightMessage): v
     quorvoMsg.on(`sendCustomSuccess-${kind}`, (message) => {
       if (agreement.isCorrection(message.id)) return;
       apply(message);
-      const { userInfo } = message.data;
-      void agreement.during(RIGHTS[kind], userInfo?.user_id ?? EVERYBODY, () => stores[kind]!(message));
+      const userId = message.data.userInfo?.user_id ?? EVERYBODY;
+      const store = () => stores[kind]!(message);
+      // Whoever has got a newer one before it has dropped it.
+      const isLate = Date.now() - madeAtOf(message.id) * 1000 > LONGEST_WAY_MS;
+      void agreement.during(RIGHTS[kind], userId, store, isLate);
     }),
     // Some may have heard it all the same.
     quorvoMsg.on(`sendCustomFail-${kind}`, ({ data }) =>

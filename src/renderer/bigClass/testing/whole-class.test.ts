@@ -1,6 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants/im-messages';
-import { anyFault } from '@foundation/testing/faulty-network';
+import { anyFault, farServers } from '@foundation/testing/faulty-network';
 import { Chance, trialsOf } from '@foundation/testing/seeded';
 import { TOOLS, type ToolName } from './class-picture';
 import { loadMember, WholeClass, type Member } from './whole-class';
@@ -128,7 +128,7 @@ test.each(seeds)(
   async (seed) => {
     const [chance, faults] = [new Chance(seed), new Chance(-seed)];
     vi.spyOn(Math, 'random').mockImplementation(new Chance(seed).next);
-    const room = await WholeClass.open(load);
+    const room = await WholeClass.open(load, farServers(new Chance(2000 + seed)));
     const disturb = () => {
       room.faultOf = (name, path) => {
         if (!faults.isHit(faultRate)) return undefined;
@@ -152,7 +152,8 @@ test.each(seeds)(
       await room.time.pass(LONGEST_ORDER_MS);
       await agree();
       // A begin that was refused is pressed again.
-      await teacher.page!.services.courseManage.classBegin();
+      void teacher.page!.services.courseManage.classBegin();
+      await room.time.pass(LONGEST_ORDER_MS);
 
       for (let storm = 0; storm < STORMS; storm += 1) {
         disturb();

@@ -55,8 +55,10 @@ export class Member {
   enter(): void {
     const { role } = PEOPLE[this.name];
     const { time, platform, load, log } = this.room;
-    const network = new FaultyNetwork(time, (path) =>
-      REPORTS.test(path) ? undefined : this.room.faultOf(this.name, path),
+    const network = new FaultyNetwork(
+      time,
+      (path) => (REPORTS.test(path) ? undefined : this.room.faultOf(this.name, path)),
+      this.room.wayTo,
     );
     const tell = (...words: unknown[]) => log(`${this.name}: ${words.map(String).join(' ')}`);
     const { exports, close } = load(network, tell);
@@ -147,13 +149,15 @@ export class WholeClass {
     readonly platform: TestPlatform,
     readonly load: LoadMember,
     private readonly teacher: TestUser,
+    /** Milliseconds to the server of a path and back. */
+    readonly wayTo: (path: string) => number,
   ) {}
 
-  static async open(load: LoadMember): Promise<WholeClass> {
+  static async open(load: LoadMember, wayTo: (path: string) => number): Promise<WholeClass> {
     const time = new QuickTime(new Date('2026-03-09T09:00:00'));
     const platform = await startTestPlatform();
     const users = await Promise.all(NAMES.map((name) => platform.login(PEOPLE[name].phone)));
-    const room = new WholeClass(time, platform, load, users[0]!);
+    const room = new WholeClass(time, platform, load, users[0]!, wayTo);
     for (const [index, name] of NAMES.entries()) {
       const fields = { role_state: 2, lesson_state: 0, page: 1, pagesize: 999 };
       const { list } = await users[index]!.get('course/qv.big_class.lesson.user.list', fields);
