@@ -95,4 +95,3 @@ function sound(live: WholeLive): string[] {
 
 /** What can’t be right although everybody holds the same. */
 export const contradictions = { page, press, start, sound };
-export type Contradiction = keyof typeof contradictions;

@@ -17,7 +17,7 @@ import {
 import type { Live } from '../../../../platform/local-cloud/world/model';
 import type { Studio } from '../../../../platform/local-cloud/world/studio-model';
 import type { UiMode } from '../constants/streams';
-import { contradictions, type Contradiction } from './contradictions';
+import { contradictions } from './contradictions';
 import {
   pictureForTeacher,
   pictureForViewer,
@@ -49,11 +49,6 @@ export async function loadLivePages() {
 }
 export type LivePages = Awaited<ReturnType<typeof loadLivePages>>;
 
-/** What not every seed passes yet; `LIVE_ALSO=page,press` or `all` tries it. */
-type Extra = 'far' | 'lecturer' | Contradiction;
-const wished = (process.env.LIVE_ALSO ?? '').split(',');
-export const isTried = (extra: Extra) => wished.includes('all') || wished.includes(extra);
-
 /** One presenter, or several teachers at a table. */
 export const LIVES = { presenter: 'live_1', table: 'live_2' } as const;
 
@@ -61,6 +56,8 @@ export const LIVES = { presenter: 'live_1', table: 'live_2' } as const;
 export class WholeLive {
   readonly journal: string[] = [];
   faultOf: (name: string, path: string) => Fault | undefined = () => undefined;
+  /** Its servers stand far away, for whoever enters from now on. */
+  isFar = false;
   /** From now on the live is ended for good, not only paused. */
   isLastStorm = false;
   teachers: Teacher[] = [];
@@ -117,7 +114,7 @@ export class WholeLive {
   disturb(chance: Chance, rate: number): void {
     this.faultOf = (name, path) => {
       // Who presents hangs on it: it comes after the stream as often as before it.
-      const isLate = isTried('lecturer') && path.endsWith('change_lecturer');
+      const isLate = path.endsWith('change_lecturer');
       if (!isLate && !chance.isHit(rate)) return undefined;
       const fault = isLate ? lateRequest(chance, 3000) : anyFault(chance);
       this.log(`  ${name} ${path}: ${Object.values(fault).join(' ')}`);
@@ -138,7 +135,7 @@ export class WholeLive {
     new FaultyNetwork(
       this.time,
       (path) => (REPORTS.test(path) ? undefined : this.faultOf(name, path)),
-      isTried('far') ? farServers(this.mood) : undefined,
+      this.isFar ? farServers(this.mood) : undefined,
     );
 
   async close(): Promise<void> {
@@ -160,7 +157,7 @@ export class WholeLive {
   /** Time passes until everybody and the server hold the same; what is left of the differences. */
   async settle(): Promise<string[]> {
     await this.hush();
-    let differences = isTried('press') ? contradictions.press(this) : [];
+    let differences = contradictions.press(this);
     if (differences.length > 0) return differences;
     for (let passed = 0; passed < LONGEST_CALM_MS; passed += LOOK_MS) {
       await this.time.pass(LOOK_MS);
@@ -182,9 +179,8 @@ export class WholeLive {
       return board ? [{ name, state: JSON.stringify((board as TEduBoard).getState()) }] : [];
     });
     const now = platform.cloud.services.world.now();
-    const looks = Object.keys(contradictions) as Contradiction[];
     return [
-      ...looks.filter(isTried).flatMap((look) => contradictions[look](this)),
+      ...Object.values(contradictions).flatMap((look) => look(this)),
       ...boards
         .filter(({ state }) => state !== boards[0]!.state)
         .map(({ name, state }) => `${name} board: ${state} ≠ ${boards[0]!.state}`),
