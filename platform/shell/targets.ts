@@ -11,6 +11,8 @@ interface TargetInfo {
 /** The browser's pages: each was ordered by address before it came, any other is closed at once. */
 export class Targets {
   private readonly accepted = new Set<string>();
+  /** Until they have closed: the browser tells of each several times. */
+  private readonly refused = new Set<string>();
   private readonly orders = new Map<string, (page: DevToolsSession | Promise<DevToolsSession>) => void>();
   private areHeld = false;
 
@@ -31,7 +33,9 @@ export class Targets {
     if (method === 'Target.targetCreated' || method === 'Target.targetInfoChanged')
       this.see(params.targetInfo);
     if (method === 'Target.attachedToTarget' && params.waitingForDebugger) this.ask(params);
-    if (method === 'Target.targetDestroyed') this.accepted.delete(params.targetId);
+    if (method !== 'Target.targetDestroyed') return;
+    this.accepted.delete(params.targetId);
+    this.refused.delete(params.targetId);
   }
 
   /** Where a page's new window goes is told to its session only. */
@@ -57,9 +61,13 @@ export class Targets {
       this.accepted.add(targetId);
       taken(session ?? DevToolsSession.attach(this.pipe, targetId));
     } else {
-      console.warn(`A window that nobody ordered was closed: ${URL.parse(url)?.origin ?? 'no address'}`);
-      this.pipe.send('Target.closeTarget', { targetId }).catch(() => {});
+      if (!this.refused.has(targetId)) this.refuse(targetId, url);
       session?.tell('Runtime.runIfWaitingForDebugger');
     }
+  }
+  private refuse(targetId: string, url: string): void {
+    this.refused.add(targetId);
+    console.warn(`A window that nobody ordered was closed: ${URL.parse(url)?.origin ?? 'no address'}`);
+    this.pipe.send('Target.closeTarget', { targetId }).catch(() => {});
   }
 }
