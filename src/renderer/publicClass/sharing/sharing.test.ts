@@ -2,11 +2,17 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { ENGINE_ERRORS } from '@platform/av-engine/errors';
 import type { ScreenSource } from '@platform/av-engine';
+import { isConfirmed } from '@foundation/ui';
 import { toast } from '@foundation/ui/toast/toast';
-import { useStatusBarModule } from '../store';
+import { useRoomModule, useStatusBarModule } from '../store';
 import { openLive, OWN_ID, teacher } from '../testing/open-live';
 import { isMeeting, isSlide } from './slide-shows';
 import { useScreenShare } from './use-screen-share';
+
+vi.mock(import('@foundation/ui'), async (original) => ({
+  ...(await original()),
+  isConfirmed: vi.fn(async () => true),
+}));
 
 const WINDOW = { type: 0, sourceId: 'w1', sourceName: 'Notes' } as ScreenSource;
 /** What the services were told, oldest first. */
@@ -59,6 +65,17 @@ test('a window that has gone is not shared, and the running share goes on', asyn
   told.length = 0;
   await sharing.startScreenShare(WINDOW);
   expect([told, live.av.screen.current.state]).toEqual([[], 'started']);
+});
+
+test('who has agreed to end a preview is asked again when it has become a live in the meantime', async () => {
+  const isAsked = vi.mocked(isConfirmed).mockClear();
+  live.services.presentation.isInterrupting = () => true;
+  await sharing.startScreenShare(WINDOW);
+  useRoomModule().roomInfo.push_state = 1;
+  isAsked.mockResolvedValueOnce(false);
+  begin();
+  await settle();
+  expect([isAsked.mock.calls.length, told]).toEqual([2, ['choose']]);
 });
 
 test.each([

@@ -26,8 +26,8 @@ export function useScreenShare() {
   const bar = useStatusBarModule();
   const { sources, list, refresh } = useSources();
   let pausedNotice: Toast | undefined;
-  /** Another teacher presents, and this one has said that he takes his place. */
-  let takesOver = false;
+  /** What of another teacher's this one has agreed to end. */
+  let agreedTo: 'preview' | 'live' | undefined;
 
   const hasEnded = () => screen.current.state === 'none';
   const hasSound = () => !SystemInfo.isMac() || room.isMacOpenDeskAudio;
@@ -43,15 +43,18 @@ export function useScreenShare() {
     const source = sources.value.find((entry) => entry.source.sourceId === chosen.sourceId)?.source;
     if (!source) toast.error(t('l_sharingFailed'));
     else {
-      takesOver = presentation.isInterrupting();
-      if (await mayInterrupt(presentation)) screen.choose(source);
+      const isInterrupting = presentation.isInterrupting();
+      if (!(await mayInterrupt(presentation))) return;
+      agreedTo = !isInterrupting ? undefined : room.streamPushing ? 'live' : 'preview';
+      screen.choose(source);
     }
   }
 
   /** The browser's picker has closed: from now on something is captured. */
   async function present(): Promise<void> {
-    // Somebody may have begun while the picker was open.
-    if (!takesOver && !(await mayInterrupt(presentation))) return screen.stop();
+    // Somebody may have begun while the picker was open; a live is more than the preview that was agreed to.
+    const isAgreed = agreedTo === 'live' || (agreedTo === 'preview' && !room.streamPushing);
+    if (!isAgreed && !(await mayInterrupt(presentation))) return screen.stop();
     if (hasEnded()) return;
     const { source, type = CAPTURED.screen } = screen.current;
     const isScreen = type === CAPTURED.screen;
