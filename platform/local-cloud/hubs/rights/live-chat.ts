@@ -48,6 +48,9 @@ function viewerRecord(world: World, live: Live, userId: string, record: ChatReco
     user_id: userId,
     user_type: 0,
     user_title: '',
+    // Clients show these as they stand: the time, and words for which a message was held back.
+    created_at: '',
+    sensitive_word: '',
     ...signatureOf(world, live, userId),
   };
 }

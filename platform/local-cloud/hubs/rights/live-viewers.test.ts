@@ -45,6 +45,7 @@ test('viewers write chat records under their own name, and nothing that teachers
     user_id: 'u_t1',
     user_type: 1,
     wx_nickname: 'Teacher',
+    created_at: 'Teacher: no exam!',
   };
   await viewer.say(VIEWERS, JSON.stringify(forged));
   const orders = [
@@ -58,7 +59,10 @@ test('viewers write chat records under their own name, and nothing that teachers
   await teacher.say(VIEWERS, orders[0]!);
   expect(viewer.texts()).toEqual([orders[0]]);
   expect(teacher.texts().map((text) => JSON.parse(text))).toEqual([
-    expect.objectContaining({ msg_content: 'hi', user_id: VIEWER, user_type: 0, wx_nickname: '王子涵' }),
+    expect.objectContaining({
+      ...{ msg_content: 'hi', user_id: VIEWER, user_type: 0, wx_nickname: '王子涵' },
+      created_at: '',
+    }),
   ]);
   await Promise.all([teacher.client.logout(), viewer.client.logout()]);
 });
