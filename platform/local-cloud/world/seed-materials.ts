@@ -51,7 +51,12 @@ export function seedMaterials({ now, sample }: MaterialContext, demoData: boolea
       21.6 * MEGABYTE,
       { ...pages(5), ready_at: now + 2 * MINUTE },
     ],
-    ['损坏的旧课件.pptx', sample('broken.pptx'), 2.1 * MEGABYTE, { ready_at: now, failed: true }],
+    [
+      '损坏的旧课件.pptx',
+      sample('broken.pptx'),
+      2.1 * MEGABYTE,
+      { ready_at: now, failed: true, problem: 'damaged' },
+    ],
     outline,
     music,
     ['学生作品展示.jpg', sample('board.jpg'), 1.8 * MEGABYTE],
