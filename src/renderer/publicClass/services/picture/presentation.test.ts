@@ -137,6 +137,14 @@ test.each<[string, () => unknown, boolean]>([
   expect(use.active).toBe(0);
 });
 
+test('who goes on with another client is left on stage there when he shares his screen', async () => {
+  open([me]);
+  useStatusBarModule().singleTick = true;
+  useMulTeachersModule().setOnlineUsers((users = [me, SCREEN]));
+  await vi.advanceTimersByTimeAsync(2 * SETTLED_MS);
+  expect(done).toEqual([]);
+});
+
 test('another teacher is interrupted only when he is told', async () => {
   open([{ ...me, on_stage: 0 }, other]);
   expect(presentation.isInterrupting()).toBe(true);

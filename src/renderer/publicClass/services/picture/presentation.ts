@@ -165,7 +165,8 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
         this.follow();
         if (failure) this.emit('refused', choice, failure.error);
       } else this.finish(choice, before);
-      if (!picture.wanted) await this.steps.stepDown();
+      // The stage may be held by another client of this teacher.
+      if (!picture.wanted && !this.isOut) await this.steps.stepDown();
       before = seenNow();
       tries = 0;
     }
