@@ -104,6 +104,13 @@ test('imports go downwards only', () => {
   expect(wrong.map(({ file, target }) => `${file} → ${target}`)).toEqual([]);
 });
 
+test('services report by events or by rejecting, and leave it to views to speak to people', () => {
+  const speaking = imports.filter(
+    ({ file, target }) => /\/services\//.test(file) && target.startsWith('src/renderer/foundation/ui'),
+  );
+  expect(speaking.map(({ file, target }) => `${file} → ${target}`)).toEqual([]);
+});
+
 /** One way from a name back to itself for each that has one, the names in it given once. */
 function circlesOf(links: [from: string, to: string][]): string[] {
   const targets = new Map<string, Set<string>>();

@@ -8,9 +8,8 @@ import FinishLive from '../dialogs/settings/FinishLive.vue';
 import LiveEndPanel from '../dialogs/settings/LiveEndPanel.vue';
 import { usePublicClass } from '../page';
 import { shopCommands } from '../services/api';
-import { teacherNamed } from '../services/stage/between-teachers';
 import { homeText } from './texts';
-import { useMulTeachersModule, usePublicClassStore, useRoomModule } from '../store';
+import { useMulTeachersModule, usePublicClassStore, useRoomModule, teacherNamed } from '../store';
 
 const LEAVING = 'leave-live';
 

@@ -3,10 +3,12 @@ import { failureText } from '@foundation/http';
 import { named, t } from '@foundation/language';
 import { toast, type Toast } from '@foundation/ui';
 import { usePublicClass } from '../page';
+import { useStageNotices } from '../views/stage/use-stage-notices';
 import { homeText } from './texts';
 
 /** Tells the teacher what services report that have no view of their own, or work on without it. */
 export function useServiceNotices(): void {
+  useStageNotices();
   const subscriptions = [...tellOfChat(), ...tellOfUploads()];
   const { effects } = usePublicClass().services;
   subscriptions.push(effects.on('lost', () => toast.warning(homeText('effectsLost'), { stay: true })));

@@ -323,7 +323,68 @@ export interface Person {
   avatar?: string;
 }
 
-/** Cameras and microphones. What goes wrong is told to the teacher: nothing of this rejects. */
+export type Device = 'camera' | 'microphone';
+
+/** What has become of an invitation, an application or a connection. */
+export interface StageEvents {
+  /** Of somebody else. */
+  step: [
+    step:
+      | 'entered'
+      | 'left'
+      | 'linked'
+      | 'linkEnded'
+      | 'guestQuit'
+      | 'noAnswer'
+      | 'inviteCancelled'
+      | 'invitationDeclined'
+      | 'applicantRefused'
+      | 'notConnected'
+      | 'invitedByVideo'
+      | 'invitedByVoice'
+      | 'studentAccepted',
+    name: string,
+  ];
+  /** Of this teacher, as a guest. */
+  ownStep: [
+    step:
+      | 'applied'
+      | 'noAnswer'
+      | 'applicationRefused'
+      | 'invitationDeclined'
+      | 'invitationExpired'
+      | 'linked'
+      | 'linkEnded'
+      | 'endedByHost'
+      | 'hostLeft'
+      | 'endedWithHost',
+  ];
+  /** A device of this teacher. */
+  switched: [device: Device, isOn: boolean, by: 'self' | 'host'];
+  /** A member was asked to switch his device, or had it switched off. */
+  ordered: [device: Device, isOn: boolean, user: OnlineUser];
+  /** Nothing was done, by a rule or for want of something. */
+  refused: [
+    reason:
+      | 'badNetwork'
+      | 'fullStage'
+      | 'placesTaken'
+      | 'notOnStage'
+      | 'notSent'
+      | 'noCamera'
+      | 'devicesNotTold'
+      | 'microphoneNotSwitched'
+      | 'oldClientOn'
+      | 'oldClientOff',
+  ];
+  /** The server has refused it, or gave no answer. */
+  failed: [order: 'join' | 'endLink' | 'sort' | 'student', error: unknown];
+}
+
+/** Through it the parts of the stage report. */
+export type StageReports = Pick<TinyEventEmitter<StageEvents>, 'emit'>;
+
+/** Cameras and microphones. The events of the stage tell what goes wrong: nothing of this rejects. */
 export interface StageDevices {
   switchCamera(isOn: boolean): Promise<void>;
   /** The picture goes with the last camera, and comes back with the next one. */
@@ -335,7 +396,7 @@ export interface StageDevices {
   switchOthersMicrophone(user: OnlineUser): Promise<void>;
 }
 
-/** Host of a round table. What goes wrong is told to him: nothing of this rejects. */
+/** Host of a round table. Nothing of this rejects either. */
 export interface StageHost {
   invite(guest: Person): Promise<void>;
   cancelInvite(guest: Person): Promise<void>;
@@ -358,7 +419,7 @@ export interface StageGuest {
 /** Students on their way; their lists stand in the store and follow the server. */
 export interface StageStudents {
   refresh(): Promise<void>;
-  /** Rejects when the student is not linked; the teacher has been told why. */
+  /** Rejects when the student is not linked, after an event that says why. */
   agree(applicant: Person): Promise<void>;
   refuse(applicant: Person): Promise<void>;
   cancelInvite(student: Person): Promise<void>;
@@ -367,7 +428,7 @@ export interface StageStudents {
 }
 
 /** Teachers and students who come onto the stage and leave it; the one place that knows who may. */
-export interface StageService {
+export interface StageService extends TinyEventEmitter<StageEvents> {
   readonly devices: StageDevices;
   readonly host: StageHost;
   readonly guest: StageGuest;

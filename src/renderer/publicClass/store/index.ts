@@ -11,4 +11,4 @@ export { DEFAULT_BACKGROUND, useRoomModule, type MixBackground } from './room';
 export { usePublicClassStore } from './root';
 export { useStatusBarModule, type MixPositions, type MixTemplate } from './status-bar';
 export { useTimersModule, type TeacherResult, type TeacherStatus } from './timers';
-export { filterDaviv } from './wording';
+export { filterDaviv, teacherNamed } from './wording';

@@ -1,4 +1,4 @@
-import { t } from '@foundation/language';
+import { ownTexts, t } from '@foundation/language';
 import { usePublicClassStore } from './root';
 
 const WORDS: readonly [school: string, enterprise: string][] = [
@@ -14,3 +14,9 @@ export function filterDaviv(text: string): string {
   if (!usePublicClassStore().isDaviv) return text;
   return WORDS.reduce((changed, [school, enterprise]) => changed.replaceAll(school, enterprise), text);
 }
+
+const wording = ownTexts({ teacher: { zh: '{role}“{name}”', en: '{role} “{name}” ' } });
+
+/** Begins a sentence: `${teacherNamed('Ann')}${t('l_enterLive')}`. */
+export const teacherNamed = (name: string) =>
+  wording('teacher', { role: t(usePublicClassStore().isDaviv ? 'l_justHost' : 'c_teacher'), name });

@@ -3,7 +3,6 @@ import { t } from '@foundation/language';
 import type { MenuItem } from '@foundation/ui';
 import type { Person } from '../../services/contract';
 import type { LiveServices } from '../../services/services-root';
-import { tellNotOnStage } from '../../services/stage/rules';
 import {
   useForbidListModule,
   useMeetingListModule,
@@ -11,6 +10,7 @@ import {
   usePublicClassStore,
   useRoomModule,
 } from '../../store';
+import { tellNotOnStage } from '../../views/stage/use-stage-notices';
 import { studentMenuText } from './texts';
 
 /** Where a menu stands, for the server and for analytics. */

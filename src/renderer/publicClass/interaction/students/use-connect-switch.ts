@@ -5,8 +5,8 @@ import { t } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import { connectCommands } from '../../services/api';
-import { tellNotOnStage } from '../../services/stage/rules';
 import { useMeetingListModule, useMulTeachersModule, useRoomModule } from '../../store';
+import { tellNotOnStage } from '../../views/stage/use-stage-notices';
 import { studentText } from './texts';
 
 /** One change at a time, wherever the switch stands. */

@@ -1,9 +1,7 @@
 import type { TeacherMessages } from '@common/live-messages';
-import { t } from '@foundation/language';
-import { usePublicClassStore, useTimersModule, type TeacherStatus } from '../../store';
-import type { ImService, Received } from '../contract';
+import { useTimersModule, type TeacherStatus } from '../../store';
+import type { ImService, Received, StageReports } from '../contract';
 import { isSent } from './rules';
-import { stageText } from './texts';
 
 /** Steps of a round table that one teacher tells another. */
 export type StageStep =
@@ -25,15 +23,16 @@ export class TeacherTalk {
   constructor(
     private readonly im: ImService,
     private readonly refresh: () => Promise<void>,
+    private readonly reports: StageReports,
   ) {}
 
-  /** False when it did not get through; the teacher has been told. */
+  /** False when it did not get through. */
   async tell<Step extends StageStep>(
     step: Step,
     target?: string,
     data?: Partial<TeacherMessages[Step]>,
   ): Promise<boolean> {
-    const isOut = await isSent(this.im.sendStatusSyncMsg(step, data as never, target));
+    const isOut = await isSent(this.im.sendStatusSyncMsg(step, data as never, target), this.reports);
     void this.refresh();
     return isOut;
   }
@@ -52,7 +51,3 @@ export function mark(uid: string, name: TeacherStatus, countdown?: number, callb
 
 export const isMarked = (uid: string, name: TeacherStatus) =>
   Boolean(useTimersModule().timers[uid]?.left[name]);
-
-/** Begins a sentence: `${teacherNamed('Ann')}${t('l_enterLive')}`. */
-export const teacherNamed = (name: string) =>
-  stageText('teacher', { role: t(usePublicClassStore().isDaviv ? 'l_justHost' : 'c_teacher'), name });

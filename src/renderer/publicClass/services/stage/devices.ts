@@ -2,32 +2,24 @@ import { ConnectStates, RoleTypes } from '@common/live-messages';
 import { carryOut, untilAnswered } from '@foundation/http';
 import { t } from '@foundation/language';
 import { publicClassReport } from '@foundation/reports';
-import { dismissConfirm, isConfirmed } from '@foundation/ui/overlays/confirm';
-import { toast } from '@foundation/ui/toast/toast';
 import { limitRate } from '@foundation/utilities/rate-limits';
 import { Turns } from '@foundation/utilities/turns';
 import { SETTLED_MS } from '../../constants/times';
 import type { OnlineUser } from '../../records';
 import { ownUserId, useMulTeachersModule, useRoomModule, useStatusBarModule } from '../../store';
 import { liveCommands } from '../api';
-import type { ImService, StageDevices } from '../contract';
+import type { Device, ImService, Notices, StageDevices, StageReports } from '../contract';
 import type { RoomService } from '../room/room-service';
-import { isForMe, isSent, tellNotOnStage } from './rules';
-import { stageText } from './texts';
+import { isForMe, isSent } from './rules';
 
 const CAMERA_QUESTION = 'camera';
 
 const devicesOf = (camera: unknown, microphone: unknown) => `${Number(camera)} ${Number(microphone)}`;
 
-function tellSwitched(device: 'l_CameraAlready' | 'l_MicAlready', isOn: boolean): void {
-  const state = t(isOn ? 'l_MicOn' : 'l_MicOff');
-  publicClassReport({ content: `${t(device)} ${state}` });
-  toast.success(t(device) + state);
-}
-
 interface Neighbours {
   room: Pick<RoomService, 'refreshOnlineUsers'>;
   quorvoTim: ImService;
+  notices: Notices;
 }
 
 /** Cameras and microphones of the stage: the own ones, and what teachers ask of each other and of students. */
@@ -41,6 +33,7 @@ export class LiveStageDevices implements StageDevices {
   constructor(
     private readonly services: Neighbours,
     private readonly refresh: () => Promise<void>,
+    private readonly reports: StageReports,
   ) {
     const { quorvoTim } = services;
     quorvoTim.on('switchOthersMic', (order) => {
@@ -54,7 +47,7 @@ export class LiveStageDevices implements StageDevices {
   async switchCamera(isOn: boolean): Promise<void> {
     // The next camera turns it on.
     if (isOn && this.isCameraMissed) return;
-    if (this.setCamera(isOn)) tellSwitched('l_CameraAlready', isOn);
+    if (this.setCamera(isOn)) this.tellSwitched('camera', isOn);
     await this.report();
   }
 
@@ -68,8 +61,14 @@ export class LiveStageDevices implements StageDevices {
 
   async switchMicrophone(isOn: boolean): Promise<void> {
     useStatusBarModule().micOn = isOn;
-    tellSwitched('l_MicAlready', isOn);
+    this.tellSwitched('microphone', isOn);
     await this.report();
+  }
+
+  private tellSwitched(device: Device, isOn: boolean): void {
+    const name = t(device === 'camera' ? 'l_CameraAlready' : 'l_MicAlready');
+    publicClassReport({ content: `${name} ${t(isOn ? 'l_MicOn' : 'l_MicOff')}` });
+    this.reports.emit('switched', device, isOn, 'self');
   }
 
   /** A client that begins anew finds its place on stage, with the devices as they were. */
@@ -83,7 +82,7 @@ export class LiveStageDevices implements StageDevices {
    * his way there, another computer of his may have told something else, and he would believe to be heard.
    */
   compare(own: OnlineUser | undefined): void {
-    if (!own) dismissConfirm(CAMERA_QUESTION);
+    if (!own) this.services.notices.dismissConfirm(CAMERA_QUESTION);
     const { iscameraOn, micOn } = useStatusBarModule();
     const isOther = own && devicesOf(own.camera_on, own.mic_on) !== devicesOf(iscameraOn, micOn);
     if (isOther || this.isUntold) void this.correct();
@@ -122,7 +121,7 @@ export class LiveStageDevices implements StageDevices {
       // A newer state is on its way.
       if (!isTold) return;
     } catch {
-      if (!this.isUntold) toast.warning(stageText('devicesNotTold'));
+      if (!this.isUntold) this.reports.emit('refused', 'devicesNotTold');
       this.isUntold = true;
       return;
     }
@@ -139,27 +138,26 @@ export class LiveStageDevices implements StageDevices {
 
   private async obeyMicrophone(isOn: boolean): Promise<void> {
     useStatusBarModule().micOn = isOn;
-    toast.warning(`${t('l_roundHost')} ${t(isOn ? 'l_MicOn' : 'l_close')}${t('l_yourMicro')}`);
+    this.reports.emit('switched', 'microphone', isOn, 'host');
     await this.report();
   }
 
   /** Nobody is shown without his own word. */
   private async obeyCamera(isOn: boolean): Promise<void> {
     // The latest order counts.
-    dismissConfirm(CAMERA_QUESTION);
+    this.services.notices.dismissConfirm(CAMERA_QUESTION);
     const question = {
       title: t('l_invite_camera'),
       confirmText: t('c_openCamera'),
       confirmType: CAMERA_QUESTION,
     };
-    if (isOn && !(await isConfirmed(question))) return;
+    if (isOn && !(await this.services.notices.isConfirmed(question))) return;
     if (isOn && this.isCameraMissed) {
-      toast.warning(t('l_noCamera'));
+      this.reports.emit('refused', 'noCamera');
       return;
     }
     this.setCamera(isOn);
-    if (isOn) toast.success(t('c_camera') + t('l_cameraOpen'));
-    else toast.warning(`${t('l_roundHost')} ${t('l_close')}${t('l_yourCamera')}`);
+    this.reports.emit('switched', 'camera', isOn, 'host');
     await this.report();
   }
 
@@ -175,7 +173,7 @@ export class LiveStageDevices implements StageDevices {
 
   private isAllowed(user: OnlineUser): boolean {
     if (this.mayOperate(user) && useMulTeachersModule().onStage) return true;
-    tellNotOnStage();
+    this.reports.emit('refused', 'notOnStage');
     return false;
   }
 
@@ -183,30 +181,21 @@ export class LiveStageDevices implements StageDevices {
     if (!this.isAllowed(user)) return;
     const isOn = user.camera_on === 1;
     if (user.can_switch_camera !== 1) {
-      toast.warning(t('l_lowVersionTips') + t(isOn ? 'l_lowVersionClose' : 'l_lowVersionOpen'));
+      this.reports.emit('refused', isOn ? 'oldClientOff' : 'oldClientOn');
       return;
     }
-    if (!(await this.order('switchOthersCamera', user, { cameraOn: !isOn }))) return;
-    if (!isOn) toast.info(`${t('l_inviteOpen')}“${user.user_name}”${t('l_turnOnCamera')}`);
-    else {
-      const role = user.role_type === RoleTypes.student ? '' : t('l_teacherConnecting1');
-      toast.success(`${t('l_studentClose')} ${role}“${user.user_name}”${t('l_cameraDe')}`);
+    if (await this.order('switchOthersCamera', user, { cameraOn: !isOn })) {
+      this.reports.emit('ordered', 'camera', !isOn, user);
     }
   }
 
   async switchOthersMicrophone(user: OnlineUser): Promise<void> {
     if (!this.isAllowed(user)) return;
     const isOn = user.mic_on === 1;
-    const isStudent = user.role_type === RoleTypes.student;
-    if (isStudent && isOn) {
+    if (isOn && user.role_type === RoleTypes.student) {
       await this.muteStudent(user);
-      return;
-    }
-    if (!(await this.order('switchOthersMic', user, { micOn: !isOn }))) return;
-    if (isStudent) toast.info(t('l_hasInviteTurnOnMicro', { x: user.user_name }));
-    else {
-      const what = t(isOn ? 'l_closeTeacherMic' : 'l_openTeacherMic');
-      toast.success(`${what}“${user.user_name}”${t('l_micDe')}`);
+    } else if (await this.order('switchOthersMic', user, { micOn: !isOn })) {
+      this.reports.emit('ordered', 'microphone', !isOn, user);
     }
   }
 
@@ -215,10 +204,11 @@ export class LiveStageDevices implements StageDevices {
     { user_id }: OnlineUser,
     data: { cameraOn: boolean } | { micOn: boolean },
   ): Promise<boolean> {
-    return isSent(this.services.quorvoTim.sendStatusSyncMsg(kind, data, user_id));
+    return isSent(this.services.quorvoTim.sendStatusSyncMsg(kind, data, user_id), this.reports);
   }
 
-  private async muteStudent({ user_id, user_name, camera_on }: OnlineUser): Promise<void> {
+  private async muteStudent(user: OnlineUser): Promise<void> {
+    const { user_id, camera_on } = user;
     const cameraOn = camera_on === 1;
     const { room } = this.services;
     const findOut = async () => {
@@ -232,10 +222,10 @@ export class LiveStageDevices implements StageDevices {
         findOut,
       );
     } catch {
-      toast.warning(stageText('microphoneNotSwitched'));
+      this.reports.emit('refused', 'microphoneNotSwitched');
       return;
     }
-    toast.success(t('l_microDisabled', { x: user_name }));
+    this.reports.emit('ordered', 'microphone', false, user);
     this.tellOthers();
   }
 }

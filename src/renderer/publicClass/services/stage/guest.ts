@@ -1,10 +1,7 @@
-import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
-import { isConfirmed } from '@foundation/ui/overlays/confirm';
-import { toast } from '@foundation/ui/toast/toast';
 import { ownUserId, useMulTeachersModule, useRoomModule, useTimersModule } from '../../store';
 import { report } from '../api/video-call-reports';
-import type { StageGuest } from '../contract';
+import type { Notices, StageGuest, StageReports } from '../contract';
 import type { HeatReports } from '../reports/heat-reports';
 import { isMarked, mark, type ReceivedStep, type StageStep, type TeacherTalk } from './between-teachers';
 import { answerTime, hasFreePlace, isForMe, isNetworkGood } from './rules';
@@ -24,6 +21,8 @@ export class LiveStageGuest implements StageGuest {
     private readonly heat: Pick<HeatReports, 'count'>,
     private readonly talk: TeacherTalk,
     private readonly place: OwnPlace,
+    private readonly notices: Notices,
+    private readonly reports: StageReports,
   ) {
     this.followHost();
   }
@@ -35,17 +34,17 @@ export class LiveStageGuest implements StageGuest {
   async apply(): Promise<void> {
     const { hostEnter, onStage, invitation } = useMulTeachersModule();
     if (invitation) return this.accept();
-    if (!hostEnter || onStage || !isNetworkGood() || !hasFreePlace()) return;
+    if (!hostEnter || onStage || !isNetworkGood(this.reports) || !hasFreePlace(this.reports)) return;
     const countdown = answerTime(useRoomModule().roomInfo.round_table_main_apply_time);
     const me = ownUserId();
     // Before the sending has ended: the host may be quicker.
     mark(me, 'appling', countdown, () => {
-      toast.warning(t('l_presenterNotProcessInvitation'));
+      this.reports.emit('ownStep', 'noAnswer');
       mark(me, 'ignoreByHost');
     });
     const isOut = await this.talk.tell('requestJoinLive', me, { countdown });
     if (!isOut) return this.forget('appling');
-    if (isMarked(me, 'appling')) toast.info(t('l_waitApprove'));
+    if (isMarked(me, 'appling')) this.reports.emit('ownStep', 'applied');
     report('request_join_live', me, '', '讲师申请连麦');
   }
 
@@ -57,7 +56,7 @@ export class LiveStageGuest implements StageGuest {
   }
 
   async accept(): Promise<void> {
-    if (!hasFreePlace() || !isNetworkGood()) return;
+    if (!hasFreePlace(this.reports) || !isNetworkGood(this.reports)) return;
     this.endQuestions();
     if (!(await this.comeOnStage())) return;
     await this.talk.tell('agreeJoinLive', ownUserId());
@@ -67,20 +66,21 @@ export class LiveStageGuest implements StageGuest {
   async decline(): Promise<void> {
     this.endQuestions();
     mark(ownUserId(), 'refuseInvite');
-    if (await this.talk.tell('refuseJoinLive')) toast.warning(t('l_reject'));
+    if (await this.talk.tell('refuseJoinLive')) this.reports.emit('ownStep', 'invitationDeclined');
     report('refuse_join_live', ownUserId(), this.hostId, '讲师拒绝邀请');
   }
 
   async leave(): Promise<void> {
     const me = ownUserId();
-    if (!(await isConfirmed({ title: t('l_endLinkConfirm'), message: t('l_endLinkRemind') }))) return;
+    const question = { title: t('l_endLinkConfirm'), message: t('l_endLinkRemind') };
+    if (!(await this.notices.isConfirmed(question))) return;
     try {
       await this.place.quit();
     } catch (error) {
-      toast.error(failureText(error, t('l_failedEndChat')));
+      this.reports.emit('failed', 'endLink', error);
       return;
     }
-    toast.success(t('l_endLink'));
+    this.reports.emit('ownStep', 'linkEnded');
     mark(me, 'quitLive');
     await this.talk.tell('teacherQuitLive', me);
     report('teacher_quit_live', me, this.hostId, '嘉宾主动下麦');
@@ -89,7 +89,7 @@ export class LiveStageGuest implements StageGuest {
   /** After a break that cost him his place. The host may have wanted that, so he decides anew. */
   async askBack(): Promise<void> {
     const mayApply = useMulTeachersModule().hostEnter;
-    const isWanted = await isConfirmed({
+    const isWanted = await this.notices.isConfirmed({
       title: stageText('placeLost'),
       confirmText: t(mayApply ? 'l_applyConnect' : 'c_iKnow'),
       ...(mayApply ? {} : { cancelText: '' }),
@@ -111,11 +111,11 @@ export class LiveStageGuest implements StageGuest {
     try {
       await this.place.join();
     } catch (error) {
-      toast.error(failureText(error, t('l_failConnect')));
+      this.reports.emit('failed', 'join', error);
       return false;
     }
     this.heat.count('connect_heat');
-    toast.success(t('l_connected'));
+    this.reports.emit('ownStep', 'linked');
     return true;
   }
 
@@ -136,7 +136,7 @@ export class LiveStageGuest implements StageGuest {
       teachers.invitation = { name: teacherName, avatar: teacherImg };
       mark(me, 'beInviting', answerTime(countdown), () => {
         this.endQuestions();
-        toast.warning(t('l_inviteTimeout'));
+        this.reports.emit('ownStep', 'invitationExpired');
         mark(me, 'inviteTimeout');
       });
     });
@@ -146,7 +146,7 @@ export class LiveStageGuest implements StageGuest {
       mark(me, 'cancelInvite');
     });
     this.hear('inviteQuitLive', () => {
-      toast.warning(t('l_presenterEnd'));
+      this.reports.emit('ownStep', 'endedByHost');
       this.place.lose();
       mark(me, 'endedByHost');
     });
@@ -157,7 +157,7 @@ export class LiveStageGuest implements StageGuest {
     });
     this.hear('refuseOthersJoinLive', () => {
       if (!this.hasApplied()) return;
-      toast.warning(t('l_presenterDeclined'));
+      this.reports.emit('ownStep', 'applicationRefused');
       mark(me, 'beenRefused');
     });
   }

@@ -1,7 +1,4 @@
-import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
-import { isConfirmed } from '@foundation/ui/overlays/confirm';
-import { toast } from '@foundation/ui/toast/toast';
 import { JOINED_WITHIN_S, GUEST_GONE_S } from '../../constants/times';
 import {
   isOwn,
@@ -12,18 +9,10 @@ import {
   type TeacherStatus,
 } from '../../store';
 import { report } from '../api/video-call-reports';
-import type { Person, StageHost } from '../contract';
+import type { Notices, Person, StageHost, StageReports } from '../contract';
 import type { RoomService } from '../room/room-service';
-import {
-  isMarked,
-  mark,
-  teacherNamed,
-  type ReceivedStep,
-  type StageStep,
-  type TeacherTalk,
-} from './between-teachers';
+import { isMarked, mark, type ReceivedStep, type StageStep, type TeacherTalk } from './between-teachers';
 import { answerTime, hasFreePlace, isNetworkGood } from './rules';
-import { stageText } from './texts';
 
 const isOnStage = (id: string) => useMulTeachersModule().getOnStageUserIds.includes(id);
 
@@ -38,17 +27,19 @@ export class LiveStageHost implements StageHost {
   constructor(
     private readonly room: Pick<RoomService, 'quitLive'>,
     private readonly talk: TeacherTalk,
+    private readonly notices: Notices,
+    private readonly reports: StageReports,
   ) {
     this.followGuests();
   }
 
   async invite({ id, name }: Person): Promise<void> {
     if (isMarked(id, 'appling')) return this.agree({ id, name });
-    if (isOnStage(id) || !isNetworkGood() || !hasFreePlace()) return;
+    if (isOnStage(id) || !isNetworkGood(this.reports) || !hasFreePlace(this.reports)) return;
     const countdown = answerTime(useRoomModule().roomInfo.round_table_main_invite_time);
     // Before the sending has ended: the guest may be quicker.
     settle(id, 'inviting', countdown, () => {
-      toast.warning(teacherNamed(name) + t('l_lecturerNotAnswer'));
+      this.reports.emit('step', 'noAnswer', name);
       settle(id, 'unresponse');
     });
     if (await this.talk.tell('inviteJoinLive', id, { countdown })) {
@@ -61,37 +52,38 @@ export class LiveStageHost implements StageHost {
   async cancelInvite({ id, name }: Person): Promise<void> {
     if (!(await this.talk.tell('cancelInvite', id)) || isOnStage(id)) return;
     settle(id, 'cancelInvite');
-    toast.success(t('l_cancelInviteLecturer_1') + teacherNamed(name) + t('l_cancelInviteLecturer_2'));
+    this.reports.emit('step', 'inviteCancelled', name);
     report('cancel_invite', ownUserId(), id, '主讲人取消邀请');
   }
 
   async endLink({ id, name }: Person): Promise<void> {
-    if (!(await isConfirmed({ title: t('l_confirmEndConnection', { x: name }) }))) return;
+    const title = t('l_confirmEndConnection', { x: name });
+    if (!(await this.notices.isConfirmed({ title }))) return;
     try {
       await this.room.quitLive(id);
     } catch (error) {
-      toast.error(failureText(error, t('l_failedEndChat')));
+      this.reports.emit('failed', 'endLink', error);
       return;
     }
     settle(id, 'teacherQuitLive');
-    toast.success(stageText('linkEnded', { name }));
+    this.reports.emit('step', 'linkEnded', name);
     await this.talk.tell('inviteQuitLive', id);
     report('invite_quit_live', ownUserId(), id, '主讲人把嘉宾踢下麦');
   }
 
   /** His own client brings him onto the stage; only then is he connected. */
   async agree({ id, name }: Person): Promise<void> {
-    if (!isNetworkGood() || !hasFreePlace()) return;
+    if (!isNetworkGood(this.reports) || !hasFreePlace(this.reports)) return;
     if (!(await this.talk.tell('agreeOthersJoinLive', id))) return;
     report('agree_others_join_live', ownUserId(), id, '主讲人接受申请');
     if (isOnStage(id)) return this.forget(id);
-    settle(id, 'joining', JOINED_WITHIN_S, () => toast.warning(stageText('notConnected', { name })));
+    settle(id, 'joining', JOINED_WITHIN_S, () => this.reports.emit('step', 'notConnected', name));
   }
 
   async refuse({ id, name }: Person): Promise<void> {
     if (!(await this.talk.tell('refuseOthersJoinLive', id))) return;
     settle(id, 'refuse');
-    toast.warning(t('l_lecturerRejected', { x: name }));
+    this.reports.emit('step', 'applicantRefused', name);
     report('refuse_others_join_live', ownUserId(), id, '主讲人拒绝申请');
   }
 
@@ -121,11 +113,11 @@ export class LiveStageHost implements StageHost {
     this.hear('agreeJoinLive', ({ teacherId }) => this.forget(teacherId));
     this.hear('refuseJoinLive', ({ teacherId, teacherName }) => {
       settle(teacherId, 'otherRefuse');
-      toast.warning(`${teacherNamed(teacherName)}${t('l_rejectToConnect')}`);
+      this.reports.emit('step', 'invitationDeclined', teacherName);
     });
     this.hear('teacherQuitLive', ({ teacherId, teacherName }) => {
       settle(teacherId, 'teacherQuitLive', GUEST_GONE_S);
-      toast.warning(`${teacherNamed(teacherName)}${t('l_smallEnd')}`);
+      this.reports.emit('step', 'guestQuit', teacherName);
     });
   }
 }

@@ -1,7 +1,4 @@
 import { watch } from 'vue';
-import { failureText } from '@foundation/http';
-import { t } from '@foundation/language';
-import { toast } from '@foundation/ui/toast/toast';
 import { SETTLED_MS } from '../../constants/times';
 import type { OnlineUser } from '../../records';
 import {
@@ -13,13 +10,12 @@ import {
   useStatusBarModule,
   useTimersModule,
 } from '../../store';
-import type { ImService } from '../contract';
-import { teacherNamed } from './between-teachers';
+import type { ImService, StageReports } from '../contract';
 import type { LiveStageDevices } from './devices';
 import type { LiveStageGuest } from './guest';
 import type { LiveStageHost } from './host';
 
-interface Stage {
+interface Stage extends StageReports {
   devices: LiveStageDevices;
   host: LiveStageHost;
   guest: LiveStageGuest;
@@ -52,10 +48,9 @@ export function followTeachers(stage: Stage, im: ImService): void {
       const me = onStage.find(isMe);
       if (me && isFirst) stage.devices.adopt(me);
       else stage.devices.compare(me);
-      if (room.isRoundTable && !isFirst) tellNews(now, before, linked);
+      if (room.isRoundTable && !isFirst) tellNews(stage, now, before, linked);
     },
   );
-  welcome();
   bringPresenter(stage);
 
   const stop = im.on('txIm-enter-room', () => {
@@ -71,7 +66,12 @@ function beginLink(stage: Stage, user: OnlineUser): void {
   else stage.host.forget(user.user_id);
 }
 
-function tellNews(now: OnlineUser[], before: OnlineUser[], connected: OnlineUser[]): void {
+function tellNews(
+  reports: StageReports,
+  now: OnlineUser[],
+  before: OnlineUser[],
+  connected: OnlineUser[],
+): void {
   const came = now.filter(nobodyOf(before));
   const left = before.filter(nobodyOf(now));
   if (came.length + left.length > 0) {
@@ -79,24 +79,9 @@ function tellNews(now: OnlineUser[], before: OnlineUser[], connected: OnlineUser
   }
   if (!useRoomModule().isHost) return;
   const others = (users: OnlineUser[]) => users.filter((user) => !isMe(user));
-  for (const { user_name } of others(came)) toast.warning(`${teacherNamed(user_name)}${t('l_enterLive')}`);
-  for (const { user_name } of others(left)) toast.warning(`${teacherNamed(user_name)}${t('l_leaveLive')}`);
-  for (const { user_name: x } of others(connected)) toast.success(t('l_lecturerConnected', { x }));
-}
-
-/** What kind of live this is, once nothing else stands before it. */
-function welcome(): void {
-  const bar = useStatusBarModule();
-  const room = useRoomModule();
-  watch(
-    () => bar.defaultDeviceTestEnd && room.isRoundTable,
-    (isNow) => {
-      if (!isNow) return;
-      if (room.isHost) return void toast.success(t('l_roundTablePresenterRemind'));
-      const kind = t(usePublicClassStore().isDaviv ? 'l_micMode' : 'l_roundTable');
-      toast.warning(t('l_currentLiveIs') + kind + t('l_canConnect'));
-    },
-  );
+  for (const { user_name } of others(came)) reports.emit('step', 'entered', user_name);
+  for (const { user_name } of others(left)) reports.emit('step', 'left', user_name);
+  for (const { user_name } of others(connected)) reports.emit('step', 'linked', user_name);
 }
 
 /**
@@ -114,6 +99,6 @@ function bringPresenter(stage: Stage): void {
   const isMissing = () =>
     belongsThere() && teachers.getOnlineUsers.some((user) => isMe(user) && !isOnStage(user));
   watch(isMissing, (isNow) => {
-    if (isNow) stage.join().catch((error) => toast.error(failureText(error, t('l_failConnect'))));
+    if (isNow) stage.join().catch((error) => stage.emit('failed', 'join', error));
   });
 }

@@ -1,9 +1,6 @@
-import { t } from '@foundation/language';
-import { isConfirmed } from '@foundation/ui/overlays/confirm';
-import { toast } from '@foundation/ui/toast/toast';
 import { LARGEST_STAGE } from '@common/live-messages';
-import { ownUserId, useMulTeachersModule, useRoomModule, useStatusBarModule } from '../../store';
-import { stageText } from './texts';
+import { ownUserId, useMulTeachersModule, useStatusBarModule } from '../../store';
+import type { StageReports } from '../contract';
 
 const USUAL_ANSWER_S = 30;
 
@@ -13,33 +10,27 @@ export const answerTime = (given: unknown) => Number(given) || USUAL_ANSWER_S;
 export const isForMe = ({ targetTeacherId }: { targetTeacherId: string | null }) =>
   String(targetTeacherId) === ownUserId();
 
-const tell = (title: string) => void isConfirmed({ title, confirmText: t('c_iKnow'), cancelText: '' });
-
-export function tellNotOnStage(): void {
-  tell(t(useRoomModule().isRoundTable ? 'l_noCurrently' : 'l_noBroadcast'));
-}
-
-/** Whether the network carries one more person; the teacher is told why not. */
-export function isNetworkGood(): boolean {
+/** Whether the network carries one more person. */
+export function isNetworkGood(reports: StageReports): boolean {
   const { isUnusualNetwork, serviceNotReady } = useStatusBarModule();
   if (!isUnusualNetwork && !serviceNotReady) return true;
-  toast.info(t('l_networkNotOk'));
+  reports.emit('refused', 'badNetwork');
   return false;
 }
 
-export function hasFreePlace(): boolean {
+export function hasFreePlace(reports: StageReports): boolean {
   if (useMulTeachersModule().getOnStageCount < LARGEST_STAGE) return true;
-  tell(t('l_connLimit'));
+  reports.emit('refused', 'fullStage');
   return false;
 }
 
 /** A message that nobody got must not look like a sent one. */
-export async function isSent(sending: Promise<unknown>): Promise<boolean> {
+export async function isSent(sending: Promise<unknown>, reports: StageReports): Promise<boolean> {
   try {
     await sending;
     return true;
   } catch {
-    toast.error(stageText('notSent'));
+    reports.emit('refused', 'notSent');
     return false;
   }
 }

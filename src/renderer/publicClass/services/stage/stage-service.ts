@@ -1,8 +1,7 @@
 import { watch } from 'vue';
-import { failureText, untilAnswered } from '@foundation/http';
-import { t } from '@foundation/language';
+import { untilAnswered } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
-import { toast } from '@foundation/ui/toast/toast';
+import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { limitRate } from '@foundation/utilities/rate-limits';
 import { Turns } from '@foundation/utilities/turns';
 import { publicClassIpc } from '../../bridge';
@@ -15,7 +14,7 @@ import {
   useStatusBarModule,
 } from '../../store';
 import { liveCommands } from '../api';
-import type { AvService, ImService, Person, StageService } from '../contract';
+import type { AvService, ImService, Notices, Person, StageEvents, StageService } from '../contract';
 import type { LiveErrorReports } from '../reports/error-reports';
 import type { HeatReports } from '../reports/heat-reports';
 import type { LiveAnalytics } from '../reports/live-analytics';
@@ -35,10 +34,11 @@ interface Neighbours {
   heat: HeatReports;
   quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
   sensorsLogService: Pick<LiveAnalytics, 'click'>;
+  notices: Notices;
 }
 
 /** `stage`: who is on stage, who comes and who goes. The server's list decides; everything else asks for it. */
-export class LiveStageService implements StageService {
+export class LiveStageService extends TinyEventEmitter<StageEvents> implements StageService {
   readonly ownPicture: OwnPicture;
   readonly devices: LiveStageDevices;
   readonly host: LiveStageHost;
@@ -49,13 +49,15 @@ export class LiveStageService implements StageService {
   private belongsOnStage = false;
 
   constructor(private readonly services: Neighbours) {
+    super();
+    const { notices } = services;
     const refresh = () => this.refresh();
-    const talk = new TeacherTalk(services.quorvoTim, refresh);
+    const talk = new TeacherTalk(services.quorvoTim, refresh, this);
     this.ownPicture = new OwnPicture(services.quorvoTrtc);
-    this.devices = new LiveStageDevices(services, refresh);
-    this.host = new LiveStageHost(services.room, talk);
-    this.guest = new LiveStageGuest(services.heat, talk, this);
-    this.students = new LiveStageStudents(services, refresh);
+    this.devices = new LiveStageDevices(services, refresh, this);
+    this.host = new LiveStageHost(services.room, talk, notices, this);
+    this.guest = new LiveStageGuest(services.heat, talk, this, notices, this);
+    this.students = new LiveStageStudents(services, refresh, this);
     this.followRoom();
     followTeachers(this, services.quorvoTim);
     watch(
@@ -123,7 +125,7 @@ export class LiveStageService implements StageService {
       await liveCommands.updateSort(userIds);
       publicClassReport({ content: '修改摄像头排序' });
     } catch (error) {
-      toast.error(failureText(error));
+      this.emit('failed', 'sort', error);
     }
     await this.refresh();
   }
@@ -162,6 +164,6 @@ export class LiveStageService implements StageService {
     await this.refresh();
     const isOff = wasOnStage && !useMulTeachersModule().onStage;
     if (isOff) this.belongsOnStage = false;
-    toast.warning(t(isOff ? 'l_presenterLeaveAndEnd' : 'l_presenterLeaveRemind'));
+    this.emit('ownStep', isOff ? 'endedWithHost' : 'hostLeft');
   }
 }

@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { nextTick } from 'vue';
 import { refusal, SILENCE, type Answers } from '@foundation/testing/page-stage';
+import { dismissConfirm, isConfirmed } from '@foundation/ui/overlays/confirm';
 import { toast } from '@foundation/ui/toast/toast';
 import { formatDate } from '@foundation/utilities/time';
 import type { RoomInfo } from '../../records';
@@ -13,6 +14,7 @@ import {
   useTimersModule,
 } from '../../store';
 import { LIVE, openLive, teacher, type FakeIm } from '../../testing/open-live';
+import { useStageNotices } from '../../views/stage/use-stage-notices';
 import type { ImEvents } from '../contract';
 import { LiveStageService } from './stage-service';
 
@@ -42,6 +44,7 @@ async function open(me: string, answers: Answers = {}, room: Partial<RoomInfo> =
       ...answers,
     },
     services: {
+      notices: { isConfirmed, dismissConfirm },
       quorvoTrtc: {
         startLocalPreview: (view) => void camera.push(view!.id),
         stopLocalPreview: () => void camera.push('off'),
@@ -50,6 +53,8 @@ async function open(me: string, answers: Answers = {}, room: Partial<RoomInfo> =
   });
   im = live.im;
   stage = new LiveStageService(live.services);
+  Object.assign(live.services, { stage });
+  live.enter(useStageNotices);
   await stage.refresh();
 }
 

@@ -1,36 +1,26 @@
 import { ConnectModes, ConnectStates, LARGEST_STAGE, type ConnectMode } from '@common/live-messages';
-import { carryOut, failureText, HttpFailure, InStep } from '@foundation/http';
+import { carryOut, InStep } from '@foundation/http';
 import { t } from '@foundation/language';
-import { isConfirmed } from '@foundation/ui/overlays/confirm';
-import { toast } from '@foundation/ui/toast/toast';
 import { Turns } from '@foundation/utilities/turns';
 import { publicClassIpc } from '../../bridge';
 import { CONNECTIONS_POLL_MS } from '../../constants/times';
 import { ownUserId, useMeetingListModule, useMulTeachersModule, useRoomModule } from '../../store';
 import { connectCommands } from '../api';
-import type { ImService, Person, StageStudents } from '../contract';
+import type { ImService, Notices, Person, StageReports, StageStudents } from '../contract';
 import type { LiveAnalytics } from '../reports/live-analytics';
 import type { LiveErrorReports } from '../reports/error-reports';
 import type { RoomService } from '../room/room-service';
-import { hasFreePlace, isNetworkGood, tellNotOnStage } from './rules';
-import { stageText } from './texts';
-
-const HAS_LEFT = 3;
+import { hasFreePlace, isNetworkGood } from './rules';
 
 /** About the state of his connection. */
 const isFree = (state: number) => state === 0;
 const isAccepted = (state: number) => state > ConnectStates.waiting;
-const SHORT_NAME = 4;
 
-const shortened = (name: string) => (name.length > SHORT_NAME ? `${name.slice(0, SHORT_NAME)}...` : name);
-const whyNot = (error: unknown) =>
-  error instanceof HttpFailure && error.code === HAS_LEFT ? t('l_studentHasLeft') : failureText(error);
-
-/** Whoever is invited holds a place until he answers; the teacher is told when none is left. */
-function hasFreeSeat(): boolean {
-  if (!hasFreePlace()) return false;
+/** An invited student holds a place until he answers. */
+function hasFreeSeat(reports: StageReports): boolean {
+  if (!hasFreePlace(reports)) return false;
   if (useMulTeachersModule().getOnSeatCount < LARGEST_STAGE) return true;
-  toast.warning(stageText('placesTaken'));
+  reports.emit('refused', 'placesTaken');
   return false;
 }
 
@@ -42,6 +32,7 @@ interface Neighbours {
   quorvoTim: ImService;
   quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
   sensorsLogService: Pick<LiveAnalytics, 'click'>;
+  notices: Notices;
 }
 
 /** Students apply or are invited, and are linked; the server keeps the lists. */
@@ -53,6 +44,7 @@ export class LiveStageStudents implements StageStudents {
   constructor(
     private readonly services: Neighbours,
     private readonly refreshStage: () => Promise<void>,
+    private readonly reports: StageReports,
   ) {
     const { quorvoTim } = services;
     const list = useMeetingListModule();
@@ -134,17 +126,18 @@ export class LiveStageStudents implements StageStudents {
   }
 
   async invite(student: Person, mode: ConnectMode, source: 1 | '2'): Promise<void> {
-    if (!isNetworkGood()) return;
+    if (!isNetworkGood(this.reports)) return;
     const { applyList, onStageList } = useMeetingListModule();
     const isStudent = ({ user_id }: { user_id: string }) => user_id === student.id;
-    if (!useMulTeachersModule().onStage || !useRoomModule().isStreaming) return tellNotOnStage();
+    if (!useMulTeachersModule().onStage || !useRoomModule().isStreaming)
+      return this.reports.emit('refused', 'notOnStage');
     const report = (what: string) => this.services.sensorsLogService.click(`${PLACES[source]} - ${what}`);
     if (onStageList.some(isStudent)) {
       report('结束连麦');
       await this.end(student);
       return;
     }
-    if (!hasFreeSeat()) return;
+    if (!hasFreeSeat(this.reports)) return;
     const applicant = applyList.find(isStudent);
     if (applicant) return this.agreeAfterQuestion(student, applicant.connect_mode === ConnectModes.video);
     const { wx_nickname = '', wx_avatar = '' } = useRoomModule().roomInfo;
@@ -153,12 +146,16 @@ export class LiveStageStudents implements StageStudents {
     const invite = () => connectCommands.inviteConnect(source, teacher, { avatar: '', ...student }, mode);
     try {
       await this.carryOut(student.id, invite, (state) => !isFree(state));
-      toast.success(t(mode === 1 ? 'l_hasSentVideoInvition' : 'l_hasSentVoiceInvition'));
+      this.reports.emit(
+        'step',
+        mode === ConnectModes.video ? 'invitedByVideo' : 'invitedByVoice',
+        student.name,
+      );
       report(mode === 1 ? '邀请视频连麦' : '邀请语音连麦');
       this.report('inviteConnect', { type });
     } catch (error) {
       this.report('inviteConnect', { err: String(error), type });
-      toast.warning(whyNot(error));
+      this.reports.emit('failed', 'student', error);
     }
     void this.refreshConnecting();
   }
@@ -166,28 +163,28 @@ export class LiveStageStudents implements StageStudents {
   /** He has asked himself: that is answered instead. */
   private async agreeAfterQuestion(student: Person, isVideo: boolean): Promise<void> {
     const title = t(isVideo ? 'l_studentIsApplyingVideo' : 'l_studentIsApplyingVoice');
-    if (await isConfirmed({ title, confirmText: t('l_acceptApplication') })) {
+    if (await this.services.notices.isConfirmed({ title, confirmText: t('l_acceptApplication') })) {
       await this.agree(student).catch(() => {});
     }
   }
 
   async agree({ id, name }: Person): Promise<void> {
     if (!useMulTeachersModule().onStage || !useRoomModule().isStreaming) {
-      tellNotOnStage();
+      this.reports.emit('refused', 'notOnStage');
       throw new Error('Only who is on stage in a running live can link students');
     }
-    if (!hasFreeSeat()) throw new Error('The stage is full');
+    if (!hasFreeSeat(this.reports)) throw new Error('The stage is full');
     try {
       await this.carryOut(id, () => connectCommands.agreeApplyConnect(id), isAccepted);
     } catch (error) {
       this.report('agree_applied', { err: String(error), type: 'meeting' });
-      toast.warning(whyNot(error));
+      this.reports.emit('failed', 'student', error);
       throw error;
     } finally {
       void this.refresh();
     }
     this.report('agree_applied', { type: 'meeting' });
-    toast.success(t('l_acceptedApplyAndWait', { x: shortened(name) }));
+    this.reports.emit('step', 'studentAccepted', name);
   }
 
   async refuse({ id }: Person): Promise<void> {
@@ -200,9 +197,9 @@ export class LiveStageStudents implements StageStudents {
 
   async end({ id, name }: Person): Promise<boolean> {
     const title = t('l_confirmEndConnection', { x: name });
-    if (!(await isConfirmed({ title }))) return false;
+    if (!(await this.services.notices.isConfirmed({ title }))) return false;
     const isDone = await this.tell(this.services.room.quitLive(id));
-    if (isDone) toast.success(stageText('linkEnded', { name }));
+    if (isDone) this.reports.emit('step', 'linkEnded', name);
     return isDone;
   }
 
@@ -223,7 +220,7 @@ export class LiveStageStudents implements StageStudents {
       await request;
       return true;
     } catch (error) {
-      toast.warning(whyNot(error));
+      this.reports.emit('failed', 'student', error);
       return false;
     } finally {
       void this.refresh();

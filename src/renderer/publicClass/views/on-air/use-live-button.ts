@@ -4,8 +4,13 @@ import { t } from '@foundation/language';
 import { publicClassReport } from '@foundation/reports';
 import { isConfirmed, toast, type Toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
-import { teacherNamed } from '../../services/stage/between-teachers';
-import { useMulTeachersModule, usePublicClassStore, useRoomModule, useStatusBarModule } from '../../store';
+import {
+  useMulTeachersModule,
+  usePublicClassStore,
+  useRoomModule,
+  useStatusBarModule,
+  teacherNamed,
+} from '../../store';
 import { onAirText } from './texts';
 
 /** The one control that starts the live, takes it over, and leads to its end. */
