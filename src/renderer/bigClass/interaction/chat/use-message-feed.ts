@@ -38,6 +38,8 @@ export function useMessageFeed(): void {
   /** Authors of the unread messages, by `realId`. */
   const unreadAuthors = new Map<string, string>();
 
+  /** Runs only while messages wait. */
+  let beat: ReturnType<typeof setTimeout> | undefined;
   function passOn(): void {
     waiting = waiting.slice(-KEPT_LINES);
     for (const payload of waiting.splice(0, MESSAGES_PER_BEAT)) {
@@ -56,8 +58,8 @@ export function useMessageFeed(): void {
         chat.commit('addUnReadComment', realId);
       }
     }
+    beat = waiting.length > 0 ? setTimeout(passOn, BEAT_MS) : undefined;
   }
-  const timer = setInterval(passOn, BEAT_MS);
 
   /** Lines about who came and left stand between the messages. */
   watch(
@@ -71,6 +73,7 @@ export function useMessageFeed(): void {
     heard.set(message.realId, message.userId);
     // The gateway passes on the author's record as it is: its state may be that of a failed first try.
     waiting.push({ ...message, state: ChatMessageStates.INITIAL });
+    beat ??= setTimeout(passOn, BEAT_MS);
   }
   const receive = (message: ChatMessage) => hear(toDiscussMessage(message));
 
@@ -146,7 +149,7 @@ export function useMessageFeed(): void {
     ),
   ];
   onScopeDispose(() => {
-    clearInterval(timer);
+    clearTimeout(beat);
     clearTimeout(completion);
     subscriptions.forEach((stop) => stop());
   });
