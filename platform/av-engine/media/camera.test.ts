@@ -10,6 +10,8 @@ test('effects that fail late leave the newer ones alone', async () => {
   const camera = new Camera({
     devices: { current: () => ({ deviceId: 'drawn-camera-1' }) },
     processor: {
+      prepare() {},
+      endUnused() {},
       draw: () => ({ track, stop() {} }),
       change(_source: unknown, effects: PictureEffects, fail: Fail) {
         const picture = { track, hasFailed: false, setEffects() {}, setBackground() {}, stop() {} };

@@ -105,6 +105,7 @@ export class Camera {
     if (this.source !== before || this.changed !== changedBefore) this.options.onPicture();
     if (this.changed !== changedBefore) changedBefore?.stop();
     if (this.source !== before) before?.stop();
+    this.options.processor.endUnused();
   }
 
   /** Resizes the open camera where possible, instead of opening it again. */
@@ -120,6 +121,7 @@ export class Camera {
     const { processor, label, onProblem } = this.options;
     try {
       if (!deviceId) throw new DOMException('There is no camera', 'NotFoundError');
+      if (this.needsEffects) processor.prepare();
       const source = await openCamera(deviceId, this.captureSize, processor, label);
       // After unplugging, opens the next camera.
       source.track.addEventListener('ended', () => void this.options.devices.refresh().then(this.settle));
@@ -138,11 +140,14 @@ export class Camera {
     if (this.failedEffects === JSON.stringify(this.effects)) this.options.onEffectsLost(reason);
   }
 
+  private get needsEffects(): boolean {
+    const wanted = JSON.stringify(this.effects);
+    return wanted !== JSON.stringify(NO_EFFECTS) && wanted !== this.failedEffects;
+  }
+
   private applyEffects(): void {
     const { effects, source } = this;
-    const wanted = JSON.stringify(effects);
-    const needed = wanted !== JSON.stringify(NO_EFFECTS) && wanted !== this.failedEffects;
-    if (!source || !needed) this.changed = undefined;
+    if (!source || !this.needsEffects) this.changed = undefined;
     else if (this.changed && !this.changed.hasFailed) this.changed.setEffects(effects);
     else {
       this.changed = this.options.processor.change(source.track, effects, (...failure) =>

@@ -35,6 +35,15 @@ export class PictureProcessor {
   private readonly running = new Map<number, (reason: string, effects?: PictureEffects) => void>();
   private lastId = 0;
 
+  /** Lets the worker start while a camera is still opening. */
+  prepare(): void {
+    this.worker ??= this.createWorker();
+  }
+
+  endUnused(): void {
+    if (this.running.size === 0) this.endWorker();
+  }
+
   draw(order: DrawOrder): MadePicture {
     const id = this.begin();
     const track = new MediaStreamTrackGenerator({ kind: 'video' });
@@ -79,7 +88,7 @@ export class PictureProcessor {
     track.stop();
     if (!this.running.delete(id)) return;
     this.send({ do: 'stop', id });
-    if (this.running.size === 0) this.endWorker();
+    this.endUnused();
   }
 
   private endWorker(): void {
@@ -90,7 +99,7 @@ export class PictureProcessor {
   private fail(id: number, reason: string, effects?: PictureEffects): void {
     const onFailure = this.running.get(id);
     this.running.delete(id);
-    if (this.running.size === 0) this.endWorker();
+    this.endUnused();
     onFailure?.(reason, effects);
   }
 
@@ -107,7 +116,7 @@ export class PictureProcessor {
   }
 
   private send(order: PictureOrder, transfer: Transferable[] = []): void {
-    this.worker ??= this.createWorker();
-    this.worker.postMessage(order, transfer);
+    this.prepare();
+    this.worker!.postMessage(order, transfer);
   }
 }
