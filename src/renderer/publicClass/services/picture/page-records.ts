@@ -32,6 +32,8 @@ export class PageRecords {
   private readonly unseen = new InStep(() => this.inTurn(() => this.endUnseen()));
   /** A colleague's page that this teacher has taken out of the picture. */
   private replaced: PresentedPage | undefined;
+  /** The server keeps something newer than what was loaded. */
+  private isOutdated = false;
 
   constructor(private readonly services: { room: RoomService; board: BoardService }) {
     const { shown } = services.board;
@@ -49,6 +51,7 @@ export class PageRecords {
   async load(): Promise<void> {
     const { room } = this.services;
     await Promise.all([room.getCourseware(), room.getUsingWhiteboard()]);
+    this.isOutdated = false;
   }
 
   /** From now on this teacher shows that page. False: a colleague was quicker. Rejects when the server refuses it. */
@@ -71,6 +74,7 @@ export class PageRecords {
   }
 
   private async record({ fileId, index }: Place): Promise<void> {
+    this.isOutdated = true;
     const active_page = index + 1;
     if (fileId === DEFAULT_FILE) {
       await coursewareCommands.updateWhiteboardUse({ active: 1, active_page });
@@ -118,6 +122,7 @@ export class PageRecords {
 
   private async endUnseen(): Promise<void> {
     const { room } = this.services;
+    if (this.isOutdated) await this.load();
     const { page, wanted } = usePictureModule();
     const { shared, singleTick } = useStatusBarModule();
     const isSeen = shared === 'board' || shared === 'course';

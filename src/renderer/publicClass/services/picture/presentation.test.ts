@@ -265,3 +265,16 @@ test('the server hears of a turned page also when it could not be asked at first
   await vi.advanceTimersByTimeAsync(SETTLED_MS);
   expect([done, usePictureModule().page?.index]).toEqual([['server 3'], 2]);
 });
+
+test('a page that was refused after its claim is free again, also when the server can’t tell at first', async () => {
+  let looks = 0;
+  const answer = () => {
+    if ((looks += 1) < 4) throw refusal(5, 'Not now');
+    return use;
+  };
+  open([me], { room: TABLE, answers: { [`${LIVE}whiteboard/using_whiteboard`]: answer } });
+  await presentation.showWhiteboard(1);
+  expect(use.active).toBe(1);
+  await vi.advanceTimersByTimeAsync(2 * SETTLED_MS);
+  expect(use.active).toBe(0);
+});
