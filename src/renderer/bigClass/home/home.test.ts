@@ -271,15 +271,15 @@ test('a late comer finds the tools as they are; one that is closed meanwhile sta
   const draw = { rand_list: [{ userId: 'a' }, { userId: 'b' }], rand_res: { userId: 'b' } };
   services.ToolService.getToolState.mockResolvedValue({
     list: [
-      { tools_type: 1, state: '1', unique_key: 'k1', operate_user_id: 'x', extra_data: {} },
+      { tools_type: 1, state: 1, unique_key: 'k1', operate_user_id: 'x', extra_data: {} },
       {
         tools_type: 2,
-        state: '3',
+        state: 3,
         unique_key: 'k2',
         operate_user_id: 'x',
         extra_data: { lesson_user_id: 'a', username: 'A' },
       },
-      { tools_type: 3, state: '3', unique_key: 'k3', operate_user_id: 'x', extra_data: draw },
+      { tools_type: 3, state: 3, unique_key: 'k3', operate_user_id: 'x', extra_data: draw },
     ],
   });
   const tools = useToolsModule();
@@ -375,7 +375,7 @@ test('after a long break a student sees the tools that are open now', async () =
   hear(Kinds.SET_ANSWER_MSG, { action: 'release', answerInfo: question });
   hear(Kinds.RANK_LIST_MSG, { action: 'open' });
   hear(Kinds.ATTENDANCE_MSG, { action: 'start', key: 'k9', duration: 60 });
-  const race = { tools_type: 2, state: '2', unique_key: 'k2', operate_user_id: 'x', extra_data: {} };
+  const race = { tools_type: 2, state: 2, unique_key: 'k2', operate_user_id: 'x', extra_data: {} };
   services.ToolService.getToolState.mockResolvedValue({ list: [race] });
   restoreAll(true);
   await vi.advanceTimersByTimeAsync(1000);

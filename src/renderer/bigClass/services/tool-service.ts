@@ -1,4 +1,5 @@
 import type { Flag } from '@common/records';
+import { eachOf, numbersOf } from '@common/wire-numbers';
 import { ToolKindConstants, type ToolKind } from '@classroom/constants';
 import { usePersonalInfoModule, useToolsModule } from '@classroom/store';
 import { ownId, postForLesson } from './lesson-commands';
@@ -11,10 +12,10 @@ interface Chosen {
   userName?: string;
 }
 
-/** An open tool, for whoever enters later. States of the server are texts. */
+/** An open tool as the server keeps it, for members who enter later. */
 export interface StoredTool {
   tools_type: ToolKind;
-  state: string;
+  state: number;
   unique_key: string;
   operate_user_id: string;
   extra_data: Partial<{
@@ -127,8 +128,9 @@ export class ToolService {
     });
   }
 
-  getToolState() {
-    return postForLesson<{ list: StoredTool[] }>('tools/qv.big_class.tools.select');
+  async getToolState(): Promise<{ list: StoredTool[] }> {
+    const answer = await postForLesson<{ list: StoredTool[] }>('tools/qv.big_class.tools.select');
+    return { ...answer, list: eachOf(numbersOf<StoredTool>('state'))(answer?.list) };
   }
 
   /* Places of tool windows. */

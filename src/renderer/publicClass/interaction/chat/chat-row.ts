@@ -176,7 +176,7 @@ const FORM_KINDS: readonly number[] = [
 export function isDrawn({ kind, more, isOwn }: ChatRow): boolean {
   if (FORM_KINDS.includes(kind)) return Boolean(textIn(more, 'form_id'));
   const { is_show_reward, user_type } = useRoomModule().roomInfo;
-  const isSecret = Number(is_show_reward) === 1 && Number(user_type) === 0;
+  const isSecret = is_show_reward === 1 && user_type === 0;
   return kind !== ChatKind.reward || isOwn || !isSecret;
 }
 export const isQuestion = ({ type }: Pick<ChatRow, 'type'>) => QUESTION_TYPES.includes(type);

@@ -5,7 +5,7 @@ import { chatText } from './texts';
 
 /** In a window of its own. */
 export function showPicture(address: string): void {
-  if (Number(useRoomModule().roomInfo.reocrd_status) === 1) {
+  if (useRoomModule().roomInfo.reocrd_status === 1) {
     toast.warning(chatText('notWhileRecording'));
     return;
   }

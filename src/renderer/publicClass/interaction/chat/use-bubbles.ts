@@ -28,9 +28,9 @@ export interface Bubble {
 /** "Li Mei and 3 people purchased": who has entered is named alone. */
 function summaryOf(records: readonly ReceivedChat[]): Bubble {
   const { kind, text } = KINDS.find((one) =>
-    records.some((record) => Number(record.content_type) === one.kind),
+    records.some((record) => record.content_type === one.kind),
   )!;
-  const chosen = records.filter((record) => Number(record.content_type) === kind);
+  const chosen = records.filter((record) => record.content_type === kind);
   const people = new Set(chosen.map(({ user_id }) => user_id)).size;
   const isSum = people > 1 && kind !== ChatKind.entering;
   const { wx_nickname, msg_content } = chosen.at(-1)!;

@@ -28,7 +28,7 @@ export const useVoicePlayer = defineStore('liveVoices', () => {
   let followsNew = false;
   let watchdog: ReturnType<typeof setTimeout> | undefined;
 
-  const isRecording = () => Number(useRoomModule().roomInfo.reocrd_status) === 1;
+  const isRecording = () => useRoomModule().roomInfo.reocrd_status === 1;
 
   function settle(isPlaying: boolean): void {
     clearTimeout(watchdog);
@@ -98,7 +98,7 @@ export const useVoicePlayer = defineStore('liveVoices', () => {
     },
     /** May be waited for. */
     hear(voice: ChatRow): void {
-      const isChatHeard = Number(useRoomModule().roomInfo.current_tab) === CHAT_PART;
+      const isChatHeard = useRoomModule().roomInfo.current_tab === CHAT_PART;
       if (!followsNew || !isChatHeard || !audio.paused) return;
       followsNew = false;
       start(voice);

@@ -59,7 +59,7 @@ export function useChatSwitches() {
   const { quorvoTim, sensorsLogService, quorvoErrorReport } = usePublicClass().services;
   const room = useRoomModule();
   const busy = ref<SwitchName>();
-  const isOn = (name: SwitchName) => Number(room.roomInfo[name]) === 1;
+  const isOn = (name: SwitchName) => room.roomInfo[name] === 1;
   const setSwitch = (key: SwitchName, value: unknown) =>
     room.setOperationSwitch({ key, value: Number(value) });
   let changes = 0;

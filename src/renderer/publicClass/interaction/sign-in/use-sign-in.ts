@@ -28,7 +28,7 @@ export function useSignIn() {
 
   const readRunning = async (): Promise<RunningSignIn['sign'] | undefined> => {
     const { state, sign } = await signInCommands.lastSignIn();
-    return Number(state) === IS_RUNNING ? sign : undefined;
+    return state === IS_RUNNING ? sign : undefined;
   };
 
   async function count(): Promise<void> {

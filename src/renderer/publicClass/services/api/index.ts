@@ -7,4 +7,4 @@ export { liveCommands, type ClientSettings, type StoredBackground } from './live
 export { materialCommands } from './material-commands';
 export { me, ownFace, ownLive, postToShop, PublicClassHttp, shopRecord, type Fields } from './posts';
 export { shopCommands, type Community, type LiveSummary, type ShareLinks } from './shop-commands';
-export { signInCommands, type RunningSignIn } from './sign-in-commands';
+export { signInCommands, type RunningSignIn, type SignInRecord } from './sign-in-commands';

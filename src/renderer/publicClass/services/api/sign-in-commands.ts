@@ -1,4 +1,12 @@
+import { eachOf, numbersOf } from '@common/wire-numbers';
 import { ownLive, postSignIn } from './posts';
+
+export interface SignInRecord {
+  sign_id: string;
+  created_at: string;
+  users_count: number;
+  state: number;
+}
 
 export interface RunningSignIn {
   /** 1: one is running. */
@@ -13,8 +21,8 @@ const live = () => ({ alive_id: ownLive().alive_id });
 export const signInCommands = {
   /** Gives its id; fails with code 33 when one is running already. */
   lanuchSignIn: (type: number) => postSignIn<string>('publish', { ...live(), type }),
-  lastSignIn: () => postSignIn<RunningSignIn>('last', live()),
-  getSignHistoryList: () => postSignIn<object[]>('records', live()),
+  lastSignIn: () => postSignIn<RunningSignIn>('last', live()).then(numbersOf('state')),
+  getSignHistoryList: () => postSignIn<SignInRecord[]>('records', live()).then(eachOf(numbersOf('state'))),
   getSignHistoryDetail: (signId: string, pageIndex: number, pageSize: number) =>
     postSignIn<{ list: object[]; total: number }>('get_users', {
       sign_id: signId,

@@ -1,5 +1,6 @@
 import { BUBBLE_KINDS, LIVE_SYNC, type LiveSyncMessages } from '@common/live-messages';
 import { decodeTextRecord } from '@common/text-record';
+import { numbersOf } from '@common/wire-numbers';
 import { createBoardMessage, hearBoardMessage } from '@foundation/board';
 import type { Cloud } from '@foundation/cloud';
 import { SocketImConnector, StaticSocketImConnector, type ConnectorData } from '@foundation/gateway';
@@ -40,6 +41,8 @@ const LONGEST_WAIT_MS = 5000;
 const LOOK_PAUSE_MS = 3000;
 
 type SyncKind = keyof LiveSyncMessages;
+
+const readChat = numbersOf<ReceivedChat>('content_type', 'user_type');
 
 /** `quorvoTim`: orders between teachers, and the chat with the viewers over two channels. */
 export class LiveImService extends TinyEventEmitter<ImEvents> implements ImService {
@@ -335,21 +338,22 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
   }
 
   /** From the gateway come chat records alone, under a teacher's name only where it proves its senders. */
-  private takeCopy(record: ReceivedChat): void {
-    if (!record || typeof record !== 'object' || !('content_type' in record)) return;
+  private takeCopy(copy: ReceivedChat): void {
+    if (!copy || typeof copy !== 'object' || !('content_type' in copy)) return;
+    const record = readChat(copy);
     const author = String(record.user_id);
-    const isTeachers = hasTaught(author) || Number(record.user_type) === TEACHER;
+    const isTeachers = hasTaught(author) || record.user_type === TEACHER;
     if (isTeachers && !this.gateway?.provesSenders) return;
-    this.takeRecord(record, author);
+    this.takeChat(record, author);
   }
 
   private takeRecord(record: object, from: string): void {
-    if ('content_type' in record) this.takeChat(record as ReceivedChat, from);
+    if ('content_type' in record) this.takeChat(readChat(record as ReceivedChat), from);
     else if ('system_type' in record) this.takeSystemRecord(record as SystemRecord, from);
   }
 
   private takeChat(given: ReceivedChat, from: string, isListNew = false): void {
-    if (Number(given.user_type) === TEACHER && !isListNew && !hasTaught(from)) {
+    if (given.user_type === TEACHER && !isListNew && !hasTaught(from)) {
       // Perhaps one who has just entered: what viewers may not send would be lost.
       this.lookUp(from, () => this.takeChat(given, from, true));
       return;
@@ -364,7 +368,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
   }
 
   private show(records: ReceivedChat[]): void {
-    const isBubble = ({ content_type }: ReceivedChat) => BUBBLE_KINDS.includes(Number(content_type));
+    const isBubble = ({ content_type }: ReceivedChat) => BUBBLE_KINDS.includes(content_type);
     for (const record of records.filter(isBubble)) this.emit('bubble_event', record);
     const rows = records.filter((record) => !isBubble(record));
     if (rows.length > 0) this.emit('get_content_msg', rows);
