@@ -16,7 +16,7 @@ export type RequestHandlers = {
   ) => RequestsToMain[Channel]['answer'];
 };
 
-/** What one part of the main process does for the pages. Several parts may listen to one message. */
+/** Messages that one part of the main process handles for the pages. Several parts may listen to one. */
 export interface ChannelPart {
   messages?: MessageHandlers;
   requests?: RequestHandlers;

@@ -4,7 +4,7 @@ import type { RecordingUpload } from './recording/recording-upload';
 import type { SharingMode } from './windows/sharing-mode';
 import type { WindowManager } from './windows/window-manager';
 
-/** What the parts of the main process share. */
+/** Shared by the parts of the main process. */
 export interface Client extends Core {
   windows: WindowManager;
   sharing: SharingMode;

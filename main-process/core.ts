@@ -7,7 +7,7 @@ import type { LocalStore } from './settings/local-store';
 /** How a run of the client ends; all but `quit` are followed by the next one. */
 export type Outcome = 'quit' | 'restart' | 'crashed';
 
-/** What the main process has before its first window. */
+/** Services that the main process has before its first window. */
 export interface Core {
   shell: DesktopShell;
   store: LocalStore;

@@ -1,6 +1,6 @@
 import type { LocalStore } from './settings/local-store';
 
-/** What the main process itself says to the user. */
+/** Texts that the main process itself shows to the user. */
 const TEXTS = {
   zh: {
     title: '提示',

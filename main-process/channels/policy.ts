@@ -25,7 +25,7 @@ function mayMessage(from: ShellWindow, to: ShellWindow): boolean {
   return Boolean(sender && receiver && MESSAGE_ROADS[sender].includes(receiver));
 }
 
-/** What the shell lets pages do without asking main each time. */
+/** Permissions that the shell grants to pages without asking main each time. */
 export function createPolicy(config: LocalConfigFile, readableFolders: string[]): ShellPolicy {
   const servers = () => config.read(['environment', 'platform', 'cloud']);
   return {

@@ -42,7 +42,7 @@ const EVERYBODY = all(
   'displays',
 );
 
-/** What a room does with its own window. */
+/** Channels by which a room steers its own window. */
 function ownWindow(page: PageName): Rights {
   const operations: Channel[] = [
     'minimize',

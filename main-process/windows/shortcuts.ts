@@ -6,7 +6,7 @@ interface DebugAction {
   run(): void;
 }
 
-/** What developers do with a window; `target` says with which. */
+/** Developers' shortcuts for the window that `target` names. */
 export function debugActions({ windows, follow }: Client, target = () => windows.focused()): DebugAction[] {
   const reload = () => follow(target()?.reload());
   return [

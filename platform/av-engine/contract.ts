@@ -177,7 +177,7 @@ export interface AvEngine {
   setRemoteVideoStreamType(userId: string, streamType: VideoStreamType): void;
   setLocalRenderParams(params: RenderParams): void;
   setRemoteRenderParams(userId: string, streamType: VideoStreamType, params: RenderParams): void;
-  /** What the others see is mirrored. */
+  /** Mirrors the picture that the others see. */
   setVideoEncoderMirror(mirrored: boolean): void;
   setVideoEncoderParam(params: VideoEncoderParams): void;
   setSubStreamEncoderParam(params: VideoEncoderParams): void;

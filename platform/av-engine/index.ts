@@ -17,7 +17,7 @@ const LOOPBACK = /^(localhost|127\..+|\[::1\])$/;
 export const createLocalAvPlatform = ({ address, host }: LocalAvOptions): AvPlatform =>
   createAvPlatform({
     host,
-    // Whoever tries the client out on one computer needs no camera; in a real class nobody may see or hear a fake.
+    // Drawn devices let one computer without a camera try the client out. Real classes must not see or hear a fake.
     hasDrawnDevices: LOOPBACK.test(new URL(address).hostname),
     createRoom: (options, journal) => new PeerRoom({ ...options, address, journal }),
   });

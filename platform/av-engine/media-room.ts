@@ -75,7 +75,7 @@ export interface MediaRoomOptions {
  * another carrier only has to fill this interface.
  */
 export interface MediaRoom {
-  /** Answered by `onEnterRoom`. Whatever is published or subscribed before counts from the entry on. */
+  /** Answered by `onEnterRoom`. Tracks that are published or subscribed before count from the entry on. */
   enter(entry: EnterRequest): void;
   /** Always answered by `onExitRoom`. */
   exit(): void;
@@ -88,7 +88,7 @@ export interface MediaRoom {
   subscribeSound(on: boolean): void;
   muteSound(userId: string, muted: boolean): void;
   subscribePicture(userId: string, kind: 'video' | 'sub', change: Partial<PictureSubscription>): void;
-  /** What is published and subscribed, once it can be shown or played. */
+  /** Published and subscribed tracks, once they can be shown or played. */
   track(userId: string, kind: MediaKind): MediaStreamTrack | undefined;
   /** Of everybody else whose sound is published, silent ones too. */
   levels(): UserVolume[];

@@ -6,7 +6,7 @@ import type { MediaRoom, MediaRoomOptions } from './media-room';
 
 export interface AvPlatformOptions {
   host?: AvHost;
-  /** Whoever has no camera or microphone gets a drawn one. */
+  /** Members without a camera or microphone get a drawn one. */
   hasDrawnDevices: boolean;
   createRoom(options: MediaRoomOptions, journal: Journal): MediaRoom;
 }

@@ -3,7 +3,7 @@
 export const AV_PATH = '/local/av';
 
 export type Flag = 0 | 1;
-/** What a member can publish: sound, camera, shared screen. */
+/** Kinds of tracks that a member can publish: sound, camera, shared screen. */
 export type MediaKind = 'audio' | 'video' | 'sub';
 export const MEDIA_KINDS: readonly MediaKind[] = ['audio', 'video', 'sub'];
 

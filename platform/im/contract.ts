@@ -103,7 +103,7 @@ export interface ImProfile {
   role: number;
 }
 
-/** What operations reject with, besides `code` perhaps more. */
+/** Rejection of an operation; it may have more fields than `code`. */
 export interface ImError {
   code: number;
   message: string;

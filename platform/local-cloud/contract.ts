@@ -93,7 +93,7 @@ export interface RoomMessenger {
   text(appId: string, groupId: string, text: string): void;
   /** Announces a member without an IM connection. */
   joined(appId: string, groupId: string, userId: string): void;
-  /** What a member has said on another way: to those of the group whom it hasn't reached. */
+  /** Passes a message from another channel on to the members of the group whom it hasn't reached. */
   complete(appId: string, message: WireMessage, isReached: (userId: string) => boolean): void;
   /** Members whose IM connection stands now. */
   onlineUsers(appId: string, groupId: string): string[];
@@ -101,13 +101,13 @@ export interface RoomMessenger {
   onGone(listener: (appId: string, groupId: string, userId: string, hasLeft: boolean) => void): void;
 }
 
-/** What members tell a group, over IM or the gateway. */
+/** Messages of members to a group, over IM or the gateway. */
 export interface GroupTalk {
   /** For the hubs, once the others have the message. */
   passedOn(appId: string, message: WireMessage): void;
   /** A message that goes over both has two copies. */
   onMessage(listener: (appId: string, message: WireMessage) => void): void;
-  /** The same for classes, whose gateway has its own way to whoever IM doesn't reach. */
+  /** The same for classes, whose gateway has its own way to members whom IM doesn't reach. */
   onSaid(listener: (appId: string, message: WireMessage) => void): void;
 }
 

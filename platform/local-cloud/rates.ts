@@ -6,7 +6,7 @@ interface Pace {
   burst: number;
 }
 
-/** What a broken connection has held back arrives all at once. */
+/** Messages that a broken connection has held back arrive all at once. */
 const afterBreak = (perSecond: number): Pace => ({ perSecond, burst: perSecond * (GRACE_MS / 1000 + 1) });
 
 /** How often something may happen, for each member unless it says otherwise. */
@@ -16,7 +16,7 @@ const PACES = {
   flow: afterBreak(100),
   /** Everything that the viewers of a live write together: teachers' clients show no more of it smoothly. */
   talk: { perSecond: 120, burst: 600 },
-  /** Beyond that, for whoever has been quiet: a flood doesn't silence the others. */
+  /** Beyond that, for each viewer who has been quiet: a flood doesn't silence the others. */
   rareWord: { perSecond: 0.2, burst: 1 },
   /** New sessions, and memberships of a group. */
   entry: { perSecond: 1, burst: 20 },
@@ -24,7 +24,7 @@ const PACES = {
   newcomer: { perSecond: 20, burst: 1000 },
   /** Tries with a password, for each phone number. */
   password: { perSecond: 0.5, burst: 20 },
-  /** What viewers do about the stage: teachers are told of each. */
+  /** Viewers' requests about the stage: teachers are told of each. */
   stage: { perSecond: 0.5, burst: 20 },
   like: { perSecond: 10, burst: 50 },
   /** Sent by viewers; each fills the disk for good. */
@@ -35,7 +35,7 @@ const PACES = {
   candidate: { perSecond: 20, burst: 600 },
   /** Requests over HTTP of people who don't teach. */
   command: { perSecond: 20, burst: 400 },
-  /** Bytes that a student draws: whoever enters loads them. */
+  /** Bytes that a student draws: every member loads them at his entry. */
   drawnByte: { perSecond: 10_000, burst: 5_000_000 },
   /** Bytes that such people store as files. */
   storedByte: { perSecond: 20_000, burst: 300_000_000 },

@@ -1,6 +1,6 @@
 type LeftListener = (appId: string, roomId: string, userId: string) => void;
 
-/** Who is in which room of a hub, which keeps this for areas that go by it. */
+/** Members by room. A hub keeps this for the areas that depend on it. */
 export class RoomPresence {
   private readonly present = new Set<string>();
   private readonly listeners: LeftListener[] = [];

@@ -1,7 +1,7 @@
 /** A phone that wakes up, or a page that is loaded anew, is no other viewer. */
 const SAME_VISIT_MS = 60_000;
 
-/** Who has left a moment ago, so that nobody counts twice by coming and going. */
+/** Members who left a moment ago, so that nobody counts twice by coming and going. */
 export class Visits {
   private readonly left = new Map<string, number>();
 

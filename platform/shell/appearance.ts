@@ -101,7 +101,7 @@ export class Appearance {
     this.onTop = flag;
   }
 
-  /** Tells what has become of the window, whoever did it. */
+  /** Reports the window's new state, whether page, user or system changed it. */
   frameChanged({ before, after, moved, resized }: FrameChange): void {
     const { events } = this;
     if (before !== after && !this.isReturning) this.stateChanged(before, after);

@@ -147,7 +147,7 @@ export interface MessageBoxOptions {
   signal?: AbortSignal;
 }
 
-/** Who may do what; the shell asks, the main process decides. */
+/** Permissions of pages; the shell asks, the main process decides. */
 export interface ShellPolicy {
   mayMessage(from: ShellWindow, to: ShellWindow): boolean;
   /** Folders whose files pages may show. */

@@ -23,7 +23,7 @@ export interface ToolWindow {
   /** Seen where the page has not painted yet; 0xrrggbb. */
   setBackground(color: number): void;
   setOnTop(flag: boolean): Promise<void>;
-  /** What the system puts around the window: left, right, top, bottom, in the display's own pixels. */
+  /** The frame that the system puts around the window: left, right, top, bottom, in the display's own pixels. */
   frameExtents(): Promise<[number, number, number, number]>;
   /** Keeps the window above its parent, minimised and restored with it. */
   setParent(parent: ToolWindow | undefined): Promise<void>;

@@ -26,7 +26,7 @@ const SIGN_OF_LIFE_MS = 500;
 const LONGEST_SILENCE_MS = 6 * SIGN_OF_LIFE_MS;
 /** Delay before a waiting start tells the user why. */
 const TELL_AFTER_MS = 1000;
-/** Arguments are short; whoever sends more is no client. */
+/** Arguments are short; a longer message comes from no client. */
 const ARGUMENTS_LIMIT = 1_000_000;
 
 /** One client for each data folder: the first holds a local socket there, a later one hands over and ends. */

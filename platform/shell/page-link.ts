@@ -19,7 +19,7 @@ export class PageLink {
   token: Buffer | undefined;
   /** A blocking request: the page waits until main has answered. */
   isWaiting = false;
-  /** What the page has posted before `open`. */
+  /** Messages that the page has posted before `open`. */
   private early: string[] | undefined = [];
   private loaded = false;
   private queue: string[] = [];
@@ -33,7 +33,7 @@ export class PageLink {
     private readonly events: PageLinkEvents,
   ) {}
 
-  /** What the page's script has posted. */
+  /** Takes a message that the page's script has posted. */
   receive(text: string): void {
     if (this.early) this.early.push(text);
     else this.handle(text);

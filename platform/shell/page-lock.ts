@@ -11,7 +11,7 @@ interface PausedRequest {
   responseHeaders?: { name: string; value: string }[];
 }
 
-/** What the browser would show as a document instead of saving it. */
+/** Types that the browser would show as a document instead of saving them. */
 const DOCUMENT_TYPE = /html|xml/i;
 
 /**

@@ -10,7 +10,7 @@ export const NO_WARNINGS = '--test-type';
 export interface PageAddresses {
   /** Where the page server listens. */
   port: number;
-  /** What the first window asks for. */
+  /** The address that the first window opens. */
   startAddress: string;
 }
 

@@ -24,7 +24,7 @@ export interface PageView {
   focused: boolean;
 }
 
-/** What the shell's page script tells by itself. */
+/** Messages that the shell's page script sends unasked. */
 export type PageReport =
   /** The document has begun; its blocking requests will carry this token. */
   | { kind: 'begun'; token: string }

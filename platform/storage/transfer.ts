@@ -25,7 +25,7 @@ export class TransferError extends Error {
 }
 
 const RETRY_MS = [500, 2_000];
-/** Whoever teaches from home may lose the line for a minute or two. */
+/** Long enough for a home connection that is down for a minute or two. */
 export const PATIENT_RETRY_MS = [500, 2_000, 5_000, 10_000, 15_000, 30_000, 30_000, 30_000];
 /** A dead line ends no request by itself. */
 const LONGEST_SILENCE_MS = 60_000;

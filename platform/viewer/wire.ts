@@ -68,7 +68,7 @@ export interface Goods {
   activity_price: number;
 }
 
-/** What the teacher has given the viewers to answer or to take. */
+/** A form or an offer from the teacher to the viewers. */
 export interface ViewerForm {
   form_id: string;
   kind: 'vote' | 'questionnaire' | 'red_packet';
@@ -94,7 +94,7 @@ export interface ViewerState {
   state: 0 | 1 | 2;
   /** Somebody is streaming at this moment. */
   on_air: boolean;
-  /** Whose orders about the talk hold. */
+  /** Members whose orders about the talk are obeyed. */
   teachers: string[];
   /** The sent layout, as it came. */
   template: Record<string, string>;
@@ -151,7 +151,7 @@ export interface ViewerRequests {
   refuse: undefined;
   connected: undefined;
   interrupt: undefined;
-  /** What is left out stays as it is. */
+  /** Fields that are left out stay as they are. */
   switch_device: { [Device in StudentDevice]?: number };
   sign: undefined;
   /** The number of the chosen option of each question; none for a red packet. */

@@ -133,7 +133,7 @@ export class BoardCore {
     else this.hear(record, 'others');
   }
 
-  /** What this member drew and could not store any more will go from the board. */
+  /** This member's drawings that could not be stored will go from the board. */
   memberLeft(userId: string): void {
     this.unsaved.leave(userId);
   }

@@ -1,6 +1,6 @@
 import type { BoardAction, SeenElements, SyncRecord } from './records';
 
-/** Whose a drawing is can be read from its id, so that nobody can change or take the place of another's. */
+/** A drawing's id names its owner, so that nobody can change or replace another's. */
 
 const MARK_LENGTH = 6;
 

@@ -1,4 +1,4 @@
-/** What clients and server say to each other, and how both check it. */
+/** Messages between clients and server, and how both check them. */
 export * from './records';
 export { covers, isOwnDrawing, pictureIn, splitElementId } from './ownership';
 export { isSyncRecord, readRecord } from './wire-check';

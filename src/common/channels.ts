@@ -37,7 +37,7 @@ export interface LocalConfig {
   isOpenStudyLog: boolean;
   entranceGrayId: string;
   isOpenLog: boolean;
-  /** Whose services stand behind rooms and drive: a name of the foundation's table of clouds. */
+  /** The cloud behind rooms and drive: a name of the foundation's table of clouds. */
   cloud: string;
   /** Address of the platform this client was started against; set by the start, never in the file. */
   platform: string;
@@ -167,7 +167,7 @@ export interface CaptureSource {
   thumbnail: string;
 }
 
-/** What a display showed at one moment, in its own pixels. */
+/** A display's picture at one moment, in its own pixels. */
 export interface ScreenPicture {
   width: number;
   height: number;

@@ -78,7 +78,7 @@ export function serverOrigins({ platform }: Partial<LocalConfig>): string {
   return platform ? new URL(platform).origin : `http://*.${DOMAIN}:*`;
 }
 
-/** Whose services stand behind rooms and files. The operator's classes outgrow a single server. */
+/** The cloud behind rooms and files. The operator's classes outgrow a single server. */
 export function cloudName({ cloud, platform }: Partial<LocalConfig>): string {
   return cloud ?? (platform ? 'platform' : 'tencent');
 }
@@ -138,7 +138,7 @@ const VIDEO_CHANNELS = 'https://channels.weixin.qq.com';
 
 const HOST_SUFFIXES: Record<EnvironmentName, string> = { current: '', test: '-test', inside: '-inside' };
 
-/** What the students of a shop see stands on a host of the shop's own; "*" means those of all shops. */
+/** Students' pages stand on a host of their shop's own; "*" means those of all shops. */
 export function shopOrigin(
   { environment = 'current', platform }: Partial<LocalConfig>,
   appId: string,

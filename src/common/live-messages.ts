@@ -46,14 +46,14 @@ export interface TeacherMessages {
   tipsScreenCapture: Nothing;
   stopScreenSharing: Nothing;
   /**
-   * Whoever shares a screen ends it and answers with the same time. `isReplaced`: the sender shows something already,
-   * and the server's list tells whom viewers see.
+   * The teacher who shares a screen ends it and answers with the same time. `isReplaced`: the sender shows
+   * something already, and the server's list tells whom viewers see.
    */
   kickSubStream: { timeStamp: number; isReplaced?: boolean };
   kickSubStreamDone: { timeStamp: number };
 }
 
-/** Sent by the server; the first three also by a client that closes, and the list's by whoever changed it. */
+/** Sent by the server; the first three also by a client that closes, and the list's by the client that changed it. */
 export interface ServerMessages {
   endLive: Nothing;
   pauseLive: { user_id?: string };
@@ -101,7 +101,7 @@ export interface ServerMessages {
   connect_switch: { switch: Flag };
 }
 
-/** What a student sends from the stage. */
+/** A student on stage sends pictures and sound, or sound alone. */
 export const ConnectModes = { video: 1, voice: 2 } as const;
 export type ConnectMode = (typeof ConnectModes)[keyof typeof ConnectModes];
 /** Of a student on stage, by the field that says whether it is on. */
@@ -109,7 +109,7 @@ export type StudentDevice = 'camera_on' | 'mic_on';
 /** Of a student's way to the stage: waiting for an answer, agreed and connecting, linked. */
 export const ConnectStates = { none: 0, waiting: 1, agreed: 2, linked: 3 } as const;
 export type ConnectState = (typeof ConnectStates)[keyof typeof ConnectStates];
-/** Who began it: the student applied, or a teacher invited. */
+/** How it began: the student applied, or a teacher invited. */
 export const ConnectTypes = { applied: 1, invited: 2 } as const;
 export type ConnectType = (typeof ConnectTypes)[keyof typeof ConnectTypes];
 
@@ -168,7 +168,7 @@ export const BUBBLE_KINDS: readonly number[] = [
   ChatKind.entering,
 ];
 
-/** What viewers write. Everything else comes from teachers, or from the shop when somebody really has bought or won. */
+/** Kinds that viewers write. All others come from teachers, or from the shop when somebody really has bought or won. */
 export const VIEWER_KINDS: readonly number[] = [
   ...[ChatKind.text, ChatKind.picture, ChatKind.voice, ChatKind.position],
   ...BUBBLE_KINDS,

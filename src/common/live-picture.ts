@@ -17,7 +17,7 @@ const STRIP_TILE_WIDTH = Math.round((STRIP_HEIGHT * 16) / 9);
 export const StreamKinds = { camera: 0, board: 1, screen: 2 } as const;
 export type StreamKind = keyof typeof StreamKinds;
 
-/** What a teacher can show beside the cameras, by the stream that carries it. */
+/** Pictures that a teacher can show beside the cameras, by the stream that carries them. */
 export const SHARED_STREAMS = { board: 'board', course: 'board', screen: 'screen' } as const;
 export type SharedKind = keyof typeof SHARED_STREAMS;
 
@@ -36,7 +36,7 @@ export interface LiveTemplate {
   appendStreamHeight: number;
 }
 
-/** What the picture needs of an entry of the stage list. */
+/** Fields of the stage list that the picture needs. */
 export interface StageEntry {
   user_id: string;
   /** One of `StreamKinds`. */

@@ -10,7 +10,7 @@ const SECRET_FIELDS = [
   'accessKeyId',
   '\\w*password\\w*',
   '\\w*secret\\w*',
-  // Whoever has a live's push address can send into it.
+  // A live's push address is enough to send into it.
   '(?:push|stream)_?(?:url|name)',
 ].join('|');
 const SECRET_FIELD = new RegExp(`^(?:${SECRET_FIELDS})$`, 'i');

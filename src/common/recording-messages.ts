@@ -2,7 +2,7 @@ import type { Flag } from './records';
 
 type NoData = Record<string, never>;
 
-/** What the class window orders of the page that records it: kind → data. */
+/** Orders of the class window to the page that records it: kind → data. */
 export interface RecordingCommands {
   /** Whether the class's room is a call or a live scene; clouds want all its members to enter it alike. */
   start: { liveType: number };
@@ -10,7 +10,7 @@ export interface RecordingCommands {
   destroy: NoData;
   closeShareRecordMic: { flag: Flag | boolean };
   setCurrentMicDevice: { micId: string };
-  /** Whose sound goes into the recording. */
+  /** Members whose sound goes into the recording. */
   sendUserAudioAvailable: { users: { uid: string; available: boolean }[] };
   /** The screen or window that is shared; none of it: the class window. */
   switchWindow: { type?: number; sourceId?: string; sourceName?: string };
@@ -22,7 +22,7 @@ export type RecordingCommand = {
   [Kind in keyof RecordingCommands]: { type: Kind; data: RecordingCommands[Kind] };
 }[keyof RecordingCommands];
 
-/** What the recording page answers: channel → kinds. */
+/** Answers of the recording page: channel → kinds. */
 export interface RecordingAnswers {
   shareRecord: 'startShareRecordSuccess' | 'startShareRecordFail';
   canUseShareRecord: 'startShareRecordSuccess' | 'canUseShareRecord';

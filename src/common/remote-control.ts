@@ -1,6 +1,6 @@
 import type { Size } from './geometry';
 
-/** What a helper's client may do on a machine whose whole screen is shared; the numbers travel. */
+/** Actions of a helper's client on a machine whose whole screen is shared; the numbers travel. */
 export const RobotCommands = {
   PRESS: 1,
   RELEASE: 2,
@@ -26,5 +26,5 @@ export interface RemoteKey {
   control?: boolean;
 }
 
-/** Without one for `RELEASE`. It was written by another client, so whoever follows it checks it. */
+/** Without one for `RELEASE`. It was written by another client, so its receiver checks it. */
 export type RemoteInput = RemotePosition | RemoteKey | undefined;

@@ -133,7 +133,7 @@ export class Camera {
     }
   }
 
-  /** Whoever has chosen others meanwhile hears only if these fail, too. */
+  /** Reports a failure only if the effects are still the chosen ones. */
   private loseEffects(reason: string, effects: PictureEffects): void {
     this.failedEffects = JSON.stringify(effects);
     void this.settle();

@@ -25,7 +25,7 @@ export class EffectsControl {
     this.apply();
   }
 
-  /** What doesn't need a plugin is tried without it. */
+  /** Effects that need no plugin are tried without it. */
   fail(reason: string): void {
     console.warn('The picture goes on without its effects', reason);
     this.plugins.fail(reason);

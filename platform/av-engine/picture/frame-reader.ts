@@ -1,6 +1,6 @@
 import { fitting, OPAQUE, type Pixels } from './pixels';
 
-/** What makes colours of brightness and two differences: of 256, for red, green twice, and blue. */
+/** Factors from brightness and two colour differences to colours: of 256, for red, green twice, and blue. */
 interface Matrix {
   black: number;
   light: number;

@@ -81,6 +81,6 @@ export type PictureOrder =
 export interface PictureFailure {
   failed: number;
   reason: string;
-  /** What it drew last; newer effects may be on their way. */
+  /** Effects of the last drawn picture; newer ones may be on their way. */
   effects: PictureEffects;
 }

@@ -31,7 +31,7 @@ const modelFiles = (): ModelFiles => ({
 /** The page's side of the picture worker, which runs only while a picture is processed. */
 export class PictureProcessor {
   private worker: Worker | undefined;
-  /** What to do when a picture fails, by its id. The worker may not have come to name the effects. */
+  /** Called when a picture fails, by its id. The worker may fail before it can name the effects. */
   private readonly running = new Map<number, (reason: string, effects?: PictureEffects) => void>();
   private lastId = 0;
 

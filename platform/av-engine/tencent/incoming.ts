@@ -37,7 +37,7 @@ export class Incoming {
       this.members.add(userId);
       events.emit('onRemoteUserEnterRoom', userId);
     });
-    // Whoever leaves the stage counts as gone, too.
+    // A member who leaves the stage counts as gone, too.
     client.on('remote-user-exit', ({ userId, reason = LeaveReason.Left }) =>
       this.gone(userId, reason in LeaveReason ? reason : LeaveReason.Left),
     );
@@ -68,7 +68,7 @@ export class Incoming {
     }
   }
 
-  /** The connection has ended. Who is still in the room will be met anew. */
+  /** The connection has ended. Members who are still in the room will be reported anew. */
   lose(): void {
     this.members.forEach((userId) => this.gone(userId, LeaveReason.TimedOut));
   }
@@ -97,7 +97,7 @@ export class Incoming {
           if (isPublished()) await receive();
           this.refresh(userId, kind);
         } catch (error) {
-          // What has ended meanwhile can't be received any more, and that is no fault.
+          // A stream that has ended meanwhile can't be received any more, which is no fault.
           if (isPublished()) noteFailure(`The ${kind} of ${userId} does not arrive`, error);
         }
       }),

@@ -6,7 +6,7 @@ import type { RtcClient } from './sdk';
 
 const LEVELS_MS = 100;
 
-/** What the SDK measures, as it last told. */
+/** The SDK's latest measurements. */
 export class Reports {
   /** Of everybody else whose sound is published. */
   levels: UserVolume[] = [];

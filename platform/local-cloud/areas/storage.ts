@@ -19,7 +19,7 @@ const BUCKET = { cos_bucket: 'files', cos_app_id: '1' };
 /** Where the platform's own client and the SDKs of other clouds put the credentials' token. */
 const TOKEN_HEADERS = [STORAGE_TOKEN_HEADER, 'x-cos-security-token', 'x-oss-security-token'];
 
-/** What the disk says when nothing more fits on it. */
+/** Error codes of a full disk. */
 const DISK_FULL = ['ENOSPC', 'EDQUOT'];
 
 function refuse(response: ServerResponse, status: number, code: string, message: string): void {
@@ -38,7 +38,7 @@ export const storage: AreaFactory = ({ world, origin, dataFolder, log, rates }) 
   /** Owner by key: addresses are known to everybody in a class, but only the owner may overwrite. */
   const owners = new Map<string, string>();
 
-  /** Files of a person lie in a folder with the person's id; others belong to whoever stored them. */
+  /** Files of a person lie in a folder with the person's id; others belong to the person who stored them. */
   function isOfOthers(key: string, unionid: string): boolean {
     const [_bucket, _room, owner] = key.split('/');
     if (find(world.data.people, owner)) return owner !== unionid;
@@ -128,7 +128,7 @@ export const storage: AreaFactory = ({ world, origin, dataFolder, log, rates }) 
         } else if (request.method === 'PUT' || request.method === 'POST') {
           const token = TOKEN_HEADERS.map((name) => request.headers[name]).find(Boolean);
           const grant = grants.get(String(token));
-          // What was begun in time may be finished, however slow the line is.
+          // An upload that began in time may be finished, however slow the line is.
           const unionid =
             partUploads.ownerOf(address.searchParams.get('uploadId')) ??
             (grant && grant.expiry > world.now() ? grant.unionid : undefined);

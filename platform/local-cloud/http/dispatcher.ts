@@ -133,7 +133,7 @@ export function createDispatcher(modules: CloudArea[], services: CloudServices, 
     if (prepared?.delay) await wait(prepared.delay);
     const isRaw = !routes.has(path) && (await answerRaw(request, response, address, prepared));
     const result = isRaw ? undefined : await answerCommand(request, address, prepared);
-    // Commands always answer 200; whoever fetches or stores a file must see that there is no such place.
+    // Commands always answer 200; requests for files must fail when there is no such place.
     const isCommand = request.method === 'POST' && !FILE_BODY.test(request.headers['content-type'] ?? '');
     const isMissingFile = !isCommand && !routes.has(path) && !prepared;
     const usual = result?.envelope.code === NOT_STORED ? NOT_STORED : 200;

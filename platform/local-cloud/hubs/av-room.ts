@@ -29,7 +29,7 @@ export class ChangeNews {
   }
 }
 
-/** What a client wants of a publisher, and what that one has been told of it. */
+/** Tracks that a client wants of a publisher, and those that the publisher has been asked for. */
 interface Subscription {
   want: Want;
   told: string;
@@ -42,10 +42,10 @@ export interface AvMember {
   /** Counts up with every entry. */
   entry: number;
   rights: MediaRights;
-  /** What the client sends; the others get as much of it as the rights allow. */
+  /** Tracks that the client sends; the others get those that the rights allow. */
   published: PublishedState;
   news: ChangeNews;
-  /** What this client has been told of the others, by user id. */
+  /** Tracks of the others that this client has been told of, by user id. */
   known: Map<string, PublishedState>;
   /** By kind and publisher. */
   subscriptions: Map<string, Subscription>;
@@ -71,7 +71,7 @@ const sends = (kinds: Kinds) => MEDIA_KINDS.some((kind) => kinds[kind]);
 const isSame = <State extends Kinds | PublishedState>(one: State, other: State) =>
   MEDIA_KINDS.every((kind) => one[kind] === other[kind]);
 
-/** What one member gets of another. */
+/** Tracks that one member gets of another. */
 const kindsFor = ({ rights }: AvMember, publisher: AvMember): Kinds =>
   rights.looksOn ? publisher.rights.toViewers : publisher.rights.toMembers;
 
@@ -239,7 +239,7 @@ export class AvRoom {
   }
 }
 
-/** Viewers hear of those on stage, not of each other; whoever is on stage hears of everybody. */
+/** Viewers are told of members on stage, not of each other; members on stage are told of everybody. */
 const hearsOf = ({ rights }: AvMember, member: AvMember): boolean =>
   !rights.looksOn || sends(rights.toMembers) || sends(member.rights.toViewers);
 

@@ -2,7 +2,7 @@ import { realIdOf } from '@common/message-id';
 import type { WireMessage } from '../../im/wire';
 import { serverMessage } from './im-messages';
 
-/** What a class says travels by IM and by the gateway; whoever has lost one of them gets the other's copy. */
+/** Messages of a class travel by IM and by the gateway; a member who has lost one gets the other's copy. */
 
 const TEXT = 1;
 const RAISED_HAND = 5;

@@ -3,7 +3,7 @@ import { Budget } from '../rates';
 
 /** A long request or answer costs as much as many short ones. */
 const CHARACTERS_PER_REQUEST = 10_000;
-/** Whoever reads so much slower than he is told things comes back for a new start. */
+/** A client with more unread data is disconnected and starts anew. */
 const MOST_UNREAD_BYTES = 16 * 1024 * 1024;
 
 /** One client's WebSocket. Requests beyond its budget wait: nothing is lost, and the others don't notice. */

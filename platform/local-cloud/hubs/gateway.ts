@@ -24,7 +24,7 @@ const LONGEST_RECORD = 4 * LARGEST_MESSAGE_BYTES;
 /** Connections with this source only show who is there. */
 const SILENT_SOURCE = 'liveClient';
 
-/** What the gateway knows of a connection; "" until it has entered a room. */
+/** A connection's room and member; "" until it has entered a room. */
 interface Member {
   userId: string;
   room: string;

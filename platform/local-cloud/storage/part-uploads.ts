@@ -18,7 +18,7 @@ interface Upload {
 export function openPartUploads(folder: string, objects: Objects) {
   const parts = openObjects(folder);
   const uploads = new Map<string, Upload>();
-  /** Owners: whoever misses the answer completes an upload again. */
+  /** Owners, also of completed uploads: a client that misses the answer completes an upload again. */
   const completed = new Map<string, string>();
   const emptied = rm(folder, { recursive: true, force: true });
   // A failure is reported by the first part, which awaits `emptied`.

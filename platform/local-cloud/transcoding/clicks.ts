@@ -2,7 +2,7 @@ import { all, at, type Element } from './xml';
 
 const MOST_CLICKS = 30;
 
-/** What a click in the slide show changes: shapes by id, single paragraphs as "id/number". */
+/** Changes by one click in the slide show: shapes by id, single paragraphs as "id/number". */
 export interface Click {
   appears: string[];
   goes: string[];
@@ -38,7 +38,7 @@ export function readClicks(slide: Element): Click[] {
   return clicks.slice(0, MOST_CLICKS);
 }
 
-/** What is not to be seen after so many clicks. */
+/** Shapes and paragraphs that are hidden after so many clicks. */
 export function hiddenAfter(clicks: Click[], count: number): Set<string> {
   return new Set(clicks.flatMap(({ appears, goes }, index) => (index < count ? goes : appears)));
 }

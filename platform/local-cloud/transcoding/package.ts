@@ -27,7 +27,7 @@ export interface OfficePackage {
   picture(path: string): string | undefined;
 }
 
-/** What a part's reference leads to. */
+/** The target of a part's reference. */
 export function resolvePath(from: string, target: string): string {
   if (target.startsWith('/')) return target.slice(1);
   const parts = from.split('/').slice(0, -1);

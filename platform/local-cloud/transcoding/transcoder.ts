@@ -103,7 +103,7 @@ function createTranscoder({ world, origin, dataFolder, documentReader, office, l
     return job;
   }
 
-  /** What lacked LibreOffice, which has come since. */
+  /** Converts files again that were converted before LibreOffice was installed. */
   async function improve(): Promise<void> {
     const lacking = Object.values(world.data.materials).filter(
       ({ problem }) => problem === 'simplified' || problem === 'oldFormat',

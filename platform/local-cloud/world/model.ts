@@ -62,7 +62,7 @@ export interface Lesson {
   state: 0 | 1 | 2;
   /** 0 until the class begins. */
   actual_start_at: number;
-  /** Who of the staff began or joined it; "" while the demo's timetable alone says that it runs. */
+  /** The staff member who began or joined it; "" while the demo's timetable alone says that it runs. */
   begun_by: string;
   platform_user: 0 | 1 | 2 | 3 | 4;
   play_url: string;
@@ -70,7 +70,7 @@ export interface Lesson {
   is_open_assistant_start: Flag;
   /** 1: a live with an audience instead of a call; absent: 0. */
   live_type?: Flag;
-  /** Who takes part, staff first; somebody with two roles stands here twice. */
+  /** Participants, staff first; a person with two roles stands here twice. */
   people: { unionid: string; role: RoleCode }[];
   /** Made when the first member enters. */
   room?: Room;
@@ -97,7 +97,7 @@ export interface Live {
   /** The first is the host. */
   lecturers: string[];
   is_round_table: Flag;
-  /** Whoever holds it becomes a lecturer. */
+  /** Makes the person who enters it a lecturer. */
   invitation_key: string;
   /** Made when the first teacher enters. */
   studio?: Studio;
@@ -108,7 +108,7 @@ export type ConversionProblem =
 
 export interface Material {
   id: string;
-  /** Whose drive it lies in; "" for courseware of a lesson. */
+  /** The owner of the drive it lies in; "" for courseware of a lesson. */
   unionid: string;
   lesson_id: string;
   /** Courseware of a live. */

@@ -2,7 +2,7 @@ import type { Flag } from '@common/records';
 import { SECOND } from './clock';
 import type { Member, Right } from './room-model';
 
-/** What a member did while he had the right arrives later by up to this time, after a break of his connection. */
+/** After a break, messages that a member sent while he had the right arrive up to this time later. */
 const LATE_MS = 15 * SECOND;
 
 export function changeRight(member: Member, right: Right, value: Flag, now: number): void {

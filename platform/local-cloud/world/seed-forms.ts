@@ -1,4 +1,4 @@
-/** What teachers of a live can send to their viewers; the names of the first fields are the wire's. */
+/** Forms that teachers of a live can send to their viewers; the names of the first fields are the wire's. */
 export interface PreparedForm {
   form_id: string;
   form_title: string;

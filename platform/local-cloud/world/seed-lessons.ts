@@ -4,7 +4,7 @@ import type { Lesson } from './model';
 import { DEMO_COURSES } from './seed-courses';
 import { LAST_STUDENT } from './seed-people';
 
-/** What moves with the clock each time the server starts; everything else of a lesson stays. */
+/** Fields of a lesson that move with the clock each time the server starts; all others stay. */
 export type Schedule = Pick<
   Lesson,
   'start_at' | 'stop_at' | 'state' | 'actual_start_at' | 'play_url' | 'is_close_loop'
@@ -119,7 +119,7 @@ function practiceLessons({ now, cover }: SeedContext): Lesson[] {
   ];
 }
 
-/** Who stands in a lesson in which the first teacher has these roles. */
+/** Members of a lesson in which the first teacher has these roles. */
 function cast(roles: RoleCode[]): Lesson['people'] {
   const teacher = roles.includes(0) ? 't1' : 't2';
   const students = roles.includes(1) ? ['t1', 's1', 's2'] : CLASS_MATES.slice(0, 5);

@@ -70,7 +70,7 @@ export async function openStateFile(
       return true;
     } catch (error) {
       log(`The data could not be stored: ${error}`);
-      // Whoever only asks has lost nothing.
+      // A request without a change of its own has lost nothing.
       const isOld = text === unwritten;
       unwritten = text;
       return isOld;

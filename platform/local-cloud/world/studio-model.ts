@@ -2,7 +2,7 @@ import type { Size } from '@common/geometry';
 import type { StudentDevice } from '@common/live-messages';
 import type { Flag } from '@common/records';
 
-/** What a public class keeps while teachers prepare and run it. */
+/** The state of a public class while teachers prepare and run it. */
 
 export interface Presence {
   /** The client of this teacher that counts now. */
@@ -32,7 +32,7 @@ export interface Connection {
   connected_at: number;
   camera_on: Flag;
   mic_on: Flag;
-  /** What a teacher asks the student to turn on. */
+  /** Devices that a teacher asks the student to turn on. */
   asked_for?: StudentDevice[];
   sort: number;
 }
@@ -53,7 +53,7 @@ export interface Slides {
   page_count: number;
   /** Counts from 1. */
   active_page: number;
-  /** Who shows it; "" = free. */
+  /** The teacher who shows it; "" = free. */
   active_user_id: string;
   active_user_name: string;
   thumbnail_url: string;
@@ -139,7 +139,7 @@ export interface Studio {
   displayed_goods?: string;
   /** Other lives that are announced in this one. */
   previews: string[];
-  /** Who wants to be reminded of this live. */
+  /** People who want to be reminded of this live. */
   reminded: string[];
   views: number;
   heat: number;

@@ -85,7 +85,7 @@ export function useMedia(live: LiveConnection, entry: ViewerEntry) {
     engine.switchRole(RoleType.TRTCRoleAnchor);
     engine.setVideoEncoderParam(OWN_CAMERA);
     engine.startLocalAudio();
-    // Also after a break: whoever has been silent stays so.
+    // After a break, too, devices that were off stay off.
     for (const device of DEVICES) {
       set(device, untold[device] ? devices[device] : own.value?.[FIELDS[device]] === 1);
     }
@@ -135,7 +135,7 @@ export function useMedia(live: LiveConnection, entry: ViewerEntry) {
     problem,
     /** Without sound nothing of it is received. */
     setSound: (isOn: boolean) => engine.setDefaultStreamRecvMode(isOn, true),
-    /** Null: it is out of sight, and whoever is on stage is still seen by the others. */
+    /** Null hides the own picture here; the others still see it. */
     showOwn(view: HTMLElement | null): void {
       ownView = view;
       if (!view) return;

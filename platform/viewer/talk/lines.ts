@@ -76,7 +76,7 @@ export function withKept(
   const isGone = ({ id, state }: TalkLine) => isComplete && heard.has(id) && !ids.has(id) && !state;
   const before = lines.slice(0, start).filter((line) => !(isAll && isGone(line)));
   const merged = [...before, ...lines.slice(start).filter((line) => !isGone(line))];
-  // What the server does not keep stands where it was said.
+  // Lines that the server does not keep stay in their places.
   let place = before.length - 1;
   for (const line of kept) {
     const own = merged.findIndex(({ id }) => id === line.id);

@@ -9,7 +9,7 @@ export const goodsPrice = (goods: { price?: unknown; is_activity?: unknown; acti
 
 const AMOUNT = 1;
 
-/** What a coupon takes off, and from which price on. */
+/** A coupon's discount, and the lowest price for it. */
 export function couponText(coupon: Record<string, unknown>): string {
   const percent = Number(coupon.discount_percent) || 0;
   const discount =

@@ -10,7 +10,7 @@ const PICTURE_PROBLEMS: Record<number, ViewerText> = { 400: 'badPicture', 429: '
 
 const newId = () => crypto.randomUUID().replaceAll('-', '');
 
-/** What a viewer writes stands in the talk at once; what can't be sent waits there for another try. */
+/** A viewer's messages stand in the talk at once; those that can't be sent wait there for another try. */
 export function createSending(
   client: ImClient,
   { account, viewer, token }: ViewerEntry,

@@ -13,7 +13,7 @@ import { createSending } from './sending';
 
 const MOST_LINES = 300;
 const LOGIN_RETRY_MS = 3000;
-/** What was said while this viewer entered is kept a moment later. */
+/** Messages sent during the entry are in the history a moment later. */
 const SECOND_LOOK_MS = 3000;
 /** Messages that reached the server by its gateway alone are only in the history. */
 const NEXT_LOOK_MS = 15_000;
@@ -32,7 +32,7 @@ export function useTalk({ ask, state }: LiveConnection, entry: ViewerEntry) {
     if (lines.value.length > MOST_LINES) lines.value.shift();
   }
 
-  /** What stood here when the messages were cut off: only this can have been taken back unheard. */
+  /** Lines shown when the connection broke: only these can have been taken back unheard. */
   let heard = new Set<string>();
 
   /** A history that is on its way may still have these. */

@@ -82,7 +82,7 @@ export class MediaBox {
     const element = new Audio();
     element.preload = 'auto';
     this.load(element, entry.url);
-    // Invisible; whoever listens on the board's element hears of its events there.
+    // Invisible; its events bubble to listeners on the board's element.
     this.layer.append(element);
     const player = new SyncedPlayer(element, {
       reports: this.reports,

@@ -155,7 +155,7 @@ export class Outline {
   }
 }
 
-/** All changes in their common order. Whatever the order of arrival, all members get the same outline. */
+/** All changes in their common order: members get the same outline in any order of arrival. */
 export class OutlineLog {
   private changes: OutlineChange[] = [];
 

@@ -62,7 +62,7 @@ export class UnsavedElements {
     return [...this.departures].flatMap(([userId, leftAt]) => {
       if (now - leftAt < SAVING_MS) return [];
       this.departures.delete(userId);
-      // What came later is of somebody who is back.
+      // Later elements are of a member who is back.
       const lost = [...this.elements].filter(
         ([, { owner, lacking, at }]) => owner === userId && lacking.size > 0 && at <= leftAt,
       );

@@ -2,7 +2,7 @@ import type { Routes } from '../../contract';
 import { badFields } from '../support/refusals';
 import { numberOf, textOf, type Studios } from './studios';
 
-/** What stands behind a live's members, and how large the picture is sent. */
+/** The background behind a live's members, and the size of the sent picture. */
 export const backgroundRoutes = (studios: Studios): Routes => ({
   '_live_client_sever/_live_client/background_info': (request) => {
     const { type, color, image } = studios.caller(request).studio.background;

@@ -46,7 +46,7 @@ function dropOne(chat: ChatRecord[]): void {
   chat.splice(Math.max(0, plain < 0 ? chat.findIndex(isHis) : plain), 1);
 }
 
-/** What was said once is gone for whoever enters later, too. */
+/** Removes a message from the history, so that members who enter later don't get it either. */
 export function takeBack(studio: Studio, id: string): ChatRecord | undefined {
   studio.taken_back = [...(studio.taken_back ?? []), id].slice(-MOST_TAKEN_BACK);
   const record = studio.chat.find(({ comment_id }) => comment_id === id);
@@ -77,7 +77,7 @@ function pageBeside(rows: ChatRecord[], anchor: string, isNewer: boolean, size: 
   return { rows: fromStart ? found.slice(0, size) : found.slice(-size), finish: found.length <= size };
 }
 
-/** What a teacher has said, be it saved by his client or passed on by the group. */
+/** A teacher's message, saved by his client or passed on by the group. */
 export function teacherRecord(fields: Fields, person: Person, now: number): ChatRecord {
   const { src_comment_id } = fields;
   return {

@@ -29,7 +29,7 @@ export function clientSettingsRoutes(world: World): Routes {
       const { beauty, use_background, files } = settingsOf(request);
       return { beauty_conf_info: beauty, background_info: { use_background, file_list: files } };
     },
-    // What a caller does not send arrives empty and stays as it is.
+    // Fields that a caller does not send arrive empty and stay as they are.
     [`${HOME}/save_user_client_conf`]: (request) => {
       if (!teaches(world, request.unionid())) throw noRight();
       const settings = settingsOf(request);

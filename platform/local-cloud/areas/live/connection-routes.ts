@@ -5,7 +5,7 @@ import { numberOf, textOf, type Studios } from './studios';
 
 const CONNECT = '_live_client_sever/_live_client/connect';
 
-/** What teachers ask about students and their connections. */
+/** Teachers' requests about students and their connections. */
 export function connectionRoutes(studios: Studios, connections: Connections): Routes {
   const ending = (field: string) => (request: CloudRequest) => {
     connections.end(studios.caller(request), request.text(field));

@@ -82,7 +82,7 @@ export function createConnections({ world }: CloudServices, studios: Studios) {
       startClock(place, userId);
       studios.sync(place.live, 'agree_apply', { to_user_id: userId, timeout: ANSWER_WITHIN });
     },
-    /** What another teacher has agreed on meanwhile stays. */
+    /** A student whom another teacher has accepted meanwhile stays. */
     refuseApplicant(place: Place, userId: string): void {
       const connection = place.studio.connections[userId];
       if (connection && !isApplicant(connection))

@@ -39,7 +39,7 @@ export const live: AreaFactory = (services) => {
   keepTalk(services, studios, viewers);
   passDeviceOrders(services, connections);
 
-  /** What a client of this teacher has been doing in the live ends. */
+  /** Ends this teacher's presence, place on stage, shared screen and push. */
   function endPart(live: Live, studio: Studio, userId: string): void {
     delete studio.presences[userId];
     delete studio.stage[userId];

@@ -45,7 +45,7 @@ export function createPush(services: CloudServices, studios: Studios, connection
     starting.delete(live.alive_id);
   }
 
-  /** Who is on air, or about to be. */
+  /** The teacher who is on air, or about to be. */
   const presenter = (live: Live, { push }: Studio) => starting.get(live.alive_id)?.userId ?? push.user_id;
 
   /** Nobody presents any more. */

@@ -20,7 +20,7 @@ export function stageRoutes(studios: Studios, connections: Connections, stageLis
 
     '_live_client_sever/_live_client/v2/join_live': (request) => {
       const { studio, me } = studios.caller(request);
-      // Whoever takes the live over gets the place of the former presenter, who leaves after him.
+      // A teacher who takes the live over gets the place of the former presenter, who leaves after him.
       if (!studio.stage[me] && studio.rushed_by !== me) checkFreePlace(studio);
       const sort = Math.max(0, ...Object.values(studio.stage).map((place) => place.sort)) + 1;
       studio.stage[me] = {

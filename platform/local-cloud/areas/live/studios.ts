@@ -13,7 +13,7 @@ export interface Caller {
   person: Person;
   /** `user_id` of the asking teacher. */
   me: string;
-  /** What belongs to the command: some callers wrap it. */
+  /** The command's own fields: some callers wrap them. */
   fields: Fields;
 }
 
@@ -50,7 +50,7 @@ export function createStudios({ world, messenger }: CloudServices) {
 
   return {
     caller,
-    /** Who decides at a round table. */
+    /** The teacher who decides at a round table. */
     hostOf: ({ is_round_table, lecturers }: Live): string =>
       (is_round_table && world.data.people[lecturers[0]!]?.real_user_id) || '',
     /** Lives in which the asking person teaches, for commands that name only a record of one of them. */

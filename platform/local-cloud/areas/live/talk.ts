@@ -39,7 +39,7 @@ function saidByViewer(record: Record<string, unknown>): Said | undefined {
 }
 
 /**
- * Keeps the talk that the viewers' group or the gateway has passed on, for whoever enters later. Teachers' clients
+ * Keeps the talk that the viewers' group or the gateway has passed on, for members who enter later. Teachers' clients
  * save theirs as well, but one whose window closes just then can't.
  */
 export function keepTalk({ world, messenger }: CloudServices, studios: Studios, viewers: Viewers): void {

@@ -11,7 +11,7 @@ const PREVIEW_NAME = '直播预览';
 
 export type Entry = Partial<ViewerRequests['enter']>;
 
-/** Who a browser is: the person behind its token, or a new student. */
+/** Identifies a browser's user: the person behind its token, or a new student. */
 export function createGuestList({ world, rates, origin }: CloudServices) {
   const personOf = ({ token }: Entry) =>
     typeof token === 'string' ? world.data.people[world.sessionOwner(token)] : undefined;

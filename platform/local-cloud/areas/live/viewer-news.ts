@@ -18,7 +18,7 @@ const STORING_MS = 3000;
 /** By field, as JSON. */
 type Known = Map<string, string>;
 
-/** What all pages of a live know, with its layout, and whether the whiteboard is among it. */
+/** The state that all pages of a live get, with its layout, and whether it shows the whiteboard. */
 interface WatchedLive {
   known: Known;
   template?: object;
@@ -30,7 +30,7 @@ export interface WatchingMember {
   person: Person;
   token: string;
   isEnglish: boolean;
-  /** What this page knows of its own state; undefined until it has been told everything. */
+  /** The last state that this page was sent; undefined until it has got a whole one. */
   known: Known | undefined;
 }
 export type ViewerSession = Session<WatchingMember>;
@@ -55,7 +55,7 @@ export function tellViewers(
 ): void {
   const lives = new Map<string, WatchedLive>();
 
-  /** What has just been drawn: teachers turn to a page before they show the board. */
+  /** The latest drawings: teachers turn to a page before they show the board. */
   let drawn: { groupId: string; data: string; at: number }[] = [];
   const justDrawn = () => drawn.filter(({ at }) => Date.now() - at < STORING_MS);
 

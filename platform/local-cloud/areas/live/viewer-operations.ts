@@ -25,7 +25,7 @@ export function watchedPlace(viewers: Viewers, aliveId: string | undefined): Liv
 type Data<Op extends keyof ViewerRequests> = Partial<NonNullable<ViewerRequests[Op]>>;
 type Act<Op extends keyof ViewerRequests> = (place: LivePlace, userId: string, data: Data<Op>) => void;
 
-/** What viewers do. `changed` saves it and tells everybody. */
+/** Requests of viewers. `changed` saves their effects and tells everybody. */
 export function createViewerOperations(
   { rates }: CloudServices,
   { viewers, connections, forms }: { viewers: Viewers; connections: Connections; forms: Forms },

@@ -13,7 +13,7 @@ const USUAL_BACKGROUND = '#18191f';
 export type OwnState = Pick<ViewerState, 'silenced' | 'connection' | 'sign_in' | 'forms'>;
 export type SharedState = Omit<ViewerState, keyof OwnState | 'now'>;
 
-/** What viewers see of a live beside its talk. */
+/** The state of a live as its viewers see it, without the talk. */
 export function createViewerStates(
   { world, origin }: CloudServices,
   { stageList, forms }: { stageList: StageList; forms: Forms },

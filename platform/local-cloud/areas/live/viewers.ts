@@ -22,7 +22,7 @@ export interface LivePlace {
 
 export type Said = Pick<ChatRecord, 'comment_id' | 'content_type' | 'org_msg_content' | 'type'>;
 
-/** What viewers do in a live. */
+/** Viewers' actions in a live. */
 export function createViewers({ world, rates }: CloudServices, studios: Studios, connections: Connections) {
   const visits = new Visits();
   const likeNews = new Map<string, () => void>();

@@ -6,7 +6,7 @@ const LIFETIME = 5 * MINUTE;
 /** A QR code that waits for its scan. */
 interface Ticket {
   expires: number;
-  /** "" = whoever scans logs in; else the person who links a WeChat account. */
+  /** "" = the person who scans logs in; else the person who links a WeChat account. */
   linksFor: string;
 }
 

@@ -33,7 +33,7 @@ const WEBSITE: Article = {
 <p><a href="/local/help">帮助中心</a></p>`,
 };
 
-/** What each tool of a live does for the teacher and the viewers. */
+/** Describes each tool of a live, for the teacher and the viewers. */
 const TOOLS: Record<string, [name: string, text: string]> = {
   draw: ['抽奖', '系统从在线观众中随机抽出一位，所有人同时看到结果。'],
   redPacket: ['红包', '把金额分成若干份，先到先得。工具页面里能看到谁领了多少。'],

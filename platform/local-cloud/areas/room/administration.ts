@@ -8,7 +8,7 @@ import { PODIUM_PLACES, type Access } from './access';
 import type { ClassEnd } from './class-end';
 import { goDown, onPodium } from './podium';
 
-/** What an administrator may change; times in seconds, staff by `unionid`. */
+/** Fields that an administrator may change; times in seconds, staff by `unionid`. */
 interface LessonEdit {
   lesson_id: string;
   starts_in?: number;
@@ -41,7 +41,7 @@ export function administrationHooks(
     const room = roomOf(lesson, world.data.people);
     const online = access.onlineIds({ lesson, room });
     const there = onPodium(room);
-    // Whoever has left takes no place from those who are here.
+    // Members who have left lose their places first.
     const present = there.filter(({ user_id }) => online.has(user_id));
     const absent = there.filter(({ user_id }) => !online.has(user_id));
     const tooMany = [...present, ...absent].slice(places);

@@ -10,7 +10,7 @@ import type { ChatRow, Member, Room } from '../../world/room-model';
 
 /** The history stands in memory, and is written anew with each change of the class. */
 const MOST_CHARACTERS = 2_000_000;
-/** What a row takes beside its texts. */
+/** Bytes of a row beside its texts. */
 const ROW_CHARACTERS = 400;
 
 const sizeOf = ({ content, src_msg_content }: ChatRow) =>

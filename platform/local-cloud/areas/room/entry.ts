@@ -11,7 +11,7 @@ import type { Presence } from './presence';
 /** Clients show these only where the operator has them switched on. */
 const OPEN_FEATURES = ['is_member_list_export', 'is_hidden_video'];
 
-/** What the classroom page asks for when it opens. */
+/** Requests of the classroom page when it opens. */
 export function entryRoutes(services: CloudServices, access: Access, presence: Presence): Routes {
   const { world, signatures } = services;
 

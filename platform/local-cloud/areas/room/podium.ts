@@ -44,7 +44,7 @@ export function podiumRoutes(access: Access): Routes {
     return member;
   }
 
-  /** Whoever has left the class keeps the place until another needs it. */
+  /** A member who has left the class keeps his place until another needs it. */
   function takePlace(caller: Caller, member: Member): void {
     const there = onPodium(caller.room);
     if (!member.on_platform && there.length >= PODIUM_PLACES[caller.lesson.platform_user]!) {
@@ -84,7 +84,7 @@ export function podiumRoutes(access: Access): Routes {
       const member = access.target(caller, request.text('user_id'));
       // It would cover the board of everybody who enters from now on.
       if (request.text('state') === '1' && caller.role === 1) throw noRight();
-      // Two commands may have crossed: whoever is off the podium has no picture to show.
+      // Two commands may have crossed: a member off the podium has no picture to show.
       if (request.text('state') === '1' && member.role !== 0 && !member.on_platform) {
         throw plainRefusal('学员已不在台上', 'The student is not on stage any more');
       }

@@ -9,7 +9,7 @@ import type { Access } from './access';
 /** A page that gets no messages after this time counts as closed. */
 const PRESENCE_WITHOUT_MESSAGES = 5 * MINUTE;
 
-/** Who is in a class: whoever gets its messages, by IM or the gateway, and whoever is just entering. */
+/** Members are in a class while they get its messages, by IM or the gateway, or are just entering. */
 export function createPresence({ world, messenger, gateway }: CloudServices, access: Access) {
   /** When each member's page has last asked who it is. */
   const appearedAt = new WeakMap<Member, number>();
@@ -27,7 +27,7 @@ export function createPresence({ world, messenger, gateway }: CloudServices, acc
     access.notice({ lesson }, { stateType: 'is_online', userId });
   }
 
-  /** Whoever has opened his page anew since `aloneSince` may still be entering; he is looked for later. */
+  /** A member who has opened his page since `aloneSince` may still be entering and is checked later. */
   function departUnlessThere(lesson: Lesson, member: Member, aloneSince: number): void {
     const isNew = (appearedAt.get(member) ?? -Infinity) > aloneSince;
     if (member.is_online && !isNew && !getsMessages(lesson, member)) depart(lesson, member);

@@ -11,7 +11,7 @@ const MULTI_SHARE_FIELDS = [
   'is_allow_control',
   'screen_type',
 ];
-/** A student's answer, when it is his turn. Who leads the share says the rest. */
+/** A student's answer, when it is his turn. The teacher who leads the share sends all other steps. */
 const ANSWER_FIELDS = ['current_switch_status', 'is_allow_control', 'screen_type'];
 const NUMBERS = new Set(['is_multi_share', 'current_switch_status', 'is_allow_control', 'screen_type']);
 

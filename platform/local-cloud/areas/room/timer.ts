@@ -4,7 +4,7 @@ import type { LessonTimer } from '../../world/room-model';
 import { badFields } from '../support/refusals';
 import type { Access } from './access';
 
-/** Countdown of a class: it runs here, so that whoever enters sees the same seconds. */
+/** Countdown of a class: it runs here, so that members who enter see the same seconds. */
 export function timerRoutes({ world }: CloudServices, access: Access): Routes {
   const secondsLeft = (timer: LessonTimer) =>
     timer.state === 1 ? timer.remainder - Math.floor((world.now() - timer.since) / SECOND) : timer.remainder;

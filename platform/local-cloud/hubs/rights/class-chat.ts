@@ -29,7 +29,7 @@ const identityOf = (id: string) => id.split('-')[2] ?? id;
 export const quotedIn = (chat: readonly ChatRow[], id: string, author: string): ChatRow | undefined =>
   chat.find((row) => !row.revoked && row.member_id === author && identityOf(row.id) === identityOf(id));
 
-/** What a member says in the discussion; undefined for all other messages. */
+/** A member's message in the discussion; undefined for all others. */
 export function saidIn({ type, payload }: WireMessage): RichText | undefined {
   if (type === 'TIMTextElem') return { content: payload.text };
   const isRich = type === 'TIMCustomElem' && Number(payload.description) === RICH;

@@ -8,7 +8,7 @@ export interface ClassMember {
   room: Room;
 }
 
-/** Whose id this is in a class. The class's own id stands in it. */
+/** The member with this id, which holds the id of his class. */
 export function classMember({ data }: World, userId: string): ClassMember | undefined {
   const lesson = find(data.lessons, userId.split('_')[1]);
   if (!lesson) return undefined;

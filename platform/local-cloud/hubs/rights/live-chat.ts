@@ -26,7 +26,7 @@ function recall(
   return { system_type: 0, system_action, comment_id, user_id: userId };
 }
 
-/** Who has signed in while watching another live isn't among this one's viewers. */
+/** A person who has signed in while watching another live isn't among this one's viewers. */
 function signatureOf(world: World, live: Live, userId: string) {
   const viewer = live.studio?.viewers[userId];
   if (viewer) return { wx_nickname: viewer.nickname, wx_avatar: viewer.avatar };

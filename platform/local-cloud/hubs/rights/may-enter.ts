@@ -20,7 +20,7 @@ export const teachesIn = ({ data }: World, { lecturers }: Live, userId: string):
 /**
  * A signature says who somebody is, not where they belong: the room of a class is for its members, the one
  * where it is recorded for the teaching side. In a live only the teachers' group is closed to viewers: what
- * they may send into the other places is up to each hub. Other rooms come into being with whoever enters them.
+ * they may send into the other places is up to each hub. Other rooms come into being with their first member.
  */
 export function mayEnter(
   world: World,

@@ -9,7 +9,7 @@ import { liveInRoom, teachesIn } from './may-enter';
 
 export type Kinds = Record<MediaKind, boolean>;
 
-/** What the others in an audio/video room may get from a member at this moment. */
+/** Tracks of a member that the others in an audio/video room may get at this moment. */
 export interface MediaRights {
   /** A viewer of a live, perhaps one on stage. */
   looksOn: boolean;

@@ -86,7 +86,7 @@ export function useScreenShare() {
       ipc.restorePubilcClass();
       void isConfirmed({ title: t('c_screenShareEnded'), message: t('l_closeWindow'), cancelText: '' });
     }
-    // Whoever stops it here shows something else.
+    // The client itself stops a share only to show something else.
     if (reason !== CAPTURE_STOPPED.byClient) void presentation.end();
   }
 

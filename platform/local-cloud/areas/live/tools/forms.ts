@@ -105,7 +105,7 @@ export function createForms(world: World, studios: Studios) {
       tell(live, person, form, ended);
     },
 
-    /** Once is enough: whoever asks again keeps the first answer. */
+    /** A viewer who answers again keeps his first answer. */
     answer({ live, studio }: LivePlace, userId: string, formId: string, choices: unknown): void {
       const prepared = PREPARED.find(({ form }) => form.form_id === formId);
       const running = find(studio.forms ?? {}, formId);
@@ -127,7 +127,7 @@ export function createForms(world: World, studios: Studios) {
       running.answers[userId] = (choices as number[]).slice(0, questions.length);
     },
 
-    /** What this viewer can answer or has answered. */
+    /** Forms that this viewer can answer or has answered. */
     seenBy({ live, studio }: LivePlace, userId: string): ViewerForm[] {
       return PREPARED.flatMap(({ tool: { kind }, form }): ViewerForm[] => {
         const sent = find(studio.forms ?? {}, form.form_id);

@@ -13,7 +13,7 @@ import { effectsText } from './texts';
 const LARGEST_BYTES = 10 * 1024 * 1024;
 const KIND = /^image\/(png|jpe?g)$/;
 
-/** What stands behind the teacher; a choice shows at once and is kept. */
+/** Backgrounds behind the teacher; a choice shows at once and is kept. */
 export function useBackgrounds() {
   const { services, ipc } = usePublicClass();
   const { effects, sensorsLogService } = services;

@@ -1,4 +1,4 @@
-/** What the operator tells the teachers at their entry. It comes from the server: every field is checked. */
+/** The operator's notice to teachers at their entry. It comes from the server: every field is checked. */
 export interface CustomNotice {
   text: string;
   canClose: boolean;

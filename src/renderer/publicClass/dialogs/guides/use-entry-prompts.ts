@@ -14,7 +14,7 @@ import { guideText } from './texts';
 const CAMERA_SETTINGS = 'x-apple.systempreferences:com.apple.preference.security?Privacy_Camera';
 const LATEST_GUIDE = 'connectOptimize';
 
-/** What a teacher is told on entering a live: one thing after the other, and never over a running live. */
+/** Dialogs at the entry to a live: one after the other, and never over a running live. */
 export function useEntryPrompts(leave: () => void) {
   const { ipc } = usePublicClass();
   const live = usePublicClassStore();
@@ -80,7 +80,7 @@ export function useEntryPrompts(leave: () => void) {
     await endGuide();
   }
 
-  /** What follows comes also when the guide broke off. */
+  /** The next dialogs open also when the guide broke off. */
   async function endGuide(): Promise<void> {
     guide.value = undefined;
     await showNotice();

@@ -31,7 +31,7 @@ export function zoomed(cut: Cut, scale: number, frame: Size, picture: Size): Cut
   return fitted({ x: around(cut.x, frame.width), y: around(cut.y, frame.height), scale }, frame, picture);
 }
 
-/** What the frame shows, in pixels of the picture. */
+/** The visible part, in pixels of the picture. */
 export const partOf = ({ x, y, scale }: Cut, frame: Size): Bounds => ({
   x: (0 - x) / scale,
   y: (0 - y) / scale,

@@ -3,7 +3,7 @@ import { cameraStrip, LIVE_CANVAS } from '@common/live-picture';
 
 const stripHeight = cameraStrip(1)[0]!.height;
 
-/** What is shown below a row of faces. */
+/** The place of a board or screen below a row of faces. */
 export const BELOW_STRIP: Bounds = {
   x: 0,
   y: stripHeight,

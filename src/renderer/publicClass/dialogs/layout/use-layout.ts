@@ -30,7 +30,7 @@ export function useLayout(close: () => void) {
   const room = useRoomModule();
   const bar = useStatusBarModule();
 
-  /** What the server holds, and what the teacher has changed of it. */
+  /** The stored colours, and the teacher's changes. */
   const stored = shallowRef<MixBackground>(room.finalType);
   const changes = shallowRef<Partial<MixBackground>>({});
   const background = computed<MixBackground>(() => ({ ...stored.value, ...changes.value }));
@@ -59,7 +59,7 @@ export function useLayout(close: () => void) {
   /** Before the own live begins another teacher may be sending. */
   async function mayChange(): Promise<boolean> {
     const isLayoutLater = isMoved() && !useMulTeachersModule().mayLayOut;
-    // What waits until this teacher is on stage changes nobody's picture.
+    // A layout that waits until this teacher is on stage changes nobody's picture.
     if (usePublicClassStore().inClass || (isLayoutLater && !isRecoloured())) return true;
     const { push_state } = await liveCommands.getRoundTableData();
     if (push_state !== 1) return true;

@@ -52,7 +52,7 @@ export function useMaterialList(kind: MaterialKind) {
       if (notice?.action === 'upload') add(notice.material);
       else if (notice?.material.kind === kind) drop(notice.material.id);
     }),
-    // What others have told meanwhile was missed.
+    // Other teachers' changes during the break were missed.
     quorvoTim.on('txIm-enter-room', () => void load()),
   ];
   onScopeDispose(() => subscriptions.forEach((end) => end()));

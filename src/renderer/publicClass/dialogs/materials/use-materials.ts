@@ -75,7 +75,7 @@ export function useMaterials(kind: MaterialKind) {
     MARKS[kind]?.(material.id).catch((error) => ipc.consoleLog(error, 'warn'));
   }
 
-  /** One after another, so that the chat has them in this order. What has not arrived stays chosen. */
+  /** One after another, so that the chat has them in this order. Files that have not arrived stay chosen. */
   const { loading: isSending, submit: send } = useSubmit(
     async () => {
       if (selected.value.length === 0) {

@@ -8,7 +8,7 @@ import { discussionCommands, ownLive } from '../../services/api';
 import { sendCard } from '../../services/chat/cards';
 import type { Preview, PreviewSource } from './previews';
 
-/** What the shop has set up for reminders. */
+/** The shop's settings for reminders. */
 interface ReminderService {
   is_person_message_push?: unknown;
   live_switch_state?: unknown;

@@ -15,7 +15,7 @@ interface Setting {
   run(): void;
 }
 
-/** What the settings menu offers; guests of a round table leave its picture to the host. */
+/** Items of the settings menu; guests of a round table leave its picture to the host. */
 export function useSettings(leave: () => void) {
   const { ipc, services } = usePublicClass();
   const room = useRoomModule();

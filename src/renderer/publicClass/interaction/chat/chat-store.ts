@@ -2,7 +2,7 @@ import { defineStore } from 'pinia';
 import { computed, ref, shallowReactive, shallowRef, toRaw } from 'vue';
 import { NOTICE_KINDS, settle, type ChatRow } from './chat-row';
 
-/** Whose messages the list shows; the values of the server's filter. */
+/** Authors whose messages the list shows; the values of the server's filter. */
 export const ChatFilters = { all: 1, viewers: 2, teachers: 3 } as const;
 export type ChatFilter = (typeof ChatFilters)[keyof typeof ChatFilters];
 
@@ -76,7 +76,7 @@ export const useChatStore = defineStore('liveChat', () => {
     if (count <= limit) return;
     change((list) => {
       const half = Math.floor(count / 2);
-      // What has not been sent yet is nowhere else.
+      // Unsent messages are stored nowhere else.
       const unsent = list.slice(0, first + half).filter(({ state }) => state);
       drop(list, 0, first + half);
       list.unshift(...keep(unsent));
@@ -136,7 +136,7 @@ export const useChatStore = defineStore('liveChat', () => {
       const row = byId.get(id);
       if (row) change((list) => removeFrom(list, row));
     },
-    /** Whoever orders it names the author: a viewer can only take back what is his own. */
+    /** `author` as the order's sender gives it: viewers can only take back their own messages. */
     takeBack(id: string, author: string): void {
       takenBack.set(id, author);
       if (byId.get(id)?.author === author) this.remove(id);

@@ -34,7 +34,7 @@ export async function openMessageMenu(event: MouseEvent, row: ChatRow, services:
   openMenu(event, menuOf(row, services, isAuthorGone));
 }
 
-/** What this teacher can do about a message; empty for notices that clients send by themselves. */
+/** Actions of this teacher on a message; none for notices that clients send by themselves. */
 export function menuOf(row: ChatRow, services: LiveServices, isAuthorGone = false): MenuItem[] {
   if (row.state || row.blockedWords || isSystemNotice(row.text)) return [];
   const isOthersCard = row.isTeacher && !row.isOwn && !isWritten(row);

@@ -19,7 +19,7 @@ const withEmoji = (text: string) =>
     return code > 0 && code <= LARGEST_CODE ? String.fromCodePoint(code) : mark;
   });
 
-/** What a text is made of. Only the teaching side's addresses are links. */
+/** Splits a text into words, emojis and addresses. Only the teaching side's addresses are links. */
 export function partsOf(given: string, hasLinks: boolean): TextPart[] {
   const text = withEmoji(given).replace(/(\r?\n)+/g, '\n');
   const parts: TextPart[] = [];

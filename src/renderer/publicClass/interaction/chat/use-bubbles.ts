@@ -27,9 +27,7 @@ export interface Bubble {
 
 /** "Li Mei and 3 people purchased": who has entered is named alone. */
 function summaryOf(records: readonly ReceivedChat[]): Bubble {
-  const { kind, text } = KINDS.find((one) =>
-    records.some((record) => record.content_type === one.kind),
-  )!;
+  const { kind, text } = KINDS.find((one) => records.some((record) => record.content_type === one.kind))!;
   const chosen = records.filter((record) => record.content_type === kind);
   const people = new Set(chosen.map(({ user_id }) => user_id)).size;
   const isSum = people > 1 && kind !== ChatKind.entering;
@@ -40,7 +38,7 @@ function summaryOf(records: readonly ReceivedChat[]): Bubble {
   return { kind, text: [name, count, t(text)].filter(Boolean).join(' ') };
 }
 
-/** What viewers do beside talking. Nothing is kept of it while `isShown` is false. */
+/** Viewers' entries, purchases and likes, shown for a moment; dropped while `isShown` is false. */
 export function useBubbles(isShown: () => boolean) {
   const { quorvoTim } = usePublicClass().services;
   const interaction = useInteractionModule();

@@ -62,7 +62,7 @@ export function useChatFeed(onNews: (row: ChatRow) => void) {
   const newest = useLoad(
     () => askNewest(),
     ({ rows, isEnd }) => {
-      // What has come meanwhile stays behind it.
+      // Messages that have come meanwhile stay behind it.
       chat.addBefore(rows);
       loadReservations(rows).catch((error) => ipc.consoleLog(error, 'warn'));
       chat.isAtStart = isEnd;

@@ -15,7 +15,7 @@ const RETRY_MS = 10_000;
 export function useMissedRows(): void {
   const { quorvoTim } = usePublicClass().services;
   const chat = useChatStore();
-  /** What stood there when the messages were cut off: only this can have been taken back unheard. */
+  /** Rows shown when the connection broke: only these can have been taken back unheard. */
   let heard: ReadonlySet<string> | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
   const rowIds = () => new Set(chat.rows.map(({ id }) => id));

@@ -23,8 +23,7 @@ const choice = (value: number, label: TextKey, title = label): Choice => ({
 });
 
 /** Enterprise lives, and some others, show only who is muted. */
-const hasOnlineList = () =>
-  !usePublicClassStore().isDaviv && useRoomModule().roomInfo.is_online_on === 1;
+const hasOnlineList = () => !usePublicClassStore().isDaviv && useRoomModule().roomInfo.is_online_on === 1;
 
 export function chatChoices(): Choice[] {
   const { isDaviv } = usePublicClassStore();

@@ -54,7 +54,7 @@ const SWITCHES: Record<SwitchName, ChatSwitch> = {
 
 const names = Object.keys(SWITCHES) as SwitchName[];
 
-/** What the viewers may do in the chat. The server keeps it, and everybody in the live is told. */
+/** The viewers' rights in the chat. The server keeps them, and everybody in the live is told. */
 export function useChatSwitches() {
   const { quorvoTim, sensorsLogService, quorvoErrorReport } = usePublicClass().services;
   const room = useRoomModule();

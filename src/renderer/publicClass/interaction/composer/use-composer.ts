@@ -17,7 +17,7 @@ const NOTICE_MS = 4000;
 const SECOND_PRESS_MS = 1000;
 const QUESTIONS_TAB = 1;
 
-/** What is being written to the live. It leaves the field as it is sent; what can't be sent comes back. */
+/** The draft of a message to the live. It leaves the field as it is sent, and comes back if it can't be. */
 export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
   const { services } = usePublicClass();
   const room = useRoomModule();
@@ -31,7 +31,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>) {
   let field!: DraftField;
   const pictures = new DraftPictures();
 
-  /** What a text answers that has come back: the caret stays where it is. */
+  /** The row that a returned text answers: the caret stays where it is. */
   let returned: ChatRow | undefined;
   const outbox = new Outbox(services, ({ text, isQuestion, repliesTo }) => {
     if (!chat.replyTo) chat.replyTo = returned = repliesTo;

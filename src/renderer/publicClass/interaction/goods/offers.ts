@@ -25,7 +25,7 @@ export interface Offer {
   load(page: number): Promise<OfferPage>;
   /** Shows it on the viewers' page, or no longer; only where the shop can. */
   display?(item: Fields, isShown: boolean): Promise<unknown>;
-  /** What the message carries of it. */
+  /** The item's fields in a message. */
   messageOf(item: Fields): object;
   /** Name of the button in the statistics. */
   button: string;

@@ -45,7 +45,7 @@ export function useQuestions(kind: Readonly<Ref<QuestionKind>>) {
   /** Counts the lists: a later page belongs to one of them. */
   let list = 0;
 
-  /** What lies behind the last loaded page comes with a later one. */
+  /** Questions behind the last loaded page come with a later one. */
   function insert(row: ChatRow, isNew: boolean): void {
     if (rows.some(({ id }) => id === row.id)) return;
     // The server's times are no measure for what has just come: this computer's clock may be another.

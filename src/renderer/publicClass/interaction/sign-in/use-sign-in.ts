@@ -128,7 +128,7 @@ export function useSignIn() {
       return;
     }
     endedHere = signId;
-    // Whoever misses it is refused by the server.
+    // The server refuses viewers who miss this message and sign in late.
     quorvoTim.sendSysIm({ system_type: 0, system_action: 'teacherSignForceEnd' }).catch(() => {});
     await follow();
   }

@@ -69,7 +69,7 @@ function connectionItems(
   ];
 }
 
-/** What a teacher can do about a student, by what the live's lists say of him. */
+/** A teacher's actions on a student, by the state of the student in the live's lists. */
 export function studentItems(
   student: Person,
   place: keyof typeof PLACES,

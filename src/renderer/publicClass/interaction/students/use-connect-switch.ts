@@ -42,7 +42,7 @@ export function useConnectSwitch() {
     ).finally(endListening);
     quorvoErrorReport.report({ api_url: 'setConnectSwitch', api_msg: { res: answer, type: 'meeting' } });
     const isOpen = answer.state !== 0;
-    // What the server has told everybody may be newer than its answer.
+    // A message from the server may be newer than its answer.
     if (!isTold) room.openStuMeeting = isOpen;
     if (isOpen) toast.success(t('l_studentOpen'));
     else toast.warning(t('l_studentClose'));

@@ -4,7 +4,7 @@ import type { LiveApplicant } from '@common/live-messages';
 import { APPLICANT_LEAVES_MS, APPLICANT_SHOWN_MS } from '../../constants/times';
 import { usePublicClass } from '../../page';
 
-/** Who has just applied, for as long as it is news; never taken away under the pointer. */
+/** The newest applicant, shown for a while; never taken away under the pointer. */
 export function useNewestApplicant() {
   const { quorvoTim } = usePublicClass().services;
   const applicant = ref<LiveApplicant>();

@@ -14,10 +14,10 @@ function studentsOf(list: unknown): Person[] {
   });
 }
 
-/** Who watches the live now, or those among them whose name holds the searched text. */
+/** Students who are watching the live, or those of them whose name holds the searched text. */
 export function useOnlineStudents() {
   const search = ref('');
-  /** What the shown list was searched for. */
+  /** The search text of the shown list. */
   const found = ref('');
   const students = shallowRef<Person[]>([]);
   const total = ref(0);

@@ -19,7 +19,7 @@ const RESULTS: readonly [result: TeacherResult, text: TextKey][] = [
   ['ignoreByHost', 'l_presenterNotProcess'],
 ];
 
-/** What is going on about a teacher: a link and its clock, a question and the time for its answer, or its end. */
+/** Notes about a teacher: a link and its clock, a question and the time for its answer, or its end. */
 export function noteOf({ user_id, on_stage }: OnlineUser): string {
   const { left = {}, linkLasting = 0 } = useTimersModule().timers[user_id] ?? {};
   if (on_stage === 1) return `${t('l_connecting')} ${formatDuration(linkLasting, 'hh:mm:ss')}`;

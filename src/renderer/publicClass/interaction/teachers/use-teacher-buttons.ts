@@ -13,7 +13,7 @@ export interface TeacherButton {
   run(): Promise<void>;
 }
 
-/** What this teacher can do about himself, or as the host about a guest. */
+/** Buttons of this teacher for himself, or as the host for a guest. */
 export function useTeacherButtons() {
   const { host, guest } = usePublicClass().services.stage;
   const room = useRoomModule();

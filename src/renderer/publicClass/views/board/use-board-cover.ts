@@ -21,7 +21,7 @@ interface Cover {
   action?: { text: string; isUnderWay?: boolean; run: () => void };
 }
 
-/** What stands in the board's place while there is nothing of it to see, and the way out of it. */
+/** The cover in the board's place while the board can't be seen, and the way out of it. */
 export function useBoardCover(addCourseware: () => void) {
   const { services } = usePublicClass();
   const bar = useStatusBarModule();

@@ -20,7 +20,7 @@ export function useGuestButtons() {
   const step = computed(() => {
     if (teachers.onStage) return { label: t('l_endChat'), run: () => guest.leave() };
     if (isRunning('appling')) return { label: t('l_cancelRequest'), run: () => guest.cancelApplication() };
-    // Whoever is invited answers that.
+    // An invited teacher answers the invitation.
     if (isRunning('beInviting')) return undefined;
     return { label: t('l_applyConnect'), run: () => guest.apply(), isApplication: true };
   });

@@ -98,7 +98,7 @@ export function useCourseware() {
   const currentIndex = computed(() =>
     isSelectedShown() ? shownPage.value!.index : (live.coursewareSelected?.active_page ?? 0) - 1,
   );
-  /** Who shows this page of the selected document. */
+  /** The teacher who shows this page of the selected document. */
   function presenterOf(index: number): string | undefined {
     if (!isSelectedShown() || index !== currentIndex.value) return undefined;
     return picture.isMine ? t('l_demonstrating') : shownPage.value!.userName;

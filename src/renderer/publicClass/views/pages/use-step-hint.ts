@@ -2,7 +2,7 @@ import { computed, ref } from 'vue';
 import { usePublicClass } from '../../page';
 import { usePublicClassStore } from '../../store';
 
-/** Tells whoever shows slides that this page still has steps to play. Closed, it comes back on another page. */
+/** Tells the presenter of slides that this page still has steps to play. Closed, it comes back on another page. */
 export function useStepHint() {
   const { shown } = usePublicClass().services.board;
   const live = usePublicClassStore();

@@ -27,7 +27,7 @@ export function useWhiteboards() {
   /** Counted from 0; -1 while nobody shows any. */
   const shownIndex = computed(() => (shownPage.value?.kind === 'board' ? shownPage.value.index : -1));
 
-  /** Who shows this page; outside a round table only the own one counts. */
+  /** The teacher who shows this page; outside a round table only the own one counts. */
   function presenterOf(index: number): string | undefined {
     if (index !== shownIndex.value) return undefined;
     if (picture.isMine) return t('l_demonstrating');

@@ -16,7 +16,7 @@ export function useLivePreview() {
   const tipKey = `h5TipHasShown_${ownUserId()}` as const;
   let isOpening = false;
 
-  // The share covers the discussion: whoever never looked into the preview learns of it then.
+  // The share covers the discussion: teachers who never looked into the preview learn of it then.
   const { screen } = services.quorvoTrtc;
   const subscriptions = [
     screen.on('started', () => {

@@ -27,7 +27,7 @@ const SHOWN: Record<Choice['kind'], TextKey> = {
   screen: 'l_startScreenShare',
 };
 
-/** What becomes of this teacher's choices, and what other teachers of a round table switch to. */
+/** Notices about the results of this teacher's choices, and about switches of others at a round table. */
 export function useModeNotices(): void {
   followOwn();
   followOthers();

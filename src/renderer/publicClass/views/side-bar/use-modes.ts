@@ -31,7 +31,7 @@ const ENTERPRISE_MODES = MODES.filter(({ mode }) => mode !== 'board').map((entry
   entry.mode === 'course' ? { ...entry, label: 'l_demonstrateFile' as const } : entry,
 );
 
-/** What the teacher looks at. Only the camera is shown by that alone; the others wait until something is chosen. */
+/** The teacher's view. Only the camera is shown by that alone; the others wait until something is chosen. */
 export function useModes() {
   const { services } = usePublicClass();
   const { presentation, stage, quorvoTrtc, board } = services;
@@ -44,14 +44,14 @@ export function useModes() {
 
   const modes = computed(() => (live.isDaviv ? ENTERPRISE_MODES : MODES));
   const streamedMode = computed((): UiMode => picture.seen?.kind ?? 'camera');
-  /** What the viewers see; a screen is shared before the live begins, too. */
+  /** The viewers' picture; a screen is shared before the live begins, too. */
   const seenMode = computed(() =>
     room.streamPushing || bar.selectedScreenId !== null ? streamedMode.value : undefined,
   );
-  /** What viewers are to see next. */
+  /** The viewers' next picture. */
   const awaitedMode = computed(() => picture.wanted?.kind);
 
-  /** At a round table whoever is not on stage sees what the viewers see. */
+  /** At a round table teachers who are not on stage see the viewers' picture. */
   watch(
     () => (teachers.noStageInRoundTable ? streamedMode.value : undefined),
     (mode) => mode && (bar.uiMode = mode),

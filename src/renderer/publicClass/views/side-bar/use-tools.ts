@@ -28,7 +28,7 @@ interface Tool {
   open(): void;
 }
 
-/** What the room's record and the kind of the live offer, in the order of the menu. */
+/** Tools that the room's record and the kind of the live offer, in the order of the menu. */
 export function useTools() {
   const { ipc, services } = usePublicClass();
   const live = usePublicClassStore();

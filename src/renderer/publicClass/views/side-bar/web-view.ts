@@ -1,7 +1,7 @@
 import { LocalStore } from '@foundation/settings';
 import type { RoomInfo } from '../../records';
 
-/** What a page of the platform can ask of the window around it, by `postMessage({ qvWebView, id, args })`. */
+/** Requests of a platform's page to the window around it, by `postMessage({ qvWebView, id, args })`. */
 export interface WebViewActions {
   close(): void;
   setTitle(title: string): void;

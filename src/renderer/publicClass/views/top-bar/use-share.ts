@@ -8,7 +8,7 @@ import { copyLink } from './use-link-copy';
 
 const SOURCE = { cmm1: '分享直播间弹窗', cmm3: 'Tarnel曝光引导' };
 
-/** Two ways into the live for its audience. Whoever opens them shares: the chat and the heat hear of it. */
+/** Two ways into the live for its audience. Opening them counts as sharing, in the chat and for the heat. */
 export function useShare() {
   const { services, ipc } = usePublicClass();
   const { heat, quorvoTim, sensorsLogService } = services;

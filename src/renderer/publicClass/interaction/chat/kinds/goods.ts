@@ -10,7 +10,7 @@ const ACTIVITIES: Readonly<Record<number, TextKey>> = {
 
 const yuan = (fen: number) => `￥${fen / 100}`;
 
-/** What goods cost. `before` is struck out; `activity` names what makes them cheaper. */
+/** The price of goods. `before` is struck out; `activity` names the reason for a lower one. */
 export function priceOf(goods: Fields): { now: string; before: string; activity: string } {
   const price = numberIn(goods, 'price');
   const line = numberIn(goods, 'line_price');

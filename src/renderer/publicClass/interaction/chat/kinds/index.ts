@@ -12,7 +12,7 @@ import PreviewKind from './PreviewKind.vue';
 import TextKind from './TextKind.vue';
 import VideoKind from './VideoKind.vue';
 
-/** What stands in the bubble of a message; each gets it as `row`. */
+/** The content of a message's bubble, by kind; each component gets the message as `row`. */
 export const MESSAGE_VIEWS: Readonly<Record<number, Component>> = {
   [ChatKind.text]: TextKind,
   [ChatKind.picture]: PictureKind,

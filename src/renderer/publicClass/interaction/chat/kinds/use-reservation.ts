@@ -28,7 +28,7 @@ export function useReservation(row: () => ChatRow) {
   const isBusy = ref(false);
   const own = () => ({ app_id: ownLive().app_id, ...me() });
 
-  /** Reminders come from the shop's account: whoever doesn't follow it yet scans its code first. */
+  /** Reminders come from the shop's account: a teacher who doesn't follow it yet scans its code first. */
   async function follow(code: string, alive_id: string): Promise<boolean> {
     const isReserved = async () => {
       const asked = { ...own(), alive_ids: [alive_id] };
