@@ -2,7 +2,8 @@ import { useMulTeachersModule, usePictureModule, useRoomModule, useStatusBarModu
 
 /**
  * Viewers still see what nobody shows any more. A screen whose capture broke off with its client is up to the teacher
- * who shared it. Pages whose presenter has left the stage of a round table are up to the host: nobody turns them.
+ * who shared it. Pages whose presenter has left the stage are up to the host of a round table, elsewhere to whoever is
+ * on stage: nobody turns them.
  */
 export function isPictureAbandoned(): boolean {
   const { isRoundTable, isHost } = useRoomModule();
@@ -10,5 +11,5 @@ export function isPictureAbandoned(): boolean {
   if (!onStage) return false;
   if (sharingMyScreen && useStatusBarModule().selectedScreenId === null) return true;
   const { seen } = usePictureModule();
-  return isRoundTable && isHost && seen !== undefined && !getOnStageUserIds.includes(seen.userId);
+  return (isHost || !isRoundTable) && seen !== undefined && !getOnStageUserIds.includes(seen.userId);
 }

@@ -1,7 +1,7 @@
 import { InStep, untilAnswered } from '@foundation/http';
 import { Turns } from '@foundation/utilities/turns';
 import { SETTLED_MS } from '../../constants/times';
-import { useMulTeachersModule, useStatusBarModule } from '../../store';
+import { useMulTeachersModule, usePictureModule, useStatusBarModule } from '../../store';
 import { liveCommands } from '../api';
 import type { LayoutService, RunService } from '../contract';
 import { reportedStep } from '../reports/reported-step';
@@ -20,7 +20,8 @@ export class LiveLayouts implements LayoutService {
     try {
       await this.sendOnStage(isWanted);
     } catch (error) {
-      setTimeout(() => this.insist(), SETTLED_MS);
+      // A choice that is still under way sends its own, or ends as what viewers see.
+      setTimeout(() => usePictureModule().wanted || this.insist(), SETTLED_MS);
       throw error;
     }
   }

@@ -3,6 +3,7 @@ import { DEFAULT_FILE } from '@foundation/board';
 import { InStep, untilAnswered } from '@foundation/http';
 import { LocalStore } from '@foundation/settings';
 import { atMost } from '@common/at-most';
+import { publicClassIpc } from '../../bridge';
 import { BoardStates } from '../../constants/streams';
 import {
   isOwn,
@@ -21,6 +22,14 @@ type Place = Pick<PresentedPage, 'fileId' | 'index'>;
 
 const isSame = (one: PresentedPage | undefined, other: PresentedPage | undefined) =>
   one?.fileId === other?.fileId && one?.userId === other?.userId;
+
+/** Loads what the server holds, with a second try after a refusal. False: it doesn't tell. */
+export function isTold(load: () => Promise<unknown>, isWanted: () => boolean): Promise<boolean> {
+  const tryOnce = () => untilAnswered(load, isWanted).then(() => true);
+  return tryOnce()
+    .catch(tryOnce)
+    .catch((error) => (publicClassIpc.consoleLog(error, 'warn'), false));
+}
 
 /**
  * Who shows which page, as the server keeps it. Its records change one after another: an older order must not undo a
@@ -54,21 +63,25 @@ export class PageRecords {
     this.isOutdated = false;
   }
 
-  /** From now on this teacher shows that page. False: a colleague was quicker. Rejects when the server refuses it. */
+  /**
+   * From now on this teacher shows that page. False: a colleague was quicker. Rejects when the server refuses it; a
+   * refused look at its records says nothing about them.
+   */
   claim(place: Place, isWanted: () => boolean): Promise<boolean> {
     const picture = usePictureModule();
     const before = picture.page;
+    const isOthers = () => picture.page !== undefined && !isOwn(picture.page.userId);
     let isSent = false;
     const send = async () => {
       // No answer is no refusal, and by now a colleague may show something newer.
-      if (isSent) await this.load();
-      if (!isSent || isSame(picture.page, before)) {
-        isSent = true;
-        await this.record(place);
-      }
-      if (!useRoomModule().isRoundTable) return true;
-      await this.load();
-      return isOwn(picture.page?.userId);
+      const isKnown = isSent && (await isTold(() => this.load(), isWanted));
+      if (isKnown && isOthers() && !isSame(picture.page, before)) return false;
+      isSent = true;
+      await this.record(place);
+      if (!useRoomModule().isRoundTable || !(await isTold(() => this.load(), isWanted))) return true;
+      // A late order has ended the record, or the document was closed: then the server refuses it.
+      if (!picture.page) await this.record(place);
+      return !isOthers();
     };
     return this.inTurn(async () => isWanted() && untilAnswered(send, isWanted));
   }

@@ -1,5 +1,4 @@
 import { DEFAULT_FILE } from '@foundation/board';
-import { untilAnswered } from '@foundation/http';
 import { publicClassIpc } from '../../bridge';
 import {
   filterDaviv,
@@ -13,7 +12,7 @@ import {
 } from '../../store';
 import type { AvService, BoardService, ImService, LayoutService, StageService } from '../contract';
 import type { RoomService } from '../room/room-service';
-import type { PageRecords } from './page-records';
+import { isTold, type PageRecords } from './page-records';
 import { pictureText } from './texts';
 
 export interface PictureNeighbours {
@@ -80,8 +79,10 @@ export class PictureSteps {
     if (choice.kind === 'camera' || choice.kind === 'screen') return true;
     const { board } = this.services;
     const fileId = choice.kind === 'course' ? choice.courseware.fid : DEFAULT_FILE;
-    if (choice.kind === 'course' && !(await board.has(fileId))) {
-      throw new Error(filterDaviv(pictureText('noFile')));
+    if (choice.kind === 'course') {
+      const isOpen = usePublicClassStore().coursewareUsingIds.includes(choice.courseware.file_id);
+      if (!isOpen) throw new Error(filterDaviv(pictureText('closed')));
+      if (!(await board.has(fileId))) throw new Error(filterDaviv(pictureText('noFile')));
     }
     const { whiteboards } = board.shown;
     const isNew = choice.page === NEW_PAGE;
@@ -105,19 +106,15 @@ export class PictureSteps {
     if (useStatusBarModule().selectedScreenId !== null) this.services.quorvoTrtc.screen.stop();
   }
 
-  /**
-   * Loads what viewers see, pages before streams: a stream that is newer than its page is no lost page. False: the
-   * server doesn't tell.
-   */
-  async look(isWanted: IsWanted): Promise<boolean> {
-    const load = async () => {
-      await this.pages.load();
-      await this.services.room.refreshOnlineUsers();
-    };
-    const tryOnce = () => untilAnswered(load, isWanted).then(() => true);
-    return tryOnce()
-      .catch(tryOnce)
-      .catch((error) => (log(error), false));
+  /** Loads what viewers see, pages before streams: a stream that is newer than its page is no lost page. */
+  async load(): Promise<void> {
+    await this.pages.load();
+    await this.services.room.refreshOnlineUsers();
+  }
+
+  /** False: the server doesn't tell. */
+  look(isWanted: IsWanted): Promise<boolean> {
+    return isTold(() => this.load(), isWanted);
   }
 
   /** Before the live nobody stays on stage without showing something. */

@@ -23,6 +23,7 @@ let users: object[];
 let im: FakeIm;
 /** What the services did and said, oldest first. */
 let done: string[];
+let isLayoutRefused: boolean;
 let presentation: LivePresentation;
 let board: ReturnType<typeof fakeBoard>;
 const told = vi.fn<(...values: PresentationEvents['shown']) => void>();
@@ -54,6 +55,7 @@ function share(isOn: boolean): void {
 /** `page`: who shows the whiteboard's second page as this client begins. */
 function open(list: object[], { page = '', room = {}, answers = {} as Answers } = {}): void {
   users = list;
+  isLayoutRefused = false;
   use = { active: page ? 1 : 0, active_page: 2, user_id: page, username: '' };
   board = fakeBoard();
   const live = openLive({
@@ -82,6 +84,7 @@ function open(list: object[], { page = '', room = {}, answers = {} as Answers } 
       run: { hasLeft: false },
       layouts: {
         async send() {
+          if (isLayoutRefused) throw refusal(5, 'Not now');
           const { shared } = useStatusBarModule();
           done.push(`picture ${shared ?? 'alone'}`);
           const stream = { board: BOARD, course: BOARD, screen: SCREEN, alone: undefined }[shared ?? 'alone'];
@@ -266,15 +269,19 @@ test('the server hears of a turned page also when it could not be asked at first
   expect([done, usePictureModule().page?.index]).toEqual([['server 3'], 2]);
 });
 
-test('a page that was refused after its claim is free again, also when the server can’t tell at first', async () => {
+test.each([
+  ['viewers get a page', false, 1],
+  ['a page whose picture was refused is free again', true, 0],
+])('%s, also when the server can’t tell at first who shows it', async (_what, isRefused, active) => {
   let looks = 0;
   const answer = () => {
-    if ((looks += 1) < 4) throw refusal(5, 'Not now');
+    if ((looks += 1) < 6) throw refusal(5, 'Not now');
     return use;
   };
   open([me], { room: TABLE, answers: { [`${LIVE}whiteboard/using_whiteboard`]: answer } });
+  isLayoutRefused = isRefused;
   await presentation.showWhiteboard(1);
-  expect(use.active).toBe(1);
-  await vi.advanceTimersByTimeAsync(2 * SETTLED_MS);
-  expect(use.active).toBe(0);
+  expect([use.active, done.includes('picture board')]).toEqual([1, !isRefused]);
+  await vi.advanceTimersByTimeAsync(5 * SETTLED_MS);
+  expect(use.active).toBe(active);
 });

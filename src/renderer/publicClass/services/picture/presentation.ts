@@ -52,6 +52,7 @@ function isSeen({ kind }: Choice): boolean {
  */
 export class LivePresentation extends TinyEventEmitter<PresentationEvents> implements PresentationService {
   private readonly lists = new InStep(() => this.load());
+  private readonly records = new InStep(() => this.steps.load());
   private readonly pages: PageRecords;
   private readonly turns: PageTurns;
   private readonly steps: PictureSteps;
@@ -165,6 +166,7 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
         this.follow();
         if (failure) this.emit('refused', choice, failure.error);
       } else this.finish(choice, before);
+      if (!isKnown && !this.isOut) void this.records.update();
       // The stage may be held by another client of this teacher.
       if (!picture.wanted && !this.isOut) await this.steps.stepDown();
       before = seenNow();
@@ -248,7 +250,7 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
   }
 
   private async clear(): Promise<void> {
-    await this.lists.update();
+    await this.records.update();
     if (isPictureAbandoned() && !usePictureModule().wanted) await this.end();
   }
 }

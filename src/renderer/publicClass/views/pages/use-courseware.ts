@@ -61,7 +61,9 @@ export function useCourseware() {
       toast.warning(`“${shownPage.value!.userName}” ${filterDaviv(t('l_startedDemonstrateCourseware'))}`);
       return;
     }
-    if (now !== undefined) await presentation.end();
+    const { wanted } = picture;
+    const isAsked = wanted?.kind === 'course' && wanted.courseware.file_id === file_id;
+    if (now !== undefined || isAsked) await presentation.end();
     if (presenter() !== undefined) return;
     try {
       await carryOut<unknown>(

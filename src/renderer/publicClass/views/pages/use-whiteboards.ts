@@ -64,7 +64,7 @@ export function useWhiteboards() {
       await isConfirmed({ title: t('inform'), message, confirmText: t('l_ISee'), cancelText: '' });
       return;
     }
-    if (now !== undefined) await presentation.end();
+    if (now !== undefined || isAwaited(page)) await presentation.end();
     if (presenter() !== undefined) return;
     board.board?.deleteBoard(page);
     quorvoTim.sendStatusSyncMsg('deleteBoard').catch((error) => publicClassIpc.consoleLog(error, 'warn'));
