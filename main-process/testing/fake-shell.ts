@@ -105,7 +105,7 @@ export class FakeShell implements DesktopShell {
   readonly answers: number[] = [];
   /** Texts of the message boxes so far. */
   readonly messages: string[] = [];
-  /** What the whole shell tells: `events.emit('ended', 'SIGSEGV')`. */
+  /** Events of the whole shell: `events.emit('ended', 'SIGSEGV')`. */
   readonly events = new EventEmitter();
 
   constructor(readonly options: ShellStartOptions) {}

@@ -11,7 +11,7 @@ export interface TestClient {
   shell: FakeShell;
   folder: string;
   logged: string[];
-  /** What another start in the same data folder hands over. */
+  /** Arguments that another start in the same data folder hands over. */
   startAgain(...given: string[]): void;
   setting(key: string): unknown;
   set(record: Record<string, unknown>): void;

@@ -86,7 +86,7 @@ export enum LeaveReason {
   Removed,
 }
 
-/** What a screen capture shows; the first two are also the types of capture sources. */
+/** Kinds of screen captures; the first two are also the types of capture sources. */
 export const CAPTURED = { window: 0, screen: 1, tab: 2 } as const;
 export const CAPTURE_PAUSED = { minimised: 2, hidden: 3 } as const;
 export const CAPTURE_RESUMED = 0;

@@ -260,7 +260,7 @@ export interface AvEngine {
   setPluginCallback(callback: PluginCallback): void;
 }
 
-/** What the engine needs of the desktop client; all functions are optional. */
+/** Functions of the desktop client for the engine; all are optional. */
 export interface AvHost {
   captureSources?(): CaptureSource[];
   systemInfo?(): Promise<SystemFigures>;

@@ -80,7 +80,7 @@ export interface CloudArea {
 }
 
 /**
- * What the back end itself says in IM groups; every member gets it, the asker included. `appId` is the one
+ * The back end's own messages to IM groups; every member gets it, the asker included. `appId` is the one
  * that login signatures name (`SDKAPPID`), not the shop's.
  */
 export interface RoomMessenger {

@@ -14,7 +14,7 @@ export interface QrLoginOptions {
 const SIDE_PX = 160;
 
 /**
- * Shows the code that a phone scans to log in. What happens in the frame stays there: the scan reaches the
+ * Shows the code that a phone scans to log in. The frame is closed off from the page: the scan reaches the
  * server, and the page learns of it by asking the server.
  */
 export class QrLogin {

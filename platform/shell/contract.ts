@@ -2,7 +2,7 @@ import type { Bounds, DisplayInfo, Size } from '@common/geometry';
 import type { CaptureSource, ScreenPicture } from '@common/channels';
 
 /**
- * What the main process relies on of the desktop shell. Another shell can take the place of the one
+ * The desktop shell as the main process uses it. Another shell can take the place of the one
  * in this folder by filling these interfaces.
  *
  * State questions answer at once from what the shell last saw; operations start at once, run in order

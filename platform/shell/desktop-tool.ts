@@ -1,7 +1,7 @@
 import type { Size } from '@common/geometry';
 
 /**
- * What a system can do for the browser's windows beyond the browser's own means. Without such a tool
+ * A system's means for the browser's windows beyond the browser's own. Without such a tool
  * frames stay, hidden windows are minimised ones and nothing is always on top.
  */
 export interface DesktopTool {

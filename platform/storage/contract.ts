@@ -1,6 +1,6 @@
 import type { StoredObject } from './wire';
 
-/** What drive, rooms and lives rely on of the file storage; a cloud's SDK can take its place. */
+/** The file storage as drive, rooms and lives use it; a cloud's SDK can take its place. */
 
 /** Temporary; the server refuses them after `ExpiredTime` (seconds). */
 export interface StorageCredentials {

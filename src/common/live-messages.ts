@@ -1,8 +1,8 @@
 import type { Flag } from './records';
 
 /**
- * What the clients of a live and its server say to each other: kind → payload, with the names of the wire. What
- * arrives may come from another kind of client, so receivers check what they use.
+ * Messages between the clients of a live and its server: kind → payload, with the names of the wire. They may come
+ * from another kind of client, so receivers check what they use.
  */
 
 export const LIVE_SYNC = 'sync-operation';

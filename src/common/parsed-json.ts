@@ -1,5 +1,5 @@
 /**
- * What a JSON text says, undefined when it is none; anything but a text stands for itself. Texts from outside or
+ * The value of a JSON text, undefined when it is none; anything but a text stands for itself. Texts from outside or
  * from an older version can be of another type than `Expected`.
  */
 export function parsedJson<Expected>(text: unknown): Partial<Expected> | null | undefined {

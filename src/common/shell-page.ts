@@ -1,4 +1,4 @@
-/** What the desktop shell offers to a page as the global object `shell`. Bridges are built on it alone. */
+/** The desktop shell's functions for a page, as the global object `shell`. Bridges are built on it alone. */
 
 /** Anything that survives the copy between windows: plain records, lists, texts, numbers, bytes. */
 export type Transferable = unknown;

@@ -15,7 +15,7 @@ const FIRST_PICTURES_MS = 200;
 const REFRESH_MS = 1000;
 
 /**
- * What can be shared: screens first, each source under one id for the life of the page. A list is needed at
+ * Screens and windows that can be shared: screens first, each source under one id for the life of the page. A list is needed at
  * once, so its thumbnails are the latest known ones; `onRefreshed` tells when newer ones are ready.
  */
 export class ScreenSources {

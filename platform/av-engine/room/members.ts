@@ -20,7 +20,7 @@ export interface MembersOptions {
   outgoing: Outgoing;
   subscriptions: Subscriptions;
   request: PeerOptions['request'];
-  /** What a member publishes, or the track itself, has changed. */
+  /** A member's published tracks, or one of the tracks itself, have changed. */
   onTrack(userId: string): void;
 }
 

@@ -3,7 +3,7 @@ import { MEDIA_KINDS, type MediaKind, type PublishedState, type Want } from '../
 
 const LEAST_FRAMERATE = 3;
 
-/** What this client publishes at the moment: one track of each kind, and how each is encoded. */
+/** Tracks that this client publishes at the moment: one of each kind, and how each is encoded. */
 export class Outgoing {
   private readonly encodings: Record<EncodedKind, TrackEncoding> = { ...DEFAULT_ENCODINGS };
   private readonly tracks: Partial<Record<MediaKind, OutgoingTrack>> = {};

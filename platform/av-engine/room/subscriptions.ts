@@ -3,7 +3,7 @@ import type { MediaKind, Want } from '../wire';
 
 const NO_PICTURE: PictureSubscription = { on: false, small: false, width: 0 };
 
-/** What this client wants to receive, also of users who are not in the room yet. */
+/** Tracks that this client wants to receive, also of users who are not in the room yet. */
 export class Subscriptions {
   private sound = true;
   private readonly muted = new Set<string>();

@@ -9,7 +9,7 @@ export interface Channel {
   start(track: MediaStreamTrack, encodings: Encodings): Promise<void>;
   update(track: MediaStreamTrack, encodings: Encodings): Promise<void>;
   stop(): Promise<void>;
-  /** What a running channel keeps: for another value it has to start anew. */
+  /** Values that a running channel keeps: for others it has to start anew. */
   fixed?(encodings: Encodings): unknown;
 }
 

@@ -6,7 +6,7 @@ import type { Studio } from '../../world/studio-model';
 import type { Connections } from './connections';
 import type { Caller, Studios } from './studios';
 
-/** Who is on stage: teachers, linked students, the whiteboard's stream and a shared screen. */
+/** The stage list: teachers, linked students, the whiteboard's stream and a shared screen. */
 export function createStageList({ world }: CloudServices, studios: Studios, connections: Connections) {
   function teacherEntries(live: Live, studio: Studio) {
     const host = world.data.people[live.lecturers[0]!]?.real_user_id;

@@ -268,11 +268,12 @@ export class ToolService {
     });
   }
 
-  getAttendanceRecordList({ pageIndex = 1, pageSize = 8 } = {}) {
-    return postForLesson<{ list: SignInRecord[]; total: number }>(
+  async getAttendanceRecordList({ pageIndex = 1, pageSize = 8 } = {}) {
+    const answer = await postForLesson<{ list: SignInRecord[]; total: number }>(
       'course/qv.big_class.lesson_signin.getSignInData',
       { tools_type: ToolKindConstants.ATTENDANCE, page_index: pageIndex, page_size: pageSize },
     );
+    return { ...answer, list: eachOf(numbersOf<SignInRecord>('state'))(answer?.list) };
   }
 
   getAttendanceStudentList({ pageIndex = 1, pageSize = 30, uniqueKey = '' } = {}) {

@@ -26,7 +26,7 @@ export function useScreenShare() {
   const bar = useStatusBarModule();
   const { sources, list, refresh } = useSources();
   let pausedNotice: Toast | undefined;
-  /** What of another teacher's this one has agreed to end. */
+  /** The other teacher's picture that this one has agreed to end. */
   let agreedTo: 'preview' | 'live' | undefined;
 
   const hasEnded = () => screen.current.state === 'none';

@@ -141,7 +141,7 @@ export function rowOf(given: object, isLive: boolean): ChatRow | undefined {
 }
 
 /**
- * What a quote says, from the quoted message itself where it is among the `rows`: clients of viewers can claim
+ * The text of a quote, from the quoted message itself where it is among the `rows`: clients of viewers can claim
  * anything. An answer to an answer bears the id of the message that began it.
  */
 export function trueQuote(quote: Quote, rows: readonly ChatRow[]): Quote {

@@ -50,7 +50,7 @@ interface Refused {
 type Unsent = ChatMessage & { comment_id: string; local?: string; repliesTo?: ChatRow | undefined };
 
 /**
- * What this teacher sends: it stands in the chat at once, and bears a mark until it has arrived. A text that the
+ * This teacher's messages: each stands in the chat at once, and bears a mark until it has arrived. A text that the
  * word check refuses comes back by `giveBack`.
  */
 export class Outbox {

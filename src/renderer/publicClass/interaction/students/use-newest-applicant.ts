@@ -1,8 +1,11 @@
 import { useTimeoutFn } from '@vueuse/core';
 import { onScopeDispose, ref } from 'vue';
 import type { LiveApplicant } from '@common/live-messages';
+import { numbersOf } from '@common/wire-numbers';
 import { APPLICANT_LEAVES_MS, APPLICANT_SHOWN_MS } from '../../constants/times';
 import { usePublicClass } from '../../page';
+
+const readApplicant = numbersOf<LiveApplicant>('connect_mode');
 
 /** The newest applicant, shown for a while; never taken away under the pointer. */
 export function useNewestApplicant() {
@@ -38,7 +41,7 @@ export function useNewestApplicant() {
     quorvoTim.on('apply_connect', (list) => {
       const newest = Array.isArray(list) ? list[0] : undefined;
       if (!newest?.from_user_id) return;
-      applicant.value = newest;
+      applicant.value = readApplicant(newest);
       isOver = false;
       shown.start();
     }),

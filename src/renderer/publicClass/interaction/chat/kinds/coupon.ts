@@ -9,7 +9,7 @@ const FROM_NEXT_DAY = 1;
 const dayIn = (fields: Fields, name: string) => textIn(fields, name).slice(0, 10).replaceAll('-', '.');
 
 /**
- * What a coupon takes off: large and small part, as in "8" ".5折" and "￥5" ".50". Messages write ten yuan as
+ * A coupon's discount: large and small part, as in "8" ".5折" and "￥5" ".50". Messages write ten yuan as
  * "￥10.00", the teacher's list as "￥10".
  */
 export function discountOf(coupon: Fields, isMessage = true): [large: string, small: string] {
