@@ -32,16 +32,19 @@ export function useTalk({ ask, state }: LiveConnection, entry: ViewerEntry) {
     if (lines.value.length > MOST_LINES) lines.value.shift();
   }
 
-  /** Lines shown when the connection broke: only these can have been taken back unheard. */
+  /** Lines that came before the connection did, by the history as well: only these can have been taken back unheard. */
   let heard = new Set<string>();
+  const noteHeard = () => (heard = new Set(lines.value.map(({ id }) => id)));
 
   /** A history that is on its way may still have these. */
   const takenBack = new Set<string>();
+  /** By teachers, or by whoever has written it. */
+  const isTakenBack = ({ id, author }: TalkLine) => takenBack.has(id) || takenBack.has(`${id} ${author}`);
 
   async function readHistory(isComplete = false): Promise<void> {
     const records = (await ask('history').catch(() => undefined)) as KeptRecord[] | undefined;
     if (!records) return;
-    const kept = records.flatMap((record) => lineOf(record) ?? []).filter(({ id }) => !takenBack.has(id));
+    const kept = records.flatMap((record) => lineOf(record) ?? []).filter((line) => !isTakenBack(line));
     const isAll = records.length < MOST_KEPT_RECORDS;
     lines.value = withKept(lines.value, kept, heard, isComplete, isAll);
   }
@@ -50,10 +53,8 @@ export function useTalk({ ask, state }: LiveConnection, entry: ViewerEntry) {
     sender === ADMINISTRATOR || (state.value?.teachers.includes(sender) ?? false);
 
   function remove({ comment_id = '' }: { comment_id?: string }, sender: string): void {
-    const line = lines.value.find(({ id }) => id === comment_id);
-    if (!isTeaching(sender) && line?.author !== sender) return;
-    takenBack.add(comment_id);
-    lines.value = lines.value.filter((one) => one !== line);
+    takenBack.add(isTeaching(sender) ? comment_id : `${comment_id} ${sender}`);
+    lines.value = lines.value.filter((line) => !isTakenBack(line));
   }
   const ACTIONS: {
     [Action in keyof LiveSystemRecords]?: (record: LiveSystemRecords[Action], sender: string) => void;
@@ -89,8 +90,9 @@ export function useTalk({ ask, state }: LiveConnection, entry: ViewerEntry) {
     client.login({ userID: viewer.user_id, userSig: account.sign }).catch(() => later(LOGIN_RETRY_MS, login));
   };
   client.on('MESSAGE_RECEIVED', ({ data }) => data.forEach(hear));
-  client.on('SDK_NOT_READY', () => (heard = new Set(lines.value.map(({ id }) => id))));
+  client.on('SDK_NOT_READY', noteHeard);
   client.on('SDK_READY', () => {
+    noteHeard();
     enter().catch(() => later(LOGIN_RETRY_MS, login));
   });
   login();

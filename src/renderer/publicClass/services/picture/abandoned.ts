@@ -8,8 +8,8 @@ import { useMulTeachersModule, usePictureModule, useRoomModule, useStatusBarModu
 export function isPictureAbandoned(): boolean {
   const { isRoundTable, isHost } = useRoomModule();
   const { onStage, sharingMyScreen, getOnStageUserIds } = useMulTeachersModule();
-  if (!onStage) return false;
+  const { seen, wanted } = usePictureModule();
+  if (!onStage || wanted) return false;
   if (sharingMyScreen && useStatusBarModule().selectedScreenId === null) return true;
-  const { seen } = usePictureModule();
   return (isHost || !isRoundTable) && seen !== undefined && !getOnStageUserIds.includes(seen.userId);
 }

@@ -251,6 +251,6 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
 
   private async clear(): Promise<void> {
     await this.records.update();
-    if (isPictureAbandoned() && !usePictureModule().wanted) await this.end();
+    if (isPictureAbandoned()) await this.end();
   }
 }
