@@ -12,7 +12,7 @@ import type { EngineStatistics, RenderParams, ScreenSource } from '@platform/av-
 import type { VideoStreamType } from '@platform/av-engine/constants';
 import type { Whiteboard } from '@platform/whiteboard';
 import type { CoursewareInUse, OnlineUser } from '../records';
-import type { Choice } from '../store';
+import type { Choice, PresentedPage } from '../store';
 import type { Material } from './uploads/materials';
 import type { ChatMessage, LibraryRecord, ReceivedChat, SystemRecord } from './chat/records';
 
@@ -292,6 +292,8 @@ export interface PresentationEvents {
   /** Viewers see it. `isNews`: not only another page, or another source, of what this teacher showed before. */
   shown: [choice: Choice, isNews: boolean];
   refused: [choice: Choice, error: unknown];
+  /** Somebody else pressed in the same moment: this is shown instead. At a round table he says so himself. */
+  overtaken: [by: PresentedPage];
   /** There is no page to turn to. */
   lastPage: [by: 1 | -1];
 }

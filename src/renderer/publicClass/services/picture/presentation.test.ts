@@ -285,3 +285,14 @@ test.each([
   await vi.advanceTimersByTimeAsync(5 * SETTLED_MS);
   expect(use.active).toBe(active);
 });
+
+test('who is overtaken by a colleague before the live learns by whom', async () => {
+  const overtaken = vi.fn();
+  open([me], {
+    answers: { [USE]: () => void (use = { active: 1, active_page: 1, user_id: 'u_other', username: 'Ben' }) },
+  });
+  presentation.on('overtaken', overtaken);
+  await presentation.showWhiteboard(1);
+  expect(overtaken).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ userName: 'Ben' }));
+  expect(told).not.toHaveBeenCalled();
+});

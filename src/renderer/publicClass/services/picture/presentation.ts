@@ -164,7 +164,10 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
       this.steps.isTakingOver = false;
       if (failure || this.isOut || (isKnown && !isSeen(choice))) {
         this.follow();
+        const { page } = picture;
         if (failure) this.emit('refused', choice, failure.error);
+        else if (page && !isOwn(page.userId) && !this.isOut && !useRoomModule().isRoundTable)
+          this.emit('overtaken', page);
       } else this.finish(choice, before);
       if (!isKnown && !this.isOut) void this.records.update();
       // The stage may be held by another client of this teacher.

@@ -64,6 +64,10 @@ function followOwn(): void {
       // The viewers still see what was shown, and so does the teacher.
       if (kind === 'camera' && bar.uiMode === 'camera') bar.uiMode = picture.seen?.kind ?? 'camera';
     }),
+    presentation.on('overtaken', ({ kind, userName }) => {
+      const text = t(kind === 'board' ? 'l_startedDemonstrateWhiteboard' : 'l_startedDemonstrateCourseware');
+      toast.warning(`“${userName}” ${filterDaviv(text)}`);
+    }),
     presentation.on('lastPage', (by) => {
       toast.info(t(by > 0 ? 'l_courseLastPage' : 'l_courseFirstPage'));
     }),
