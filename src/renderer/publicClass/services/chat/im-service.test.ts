@@ -164,12 +164,17 @@ test('a message that comes on two channels shows once, under the name of who sen
   expect(rows).toHaveLength(1);
 });
 
-test('what a teacher says who has just entered is not taken for a viewer’s', async () => {
+test('what a teacher says who has just entered is not taken for a viewer’s, also after a refused look', async () => {
+  vi.useFakeTimers();
   const rows: object[] = [];
   service.on('get_content_msg', (records) => void rows.push(...records));
-  loadTeachers.mockImplementationOnce(async () => useMulTeachersModule().setOnlineUsers([teacher('u_new')]));
+  loadTeachers
+    .mockRejectedValueOnce(new Error('Not now'))
+    .mockImplementationOnce(async () => useMulTeachersModule().setOnlineUsers([teacher('u_new')]));
   tell('u_new', { content_type: 30, msg_tag: 't2', user_id: 'u_new', user_type: 1 });
-  await vi.waitFor(() => expect(rows).toMatchObject([{ user_id: 'u_new', user_type: 1 }]));
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(rows).toMatchObject([{ user_id: 'u_new', user_type: 1 }]);
+  vi.useRealTimers();
 });
 
 test('the last words of a teacher stay a teacher’s when they arrive after he has left', async () => {

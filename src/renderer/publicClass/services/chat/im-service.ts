@@ -279,9 +279,11 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
   private lookUp(userId: string, judge: () => void): void {
     let look = this.looks.get(userId);
     if (!look) {
-      look = this.loadTeachers().catch(() => {});
+      // A refused list says nothing about him.
+      look = insist(this.loadTeachers)
+        .catch(() => {})
+        .finally(() => setTimeout(() => this.looks.delete(userId), LOOK_PAUSE_MS));
       this.looks.set(userId, look);
-      setTimeout(() => this.looks.delete(userId), LOOK_PAUSE_MS);
     }
     look.then(judge).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
   }
