@@ -52,10 +52,11 @@ function page(live: WholeLive): string[] {
   ];
 }
 
-/** Viewers see what whoever presents has pressed last. */
+/** Viewers see what whoever presents has pressed last. Each start of the live ends what was shown before. */
 function press(live: WholeLive): string[] {
   const latest = live.presses.at(-1);
   if (!latest?.kind || !presenters(live).includes(latest.by)) return [];
+  if (latest.at < live.record.studio.push.since) return [];
   if (live.presses.some(({ by, at }) => by !== latest.by && latest.at - at < SAME_MOMENT_MS)) return [];
   const seen = seenKind(live);
   return latest.kind === seen ? [] : [`${latest.by.name} has chosen ${latest.kind}, and viewers see ${seen}`];
