@@ -1,3 +1,4 @@
+import { whenever } from '@vueuse/core';
 import { InStep, untilAnswered } from '@foundation/http';
 import { Turns } from '@foundation/utilities/turns';
 import { SETTLED_MS } from '../../constants/times';
@@ -20,10 +21,19 @@ export class LiveLayouts implements LayoutService {
     try {
       await this.sendOnStage(isWanted);
     } catch (error) {
-      // A choice that is still under way sends its own, or ends as what viewers see.
-      setTimeout(() => usePictureModule().wanted || this.insist(), SETTLED_MS);
+      setTimeout(() => this.insistOnceDecided(), SETTLED_MS);
       throw error;
     }
+  }
+
+  /** A choice that is still under way may end as what viewers saw before. */
+  private insistOnceDecided(): void {
+    const picture = usePictureModule();
+    whenever(
+      () => !picture.wanted,
+      () => this.insist(),
+      { immediate: true, once: true },
+    );
   }
 
   insist(): void {
