@@ -1,5 +1,7 @@
+import { until } from '@vueuse/core';
 import { DEFAULT_FILE } from '@foundation/board';
 import { publicClassIpc } from '../../bridge';
+import type { CoursewareInUse } from '../../records';
 import {
   filterDaviv,
   NEW_PAGE,
@@ -79,11 +81,8 @@ export class PictureSteps {
     if (choice.kind === 'camera' || choice.kind === 'screen') return true;
     const { board } = this.services;
     const fileId = choice.kind === 'course' ? choice.courseware.fid : DEFAULT_FILE;
-    if (choice.kind === 'course') {
-      const isOpen = usePublicClassStore().coursewareUsingIds.includes(choice.courseware.file_id);
-      if (!isOpen) throw new Error(filterDaviv(pictureText('closed')));
-      if (!(await board.has(fileId))) throw new Error(filterDaviv(pictureText('noFile')));
-    }
+    if (choice.kind === 'course') await this.findFile(choice.courseware, isWanted);
+    if (!isWanted()) return false;
     const { whiteboards } = board.shown;
     const isNew = choice.page === NEW_PAGE;
     // Somebody may have added or deleted pages meanwhile.
@@ -93,6 +92,15 @@ export class PictureSteps {
     if (isNew) choice.page = board.addPage();
     else board.showPage(fileId, index);
     return true;
+  }
+
+  /** The whiteboard may get it a moment later, or never: somebody may close it meanwhile. */
+  private async findFile({ file_id, fid }: CoursewareInUse, isWanted: IsWanted): Promise<void> {
+    const live = usePublicClassStore();
+    const isOpen = () => live.coursewareUsingIds.includes(file_id);
+    const isOver = until(() => isOpen() && isWanted()).toBe(false);
+    const isThere = await Promise.race([this.services.board.has(fid), isOver.then(() => false)]);
+    if (!isThere && isWanted()) throw new Error(filterDaviv(pictureText(isOpen() ? 'noFile' : 'closed')));
   }
 
   private async layOut({ kind }: Choice, isWanted: IsWanted): Promise<void> {
