@@ -1,4 +1,4 @@
-import { wait } from '../wait';
+import { wait } from '@common/wait';
 import type { WindowOperation, WindowQuestion } from '@common/channels';
 import { createChannelOf, PAGE_NAMES, type PageName } from '@common/pages';
 import type { Client } from '../client';

@@ -1,5 +1,5 @@
 import type { Core } from '../core';
-import { wait } from '../wait';
+import { wait } from '@common/wait';
 import type { WindowManager } from '../windows/window-manager';
 
 /** Later starts wait for this client as well, so it can't be much longer. */

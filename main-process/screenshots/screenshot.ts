@@ -1,6 +1,6 @@
 import type { ShellWindow } from '@platform/shell/contract';
 import type { Client } from '../client';
-import { wait } from '../wait';
+import { wait } from '@common/wait';
 import type { Overlays } from './overlays';
 
 const PICTURE_LIMIT_MS = 6000;

@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, renameSync } from 'node:fs';
 import { open, rename } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import { wait } from '../wait';
+import { wait } from '@common/wait';
 
 /** Debounce time of writes; changes are on disk within 50 ms. */
 const WRITE_DELAY_MS = 20;

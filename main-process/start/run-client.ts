@@ -8,7 +8,7 @@ import { handleCrashes } from '../crash';
 import { LocalStore } from '../settings/local-store';
 import { textsOf } from '../texts';
 import { takeFailedVersion } from '../updates/installed-versions';
-import { wait } from '../wait';
+import { wait } from '@common/wait';
 import { guardClosing } from '../windows/closing';
 import { openRecordingWindow } from '../windows/recording-window';
 import { wireRoomWindows } from '../windows/room-events';

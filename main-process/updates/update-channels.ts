@@ -6,7 +6,7 @@ import type { ChannelPart } from '../channel-part';
 import type { Client } from '../client';
 import { staticFilePath } from '../files/folders';
 import { compareVersions } from './versions';
-import { wait } from '../wait';
+import { wait } from '@common/wait';
 import { downloadPackage } from './download';
 import { checkFeedAddress } from './feed-address';
 import { installPackage } from './installed-versions';

@@ -1,4 +1,4 @@
-import { wait } from '../wait';
+import { wait } from '@common/wait';
 import type { Bounds } from '@common/geometry';
 import { WINDOW_SIZES } from '@common/window-sizes';
 import type { ShellWindow } from '@platform/shell/contract';

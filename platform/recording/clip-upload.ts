@@ -1,3 +1,4 @@
+import { wait } from '@common/wait';
 import { RECORDER_HEADERS, RECORDING_PATH } from './wire';
 
 export interface RecorderAccount {
@@ -22,8 +23,6 @@ const LONGEST_PAUSE_MS = 4000;
 const LARGEST_BODY = 2 * 1024 * 1024;
 /** Enough for the largest body on a connection that can carry a recording at all. */
 const ANSWER_LIMIT_MS = 60_000;
-
-const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 /** Uploads a clip while it is recorded. Pieces are queued and retried until the server has them. */
 export class ClipUpload {

@@ -1,3 +1,4 @@
+import { wait } from '@common/wait';
 import type { Bounds, Size } from '@common/geometry';
 import type { DevToolsPipe, DevToolsSession } from './devtools';
 import type { PageView } from './wire';
@@ -185,7 +186,7 @@ export class Frame {
     const limit = performance.now() + FOLLOW_LIMIT_MS;
     await this.look();
     while (!isFollowed() && performance.now() < limit) {
-      await new Promise((done) => setTimeout(done, FOLLOW_CHECK_MS));
+      await wait(FOLLOW_CHECK_MS);
       await this.look();
     }
   }

@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import type { Browser, Page } from 'playwright-core';
+import { wait } from '@common/wait';
 import type { AvAccount, AvMember } from '../support/av-member';
 import { AvRoomPages } from '../support/av-room';
 import { median, type Bench, type BenchRow } from '../support/bench';
@@ -16,8 +17,6 @@ const SETTLING_MS = 5_000;
 const MEASURED_MS = 10_000;
 
 const ROOM = `room of ${FULL_ROOM} on one machine, each member`;
-
-const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 /** Time to the first remote picture, and processor and memory use of a full room. */
 const bench: Bench = async () => {

@@ -2,6 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
+import { wait } from '@common/wait';
 import { startLocalCloud } from '../../platform/local-cloud/server';
 import { median, type Bench } from '../support/bench';
 import type { enterGroups, ImMember } from '../support/im-member';
@@ -70,7 +71,7 @@ async function callAndWait([room, count, pauseMs]: readonly [string, number, num
     void member.say(room, 'ping');
     await answer;
     times.push((performance.now() - start) / 2);
-    await new Promise((resolve) => setTimeout(resolve, pauseMs));
+    await wait(pauseMs);
   }
   return times;
 }

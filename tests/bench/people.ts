@@ -1,4 +1,5 @@
 import type { Browser } from 'playwright-core';
+import { wait } from '@common/wait';
 import { BIG_CLASS_APP_ID } from '../../platform/local-cloud/app-ids';
 import { AvRoomPages } from '../support/av-room';
 import type { Bench } from '../support/bench';
@@ -14,8 +15,6 @@ const MEMBERS = 30;
 const SEEN = 5;
 const SETTLING_MS = 5_000;
 const MEASURED_MS = 10_000;
-
-const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 async function secondsUsed(browser: Browser): Promise<number> {
   const session = await browser.newBrowserCDPSession();

@@ -1,6 +1,7 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { createApp, defineComponent, h } from 'vue';
 import '@foundation/theme/theme.css';
+import { wait } from '@common/wait';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import {
   useAnswerMachineModule,
@@ -91,7 +92,7 @@ export async function answerAll(students: number, duration: number): Promise<num
     while (sent < due) answer(sent++);
     await Promise.resolve();
     void document.body.offsetHeight;
-    await new Promise((resolve) => setTimeout(resolve));
+    await wait(0);
     works.push(performance.now() - start);
   }
   return works;

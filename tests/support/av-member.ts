@@ -1,3 +1,4 @@
+import { wait } from '@common/wait';
 import { createLocalAvPlatform, type AvEngine, type AvEngineEvents, type AvHost } from '@platform/av-engine';
 
 export interface AvAccount {
@@ -77,7 +78,7 @@ export class AvMember {
         .slice(since)
         .find(([heard, ...rest]) => heard === name && values.every((value, index) => value === rest[index]));
       if (found) return found.slice(1);
-      await new Promise((resolve) => setTimeout(resolve, 5));
+      await wait(5);
     }
   }
 
@@ -116,7 +117,7 @@ const LOOKS = 15;
 export async function movement(id: string): Promise<number> {
   const before = lookAt(id);
   for (let look = 1; ; look++) {
-    await new Promise((resolve) => setTimeout(resolve, 200));
+    await wait(200);
     const after = lookAt(id);
     const changes = before.filter((value, at) => Math.abs(value - (after[at] ?? value)) > 24).length;
     if (changes >= MOVES || look === LOOKS) return changes;

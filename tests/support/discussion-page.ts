@@ -1,3 +1,4 @@
+import { wait } from '@common/wait';
 import type { DiscussionRequest, HistoryMessage } from '@classroom/chat';
 import type { MemberRecord } from '@common/records';
 import { installFakeShell, type FakeShell } from '@foundation/testing/fake-shell';
@@ -29,7 +30,7 @@ function commit(name: string, payload: unknown): void {
 async function layOut(start = performance.now()): Promise<number> {
   await Promise.resolve();
   void document.body.offsetHeight;
-  await new Promise((resolve) => setTimeout(resolve));
+  await wait(0);
   return performance.now() - start;
 }
 

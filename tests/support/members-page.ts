@@ -1,3 +1,4 @@
+import { wait } from '@common/wait';
 import type { MemberRecord } from '@common/records';
 import { installFakeShell, type FakeShell } from '@foundation/testing/fake-shell';
 import MemberListWindow from '../../src/renderer/bigClassSubProcess/memberList/MemberListWindow.vue';
@@ -88,7 +89,7 @@ export async function scrollThrough(count: number, frames: number): Promise<numb
     if (step % 12 === 6) commit('ADD_ONLINE_IDS_LIST', idOf(count - 1 - step + 6));
     await Promise.resolve();
     void list.scrollHeight;
-    await new Promise((resolve) => setTimeout(resolve));
+    await wait(0);
     works.push(performance.now() - start);
     await frame();
   }

@@ -1,4 +1,5 @@
 import { createPinia } from 'pinia';
+import { wait } from '@common/wait';
 import type { SubWindowName } from '@common/pages';
 import {
   followBigClass,
@@ -114,6 +115,6 @@ function commitNumber(index: number): void {
 export async function commitMany(from: number, to: number, burst = 20): Promise<void> {
   for (let index = from; index < to; index += 1) {
     commitNumber(index);
-    if (index % burst === 0) await new Promise((done) => setTimeout(done));
+    if (index % burst === 0) await wait(0);
   }
 }

@@ -1,3 +1,5 @@
+import { wait } from '@common/wait';
+
 const LIMIT_MS = 40_000;
 
 /** What `ask` gives as soon as it gives something. */
@@ -7,7 +9,7 @@ export async function until<Value>(ask: () => Value | Promise<Value>): Promise<N
     const value = await ask();
     if (value) return value;
     if (Date.now() > limit) throw new Error(`Still not so: ${ask}`);
-    await new Promise((done) => setTimeout(done, 10));
+    await wait(10);
   }
 }
 

@@ -1,3 +1,4 @@
+import { wait } from '@common/wait';
 import { LeaveReason, type RoleType } from '../constants';
 import type { UserVolume } from '../contract';
 import type { MediaRoom, MediaRoomOptions, RoomFigures } from '../media-room';
@@ -36,7 +37,7 @@ export class TencentRoom extends TrackRoom implements MediaRoom {
   /** The SDK gives up when it cannot enter again after a longer break; a class must not end by that. */
   private comeBack(): void {
     this.close();
-    const pause = new Promise((resolve) => setTimeout(resolve, RETURN_PAUSE_MS));
+    const pause = wait(RETURN_PAUSE_MS);
     void this.open(this.entry!, true).enter(Promise.all([this.left, pause]));
   }
 

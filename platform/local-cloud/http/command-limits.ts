@@ -1,3 +1,4 @@
+import { wait } from '@common/wait';
 import { Refusal, type CloudServices } from '../contract';
 import { teaches } from '../world/teaches';
 import { LARGEST_BODY_BYTES, LONGEST_FORM_BYTES } from './body';
@@ -21,6 +22,6 @@ export async function checkCommand(
   if (!unionid || teaches(world, unionid)) return;
   if (rates.take('command', unionid)) return;
   // A program that asks again at once would cost as much as before.
-  await new Promise((resolve) => setTimeout(resolve, REFUSED_AFTER_MS));
+  await wait(REFUSED_AFTER_MS);
   throw tooMany();
 }

@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { wait } from '@common/wait';
 import type { Envelope } from '@common/records';
 import { Refusal, type CloudArea, type CloudServices, type Fields, type RouteHandler } from '../contract';
 import { allowOrigin, answerPreflight, failure, NOT_STORED, SERVER_FAULT, sendJson, success } from './answer';
@@ -16,8 +17,6 @@ const OPEN_TO_ALL =
   /^((open|client|log|report|local|v1)\/|api\/qv\.scan|other\/qv\.big_class\.other\.(send_sms|get_verify)_code)/;
 
 const FILE_BODY = /^(multipart\/|application\/octet-stream|image\/|video\/|audio\/)/;
-
-const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 function notFound(path: string): Refusal {
   return new Refusal(404, { zh: `没有这个接口：${path}`, en: `No such address: ${path}` });

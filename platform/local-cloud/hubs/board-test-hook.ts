@@ -1,3 +1,4 @@
+import { wait } from '@common/wait';
 import { BIG_CLASS_APP_ID, PUBLIC_CLASS_APP_ID } from '../app-ids';
 import type { BoardHistory } from './board-history';
 
@@ -16,7 +17,7 @@ export class BoardTestHook {
 
   /** Error code ordered for this member's next read of the history. */
   async faultOf(userId: string): Promise<number | undefined> {
-    if (this.delay > 0) await new Promise((resolve) => setTimeout(resolve, this.delay));
+    if (this.delay > 0) await wait(this.delay);
     const status = this.errors.get(userId);
     this.errors.delete(userId);
     return status;

@@ -1,3 +1,4 @@
+import { wait } from '@common/wait';
 import { BOARD_HEADERS, type HistoryAnswer, type SyncRecord } from '../wire';
 
 export interface HistoryAccess {
@@ -89,7 +90,7 @@ export class History {
         return await this.read(0);
       } catch (error) {
         if (error instanceof HistoryRefusal || performance.now() + ASK_AGAIN_MS > end) throw error;
-        await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
+        await wait(ASK_AGAIN_MS);
       }
     }
   }

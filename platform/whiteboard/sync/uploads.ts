@@ -1,3 +1,4 @@
+import { wait } from '@common/wait';
 import { transfer } from '../../storage/transfer';
 import type { TranscodeState } from '../wire';
 import { boardAddress, boardHeaders, type HistoryAccess } from './history';
@@ -34,6 +35,6 @@ export async function transcode(
     const state = (await response.json()) as TranscodeState;
     onState(state);
     if (state.status === 'FINISHED' || state.status === 'ERROR') return;
-    await new Promise((resolve) => setTimeout(resolve, ASK_MS));
+    await wait(ASK_MS);
   }
 }

@@ -1,3 +1,4 @@
+import { wait } from '@common/wait';
 import { bigClassIpc } from '@classroom/bridge';
 import { isUnanswered } from '@foundation/http';
 import { atMost } from '@common/at-most';
@@ -34,7 +35,7 @@ export async function keepStored(
       bigClassIpc.consoleLog(error, 'warn');
       if (!isUnanswered(error)) refusals += 1;
       if (refusals === MOST_REFUSALS) break;
-      await new Promise((done) => setTimeout(done, STORE_AGAIN_MS));
+      await wait(STORE_AGAIN_MS);
     }
   } while (isWanted());
   return false;

@@ -1,4 +1,5 @@
 import { onScopeDispose } from 'vue';
+import { wait } from '@common/wait';
 import type { ClassMessageKind } from '@classroom/constants';
 import { useLoad } from '@foundation/ui';
 import { useClassroom } from './page';
@@ -31,9 +32,9 @@ export function useEntryQuestion<Answer>({ ask, show, changedBy }: EntryQuestion
     for (let tries = 1; ; tries += 1) {
       const askedAt = Date.now();
       const answer = await ask();
-      const wait = changedAt + STORED_AFTER_MS - askedAt;
-      if (wait <= 0 || tries === MOST_TRIES) return answer;
-      await new Promise((done) => setTimeout(done, wait));
+      const pause = changedAt + STORED_AFTER_MS - askedAt;
+      if (pause <= 0 || tries === MOST_TRIES) return answer;
+      await wait(pause);
     }
   }
 

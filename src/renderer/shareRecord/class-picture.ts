@@ -1,10 +1,9 @@
+import { wait } from '@common/wait';
 import type { RecordingSettings } from './recording-settings';
 
 /** Unchanged frames are repeated at this interval, so that the recording stays seekable. */
 const REPEAT_MS = 1000;
 const FIRST_FRAME_LIMIT_MS = 4000;
-
-const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 function blackFrame({ width, height }: RecordingSettings): VideoFrame {
   const pixels = width * height;

@@ -1,4 +1,5 @@
 import { WebSocket } from 'ws';
+import { wait } from '@common/wait';
 import { PUBLIC_CLASS_APP_ID } from '../../../platform/local-cloud/app-ids';
 import type { LocalCloud } from '../../../platform/local-cloud/server';
 import { enterGroups, type ImMember } from '../im-member';
@@ -77,7 +78,7 @@ export class Audience {
       this.members.map(async (member) => {
         while (Date.now() < end) {
           last = this.say(member);
-          await new Promise((resolve) => setTimeout(resolve, pause));
+          await wait(pause);
         }
       }),
     );

@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, watch } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import {
   useAuthModule,
@@ -64,7 +65,7 @@ export function useBoardAuth() {
   );
 
   const isOwn = (member?: { user_id: string }) => member?.user_id === self.getSelfUserId;
-  const subscriptions = [
+  endWithScope(
     ...([Kinds.AUTH_MIC_MSG, Kinds.AUTH_BOARD_MSG] as const).map((kind) =>
       quorvoMsg.on(`getCustomMsg-${kind}`, ({ data }) => {
         if ('all' in data) setAuth(kind, data.all);
@@ -82,6 +83,5 @@ export function useBoardAuth() {
         setAuth(Kinds.AUTH_BOARD_MSG, !userInfo.is_forbid_board);
       }
     }),
-  ];
-  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+  );
 }

@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { ImCustomMsgKinds as Kinds, OnBoardMode, type ClassMessages } from '@classroom/constants';
 import { useClassGlobalModule, usePersonalInfoModule } from '@classroom/store';
 import { failureText, untilAnswered } from '@foundation/http';
@@ -30,13 +30,12 @@ export function useBoardSends(): void {
     }
   }
 
-  const subscriptions = [
+  endWithScope(
     quorvoMsg.on(`sendCustomSuccess-${Kinds.UPTO_ON_BOARD_MSG}`, ({ data }) => {
       if (data.flag && data.onBoardDetail.mode === OnBoardMode.adaptive) {
         toast.success(t('c_successfulOperation'));
       }
     }),
     quorvoMsg.on(`sendCustomSuccess-${Kinds.BATCH_ON_BOARD_MSG}`, ({ data }) => void changeSeveral(data)),
-  ];
-  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+  );
 }

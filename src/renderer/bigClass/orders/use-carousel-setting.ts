@@ -1,3 +1,4 @@
+import { wait } from '@common/wait';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useClassGlobalModule, usePersonalInfoModule, type Carousel } from '@classroom/store';
 import { keepStored } from '../keep-stored';
@@ -44,9 +45,9 @@ export function useCarouselSetting() {
       .take('carousel', async (isLatest) => {
         if ((await keepStored(save, { isWanted: isLatest })) && isLatest()) _syncCarouselState();
       })
-      .catch((error) => ipc.consoleLog(error, 'warn'))
+      .catch(ipc.logFailure)
       .finally(() => (unsaved -= 1));
-    await Promise.race([saving, new Promise((done) => setTimeout(done, LONGEST_WAIT_MS))]);
+    await Promise.race([saving, wait(LONGEST_WAIT_MS)]);
   }
 
   return {

@@ -1,4 +1,5 @@
 import { onScopeDispose } from 'vue';
+import { wait } from '@common/wait';
 import { CarouselModes } from '@classroom/constants';
 import { useClassGlobalModule, useOperateAuthModule, useRootStore, useUsersModule } from '@classroom/store';
 import { findMember, isAssistantMember, isStudentMember } from '@classroom/store/members';
@@ -50,7 +51,7 @@ export function useCarouselTurns() {
     if (isTurning || candidates().length === 0) return;
     isTurning = true;
     try {
-      const pause = new Promise((resolve) => setTimeout(resolve, PODIUM_CHANGE_MS));
+      const pause = wait(PODIUM_CHANGE_MS);
       const isFull = classGlobal.onPlatformUserIdList.length >= root.platformNum;
       if (isFull && !(await _goDown())) return;
       await pause;

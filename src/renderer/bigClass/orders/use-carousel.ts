@@ -22,7 +22,6 @@ export function useCarousel() {
   const self = usePersonalInfoModule();
   let isGone = false;
 
-  const logFailure = (error: unknown) => ipc.consoleLog(error, 'warn');
   const isTeacherOnline = () => Boolean(classGlobal.getNewTeacher?.is_online);
   const haveAssistantsAllPlaces = () => classGlobal.assistantPlatformIdsList.length >= root.platformNum;
 
@@ -97,7 +96,7 @@ export function useCarousel() {
   }
 
   async function turnOn(): Promise<void> {
-    await courseManage.getPlatformNumber().catch(logFailure);
+    await courseManage.getPlatformNumber().catch(ipc.logFailure);
     if (haveAssistantsAllPlaces()) {
       toast.error(t('c_taFullPlatform'));
       keep({ ...classGlobal.carousel, isOpenCarousel: false });

@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { ImCustomMsgKinds as Kinds, type ClassMessages } from '@classroom/constants';
 import { useClassGlobalModule, useOperateAuthModule, usePersonalInfoModule } from '@classroom/store';
 import { t, type TextKey } from '@foundation/language';
@@ -68,7 +68,7 @@ export function useMemberOrders({ onMoved }: { onMoved: (userId: string) => void
     onMoved(userId);
   }
 
-  const subscriptions = [
+  endWithScope(
     quorvoMsg.on(`getCustomMsg-${Kinds.UPTO_PLATFORM_MSG}`, ({ data }) => data?.userInfo && movePodium(data)),
     quorvoMsg.on(`getCustomMsg-${Kinds.AUTH_CAMERA_MSG}`, ({ data }) => {
       if (!data?.userInfo) return;
@@ -90,6 +90,5 @@ export function useMemberOrders({ onMoved }: { onMoved: (userId: string) => void
       const userIdList = data.userList.map(({ user_id }) => user_id);
       members.batchUpdateOnBoardStatus({ userIdList, flag: data.flag });
     }),
-  ];
-  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+  );
 }

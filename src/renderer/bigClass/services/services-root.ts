@@ -150,8 +150,8 @@ export class ServicesRoot extends TinyEventEmitter<RootEvents> {
 
   async initOptions(): Promise<void> {
     // None of these needs the others, and the devices take as long to be listed as the server to answer.
-    this.cloud.loadForClass().catch((error) => bigClassIpc.consoleLog(error, 'warn'));
-    const devices = this.av.prepare().catch((error) => bigClassIpc.consoleLog(error, 'warn'));
+    this.cloud.loadForClass().catch(bigClassIpc.logFailure);
+    const devices = this.av.prepare().catch(bigClassIpc.logFailure);
     const config = this.lesson.getGrayConfig();
     const skin = this.lesson.getCourseBackground().catch(() => undefined);
     let own: Readonly<Partial<MemberRecord & { SDKAPPID: number; sign: string }>>;

@@ -82,7 +82,7 @@ export function useScreenCapture(picture: Ref<HTMLElement | null>, events: Captu
     const { controller_id: holder } = await services.ToolService.getSingleScreenShareDetail();
     if (holder === self.getSelfUserId) await own.recordSingleEnd();
   }
-  if (self.selfIsStaff) insist(forgetOldShare).catch((error) => ipc.consoleLog(error, 'warn'));
+  if (self.selfIsStaff) insist(forgetOldShare).catch(ipc.logFailure);
 
   let isStarting = false;
 

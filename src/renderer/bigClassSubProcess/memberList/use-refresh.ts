@@ -1,5 +1,6 @@
 import { useIntervalFn } from '@vueuse/core';
-import { onScopeDispose, ref, watch } from 'vue';
+import { ref, watch } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { useRootStore } from '@classroom/store';
 import { t } from '@foundation/language';
 import { bigClassKpiReport } from '@foundation/reports';
@@ -63,7 +64,7 @@ export function useRefresh(presentIds: () => readonly string[]) {
     { immediate: true },
   );
 
-  const subscriptions = [
+  endWithScope(
     ipc.registerIpcEvent('GET_ONLINE_USERS_NUMBER', ({ online_user_num: count, list, online_gray }) => {
       const ids = presentIds();
       if (Number(count) === ids.length) return;
@@ -86,8 +87,7 @@ export function useRefresh(presentIds: () => readonly string[]) {
       if (Object.keys(change.payload ?? {}).length > 0) return;
       report('刷新', `data:${JSON.stringify(change)},msg:同步users数据异常`);
     }),
-  ];
-  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+  );
 
   return { isRefreshing, refresh };
 }

@@ -139,6 +139,9 @@ export class BridgeBase {
     return serviceAddresses(this.getLocalConfig('environment', 'platform'))[service];
   }
 
+  /** For what fails without anybody's harm: `task.catch(ipc.logFailure)`. */
+  readonly logFailure = (error: unknown): void => this.consoleLog(error, 'warn');
+
   /**
    * A line in the client's log. A record with a tag is written as "key:value," after the tag's words, and
    * the first such error makes the client report its logs when the class closes.

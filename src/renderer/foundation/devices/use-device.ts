@@ -1,4 +1,5 @@
-import { computed, onScopeDispose, ref } from 'vue';
+import { computed, ref } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import type { DeviceRecord } from '@platform/av-engine';
 import { VideoStreamType } from '@platform/av-engine/constants';
 import type { DeviceService } from './device-service';
@@ -52,7 +53,7 @@ export function useDevice(service: DeviceService, kind: DeviceKind) {
   read();
 
   const works = () => (failure.value = undefined);
-  const subscriptions = [
+  endWithScope(
     service.on('onDeviceChange', (changed) => changed === kind && read()),
     service.on('onDeviceTried', (tried) => {
       if (tried !== kind) return;
@@ -69,8 +70,7 @@ export function useDevice(service: DeviceService, kind: DeviceKind) {
     service.on('onOwnVoice', () => kind === 'microphone' && works()),
     service.on('test-mic-volume', (volume) => kind === 'microphone' && volume > 0 && works()),
     service.on('test-speaker-volume', () => kind === 'speaker' && works()),
-  ];
-  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+  );
 
   return {
     options: computed(() =>

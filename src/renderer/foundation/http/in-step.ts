@@ -1,6 +1,6 @@
-const PAUSES_MS = [3000, 6000, 12_000, 24_000, 40_000];
+import { wait } from '@common/wait';
 
-const wait = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+const PAUSES_MS = [3000, 6000, 12_000, 24_000, 40_000];
 
 /** For what nobody waits for: tries again for a minute or two, also after a refusal. The last failure counts. */
 export async function insist<Answer>(task: () => Promise<Answer>): Promise<Answer> {

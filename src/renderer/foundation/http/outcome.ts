@@ -1,3 +1,4 @@
+import { wait } from '@common/wait';
 import { isUnanswered } from './http-failure';
 
 const ASK_AGAIN_MS = 3000;
@@ -15,7 +16,7 @@ export async function untilAnswered<Answer>(
       return await ask();
     } catch (error) {
       if (!isUnanswered(error) || !isWanted()) throw error;
-      await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
+      await wait(ASK_AGAIN_MS);
       if (!isWanted()) throw error;
     }
   }

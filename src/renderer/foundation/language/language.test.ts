@@ -1,9 +1,11 @@
 import { describe, expect, test, vi } from 'vitest';
 import { installFakeShell } from '../testing/fake-shell';
 import en from './en';
+import spareEnglish from './en/spare';
 import { isSystemNotice } from './system-notices';
 import { translate } from './translator';
 import zh from './zh';
+import spareChinese from './zh/spare';
 
 function flatten(table: object): Map<string, string> {
   const texts = new Map<string, string>();
@@ -14,8 +16,8 @@ function flatten(table: object): Map<string, string> {
   return texts;
 }
 
-const chinese = flatten(zh);
-const english = flatten(en);
+const chinese = new Map([...flatten(zh), ...flatten(spareChinese)]);
+const english = new Map([...flatten(en), ...flatten(spareEnglish)]);
 
 describe('message tables', () => {
   test('hold the same 1,973 keys', () => {
@@ -63,7 +65,7 @@ test.each([
   ['c_colors.red', {}, '红'],
   ['c_colors', {}, 'c_colors'],
   ['attendance.attendedNum', { signedCount: 3 }, '已签到3人'],
-  ['l_studentHasConnected', {}, '“{x}”已连麦'],
+  ['l_hasBeenConnected', {}, '“{x}”已连麦'],
   ['yearMonth', { year: 2024, month: 5 }, '2024年5月'],
   ['deleteAllItems', { x: '$& {x}' }, '确定删除所选的$& {x}个文件吗？'],
   ['讲师', {}, '讲师'],

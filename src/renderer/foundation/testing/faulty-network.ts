@@ -1,4 +1,5 @@
 import { WebSocket as NodeSocket } from 'ws';
+import { wait } from '@common/wait';
 import type { QuickTime } from './quick-time';
 import type { Chance } from './seeded';
 
@@ -149,5 +150,3 @@ export class FaultyNetwork {
     throw new TypeError('Failed to fetch');
   }
 }
-
-const wait = (ms: number) => new Promise((done) => setTimeout(done, ms));

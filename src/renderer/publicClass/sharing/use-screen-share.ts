@@ -1,4 +1,5 @@
-import { onScopeDispose, watch } from 'vue';
+import { watch } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { t } from '@foundation/language';
 import { publicClassReport } from '@foundation/reports';
 import { SystemInfo } from '@foundation/settings';
@@ -102,7 +103,7 @@ export function useScreenShare() {
     () => pausedNotice?.close(),
   );
 
-  const subscriptions = [
+  endWithScope(
     screen.on('started', () => void present()),
     screen.on('stopped', onStopped),
     screen.on('paused', () => {
@@ -116,8 +117,7 @@ export function useScreenShare() {
     quorvoTrtc.on('onError', ({ errcode }) => {
       if (errcode === ENGINE_ERRORS.screenCannotStart) toast.error(t('l_failScreenCapture'));
     }),
-  ];
-  onScopeDispose(() => subscriptions.forEach((end) => end()));
+  );
 
   return { sources, list, refresh, hasSound, startScreenShare, stopScreenCapture };
 }

@@ -1,14 +1,14 @@
-export { useBeautyModule, type UploadedBackground } from './beauty';
+export { useBeautyModule } from './beauty';
 export { useBoardModule } from './board';
 export { useForbidListModule, type MutedUser } from './forbid-list';
 export { isOwn, ownUserId } from './identity';
 export { useInteractionModule, type ToolDialog, type ToolPage } from './interaction';
-export { layoutOf, type Layout } from './layout';
+export { layoutOf } from './layout';
 export { useMeetingListModule } from './meeting-list';
 export { useMulTeachersModule } from './mul-teachers';
 export { NEW_PAGE, usePictureModule, type Choice, type PresentedPage } from './picture';
 export { DEFAULT_BACKGROUND, useRoomModule, type MixBackground } from './room';
 export { usePublicClassStore } from './root';
-export { useStatusBarModule, type MixPositions, type MixTemplate } from './status-bar';
+export { useStatusBarModule, type MixTemplate } from './status-bar';
 export { useTimersModule, type TeacherResult, type TeacherStatus } from './timers';
 export { filterDaviv, teacherNamed } from './wording';

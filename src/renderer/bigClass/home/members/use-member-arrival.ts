@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { ImCustomMsgKinds as Kinds, MemberRecordKeys } from '@classroom/constants';
 import {
   useClassGlobalModule,
@@ -100,12 +100,11 @@ export function useMemberArrival({ onArrival, onDeparture, onReturn, onLeftOrder
     else toast.info(t('c_raiseHandsGoOnStage'));
   }
 
-  const subscriptions = [
+  endWithScope(
     quorvoMsg.on('txim-init', enter),
     quorvoMsg.on('gateway-alone', () => enter(true)),
     quorvoMsg.on(`getCustomMsg-${Kinds.STUDENT_INFO}`, ({ data }) => data.userInfo && receive(data.userInfo)),
     quorvoMsg.on(`getCustomMsg-${Kinds.LESSON_STATE_MSG}`, ({ data }) => void followState(data.lessonState)),
     quorvoTim.on('user-leave-room', ({ userId }) => leave(userId)),
-  ];
-  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+  );
 }

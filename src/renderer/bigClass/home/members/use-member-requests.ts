@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import type { ClassRequest, MemberRequest } from '@classroom/bridge/class-page-messages';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { usePodium } from '../../orders/podium';
@@ -119,7 +119,7 @@ export function useMemberRequests(): void {
     }
   }
 
-  const subscriptions = [
+  endWithScope(
     ipc.registerIpcEvent('user-module-update', (request: MemberRequest) => changeMember(request)),
     ipc.registerIpcEvent('global-module-update', (request: ClassRequest) => void serveClass(request)),
     quorvoTim.on('handle-update-nickname-switch', (newStatus) => {
@@ -136,6 +136,5 @@ export function useMemberRequests(): void {
         void quorvoTim.updateMyProfile({ user_name: newNickname });
       }
     }),
-  ];
-  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+  );
 }

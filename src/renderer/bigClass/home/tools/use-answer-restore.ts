@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import {
   ImCustomMsgKinds as Kinds,
   ToolKindConstants as Tools,
@@ -150,13 +150,12 @@ export function useAnswerRestore() {
     report('接受到答题器要关闭2', stateOfMachine());
   }
 
-  const subscriptions = [
+  endWithScope(
     quorvoMsg.on(`getCustomMsg-${Kinds.SET_ANSWER_MSG}`, _getAnswerMsg),
     quorvoMsg.on(`getCustomMsg-${Kinds.SET_ANSWER_BEFORE_CLASS_MSG}`, (message) => {
       if (!root.inClass) _getAnswerMsg(message);
     }),
-  ];
-  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+  );
 
   return { _getAnswer };
 }

@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { ImCustomMsgKinds as Kinds, ToolKindConstants as Tools, type ToolKind } from '@classroom/constants';
 import { usePersonalInfoModule, useRootStore, useToolsModule } from '@classroom/store';
 import { ownTexts } from '@foundation/language';
@@ -34,7 +34,7 @@ export function useToolMessages(): void {
     tools.commit('setRandomSelectAttr', { key: 'isOpen', value: true });
   }
 
-  const subscriptions = [
+  endWithScope(
     quorvoMsg.on(`getCustomMsg-${Kinds.SHOW_RESPONDER_MSG}`, ({ data }) => {
       if (!isReady()) return;
       if (data.action === 'open') tools.commit('updateResponder', { isOpen: true });
@@ -111,6 +111,5 @@ export function useToolMessages(): void {
       };
       beginTool(Tools.ATTENDANCE, userId, tools.attendance.isStart, { apply });
     }),
-  ];
-  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+  );
 }

@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import type { DiscussionRequest } from '@classroom/chat';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { usePersonalInfoModule, useScreenShareModule, useStudentModule } from '@classroom/store';
@@ -69,7 +69,7 @@ export function useDiscussionRequests(): void {
     },
   };
 
-  const subscriptions = [
+  endWithScope(
     ipc.registerIpcEvent('interaction-module-update', (request) => {
       const act = Object.hasOwn(actions, request.actionType) && actions[request.actionType];
       if (act) act(request as never);
@@ -79,10 +79,7 @@ export function useDiscussionRequests(): void {
     quorvoMsg.on(`sendCustomSuccess-${Kinds.CANCEL_TEXT_MSG}`, ({ data }) => {
       chat.commit('revokeMsg', data);
       const { msgId: id, userId, realId } = data;
-      chatLog
-        .revokedMessage(storedMessageId({ id, userId, realId }))
-        .catch((error) => ipc.consoleLog(error, 'warn'));
+      chatLog.revokedMessage(storedMessageId({ id, userId, realId })).catch(ipc.logFailure);
     }),
-  ];
-  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+  );
 }

@@ -115,7 +115,7 @@ export function useMessageFeed(): void {
       missed.filter(({ realId }) => !known.has(realId)).forEach(hear);
       hasFailed.value = false;
       clearTimeout(completion);
-      const complete = () => dropTakenBack(before).catch((error) => ipc.consoleLog(error, 'warn'));
+      const complete = () => dropTakenBack(before).catch(ipc.logFailure);
       completion = setTimeout(complete, HISTORY_COMPLETE_MS);
     } catch (error) {
       ipc.consoleLog(error, 'warn');

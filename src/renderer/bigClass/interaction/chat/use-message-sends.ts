@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import {
   contentOf,
   flatText,
@@ -132,17 +132,16 @@ export function useMessageSends() {
         contentType: itemsOf(content).some(isPicture) ? 2 : 0,
         ...{ srcId, srcContent, srcUserName, srcUserId, atUserList },
       })
-      .catch((error) => ipc.consoleLog(error, 'warn'));
+      .catch(ipc.logFailure);
   }
   const fail = ({ realId }: { realId?: string }) => void (realId && setState(realId, States.FAILED));
 
-  const subscriptions = [
+  endWithScope(
     quorvoMsg.on('sendTextSuccess', follow),
     quorvoMsg.on('sendTextFail', (message) => void (typeof message === 'object' && fail(message))),
     quorvoMsg.on(`sendCustomSuccess-${Kinds.AT_REPLY_MSG}`, follow),
     quorvoMsg.on(`sendCustomFail-${Kinds.AT_REPLY_MSG}`, fail),
-  ];
-  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+  );
 
   return { send, resend };
 }

@@ -1,4 +1,5 @@
 import { onScopeDispose } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { ImCustomMsgKinds as Kinds, type ClassMessages } from '@classroom/constants';
 import {
   findMember,
@@ -83,7 +84,7 @@ export function useMuteMessages() {
 
   const beginOrder = latestOnly();
   onScopeDispose(beginOrder);
-  const subscriptions = [
+  endWithScope(
     quorvoMsg.on(
       `sendCustomFail-${Kinds.FORBIDDEN_WORD_MSG}`,
       () => void toast.error(chatText('muteFailed')),
@@ -109,8 +110,7 @@ export function useMuteMessages() {
       muteAll(data.flag, data.userInfo);
       tellDiscussion('handleForbidAllMsgSuccess');
     }),
-  ];
-  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+  );
 
   return {
     changeForAll: (order: { flag: boolean }) =>

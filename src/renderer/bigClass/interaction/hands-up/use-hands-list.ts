@@ -1,4 +1,5 @@
-import { computed, onScopeDispose, ref, watch } from 'vue';
+import { computed, ref, watch } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { usePodium } from '../../orders/podium';
 import { useOperateAuthModule, usePersonalInfoModule, useStudentModule } from '@classroom/store';
@@ -62,7 +63,7 @@ export function useHandsList() {
     else await podium._changePodiumStatus(member, 1);
   }
 
-  const subscriptions = [
+  endWithScope(
     services.quorvoMsg.on(`getCustomMsg-${Kinds.RAISE_HAND_MSG}`, ({ data: { userId, userName } }) => {
       if (hands.value.some((hand) => hand.userId === userId)) return;
       chat.commit('pushHandsUpList', { userId, userName, time: Date.now() });
@@ -70,8 +71,7 @@ export function useHandsList() {
     ipc.registerIpcEvent('hand-up-callback', ({ flag, userId }) => {
       if (flag && userId) void upStage(userId);
     }),
-  ];
-  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+  );
 
   const isOnPodium = (userId: string) => members.getNewOnPlatformList.some((one) => one.user_id === userId);
   return { hands, isOpen, hold, release, fold, upStage, isOnPodium };

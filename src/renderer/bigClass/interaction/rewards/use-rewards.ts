@@ -76,7 +76,7 @@ export function useRewards() {
     quorvoMsg.on(`getCustomMsg-${Kinds.REWARD_MSG}`, show),
     quorvoMsg.on(`sendCustomSuccess-${Kinds.REWARD_MSG}`, (message) => {
       show(message);
-      void store(message).catch((error) => ipc.consoleLog(error, 'warn'));
+      void store(message).catch(ipc.logFailure);
     }),
     quorvoTim.on('reward-stored', ({ userId, reward, changeId }) => {
       counted.isNew(changeId);

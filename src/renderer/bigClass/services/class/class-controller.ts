@@ -1,4 +1,5 @@
 import { ref } from 'vue';
+import { wait } from '@common/wait';
 import type { CloseType } from '@common/channels';
 import { bigClassIpc } from '@classroom/bridge';
 import { ImCustomMsgKinds as Kinds, type ClassMessages } from '@classroom/constants';
@@ -291,12 +292,12 @@ export class ClassController extends ClassData<ClassEvents> {
     for (let looks = 1; ; looks += 1) {
       if (await insist(() => this.hasLaterEnd(before))) return true;
       if (looks === LATE.looks) return undefined;
-      await new Promise((done) => setTimeout(done, LATE.pauseMs));
+      await wait(LATE.pauseMs);
     }
   }
 
   async closeBigClass(reason: CloseType = 'close'): Promise<void> {
-    const patience = new Promise((done) => setTimeout(done, LONGEST_FAREWELL_MS));
+    const patience = wait(LONGEST_FAREWELL_MS);
     await Promise.race([this.leaveClass(reason), patience]);
     bigClassIpc.stopShareRecord();
     bigClassIpc.closeBigClass(reason);

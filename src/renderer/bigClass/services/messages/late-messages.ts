@@ -1,3 +1,4 @@
+import { wait } from '@common/wait';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { isStudentMember } from '@classroom/store/members';
 import { madeAtOf } from '@common/message-id';
@@ -121,7 +122,7 @@ export class LateMessages {
   /** Settles once the way is free for a newer message. */
   async goFirst(): Promise<void> {
     if (this.waiting.length === 0) return;
-    await Promise.race([this.flush(), new Promise((done) => setTimeout(done, LONGEST_WAIT_MS))]);
+    await Promise.race([this.flush(), wait(LONGEST_WAIT_MS)]);
   }
 
   flush(): Promise<void> {

@@ -1,9 +1,9 @@
+import { wait } from '@common/wait';
+
 /** Between two questions that the same member causes. */
 const PAUSE_MS = 5000;
 /** Others' messages wait no longer for an answer. */
 const LONGEST_WAIT_MS = 5000;
-
-const wait = (ms: number) => new Promise<void>((done) => setTimeout(done, ms));
 
 /** Brings the members' list up to date when a message contradicts it: one question for many messages. */
 export class MemberLookUps {

@@ -1,3 +1,4 @@
+import { wait } from '@common/wait';
 import type { ClassMessage } from '@classroom/constants/class-messages';
 
 const TELL_AGAIN_MS = 3000;
@@ -15,7 +16,7 @@ export async function tellRoom(
   isWanted = () => true,
 ): Promise<void> {
   while (isWanted() && !(await courseManage.sendLessonParamsByIm(message))) {
-    await new Promise((done) => setTimeout(done, TELL_AGAIN_MS));
+    await wait(TELL_AGAIN_MS);
   }
 }
 

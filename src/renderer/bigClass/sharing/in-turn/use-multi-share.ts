@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { ImCustomMsgKinds as Kinds, SwitchStatus, type ShareOrder } from '@classroom/constants';
 import { usePersonalInfoModule, useScreenShareModule } from '@classroom/store';
 import { t } from '@foundation/language';
@@ -43,12 +43,11 @@ export function useMultiShare(parts: MultiShareParts) {
     const { action, content, config } = message.data;
     if (Object.hasOwn(handlers, action)) handlers[action]?.(content ?? {}, config);
   };
-  const stops = [
+  endWithScope(
     quorvoMsg.on(`getCustomMsg-${Kinds.SCREEN_SHARE_MSG}`, run(receivedOrders(parts, part))),
     quorvoMsg.on(`sendCustomSuccess-${Kinds.SCREEN_SHARE_MSG}`, run(sentOrders(parts, part, recordEnd))),
     quorvoMsg.on(`sendCustomFail-${Kinds.SCREEN_SHARE_MSG}`, ({ data }) => regret(data)),
-  ];
-  onScopeDispose(() => stops.forEach((stop) => stop()));
+  );
 
   return { leave: part.leave };
 }

@@ -132,7 +132,7 @@ export function useSharePart({ own, turn, selection }: MultiShareParts) {
           const isOther = Number(stored.is_multi_share) && stored.controller_id !== share.getControllerId;
           if (isOther && !leads()) follows(stored);
         });
-        asking.catch((error) => ipc.consoleLog(error, 'warn'));
+        asking.catch(ipc.logFailure);
       }, CHECK_RECORD_MS);
     }
   }

@@ -1,5 +1,6 @@
 import { promiseTimeout } from '@vueuse/core';
-import { computed, onScopeDispose, ref, watch } from 'vue';
+import { computed, ref, watch } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { ScreenShareEnums } from '@classroom/constants';
 import {
   useClassGlobalModule,
@@ -134,7 +135,7 @@ export function useOperateBar() {
     if (first !== share.getCurrentTalkingFirstUserId) share.commit('setCurrentTalkingUser', first);
   }, VOLUME_PACE_MS);
 
-  const stops = [
+  endWithScope(
     services.quorvoTrtc.screens.on('on-screen-capture-started', shrink),
     services.quorvoTrtc.screens.on('on-screen-capture-cancelled', shrink),
     services.quorvoTrtc.on('on-users-voice-volume', (volumes) => void hear(volumes)),
@@ -142,8 +143,7 @@ export function useOperateBar() {
       isDisplayed = isVisible;
       if (isShown.value) setSize();
     }),
-  ];
-  onScopeDispose(() => stops.forEach((stop) => stop()));
+  );
 
   return { isShown, talkingUsers, operate };
 }

@@ -46,7 +46,7 @@ export function useOwnShare(events: OwnShareEvents) {
 
   const storeSingle = (is_multi_share: Flag) =>
     ToolService.setSingleScreenShare({ controller_id: self.getSelfUserId, is_multi_share });
-  const recordSingle = () => void storeSingle(1).catch((error) => ipc.consoleLog(error, 'warn'));
+  const recordSingle = () => void storeSingle(1).catch(ipc.logFailure);
   const recordSingleEnd = useRecordEnd(
     () => storeSingle(0),
     () => !holdsSingle(),

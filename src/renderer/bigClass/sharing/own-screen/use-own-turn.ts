@@ -97,7 +97,7 @@ export function useOwnTurn({ picker, own }: TurnParts) {
     else if (status === SwitchStatus.pending && hasAgreed === false) refuse();
   }
   const stopListening = services.quorvoTim.on('connection', (isConnected) => {
-    if (isConnected) insist(repeatAnswer).catch((error) => ipc.consoleLog(error, 'warn'));
+    if (isConnected) insist(repeatAnswer).catch(ipc.logFailure);
   });
   onScopeDispose(stopListening);
 

@@ -68,7 +68,7 @@ export function useCourseware(hide: () => void) {
       data: { userId: ownId(), courseWareType },
     });
     useToolsModule().commit('setToolUsedKey', { key: courseWareType, value: ownId() });
-    ToolService.addTool(courseWareType, 0).catch((error) => ipc.consoleLog(error, 'warn'));
+    ToolService.addTool(courseWareType, 0).catch(ipc.logFailure);
   }
 
   /** Files are loaded by HTTPS wherever the operator's platform has it. */

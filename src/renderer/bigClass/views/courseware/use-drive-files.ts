@@ -99,7 +99,7 @@ export function useDriveFiles(isOpen: () => boolean, { removeFromBoard }: Course
     },
     availableMegabytes: () => capacity.value.available_capacity,
     goesOnWhenFull: true,
-    log: (error) => ipc.consoleLog(error, 'warn'),
+    log: ipc.logFailure,
     onLargeVideo: () => void proposeSharing(),
   });
 

@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { useAuthModule, useOperateAuthModule, usePersonalInfoModule } from '@classroom/store';
 import { bigClassKpiReport } from '@foundation/reports';
 import { toast } from '@foundation/ui';
@@ -35,14 +35,13 @@ export function useCameras(): void {
     }
   }
 
-  const subscriptions = [
+  endWithScope(
     quorvoTrtc.on('onError', reportError),
     quorvoTrtc.on('onFirstVideoFrame', receiveFirstFrame),
     quorvoTrtc.on('start-remote-view', (userId, isAvailable) => {
       if (isAvailable) members.addCameraOpenId(userId);
       else members.removeCameraOpenId(userId);
     }),
-  ];
+  );
   quorvoTrtc.enableAudioVolumeEvaluation(VOLUME_REPORT_MS);
-  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
 }

@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { toast, type Toast } from '@foundation/ui';
 import { agreementOf } from '../../orders/agreement';
@@ -23,7 +23,7 @@ export function useSendToasts() {
 
   const tellSuccess = (message: ToldMessage) => tell(toast.success, sendSuccessText(message));
 
-  const subscriptions = [
+  endWithScope(
     quorvoMsg.on('sendCustomSuccess', (message) => {
       if (!RIGHTS.includes(message.type) && !agreement.isCorrection(message.id)) tellSuccess(message);
     }),
@@ -32,7 +32,6 @@ export function useSendToasts() {
       tell(toast.error, sendFailText(message));
     }),
     quorvoMsg.on('sendTextFail', () => tell(toast.error, sendFailText({ type: Kinds.TEXT_MSG, data: {} }))),
-  ];
-  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+  );
   return { tellSuccess };
 }

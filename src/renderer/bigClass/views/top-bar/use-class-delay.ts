@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { useRootStore, useScreenShareModule } from '@classroom/store';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
@@ -15,7 +15,7 @@ export function useClassDelay() {
 
   const { memberOf, ownMember, tellStaff } = useColleagues({
     delayClass(_data, senderId) {
-      void courseManage.readEnd().catch((error) => ipc.consoleLog(error, 'warn'));
+      void courseManage.readEnd().catch(ipc.logFailure);
       toast.success(`${nameOf(senderId)} ${t('c_delay30')}`);
       dismissConfirm(CLASS_QUESTION);
       answerStatusBar(true);
@@ -86,7 +86,7 @@ export function useClassDelay() {
     if (own) tellStaff({ action: 'notDelayClass', operationObject: own, stopTime });
   }
 
-  const stops = [
+  endWithScope(
     quorvoTim.on('class-delay-tips', (times) => void responseClassDelay(times)),
     ipc.registerIpcEvent('class-delay-callback', (answer) => {
       if (answer === true) void handClassDelay();
@@ -94,6 +94,5 @@ export function useClassDelay() {
       // The status bar closes and gives its question back.
       else void responseClassDelay(answer, true);
     }),
-  ];
-  onScopeDispose(() => stops.forEach((stop) => stop()));
+  );
 }

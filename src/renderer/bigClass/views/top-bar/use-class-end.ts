@@ -1,4 +1,5 @@
-import { computed, onScopeDispose } from 'vue';
+import { computed } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { usePersonalInfoModule, useRootStore } from '@classroom/store';
 import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
@@ -47,11 +48,10 @@ export function useClassEnd(request: TeacherRequest) {
     toast.info(name ? text.replace('{x}', () => name) : text.replace('“{x}”', ''));
   }
 
-  const stops = [
+  endWithScope(
     courseManage.on('class-over-callback', showOverStep),
     courseManage.on('classOver-tips', classOverTips),
-  ];
-  onScopeDispose(() => stops.forEach((stop) => stop()));
+  );
 
   const setFinishing = (isShown: boolean) => root.commit('setClassOverDialogState', isShown);
   return {

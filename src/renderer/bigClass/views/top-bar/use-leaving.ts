@@ -1,4 +1,5 @@
 import { onScopeDispose } from 'vue';
+import { wait } from '@common/wait';
 import { usePersonalInfoModule, useRootStore, useScreenShareModule } from '@classroom/store';
 import { t } from '@foundation/language';
 import { dismissConfirm, isConfirmed } from '@foundation/ui';
@@ -34,7 +35,7 @@ export function useLeaving(openFinish: () => void, stopScreenShare: () => void) 
   async function onlyOutRoom(): Promise<void> {
     if (controlsShare()) {
       stopScreenShare();
-      await new Promise((done) => setTimeout(done, SHARE_STOP_MS));
+      await wait(SHARE_STOP_MS);
     }
     await leave();
   }

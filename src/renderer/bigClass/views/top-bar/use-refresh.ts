@@ -1,3 +1,4 @@
+import { wait } from '@common/wait';
 import { t } from '@foundation/language';
 import { isConfirmed } from '@foundation/ui';
 import { useClassroom } from '../../page';
@@ -15,7 +16,7 @@ export function useRefresh(controlsShare: () => boolean, stopScreenShare: () => 
     if (!(await isConfirmed({ title: t('c_refreshNow'), message, confirmType: CLASS_QUESTION }))) return;
     if (controlsShare()) {
       stopScreenShare();
-      await new Promise((done) => setTimeout(done, SHARE_STOP_MS));
+      await wait(SHARE_STOP_MS);
     }
     localStorage.setItem(RELOADED_KEY, 'true');
     // Main opens the new window once the room has been left.

@@ -1,5 +1,6 @@
 import { useEventListener } from '@vueuse/core';
-import { onMounted, onScopeDispose, ref, shallowRef, type Ref } from 'vue';
+import { onMounted, ref, shallowRef, type Ref } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import type { Quote, SendRefusal } from '@classroom/chat';
 import { LocalChatKinds } from '@classroom/constants';
 import { useClassGlobalModule, usePersonalInfoModule, useStudentModule } from '@classroom/store';
@@ -125,7 +126,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>, onSent: 
   });
   useEventListener(window, 'focus', () => isMuted() || element.value?.focus());
 
-  const subscriptions = [
+  endWithScope(
     ipc.registerIpcEvent('afterSubmitted', (sendId) => {
       if (!isAwaited(sendId)) return;
       unsent.holdLatest(finish());
@@ -153,8 +154,7 @@ export function useComposer(element: Readonly<Ref<HTMLElement | null>>, onSent: 
     ipc.registerIpcEvent('getCaptureData', (address) => {
       if (hasRoomFor(1)) insert({ kind: 'picture', address, name: `截图${Date.now()}.png` });
     }),
-  ];
-  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+  );
 
   return {
     field: () => field,

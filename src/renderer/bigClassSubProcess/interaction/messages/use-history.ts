@@ -1,4 +1,5 @@
-import { onScopeDispose, ref, toRaw, watch, type Ref } from 'vue';
+import { ref, toRaw, watch, type Ref } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { ChatMessageStates as States } from '@classroom/constants';
 import { useStudentModule } from '@classroom/store';
 import { askClass, useDiscussionPage } from '../page';
@@ -28,7 +29,7 @@ export function useHistory(isStartInView: Readonly<Ref<boolean>>) {
     askClass({ actionType: 'getHistoryMsg', data: isFirst ? undefined : oldest });
   }
 
-  const subscriptions = [
+  endWithScope(
     ipc.registerIpcEvent('getHistoryMsgFinish', (page) => {
       hasMore.value = page.hasMore;
       hasPages.value ||= page.hasMore;
@@ -36,8 +37,7 @@ export function useHistory(isStartInView: Readonly<Ref<boolean>>) {
       hasFailed.value = false;
     }),
     ipc.registerIpcEvent('getHistoryMsgError', fail),
-  ];
-  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+  );
 
   function fail(): void {
     isLoading.value = false;

@@ -1,4 +1,5 @@
-import { computed, onScopeDispose, reactive } from 'vue';
+import { computed, reactive } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { subWindowIpc as ipc } from '@classroom/bridge';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { usePersonalInfoModule } from '@classroom/store';
@@ -70,13 +71,12 @@ export function useBarButtons({ showToast }: Pick<BarNotices, 'showToast'>) {
   const reset = () =>
     Object.assign(opened, { videoArea: true, memberList: false, interaction: false, windowSelect: false });
 
-  const stops = [
+  endWithScope(
     ipc.registerIpcEvent('big-class-hide', () => showVideos(false)),
     ipc.registerIpcEvent('member-list-hide', () => void (opened.memberList = false)),
     ipc.registerIpcEvent('interaction-hide', () => void (opened.interaction = false)),
     ipc.registerIpcEvent('window-select-hide', () => void (opened.windowSelect = false)),
-  ];
-  onScopeDispose(() => stops.forEach((stop) => stop()));
+  );
 
   return { isOnPodium, isActive, operate, reset };
 }

@@ -1,3 +1,4 @@
+import { wait } from '@common/wait';
 import type { RoleCode } from '@common/records';
 import type { EntranceIpc } from '@foundation/bridge';
 
@@ -8,8 +9,6 @@ const ARRIVAL_MS = 5000;
 const LOOK_MS = 100;
 
 let isOpening = false;
-
-const wait = (time: number) => new Promise((resolve) => setTimeout(resolve, time));
 
 /**
  * Whether a room is open or opening. Its stored record must not be overwritten then, for the room still

@@ -30,7 +30,7 @@ export function useEntryPrompts(leave: () => void) {
   /** True: the teacher goes over to another client. */
   async function isSentElsewhere(): Promise<boolean> {
     // Without an answer this client is the right one, and everything else is still to be told.
-    const answer = await shopCommands.getEmergencyUrl().catch((error) => void ipc.consoleLog(error, 'warn'));
+    const answer = await shopCommands.getEmergencyUrl().catch(ipc.logFailure);
     const url = answer ? answer.url : undefined;
     if (!url) return false;
     const message = t('l_goToOldVersion');

@@ -1,5 +1,6 @@
 import { useIntervalFn } from '@vueuse/core';
-import { computed, onScopeDispose, ref, shallowRef, watch } from 'vue';
+import { computed, ref, shallowRef, watch } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { useLoad } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import { numberIn } from '../../received';
@@ -45,7 +46,7 @@ export function useMaterialList(kind: MaterialKind) {
   }
   const drop = (id: string) => change(rows.value.filter((row) => row.id !== id));
 
-  const subscriptions = [
+  endWithScope(
     uploads.on('added', add),
     quorvoTim.on('libraryChanged', (record) => {
       const notice = readNotice(record);
@@ -54,8 +55,7 @@ export function useMaterialList(kind: MaterialKind) {
     }),
     // Other teachers' changes during the break were missed.
     quorvoTim.on('txIm-enter-room', () => void load()),
-  ];
-  onScopeDispose(() => subscriptions.forEach((end) => end()));
+  );
 
   const watching = useIntervalFn(() => void (isLoading.value || load()), TRANSCODING_WATCH_MS, {
     immediate: false,

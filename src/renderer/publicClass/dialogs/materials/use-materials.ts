@@ -72,7 +72,7 @@ export function useMaterials(kind: MaterialKind) {
     quorvoErrorReport.report({ api_url: `send_${kind}_msg`, api_msg: message });
     await sendWithId(material.id, (comment_id) => quorvoTim.sendNormalIm({ ...message, comment_id }));
     unchoose(material.id);
-    MARKS[kind]?.(material.id).catch((error) => ipc.consoleLog(error, 'warn'));
+    MARKS[kind]?.(material.id).catch(ipc.logFailure);
   }
 
   /** One after another, so that the chat has them in this order. Files that have not arrived stay chosen. */

@@ -32,7 +32,7 @@ export function useSettings(leave: () => void) {
   shopCommands
     .getHelpCenterLink()
     .then(([link]) => (helpCenter = link || usual))
-    .catch((error) => ipc.consoleLog(error, 'warn'));
+    .catch(ipc.logFailure);
 
   function showEffects(): void {
     openEffects();

@@ -1,4 +1,5 @@
-import { onScopeDispose, ref } from 'vue';
+import { ref } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { ChatKind, RED_PACKET_NOTICES } from '@common/live-messages';
 import { useLoad } from '@foundation/ui';
 import { usePublicClass } from '../../page';
@@ -64,7 +65,7 @@ export function useChatFeed(onNews: (row: ChatRow) => void) {
     ({ rows, isEnd }) => {
       // Messages that have come meanwhile stay behind it.
       chat.addBefore(rows);
-      loadReservations(rows).catch((error) => ipc.consoleLog(error, 'warn'));
+      loadReservations(rows).catch(ipc.logFailure);
       chat.isAtStart = isEnd;
       isLoaded.value = true;
     },
@@ -75,7 +76,7 @@ export function useChatFeed(onNews: (row: ChatRow) => void) {
       // The list has made room meanwhile, and this page has lost its place.
       if (first !== chat.rows[0]) return;
       chat.addBefore(rows);
-      loadReservations(rows).catch((error) => ipc.consoleLog(error, 'warn'));
+      loadReservations(rows).catch(ipc.logFailure);
       chat.isAtStart = isEnd;
     },
   );
@@ -116,7 +117,7 @@ export function useChatFeed(onNews: (row: ChatRow) => void) {
   const remove = ({ comment_id, user_id }: { comment_id: string; user_id: string }) =>
     chat.takeBack(comment_id, String(user_id));
 
-  const subscriptions = [
+  endWithScope(
     quorvoTim.on('txIm-enter-room', () => {
       if (newest.failure.value) void newest.load();
     }),
@@ -130,8 +131,7 @@ export function useChatFeed(onNews: (row: ChatRow) => void) {
       row.type = type;
       if (isQuestion(row)) onNews(row);
     }),
-  ];
-  onScopeDispose(() => subscriptions.forEach((end) => end()));
+  );
   useMissedRows();
   void newest.load();
 

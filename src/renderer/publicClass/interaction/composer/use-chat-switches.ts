@@ -1,4 +1,5 @@
-import { onScopeDispose, ref } from 'vue';
+import { ref } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { failureText, InStep } from '@foundation/http';
 import { t, type TextKey } from '@foundation/language';
 import { toast } from '@foundation/ui';
@@ -76,14 +77,13 @@ export function useChatSwitches() {
     void inStep.update();
   };
 
-  const subscriptions = [
+  endWithScope(
     quorvoTim.on('change_show_on_wall', hear('show_on_wall')),
     quorvoTim.on('change_can_record', hear('can_record')),
     quorvoTim.on('change_forbid_talk', hear('forbid_talk')),
     // Another teacher may have changed them while the messages were cut off.
     quorvoTim.on('txIm-enter-room', () => void inStep.update()),
-  ];
-  onScopeDispose(() => subscriptions.forEach((end) => end()));
+  );
 
   async function change(name: SwitchName, state: 0 | 1): Promise<void> {
     const { store, actions } = SWITCHES[name];

@@ -1,4 +1,5 @@
-import { onScopeDispose, ref, shallowReactive, watch, type Ref } from 'vue';
+import { ref, shallowReactive, watch, type Ref } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { ChatKind } from '@common/live-messages';
 import { useLoad } from '@foundation/ui';
 import { usePublicClass } from '../../page';
@@ -98,7 +99,7 @@ export function useQuestions(kind: Readonly<Ref<QuestionKind>>) {
     place(row, isNew);
   }
 
-  const subscriptions = [
+  endWithScope(
     quorvoTim.on('get_content_msg', (records) => {
       for (const record of records) {
         const row = rowOf(record, true);
@@ -115,8 +116,7 @@ export function useQuestions(kind: Readonly<Ref<QuestionKind>>) {
       else void first.load();
     }),
     quorvoTim.on('txIm-enter-room', () => void first.load()),
-  ];
-  onScopeDispose(() => subscriptions.forEach((end) => end()));
+  );
 
   watch(
     kind,

@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { named, t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { usePublicClass } from '../../page';
@@ -13,7 +13,7 @@ export function useConnectionNotices(): void {
     const { isRoundTable, isMainTeacher } = useRoomModule();
     return isRoundTable ? isMainTeacher : useMulTeachersModule().onStage;
   };
-  const subscriptions = [
+  endWithScope(
     quorvoTim.on('agree_invite', ({ prev_connect_mode, connect_mode, from_user_name: x }) => {
       if (prev_connect_mode !== connect_mode) toast.info(t('l_changeToVoice', { x }));
     }),
@@ -29,6 +29,5 @@ export function useConnectionNotices(): void {
     quorvoTim.on('timeout_connect', ({ to_user_name: x }) => {
       if (isConcerned()) toast.warning(t('l_connecttingTimeout', { x }));
     }),
-  ];
-  onScopeDispose(() => subscriptions.forEach((end) => end()));
+  );
 }

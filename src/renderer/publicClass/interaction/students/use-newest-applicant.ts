@@ -1,5 +1,6 @@
 import { useTimeoutFn } from '@vueuse/core';
-import { onScopeDispose, ref } from 'vue';
+import { ref } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import type { LiveApplicant } from '@common/live-messages';
 import { numbersOf } from '@common/wire-numbers';
 import { APPLICANT_LEAVES_MS, APPLICANT_SHOWN_MS } from '../../constants/times';
@@ -37,7 +38,7 @@ export function useNewestApplicant() {
   const forget = (userId: string) => {
     if (applicant.value?.from_user_id === userId) close();
   };
-  const subscriptions = [
+  endWithScope(
     quorvoTim.on('apply_connect', (list) => {
       const newest = Array.isArray(list) ? list[0] : undefined;
       if (!newest?.from_user_id) return;
@@ -48,7 +49,6 @@ export function useNewestApplicant() {
     quorvoTim.on('cancel_apply', ({ from_user_id }) => forget(from_user_id)),
     quorvoTim.on('agree_apply', ({ to_user_id }) => forget(to_user_id)),
     quorvoTim.on('forbid_user_info', ({ user_id }) => forget(user_id)),
-  ];
-  onScopeDispose(() => subscriptions.forEach((end) => end()));
+  );
   return { applicant, close, point };
 }

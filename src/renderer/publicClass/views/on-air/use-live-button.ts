@@ -1,4 +1,5 @@
-import { computed, onScopeDispose, ref, watch } from 'vue';
+import { computed, ref, watch } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { publicClassReport } from '@foundation/reports';
@@ -78,7 +79,7 @@ export function useLiveButton(stop: () => void) {
     () => bar.micOn,
     (isOn) => isOn && quietMicrophone?.close(),
   );
-  const subscriptions = [
+  endWithScope(
     services.run.on('confirmed', (byThisTeacher) => {
       if (byThisTeacher || room.isRoundTable) toast.success(t('l_startClassSuccess'));
     }),
@@ -88,8 +89,7 @@ export function useLiveButton(stop: () => void) {
     ),
     services.run.on('takeOverUntold', () => toast.warning(onAirText('takeOverUntold'))),
     services.run.on('pushUnknown', () => toast.warning(onAirText('notOut'))),
-  ];
-  onScopeDispose(() => subscriptions.forEach((end) => end()));
+  );
 
   return { label, whyNot, btnLoading, press };
 }

@@ -79,10 +79,9 @@ export function useCourseware() {
     if (last.value?.file_id === file_id) LocalStore.clearData('courseUsingConfig');
     readLast();
     board.board?.deleteFile(fid);
-    const log = (error: unknown) => publicClassIpc.consoleLog(error, 'warn');
     quorvoTim
       .sendStatusSyncMsg('deleteCourseware', { courseware: { file_id, file_name, file_type } })
-      .catch(log);
+      .catch(publicClassIpc.logFailure);
   }
 
   function turn(by: 1 | -1): void {

@@ -67,7 +67,7 @@ export function useWhiteboards() {
     if (now !== undefined || isAwaited(page)) await presentation.end();
     if (presenter() !== undefined) return;
     board.board?.deleteBoard(page);
-    quorvoTim.sendStatusSyncMsg('deleteBoard').catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+    quorvoTim.sendStatusSyncMsg('deleteBoard').catch(publicClassIpc.logFailure);
   }
 
   const pages = computed(() => board.shown.whiteboards);

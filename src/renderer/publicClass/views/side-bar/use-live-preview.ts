@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { t } from '@foundation/language';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
@@ -18,7 +18,7 @@ export function useLivePreview() {
 
   // The share covers the discussion: teachers who never looked into the preview learn of it then.
   const { screen } = services.quorvoTrtc;
-  const subscriptions = [
+  endWithScope(
     screen.on('started', () => {
       tip?.close();
       if (LocalStore.getData(tipKey)[tipKey] === true) return;
@@ -26,8 +26,7 @@ export function useLivePreview() {
       tip = toast.info(t('l_h5PreviewTip'), { button, onOptionClick: () => void h5Preview() });
     }),
     screen.on('stopped', () => tip?.close()),
-  ];
-  onScopeDispose(() => subscriptions.forEach((end) => end()));
+  );
 
   async function h5Preview(): Promise<void> {
     tip?.close();

@@ -1,5 +1,6 @@
 import { watchDebounced } from '@vueuse/core';
 import { onScopeDispose, watch } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import type { TeacherMessages } from '@common/live-messages';
 import { failureText } from '@foundation/http';
 import { t, type TextKey } from '@foundation/language';
@@ -54,7 +55,7 @@ function followOwn(): void {
       waiting = undefined;
     },
   );
-  const subscriptions = [
+  endWithScope(
     presentation.on('shown', (choice, isNews) => {
       const isTold = choice.kind !== 'camera' || (useRoomModule().isRoundTable && !choice.isQuiet);
       if (isNews && isTold) toast.success(filterDaviv(t(SHOWN[choice.kind])));
@@ -71,15 +72,14 @@ function followOwn(): void {
     presentation.on('lastPage', (by) => {
       toast.info(t(by > 0 ? 'l_courseLastPage' : 'l_courseFirstPage'));
     }),
-  ];
-  onScopeDispose(() => subscriptions.forEach((end) => end()));
+  );
 }
 
 /** They have told the server themselves, and its word alone changes the own layout. */
 function followOthers(): void {
   const { services, ipc } = usePublicClass();
   const { room, quorvoTim, stage } = services;
-  const load = (task: Promise<unknown>) => void task.catch((error) => ipc.consoleLog(error, 'warn'));
+  const load = (task: Promise<unknown>) => void task.catch(ipc.logFailure);
 
   function hear<Kind extends keyof TeacherMessages>(
     kind: Kind,

@@ -1,4 +1,5 @@
-import { computed, onScopeDispose, watch } from 'vue';
+import { computed, watch } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { t, type TextKey } from '@foundation/language';
 import type { IconName } from '@foundation/icons';
 import { publicClassReport } from '@foundation/reports';
@@ -75,7 +76,7 @@ export function useModes() {
     } else if (mode === picture.page?.kind) board.refresh(`on_switch_${mode}_bar`);
   }
 
-  const subscriptions = [
+  endWithScope(
     quorvoTrtc.on('onRemoteBoardEnterRoom', (userId) => {
       teachers.boardId = userId;
       publicClassReport({ key: 'board_enter_room', content: userId, topic: 'startLive:whiteboard' });
@@ -85,8 +86,7 @@ export function useModes() {
     quorvoTrtc.on('stop-subStream-view', (userId) => {
       if (bar.remoteSubId === userId) bar.remoteSubId = '';
     }),
-  ];
-  onScopeDispose(() => subscriptions.forEach((end) => end()));
+  );
 
   return { modes, streamedMode, seenMode, awaitedMode, choose };
 }

@@ -44,7 +44,7 @@ export function useBackground() {
       void background.update();
       // The mixed picture takes it over with the next layout.
       if (usePublicClassStore().inClass) {
-        services.layouts.send().catch((error) => ipc.consoleLog(error, 'warn'));
+        services.layouts.send().catch(ipc.logFailure);
       }
     }),
   );

@@ -1,4 +1,5 @@
-import { onScopeDispose, watch } from 'vue';
+import { watch } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { RoleTypes } from '@common/live-messages';
 import { failureText, HttpFailure } from '@foundation/http';
 import { t, type TextKey } from '@foundation/language';
@@ -102,7 +103,7 @@ export const tellNotOnStage = () =>
 export function useStageNotices(): void {
   const { stage } = usePublicClass().services;
   const tell = ([type, text]: Notice) => toast[type](text);
-  const subscriptions = [
+  endWithScope(
     stage.on('step', (step, name) => tell(STEPS[step](name))),
     stage.on('ownStep', (step) => {
       const [type, key] = OWN_STEPS[step];
@@ -116,8 +117,7 @@ export function useStageNotices(): void {
       else tell(REFUSALS[reason]());
     }),
     stage.on('failed', (...failure) => tell(failureNotice(...failure))),
-  ];
-  onScopeDispose(() => subscriptions.forEach((end) => end()));
+  );
   welcome();
 }
 

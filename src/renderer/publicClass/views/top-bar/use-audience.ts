@@ -1,4 +1,5 @@
-import { computed, onScopeDispose, watch } from 'vue';
+import { computed, watch } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { insist } from '@foundation/http';
 import { usePublicClass } from '../../page';
 import { shopCommands } from '../../services/api';
@@ -14,7 +15,6 @@ export function useAudience() {
   const { services, ipc } = usePublicClass();
   const { quorvoTim } = services;
   const room = useRoomModule();
-  const log = (error: unknown) => ipc.consoleLog(error, 'warn');
 
   function readNotice(content: unknown): void {
     try {
@@ -24,19 +24,18 @@ export function useAudience() {
         room.likeInfo.totalLike = Math.max(room.likeInfo.totalLike, Number(num) || 0);
       }
     } catch (error) {
-      log(error);
+      ipc.logFailure(error);
     }
   }
 
-  const subscriptions = [
+  endWithScope(
     quorvoTim.on('change_heat_num', (heat) => room.setLiveHot(heat)),
     quorvoTim.on('change_like_num', (likes) => (room.likeInfo.totalLike = likes)),
     quorvoTim.on('add_people_count', () => {
       room.roomInfo.view_count = Number(room.roomInfo.view_count) + 1;
     }),
     quorvoTim.on('onCustomGroupNotify', readNotice),
-  ];
-  onScopeDispose(() => subscriptions.forEach((end) => end()));
+  );
 
   async function loadLikes(): Promise<void> {
     const { thumb_switch, thumb_count } = await insist(() => shopCommands.getThumbCount());
@@ -51,8 +50,8 @@ export function useAudience() {
     () => room.roomInfoReady,
     (isReady) => {
       if (!isReady) return;
-      loadLikes().catch(log);
-      loadHeat().catch(log);
+      loadLikes().catch(ipc.logFailure);
+      loadHeat().catch(ipc.logFailure);
     },
     { immediate: true },
   );

@@ -1,4 +1,5 @@
 import { computed, onScopeDispose, ref } from 'vue';
+import { wait } from '@common/wait';
 import { t, type TextKey } from '@foundation/language';
 import { toast, useLoad } from '@foundation/ui';
 import { usePublicClass } from '../../page';
@@ -22,7 +23,7 @@ async function withRetries<Answer>(request: () => Promise<Answer>): Promise<Answ
     } catch (error) {
       if (left <= 1) throw error;
     }
-    await new Promise((resolve) => setTimeout(resolve, left * PAUSE_MS));
+    await wait(left * PAUSE_MS);
   }
 }
 

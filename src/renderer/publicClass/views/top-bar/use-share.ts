@@ -30,7 +30,7 @@ export function useShare() {
     if (!bar.aliveRoomUrl || !bar.littleProgramUrl) void load();
     heat.count('share_heat');
     const bubble = { content: '正在分享', content_type: ChatKind.sharing };
-    quorvoTim.sendNormalIm(bubble).catch((error) => ipc.consoleLog(error, 'warn'));
+    quorvoTim.sendNormalIm(bubble).catch(ipc.logFailure);
   });
 
   function copy(kind: 'miniProgram' | 'page'): void {

@@ -1,5 +1,6 @@
 import { useIntervalFn } from '@vueuse/core';
-import { computed, onScopeDispose, watch } from 'vue';
+import { computed, watch } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import {
   useAuthModule,
@@ -104,12 +105,11 @@ export function useBoardMusic() {
     services.quorvoBoard?.board.setSyncAudioStatusEnable(true);
     if (state.value === 'playing') pause();
   }
-  const subscriptions = [
+  endWithScope(
     quorvoMsg.on(`getCustomMsg-${Kinds.CLOSE_MUSIC_MSG}`, ({ data }) => followClosing(data.elementId)),
     quorvoMsg.on(`getCustomMsg-${Kinds.LESSON_STATE_MSG}`, shareMusic),
     quorvoMsg.on(`sendCustomSuccess-${Kinds.LESSON_STATE_MSG}`, shareMusic),
-  ];
-  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+  );
   watch(
     () => useAuthModule().getIsCapture,
     (isCaptured) => isCaptured && isStaff && pause(),

@@ -1,4 +1,5 @@
-import { onScopeDispose, ref } from 'vue';
+import { ref } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import type { BoardPages } from '@classroom/lesson';
 import { usePersonalInfoModule } from '@classroom/store';
@@ -48,7 +49,7 @@ export function usePageSync(list: PageList) {
     toast.success(t(isSynced ? 'c_IndependentPageDisable' : 'c_IndependentPageEnable'));
   }
 
-  const subscriptions = [
+  endWithScope(
     quorvoMsg.on(`getCustomMsg-${Kinds.BOARD_SYNC_MSG}`, ({ data }) => {
       const { boardSyncStatus, maxPage, fileId = list.fileId } = data;
       if (typeof boardSyncStatus !== 'boolean' || !Number.isInteger(maxPage)) return;
@@ -73,8 +74,7 @@ export function usePageSync(list: PageList) {
       cover();
       if (services.quorvoBoard) alignPages(services.quorvoBoard);
     }),
-  ];
-  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+  );
 
   /** Brings everybody to the page that is shown here: to another one and back, as only changes travel. */
   function alignPages(service: BoardService): void {

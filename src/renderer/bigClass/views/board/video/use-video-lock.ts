@@ -1,4 +1,4 @@
-import { onScopeDispose } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { ImCustomMsgKinds as Kinds } from '@classroom/constants';
 import { useAuthModule, usePersonalInfoModule } from '@classroom/store';
 import { followBoard } from '@foundation/board';
@@ -32,7 +32,7 @@ export function useVideoLock(): void {
     }
   }
 
-  const subscriptions = [
+  endWithScope(
     quorvoMsg.on(`getCustomMsg-${type}`, ({ data }) => setLocked(data.all)),
     quorvoMsg.on('txim-init', (hasEntered) => {
       isInGroup = hasEntered;
@@ -40,6 +40,5 @@ export function useVideoLock(): void {
       if (!hasEntered) toldFile = '';
       else if (toldFile) tellVideoFile();
     }),
-  ];
-  onScopeDispose(() => subscriptions.forEach((stop) => stop()));
+  );
 }
