@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { SETTLED_MS } from '../constants/times';
 import { useMulTeachersModule } from '../store';
 import { openLive, OWN_ID, teacher } from '../testing/open-live';
 import { useRoomEntry } from './use-room-entry';
@@ -21,8 +22,14 @@ test('whom the server has forgotten during a break enters once more, unless he h
   expect([await happens('enterRoomSuccess'), await happens('onConnectionRecovery')]).toEqual([1, 1]);
   useMulTeachersModule().setOnlineUsers([]);
   expect(await happens('onConnectionRecovery')).toBe(2);
+
+  // The server notices the break when it is over.
+  useMulTeachersModule().$patch({ isReadyOnlineList: true, onlineUsers: [] });
+  await vi.advanceTimersByTimeAsync(2 * SETTLED_MS);
+  expect(enterRoom).toHaveBeenCalledTimes(3);
+
   useMulTeachersModule().setOnlineUsers([]);
   run.hasLeft = true;
-  expect([await happens('onConnectionRecovery'), await happens('enterRoomSuccess')]).toEqual([2, 2]);
+  expect([await happens('onConnectionRecovery'), await happens('enterRoomSuccess')]).toEqual([3, 3]);
   leave();
 });

@@ -1,9 +1,10 @@
-import { whenever } from '@vueuse/core';
+import { watchDebounced, whenever } from '@vueuse/core';
 import { computed, onScopeDispose, reactive, ref, watchEffect } from 'vue';
 import { t } from '@foundation/language';
 import { failureText, untilAnswered } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
 import { isConfirmed, toast, type Toast } from '@foundation/ui';
+import { SETTLED_MS } from '../constants/times';
 import { usePublicClass } from '../page';
 import { liveCommands } from '../services/api';
 import { isOwn, useMulTeachersModule, useRoomModule, useStatusBarModule } from '../store';
@@ -67,14 +68,23 @@ export function useRoomEntry() {
     }
   }
 
+  const teachers = useMulTeachersModule();
+  const isListed = () => teachers.onlineUsers.some(({ user_id }) => isOwn(user_id));
+
   /** The server forgets whom it hasn't heard of for long. */
   async function findBack(): Promise<void> {
     if (status.trtc !== 'ready' || run.hasLeft) return;
     await services.stage.refresh();
-    const isListed = useMulTeachersModule().onlineUsers.some(({ user_id }) => isOwn(user_id));
-    if (!isListed && !(await announce())) return void toast.error(homeText('notInside'));
+    if (!isListed() && !(await announce())) return void toast.error(homeText('notInside'));
     await services.stage.comeBack().catch((error) => toast.error(failureText(error, t('l_failConnect'))));
   }
+
+  // It may notice a break only when that is over, and then takes him out who is back.
+  watchDebounced(
+    () => teachers.isReadyOnlineList && !isListed() && !useStatusBarModule().singleTick,
+    (isForgotten) => void (isForgotten && !serviceNotReadyFlag.value && findBack()),
+    { debounce: SETTLED_MS },
+  );
 
   /** Only one client of a teacher may be in the room. False: this one is not to be it. */
   async function isOnlyClient(): Promise<boolean> {
