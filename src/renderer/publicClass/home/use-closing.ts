@@ -27,7 +27,7 @@ export function useClosing() {
   /** Nothing is left but the summary of the live. */
   let isOver = false;
 
-  /** What it leaves behind is settled, or takes too long. */
+  /** `leaving` resolves when the last requests are done, or take too long. */
   async function closeWindow(leaving: Promise<void>): Promise<void> {
     ipc.hidePublicClass();
     await leaving.catch((error) => ipc.consoleLog(error, 'warn'));
@@ -61,20 +61,6 @@ export function useClosing() {
   function offerFigures(): void {
     const { alive_id = '', app_id = '' } = room.roomInfo;
     ipc.sendToTargetWindow('entrance', 'publicClassOver', { alive_id, app_id });
-  }
-
-  /** The live: also that of a host who has come back and not started it again. */
-  const endsWithHim = () => live.inClass || (room.isRoundTable && room.isHost && room.streamPushing);
-
-  /** What leaving costs, or nothing to ask. */
-  function leaveQuestion(): { title: string; message?: string } | undefined {
-    if (room.isRoundTable && !room.isHost) {
-      const message = teachers.onStage ? t('l_leaveRemind') : undefined;
-      return { title: t('l_temporarilyLeaveRemind'), message };
-    }
-    if (endsWithHim()) return { title: t('l_exitConfirm'), message: t('l_liveExitRemind') };
-    if (!room.isRoundTable) return undefined;
-    return { title: t('l_confirmLeave'), message: t('l_leaveRoomTeacherBreak') };
   }
 
   async function leave(): Promise<void> {
@@ -115,7 +101,40 @@ export function useClosing() {
     await handleCloseAction();
   }
 
+  followEnds(beSentOut, () => {
+    if (!isClosing) offerFigures();
+  });
+  ipc.registerIpcEvent('publicClassClose', () => void leaveBySystem());
+
+  return { leave, stop, handleCloseAction, isEnding };
+}
+
+/** The live: also that of a host who has come back and not started it again. */
+function endsWithHim(): boolean {
+  const { isRoundTable, isHost, streamPushing } = useRoomModule();
+  return usePublicClassStore().inClass || (isRoundTable && isHost && streamPushing);
+}
+
+/** The question before this teacher leaves, where he or others would lose something. */
+function leaveQuestion(): { title: string; message?: string } | undefined {
+  const room = useRoomModule();
+  if (room.isRoundTable && !room.isHost) {
+    const message = useMulTeachersModule().onStage ? t('l_leaveRemind') : undefined;
+    return { title: t('l_temporarilyLeaveRemind'), message };
+  }
+  if (endsWithHim()) return { title: t('l_exitConfirm'), message: t('l_liveExitRemind') };
+  if (!room.isRoundTable) return undefined;
+  return { title: t('l_confirmLeave'), message: t('l_leaveRoomTeacherBreak') };
+}
+
+/** Others, or the server, end what this teacher does in the room; `onStopped`: the live is over for good. */
+function followEnds(
+  beSentOut: (title: string, message: string, confirmText?: string) => Promise<void>,
+  onStopped: () => void,
+): void {
+  const { services } = usePublicClass();
   const { run, quorvoTim } = services;
+  const room = useRoomModule();
   const subscriptions = [
     services.on('replaced', (wasLive) => {
       const title = t(wasLive ? 'l_user_remove_self_title_back' : 'l_user_remove_self_title_fron');
@@ -125,7 +144,7 @@ export function useClosing() {
     run.on('lostLive', ({ teacherName, beforeClass }) => {
       const who = teacherName
         ? teacherNamed(teacherName)
-        : t(live.isDaviv ? 'l_otherAnchor' : 'l_otherTeacher');
+        : t(usePublicClassStore().isDaviv ? 'l_otherAnchor' : 'l_otherTeacher');
       const what = t(beforeClass ? 'l_beenSwitchConfirm' : 'l_switchConfirm');
       void beSentOut(t('inform'), who + what + t(room.theirLive ? 'l_liveSuspend' : 'l_previewSuspend'));
     }),
@@ -135,18 +154,14 @@ export function useClosing() {
     ),
     run.on('notPushed', () => void beSentOut(t('inform'), homeText('notPushed'), t('sure'))),
     quorvoTim.on('liveStopped', () => {
-      if (isClosing) return;
-      offerFigures();
+      onStopped();
       void beSentOut(t('inform'), t('l_liveEndManually'));
     }),
   ];
-  // Also for whoever enters as the live ends.
+  // Also for a teacher who enters as the live ends.
   whenever(
     () => room.roomEnd,
     () => void beSentOut(t('inform'), t('l_liveEndManually')),
   );
   onScopeDispose(() => subscriptions.forEach((end) => end()));
-  ipc.registerIpcEvent('publicClassClose', () => void leaveBySystem());
-
-  return { leave, stop, handleCloseAction, isEnding };
 }

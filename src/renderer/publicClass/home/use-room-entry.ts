@@ -7,6 +7,7 @@ import { isConfirmed, toast, type Toast } from '@foundation/ui';
 import { SETTLED_MS } from '../constants/times';
 import { usePublicClass } from '../page';
 import { liveCommands } from '../services/api';
+import type { LiveServices } from '../services/services-root';
 import { isOwn, useMulTeachersModule, useRoomModule, useStatusBarModule } from '../store';
 import { homeText } from './texts';
 
@@ -86,31 +87,6 @@ export function useRoomEntry() {
     { debounce: SETTLED_MS },
   );
 
-  /** Only one client of a teacher may be in the room. False: this one is not to be it. */
-  async function isOnlyClient(): Promise<boolean> {
-    const other = await services.findOtherClient();
-    if (!other) return true;
-    const report = (answer: 'confirm' | 'cancel' | 'retry') =>
-      services.sensorsLogService.answerTakeOver(answer, other.isLive);
-    let confirmText = t('sure');
-    for (let isRetry = false; ; isRetry = true) {
-      const question = { title: t('l_comfirm_to_live'), message: t('l_user_inside'), confirmText };
-      if (!(await isConfirmed(question))) {
-        report('cancel');
-        return false;
-      }
-      if (isRetry) report('retry');
-      report('confirm');
-      try {
-        await liveCommands.tickOtherSelf();
-        return true;
-      } catch {
-        toast.error(t('l_retry'));
-        confirmText = t('retry');
-      }
-    }
-  }
-
   async function begin(): Promise<void> {
     await services.enter();
     notOpened?.close();
@@ -120,7 +96,7 @@ export function useRoomEntry() {
   /** False: the teacher stays out. */
   async function enter(): Promise<boolean> {
     publicClassReport({ key: 'enter_live_renderer', topic: 'startLive:crash' });
-    if (!(await isOnlyClient())) return false;
+    if (!(await isOnlyClient(services))) return false;
     // The server may take long to describe the room: until then there is no service that could be late.
     whenever(
       () => useRoomModule().roomInfoReady,
@@ -158,4 +134,29 @@ export function useRoomEntry() {
   }
 
   return { enter, retry, isRetrying, serviceNotReadyFlag };
+}
+
+/** Only one client of a teacher may be in the room. False: this one is not to be it. */
+async function isOnlyClient(services: LiveServices): Promise<boolean> {
+  const other = await services.findOtherClient();
+  if (!other) return true;
+  const report = (answer: 'confirm' | 'cancel' | 'retry') =>
+    services.sensorsLogService.answerTakeOver(answer, other.isLive);
+  let confirmText = t('sure');
+  for (let isRetry = false; ; isRetry = true) {
+    const question = { title: t('l_comfirm_to_live'), message: t('l_user_inside'), confirmText };
+    if (!(await isConfirmed(question))) {
+      report('cancel');
+      return false;
+    }
+    if (isRetry) report('retry');
+    report('confirm');
+    try {
+      await liveCommands.tickOtherSelf();
+      return true;
+    } catch {
+      toast.error(t('l_retry'));
+      confirmText = t('retry');
+    }
+  }
 }

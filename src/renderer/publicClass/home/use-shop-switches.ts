@@ -23,7 +23,7 @@ const soundQuality = (isPlain: boolean, isLow: boolean) => {
   return isLow ? AudioQuality.TRTCAudioQualitySpeech : AudioQuality.TRTCAudioQualityDefault;
 };
 
-/** What the server has switched on for this shop; a refusal leaves everything as usual. */
+/** Loads the shop's switches; when the server refuses, everything stays as usual. */
 export async function loadShopSwitches(): Promise<void> {
   const { services, ipc } = usePublicClass();
   const room = useRoomModule();

@@ -1,25 +1,21 @@
-/* eslint-disable max-lines -- one table: what the live's views may ask of its services */
-import type {
-  ConnectMode,
-  LiveSender,
-  LiveSyncMessages,
-  LiveSystemRecords,
-  TeacherMessages,
-} from '@common/live-messages';
+import type { LiveSender, LiveSyncMessages, LiveSystemRecords, TeacherMessages } from '@common/live-messages';
 import type { DeviceService } from '@foundation/devices/device-service';
 import type { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { EngineStatistics, RenderParams, ScreenSource } from '@platform/av-engine';
 import type { VideoStreamType } from '@platform/av-engine/constants';
 import type { Whiteboard } from '@platform/whiteboard';
-import type { CoursewareInUse, OnlineUser } from '../records';
+import type { CoursewareInUse } from '../records';
 import type { Choice, PresentedPage } from '../store';
 import type { Material } from './uploads/materials';
 import type { ChatMessage, LibraryRecord, ReceivedChat, SystemRecord } from './chat/records';
 
 /**
- * What the services of a live room offer to its views and to each other. Each is filled by a class of its own
- * folder; views name these types only.
+ * The events that the services of a live room report, and what those offer that others build on: sound and picture,
+ * messages, whiteboard, stage, the viewers' picture and the run of the live. The remaining services have their classes
+ * alone.
  */
+
+export type * from './stage/contract';
 
 /** Who and where this client is; filled from the room's record at the entry. */
 export interface RoomOptions {
@@ -119,7 +115,7 @@ export interface ScreenShare extends TinyEventEmitter<ScreenShareEvents> {
   /** All but the live's own window. */
   getSources(): ScreenSource[];
   choose(source: ScreenSource): void;
-  /** `isReplaced`: whoever stops it decides what viewers see next; else it is the cameras alone. */
+  /** `isReplaced`: the caller shows something else next; otherwise viewers get the cameras alone. */
   stop(isReplaced?: boolean): void;
 }
 
@@ -154,7 +150,7 @@ export type SyncEvents = {
 
 export type ImState = 'init' | 'login' | 'ready' | 'joined' | 'notReady' | 'error' | 'logout';
 
-/** What became of a message that the word check has looked at. */
+/** Words for which the check has blocked a message. */
 export interface BlockedMessage {
   words: string[];
 }
@@ -223,7 +219,7 @@ export interface ImService extends TinyEventEmitter<ImEvents> {
   /** Rejects when the word check blocks it, or when no channel took it. */
   sendNormalIm(message: ChatMessage, isChecked?: boolean): Promise<void>;
   sendFakeMsg(message: ChatMessage): void;
-  /** Whoever closes the window then waits for it, within bounds. */
+  /** Delays the closing of the window until it is sent, within bounds. */
   untilSent<Result>(sending: Promise<Result>): Promise<Result>;
   /** Nothing is on its way to the others or into the history any more. */
   allSent(): Promise<void>;
@@ -255,7 +251,7 @@ export interface LiveBoardEvents {
   stepChanged: [];
 }
 
-/** What the whiteboard shows; pages and steps count from 0. */
+/** The whiteboard's present page; pages and steps count from 0. */
 export interface ShownPage {
   fileId: string;
   /** Ids of the shown file's pages. */
@@ -299,7 +295,7 @@ export interface PresentationEvents {
 }
 
 /**
- * What viewers see beside the cameras. Each of these is wanted until viewers see it, something newer is chosen or the
+ * The presentation that viewers see beside the cameras. Each of these is wanted until viewers see it, something newer is chosen or the
  * server refuses it; the promise tells only that nothing is on its way any more.
  */
 export interface PresentationService extends TinyEventEmitter<PresentationEvents> {
@@ -314,140 +310,6 @@ export interface PresentationService extends TinyEventEmitter<PresentationEvents
   isInterrupting(): boolean;
   /** To the next or previous step or page of what this teacher presents. */
   turn(by: 1 | -1): void;
-}
-
-/* Stage */
-
-/** Somebody whom an order is about. */
-export interface Person {
-  id: string;
-  name: string;
-  avatar?: string;
-}
-
-export type Device = 'camera' | 'microphone';
-
-/** What has become of an invitation, an application or a connection. */
-export interface StageEvents {
-  /** Of somebody else. */
-  step: [
-    step:
-      | 'entered'
-      | 'left'
-      | 'linked'
-      | 'linkEnded'
-      | 'guestQuit'
-      | 'noAnswer'
-      | 'inviteCancelled'
-      | 'invitationDeclined'
-      | 'applicantRefused'
-      | 'notConnected'
-      | 'invitedByVideo'
-      | 'invitedByVoice'
-      | 'studentAccepted',
-    name: string,
-  ];
-  /** Of this teacher, as a guest. */
-  ownStep: [
-    step:
-      | 'applied'
-      | 'noAnswer'
-      | 'applicationRefused'
-      | 'invitationDeclined'
-      | 'invitationExpired'
-      | 'linked'
-      | 'linkEnded'
-      | 'endedByHost'
-      | 'hostLeft'
-      | 'endedWithHost',
-  ];
-  /** A device of this teacher. */
-  switched: [device: Device, isOn: boolean, by: 'self' | 'host'];
-  /** A member was asked to switch his device, or had it switched off. */
-  ordered: [device: Device, isOn: boolean, user: OnlineUser];
-  /** Nothing was done, by a rule or for want of something. */
-  refused: [
-    reason:
-      | 'badNetwork'
-      | 'fullStage'
-      | 'placesTaken'
-      | 'notOnStage'
-      | 'notSent'
-      | 'noCamera'
-      | 'devicesNotTold'
-      | 'microphoneNotSwitched'
-      | 'oldClientOn'
-      | 'oldClientOff',
-  ];
-  /** The server has refused it, or gave no answer. */
-  failed: [order: 'join' | 'endLink' | 'sort' | 'student', error: unknown];
-}
-
-/** Through it the parts of the stage report. */
-export type StageReports = Pick<TinyEventEmitter<StageEvents>, 'emit'>;
-
-/** Cameras and microphones. The events of the stage tell what goes wrong: nothing of this rejects. */
-export interface StageDevices {
-  switchCamera(isOn: boolean): Promise<void>;
-  /** The picture goes with the last camera, and comes back with the next one. */
-  followCamera(isThere: boolean): Promise<void>;
-  switchMicrophone(isOn: boolean): Promise<void>;
-  /** Whether this teacher may switch the devices of that member. */
-  mayOperate(user: OnlineUser): boolean;
-  switchOthersCamera(user: OnlineUser): Promise<void>;
-  switchOthersMicrophone(user: OnlineUser): Promise<void>;
-}
-
-/** Host of a round table. Nothing of this rejects either. */
-export interface StageHost {
-  invite(guest: Person): Promise<void>;
-  cancelInvite(guest: Person): Promise<void>;
-  /** Asks first. */
-  endLink(guest: Person): Promise<void>;
-  agree(applicant: Person): Promise<void>;
-  refuse(applicant: Person): Promise<void>;
-}
-
-/** Guest of a round table, about himself. Nothing of this rejects either. */
-export interface StageGuest {
-  apply(): Promise<void>;
-  cancelApplication(): Promise<void>;
-  accept(): Promise<void>;
-  decline(): Promise<void>;
-  /** Asks first. */
-  leave(): Promise<void>;
-}
-
-/** Students on their way; their lists stand in the store and follow the server. */
-export interface StageStudents {
-  refresh(): Promise<void>;
-  /** Rejects when the student is not linked, after an event that says why. */
-  agree(applicant: Person): Promise<void>;
-  refuse(applicant: Person): Promise<void>;
-  cancelInvite(student: Person): Promise<void>;
-  /** Asks first. False: he stays linked. */
-  end(student: Person): Promise<boolean>;
-}
-
-/** Teachers and students who come onto the stage and leave it; the one place that knows who may. */
-export interface StageService extends TinyEventEmitter<StageEvents> {
-  readonly devices: StageDevices;
-  readonly host: StageHost;
-  readonly guest: StageGuest;
-  readonly students: StageStudents;
-  /** The own camera: whoever asked last shows it, and gives it back by the returned function. */
-  readonly ownPicture: { show(view: HTMLElement): () => void; startAgain(): void };
-  /** Loads who is in the room; several calls at once make one request. */
-  refresh(): Promise<void>;
-  /** The own camera and microphone join the live, or leave it. */
-  join(): Promise<void>;
-  quit(): Promise<void>;
-  /** After a long break: the server may have taken this teacher off the stage. */
-  comeBack(): Promise<void>;
-  /** Answers him instead if he has applied, and asks whether to end it if he is linked. */
-  inviteStudent(student: Person, mode: ConnectMode, source: 1 | '2'): Promise<void>;
-  /** The places of those on stage, for everybody. */
-  order(userIds: string[]): Promise<void>;
 }
 
 /* Picture that viewers get */
@@ -490,7 +352,7 @@ export interface CoursewareEvents {
 /** Files, pictures, sound and films for the chat. */
 export interface MaterialEvents {
   added: [material: Material];
-  /** What was chosen doesn't suit the library. */
+  /** The library doesn't take the chosen files. */
   refused: [reasons: string];
   failed: [reason: string];
   /** All pictures of one go are in the library. */
@@ -511,7 +373,7 @@ export interface RunEvents {
   /** This teacher has taken the live over, or lost it. */
   gotLive: [];
   lostLive: [by: LiveSystemRecords['tickTeacher']];
-  /** What this teacher showed before the live has made way for another teacher's. */
+  /** Another teacher's preview has replaced this teacher's, before the live. */
   lostPreview: [teacherName: string];
   /** This teacher presents, but the others could not be told. */
   takeOverUntold: [];
@@ -528,6 +390,6 @@ export interface RunService extends TinyEventEmitter<RunEvents> {
   untilOnAir(): Promise<boolean>;
   /** Ends the live for good. False: the server keeps it, and it can only be paused. */
   endForGood(): Promise<boolean>;
-  /** Gives back what this teacher holds and leaves; whoever presents takes the stream along. */
+  /** Ends this teacher's presentation and leaves; a presenter's stream ends with it. */
   leave(hasEnded?: boolean): Promise<void>;
 }

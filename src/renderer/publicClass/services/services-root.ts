@@ -95,7 +95,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
       const isThisClient = request_union_id === LocalStore.getData('randomId').randomId;
       if (String(from_user_id) === ownUserId() && !isThisClient) this.giveWay();
     });
-    // What refuses this client may want a fresh signature: the server knows its own for a day, or until it restarts.
+    // A refused login may need a new signature: the server accepts one for a day, or until it restarts.
     this.quorvoTrtc.on('enterRoomFail', () => this.renew(this.renewSignature()));
     this.quorvoTim.on('tim_sdk_not_ready', () => this.renew(this.retryInitIm()));
     this.quorvoTim.on('tim_sdk_kicked_out', () => this.giveWay());

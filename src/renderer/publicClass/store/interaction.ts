@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia';
 
-/** What the menu of tools and those beside the chat open: `offers` has goods, coupons and cards in one. */
+/** Dialogs of the tools menu and of the buttons beside the chat: `offers` has goods, coupons and cards in one. */
 export type ToolDialog = 'offers' | 'goods' | 'coupon' | 'card' | 'previews';
 
 /** Tools that live in pages of the shop. */

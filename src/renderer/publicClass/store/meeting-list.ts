@@ -58,7 +58,7 @@ export const useMeetingListModule = defineStore('meetingList', {
   }),
   getters: {
     totalCount: (state) => state.notApplyCount + state.applyCount,
-    /** What the line above the stage tells: applicants before those who wait before those who are linked. */
+    /** Text of the line above the stage: applicants before those who wait before those who are linked. */
     getConnLineList: ({ applyList, countdownList, onStageList }) => {
       if (applyList.length > 0) {
         return { state: 0, list: applyList.slice(-SHOWN_APPLICANTS), count: applyList.length };
@@ -69,7 +69,7 @@ export const useMeetingListModule = defineStore('meetingList', {
     },
   },
   actions: {
-    /** `windowMs`: how long whoever is waited for has, when a message has just said so. */
+    /** `windowMs`: time in which an invited student can answer, if a message has just said so. */
     updateOnStageList(list: CoHost[], windowMs?: number) {
       const linked = list.filter(({ connect_state }) => connect_state === ConnectStates.linked);
       const waiting = list.filter((entry) => !linked.includes(entry));

@@ -30,7 +30,7 @@ interface MulTeachersState {
   usingWhiteboard: WhiteboardUse;
 }
 
-/** Who is in the room and on stage, as the server lists them. */
+/** Members in the room and on stage, as the server lists them. */
 export const useMulTeachersModule = defineStore('mulTeachersModule', {
   state: (): MulTeachersState => ({
     seenTeachers: new Set(),

@@ -8,7 +8,7 @@ import { useMulTeachersModule } from './mul-teachers';
 import { usePublicClassStore } from './root';
 import { useStatusBarModule } from './status-bar';
 
-/** What a teacher can ask viewers to see. */
+/** A presentation that a teacher has chosen for the viewers. */
 export type Choice =
   /** `isQuiet`: something has ended, and nobody needs to be told. */
   | { kind: 'camera'; isQuiet?: boolean }
@@ -20,7 +20,7 @@ export type Choice =
 
 export const NEW_PAGE = 'new';
 
-/** What stands beside the cameras, and who shows it: nobody, once a page's presenter has gone. */
+/** The presentation beside the cameras and its presenter: none, once a page's presenter has gone. */
 export interface SeenPicture {
   kind: SharedKind;
   userId: string;

@@ -41,7 +41,7 @@ interface RoomState {
   /** This teacher has started the live, or taken it over. */
   theirLive: boolean;
   likeInfo: { isShow: boolean; totalLike: number };
-  /** What the server switches on for this shop. */
+  /** Switches of this shop, set by the server. */
   isInRedPacketGray: boolean;
   isInLotteryGray: boolean;
   isMacOpenDeskAudio: boolean;
@@ -90,7 +90,7 @@ export const useRoomModule = defineStore('room', {
     isHost: ({ roomInfo }) =>
       Boolean(roomInfo.user_id) && roomInfo.user_id === roomInfo.round_table_main_user_id,
     noHost: ({ roomInfo }) => roomInfo.round_table_main_user_id === '',
-    /** Who may change the quality of the stream. */
+    /** Whether this teacher may change the quality of the stream. */
     qualitySwitch(): boolean {
       return !this.isRoundTable || this.isHost;
     },
@@ -113,12 +113,12 @@ export const useRoomModule = defineStore('room', {
       const lead = answeredAt - Number(record.now_at) * 1000;
       this.clockLead = Math.abs(lead) >= LEAST_LEAD_MS ? lead : 0;
     },
-    /** Viewers get nothing. Whoever starts after a pause takes the live from nobody. */
+    /** Viewers get nothing. A start after a pause takes the live from nobody. */
     goOffAir() {
       this.isStreaming = false;
       Object.assign(this.roomInfo, { push_state: 0, main_teacher: '', main_user_id: '' });
     },
-    /** Whoever presents now. */
+    /** Takes over the presenter's name and id, where they are given. */
     setTeacherInfo({ main_teacher, main_user_id }: Partial<RoomInfo>) {
       if (main_teacher !== undefined) this.roomInfo.main_teacher = main_teacher;
       if (main_user_id !== undefined) this.roomInfo.main_user_id = main_user_id;

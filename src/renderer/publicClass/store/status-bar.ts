@@ -21,7 +21,7 @@ export interface MixPositions {
 }
 
 interface StatusBarState extends MixPositions {
-  /** What the next layout of this client puts beside the cameras. */
+  /** The stream beside the cameras in this client's next layout. */
   shared: SharedKind | undefined;
   positionTemplate: number;
   iscameraOn: boolean;
@@ -33,7 +33,7 @@ interface StatusBarState extends MixPositions {
   selectedScreenId: string | null;
   selectedScreenName: string | null;
   selectedScreenType: number | null;
-  /** Whose screen is shown. */
+  /** User id of the member whose screen is shown. */
   remoteSubId: string;
   uiMode: UiMode;
   /** Definition level, 0 to 3; -1 until one is chosen. */
@@ -56,7 +56,7 @@ interface StatusBarState extends MixPositions {
   serviceNotReady: boolean;
 }
 
-/** What the server is told of the picture that the viewers see. */
+/** The layout of the viewers' picture, as it is sent to the server. */
 export interface MixTemplate extends MixPositions {
   appendStream: number;
   appendStreamId: string | null;

@@ -3,9 +3,9 @@ import { ANSWER_SHOWN_S } from '../constants/times';
 
 const NO_LIMIT = -1;
 
-/** What is asked of a teacher of a round table, or by him. */
+/** Open questions to a teacher of a round table, or by him. */
 type TeacherQuestion = 'inviting' | 'appling' | 'beInviting' | 'joining';
-/** What became of it. */
+/** Their results. */
 export type TeacherResult =
   | 'refuse'
   | 'otherRefuse'

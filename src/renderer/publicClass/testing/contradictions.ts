@@ -7,7 +7,7 @@ const SAME_MOMENT_MS = 20_000;
 
 const APPENDED: Record<string, UiMode> = { 0: 'camera', 1: 'board', 2: 'screen' };
 
-/** What viewers get beside the cameras. */
+/** The viewers' presentation beside the cameras. */
 function seenKind({ record: { studio } }: WholeLive): UiMode {
   const kind = APPENDED[studio.template.append_stream ?? '0'] ?? 'camera';
   return kind === 'board' && studio.slides.some(({ active_user_id }) => active_user_id) ? 'course' : kind;
@@ -19,7 +19,7 @@ const isOnStage = (live: WholeLive, { userId }: Teacher) => userId in live.recor
 const present = ({ teachers }: WholeLive) =>
   teachers.filter(({ page }) => page && !page.stores.bar.singleTick && !page.stores.bar.beenTicked);
 
-/** Whoever teaches in the live: outside a round table the one on air. */
+/** The live's presenters: outside a round table the one on air. */
 const presenters = (live: WholeLive) => {
   const { push } = live.record.studio;
   if (!push.state) return [];
@@ -52,7 +52,7 @@ function page(live: WholeLive): string[] {
   ];
 }
 
-/** Viewers see what whoever presents has pressed last. Each start of the live ends what was shown before. */
+/** Viewers see the presenter's latest choice. Each start of the live ends what was shown before. */
 function press(live: WholeLive): string[] {
   const latest = live.presses.at(-1);
   if (!latest?.kind || !presenters(live).includes(latest.by)) return [];
@@ -94,5 +94,5 @@ function sound(live: WholeLive): string[] {
   });
 }
 
-/** What can’t be right although everybody holds the same. */
+/** States that are wrong although all clients agree. */
 export const contradictions = { page, press, start, sound };

@@ -19,7 +19,7 @@ interface StageRow {
   sort: number;
 }
 
-/** What everybody must see alike, in words. */
+/** State that all clients must share, in words. */
 export type Picture = Record<string, unknown>;
 
 const onStage = (rows: readonly StageRow[]) =>
@@ -46,7 +46,7 @@ const waitsAtTable = ({ room, teachers }: TeacherPage['stores']) => [
   ...(teachers.invitation ? ['the host, for an answer'] : []),
 ];
 
-/** Whoever presents alone has laid out what the viewers see. */
+/** A single presenter has laid out the viewers' picture. */
 function otherLayout({ live, room, bar }: TeacherPage['stores'], { template }: Studio): string {
   if (room.isRoundTable || !live.inClass) return '';
   const { appendStream, appendStreamId, cameraX, cameraY, cameraWidth } = bar.getUpdateTemplateParam;

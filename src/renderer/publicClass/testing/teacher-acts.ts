@@ -144,7 +144,7 @@ export function aboutPicture(teacher: Teacher, chance: Chance): Act[] {
   const addsToPicture = teachers.boardOnStage && !live.coursewareActive;
   // Others are only asked to give way now and then.
   const mayShow = room.isRoundTable ? teachers.onStage : !presentation.isInterrupting() || chance.isHit(0.1);
-  /** What viewers have to see from now on; `undefined` when the press changes nothing for them. */
+  /** The presentation that viewers have to get; `undefined` when the press changes nothing for them. */
   const pressing = (kind: UiMode | undefined, run: () => unknown) => () => {
     if (kind) teacher.shows(kind);
     return run();
@@ -177,7 +177,7 @@ export function aboutPicture(teacher: Teacher, chance: Chance): Act[] {
     [
       isCourse && document && 1,
       'closes the document',
-      // Whoever closes it just after he has shown it wants neither.
+      // A teacher who closes it just after he has shown it wants neither.
       pressing(latest === 'course' || (document && courseware.isShown(document)) ? 'camera' : undefined, () =>
         courseware.close(document!),
       ),
@@ -188,7 +188,7 @@ export function aboutPicture(teacher: Teacher, chance: Chance): Act[] {
       isSharing && 2,
       'ends the share',
       () => {
-        // Whoever has chosen a page meanwhile may mean either.
+        // A teacher who has chosen a page meanwhile may mean either.
         teacher.shows(latest === 'screen' ? 'camera' : undefined);
         return sharing.stopScreenCapture();
       },

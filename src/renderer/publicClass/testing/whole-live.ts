@@ -33,7 +33,7 @@ import type * as ViewerPages from './viewer-page';
 const REPORTS = /^(report|log|local|error_report)\b/;
 /** From the last answer to what viewers see. */
 const LONGEST_REACTION_MS = 10_000;
-/** Whoever has gone without a word counts as present for five minutes. */
+/** The server counts a lost client as present for five minutes. */
 const LONGEST_CALM_MS = 6 * 60_000;
 const LOOK_MS = 30_000;
 
@@ -56,7 +56,7 @@ export const LIVES = { presenter: 'live_1', table: 'live_2' } as const;
 export class WholeLive {
   readonly journal: string[] = [];
   faultOf: (name: string, path: string) => Fault | undefined = () => undefined;
-  /** Its servers stand far away, for whoever enters from now on. */
+  /** Its servers stand far away, for members who enter from now on. */
   isFar = false;
   /** From now on the live is ended for good, not only paused. */
   isLastStorm = false;

@@ -5,7 +5,7 @@ import { me, postToLive } from './posts';
 
 const MOST_COURSEWARES = 50;
 
-/** Who shows the whiteboard, as the server tells it. */
+/** The server's record of the teacher who shows the whiteboard. */
 export interface StoredWhiteboardUse {
   active: number;
   username: string;
@@ -18,7 +18,7 @@ const readWhiteboardUse = numbersOf<StoredWhiteboardUse>('active', 'active_page'
 const courseware = <Answer = unknown>(command: string, fields: Record<string, unknown>) =>
   postToLive<Answer>(`coursewares/${command}`, fields);
 
-/** What is open in the room, and who shows it. */
+/** Documents and whiteboard that are open in the room, and their presenter. */
 export const coursewareCommands = {
   list: () =>
     courseware<{ data: CoursewareInUse[] }>('list', {

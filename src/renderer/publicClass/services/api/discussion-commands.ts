@@ -3,7 +3,7 @@ import { HttpClient, LiveStreamHttp } from '@foundation/http';
 import { publicClassIpc } from '../../bridge';
 import { me, ownLive, postToShop, shopRecord, type Fields } from './posts';
 
-/** Whoever writes doesn't wait longer for it. */
+/** Longest time that a message waits for the word check. */
 const WordCheckHttp = new HttpClient('publicClass', { isAutoAddDomain: false, timeoutMs: 2000 });
 
 /** A command that says whose shop it is, and one that says who asks, too. */

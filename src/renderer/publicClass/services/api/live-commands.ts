@@ -12,7 +12,7 @@ export interface StoredBackground {
   state: number;
 }
 
-/** What the account has set up for its beauty filters and backgrounds; JSON texts. */
+/** The account's beauty filters and backgrounds, as JSON texts. */
 export interface ClientSettings {
   background_info?: string;
   beauty_conf_info?: string;

@@ -34,7 +34,7 @@ export interface Community {
   community_item?: { community_id: string; tag_name?: string };
 }
 
-/** What the shop's server knows of the live. */
+/** Commands of the shop's server about the live. */
 export const shopCommands = {
   getAliveInfo: () =>
     postToShop<RoomInfo>('get_alive_info', shopRecord({ alive_id: ownLive().alive_id })).then(readRoom),

@@ -44,7 +44,7 @@ export class LiveScreenShare extends TinyEventEmitter<ScreenShareEvents> impleme
       this.current.state = 'started';
       this.emit('resumed');
     });
-    // What `stop` has ended is over before the engine tells of it.
+    // A share that `stop` has ended is over before the engine's event.
     engine.on('onScreenCaptureStopped', (reason) =>
       this.end(reason === CAPTURE_STOPPED.byClient ? ALONE : reason),
     );

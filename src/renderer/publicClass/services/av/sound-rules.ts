@@ -3,7 +3,7 @@ import { RoleTypes } from '@common/live-messages';
 import type { AvEngine } from '@platform/av-engine';
 import { isOwn, useMulTeachersModule, useRoomModule, useStatusBarModule } from '../../store';
 
-/** Who is heard: the one place that derives it from the stage and from who has switched his microphone on. */
+/** Decides who is heard, from the stage and the switches of the microphones; nothing else does. */
 export class SoundRules {
   constructor(
     private readonly engine: AvEngine,

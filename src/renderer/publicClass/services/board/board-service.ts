@@ -19,7 +19,7 @@ import type {
 } from '../contract';
 
 const BACKGROUND = '#18191F';
-/** What viewers see has this shape, too. */
+/** The viewers' picture has this shape, too. */
 const RATIO = '16:9';
 const ZOOM_STEP = 20;
 /** Of a document's page. */
@@ -44,7 +44,7 @@ const PAGE_REPORTS: Record<'ppt' | 'pdf', Record<number, string>> = {
     6: 'pdf_load_cancel',
   },
 };
-/** What another try may mend; the others are no failures of the page. */
+/** Failures that another try may mend; the others are no failures of the page. */
 const PAGE_FAILURES = { ppt: [4, 5, 6], pdf: [4, 5] };
 const REPORTED_EVENTS = [
   'TEB_GOTOBOARD',
@@ -162,7 +162,7 @@ export class LiveBoardService extends TinyEventEmitter<LiveBoardEvents> implemen
     this.board?.refresh();
   }
 
-  /* What the board tells */
+  /* Events of the board */
 
   private follow(board: Whiteboard): void {
     const read = () => this.read(board);

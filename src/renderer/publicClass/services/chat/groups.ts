@@ -113,7 +113,7 @@ export class LiveGroups extends TinyEventEmitter<GroupEvents> {
     for (const id of [this.room.roomId, this.room.groupId]) this.client?.quitGroup(id).catch(() => {});
   }
 
-  /** Never rejects: whoever closes the room goes on. */
+  /** Never rejects: the closing of the room goes on. */
   async logout(): Promise<void> {
     this.state = 'logout';
     clearTimeout(this.retryTimer);

@@ -69,7 +69,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
     this.groups.on('replaced', () => this.emit('tim_sdk_kicked_out'));
     this.groups.on('messages', (messages) => messages.forEach((message) => this.take(message)));
     this.groups.on('joined', () => {
-      // What was said before comes before what the entry brings about.
+      // Waiting messages go out before those that the listeners send.
       const queued = this.waiting;
       this.waiting = [];
       for (const send of queued) send();
@@ -218,7 +218,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
     this.untilSent(inGroup.catch(() => insist(tellGroup))).catch(() => {});
     const history = toHistory(record, this.room);
     if (!history) return;
-    // Whoever enters later would miss it.
+    // Members who enter later read the history.
     this.untilSent(insist(() => discussionCommands.saveMsg(history))).catch((error) =>
       publicClassReport({ content: 'save_msg_error', error }),
     );

@@ -11,7 +11,7 @@ export interface ReplySource {
   src_type: number;
 }
 
-/** What the room hands over to be sent. */
+/** A message before it is sent. */
 export interface ChatMessage {
   /** Text, or what the kind needs. */
   content: unknown;

@@ -13,13 +13,13 @@ interface Neighbours {
   quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
 }
 
-/** Whoever looks on changes nothing of a colleague's running live. */
+/** A teacher who only watches a colleague's running live doesn't change its quality. */
 function isOthersLive(): boolean {
   const { streamPushing, roomInfo } = useRoomModule();
   return streamPushing && !usePublicClassStore().inClass && !isOwn(roomInfo.main_user_id);
 }
 
-/** How fine the picture of the live is: the server mixes it, this client's streams fit it. */
+/** Definition of the live's picture: the server mixes it, this client's streams fit it. */
 export class LiveDefinition implements DefinitionService {
   private readonly turns = new Turns();
   private isChosen = false;
@@ -30,7 +30,7 @@ export class LiveDefinition implements DefinitionService {
     const bar = useStatusBarModule();
     const room = useRoomModule();
     const first = () => (room.clientUseHighDefinition ? HIGHEST_DEFINITION : USUAL_DEFINITION);
-    // What the shop may use can be known later than the room.
+    // The shop's switches may arrive after the room.
     watch(
       () => (room.roomInfoReady && room.qualitySwitch ? first() : undefined),
       (level) => void (level !== undefined && !this.isChosen && this.begin(level)),

@@ -43,7 +43,7 @@ export class AccountSettings {
   async load(): Promise<void> {
     if (!this.isUsed) return;
     try {
-      // Whoever has never kept anything may have no record.
+      // An account without settings may have no record.
       const { beauty_conf_info, background_info } = (await liveCommands.getUserClientConf()) ?? {};
       const beautyConfig = recordOf(beauty_conf_info);
       const background = recordOf(background_info) ?? {};
@@ -68,7 +68,7 @@ export class AccountSettings {
     for (const { name } of files) if (!hasAccountPicture(name)) void this.download(name);
   }
 
-  /** Brings a picture to this computer, if it can be had; whoever asks meanwhile waits for the same one. */
+  /** Brings a picture to this computer, if it can be had; simultaneous calls share one download. */
   private download(key: string): Promise<void> {
     const running = this.downloads.get(key);
     if (running) return running;

@@ -11,7 +11,7 @@ const fieldsOf = (value: unknown): Fields =>
 const strengthOf = (value: unknown) => Math.min(FULL, Math.max(0, Number(value) || 0));
 const storedKey = ({ id, lutImg }: BeautyItem) => (lutImg ? FILTER : id);
 
-/** What the picture gets. A single adjustment adds its share of what a template leaves. */
+/** Parameters of the plug-in. A single adjustment adds its share of what a template leaves. */
 export function parametersOf(strengths: Strengths): Record<string, number | string> {
   const values = Object.fromEntries(SINGLES.map(({ id }) => [id, strengths[id] ?? 0]));
   const template = ITEMS.find(({ id, parts }) => parts && strengths[id]);

@@ -6,7 +6,7 @@ export type Strengths = Record<string, number>;
 export interface BeautyItem {
   id: string;
   label: TextKey;
-  /** What each parameter of a template reaches at full strength. */
+  /** Each parameter's value at full strength of the template. */
   parts?: Record<string, number>;
   /** Colour table of a filter. */
   lutImg?: string;
@@ -159,7 +159,7 @@ export const BEAUTY_GROUPS: readonly BeautyGroup[] = [
   },
 ];
 
-/** What an item begins with until the teacher has chosen another strength. */
+/** Strength of an item that the teacher has not changed. */
 const USUAL_STRENGTHS: Strengths = { ziran: 70, qingxin: 70, zhigan: 80, chunyu: 80, tianku: 80 };
 const USUAL_FILTER = 50;
 export const usualStrength = (id: string): number => USUAL_STRENGTHS[id] ?? USUAL_FILTER;

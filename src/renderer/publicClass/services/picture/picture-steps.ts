@@ -55,7 +55,7 @@ export class PictureSteps {
     }
   }
 
-  /** Outside a round table only whoever is on stage shows something. */
+  /** Outside a round table only the teacher on stage presents. */
   private async comeOnStage({ kind }: Choice): Promise<void> {
     const { stage, quorvoTim } = this.services;
     const { isRoundTable, isMainTeacher, roomInfo, setTeacherInfo } = useRoomModule();

@@ -134,9 +134,9 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
     return (this.running ??= this.run());
   }
 
-  /* What becomes of them */
+  /* Their outcome */
 
-  /** Who is off the stage of a round table shows nothing; another client of this teacher goes on with the live. */
+  /** A teacher off the stage of a round table presents nothing; nor does a client that another one has replaced. */
   private get isOut(): boolean {
     const { noStageInRoundTable } = useMulTeachersModule();
     return noStageInRoundTable || this.services.run.hasLeft || useStatusBarModule().singleTick;
@@ -188,7 +188,7 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
     this.emit('shown', choice, isNews);
   }
 
-  /** What this teacher shows ends where viewers see something else. */
+  /** Ends this teacher's presentation once viewers see something else. */
   private follow(): void {
     const { seen, isMine } = usePictureModule();
     useStatusBarModule().shared = isMine || useRoomModule().isRoundTable ? seen?.kind : undefined;
@@ -230,7 +230,7 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
       this.tell(this.services.quorvoTim.sendStatusSyncMsg('kickSubStreamDone', { timeStamp }));
   }
 
-  /* What stood there before */
+  /* The previous presentation */
 
   private async load(): Promise<void> {
     await this.pages.load();
@@ -238,7 +238,7 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
     this.isNew = false;
   }
 
-  /** What this teacher showed when his last client broke off stands in the picture again, once he is live. */
+  /** Restores the presentation of this teacher's last client after it broke off, once he is live. */
   private async goOn(): Promise<void> {
     const picture = usePictureModule();
     const bar = useStatusBarModule();

@@ -1,6 +1,6 @@
 import { SystemInfo } from '@foundation/settings';
 
-/** What an error report tells beside the error: how busy the computer was, and what each store held. */
+/** Context of an error report: the computer's load and the content of the stores. */
 export function describeRoom(stores: Record<string, object>): Record<string, unknown> {
   const { release, pageCpu, freeMem, totalMem } = SystemInfo.getFigures();
   const held = Object.entries(stores).flatMap(([store, state]) =>

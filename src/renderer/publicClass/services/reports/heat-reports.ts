@@ -5,7 +5,7 @@ const SHOWN_HEAT = 10;
 const FIRST_PAUSE_MS = 2000;
 const LONGEST_PAUSE_MS = 64_000;
 
-/** What this client adds to the popularity of the live. */
+/** Reports this client's share in the popularity of the live. */
 export type HeatEvent = 'teacher_in_heat' | 'comment_heat' | 'connect_heat' | 'share_heat';
 type Counts = Partial<Record<HeatEvent, number>>;
 

@@ -8,7 +8,7 @@ function kindOfLive(): object {
   return { current_role: isDaviv ? '主播' : '讲师', cmm2: isDaviv ? 'duvo' : 'zuzu' };
 }
 
-/** What a teacher can answer when his account is in the room twice. */
+/** A teacher's answer when his account is in the room twice. */
 const TAKE_OVER_ANSWERS = {
   confirm: '确认-单讲师抢播',
   cancel: '取消-单讲师抢播',

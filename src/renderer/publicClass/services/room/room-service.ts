@@ -6,7 +6,7 @@ import { coursewareCommands, liveCommands, thumbnailsOf } from '../api';
 
 const ARRIVAL_WAIT_MS = 1000;
 
-/** What has been sent to say that this client is here. */
+/** The requests that announce this client. */
 let arrival: Promise<unknown> = Promise.resolve();
 const arrive = (command: Promise<unknown>) => {
   arrival = Promise.allSettled([arrival, command]);
@@ -79,7 +79,7 @@ export const roomService = {
     await this.endUsingWhiteboard();
   },
 
-  /** Whoever has gone leaves it to the next presenter: his own late request would end what that one shows. */
+  /** For the next presenter: a late request of the teacher who has left would end the new presentation. */
   async endOthersWhiteboard(): Promise<void> {
     const { active, activeUserId } = await this.getUsingWhiteboard();
     const isOthers = active === 1 && !isOwn(activeUserId);

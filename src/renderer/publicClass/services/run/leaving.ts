@@ -7,7 +7,7 @@ import type { AvService, ImService } from '../contract';
 import type { LiveErrorReports } from '../reports/error-reports';
 import type { RoomService } from '../room/room-service';
 
-/** Whoever closes the window waits no longer for the server. */
+/** Longest time that a closing window waits for the server. */
 const LONGEST_CLOSE_MS = 4000;
 /** For each of his last words: to the others, and to the messaging service. */
 const LONGEST_GOODBYE_MS = 500;
@@ -29,17 +29,17 @@ export function ownName() {
   return { teacherId: ownUserId(), teacherName: wx_nickname, teacherImg: wx_avatar };
 }
 
-/** What a teacher leaves behind. */
+/** A leaving teacher's state. */
 export interface Farewell {
   /** The live stops with him. */
   isPresenting: boolean;
-  /** What he shows is still his. */
+  /** His share, or his pages, are still shown. */
   isHolding: boolean;
   /** For good. */
   hasEnded: boolean;
 }
 
-/** The last requests and words of whoever leaves a live; none of them is waited for without an end. */
+/** The last requests and messages of a client that leaves a live; none of them is waited for without an end. */
 export class LiveLeaving {
   constructor(private readonly services: Neighbours) {}
 

@@ -141,13 +141,13 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     if (isRoundTable || this.starting) return;
     const teacherName = roomInfo.main_teacher ?? '';
     if (!usePublicClassStore().inClass) return void (isNews && this.endPreview(teacherName));
-    // Word of the former presenter may come late: only whoever has taken over from this one counts during a start.
+    // Word of the former presenter may come late: only a take-over from this one counts during a start.
     if (!this.coming || userId === this.rival) {
       this.giveUp({ teacherId: userId, teacherName, teacherImg: '' });
     }
   }
 
-  /** One teacher presents: whoever has come on stage in the moment of another's start leaves it again. */
+  /** One teacher presents: another one who came on stage as he started leaves it again. */
   private async endPreview(by: string): Promise<void> {
     const { stage } = this.services;
     const teachers = useMulTeachersModule();
@@ -158,7 +158,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     await stage.quit().catch(log);
   }
 
-  /** Whoever has come on stage in the moment of this start, to show something before the live, may not know of it. */
+  /** A colleague who came on stage as this start began, to prepare his pages, may not know of it. */
   private keepStage(): void {
     setTimeout(() => {
       if (!usePublicClassStore().inClass || this.isOut) return;
@@ -207,7 +207,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     const { isStreaming, roomInfo } = useRoomModule();
     const isOnAir = isStreaming && roomInfo.main_user_id === notice.teacherId;
     const isUndecided = (this.starting !== undefined || this.coming !== undefined) && !isOnAir;
-    // Whoever wants to show something before the live has not heard of its begin.
+    // A colleague who still takes over the preview has not heard of the live's begin.
     const isLate = notice.beforeClass && Date.now() - this.onAirSince < SETTLED_MS;
     if (isLate && !isOwn(notice.teacherId)) return this.keepStage();
     if (isOwn(notice.teacherId) || !isUndecided) return this.giveUp(notice);
@@ -250,7 +250,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     usePublicClassStore().lessonState = LessonStates.AFTER_CLASS;
     // Another client goes on, or the room has never opened.
     if (singleTick || !useRoomModule().roomInfo.alive_id) return this.services.quorvoTrtc.exitRoom();
-    // Whoever has taken the live over shows something himself by now.
+    // The teacher who has taken the live over presents something himself by now.
     const isHolding = !beenTicked && !this.isBrokenOff;
     await this.leaving.leave({ isPresenting, isHolding, hasEnded });
   }

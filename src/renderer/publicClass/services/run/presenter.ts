@@ -26,7 +26,7 @@ export class Presenter extends TinyEventEmitter<PresenterEvents> {
   private hasMissed = true;
   /** The record knows of this teacher, should he present. */
   private isRecorded = true;
-  /** What the server's answer does not know of when it was asked before. */
+  /** Counts messages about the presenter: an answer to an earlier request is older than they are. */
   private news = 0;
   private readonly record = new InStep(() => this.read());
 
@@ -43,7 +43,7 @@ export class Presenter extends TinyEventEmitter<PresenterEvents> {
     for (const kind of ['startLive', 'pauseStreaming', 'pauseLive', 'endLive'] as const) {
       quorvoTim.on(kind, () => void this.record.update());
     }
-    // The server may have given up the stream of whoever was away.
+    // The server may have given up this client's stream during the break.
     quorvoTrtc.on('onConnectionRecovery', () => void this.record.update());
   }
 
@@ -58,7 +58,7 @@ export class Presenter extends TinyEventEmitter<PresenterEvents> {
     });
   }
 
-  /** What the server has been asked before this moment is out of date. */
+  /** Makes answers to earlier requests out of date. */
   forget(): void {
     this.news += 1;
   }

@@ -44,7 +44,7 @@ export class TeacherTalk {
   }
 }
 
-/** What stands beside a teacher in place of everything before it; without `countdown` for a moment. */
+/** Replaces the mark beside a teacher; without `countdown` it goes after a moment. */
 export function mark(uid: string, name: TeacherStatus, countdown?: number, callback?: () => void): void {
   useTimersModule().replaceTimer({ uid, name, countdown, callback });
 }

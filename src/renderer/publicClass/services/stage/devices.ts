@@ -134,7 +134,7 @@ export class LiveStageDevices implements StageDevices {
     void this.refresh();
   }
 
-  /* What the host asks of this teacher */
+  /* Orders of the host */
 
   private async obeyMicrophone(isOn: boolean): Promise<void> {
     useStatusBarModule().micOn = isOn;
@@ -161,7 +161,7 @@ export class LiveStageDevices implements StageDevices {
     await this.report();
   }
 
-  /* What this teacher asks of others */
+  /* Orders to others */
 
   mayOperate(user: OnlineUser): boolean {
     if (user.role_type === RoleTypes.student) {

@@ -2,7 +2,7 @@ import { watch } from 'vue';
 import { useStatusBarModule } from '../../store';
 import type { AvService } from '../contract';
 
-/** The own camera has one picture. Whoever asked for it last shows it, then it goes back to the one before. */
+/** The own camera has one picture. The latest view to ask shows it; then it goes back to the one before. */
 export class OwnPicture {
   private readonly views: HTMLElement[] = [];
   private shownIn: HTMLElement | undefined;

@@ -28,7 +28,7 @@ const nobodyOf = (users: readonly OnlineUser[]) => (user: OnlineUser) =>
 const isMe = ({ user_id }: OnlineUser) => isOwn(user_id);
 const isOnStage = ({ on_stage }: OnlineUser) => on_stage === 1;
 
-/** What follows from the list of teachers: clocks, notices, and the presenter's own way onto the stage. */
+/** Applies each new list of teachers: clocks, notices, and the presenter's own way onto the stage. */
 export function followTeachers(stage: Stage, im: ImService): void {
   const room = useRoomModule();
   const teachers = useMulTeachersModule();
@@ -85,7 +85,7 @@ function tellNews(
 }
 
 /**
- * The host is on stage as long as he is in the room, once his devices are chosen; elsewhere whoever is live, though
+ * The host is on stage as long as he is in the room, once his devices are chosen; elsewhere the teacher who is live, though
  * he may have left it just before the start.
  */
 function bringPresenter(stage: Stage): void {

@@ -105,11 +105,11 @@ export class LiveStageService extends TinyEventEmitter<StageEvents> implements S
     if (!this.belongsOnStage || onStage) return;
     this.belongsOnStage = false;
     if (isRoundTable && !isHost) await this.guest.askBack();
-    // Elsewhere one teacher presents: whoever has taken over meanwhile keeps the stage.
+    // Elsewhere one teacher presents: a colleague who has taken over meanwhile keeps the stage.
     else if (isRoundTable || !othersOnStage) await this.join();
   }
 
-  /** What this teacher shows goes with him. */
+  /** Ends the share and the pages that this teacher presents. */
   private async giveBack(): Promise<void> {
     const { room, quorvoTrtc } = this.services;
     quorvoTrtc.screen.stop();
@@ -146,7 +146,7 @@ export class LiveStageService extends TinyEventEmitter<StageEvents> implements S
       refreshForCrowd();
     });
     quorvoTrtc.on('onRemoteUserLeaveRoom', ({ uid }) => {
-      // Who leaves in good order may be off the list by now.
+      // A member who has left regularly may be off the list by now.
       const isHost = uid === room.roomInfo.round_table_main_user_id;
       if (!isHost && !isListed(uid)) return refreshForCrowd();
       away.updateLeaveUsers({ user: uid, leave: true });

@@ -38,7 +38,7 @@ interface Neighbours {
 /** Students apply or are invited, and are linked; the server keeps the lists. */
 export class LiveStageStudents implements StageStudents {
   private readonly turns = new Turns();
-  /** How long whoever is waited for has; only a message says it. */
+  /** Time in which an invited student can answer; only a message says it. */
   private windowMs: number | undefined;
 
   constructor(
@@ -83,7 +83,7 @@ export class LiveStageStudents implements StageStudents {
 
   private polling: ReturnType<typeof setInterval> | undefined;
 
-  /** What no message has told, or a failed look has missed. */
+  /** Finds changes that no message has told, or that a failed request has missed. */
   private poll(): void {
     void this.refresh();
     this.polling ??= setInterval(() => {

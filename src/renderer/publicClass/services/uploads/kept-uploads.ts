@@ -3,7 +3,7 @@ import { ownUserId } from '../../store';
 import { ownLive } from '../api';
 import type { MaterialKind } from './material-kinds';
 
-/** What the storage has already taken of an upload. */
+/** The part of an upload that the storage has taken. */
 export interface StoredMaterial {
   address: string;
   /** Of a film. */
@@ -25,7 +25,7 @@ export interface KeptUpload<Kind extends string = MaterialKind> {
   /** Until the storage has it. */
   file?: File;
   stored?: StoredMaterial;
-  /** What the library had before this upload was first registered there, where its list tells no addresses. */
+  /** Ids of the library before this upload was first registered there, where its list tells no addresses. */
   listedBefore?: string[];
 }
 
@@ -36,7 +36,7 @@ export interface UploadKeeper {
   remove(key: string): Promise<void>;
 }
 
-/** What nobody has come back for. */
+/** Age at which an unfinished upload is given up. */
 const LONGEST_KEPT_MS = 7 * 24 * 60 * 60_000;
 
 export const uploadOf = <Kind extends string>(kind: Kind, file: File): KeptUpload<Kind> => ({
@@ -57,7 +57,7 @@ export class KeptUploads<Kind extends string> {
     private readonly kinds: readonly Kind[],
   ) {}
 
-  /** What earlier windows of this live have left. */
+  /** Unfinished uploads of earlier windows of this live. */
   async left(): Promise<KeptUpload<Kind>[]> {
     const all: KeptUpload<string>[] = await this.keeper.all().catch((error) => {
       publicClassIpc.consoleLog(error, 'warn');

@@ -23,7 +23,7 @@ interface StoreOptions {
 
 type LiveCloud = Pick<Cloud, 'createStorage' | 'createSecondStorage' | 'createVideoUploader'>;
 
-/** What follows the last point. */
+/** The suffix of a file's name. */
 export const suffixOf = (name: string) => /\.([^.]*)$/.exec(name)?.[1] ?? '';
 
 function placeOf(fileName: string, module: string): { folder: string; name: string } {

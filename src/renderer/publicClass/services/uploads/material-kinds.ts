@@ -14,7 +14,7 @@ interface KindRules {
   /** `system_type` and the middle of the `system_action` with which teachers tell each other. */
   notice: readonly [type: 1 | 2 | 3, name: string];
   title: TextKey;
-  /** What may be uploaded: by suffix the `file_type` that the server knows. */
+  /** The server's `file_type` by suffix; other files can't be uploaded. */
   suffixes: Readonly<Record<string, number>>;
   largestBytes: number;
   hint: TextKey;

@@ -19,7 +19,7 @@ export interface Material {
   seconds: number;
   state: 'ready' | 'transcoding' | 'failed';
   createdAt: string;
-  /** What the chat gets with sound from elsewhere. */
+  /** Sent along with sound from elsewhere. */
   more: unknown;
 }
 
@@ -92,7 +92,7 @@ export function noticeOf(action: 'upload' | 'delete', material: Material): Libra
   return { system_type, system_action: `${action}_${name}_report`, ...sender, ...describe(material) };
 }
 
-/** What another teacher has added or deleted; undefined for what concerns no list. */
+/** The material that another teacher has added or deleted; undefined for notices that concern no list. */
 export function readNotice(record: LibraryRecord) {
   const [, action, name] = /^(upload|delete)_(\w+)_report$/.exec(record.system_action) ?? [];
   const kind = MATERIAL_KINDS.find((each) => MATERIAL_RULES[each].notice[1] === name);

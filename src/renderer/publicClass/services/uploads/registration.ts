@@ -47,7 +47,7 @@ function registrationOf(upload: KeptUpload, stored: StoredMaterial): Registratio
   }
 }
 
-/** What an upload has to be told apart from: of files the list tells no address. */
+/** Entries that are not this upload, by id: the list of files has no addresses to compare. */
 export async function listedBefore({ kind, aliveId }: KeptUpload): Promise<string[] | undefined> {
   if (kind !== 'file') return undefined;
   const files = await untilAnswered(() => listedMaterials(kind, aliveId));

@@ -25,7 +25,7 @@ export function backgroundOf(stored: Record<'background_color' | 'background_ima
   };
 }
 
-/** What lies behind the pictures, here and for the viewers. */
+/** The background of the pictures, here and for the viewers. */
 export function useBackground() {
   const { services, ipc } = usePublicClass();
   const room = useRoomModule();

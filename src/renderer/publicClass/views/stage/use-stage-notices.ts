@@ -121,7 +121,7 @@ export function useStageNotices(): void {
   welcome();
 }
 
-/** What kind of live this is, after the test of the devices. */
+/** Explains the kind of live after the test of the devices. */
 function welcome(): void {
   const bar = useStatusBarModule();
   const room = useRoomModule();
