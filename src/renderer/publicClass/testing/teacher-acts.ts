@@ -139,6 +139,8 @@ export function aboutPicture(teacher: Teacher, chance: Chance): Act[] {
   const isBoard = bar.uiMode === 'board';
   const isCourse = bar.uiMode === 'course';
   const document = live.coursewareSelected;
+  const isDocumentShown = document !== undefined && courseware.isShown(document);
+  const isDocumentWanted = latest === 'course' || (isDocumentShown && latest !== 'screen');
   const board = whiteboards.pages.value[place];
   const isBoardShown = place > 0 && place === whiteboards.shownIndex.value;
   const addsToPicture = teachers.boardOnStage && !live.coursewareActive;
@@ -177,10 +179,8 @@ export function aboutPicture(teacher: Teacher, chance: Chance): Act[] {
     [
       isCourse && document && 1,
       'closes the document',
-      // A teacher who closes it just after he has shown it wants neither.
-      pressing(latest === 'course' || (document && courseware.isShown(document)) ? 'camera' : undefined, () =>
-        courseware.close(document!),
-      ),
+      // A teacher who closes it just after he has shown it wants neither; a screen shared since then stays.
+      pressing(isDocumentWanted ? 'camera' : undefined, () => courseware.close(document!)),
     ],
     [(isBoard || isCourse) && 4, 'turns the page', () => presentation.turn(chance.oneOf([1, -1] as const))],
     [mayShow && (isSharing ? 1 : 2), 'chooses a screen to share', shareScreen],
