@@ -1,5 +1,6 @@
 import { whenever } from '@vueuse/core';
-import { onScopeDispose, ref } from 'vue';
+import { ref } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { t } from '@foundation/language';
 import { publicClassReport } from '@foundation/reports';
 import { LocalStore } from '@foundation/settings';
@@ -30,7 +31,7 @@ export function useClosing() {
   /** `leaving` resolves when the last requests are done, or take too long. */
   async function closeWindow(leaving: Promise<void>): Promise<void> {
     ipc.hidePublicClass();
-    await leaving.catch((error) => ipc.consoleLog(error, 'warn'));
+    await leaving.catch(ipc.logFailure);
     LocalStore.setData({ liveStreamFlag: null });
     ipc.changePublicClassCloseFlag(0);
     ipc.closePublicClass();
@@ -135,7 +136,7 @@ function followEnds(
   const { services } = usePublicClass();
   const { run, quorvoTim } = services;
   const room = useRoomModule();
-  const subscriptions = [
+  endWithScope(
     services.on('replaced', (wasLive) => {
       const title = t(wasLive ? 'l_user_remove_self_title_back' : 'l_user_remove_self_title_fron');
       services.sensorsLogService.answerTakeOver('leave', wasLive);
@@ -157,11 +158,10 @@ function followEnds(
       onStopped();
       void beSentOut(t('inform'), t('l_liveEndManually'));
     }),
-  ];
+  );
   // Also for a teacher who enters as the live ends.
   whenever(
     () => room.roomEnd,
     () => void beSentOut(t('inform'), t('l_liveEndManually')),
   );
-  onScopeDispose(() => subscriptions.forEach((end) => end()));
 }

@@ -1,5 +1,6 @@
 import { watchDebounced, whenever } from '@vueuse/core';
-import { computed, onScopeDispose, reactive, ref, watchEffect } from 'vue';
+import { computed, reactive, ref, watchEffect } from 'vue';
+import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { t } from '@foundation/language';
 import { failureText, untilAnswered } from '@foundation/http';
 import { publicClassReport } from '@foundation/reports';
@@ -31,7 +32,7 @@ export function useRoomEntry() {
   );
   watchEffect(() => (useStatusBarModule().serviceNotReady = serviceNotReadyFlag.value));
 
-  const subscriptions = [
+  endWithScope(
     quorvoTim.on('tim_sdk_not_ready', () => (status.im = 'notReady')),
     quorvoTim.on('txIm-enter-room', () => {
       const isBack = status.im === 'reInit';
@@ -48,8 +49,7 @@ export function useRoomEntry() {
       publicClassReport({ key: 'trtc_enter_room_failure', topic: 'startLive:trtc', content });
       status.trtc = 'notReady';
     }),
-  ];
-  onScopeDispose(() => subscriptions.forEach((end) => end()));
+  );
 
   /** The server lists this teacher among those who are there. */
   async function announce(): Promise<boolean> {

@@ -1,3 +1,4 @@
+import { wait } from '@common/wait';
 import { openCloud } from '@foundation/cloud';
 import { LessonStates } from '@foundation/constants';
 import { untilAnswered } from '@foundation/http';
@@ -141,7 +142,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
     if (SystemInfo.isMac() && publicClassIpc.askScreenAccess()) room.isHasScreenSharingPermission = false;
     this.stage.ownPicture.open();
     // Drawing the room keeps the page busy: the camera's order has to be out before.
-    await new Promise((resolve) => setTimeout(resolve));
+    await wait(0);
     room.setRoomInfo(record, this.infoAnsweredAt);
     room.originRoomInfo = { ...record };
     useStatusBarModule().updateMixinPosition();
@@ -153,7 +154,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
 
     this.quorvoErrorReport.report({ api_url: 'enter_live_room', api_code: 200 });
     this.quorvoTrtc.enterRoom(options);
-    this.claimRoom().catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+    this.claimRoom().catch(publicClassIpc.logFailure);
     publicClassIpc.changePublicClassCloseFlag(1);
     await this.quorvoTim.initTim(options);
   }
@@ -178,7 +179,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
         return await ask();
       } catch (error) {
         if (Date.now() > end) throw error;
-        await new Promise((resolve) => setTimeout(resolve, pause));
+        await wait(pause);
       }
     }
     return ask();
@@ -197,7 +198,7 @@ export class LiveServices extends TinyEventEmitter<RootEvents> {
   }
 
   private renew(task: Promise<unknown>): void {
-    task.catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+    task.catch(publicClassIpc.logFailure);
   }
 
   async retryInitIm(): Promise<void> {

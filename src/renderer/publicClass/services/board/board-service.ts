@@ -184,9 +184,7 @@ export class LiveBoardService extends TinyEventEmitter<LiveBoardEvents> implemen
     board.on('TEB_SYNCDATA', (record) => {
       this.readScale();
       // The server's history has it, too: a record that is lost on its way comes from there.
-      this.services.quorvoTim
-        .sendBoardInfo(record)
-        .catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+      this.services.quorvoTim.sendBoardInfo(record).catch(publicClassIpc.logFailure);
     });
     board.on('TEB_GOTOBOARD', () => {
       // A document's page tells after this that it loads.

@@ -285,12 +285,12 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
         .finally(() => setTimeout(() => this.looks.delete(userId), LOOK_PAUSE_MS));
       this.looks.set(userId, look);
     }
-    look.then(judge).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+    look.then(judge).catch(publicClassIpc.logFailure);
   }
 
   private takeFromTeachers(message: ImMessage): void {
-    hearBoardMessage(message, (record) => this.emit('boardSyncDataReceived', record)).catch((error) =>
-      publicClassIpc.consoleLog(error, 'warn'),
+    hearBoardMessage(message, (record) => this.emit('boardSyncDataReceived', record)).catch(
+      publicClassIpc.logFailure,
     );
     if (message.type !== 'TIMCustomElem') return;
     const { extension, description, data } = message.payload;

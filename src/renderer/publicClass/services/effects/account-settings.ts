@@ -73,7 +73,7 @@ export class AccountSettings {
     const running = this.downloads.get(key);
     if (running) return running;
     const download = this.fetchPicture(key)
-      .catch((error) => publicClassIpc.consoleLog(error, 'warn'))
+      .catch(publicClassIpc.logFailure)
       .finally(() => this.downloads.delete(key));
     this.downloads.set(key, download);
     return download;
@@ -98,9 +98,7 @@ export class AccountSettings {
   /** Of several changes about the same thing only the latest has to arrive. */
   private tell(about: string, send: () => Promise<unknown>): void {
     if (!this.isUsed) return;
-    this.turns
-      .take(about, (isLatest) => untilAnswered(send, isLatest))
-      .catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+    this.turns.take(about, (isLatest) => untilAnswered(send, isLatest)).catch(publicClassIpc.logFailure);
   }
 
   private tellBackground(about: string, background: Fields): void {

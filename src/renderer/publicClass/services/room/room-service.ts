@@ -1,3 +1,4 @@
+import { wait } from '@common/wait';
 import { carryOut } from '@foundation/http';
 import { newestAnswer } from '@foundation/utilities/latest-only';
 import { readCourseware, type CoursewareInUse, type WhiteboardUse } from '../../records';
@@ -35,7 +36,7 @@ export const roomService = {
   setCurrentTeacher: () => arrive(liveCommands.setCurrentTeacher()),
   /** The last word: an arrival that came after it would keep this client listed, and shut out the next one. */
   async leaveRoom(): Promise<void> {
-    await Promise.race([arrival, new Promise((resolve) => setTimeout(resolve, ARRIVAL_WAIT_MS))]);
+    await Promise.race([arrival, wait(ARRIVAL_WAIT_MS)]);
     await liveCommands.leaveRoom();
   },
 

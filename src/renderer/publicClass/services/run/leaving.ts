@@ -1,3 +1,4 @@
+import { wait } from '@common/wait';
 import { LessonStates } from '@foundation/constants';
 import { isUnanswered } from '@foundation/http';
 import { publicClassIpc } from '../../bridge';
@@ -13,8 +14,6 @@ const LONGEST_CLOSE_MS = 4000;
 const LONGEST_GOODBYE_MS = 500;
 const LONGEST_END_MS = 5000;
 const STOPPED = 1;
-
-const wait = (milliseconds: number) => new Promise<void>((resolve) => setTimeout(resolve, milliseconds));
 
 interface Neighbours {
   room: RoomService;
@@ -108,13 +107,13 @@ export class LiveLeaving {
     requests.push(room.leaveRoom());
     await Promise.all(requests).then(
       (res) => quorvoErrorReport.report({ api_url: 'close_client_promises', api_msg: { res } }),
-      (error) => publicClassIpc.consoleLog(error, 'warn'),
+      publicClassIpc.logFailure,
     );
     await Promise.allSettled(requests);
   }
 
   async leaveRoom(): Promise<void> {
-    await this.services.room.leaveRoom().catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+    await this.services.room.leaveRoom().catch(publicClassIpc.logFailure);
   }
 
   private async tellOthers({ hasEnded }: Farewell, wasPushed: boolean): Promise<void> {

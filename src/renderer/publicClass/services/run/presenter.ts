@@ -75,7 +75,7 @@ export class Presenter extends TinyEventEmitter<PresenterEvents> {
     const tell = async () => {
       if (isPresenting()) await shopCommands.changeLecture();
     };
-    await insist(() => untilAnswered(tell)).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+    await insist(() => untilAnswered(tell)).catch(publicClassIpc.logFailure);
     this.isRecorded = true;
     if (this.hasMissed) void this.record.update();
   }

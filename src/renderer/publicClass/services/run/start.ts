@@ -1,3 +1,4 @@
+import { wait } from '@common/wait';
 import { isUnanswered, untilAnswered } from '@foundation/http';
 import { publicClassIpc } from '../../bridge';
 import { useMulTeachersModule, useRoomModule, useStatusBarModule } from '../../store';
@@ -18,8 +19,6 @@ const PUSH_STATES: Record<number, PushOutcome> = { 0: 'notPushed', 1: 'pushed', 
 export type PushOutcome = 'onAir' | 'pushed' | 'notPushed' | 'unknown';
 
 const log = (error: unknown) => publicClassIpc.consoleLog(error, 'warn');
-const wait = (milliseconds: number) => new Promise<void>((resolve) => setTimeout(resolve, milliseconds));
-
 interface Neighbours {
   room: RoomService;
   quorvoErrorReport: Pick<LiveErrorReports, 'report'>;

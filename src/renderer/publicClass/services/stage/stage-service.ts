@@ -70,7 +70,7 @@ export class LiveStageService extends TinyEventEmitter<StageEvents> implements S
   async refresh(): Promise<void> {
     const load = (isLatest: () => boolean) =>
       untilAnswered(() => this.services.room.refreshOnlineUsers(), isLatest);
-    await this.turns.take('list', load).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+    await this.turns.take('list', load).catch(publicClassIpc.logFailure);
   }
 
   async join(): Promise<void> {
@@ -113,7 +113,7 @@ export class LiveStageService extends TinyEventEmitter<StageEvents> implements S
   private async giveBack(): Promise<void> {
     const { room, quorvoTrtc } = this.services;
     quorvoTrtc.screen.stop();
-    await room.endOwnPages().catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+    await room.endOwnPages().catch(publicClassIpc.logFailure);
   }
 
   inviteStudent(student: Person, mode: 1 | 2, source: 1 | '2'): Promise<void> {

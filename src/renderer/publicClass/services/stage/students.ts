@@ -98,7 +98,7 @@ export class LiveStageStudents implements StageStudents {
 
   /** A failed look keeps the old list: the next one follows. */
   private async load(about: string, task: () => Promise<void>): Promise<void> {
-    await this.turns.take(about, task).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+    await this.turns.take(about, task).catch(publicClassIpc.logFailure);
   }
 
   private refreshApplicants(): Promise<void> {

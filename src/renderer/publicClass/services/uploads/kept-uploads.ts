@@ -74,7 +74,7 @@ export class KeptUploads<Kind extends string> {
 
   /** Settled once the disk has it. */
   put(upload: KeptUpload<Kind>): Promise<void> {
-    return this.keeper.put(upload).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+    return this.keeper.put(upload).catch(publicClassIpc.logFailure);
   }
 
   /** Its copy on the disk: the chosen one may be saved anew or moved away before the storage has it. */
@@ -88,7 +88,7 @@ export class KeptUploads<Kind extends string> {
   }
 
   remove(key: string): void {
-    this.keeper.remove(key).catch((error) => publicClassIpc.consoleLog(error, 'warn'));
+    this.keeper.remove(key).catch(publicClassIpc.logFailure);
   }
 }
 

@@ -120,9 +120,7 @@ export class MaterialUploads extends TinyEventEmitter<MaterialEvents> {
   /** Open libraries of other teachers have to hear it, in this order, also when the line is down at first. */
   tell(notice: LibraryRecord): void {
     const { quorvoTim } = this.services;
-    this.telling(() => insist(() => quorvoTim.sendSysIm(notice))).catch((error) =>
-      publicClassIpc.consoleLog(error, 'warn'),
-    );
+    this.telling(() => insist(() => quorvoTim.sendSysIm(notice))).catch(publicClassIpc.logFailure);
   }
 
   private find(key: string): ShownUpload | undefined {
