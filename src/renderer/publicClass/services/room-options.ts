@@ -1,4 +1,5 @@
 import type { RoomInfo } from '../records';
+import { ownUserId, useRoomModule } from '../store';
 import type { RoomOptions } from './contract';
 
 const LARGEST_ROOM = 100_000_000;
@@ -27,4 +28,10 @@ export function roomOptionsOf(info: RoomInfo, userId: string): RoomOptions {
     canRecord: numberOf(info.can_record),
     isShow: numberOf(info.is_show, 1),
   };
+}
+
+/** The sender's name in a notice to everybody about the presenter. */
+export function ownName() {
+  const { wx_nickname = '', wx_avatar = '' } = useRoomModule().roomInfo;
+  return { teacherId: ownUserId(), teacherName: wx_nickname, teacherImg: wx_avatar };
 }

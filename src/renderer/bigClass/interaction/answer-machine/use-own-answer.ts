@@ -53,7 +53,7 @@ export function useOwnAnswer() {
     if (own.value?.id === id) machine.commit('setAnswerMachineType', 1);
     const store = () => ToolService.submitAnswer({ id, userId, answer, isRight: isRight ? 1 : 0 });
     const isRunning = () => machine.getCurrentAnswerMachine?.id === id;
-    untilAnswered(store, isRunning).catch((error: unknown) => bigClassIpc.consoleLog(error, 'warn'));
+    untilAnswered(store, isRunning).catch(bigClassIpc.logFailure);
   }
 
   return { own, isSending, isOpen, select, submit };

@@ -5,7 +5,6 @@ import type { CoursewareInUse } from '../../records';
 import {
   filterDaviv,
   NEW_PAGE,
-  ownUserId,
   useMulTeachersModule,
   usePublicClassStore,
   useRoomModule,
@@ -14,6 +13,7 @@ import {
 } from '../../store';
 import type { AvService, BoardService, ImService, LayoutService, StageService } from '../contract';
 import type { RoomService } from '../room/room-service';
+import { ownName } from '../room-options';
 import { isTold, type PageRecords } from './page-records';
 import { pictureText } from './texts';
 
@@ -30,8 +30,6 @@ export interface PictureNeighbours {
 type IsWanted = () => boolean;
 /** False: the later ones would show nothing. */
 type Step = (choice: Choice, isWanted: IsWanted) => Promise<boolean | void>;
-
-const log = (error: unknown) => publicClassIpc.consoleLog(error, 'warn');
 
 /**
  * The steps from a choice to the viewers' picture. Each may be carried out again. They reject when the server refuses
@@ -58,18 +56,17 @@ export class PictureSteps {
   /** Outside a round table only the teacher on stage presents. */
   private async comeOnStage({ kind }: Choice): Promise<void> {
     const { stage, quorvoTim } = this.services;
-    const { isRoundTable, isMainTeacher, roomInfo, setTeacherInfo } = useRoomModule();
+    const { isRoundTable, isMainTeacher, setTeacherInfo } = useRoomModule();
     if (isRoundTable || kind === 'camera') return;
     await stage.join();
     if (!this.isTakingOver) return;
-    const { wx_nickname: teacherName = '', wx_avatar: teacherImg = '' } = roomInfo;
-    const notice = { teacherId: ownUserId(), teacherName, teacherImg, beforeClass: true } as const;
     try {
       if (useRoomModule().streamPushing && !this.mayEndLive) throw new Error('A live has begun meanwhile');
-      await quorvoTim.sendSysIm({ system_type: 0, system_action: 'tickTeacher', ...notice });
+      const notice = { system_type: 0, system_action: 'tickTeacher', beforeClass: true } as const;
+      await quorvoTim.sendSysIm({ ...notice, ...ownName() });
     } catch {
       // The other teacher knows of nothing and goes on.
-      await stage.quit().catch(log);
+      await stage.quit().catch(publicClassIpc.logFailure);
       throw new Error(pictureText('notTaken'));
     }
     this.isTakingOver = false;
@@ -132,7 +129,7 @@ export class PictureSteps {
     const isShowing = shared !== undefined || selectedScreenId !== null;
     const isNeeded = isShowing || useRoomModule().isRoundTable || usePublicClassStore().inClass;
     if (isNeeded || !useMulTeachersModule().onStage) return;
-    await stage.quit().catch(log);
+    await stage.quit().catch(publicClassIpc.logFailure);
     await stage.refresh();
   }
 }

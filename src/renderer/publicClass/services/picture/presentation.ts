@@ -30,8 +30,6 @@ interface Neighbours extends PictureNeighbours {
   readonly run: Pick<RunService, 'hasLeft'>;
 }
 
-const log = (error: unknown) => publicClassIpc.consoleLog(error, 'warn');
-
 function seenNow() {
   const { seen, page, isMine } = usePictureModule();
   return { seen, page, isMine };
@@ -199,7 +197,7 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
   /* Other teachers */
 
   private tell(sent: Promise<void>): void {
-    sent.then(() => this.services.stage.refresh()).catch(log);
+    sent.then(() => this.services.stage.refresh()).catch(publicClassIpc.logFailure);
   }
 
   private tellOthers(choice: Choice, before: Seen, isNews: boolean): void {
@@ -234,7 +232,7 @@ export class LivePresentation extends TinyEventEmitter<PresentationEvents> imple
 
   private async load(): Promise<void> {
     await this.pages.load();
-    if (this.isNew) this.goOn().catch(log);
+    if (this.isNew) this.goOn().catch(publicClassIpc.logFailure);
     this.isNew = false;
   }
 

@@ -2,11 +2,12 @@ import { wait } from '@common/wait';
 import { LessonStates } from '@foundation/constants';
 import { isUnanswered } from '@foundation/http';
 import { publicClassIpc } from '../../bridge';
-import { ownUserId, useRoomModule } from '../../store';
+import { useRoomModule } from '../../store';
 import { liveCommands, shopCommands } from '../api';
 import type { AvService, ImService } from '../contract';
 import type { LiveErrorReports } from '../reports/error-reports';
 import type { RoomService } from '../room/room-service';
+import { ownName } from '../room-options';
 
 /** Longest time that a closing window waits for the server. */
 const LONGEST_CLOSE_MS = 4000;
@@ -20,12 +21,6 @@ interface Neighbours {
   quorvoTim: ImService;
   quorvoTrtc: Pick<AvService, 'exitRoom' | 'once'>;
   quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
-}
-
-/** As everybody is told who takes the live, or pauses it. */
-export function ownName() {
-  const { wx_nickname = '', wx_avatar = '' } = useRoomModule().roomInfo;
-  return { teacherId: ownUserId(), teacherName: wx_nickname, teacherImg: wx_avatar };
 }
 
 /** A leaving teacher's state. */

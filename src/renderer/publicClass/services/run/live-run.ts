@@ -17,12 +17,11 @@ import { shopCommands } from '../api';
 import type { AvService, ImService, LayoutService, RunEvents, RunService, StageService } from '../contract';
 import type { LiveErrorReports } from '../reports/error-reports';
 import type { RoomService } from '../room/room-service';
-import { LiveLeaving, ownName } from './leaving';
+import { ownName } from '../room-options';
+import { LiveLeaving } from './leaving';
 import { Presenter } from './presenter';
 import { LiveStart } from './start';
 import { runText } from './texts';
-
-const log = (error: unknown) => publicClassIpc.consoleLog(error, 'warn');
 
 interface Neighbours {
   room: RoomService;
@@ -96,10 +95,13 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
   private endOlderPages(): void {
     const { room, quorvoTim } = this.services;
     if (!usePublicClassStore().useCourseIsMe) {
-      shopCommands.cancelWebCourseware().catch(log);
-      quorvoTim.sendSysIm({ system_type: 0, system_action: 'cancelCourseware' }).catch(log);
+      shopCommands.cancelWebCourseware().catch(publicClassIpc.logFailure);
+      quorvoTim
+        .sendSysIm({ system_type: 0, system_action: 'cancelCourseware' })
+        .catch(publicClassIpc.logFailure);
     }
-    if (!useRoomModule().isRoundTable) insist(() => room.endOthersWhiteboard()).catch(log);
+    if (!useRoomModule().isRoundTable)
+      insist(() => room.endOthersWhiteboard()).catch(publicClassIpc.logFailure);
   }
 
   /** False: the server has to be asked who presents. */
@@ -155,7 +157,7 @@ export class LiveRun extends TinyEventEmitter<RunEvents> implements RunService {
     await stage.refresh();
     if (!teachers.onStage || this.starting || this.isOut) return;
     this.emit('lostPreview', by);
-    await stage.quit().catch(log);
+    await stage.quit().catch(publicClassIpc.logFailure);
   }
 
   /** A colleague who came on stage as this start began, to prepare his pages, may not know of it. */

@@ -18,7 +18,6 @@ const PUSH_STATES: Record<number, PushOutcome> = { 0: 'notPushed', 1: 'pushed', 
 /** "pushed": viewers get a stream, and it has not been said whose. */
 export type PushOutcome = 'onAir' | 'pushed' | 'notPushed' | 'unknown';
 
-const log = (error: unknown) => publicClassIpc.consoleLog(error, 'warn');
 interface Neighbours {
   room: RoomService;
   quorvoErrorReport: Pick<LiveErrorReports, 'report'>;
@@ -55,7 +54,7 @@ export class LiveStart {
     } catch (error) {
       quorvoErrorReport.report({ api_url: 'start_live_incomplete', api_code: 500, api_msg: error });
       // Another teacher was quicker: the stage is his.
-      if (isNewOnStage && !this.isOut()) await stage.quit().catch(log);
+      if (isNewOnStage && !this.isOut()) await stage.quit().catch(publicClassIpc.logFailure);
       throw error;
     }
   }
@@ -113,7 +112,8 @@ export class LiveStart {
   takeBack(): void {
     const { count } = this;
     const isWanted = () => count === this.count && !this.isOut();
-    const stop = () => untilAnswered(() => liveCommands.stopStreamMixin(), isWanted).catch(log);
+    const stop = () =>
+      untilAnswered(() => liveCommands.stopStreamMixin(), isWanted).catch(publicClassIpc.logFailure);
     void stop();
     void this.presenter.untilOwn().then(() => isWanted() && stop());
   }
