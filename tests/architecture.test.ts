@@ -135,7 +135,7 @@ const fileOf = (target: string) =>
 
 test('no files import each other in a circle', () => {
   const links = imports
-    .filter(({ kind }) => kind === 'eager')
+    .filter(({ kind }) => kind !== 'later')
     .map(({ file, target }): [string, string] => [file, fileOf(target)]);
   expect(circlesOf(links)).toEqual([]);
 });

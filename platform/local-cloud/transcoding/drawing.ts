@@ -1,4 +1,5 @@
 import { escapeMarkup } from '../http/page';
+import type { ConversionProblem } from '../world/model';
 
 /** An SVG drawing, or a JPEG picture. */
 export type Page = string | Uint8Array;
@@ -15,6 +16,17 @@ export interface PageSet {
   height: number;
   files: PageFile[];
 }
+
+export interface Outline {
+  /** Of the first page. */
+  width: number;
+  height: number;
+  pageCount: number;
+  problem?: ConversionProblem;
+}
+
+/** Takes each picture as soon as it is there. */
+export type PutPage = (file: PageFile, pageCount: number) => Promise<void>;
 
 export interface Frame {
   x: number;

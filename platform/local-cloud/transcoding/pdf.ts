@@ -1,8 +1,8 @@
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import type { Canvas, SKRSContext2D } from '@napi-rs/canvas';
+import type { Outline, PutPage } from './drawing';
 import { UnreadableDocument } from './problems';
-import type { Outline, PutPage } from './read-pages';
 
 const WIDTH = 1280;
 /** Device pixel ratio of the pictures: boards are zoomed. */

@@ -1,10 +1,9 @@
 import { formatOf, type DocumentFormat } from './content';
 import { readDocument } from './document';
-import type { PageFile, PageSet } from './drawing';
+import type { Outline, PageSet, PutPage } from './drawing';
 import { convertOffice } from './office';
 import { openPackage } from './package';
 import { readPdf } from './pdf';
-import type { ConversionProblem } from '../world/model';
 import { UnreadableDocument } from './problems';
 import { readSlides } from './slides';
 import { spreadClicks } from './spread-clicks';
@@ -14,17 +13,6 @@ export interface DocumentFile {
   /** The machine's LibreOffice, which knows every format and every detail. */
   office?: string;
 }
-
-export interface Outline {
-  /** Of the first page. */
-  width: number;
-  height: number;
-  pageCount: number;
-  problem?: ConversionProblem;
-}
-
-/** Takes each picture as soon as it is there. */
-export type PutPage = (file: PageFile, pageCount: number) => Promise<void>;
 
 /** Texts, tables and pictures of the newer formats; for machines without LibreOffice. */
 const OWN_READERS: Partial<Record<DocumentFormat, (bytes: Uint8Array) => Promise<PageSet>>> = {

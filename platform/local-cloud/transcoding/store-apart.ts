@@ -1,7 +1,7 @@
 import { Worker } from 'node:worker_threads';
 import type { ConversionProblem } from '../world/model';
 import { UnreadableDocument } from './problems';
-import type { Outline } from './read-pages';
+import type { Outline } from './drawing';
 import type { Progress, StoredDocument } from './store-pages';
 
 export type ReaderMessage =

@@ -1,6 +1,7 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { readPages, type DocumentFile, type Outline } from './read-pages';
+import type { Outline } from './drawing';
+import { readPages, type DocumentFile } from './read-pages';
 
 export interface StoredDocument extends DocumentFile {
   /** Where its pictures go. */

@@ -6,6 +6,7 @@ import type { VideoStreamType } from '@platform/av-engine/constants';
 import type { Whiteboard } from '@platform/whiteboard';
 import type { CoursewareInUse } from '../records';
 import type { Choice, PresentedPage } from '../store';
+import type { RoomOptions } from './room-options';
 import type { Material } from './uploads/materials';
 import type { ChatMessage, LibraryRecord, ReceivedChat, SystemRecord } from './chat/records';
 
@@ -16,29 +17,6 @@ import type { ChatMessage, LibraryRecord, ReceivedChat, SystemRecord } from './c
  */
 
 export type * from './stage/contract';
-
-/** Who and where this client is; filled from the room's record at the entry. */
-export interface RoomOptions {
-  userId: string;
-  userType: number;
-  /** Room of the teachers, for sound and picture, messages and the whiteboard. */
-  roomId: string;
-  /** The viewers' group. */
-  groupId: string;
-  appId: string;
-  aliveId: string;
-  streamId: string;
-  pushUrl: string;
-  sdkInfo: { sdkAppId: number; userSig: string };
-  wxAvatar: string;
-  wxNickname: string;
-  userTitle: string;
-  isCanExceptional: number;
-  isPublic: number;
-  showOnWall: number;
-  canRecord: number;
-  isShow: number;
-}
 
 /** How a service asks the teacher, where it needs the answer to go on. The page shows the questions. */
 export interface Notices {

@@ -1,12 +1,34 @@
 import type { RoomInfo } from '../records';
 import { ownUserId, useRoomModule } from '../store';
-import type { RoomOptions } from './contract';
+
+/** Who and where this client is; filled from the room's record at the entry. */
+export interface RoomOptions {
+  userId: string;
+  userType: number;
+  /** Room of the teachers, for sound and picture, messages and the whiteboard. */
+  roomId: string;
+  /** The viewers' group. */
+  groupId: string;
+  appId: string;
+  aliveId: string;
+  streamId: string;
+  pushUrl: string;
+  sdkInfo: { sdkAppId: number; userSig: string };
+  wxAvatar: string;
+  wxNickname: string;
+  userTitle: string;
+  isCanExceptional: number;
+  isPublic: number;
+  showOnWall: number;
+  canRecord: number;
+  isShow: number;
+}
 
 const LARGEST_ROOM = 100_000_000;
 const numberOf = (value: unknown, usual = 0) =>
   Number.isFinite(Number(value ?? '')) ? Number(value) : usual;
 
-/** Who and where this client is. A live without a room gets one number, which everything uses. */
+/** A live without a room gets one number, which everything uses. */
 export function roomOptionsOf(info: RoomInfo, userId: string): RoomOptions {
   const roomId = String(info.room_id ?? '').trim() || String(Math.ceil(Math.random() * LARGEST_ROOM));
   return {

@@ -4,12 +4,7 @@ import { LocalStore, SystemInfo } from '@foundation/settings';
 import { answerOf } from '@foundation/ui';
 import type { EntrancePage } from '../../page';
 import type { DeviceVerdict } from '../../services/user-records';
-import LackOfPerformance from './LackOfPerformance.vue';
-
-export interface DeviceAnswer {
-  isContinued: boolean;
-  isReminderOff: boolean;
-}
+import LackOfPerformance, { type DeviceAnswer } from './LackOfPerformance.vue';
 
 interface Device {
   memGB: number;

@@ -1,21 +1,7 @@
 import { createApp, h } from 'vue';
-import type { IconName } from '../../icons';
 import { monitorViews } from '../../reports/error-monitor';
 import type { Anchor, Placement } from './placement';
-import UiMenu from './UiMenu.vue';
-
-export interface MenuItem {
-  label: string;
-  icon?: IconName;
-  /** For what cannot be taken back. */
-  danger?: boolean;
-  disabled?: boolean;
-  /** Bears a tick: it is one of several, or is on. */
-  chosen?: boolean;
-  /** Stands above the first of those that belong together. */
-  heading?: string;
-  run(): void;
-}
+import UiMenu, { type MenuItem } from './UiMenu.vue';
 
 const pointOf = (event: MouseEvent): Anchor => ({
   getBoundingClientRect: () => new DOMRect(event.clientX, event.clientY, 0, 0),

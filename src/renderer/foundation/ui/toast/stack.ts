@@ -1,16 +1,18 @@
 import { computed, createApp, h } from 'vue';
 import { monitorViews } from '../../reports/error-monitor';
-import type { Toast } from './toast';
+import { openToasts } from './notice';
 import ToastStack from './ToastStack.vue';
 
 const parents = new WeakSet<HTMLElement>();
 
 /** One stack per parent element; unmounted after its last toast has faded out. */
-export function showToasts(open: readonly Toast[], parent: HTMLElement): void {
+export function showToasts(parent: HTMLElement): void {
   if (parents.has(parent)) return;
   parents.add(parent);
   const inParent = parent !== document.body;
-  const toasts = computed(() => open.filter((toast) => (toast.options.parent ?? document.body) === parent));
+  const toasts = computed(() =>
+    openToasts.filter((toast) => (toast.options.parent ?? document.body) === parent),
+  );
   const place = parent.appendChild(document.createElement('div'));
 
   function removeWhenEmpty(): void {

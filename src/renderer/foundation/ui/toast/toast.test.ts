@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { nextTick } from 'vue';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { setToastRelay, toast, type ToastOptions } from './toast';
+import type { ToastOptions } from './notice';
+import { setToastRelay, toast } from './toast';
 import { toastPlaces } from './toast-places';
 
 beforeEach(() => void vi.useFakeTimers());

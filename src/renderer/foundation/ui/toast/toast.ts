@@ -1,114 +1,16 @@
-import { markRaw, shallowReactive, type VNode } from 'vue';
+import { openToasts, Toast, type ToastOptions, type ToastType } from './notice';
 import { showToasts } from './stack';
-
-const TYPES = ['success', 'warning', 'info', 'error'] as const;
-export type ToastType = (typeof TYPES)[number];
-
-export interface ToastOptions {
-  /** Anything but the four types counts as "info". */
-  type?: ToastType | (string & {});
-  message?: string | VNode;
-  /** 0 to 100: a ring instead of the icon. The toast stays until it is full. */
-  progress?: number | null;
-  /** Milliseconds; 0 stays. */
-  duration?: number;
-  /** Text of an option button. The toast stays until an answer, unless it has a `duration`. */
-  button?: string;
-  stay?: boolean;
-  /** Element that the toast appears in, instead of the window. */
-  parent?: HTMLElement | null;
-  /** Extra style class. */
-  toastBizType?: string;
-  /** Shows the toast in this window even when the page passes toasts on to another. */
-  dontUseToastIpcSender?: boolean;
-  onOptionClick?: () => void;
-  onClose?: (toast: Toast) => void;
-}
 
 /** Receives each toast first; returns true when it shows it elsewhere. */
 export type ToastRelay = (options: ToastOptions) => boolean;
 
-const DEFAULT_DURATION_MS = 3000;
-
-const open: Toast[] = shallowReactive([]);
 let relay: ToastRelay | undefined;
-let lastNumber = 0;
-
-/** A notice on the screen. `message`, `progress` and `visible` may be changed while it shows. */
-export class Toast {
-  readonly id = `message_${++lastNumber}`;
-  readonly type: ToastType;
-  readonly options: Readonly<ToastOptions>;
-  private readonly state: { message: string | VNode; progress: number | null };
-  private timer: ReturnType<typeof setTimeout> | undefined;
-
-  constructor(options: ToastOptions) {
-    this.options = options;
-    this.type = TYPES.find((type) => type === options.type) ?? 'info';
-    this.state = shallowReactive({ message: options.message ?? '', progress: options.progress ?? null });
-    markRaw(this);
-  }
-
-  get message(): string | VNode {
-    return this.state.message;
-  }
-  set message(message: string | VNode) {
-    this.state.message = message;
-  }
-
-  get progress(): number | null {
-    return this.state.progress;
-  }
-  set progress(progress: number | null) {
-    this.state.progress = progress;
-    if (this.visible) this.startTimer();
-  }
-
-  get visible(): boolean {
-    return open.includes(this);
-  }
-  set visible(visible: boolean) {
-    if (visible === this.visible) return;
-    if (visible) {
-      showToasts(open, this.options.parent ?? document.body);
-      open.push(this);
-      this.startTimer();
-      return;
-    }
-    this.stopTimer();
-    open.splice(open.indexOf(this), 1);
-    this.options.onClose?.(this);
-  }
-
-  close(): void {
-    this.visible = false;
-  }
-
-  choose(): void {
-    this.options.onOptionClick?.();
-    this.close();
-  }
-
-  /** Hovering stops the timer; leaving restarts it. */
-  stopTimer(): void {
-    clearTimeout(this.timer);
-  }
-
-  startTimer(): void {
-    this.stopTimer();
-    const { duration = DEFAULT_DURATION_MS, button, stay } = this.options;
-    const isDone = this.progress === 100;
-    const asks = button && this.options.duration === undefined;
-    const waits = !isDone && (asks || stay || this.progress !== null);
-    if (!waits && duration > 0) this.timer = setTimeout(() => this.close(), duration);
-  }
-}
 
 type Shortcut = (message: string | ToastOptions, options?: ToastOptions) => Toast;
 
 function show(given: string | ToastOptions, more?: ToastOptions): Toast {
   const options = { ...(typeof given === 'string' ? { message: given } : given), ...more };
-  const created = new Toast(options);
+  const created = new Toast(options, showToasts);
   created.visible = options.dontUseToastIpcSender || !relay?.(options);
   return created;
 }
@@ -124,9 +26,9 @@ export const toast = Object.assign((options: string | ToastOptions) => show(opti
   warning: shortcut('warning'),
   info: shortcut('info'),
   error: shortcut('error'),
-  close: (id: string) => open.find((toast) => toast.id === id)?.close(),
+  close: (id: string) => openToasts.find((toast) => toast.id === id)?.close(),
   /** Newest first. */
-  closeAll: () => [...open].reverse().forEach((toast) => toast.close()),
+  closeAll: () => [...openToasts].reverse().forEach((toast) => toast.close()),
 });
 
 export function setToastRelay(next: ToastRelay | undefined): void {

@@ -4,7 +4,7 @@ import { nextTick } from 'vue';
 import type { AvEngine, ScreenSource } from '@platform/av-engine';
 import { useMulTeachersModule, useRoomModule, useStatusBarModule } from '../../store';
 import { openLive, OWN_ID, teacher } from '../../testing/open-live';
-import type { RoomOptions } from '../contract';
+import type { RoomOptions } from '../room-options';
 import { LiveAvService } from './av-service';
 
 type Calls = Record<string, unknown[][]>;

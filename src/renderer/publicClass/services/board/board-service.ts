@@ -9,14 +9,8 @@ import { BoardStates } from '../../constants/streams';
 import { BOARD_RETRY_MS } from '../../constants/times';
 import { useStatusBarModule } from '../../store';
 import type { LiveErrorReports } from '../reports/error-reports';
-import type {
-  AvService,
-  BoardService,
-  ImService,
-  LiveBoardEvents,
-  RoomOptions,
-  ShownPage,
-} from '../contract';
+import type { AvService, BoardService, ImService, LiveBoardEvents, ShownPage } from '../contract';
+import type { RoomOptions } from '../room-options';
 
 const BACKGROUND = '#18191F';
 /** The viewers' picture has this shape, too. */

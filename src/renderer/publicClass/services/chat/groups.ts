@@ -2,7 +2,8 @@ import type { Cloud } from '@foundation/cloud';
 import { publicClassReport } from '@foundation/reports';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import type { ImClient, ImError, ImEvent, ImEventName, ImMessage } from '@platform/im/contract';
-import type { ImState, RoomOptions } from '../contract';
+import type { ImState } from '../contract';
+import type { RoomOptions } from '../room-options';
 
 const ALREADY_JOINED = [10013, -12];
 const RETRY_PAUSE_MS = 2000;

@@ -5,7 +5,7 @@ import type { ImClient, ImMessage } from '@platform/im/contract';
 import { useForbidListModule, useMulTeachersModule } from '../../store';
 import { openLive, OWN_ID, teacher } from '../../testing/open-live';
 import { discussionCommands } from '../api';
-import type { RoomOptions } from '../contract';
+import type { RoomOptions } from '../room-options';
 import { LiveImService } from './im-service';
 
 vi.mock('@foundation/gateway', () => {

@@ -14,7 +14,8 @@ import { publicClassIpc } from '../../bridge';
 import { isOwn, ownUserId, useForbidListModule, useRoomModule } from '../../store';
 import { textIn } from '../../received';
 import { discussionCommands } from '../api';
-import type { ImEvents, ImService, RoomOptions } from '../contract';
+import type { ImEvents, ImService } from '../contract';
+import type { RoomOptions } from '../room-options';
 import { FloodGate } from './flood';
 import { LiveGroups } from './groups';
 import {

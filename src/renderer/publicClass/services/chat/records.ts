@@ -1,5 +1,5 @@
 import { BUBBLE_KINDS, ChatKind, type LiveChatRecord, type LiveSystemRecord } from '@common/live-messages';
-import type { RoomOptions } from '../contract';
+import type { RoomOptions } from '../room-options';
 
 /** Whom an answer quotes. */
 export interface ReplySource {

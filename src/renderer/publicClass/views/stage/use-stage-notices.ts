@@ -4,7 +4,7 @@ import { RoleTypes } from '@common/live-messages';
 import { failureText, HttpFailure } from '@foundation/http';
 import { t, type TextKey } from '@foundation/language';
 import { isConfirmed, toast } from '@foundation/ui';
-import type { ToastType } from '@foundation/ui/toast/toast';
+import type { ToastType } from '@foundation/ui/toast/notice';
 import { usePublicClass } from '../../page';
 import type { OnlineUser } from '../../records';
 import type { Device, StageEvents } from '../../services/contract';
