@@ -26,7 +26,7 @@ export function useRoomEvents() {
       root.commit('setPlatformNum', PODIUM_PLACES[currentPlatformUser]);
     }
     if (edit.isUpdateStartTime && (root.beforeClass || root.interactiveStage)) {
-      root.commit('setEndTime', beforeTime > 0 && endTime > 0 ? endTime - beforeTime : endTime);
+      root.commit('setPlannedEnd', { toStart: beforeTime, toEnd: endTime });
       courseManage.updateBeforeClassLessonState(beforeTime);
     }
     // There may be fewer places on the podium now. Whoever has lost his learns it from the list.

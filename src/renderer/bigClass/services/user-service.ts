@@ -87,7 +87,7 @@ export class UserService {
     const root = useRootStore();
     root.commit('setCanRecord', answer.can_record !== false);
     const { before_time: before, end_time: end } = answer;
-    root.commit('setEndTime', before > 0 && end > 0 ? end - before : end);
+    root.commit('setPlannedEnd', { toStart: before, toEnd: end });
     const classGlobal = useClassGlobalModule();
     classGlobal.commit('setLiveType', answer.live_type);
     own.initUserInfo(self);

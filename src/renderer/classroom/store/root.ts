@@ -14,8 +14,9 @@ export const useRootStore = defineSharedStore(ROOT_PATH, {
     isAutoPlatform: false,
     /** Places on the podium. */
     platformNum: 1,
-    /** Seconds. */
+    /** Seconds until the planned start. */
     beforeTime: 0,
+    /** Seconds from the planned start to the planned end; from now, once the start has passed. */
     endTime: 0,
     classOverDialogState: false,
     subWinCreated: [] as SubWindowName[],
@@ -46,6 +47,10 @@ export const useRootStore = defineSharedStore(ROOT_PATH, {
     setScreenCapture: setter('isOpenScreenCapture'),
     setBeforeTime: setter('beforeTime'),
     setEndTime: setter('endTime'),
+    /** As the server gives them: both count from now. */
+    setPlannedEnd(state, { toStart, toEnd }: { toStart: number; toEnd: number }) {
+      state.endTime = toStart > 0 && toEnd > 0 ? toEnd - toStart : toEnd;
+    },
     setClassOverDialogState: setter('classOverDialogState'),
     setCanRecord: setter('canRecord'),
     setAutoPlatform(state, flag: boolean | number) {
