@@ -3,7 +3,7 @@ import { decodeTextRecord } from '@common/text-record';
 import { PUBLIC_CLASS_APP_ID } from '../../app-ids';
 import type { CloudServices, Fields, FieldValue } from '../../contract';
 import { liveAt, teachesIn } from '../../hubs/rights/may-enter';
-import { addRecord, takeBack, teacherRecord } from './chat';
+import { addRecord, takeBack, teacherRecord } from './chat-history';
 import type { Studios } from './studios';
 import type { Said, Viewers } from './viewers';
 
@@ -42,7 +42,7 @@ function saidByViewer(record: Record<string, unknown>): Said | undefined {
  * Keeps the talk that the viewers' group or the gateway has passed on, for members who enter later. Teachers' clients
  * save theirs as well, but one whose window closes just then can't.
  */
-export function keepTalk({ world, messenger }: CloudServices, studios: Studios, viewers: Viewers): void {
+export function keepHeardChat({ world, messenger }: CloudServices, studios: Studios, viewers: Viewers): void {
   messenger.onMessage((appId, { type, to, from, payload }) => {
     if (appId !== PUBLIC_CLASS_APP_ID || type !== 'TIMTextElem') return;
     const live = liveAt(world, to);

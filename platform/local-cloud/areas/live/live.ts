@@ -10,6 +10,7 @@ import { createConnections } from './connections';
 import { entryRoutes } from './entry';
 import { passDeviceOrders } from './device-orders';
 import { goodsRoutes } from './goods';
+import { keepHeardChat } from './heard-chat';
 import { dropStream } from './layouts';
 import { libraryRoutes } from './library';
 import { previewRoutes } from './previews';
@@ -19,7 +20,6 @@ import { slideRoutes } from './slides';
 import { stageRoutes } from './stage';
 import { createStageList } from './stage-list';
 import { createStudios } from './studios';
-import { keepTalk } from './talk';
 import { createForms } from './tools/forms';
 import { createToolPages } from './tools/tool-pages';
 import { createViewerHub } from './viewer-hub';
@@ -36,7 +36,7 @@ export const live: AreaFactory = (services) => {
   const forms = createForms(world, studios);
   const toolPages = createToolPages(services, studios, forms);
   const viewers = createViewers(services, studios, connections);
-  keepTalk(services, studios, viewers);
+  keepHeardChat(services, studios, viewers);
   passDeviceOrders(services, connections);
 
   /** Ends this teacher's presence, place on stage, shared screen and push. */

@@ -7,7 +7,7 @@ import { emptyStudio, type ChatRecord, type Studio } from '../../world/studio-mo
 import { Visits } from '../../visits';
 import { atMostEvery } from '../support/at-most-every';
 import { plainRefusal } from '../support/refusals';
-import { addRecord } from './chat';
+import { addRecord } from './chat-history';
 import type { Connections } from './connections';
 import { runningSignIn } from './sign-in';
 import type { Studios } from './studios';

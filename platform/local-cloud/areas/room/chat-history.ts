@@ -62,7 +62,7 @@ function quoteIn(chat: ChatRow[], author: string, { srcId, srcUserId, srcUserNam
 }
 
 /** Once: it may come over two roads, and its author stores it as well. */
-export function keepWords({ chat }: Room, { user_id, user_name, avatar }: Member, said: Said): void {
+export function keepMessage({ chat }: Room, { user_id, user_name, avatar }: Member, said: Said): void {
   if (chat.some(({ id }) => id === said.id)) return;
   chat.push({
     id: said.id,
@@ -78,14 +78,14 @@ export function keepWords({ chat }: Room, { user_id, user_name, avatar }: Member
 const asText = (value: unknown) => (typeof value === 'string' ? value : '');
 
 /** The history has what the class has heard: nothing that a muted student says, and all that he has said before. */
-export function keepDiscussion({ world, messenger }: CloudServices): void {
+export function keepHeardChat({ world, messenger }: CloudServices): void {
   messenger.onSaid((appId: string, message: WireMessage) => {
     const said = appId === BIG_CLASS_APP_ID ? saidIn(message) : undefined;
     if (!said) return;
     const lesson = Object.values(world.data.lessons).find(({ room_id }) => room_id === message.to);
     const author = find(lesson?.room?.members ?? {}, message.from);
     if (!lesson?.room || !author) return;
-    keepWords(lesson.room, author, {
+    keepMessage(lesson.room, author, {
       id: [lesson.id, message.from, realIdOf(message.ID)].join('-'),
       content: asText(said.allContent) || escapeText(asText(said.content)),
       srcId: asText(said.srcId),

@@ -3,7 +3,7 @@ import type { ChatRow } from '../../world/room-model';
 import { badFields, noRight, plainRefusal } from '../support/refusals';
 import { hasSensitiveWord } from '../support/sensitive-words';
 import type { Caller, Access } from './access';
-import { keepWords } from './discussion';
+import { keepMessage } from './chat-history';
 
 /** More than the messages between the clients can hold, with a quote. */
 const MOST_CHARACTERS = 30_000;
@@ -26,7 +26,7 @@ export function chatRoutes({ rates }: CloudServices, access: Access): Routes {
     if (!rates.take('message', `history ${me.user_id}`))
       throw plainRefusal('发送过于频繁', 'Too many messages');
     if (role === 1 && me.is_forbid_words) throw muted();
-    keepWords(caller.room, me, {
+    keepMessage(caller.room, me, {
       id,
       content: request.text('msg_content'),
       srcId: request.text('src_msg_id'),

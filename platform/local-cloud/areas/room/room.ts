@@ -4,9 +4,9 @@ import { createAccess } from './access';
 import { administrationHooks } from './administration';
 import { boardPageRoutes } from './board-pages';
 import { chatRoutes } from './chat';
+import { keepHeardChat } from './chat-history';
 import { createClassEnd } from './class-end';
 import { classStateRoutes } from './class-state';
-import { keepDiscussion } from './discussion';
 import { entryRoutes } from './entry';
 import { memberExportRoutes } from './member-export';
 import { podiumRoutes } from './podium';
@@ -24,7 +24,7 @@ export const room: AreaFactory = (services) => {
   const presence = createPresence(services, access);
   const recordings = createRecordings(services);
   const classEnd = createClassEnd(services, access, recordings);
-  keepDiscussion(services);
+  keepHeardChat(services);
 
   return {
     routes: {

@@ -8,7 +8,7 @@ import type { Live, Person } from '../../../world/model';
 import { PRIZES, QUESTIONNAIRES, RED_PACKETS, VOTES, type PreparedForm } from '../../../world/seed-forms';
 import { emptyStudio, type SentForm } from '../../../world/studio-model';
 import { badFields, notThere, plainRefusal } from '../../support/refusals';
-import { addRecord } from '../chat';
+import { addRecord } from '../chat-history';
 import type { Studios } from '../studios';
 import type { LivePlace } from '../viewers';
 
