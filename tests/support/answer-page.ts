@@ -10,7 +10,7 @@ import {
   useRootStore,
 } from '@classroom/store';
 import type { MemberRecord } from '@common/records';
-import { createPage } from '@foundation/services';
+import { createPage } from '@foundation/page';
 import { installFakeShell } from '@foundation/testing/fake-shell';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import AnswerMachine from '../../src/renderer/bigClass/interaction/answer-machine/AnswerMachine.vue';

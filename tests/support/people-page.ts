@@ -3,7 +3,7 @@ import { createApp, h } from 'vue';
 import '@foundation/theme/theme.css';
 import { useOperateAuthModule, usePersonalInfoModule, useRootStore } from '@classroom/store';
 import type { MemberRecord } from '@common/records';
-import { createPage } from '@foundation/services';
+import { createPage } from '@foundation/page';
 import { installFakeShell } from '@foundation/testing/fake-shell';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { createLocalAvPlatform, type AvEngine } from '@platform/av-engine';

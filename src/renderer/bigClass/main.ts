@@ -8,7 +8,7 @@ import { openCloud } from '@foundation/cloud';
 import { RoleConstants } from '@foundation/constants';
 import { t } from '@foundation/language';
 import { installAnalytics, startErrorMonitor } from '@foundation/reports';
-import { createPage } from '@foundation/services';
+import { createPage } from '@foundation/page';
 import { isConfirmed } from '@foundation/ui';
 import type { AvPlatform } from '@platform/av-engine';
 import ClassroomHome from './home/ClassroomHome.vue';

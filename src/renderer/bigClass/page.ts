@@ -1,5 +1,5 @@
 import type { BigClassIpc } from '@classroom/bridge';
-import { usePage, type Page } from '@foundation/services';
+import { usePage, type Page } from '@foundation/page';
 import type { ServicesRoot } from './services/services-root';
 
 export interface ClassroomPage extends Page {

@@ -6,7 +6,7 @@ import { subWindowIpc, type SubWindowIpc } from '@classroom/bridge';
 import { followBigClass, type StateRequest, type StoreCopy } from '@classroom/store';
 import type { SubWindowName } from '@common/pages';
 import { startErrorMonitor } from '@foundation/reports';
-import { createPage, usePage, type Page } from '@foundation/services';
+import { createPage, usePage, type Page } from '@foundation/page';
 
 export interface SubWindowPage extends Page {
   ipc: SubWindowIpc;

@@ -3,7 +3,7 @@ import { createPinia } from 'pinia';
 import { createApp } from 'vue';
 import { entranceIpc } from '@foundation/bridge';
 import { installAnalytics, startErrorMonitor } from '@foundation/reports';
-import { createPage } from '@foundation/services';
+import { createPage } from '@foundation/page';
 import EntranceApp from './EntranceApp.vue';
 import { preloadCourseHome } from './home/lists';
 import type { EntrancePage } from './page';

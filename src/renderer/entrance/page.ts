@@ -1,5 +1,5 @@
 import type { EntranceIpc } from '@foundation/bridge';
-import { usePage, type Page } from '@foundation/services';
+import { usePage, type Page } from '@foundation/page';
 import type { EntranceServices } from './services/entrance-services';
 
 export interface EntrancePage extends Page {

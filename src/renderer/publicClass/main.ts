@@ -3,7 +3,7 @@ import { createPinia, setActivePinia } from 'pinia';
 import { createApp } from 'vue';
 import { openCloud } from '@foundation/cloud';
 import { installAnalytics, startErrorMonitor } from '@foundation/reports';
-import { createPage } from '@foundation/services';
+import { createPage } from '@foundation/page';
 import { dismissConfirm, isConfirmed } from '@foundation/ui';
 import type { AvPlatform } from '@platform/av-engine';
 import { publicClassIpc } from './bridge';

@@ -1,4 +1,4 @@
-import { usePage, type Page } from '@foundation/services';
+import { usePage, type Page } from '@foundation/page';
 import type { PublicClassBridge } from './bridge';
 import type { LiveServices } from './services/services-root';
 

@@ -6,14 +6,14 @@ import * as constants from '@foundation/constants';
 import * as http from '@foundation/http';
 import * as language from '@foundation/language';
 import * as reports from '@foundation/reports';
-import * as services from '@foundation/services';
+import * as page from '@foundation/page';
 import * as settings from '@foundation/settings';
 import * as store from '@classroom/store';
 import * as ui from '@foundation/ui';
 import * as utilities from '@foundation/utilities';
 
 /* A page that starts like those of the client. Kept as wholes, all modules are in it, used or not. */
-const foundation = [bridge, constants, http, language, reports, services, settings, store, ui];
+const foundation = [bridge, constants, http, language, reports, page, settings, store, ui];
 Object.assign(globalThis, { foundation, utilities });
 
 const app = createApp({ render: () => h(ui.UiButton, () => language.t('confirm')) });
@@ -21,5 +21,5 @@ reports.startErrorMonitor(app);
 reports.installAnalytics();
 app
   .use(createPinia())
-  .use(services.createPage({ ipc: new bridge.BridgeBase(), services: {} }))
+  .use(page.createPage({ ipc: new bridge.BridgeBase(), services: {} }))
   .mount('#app');

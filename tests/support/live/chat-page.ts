@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { createApp, h, nextTick } from 'vue';
-import { createPage } from '@foundation/services';
+import { createPage } from '@foundation/page';
 import { installFakeShell } from '@foundation/testing/fake-shell';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';
 import { publicClassIpc } from '../../../src/renderer/publicClass/bridge';

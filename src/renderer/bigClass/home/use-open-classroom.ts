@@ -23,7 +23,7 @@ interface Sharing {
  * Runs everything that must go on until the class is over, whichever view is shown. `entered` settles once the
  * room's messages come and go.
  */
-export function useLivingRoom(entered: Promise<void>, { autoStopScreenShare, followDeparture }: Sharing) {
+export function useOpenClassroom(entered: Promise<void>, { autoStopScreenShare, followDeparture }: Sharing) {
   const { services } = useClassroom();
   const { courseManage } = services;
   const self = usePersonalInfoModule();

@@ -11,7 +11,13 @@ import {
 import { onePerClass } from '../one-per-class';
 import { repeatToRoom } from '../services/messages/tell-room';
 import type { ServicesRoot } from '../services/services-root';
-import { EVERYBODY, ORDERED_FIELDS, RoomWords, type OrderedField, type Word } from './room-words';
+import {
+  EVERYBODY,
+  ORDERED_FIELDS,
+  LatestOrders,
+  type OrderedField,
+  type LatestOrder,
+} from './latest-orders';
 import { storedPlace } from './stored-place';
 
 type Services = Pick<ServicesRoot, 'courseManage' | 'quorvoMsg' | 'user'>;
@@ -51,7 +57,7 @@ interface OwnOrder {
   begunAt: number;
   /** Infinity while the server has not answered. */
   endedAt: number;
-  /** Some may have heard otherwise, though the last word is what the server holds. */
+  /** Some may have heard otherwise, though the latest order is what the server holds. */
   isDoubtful: boolean;
 }
 
@@ -65,7 +71,7 @@ interface Stored {
  * list, and corrects what the room was told otherwise.
  */
 export class Agreement {
-  private readonly words: RoomWords;
+  private readonly latest: LatestOrders;
   private readonly orders = new Map<string, OwnOrder>();
   /** By member, when to look. */
   private readonly due = new Map<string, number>();
@@ -73,7 +79,7 @@ export class Agreement {
   private isLooking = false;
 
   constructor(private readonly services: Services) {
-    this.words = new RoomWords(services);
+    this.latest = new LatestOrders(services);
     services.quorvoMsg.on(`getCustomMsg-${Kinds.STUDENT_INFO}`, () => this.doubtForNewcomer());
   }
 
@@ -159,8 +165,8 @@ export class Agreement {
     const { self } = await this.services.user.getEntryInfo();
     for (const [field, name] of FOR_ALL) {
       const flag = self[name];
-      const word = this.words.about(field);
-      await this.settle(field, EVERYBODY, { flag, askedAt }, word, messageToAll(field, flag));
+      const heard = this.latest.about(field);
+      await this.settle(field, EVERYBODY, { flag, askedAt }, heard, messageToAll(field, flag));
     }
   }
 
@@ -169,8 +175,8 @@ export class Agreement {
     if (!member?.is_online) return;
     for (const field of comparedFields(member)) {
       const flag = member[field];
-      const word = this.words.about(field, member);
-      await this.settle(field, userId, { flag, askedAt }, word, messageOf(field, member, list));
+      const heard = this.latest.about(field, member);
+      await this.settle(field, userId, { flag, askedAt }, heard, messageOf(field, member, list));
     }
   }
 
@@ -179,7 +185,7 @@ export class Agreement {
     field: OrderedField,
     userId: string,
     { flag: stored, askedAt }: Stored,
-    word: Word | undefined,
+    heard: LatestOrder | undefined,
     message: ClassMessage,
   ): Promise<void> {
     const order = this.orders.get(`${field} ${userId}`);
@@ -187,22 +193,22 @@ export class Agreement {
     // Its end brings another look.
     if (writes.some(({ endedAt }) => endedAt === Infinity)) return;
     // A slow answer knows nothing of what was ordered since.
-    if (word && word.at > askedAt) {
+    if (heard && heard.at > askedAt) {
       this.lookAfter(LOOK_AFTER_MS, userId);
       return;
     }
-    const isSame = !word || Boolean(word.flag) === Boolean(stored);
+    const isSame = !heard || Boolean(heard.flag) === Boolean(stored);
     if (isSame && !order?.isDoubtful) return;
     if (isOwnDeviceOff(field, userId) && !stored) {
       this.services.quorvoMsg.sentCustomMsg(withFlag(message, 1));
       return;
     }
 
-    if (word && !word.isOwn && !isSame) {
-      const age = Date.now() - word.at;
-      const isOverwritten = writes.some(({ begunAt, endedAt }) => begunAt < word.at && word.at <= endedAt);
+    if (heard && !heard.isOwn && !isSame) {
+      const age = Date.now() - heard.at;
+      const isOverwritten = writes.some(({ begunAt, endedAt }) => begunAt < heard.at && heard.at <= endedAt);
       if (isOverwritten && !isStoredFirst(field, userId)) {
-        this.services.quorvoMsg.sentCustomMsg(withFlag(message, word.flag));
+        this.services.quorvoMsg.sentCustomMsg(withFlag(message, heard.flag));
         return;
       }
       // Its sender is still storing it.

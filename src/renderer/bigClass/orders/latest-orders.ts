@@ -29,7 +29,7 @@ type Order = Extract<ClassMessage, { type: (typeof KINDS)[number] }>;
 
 export const EVERYBODY = '';
 
-export interface Word {
+export interface LatestOrder {
   flag: Flag;
   at: number;
   isOwn: boolean;
@@ -60,8 +60,8 @@ function changesOf({ type, data }: Order): [userId: string, Changes][] {
 }
 
 /** The latest message about each member's places and rights, by any sender. */
-export class RoomWords {
-  private readonly words = new Map<string, Word>();
+export class LatestOrders {
+  private readonly orders = new Map<string, LatestOrder>();
 
   constructor({ quorvoMsg }: Pick<ServicesRoot, 'quorvoMsg'>) {
     for (const kind of KINDS) {
@@ -74,16 +74,16 @@ export class RoomWords {
   private note(order: Order, isOwn: boolean): void {
     for (const [userId, changes] of changesOf(order)) {
       for (const [field, flag] of Object.entries(changes)) {
-        this.words.set(`${field} ${userId}`, { flag, at: Date.now(), isOwn });
+        this.orders.set(`${field} ${userId}`, { flag, at: Date.now(), isOwn });
       }
     }
   }
 
   /** Undefined: nothing was said, so that everybody knows it from the members' list. */
-  about(field: OrderedField, member?: MemberRecord): Word | undefined {
-    const toAll = this.words.get(`${field} ${EVERYBODY}`);
+  about(field: OrderedField, member?: MemberRecord): LatestOrder | undefined {
+    const toAll = this.orders.get(`${field} ${EVERYBODY}`);
     if (!member) return toAll;
-    const own = this.words.get(`${field} ${member.user_id}`);
+    const own = this.orders.get(`${field} ${member.user_id}`);
     const isMeant = toAll && isStudentMember(member) && toAll.at > (own?.at ?? -Infinity);
     return isMeant ? toAll : own;
   }

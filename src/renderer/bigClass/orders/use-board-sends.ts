@@ -6,7 +6,7 @@ import { t } from '@foundation/language';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
 import { agreementOf } from './agreement';
-import { EVERYBODY } from './room-words';
+import { EVERYBODY } from './latest-orders';
 
 /** After a message about several videos on the board has gone out: carries it out here and stores it. */
 export function useBoardSends(): void {

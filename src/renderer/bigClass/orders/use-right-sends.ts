@@ -14,7 +14,7 @@ import { failureText } from '@foundation/http';
 import { toast } from '@foundation/ui';
 import { useClassroom } from '../page';
 import { agreementOf } from './agreement';
-import { EVERYBODY } from './room-words';
+import { EVERYBODY } from './latest-orders';
 import { storeOrders } from './stored-orders';
 
 type Member = Readonly<MemberRecord>;

@@ -10,10 +10,10 @@ import {
   useUsersModule,
 } from '@classroom/store';
 import type { RoleCode } from '@common/records';
-import { createPage } from '@foundation/services';
+import { createPage } from '@foundation/page';
 import { installFakeShell, type FakeShellOptions } from '@foundation/testing/fake-shell';
 import type { AvPlatform } from '@platform/av-engine';
-import { useLivingRoom } from '../home/use-living-room';
+import { useOpenClassroom } from '../home/use-open-classroom';
 import { useNetworkState } from '../home/use-network-state';
 import { useRoomEvents } from '../home/use-room-events';
 import { useRoomLife } from '../home/use-room-life';
@@ -51,7 +51,7 @@ export function enterClass(options: FakeShellOptions, av: AvPlatform) {
     props: ['entered'],
     setup({ entered }: { entered: Promise<void> }) {
       const share = useMemberShare(shell);
-      const { entries } = useLivingRoom(entered, share.relays);
+      const { entries } = useOpenClassroom(entered, share.relays);
       share.open();
       useRewards();
       useClassDelay();

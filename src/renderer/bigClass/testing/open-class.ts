@@ -15,7 +15,7 @@ import {
   RoleConstants,
   type LessonState,
 } from '@foundation/constants';
-import { createPage } from '@foundation/services';
+import { createPage } from '@foundation/page';
 import type { FakeShellOptions } from '@foundation/testing/fake-shell';
 import { enterView, setPageStage, type Answers } from '@foundation/testing/page-stage';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';

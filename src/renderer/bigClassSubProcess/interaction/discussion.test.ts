@@ -6,7 +6,7 @@ import { nextTick, ref } from 'vue';
 import { subWindowIpc } from '@classroom/bridge';
 import { KEPT_LINES, useOperateAuthModule, useStudentModule } from '@classroom/store';
 import type { MemberRecord } from '@common/records';
-import { createPage } from '@foundation/services';
+import { createPage } from '@foundation/page';
 import { enterView, setPageStage } from '@foundation/testing/page-stage';
 import type { SendRequest } from '@classroom/chat';
 import { storeDraft, storedDraft } from './composer/draft';

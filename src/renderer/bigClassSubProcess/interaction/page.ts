@@ -1,6 +1,6 @@
 import { subWindowIpc, type SubWindowIpc } from '@classroom/bridge';
 import type { DiscussionRequest } from '@classroom/chat';
-import { usePage, type Page } from '@foundation/services';
+import { usePage, type Page } from '@foundation/page';
 
 export interface DiscussionPage extends Page {
   ipc: SubWindowIpc;

@@ -10,7 +10,7 @@ import {
   useScreenShareModule,
 } from '@classroom/store';
 import type { MemberRecord, RoleCode } from '@common/records';
-import { createPage } from '@foundation/services';
+import { createPage } from '@foundation/page';
 import { toast } from '@foundation/ui';
 import { enterView, setPageStage, type PageStage } from '@foundation/testing/page-stage';
 import { CONTROLS, mayChange, type ControlName } from './controls';

@@ -3,7 +3,7 @@ import { createMemoryHistory, createRouter } from 'vue-router';
 import type { UserRecord } from '@common/records';
 import type { SettingsRecord } from '@common/settings';
 import { entranceIpc } from '@foundation/bridge';
-import { createPage } from '@foundation/services';
+import { createPage } from '@foundation/page';
 import { enterView, setPageStage, type Answers } from '@foundation/testing/page-stage';
 import type { EntrancePage } from '../page';
 import { CLASS_LIST, LOGIN } from '../route-names';

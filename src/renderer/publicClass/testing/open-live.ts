@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { shallowReactive } from 'vue';
-import { createPage } from '@foundation/services';
+import { createPage } from '@foundation/page';
 import type { FakeShellOptions } from '@foundation/testing/fake-shell';
 import { enterView, setPageStage, type Answers } from '@foundation/testing/page-stage';
 import { TinyEventEmitter } from '@foundation/utilities/emitter';

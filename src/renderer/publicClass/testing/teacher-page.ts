@@ -1,6 +1,6 @@
 import { createPinia, setActivePinia } from 'pinia';
 import { createApp, h } from 'vue';
-import { createPage } from '@foundation/services';
+import { createPage } from '@foundation/page';
 import { dismissConfirm, isConfirmed, setToastRelay, type ToastOptions } from '@foundation/ui';
 import { installFakeShell, type FakeShellOptions } from '@foundation/testing/fake-shell';
 import type { AvPlatform } from '@platform/av-engine';

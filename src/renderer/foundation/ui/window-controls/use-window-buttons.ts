@@ -1,7 +1,7 @@
 import { onScopeDispose, ref } from 'vue';
 import type { PageName } from '@common/pages';
 import type { IconName } from '../../icons';
-import { usePage } from '../../services';
+import { usePage } from '../../page';
 import { SystemInfo } from '../../settings';
 import { uiText } from '../texts';
 

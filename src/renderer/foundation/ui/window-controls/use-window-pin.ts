@@ -1,7 +1,7 @@
 import { ref } from 'vue';
 import type { PageName } from '@common/pages';
 import { t, type TextKey } from '../../language';
-import { usePage } from '../../services';
+import { usePage } from '../../page';
 import { LocalStore } from '../../settings';
 import { toast } from '../toast/toast';
 

@@ -13,7 +13,7 @@ const KINDS = ['png', 'jpg', 'jpeg'];
 const LARGEST_BYTES = 5 * 1024 * 1024;
 
 /** A picture of the teacher's own as background, cut to the shape of the stream. */
-export function useOwnPicture(
+export function useOwnBackground(
   background: () => MixBackground,
   change: (part: Partial<MixBackground>) => void,
 ) {
