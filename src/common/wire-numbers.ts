@@ -9,7 +9,7 @@ type NumberKeys<Entry> = {
 export const numbersOf =
   <Entry extends object>(...keys: NumberKeys<Entry>[]) =>
   (record: Entry): Entry => {
-    if (typeof record !== 'object' || record === null) return record;
+    if (typeof record !== 'object' || record === null || Array.isArray(record)) return record;
     const known = keys.filter((key) => record[key] !== undefined);
     return { ...record, ...Object.fromEntries(known.map((key) => [key, Number(record[key])])) };
   };

@@ -7,10 +7,12 @@ import {
   useRootStore,
   STORED_MS,
   useUsersModule,
+  type StoredBoardPlace,
   type UserListAnswer,
 } from '@classroom/store';
 import { findMember, type OwnRecord } from '@classroom/store/members';
 import type { MemberRecord } from '@common/records';
+import { numbersOf } from '@common/wire-numbers';
 import {
   isOwnRoleStaff,
   isOwnRoleStudent,
@@ -58,6 +60,9 @@ export interface PerformanceLimits {
   cpuLimitation: number;
 }
 
+const readOwn = numbersOf<EntryAnswer['self']>('is_open_assistant_start');
+const readPlace = numbersOf<StoredBoardPlace>('on_board_mode');
+
 export const terminalType = (): TerminalNames =>
   SystemInfo.isMac() ? TerminalNames.mac : TerminalNames.windows;
 
@@ -81,7 +86,7 @@ export class UserService {
     const own = usePersonalInfoModule();
     if (own.getSelfUserId) return { ...own.getUserInfo, ...this.credentials };
     const answer = await this.askEntry();
-    const { SDKAPPID, sign, ...self } = answer.self;
+    const { SDKAPPID, sign, ...self } = readOwn(answer.self);
     this.credentials = { SDKAPPID, sign };
 
     const root = useRootStore();
@@ -170,7 +175,7 @@ export class UserService {
   getOnlineListNumber() {
     return postForLesson<{ online_user_num: number; list: string[]; online_gray?: 0 | 1 }>(
       'user/qv.big_class.user.online_num',
-    );
+    ).then(numbersOf('online_user_num'));
   }
 
   getStudentPlatformList() {
@@ -181,8 +186,13 @@ export class UserService {
     return postForLesson('user/qv.big_class.student_board.list');
   }
 
-  getUserList() {
-    return postForLesson<UserListAnswer>('user/qv.big_class.user.list');
+  async getUserList(): Promise<UserListAnswer> {
+    const list = await postForLesson<UserListAnswer>('user/qv.big_class.user.list');
+    const places = Object.entries(list.on_board_detail ?? {});
+    return {
+      ...list,
+      on_board_detail: Object.fromEntries(places.map(([userId, place]) => [userId, readPlace(place)])),
+    };
   }
 
   /**

@@ -159,9 +159,9 @@ test('the count is compared until the class is over, and answered by a reload wh
   const kinds = () => (sentOn('global-module-update') as { type: string }[]).map(({ type }) => type);
   await vi.advanceTimersByTimeAsync(20_000);
   expect(kinds()).toEqual(['GET_ONLINE_USERS_NUMBER', 'GET_ONLINE_USERS_NUMBER']);
-  const answer = (online_user_num: unknown, online_gray: number) =>
+  const answer = (online_user_num: number, online_gray: number) =>
     stage.shell.receive('GET_ONLINE_USERS_NUMBER', [{ online_user_num, online_gray, list: ['a'] }]);
-  answer('2', 1);
+  answer(2, 1);
   answer(1, 0);
   expect(kinds()).toHaveLength(2);
   answer(1, 1);

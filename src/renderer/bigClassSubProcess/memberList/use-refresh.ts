@@ -67,7 +67,7 @@ export function useRefresh(presentIds: () => readonly string[]) {
   endWithScope(
     ipc.registerIpcEvent('GET_ONLINE_USERS_NUMBER', ({ online_user_num: count, list, online_gray }) => {
       const ids = presentIds();
-      if (Number(count) === ids.length) return;
+      if (count === ids.length) return;
       const missing = list.filter((id) => !ids.includes(id));
       const surplus = ids.filter((id) => !list.includes(id));
       report(

@@ -79,7 +79,7 @@ export class Recording {
   /** Undefined when this client doesn't record, or does so already. A second call repeats what has failed. */
   async start(method?: 'resume'): Promise<RecordOutcome | undefined> {
     const { is_open_assistant_start: mayStart } = usePersonalInfoModule().getUserInfo;
-    if (!this.user.isTeacherRole() && Number(mayStart) !== 1) return undefined;
+    if (!this.user.isTeacherRole() && mayStart !== 1) return undefined;
     if (this.parts?.local && this.parts.cloud) return undefined;
     if (this.running) return this.running;
     const running: Promise<RecordOutcome | undefined> = this.startParts(

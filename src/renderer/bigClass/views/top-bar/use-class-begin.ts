@@ -40,7 +40,7 @@ export function useClassBegin(request: TeacherRequest) {
 
   /** Assistants need the teacher, or the shop's leave to begin without one. */
   function mayBegin(): boolean {
-    const isAllowed = isTeacherOnline() || Number(self.getUserInfo.is_open_assistant_start) === 1;
+    const isAllowed = isTeacherOnline() || self.getUserInfo.is_open_assistant_start === 1;
     if (!isAllowed) toast.warning(t('c_waitTutorInClassToStart'));
     return isAllowed;
   }

@@ -36,7 +36,7 @@ export function useClassDelay() {
   /** `times`: extensions left. While the own screen is shared the question stands in the status bar. */
   async function responseClassDelay(times: number, isShareEnding = false): Promise<void> {
     if (!user.isStaff() || root.afterClass) return;
-    const isLast = Number(times) === 1;
+    const isLast = times === 1;
     const texts = {
       title: t(isLast ? 'c_only5IsExtend2' : 'c_only5IsExtend'),
       confirmText: t(isLast ? 'c_30mEndClass' : 'c_extend30'),

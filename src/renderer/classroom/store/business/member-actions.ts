@@ -1,4 +1,4 @@
-import type { Flag, MemberRecord } from '@common/records';
+import type { MemberRecord } from '@common/records';
 import { isAssistantMember, type MemberChange } from '../members';
 import { useClassGlobalModule } from '../shared/class-global';
 import { usePersonalInfoModule } from '../shared/personal-info';
@@ -58,7 +58,7 @@ export const memberActions = {
     commit('setTeacher', answer.user_data[answer.online_teacher_ids[0] ?? '']);
 
     for (const [userId, { on_board_mode: mode }] of Object.entries(places)) {
-      const configList: MemberChange[] = [{ stateType: 'on_board_mode', flag: Number(mode) as Flag }];
+      const configList: MemberChange[] = [{ stateType: 'on_board_mode', flag: mode }];
       useUsersModule().SYNC_USERS_STATUS({ userId, configList });
     }
     return !answer.isDoubtful;

@@ -146,7 +146,7 @@ export const useClassGlobalModule = defineSharedStore(StoreModulePaths.classGlob
       const hadMembers = board.list.length > 0;
       let hasFreePlace = false;
       for (const [userId, place] of Object.entries(onBoardDetail)) {
-        const isFree = Number(place.on_board_mode) === OnBoardMode.free;
+        const isFree = place.on_board_mode === OnBoardMode.free;
         hasFreePlace ||= isFree;
         state.onBoardDetail[userId] = {
           mode: isFree ? OnBoardMode.free : OnBoardMode.adaptive,

@@ -4,15 +4,9 @@ import { failureText } from '@foundation/http';
 import { t } from '@foundation/language';
 import { toast, useSubmit } from '@foundation/ui';
 import { usePublicClass } from '../../page';
-import { discussionCommands, ownLive } from '../../services/api';
+import { discussionCommands, ownLive, type ReminderService } from '../../services/api';
 import { sendCard } from '../../services/chat/cards';
 import type { Preview, PreviewSource } from './previews';
-
-/** The shop's settings for reminders. */
-interface ReminderService {
-  is_person_message_push?: unknown;
-  live_switch_state?: unknown;
-}
 
 /** Lives that are announced in this one: the teacher adds some and sends one of them into the chat. */
 export function usePreviews(close: () => void) {
@@ -29,7 +23,7 @@ export function usePreviews(close: () => void) {
   const warning = computed(() => {
     if (!service.value) return '';
     const { is_person_message_push: push, live_switch_state: state } = service.value;
-    if (Number(state) !== 1) return t('l_reverse_switch');
+    if (state !== 1) return t('l_reverse_switch');
     return ['1', 'true'].includes(String(push)) ? '' : t('l_reserve_push');
   });
 
@@ -37,7 +31,7 @@ export function usePreviews(close: () => void) {
     version.value += 1;
     chosen.value = new Set();
     discussionCommands
-      .getPreviewConfig<ReminderService>()
+      .getPreviewConfig()
       .then((answer) => (service.value = answer))
       // The list itself tells of a lost connection.
       .catch(() => {});

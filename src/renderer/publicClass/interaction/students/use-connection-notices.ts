@@ -23,7 +23,7 @@ export function useConnectionNotices(): void {
     }),
     quorvoTim.on('reject_connect', ({ connect_type, from_user_name: x }) => {
       if (!isConcerned()) return;
-      const isLate = Number(connect_type) === TIME_WAS_OVER;
+      const isLate = connect_type === TIME_WAS_OVER;
       toast.warning(isLate ? t('l_connecttingTimeout', { x }) : `${named(x)}${t('l_hasRefused')}`);
     }),
     quorvoTim.on('timeout_connect', ({ to_user_name: x }) => {

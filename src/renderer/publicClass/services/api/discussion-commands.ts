@@ -1,4 +1,5 @@
 import type { Flag } from '@common/records';
+import { eachOf, numbersOf } from '@common/wire-numbers';
 import { HttpClient, LiveStreamHttp } from '@foundation/http';
 import { publicClassIpc } from '../../bridge';
 import { me, ownLive, postToShop, shopRecord, type Fields } from './posts';
@@ -24,13 +25,20 @@ export interface BlockedWords {
   sensitive_word?: string[];
 }
 
+/** The shop's settings for reminders. */
+export interface ReminderService {
+  is_person_message_push?: unknown;
+  live_switch_state?: number;
+}
+
 /** History, questions and switches of the chat. */
 export const discussionCommands = {
   getDiscussData: asTeacher('get_history_msg'),
   getQuestionsData: asTeacher('get_questions'),
   recallMsg: inShop('recall_msg'),
   forbidUserInfo: inShop('forbid_user'),
-  unForbidStudent: inShop('allowUserInfo'),
+  unForbidStudent: (buz_data: Fields) =>
+    inShop('allowUserInfo')<{ res?: number }>(buz_data).then(numbersOf('res')),
   saveMsg: asTeacher('save_msg'),
   /** Turns a message into a question, and back. */
   updateMsgType: (comment_id: string, type: Flag) =>
@@ -62,6 +70,11 @@ export const discussionCommands = {
   subscribePreview: plainly('preview/subscribe'),
   unSubscribePreview: plainly('preview/unsubscribe'),
   getPreviewMsgData: plainly('preview/get_msg_data'),
-  getPreviewConfig: plainly('preview/get_config'),
-  getSubscriptionState: plainly('get_subscription_state'),
+  getPreviewConfig: () =>
+    plainly('preview/get_config')<ReminderService>().then(numbersOf('live_switch_state')),
+  /** Whether this teacher is reminded of each of the lives. */
+  getSubscriptionStates: async (buz_data: Fields) => {
+    const answer = await plainly('get_subscription_state')<{ list?: { is_subscribe: number }[] }>(buz_data);
+    return eachOf(numbersOf<{ is_subscribe: number }>('is_subscribe'))(answer.list ?? []);
+  },
 };

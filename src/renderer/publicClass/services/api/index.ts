@@ -1,6 +1,6 @@
 export { connectCommands } from './connect-commands';
 export { coursewareCommands, thumbnailsOf } from './courseware-commands';
-export { discussionCommands } from './discussion-commands';
+export { discussionCommands, type ReminderService } from './discussion-commands';
 export { libraryCommands, type LibraryFile } from './library-commands';
 export { feedbackCommands } from './feedback-commands';
 export { liveCommands, type StoredBackground } from './live-commands';

@@ -43,6 +43,9 @@ const LOOK_PAUSE_MS = 3000;
 
 type SyncKind = keyof LiveSyncMessages;
 
+const readOrder = numbersOf<
+  Record<'operation_type' | 'source_type' | 'connect_type' | 'connect_mode' | 'prev_connect_mode', number>
+>('operation_type', 'source_type', 'connect_type', 'connect_mode', 'prev_connect_mode');
 const readChat = numbersOf<ReceivedChat>('content_type', 'user_type');
 
 /** `quorvoTim`: orders between teachers, and the chat with the viewers over two channels. */
@@ -324,7 +327,7 @@ export class LiveImService extends TinyEventEmitter<ImEvents> implements ImServi
   }
 
   private takeOrder(kind: string, text: string, { from, nick, avatar }: ImMessage): void {
-    const data = JSON.parse(text) as Record<string, unknown>;
+    const data: Record<string, unknown> = readOrder(JSON.parse(text));
     const obey = () => {
       if (!mayOrder(kind, from, data)) return false;
       // Whatever a teacher's client says: who has really sent it counts.

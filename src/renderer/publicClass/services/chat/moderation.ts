@@ -59,8 +59,8 @@ export class LiveModeration extends TinyEventEmitter<ModerationEvents> {
   private readonly store = {
     forbidUserInfo: (user_id: string) => discussionCommands.forbidUserInfo(this.fields(user_id)),
     cancelForbidUser: async (user_id: string) => {
-      const { res } = await discussionCommands.unForbidStudent<{ res?: number }>(this.fields(user_id));
-      if (Number(res) !== 1) throw new Error(t('l_operationFail'));
+      const { res } = await discussionCommands.unForbidStudent(this.fields(user_id));
+      if (res !== 1) throw new Error(t('l_operationFail'));
     },
   };
 

@@ -36,9 +36,9 @@ export function useBackground() {
   void background.update();
   onScopeDispose(
     services.quorvoTim.on('background_change', (change) => {
-      if (Number(change.operation_type) === OF_NO_CONCERN) return;
+      if (change.operation_type === OF_NO_CONCERN) return;
       if (!isOwn(change.from_user_id)) {
-        const isAdministrator = Number(change.source_type) === ADMINISTRATOR;
+        const isAdministrator = change.source_type === ADMINISTRATOR;
         toast.info((isAdministrator ? t('l_pic_admin') : change.from_user_name) + t('l_change_toast'));
       }
       void background.update();

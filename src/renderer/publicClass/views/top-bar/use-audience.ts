@@ -1,4 +1,5 @@
 import { computed, watch } from 'vue';
+import { numbersOf } from '@common/wire-numbers';
 import { endWithScope } from '@foundation/utilities/end-with-scope';
 import { insist } from '@foundation/http';
 import { usePublicClass } from '../../page';
@@ -8,6 +9,11 @@ import { useRoomModule } from '../../store';
 const LIKES = 104;
 const LIKES_UNIT = 10_000;
 
+const readCounts = numbersOf<{ pv?: number; num?: number; content_type?: number }>(
+  'pv',
+  'num',
+  'content_type',
+);
 const isOn = (value: unknown) => Number(value) > 0;
 
 /** Heat, views and likes: asked once, then told by messages. */
@@ -18,10 +24,10 @@ export function useAudience() {
 
   function readNotice(content: unknown): void {
     try {
-      const { pv, num, content_type } = JSON.parse(decodeURIComponent(String(content)));
-      if (Number(pv) > Number(room.roomInfo.view_count)) room.roomInfo.view_count = Number(pv);
-      else if (Number(content_type) === LIKES) {
-        room.likeInfo.totalLike = Math.max(room.likeInfo.totalLike, Number(num) || 0);
+      const { pv = 0, num, content_type } = readCounts(JSON.parse(decodeURIComponent(String(content))));
+      if (pv > Number(room.roomInfo.view_count)) room.roomInfo.view_count = pv;
+      else if (content_type === LIKES) {
+        room.likeInfo.totalLike = Math.max(room.likeInfo.totalLike, num || 0);
       }
     } catch (error) {
       ipc.logFailure(error);

@@ -17,9 +17,6 @@ interface ReservationAnswer {
   is_attention?: number | string;
   qr_code_url?: string;
 }
-interface SubscriptionState {
-  list?: { is_subscribe: number | string }[];
-}
 
 /** This teacher is reminded of the live that a message announces, or no longer. */
 export function useReservation(row: () => ChatRow) {
@@ -32,8 +29,8 @@ export function useReservation(row: () => ChatRow) {
   async function follow(code: string, alive_id: string): Promise<boolean> {
     const isReserved = async () => {
       const asked = { ...own(), alive_ids: [alive_id] };
-      const { list } = await discussionCommands.getSubscriptionState<SubscriptionState>(asked);
-      return Number(list?.[0]?.is_subscribe) === 1;
+      const [state] = await discussionCommands.getSubscriptionStates(asked);
+      return state?.is_subscribe === 1;
     };
     const isDone = await answerOf<boolean>(FollowToReserve, () => ({ code: webAddress(code), isReserved }));
     sensorsLogService.click('取消');
