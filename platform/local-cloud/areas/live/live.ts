@@ -13,7 +13,7 @@ import { goodsRoutes } from './goods';
 import { keepHeardChat } from './heard-chat';
 import { dropStream } from './layouts';
 import { libraryRoutes } from './library';
-import { previewRoutes } from './previews';
+import { announcedLiveRoutes } from './announced-lives';
 import { createPush } from './push';
 import { signInRoutes } from './sign-in';
 import { slideRoutes } from './slides';
@@ -71,7 +71,7 @@ export const live: AreaFactory = (services) => {
       ...chatRoutes(world, studios, connections.mute),
       ...signInRoutes(world, studios),
       ...goodsRoutes(services, studios),
-      ...previewRoutes(services, studios),
+      ...announcedLiveRoutes(services, studios),
       ...libraryRoutes(services, studios),
       ...clientSettingsRoutes(world),
     },

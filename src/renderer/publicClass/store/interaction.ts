@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia';
 
 /** Dialogs of the tools menu and of the buttons beside the chat: `offers` has goods, coupons and cards in one. */
-export type ToolDialog = 'offers' | 'goods' | 'coupon' | 'card' | 'previews';
+export type ToolDialog = 'offers' | 'goods' | 'coupon' | 'card' | 'announcedLives';
 
 /** Tools that live in pages of the shop. */
 export type ToolPage = 'vote' | 'questionnaire' | 'prize' | 'red_packet';

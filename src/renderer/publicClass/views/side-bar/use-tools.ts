@@ -96,7 +96,7 @@ export function useTools() {
       isOffered: () => !room.isSmartCampus && isSchool(),
       open() {
         services.sensorsLogService.click('直播预告', { platform: 'pcclient' });
-        interaction.openTool = 'previews';
+        interaction.openTool = 'announcedLives';
       },
     },
   ];

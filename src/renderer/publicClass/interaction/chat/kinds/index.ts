@@ -8,7 +8,7 @@ import NoticeKind from './NoticeKind.vue';
 import OfferKind from './OfferKind.vue';
 import PictureKind from './PictureKind.vue';
 import PositionKind from './PositionKind.vue';
-import PreviewKind from './PreviewKind.vue';
+import AnnouncedLiveKind from './AnnouncedLiveKind.vue';
 import TextKind from './TextKind.vue';
 import VideoKind from './VideoKind.vue';
 
@@ -23,7 +23,7 @@ export const MESSAGE_VIEWS: Readonly<Record<number, Component>> = {
   [ChatKind.goods]: OfferKind,
   [ChatKind.card]: OfferKind,
   [ChatKind.coupon]: OfferKind,
-  [ChatKind.livePreview]: PreviewKind,
+  [ChatKind.livePreview]: AnnouncedLiveKind,
   [ChatKind.position]: PositionKind,
   [ChatKind.vote]: FormKind,
   [ChatKind.questionnaire]: FormKind,

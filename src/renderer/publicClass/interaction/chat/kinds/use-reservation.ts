@@ -2,7 +2,7 @@ import { ref } from 'vue';
 import { failureText, HttpFailure } from '@foundation/http';
 import { t } from '@foundation/language';
 import { answerOf, toast } from '@foundation/ui';
-import FollowToReserve from '../../../dialogs/reservations/FollowToReserve.vue';
+import FollowToReserve from '../../../dialogs/announced-lives/FollowToReserve.vue';
 import { usePublicClass } from '../../../page';
 import { discussionCommands, me, ownLive } from '../../../services/api';
 import { textIn, webAddress, type ChatRow } from '../chat-row';

@@ -6,14 +6,14 @@ import { toast, useSubmit } from '@foundation/ui';
 import { usePublicClass } from '../../page';
 import { discussionCommands, ownLive, type ReminderService } from '../../services/api';
 import { sendCard } from '../../services/chat/cards';
-import type { Preview, PreviewSource } from './previews';
+import type { AnnouncedLive, LiveSource } from './announced-lives';
 
 /** Lives that are announced in this one: the teacher adds some and sends one of them into the chat. */
-export function usePreviews(close: () => void) {
+export function useAnnouncedLives(close: () => void) {
   const { quorvoTim, sensorsLogService } = usePublicClass().services;
   const click = (button: string) => sensorsLogService.click(button, { platform: 'pcclient' });
 
-  const source = ref<PreviewSource>('announced');
+  const source = ref<LiveSource>('announced');
   /** Another number loads the list anew. */
   const version = ref(0);
   const chosen = ref(new Set<string>());
@@ -38,13 +38,13 @@ export function usePreviews(close: () => void) {
   }
   reload();
 
-  function show(next: PreviewSource): void {
+  function show(next: LiveSource): void {
     if (next === 'others') click('添加直播');
     source.value = next;
     reload();
   }
 
-  function choose({ alive_id }: Preview): void {
+  function choose({ alive_id }: AnnouncedLive): void {
     if (!chosen.value.delete(alive_id)) chosen.value.add(alive_id);
   }
 
@@ -57,7 +57,7 @@ export function usePreviews(close: () => void) {
     (error) => toast.error(`${t('l_reverse_add_failed')}: ${failureText(error)}`),
   );
 
-  function send({ title, img_url_compressed: img_url, zb_start_at, preview_id }: Preview): void {
+  function send({ title, img_url_compressed: img_url, zb_start_at, preview_id }: AnnouncedLive): void {
     click('发送预告');
     close();
     void sendCard(quorvoTim, ChatKind.livePreview, { title, img_url, zb_start_at, preview_id });

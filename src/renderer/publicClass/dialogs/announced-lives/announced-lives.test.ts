@@ -3,11 +3,11 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { refusal } from '@foundation/testing/page-stage';
 import { toast } from '@foundation/ui/toast/toast';
 import { openLive } from '../../testing/open-live';
-import type { Preview } from './previews';
-import { usePreviews } from './use-previews';
+import type { AnnouncedLive } from './announced-lives';
+import { useAnnouncedLives } from './use-announced-lives';
 
 const HOME = '/_alive/client/preview/';
-const preview = { alive_id: 'l_2', preview_id: 'l_2', title: 'Poems' } as Preview;
+const preview = { alive_id: 'l_2', preview_id: 'l_2', title: 'Poems' } as AnnouncedLive;
 afterEach(() => toast.closeAll());
 
 function open(answers: Record<string, () => unknown> = {}) {
@@ -17,7 +17,7 @@ function open(answers: Record<string, () => unknown> = {}) {
     answers: Object.fromEntries(given),
     services: { quorvoTim: { sendNormalIm: async () => void order.push('sent') } },
   });
-  return { asked, order, ...enter(() => usePreviews(() => order.push('closed'))) };
+  return { asked, order, ...enter(() => useAnnouncedLives(() => order.push('closed'))) };
 }
 
 test.each([

@@ -1,7 +1,7 @@
 import { discussionCommands, ownLive } from '../../services/api';
 
 /** Another live of the same shop, which viewers of this one can be reminded of. */
-export interface Preview {
+export interface AnnouncedLive {
   alive_id: string;
   preview_id: string;
   title: string;
@@ -11,21 +11,21 @@ export interface Preview {
   subscribe_num: number | string;
 }
 
-export type PreviewSource = 'announced' | 'others';
+export type LiveSource = 'announced' | 'others';
 
 const PAGE_SIZE = 20;
 
 /** The lives that this one announces, or those that it could announce, too. */
-export async function loadPreviews(source: PreviewSource, page_index: number) {
+export async function loadLives(source: LiveSource, page_index: number) {
   const { alive_id, app_id } = ownLive();
   const fields = { page_size: PAGE_SIZE, page_index, alive_id };
   const answer = await (source === 'announced'
-    ? discussionCommands.getPreviewList<PreviewPage>(fields)
-    : discussionCommands.getPreviewChooseList<PreviewPage>({ ...fields, app_id }));
+    ? discussionCommands.getPreviewList<LivePage>(fields)
+    : discussionCommands.getPreviewChooseList<LivePage>({ ...fields, app_id }));
   return { list: Array.isArray(answer.list) ? answer.list : [], total: Number(answer.total) || 0 };
 }
 
-interface PreviewPage {
+interface LivePage {
   total: number | string;
-  list: Preview[];
+  list: AnnouncedLive[];
 }

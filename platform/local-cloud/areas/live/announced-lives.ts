@@ -14,7 +14,7 @@ const NO_WECHAT = 10008;
 const SCANNED_AFTER = 6 * SECOND;
 
 /** Lives that are announced inside another one. */
-export function previewRoutes({ world, origin }: CloudServices, studios: Studios): Routes {
+export function announcedLiveRoutes({ world, origin }: CloudServices, studios: Studios): Routes {
   const remindedOf = (aliveId: string) => find(world.data.lives, aliveId)?.studio?.reminded ?? [];
 
   const previewRecord = (live: Live) => ({
